@@ -1,0 +1,18 @@
+/** Local-storage keys that several parts share. Stored data depend on the exact names. */
+export const STORAGE_KEYS = {
+  ACTIVE_SITE: 'tq_active_site',
+  START_TIME: 'tq_start_time',
+  SHIFT_ID: 'tq_shift_id',
+  ADMIN_VIEW_MODE: 'tq_admin_view_mode',
+  ADMIN_ALERTS: 'tq_admin_alerts',
+  /** The older home of the theme choice; the theme provider moves it. */
+  THEME: 'theme',
+  USER: 'tq_user',
+  SITES: 'tq_sites',
+  DOWNLOAD_BANNER_DISMISSED: 'tq_download_banner_dismissed',
+} as const
+
+export const logsStorageKey = (userId: string) => `tq_logs_${userId}`
+export const pathStorageKey = (userId: string) => `tq_path_${userId}`
+export const lastPathSaveKey = (userId: string) => `tq_last_path_save:${userId}`
+export const downloadBannerDismissedKey = (userId: string) => `${STORAGE_KEYS.DOWNLOAD_BANNER_DISMISSED}:${userId}`

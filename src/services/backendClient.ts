@@ -1,0 +1,35 @@
+import { Capacitor } from '@capacitor/core'
+import { createClient, type SupabaseClient } from '@supabase/supabase-js'
+import { BUILD_SETTINGS } from '../config/buildSettings'
+import { createLogger } from '../config/logger'
+import { normalizeBackendUrl } from '../utils/backendUrl'
+
+const logger = createLogger('Supabase')
+
+export const BACKEND_ANON_KEY = BUILD_SETTINGS.VITE_BACKEND_ANON_KEY
+export const BACKEND_URL = normalizeBackendUrl(BUILD_SETTINGS.VITE_BACKEND_URL, BACKEND_ANON_KEY)
+
+/** The one client of the backend; null in mock mode, when the backend settings are missing. */
+export const backendClient = createBackendClient()
+
+export function isBackendConfigured(): boolean {
+  return backendClient !== null
+}
+
+function createBackendClient(): SupabaseClient | null {
+  if (!BACKEND_URL || !BACKEND_ANON_KEY) {
+    logger.warn(
+      'Backend client not initialised: the app runs in mock mode. Set VITE_BACKEND_URL and VITE_BACKEND_ANON_KEY for live mode.',
+    )
+    return null
+  }
+  return createClient(BACKEND_URL, BACKEND_ANON_KEY, {
+    auth: {
+      persistSession: true,
+      autoRefreshToken: true,
+      // Inside the phone shell the sign-in returns by a deep link, which the app root handles.
+      detectSessionInUrl: !Capacitor.isNativePlatform(),
+      flowType: 'pkce',
+    },
+  })
+}

@@ -1,0 +1,44 @@
+import type { GeoPoint } from './site'
+
+export const LogEntryType = {
+  CHAT: 'CHAT',
+  SCAN: 'SCAN',
+  ALERT: 'ALERT',
+  INCIDENT: 'INCIDENT',
+  SYSTEM: 'SYSTEM',
+  IMAGE: 'IMAGE',
+  ANALYSIS: 'ANALYSIS',
+  OBSERVATION: 'OBSERVATION',
+  PATROL_SUMMARY: 'PATROL_SUMMARY',
+} as const
+export type LogEntryType = (typeof LogEntryType)[keyof typeof LogEntryType]
+
+/** Who sees a timeline entry. */
+export const LogAudience = { OFFICER: 'officer', ADMIN: 'admin', BOTH: 'both', INTERNAL: 'internal' } as const
+export type LogAudience = (typeof LogAudience)[keyof typeof LogAudience]
+
+export const IncidentSeverity = { LOW: 'LOW', MEDIUM: 'MEDIUM', HIGH: 'HIGH', CRITICAL: 'CRITICAL' } as const
+export type IncidentSeverity = (typeof IncidentSeverity)[keyof typeof IncidentSeverity]
+
+export const IncidentCategory = {
+  SECURITY: 'SECURITY',
+  MEDICAL: 'MEDICAL',
+  FIRE: 'FIRE',
+  MAINTENANCE: 'MAINTENANCE',
+  SAFETY: 'SAFETY',
+  PROPERTY: 'PROPERTY',
+  NOTICE: 'NOTICE',
+  OTHER: 'OTHER',
+} as const
+export type IncidentCategory = (typeof IncidentCategory)[keyof typeof IncidentCategory]
+
+/** One item of an officer's timeline; `timestamp` in milliseconds. */
+export interface LogEntry {
+  id: string
+  timestamp: number
+  type: LogEntryType
+  content: string
+  location?: GeoPoint
+  metadata?: Record<string, unknown>
+  audience?: LogAudience
+}

@@ -1,0 +1,46 @@
+/** A position; `timestamp` in milliseconds, `accuracy` in metres where a GPS fix supplied it. */
+export interface GeoPoint {
+  lat: number
+  lng: number
+  timestamp: number
+  accuracy?: number
+}
+
+export const CheckpointType = { QR: 'QR', GPS: 'GPS', NFC: 'NFC' } as const
+export type CheckpointType = (typeof CheckpointType)[keyof typeof CheckpointType]
+
+export interface Checkpoint {
+  id: string
+  name: string
+  location?: GeoPoint
+  gpsVerificationEnabled?: boolean
+  /** Milliseconds. */
+  lastScanned?: number
+  /** Hardware id of the tag, compared by the NFC scanner. */
+  nfcTagUid?: string
+  requiredCadenceMin?: number
+  type?: CheckpointType
+  instructions?: string
+  createdAt?: number
+}
+
+export interface Site {
+  id: string
+  name: string
+  clientName: string
+  address: string
+  location: GeoPoint
+  checkpoints: Checkpoint[]
+  contactName: string
+  contactPhone: string
+  /** The site protocol that officers see. */
+  instructions: string
+  patrolScanRequired: boolean
+  isIndoorSite?: boolean
+  /** IANA zone name. */
+  timezone?: string
+  expectedPatrolDurationMin?: number
+  /** Metres. */
+  geofenceRadius: number
+  organizationId?: string
+}

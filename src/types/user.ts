@@ -1,0 +1,94 @@
+export const UserRole = { GUARD: 'GUARD', ADMIN: 'ADMIN', SUPER_ADMIN: 'SUPER_ADMIN' } as const
+export type UserRole = (typeof UserRole)[keyof typeof UserRole]
+
+export const GuardCardValidationStatus = {
+  PENDING: 'pending',
+  SCANNING: 'scanning',
+  VALIDATED: 'validated',
+  REJECTED: 'rejected',
+  PENDING_REVIEW: 'pending_review',
+} as const
+export type GuardCardValidationStatus = (typeof GuardCardValidationStatus)[keyof typeof GuardCardValidationStatus]
+
+export type GuardCardType = 'UNARMED' | 'ARMED'
+
+export const TimeLogStatus = { PENDING: 'PENDING', APPROVED: 'APPROVED', ADJUSTED: 'ADJUSTED' } as const
+export type TimeLogStatus = (typeof TimeLogStatus)[keyof typeof TimeLogStatus]
+
+export interface EmergencyContact {
+  name: string
+  phone: string
+  relation: string
+}
+
+/** Times in milliseconds; `expiration` is 0 when the card has none. */
+export interface GuardCard {
+  number: string
+  type: GuardCardType
+  expiration: number
+  frontImage: string
+  backImage: string
+  validationStatus?: GuardCardValidationStatus
+  validationReason?: string
+  nameOnCard?: string
+  expirationAdjustedBy?: string
+  expirationAdjustedAt?: number
+}
+
+export interface Certification {
+  id: string
+  title: string
+  imageUrl: string
+  dateAdded: number
+  expiration?: number
+}
+
+/** One worked stretch of an officer's timesheet; times in milliseconds. */
+export interface TimeLog {
+  id: string
+  /** Noon, local time of the device, of the calendar day on which the stretch began. */
+  date: number
+  startTime: number
+  endTime: number
+  status: TimeLogStatus
+  metadata?: Record<string, unknown>
+}
+
+/** Preferences, stored whole; keys unknown here survive a save. */
+export interface UserSettings {
+  emailNotifications?: boolean
+  pushNotifications?: boolean
+  dataRetention?: boolean
+  audioVolume?: number
+  audioMuted?: boolean
+  hapticsEnabled?: boolean
+  dataSaverMode?: boolean
+  [key: string]: unknown
+}
+
+export interface OnboardingStatus {
+  admin?: boolean
+  guard?: boolean
+  guardWelcomeSeen?: boolean
+  [key: string]: unknown
+}
+
+export interface User {
+  id: string
+  name: string
+  email?: string
+  role: UserRole
+  avatar?: string
+  ownerId?: string
+  organizationId?: string
+  phone?: string
+  emergencyContact?: EmergencyContact
+  onboardingStatus?: OnboardingStatus
+  settings?: UserSettings
+  /** Recent entries, newest first. */
+  timeLogs?: TimeLog[]
+  guardCard?: GuardCard
+  certifications?: Certification[]
+  /** Filled by the auth provider alone. */
+  isSuperAdmin?: boolean
+}

@@ -1,0 +1,43 @@
+import react from '@vitejs/plugin-react'
+import { defineConfig } from 'vitest/config'
+
+// Tests of these rooms talk to a real backend, one for each test file; see src/testing/backend.ts.
+const withBackend = ['src/services/**/*.test.ts', 'src/providers/**/*.test.{ts,tsx}', 'supabase/**/*.test.ts']
+
+export default defineConfig({
+  plugins: [react()],
+  test: {
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: 'unit',
+          include: ['src/**/*.test.{ts,tsx}'],
+          exclude: withBackend,
+          environment: './src/testing/environment.ts',
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'backend',
+          include: withBackend,
+          environment: './src/testing/environment.ts',
+          setupFiles: ['src/testing/backend.ts'],
+          testTimeout: 20_000,
+          hookTimeout: 60_000,
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'server',
+          include: ['local-backend/**/*.test.ts', 'scripts/**/*.test.ts'],
+          environment: 'node',
+          testTimeout: 20_000,
+          hookTimeout: 60_000,
+        },
+      },
+    ],
+  },
+})
