@@ -1,0 +1,25 @@
+// The order of these imports is the order of start-up: each module comes into being when it is loaded.
+import './config/constants'
+import './services/backendClient'
+import './index.css'
+import { createRoot } from 'react-dom/client'
+import { AppRoot } from './components/shell/AppRoot'
+import { validateEnvironment } from './config/validateEnvironment'
+import { installGlobalErrorHandlers } from './services/globalErrorHandler'
+import { startMonitoring } from './services/monitoringService'
+import { startNativeShell } from './services/nativeStartup'
+
+const environment = validateEnvironment()
+if (!environment.valid) {
+  console.error(
+    `[STARTUP] Missing required env vars: ${environment.missing.join(', ')}. App will run in mock/offline mode.`,
+  )
+}
+startMonitoring()
+installGlobalErrorHandlers()
+
+const rootElement = document.getElementById('root')
+if (!rootElement) throw new Error('Could not find root element to mount to')
+createRoot(rootElement).render(<AppRoot />)
+
+startNativeShell()
