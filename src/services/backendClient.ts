@@ -16,6 +16,12 @@ export function isBackendConfigured(): boolean {
   return backendClient !== null
 }
 
+/** The client, for services that can do nothing in mock mode. */
+export function requireBackendClient(): SupabaseClient {
+  if (!backendClient) throw new Error('The backend client is not configured')
+  return backendClient
+}
+
 function createBackendClient(): SupabaseClient | null {
   if (!BACKEND_URL || !BACKEND_ANON_KEY) {
     logger.warn(
