@@ -1,6 +1,6 @@
 import { browserTracingIntegration, captureException, init, replayIntegration, setUser } from '@sentry/browser'
 import { isIgnorableNetworkError } from '../utils/networkErrors'
-import type { MonitoredUser } from './monitoringService'
+import type { MonitoredUser, ReportContext } from './monitoringService'
 
 export function startClient(dsn: string): void {
   init({
@@ -21,8 +21,8 @@ export function startClient(dsn: string): void {
   })
 }
 
-export function sendError(error: unknown): void {
-  captureException(error)
+export function sendError(error: unknown, context?: ReportContext): void {
+  captureException(error, context)
 }
 
 export function setClientUser(user: MonitoredUser | null): void {

@@ -5,6 +5,10 @@ import { isIgnorableNetworkError } from '../utils/networkErrors'
 const logger = createLogger('Monitoring')
 
 type MonitoringClient = typeof import('./monitoringClient')
+export interface ReportContext {
+  tags?: Record<string, string>
+  extra?: Record<string, unknown>
+}
 export interface MonitoredUser {
   id: string
   email?: string
@@ -14,7 +18,7 @@ export interface MonitoredUser {
 let client: MonitoringClient | null = null
 let isStarted = false
 // What happens before the client's code has arrived is kept for it.
-const earlyErrors: unknown[] = []
+const earlyErrors: [unknown, ReportContext?][] = []
 let monitoredUser: MonitoredUser | null = null
 
 /** Loads the monitoring client in a part of its own; a build without a monitoring address never does. */
@@ -25,16 +29,16 @@ export function startMonitoring(): void {
     .then((loaded) => {
       loaded.startClient(BUILD_SETTINGS.VITE_MONITORING_DSN)
       loaded.setClientUser(monitoredUser)
-      for (const error of earlyErrors.splice(0)) loaded.sendError(error)
+      for (const early of earlyErrors.splice(0)) loaded.sendError(...early)
       client = loaded
     })
     .catch((error: unknown) => logger.warn('The monitoring client could not be loaded', error))
 }
 
-export function reportError(error: unknown): void {
+export function reportError(error: unknown, context?: ReportContext): void {
   if (!isStarted || isIgnorableNetworkError(error)) return
-  if (client) client.sendError(error)
-  else earlyErrors.push(error)
+  if (client) client.sendError(error, context)
+  else earlyErrors.push([error, context])
 }
 
 /** Names the signed-in person on every report from now on; null after a sign-out. */

@@ -1,0 +1,72 @@
+import { Suspense } from 'react'
+import { Navigate, Route, Routes } from 'react-router'
+import { useDeepLinkSignIn } from '../../controllers/useDeepLinkSignIn'
+import { Skeleton } from '../ui/Skeleton'
+import { AuthGate } from './AuthGate'
+import { DashboardShell } from './DashboardShell'
+import { ErrorBoundary } from './ErrorBoundary'
+import {
+  AuthScreen,
+  DownloadPage,
+  PrivacyPage,
+  PublicShiftReportPage,
+  ScanHandler,
+  TermsPage,
+  TestOrchestrator,
+} from './screens'
+
+const DASHBOARD_PATHS = [
+  '/dashboard',
+  '/dashboard/reports/:reportId',
+  '/dashboard/sites/:siteId',
+  '/dashboard/personnel/:guardId',
+]
+
+export function App() {
+  useDeepLinkSignIn()
+
+  return (
+    <Suspense fallback={<Skeleton className="fixed inset-8 rounded-2xl" />}>
+      <Routes>
+        <Route path="/" element={<Navigate to="/login" />} />
+        <Route path="/terms" element={<TermsPage />} />
+        <Route path="/privacy" element={<PrivacyPage />} />
+        {['/login', '/auth/accept-invite'].map((path) => (
+          <Route
+            key={path}
+            path={path}
+            element={
+              <ErrorBoundary>
+                <AuthScreen />
+              </ErrorBoundary>
+            }
+          />
+        ))}
+        {DASHBOARD_PATHS.map((path) => (
+          <Route
+            key={path}
+            path={path}
+            element={
+              <AuthGate>
+                <DashboardShell />
+              </AuthGate>
+            }
+          />
+        ))}
+        <Route
+          path="/test-orchestrator"
+          element={
+            <AuthGate>
+              <TestOrchestrator />
+            </AuthGate>
+          }
+        />
+        <Route path="/simulation" element={<Navigate to="/dashboard" />} />
+        <Route path="/scan" element={<ScanHandler />} />
+        <Route path="/download" element={<DownloadPage />} />
+        <Route path="/report/share/:token" element={<PublicShiftReportPage />} />
+        <Route path="*" element={<Navigate to="/" />} />
+      </Routes>
+    </Suspense>
+  )
+}

@@ -1,0 +1,64 @@
+import { Suspense } from 'react'
+import { Navigate } from 'react-router'
+import { UserRole } from '../../types/user'
+import { SkeletonCommandCenter, SkeletonStatGrid, SkeletonTable } from '../ui/Skeleton'
+import { ErrorBoundary } from './ErrorBoundary'
+import { OfficerShell } from './OfficerShell'
+import { RoleGate } from './RoleGate'
+import { AdminDashboard, SuperAdminDashboard } from './screens'
+import { useDashboardShell } from './useDashboardShell'
+
+const ADMINISTRATORS = [UserRole.ADMIN, UserRole.SUPER_ADMIN]
+
+/** Picks the home by role and view mode. */
+export function DashboardShell() {
+  const shell = useDashboardShell()
+  if (!shell) return <Navigate to="/login" />
+
+  const { user, data, navigation, isSuperAdmin } = shell
+  const isAdministrator = user.role === UserRole.ADMIN || user.role === UserRole.SUPER_ADMIN
+
+  if (isSuperAdmin && shell.isSuperAdminConsoleOpen) {
+    return (
+      <ErrorBoundary>
+        <Suspense fallback={<SkeletonTable />}>
+          <SuperAdminDashboard onExitSuperAdmin={shell.closeConsole} />
+        </Suspense>
+      </ErrorBoundary>
+    )
+  }
+  if (user.role === UserRole.GUARD || (isAdministrator && navigation.adminViewMode === 'PATROL')) {
+    return (
+      <RoleGate user={user} allowedRoles={[UserRole.GUARD, ...ADMINISTRATORS]}>
+        <Suspense fallback={<SkeletonStatGrid />}>
+          <OfficerShell shell={shell} />
+        </Suspense>
+      </RoleGate>
+    )
+  }
+  if (!isAdministrator) return null
+  return (
+    <RoleGate user={user} allowedRoles={ADMINISTRATORS}>
+      <ErrorBoundary>
+        <Suspense fallback={<SkeletonCommandCenter />}>
+          <AdminDashboard
+            user={user}
+            allUsers={data.users}
+            sites={data.sites}
+            onUpdateSites={data.setSites}
+            onLogout={shell.signOut}
+            onEnterPatrol={() => {
+              navigation.setAdminViewMode('PATROL')
+              navigation.setGuardViewMode('PATROL_SETUP')
+            }}
+            onAddUser={data.addUser}
+            onRemoveUser={shell.removeUser}
+            onUpdateUser={shell.updateUser}
+            isSuperAdmin={isSuperAdmin}
+            onEnterSuperAdmin={shell.openConsole}
+          />
+        </Suspense>
+      </ErrorBoundary>
+    </RoleGate>
+  )
+}

@@ -1,0 +1,65 @@
+import { UserRole } from '../../types/user'
+import { PageTransition, PageTransitionGroup } from '../ui/PageTransition'
+import { ErrorBoundary } from './ErrorBoundary'
+import { GuardDashboard, GuardView, PatrolSetupWizard } from './screens'
+import type { DashboardShellState } from './useDashboardShell'
+
+/** An officer's three layers: the patrol screen below, then the home or the set-up wizard. */
+export function OfficerShell({ shell }: { shell: DashboardShellState }) {
+  const { user, data, patrol, navigation, isSuperAdmin } = shell
+  const { guardViewMode, setGuardViewMode, setAdminViewMode } = navigation
+  const isAdministrator = user.role !== UserRole.GUARD
+  const leavePatrolMode = () => setAdminViewMode('DASHBOARD')
+
+  return (
+    <div className="relative h-dvh overflow-hidden">
+      {patrol.activeSite && (
+        // Hidden, not unmounted: timers, channels and state of a running patrol go on.
+        <div className="absolute inset-0" hidden={guardViewMode !== 'ACTIVE_PATROL'}>
+          <ErrorBoundary>
+            <GuardView
+              user={user}
+              assignedSite={patrol.activeSite}
+              shiftStartTime={patrol.shiftStartTime ?? Date.now()}
+              endShift={patrol.endShift}
+              onMinimize={() => setGuardViewMode('DASHBOARD')}
+              onUpdateUser={shell.updateUser}
+              isSuperAdmin={isSuperAdmin}
+              onEnterSuperAdmin={shell.openConsole}
+            />
+          </ErrorBoundary>
+        </div>
+      )}
+      <PageTransitionGroup>
+        {guardViewMode === 'DASHBOARD' && (
+          <PageTransition key="home">
+            <ErrorBoundary>
+              <GuardDashboard
+                user={user}
+                onStartPatrol={() => setGuardViewMode('PATROL_SETUP')}
+                onLogout={shell.signOut}
+                onUpdateUser={shell.updateUser}
+                activeSite={patrol.activeSite}
+                onResumePatrol={() => setGuardViewMode('ACTIVE_PATROL')}
+                onExitPatrolMode={isAdministrator ? leavePatrolMode : undefined}
+                isSuperAdmin={isSuperAdmin}
+                onEnterSuperAdmin={shell.openConsole}
+                shiftStartTime={patrol.shiftStartTime}
+              />
+            </ErrorBoundary>
+          </PageTransition>
+        )}
+      </PageTransitionGroup>
+      {guardViewMode === 'PATROL_SETUP' && (
+        <ErrorBoundary>
+          <PatrolSetupWizard
+            sites={data.sites}
+            onConfirm={patrol.startPatrol}
+            onCancel={isAdministrator ? leavePatrolMode : () => setGuardViewMode('DASHBOARD')}
+            isStartingPatrol={patrol.isStartingPatrol}
+          />
+        </ErrorBoundary>
+      )}
+    </div>
+  )
+}

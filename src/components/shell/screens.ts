@@ -1,0 +1,24 @@
+import { lazyWithRetry, lazyWithRetryNamed } from './lazyWithRetry'
+
+// Screens whose code arrives with their first use.
+export const GuardDashboard = lazyWithRetryNamed(() => import('../officer/GuardDashboard'), 'GuardDashboard')
+export const GuardView = lazyWithRetryNamed(() => import('../patrol/GuardView'), 'GuardView')
+export const AdminDashboard = lazyWithRetryNamed(() => import('../command/AdminDashboard'), 'AdminDashboard')
+export const SuperAdminDashboard = lazyWithRetryNamed(
+  () => import('../operator/SuperAdminDashboard'),
+  'SuperAdminDashboard',
+)
+export const PatrolSetupWizard = lazyWithRetryNamed(
+  () => import('../fieldTools/PatrolSetupWizard'),
+  'PatrolSetupWizard',
+)
+export const AuthScreen = lazyWithRetryNamed(() => import('../auth/AuthScreen'), 'AuthScreen')
+export const TermsPage = lazyWithRetryNamed(() => import('../pages/TermsPage'), 'TermsPage')
+export const PrivacyPage = lazyWithRetryNamed(() => import('../pages/PrivacyPage'), 'PrivacyPage')
+export const DownloadPage = lazyWithRetryNamed(() => import('../pages/DownloadPage'), 'DownloadPage')
+export const ScanHandler = lazyWithRetryNamed(() => import('../fieldTools/ScanHandler'), 'ScanHandler')
+export const PublicShiftReportPage = lazyWithRetryNamed(
+  () => import('../reports/PublicShiftReportPage'),
+  'PublicShiftReportPage',
+)
+export const TestOrchestrator = lazyWithRetry(() => import('../operator/TestOrchestrator'), 'TestOrchestrator')

@@ -1,0 +1,45 @@
+import { useState } from 'react'
+import { useAuth } from '../../providers/AuthProvider'
+import { useData } from '../../providers/DataProvider'
+import { useNavigation } from '../../providers/NavigationProvider'
+import { usePatrol } from '../../providers/PatrolProvider'
+import { useToast } from '../../providers/ToastProvider'
+import { useSuperAdmin } from '../../providers/useSuperAdmin'
+import type { User } from '../../types/user'
+
+export type DashboardShellState = NonNullable<ReturnType<typeof useDashboardShell>>
+
+/** What every home of the dashboard is given; null without a signed-in user. */
+export function useDashboardShell() {
+  const { currentUser, logout, updateCurrentUser } = useAuth()
+  const data = useData()
+  const navigation = useNavigation()
+  const patrol = usePatrol()
+  const toast = useToast()
+  const { isSuperAdmin } = useSuperAdmin()
+  const [isSuperAdminConsoleOpen, setIsSuperAdminConsoleOpen] = useState(false)
+
+  if (!currentUser) return null
+  return {
+    user: currentUser,
+    data,
+    navigation,
+    patrol,
+    isSuperAdmin,
+    isSuperAdminConsoleOpen,
+    openConsole: () => setIsSuperAdminConsoleOpen(true),
+    closeConsole: () => setIsSuperAdminConsoleOpen(false),
+    async updateUser(user: User) {
+      await data.updateUser(user)
+      if (user.id === currentUser.id) updateCurrentUser(user)
+    },
+    async removeUser(userId: string) {
+      const result = await data.removeUser(userId)
+      if (!result.success && result.error) toast.error('Delete Failed', result.error)
+    },
+    async signOut() {
+      navigation.resetViewModes()
+      await logout()
+    },
+  }
+}

@@ -1,0 +1,41 @@
+import type { User } from './user'
+
+/** Which form the sign-in screen shows. */
+export type AuthView = 'LOGIN' | 'SIGNUP'
+
+export interface SignUpRequest {
+  email: string
+  password: string
+  confirmPassword: string
+  fullName: string
+  agencyName: string
+  /** Token of the page address, when the sign-up answers an invitation. */
+  inviteToken?: string
+  role?: string
+  ownerId?: string
+  organizationId?: string
+  isInvite?: boolean
+}
+
+export interface AuthContextValue {
+  currentUser: User | null
+  isAuthenticated: boolean
+  isLoading: boolean
+  error: string | null
+  authView: AuthView
+  setAuthView: (view: AuthView) => void
+  /** `users` are the people that can sign in without a backend. */
+  login: (email: string, password: string, users?: User[]) => Promise<void>
+  signUp: (request: SignUpRequest) => Promise<void>
+  logout: () => Promise<void>
+  googleLogin: (agencyName?: string, users?: User[]) => Promise<void>
+  dbConnected: boolean
+  setError: (error: string | null) => void
+  updateCurrentUser: (user: User) => void
+  organizationName: string | null
+  setOrganizationName: (name: string | null) => void
+  authWarning: string | null
+  isProfileHydrating: boolean
+  passwordRecoveryPending: boolean
+  clearPasswordRecovery: () => void
+}

@@ -1,0 +1,2 @@
+export type GuardViewMode = 'DASHBOARD' | 'ACTIVE_PATROL' | 'PATROL_SETUP'
+export type AdminViewMode = 'DASHBOARD' | 'PATROL'
