@@ -58,6 +58,14 @@ begin
 end
 $$;
 
+-- The caller's address as the gateway saw it; null outside a request.
+create function app.request_ip() returns text
+language sql stable set search_path = ''
+as $$
+  select nullif(trim(split_part(
+    nullif(current_setting('request.headers', true), '')::jsonb ->> 'x-forwarded-for', ',', 1)), '')
+$$;
+
 -- Generic triggers. Their arguments are column names.
 
 -- before update
@@ -84,6 +92,16 @@ begin
       where p.id = coalesce((to_jsonb(new) ->> tg_argv[0])::uuid, auth.uid())
     );
   end if;
+  return new;
+end
+$$;
+
+-- before insert or update: rows that describe one person's present state (`user_id`) are always where the person is.
+create function app.follow_profile_organization() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  new.organization_id := (select p.organization_id from public.profiles p where p.id = new.user_id);
   return new;
 end
 $$;
