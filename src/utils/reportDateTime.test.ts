@@ -1,0 +1,40 @@
+import { expect, it, vi } from 'vitest'
+import {
+  formatReportDate,
+  formatReportTime,
+  parseDateKey,
+  toDateKey,
+  toDateValue,
+  toLocalDateKey,
+} from './reportDateTime'
+
+// A device west of UTC, where a day key and midnight UTC fall on different days.
+vi.stubEnv('TZ', 'America/New_York')
+
+it.each([
+  ['2026-03-01', 'start', new Date(2026, 2, 1)],
+  [' 2026-03-01 ', undefined, new Date(2026, 2, 1, 12)],
+  ['2026-03-01', 'end', new Date(2026, 2, 1, 23, 59, 59, 999)],
+  ['2026-02-30', 'start', new Date(2026, 2, 2)],
+  ['2026-03-01T08:00:00Z', 'end', new Date(Date.UTC(2026, 2, 1, 8))],
+] as const)('reads "%s" at its %s', (text, anchor, date) => {
+  expect(parseDateKey(text, anchor)).toEqual(date)
+})
+
+it('tells the local day of a moment, and leaves bare days alone', () => {
+  const lateEvening = new Date('2026-03-02T03:00:00Z')
+  expect(toLocalDateKey(lateEvening)).toBe('2026-03-01')
+  expect(toDateKey(lateEvening)).toBe('2026-03-01')
+  expect(toDateKey(new Date('2026-03-02T00:00:00.000Z'))).toBe('2026-03-02')
+  expect(toDateKey(new Date('2026-03-02T00:00:00.001Z'))).toBe('2026-03-01')
+  expect(toLocalDateKey('2026-03-02')).toBe('2026-03-01')
+})
+
+it('formats in the zone of the site', () => {
+  const options = { hourCycle: 'h23' } as const
+  const moment = Date.UTC(2026, 2, 1, 8, 5)
+  expect(formatReportTime(moment, options)).toContain('03:05')
+  expect(formatReportTime(moment, options, 'Europe/Berlin')).toContain('09:05')
+  expect(formatReportDate('2026-03-01', { day: '2-digit' }, 'Asia/Tokyo')).toContain('02')
+  expect(formatReportDate('2026-03-01')).toBe(toDateValue('2026-03-01').toLocaleDateString())
+})

@@ -1,0 +1,57 @@
+/** Day keys ("2026-03-01") stand for a whole local day, other texts for the moment that the platform reads in them. */
+export type DateValue = Date | number | string
+
+const DAY_START = [0, 0, 0, 0] as const
+const DAY_NOON = [12, 0, 0, 0] as const
+const DAY_END = [23, 59, 59, 999] as const
+
+export function toDateValue(value: DateValue): Date {
+  return typeof value === 'string' ? parseDateKey(value) : new Date(value)
+}
+
+/** Noon is the default because it stays on the same day in nearly every other zone. */
+export function parseDateKey(text: string, anchor: 'start' | 'noon' | 'end' = 'noon'): Date {
+  const [, year, month, day] = /^(\d{4})-(\d{2})-(\d{2})$/.exec(text.trim()) ?? []
+  if (!year) return new Date(text)
+  const time = anchor === 'start' ? DAY_START : anchor === 'end' ? DAY_END : DAY_NOON
+  return new Date(Number(year), Number(month) - 1, Number(day), ...time)
+}
+
+/** The day on the device's calendar. A day key is read as midnight UTC here: turn it into a date first. */
+export function toLocalDateKey(value: DateValue): string {
+  const date = new Date(value)
+  const year = String(date.getFullYear()).padStart(4, '0')
+  const month = String(date.getMonth() + 1).padStart(2, '0')
+  const day = String(date.getDate()).padStart(2, '0')
+  return `${year}-${month}-${day}`
+}
+
+/** The value of a date input. */
+export const toDateInputValue = toLocalDateKey
+
+/** A date at exactly midnight UTC was stored as a bare day, which no zone may shift. */
+export function toDateKey(date: Date): string {
+  const iso = date.toISOString()
+  return iso.endsWith('T00:00:00.000Z') ? iso.slice(0, 10) : toLocalDateKey(date)
+}
+
+export function formatReportDate(value: DateValue, options?: Intl.DateTimeFormatOptions, timeZone?: string): string {
+  return format(value, { year: 'numeric', month: 'numeric', day: 'numeric', ...options }, timeZone)
+}
+
+export function formatReportTime(value: DateValue, options?: Intl.DateTimeFormatOptions, timeZone?: string): string {
+  return format(value, { hour: '2-digit', minute: '2-digit', ...options }, timeZone)
+}
+
+export function formatReportDateTime(
+  value: DateValue,
+  options?: Intl.DateTimeFormatOptions,
+  timeZone?: string,
+): string {
+  const parts = { year: 'numeric', month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' } as const
+  return format(value, { ...parts, ...options }, timeZone)
+}
+
+function format(value: DateValue, options: Intl.DateTimeFormatOptions, timeZone: string | undefined): string {
+  return toDateValue(value).toLocaleString(undefined, timeZone ? { ...options, timeZone } : options)
+}

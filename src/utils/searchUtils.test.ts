@@ -1,0 +1,30 @@
+import { expect, it } from 'vitest'
+import type { User } from '../types/user'
+import { searchByFields, searchPersonnel } from './searchUtils'
+
+const records = [
+  { id: 'a', size: 42, tags: ['Gate', 'Night'], owner: { name: 'Kim' } },
+  { id: 'b', size: null, isIndoor: true },
+]
+
+it.each([
+  ['42', ['size'], ['a']],
+  ['gate,NIGHT', ['tags'], ['a']],
+  [' kim ', ['id', 'owner.name'], ['a']],
+  ['true', ['isIndoor'], ['b']],
+  ['null', ['size', 'missing.field'], []],
+])('finds "%s" in %s', (text, fields, ids) => {
+  expect(searchByFields(records, text, fields).map(({ id }) => id)).toEqual(ids)
+})
+
+it('gives the very list back for a blank text', () => {
+  expect(searchByFields(records, '  ', ['id'])).toBe(records)
+})
+
+it('finds officers by their card, whatever the case', () => {
+  const [withCard, without] = [
+    { id: '1', name: 'Kim', role: 'GUARD', guardCard: { number: 'GX-77' } } as User,
+    { id: '2', name: 'Lee', role: 'GUARD' } as User,
+  ]
+  expect(searchPersonnel([without, withCard], 'gx-7')).toEqual([withCard])
+})
