@@ -1,0 +1,80 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { Refusal } from './answers.ts'
+import { createCallerClient, createServiceClient, requireSetting, unwrap } from './clients.ts'
+
+export interface Caller {
+  id: string
+  email: string
+  name: string
+  role: 'GUARD' | 'ADMIN' | 'SUPER_ADMIN'
+  ownerId: string | null
+  organizationId: string | null
+  isAdmin: boolean
+  isOperator: boolean
+  /** Reads and writes as the caller. */
+  client: SupabaseClient
+}
+
+interface ProfileRow {
+  name: string | null
+  email: string | null
+  role: Caller['role']
+  is_super_admin: boolean
+  is_active: boolean
+  owner_id: string | null
+  organization_id: string | null
+  organization: { is_suspended: boolean } | null
+}
+
+const PROFILE_COLUMNS =
+  'name, email, role, is_super_admin, is_active, owner_id, organization_id, organization:organizations(is_suspended)'
+
+/** The signed-in person behind the request: active, and not of a suspended agency. */
+export async function requireCaller(request: Request): Promise<Caller> {
+  const { id, email, token } = await requireAccount(request)
+  const profile = unwrap(
+    await createServiceClient().from('profiles').select(PROFILE_COLUMNS).eq('id', id).maybeSingle<ProfileRow>(),
+  )
+  if (!profile) throw new Refusal(403, 'User profile not found.')
+  const isOperator = profile.is_super_admin || profile.role === 'SUPER_ADMIN'
+  if (!profile.is_active) throw new Refusal(403, 'This account has been deactivated.')
+  if (profile.organization?.is_suspended && !isOperator) throw new Refusal(403, 'This organization is suspended.')
+  return {
+    id,
+    email: profile.email ?? email,
+    name: profile.name ?? email,
+    role: profile.role,
+    ownerId: profile.owner_id,
+    organizationId: profile.organization_id,
+    isAdmin: isOperator || profile.role === 'ADMIN',
+    isOperator,
+    client: createCallerClient(token),
+  }
+}
+
+/** An administrator with an agency. */
+export async function requireAdmin(request: Request): Promise<Caller & { organizationId: string }> {
+  const caller = await requireCaller(request)
+  const { organizationId } = caller
+  if (!caller.isAdmin || !organizationId) throw new Refusal(403, 'Only administrators may do this.')
+  return { ...caller, organizationId }
+}
+
+/** The account alone, for the few requests that must work without a profile. */
+export async function requireAccount(request: Request): Promise<{ id: string; email: string; token: string }> {
+  const token = readBearer(request)
+  const { data, error } = await createServiceClient().auth.getUser(token)
+  // Trouble of the auth service itself must not look like a dead session.
+  if (error && (error.status ?? 500) >= 500) throw error
+  if (!data.user) throw new Refusal(401, 'Please sign in again.')
+  return { id: data.user.id, email: data.user.email ?? '', token }
+}
+
+/** For requests that only the platform's own timers make. */
+export function requireServiceKey(request: Request): void {
+  if (readBearer(request) !== requireSetting('SUPABASE_SERVICE_ROLE_KEY')) throw new Refusal(403, 'Not allowed.')
+}
+
+function readBearer(request: Request): string {
+  return request.headers.get('authorization')?.replace(/^Bearer /i, '') ?? ''
+}

@@ -1,0 +1,38 @@
+import { requireSetting } from './clients.ts'
+import { sendThroughOutbox } from './outbox.ts'
+
+export interface Mail {
+  to: string[]
+  subject: string
+  html: string
+  text?: string
+  bcc?: string[]
+  replyTo?: string
+  /** Contents in base64. */
+  attachments?: { filename: string; content: string }[]
+}
+
+/** Sends a mail and returns its id; throws when the mail service refuses it. `userId` is who caused it. */
+export function sendMail(mail: Mail, userId: string | null): Promise<string> {
+  const { to, bcc } = mail
+  const subject = mail.subject.replace(/\s+/g, ' ').trim()
+  const key = Deno.env.get('RESEND_API_KEY')
+  return sendThroughOutbox({
+    kind: 'email',
+    userId,
+    payload: { ...mail, subject },
+    summary: { to, bcc, subject },
+    deliver: key ? () => deliver({ ...mail, subject }, key) : null,
+  })
+}
+
+async function deliver({ replyTo, ...mail }: Mail, key: string): Promise<string> {
+  const response = await fetch('https://api.resend.com/emails', {
+    method: 'POST',
+    headers: { 'content-type': 'application/json', authorization: `Bearer ${key}` },
+    body: JSON.stringify({ from: requireSetting('MAIL_FROM'), reply_to: replyTo, ...mail }),
+    signal: AbortSignal.timeout(15_000),
+  })
+  if (!response.ok) throw new Error(`The mail service answered ${response.status}: ${await response.text()}`)
+  return ((await response.json()) as { id: string }).id
+}

@@ -1,0 +1,5 @@
+// The part of the runtime that the functions use; the local backend provides just this.
+declare namespace Deno {
+  function serve(handler: (request: Request) => Response | Promise<Response>): void
+  const env: { get(name: string): string | undefined }
+}
