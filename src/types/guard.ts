@@ -1,3 +1,5 @@
+import type { GeoPoint, Site } from './site'
+
 /** An officer's live status. `ON_PATROL` and `INCIDENT` count as active. */
 export const GuardStatus = {
   OFF_DUTY: 'OFF_DUTY',
@@ -6,3 +8,54 @@ export const GuardStatus = {
   INCIDENT: 'INCIDENT',
 } as const
 export type GuardStatus = (typeof GuardStatus)[keyof typeof GuardStatus]
+
+/** An officer on duty, as live views show them. */
+export interface ActiveGuard {
+  /** The officer's user id. */
+  id: string
+  name: string
+  status: GuardStatus
+  currentLocation?: GeoPoint
+  batteryLevel: number
+  shiftStartTime?: number
+  assignedRoute: string
+  profileImage?: string
+  organizationId?: string
+  scansToday?: number
+  lastActivityTime?: number
+}
+
+export interface ActivePatrol {
+  site: Site
+  startTime: number
+}
+
+export interface PatrolStartResult {
+  success: boolean
+  startTime?: number
+  error?: string
+  /** True when the officer has to sign in again. */
+  authError?: boolean
+}
+
+export interface GuardStatusUpdateResult {
+  success: boolean
+  error?: string
+  /** Number of the attempt that ended the call, counting from 0. */
+  retriedCount?: number
+  authError?: boolean
+}
+
+export interface PathPointsSaveResult {
+  success: boolean
+  savedCount: number
+  failedCount: number
+  /** The points not stored, in their given order. */
+  failedPoints?: GeoPoint[]
+  authError?: boolean
+}
+
+export interface OrphanCleanupResult {
+  cleanedCount: number
+  cleanedUserIds: string[]
+}

@@ -13,6 +13,15 @@ export const LogEntryType = {
 } as const
 export type LogEntryType = (typeof LogEntryType)[keyof typeof LogEntryType]
 
+/** `metadata.action` of the system entries that frame a patrol. */
+export const PatrolLogAction = {
+  PATROL_START: 'PATROL_START',
+  PATROL_END: 'PATROL_END',
+  PATROL_WALK_START: 'PATROL_WALK_START',
+  PATROL_WALK_END: 'PATROL_WALK_END',
+} as const
+export type PatrolLogAction = (typeof PatrolLogAction)[keyof typeof PatrolLogAction]
+
 /** Who sees a timeline entry. */
 export const LogAudience = { OFFICER: 'officer', ADMIN: 'admin', BOTH: 'both', INTERNAL: 'internal' } as const
 export type LogAudience = (typeof LogAudience)[keyof typeof LogAudience]
@@ -41,4 +50,13 @@ export interface LogEntry {
   location?: GeoPoint
   metadata?: Record<string, unknown>
   audience?: LogAudience
+}
+
+/** One scan of a checkpoint; `timestamp` in milliseconds. */
+export interface CheckpointScan {
+  id: string
+  userId: string
+  userName: string
+  timestamp: number
+  location: { lat: number; lng: number } | null
 }

@@ -54,6 +54,12 @@ export interface TimeLog {
   metadata?: Record<string, unknown>
 }
 
+export interface TimeLogPage {
+  logs: TimeLog[]
+  total: number
+  hasMore: boolean
+}
+
 /** Preferences, stored whole; keys unknown here survive a save. */
 export interface UserSettings {
   emailNotifications?: boolean

@@ -1,0 +1,44 @@
+/** How the services read what the backend client answers. */
+
+export interface BackendError extends Error {
+  code?: string
+  details?: string
+  hint?: string
+  /** 0 when no answer arrived. */
+  status: number
+}
+
+interface Answer {
+  data?: unknown
+  error: { message: string } | null
+  count?: number | null
+  status: number
+}
+
+/** Ids in one request: longer lists make addresses that gateways refuse. */
+export const MAX_IDS_PER_REQUEST = 100
+
+/** Inserts with an id of their own may arrive twice; the second one then changes nothing. */
+export const ONCE_BY_ID = { onConflict: 'id', ignoreDuplicates: true }
+
+/** The client keeps the status apart from the error, but it alone tells a dropped session or a missing answer. */
+export function toBackendError(error: { message: string }, status: number): BackendError {
+  return Object.assign(new Error(error.message), error, { status })
+}
+
+/** Resolves to the rows (or row) of the answer, or throws its error. */
+export async function readAnswer<Result = unknown>(request: PromiseLike<Answer>): Promise<Result> {
+  const { data, error, status } = await request
+  if (error) throw toBackendError(error, status)
+  return data as Result
+}
+
+/**
+ * For an update or delete of one row, sent with an exact count. A row that the caller may not change is hidden
+ * from the statement, so a refusal looks like success with nothing changed.
+ */
+export async function expectChange(request: PromiseLike<Answer>): Promise<void> {
+  const { error, count, status } = await request
+  if (error) throw toBackendError(error, status)
+  if (count === 0) throw new Error('Nothing was changed. The record is gone, or you may not change it.')
+}

@@ -1,0 +1,190 @@
+import { MINUTE_MS } from '../config/constants'
+import { createLogger } from '../config/logger'
+import { type ShiftEventRow, ShiftEventType, ShiftStatus } from '../types/shift'
+import { expectChange, ONCE_BY_ID, readAnswer } from './backendAnswers'
+import { backendClient } from './backendClient'
+
+const logger = createLogger('GuardService')
+
+const START_TOLERANCE_MS = 60_000
+
+interface Position {
+  lat: number
+  lng: number
+}
+
+/** Ties a shift to its chat history; without a start time, to today's (UTC). */
+export function buildGuardConversationId(userId: string, shiftStartTime?: number): string {
+  return `guard-${userId}-${shiftStartTime ?? new Date().toISOString().slice(0, 10)}`
+}
+
+/** Resolves to the new shift's id, or null when it could not be recorded. */
+export async function createShift(
+  userId: string,
+  siteId: string,
+  organizationId: string,
+  startTime: number,
+): Promise<string | null> {
+  if (!backendClient) {
+    logger.warn('Backend not configured, skipping shift creation')
+    return null
+  }
+  const id = crypto.randomUUID()
+  const conversationId = buildGuardConversationId(userId, startTime)
+  try {
+    await readAnswer(
+      backendClient.from('shifts').upsert(
+        {
+          id,
+          organization_id: organizationId,
+          user_id: userId,
+          site_id: siteId,
+          status: ShiftStatus.ACTIVE,
+          start_time: new Date(startTime).toISOString(),
+          conversation_id: conversationId,
+        },
+        ONCE_BY_ID,
+      ),
+    )
+    logger.info('Created shift record', id, conversationId)
+    return id
+  } catch (error) {
+    logger.error('Failed to create shift record:', error)
+    return null
+  }
+}
+
+export async function completeShift(shiftId: string): Promise<boolean> {
+  if (!backendClient) return false
+  const now = new Date().toISOString()
+  try {
+    await expectChange(
+      backendClient
+        .from('shifts')
+        .update({ status: ShiftStatus.COMPLETED, end_time: now, updated_at: now }, { count: 'exact' })
+        .eq('id', shiftId),
+    )
+    logger.info('Completed shift record', shiftId)
+    return true
+  } catch (error) {
+    logger.error('Failed to complete shift record:', error)
+    return false
+  }
+}
+
+/** Lifts the shift's limits for a while and records who asked for it; true when both are written. */
+export async function requestShiftExtension(
+  shiftId: string,
+  organizationId: string,
+  officerName: string,
+  minutes = 120,
+  position?: Position | null,
+): Promise<boolean> {
+  if (!backendClient) return false
+  const now = Date.now()
+  const requestedAt = new Date(now).toISOString()
+  const overrideUntil = new Date(now + minutes * MINUTE_MS).toISOString()
+  try {
+    await expectChange(
+      backendClient
+        .from('shifts')
+        .update({ override_until: overrideUntil, updated_at: requestedAt }, { count: 'exact' })
+        .eq('id', shiftId),
+    )
+    await createShiftEvent(
+      shiftId,
+      organizationId,
+      ShiftEventType.SHIFT_EXTENDED,
+      `${officerName} extended shift by ${minutes} minutes`,
+      position,
+      { extension_minutes: minutes, override_until: overrideUntil, requested_at: requestedAt },
+    )
+    logger.info('Shift extension granted', shiftId)
+    return true
+  } catch (error) {
+    logger.error('Failed to request shift extension:', error)
+    return false
+  }
+}
+
+export async function getActiveShiftId(userId: string): Promise<string | null> {
+  if (!backendClient) return null
+  try {
+    const [shift] = await readAnswer<{ id: string }[]>(
+      backendClient
+        .from('shifts')
+        .select('id')
+        .eq('user_id', userId)
+        .eq('status', ShiftStatus.ACTIVE)
+        .order('start_time', { ascending: false })
+        .limit(1),
+    )
+    return shift?.id ?? null
+  } catch (error) {
+    logger.error('Error fetching active shift:', error)
+    return null
+  }
+}
+
+/** The events of the shift that began at `shiftStartTime` (within a minute), oldest first. */
+export async function fetchShiftEventsForReport(
+  userId: string,
+  organizationId: string,
+  shiftStartTime: number,
+): Promise<ShiftEventRow[]> {
+  if (!backendClient || !shiftStartTime) return []
+  try {
+    const [shift] = await readAnswer<{ id: string }[]>(
+      backendClient
+        .from('shifts')
+        .select('id')
+        .eq('user_id', userId)
+        .eq('organization_id', organizationId)
+        .gte('start_time', new Date(shiftStartTime - START_TOLERANCE_MS).toISOString())
+        .lte('start_time', new Date(shiftStartTime + START_TOLERANCE_MS).toISOString())
+        .order('start_time', { ascending: false })
+        .limit(1),
+    )
+    if (!shift) {
+      logger.warn('No matching shift found for report events')
+      return []
+    }
+    return await readAnswer<ShiftEventRow[]>(
+      backendClient.from('shift_events').select('*').eq('shift_id', shift.id).order('timestamp', { ascending: true }),
+    )
+  } catch (error) {
+    logger.error('Error fetching shift events for report:', error)
+    return []
+  }
+}
+
+export async function createShiftEvent(
+  shiftId: string,
+  organizationId: string,
+  eventType: ShiftEventType,
+  content: string,
+  position?: Position | null,
+  metadata: Record<string, unknown> = {},
+): Promise<void> {
+  if (!backendClient) return
+  try {
+    await readAnswer(
+      backendClient.from('shift_events').upsert(
+        {
+          id: crypto.randomUUID(),
+          shift_id: shiftId,
+          organization_id: organizationId,
+          event_type: eventType,
+          content,
+          location_lat: position?.lat ?? null,
+          location_lng: position?.lng ?? null,
+          metadata,
+        },
+        ONCE_BY_ID,
+      ),
+    )
+  } catch (error) {
+    logger.error('Failed to create shift event:', error)
+    throw error
+  }
+}

@@ -1,0 +1,177 @@
+import { createLogger } from '../config/logger'
+import { type TimeLog, type TimeLogPage, TimeLogStatus } from '../types/user'
+import { splitIntoBatches } from '../utils/batches'
+import { expectChange, MAX_IDS_PER_REQUEST, readAnswer, toBackendError } from './backendAnswers'
+import { requireBackendClient } from './backendClient'
+
+const logger = createLogger('UserService')
+
+const DAY_MS = 86_400_000
+const MAX_PAGE_SIZE = 100
+const RECENT_TIME_LOG_DAYS = 90
+const RECENT_TIME_LOGS_PER_USER = 25
+const RECENT_TIME_LOG_MIN_ROWS = 1000
+const RECENT_TIME_LOG_MAX_ROWS = 5000
+
+const BASE_COLUMNS = 'id, user_id, date, start_time, end_time, status'
+
+export interface TimeLogRow {
+  id: string
+  user_id: string
+  date: string
+  start_time: string
+  end_time: string | null
+  status: TimeLogStatus
+  metadata?: Record<string, unknown> | null
+}
+
+export function mapTimeLogRow(row: TimeLogRow): TimeLog {
+  return {
+    id: row.id,
+    // Noon keeps the calendar day through every change of the clocks.
+    date: new Date(`${row.date}T12:00:00`).getTime(),
+    startTime: Date.parse(row.start_time),
+    endTime: row.end_time ? Date.parse(row.end_time) : 0,
+    status: row.status,
+    ...(row.metadata && { metadata: row.metadata }),
+  }
+}
+
+/** The calendar date (YYYY-MM-DD) of an instant in a zone, or on the device. */
+export function toZonedDateKey(time: number, timeZone?: string): string {
+  const format = new Intl.DateTimeFormat('en-CA', { timeZone, year: 'numeric', month: '2-digit', day: '2-digit' })
+  return format.format(time)
+}
+
+/** Writes a worked stretch; one that is already recorded with the same start stays as it is. */
+export async function createTimeLog(
+  userId: string,
+  startTime: number,
+  endTime: number,
+  timeZone?: string,
+): Promise<void> {
+  const client = requireBackendClient()
+  const row = {
+    user_id: userId,
+    date: toZonedDateKey(startTime, timeZone),
+    start_time: new Date(startTime).toISOString(),
+    end_time: new Date(endTime).toISOString(),
+    status: TimeLogStatus.PENDING,
+  }
+  try {
+    await readAnswer(client.from('time_logs').upsert(row, { onConflict: 'user_id,start_time', ignoreDuplicates: true }))
+  } catch (error) {
+    logger.error('Error creating time log:', error)
+    throw error
+  }
+}
+
+export async function updateTimeLog(
+  timeLogId: string,
+  changes: Partial<Pick<TimeLog, 'status' | 'startTime' | 'endTime'>>,
+  timeZone?: string,
+): Promise<void> {
+  const client = requireBackendClient()
+  const { status, startTime, endTime } = changes
+  const values = {
+    ...(status && { status }),
+    ...(startTime !== undefined && {
+      start_time: new Date(startTime).toISOString(),
+      date: toZonedDateKey(startTime, timeZone),
+    }),
+    ...(endTime !== undefined && { end_time: new Date(endTime).toISOString() }),
+  }
+  try {
+    await expectChange(client.from('time_logs').update(values, { count: 'exact' }).eq('id', timeLogId))
+  } catch (error) {
+    logger.error('Error updating time log:', error)
+    throw error
+  }
+}
+
+export async function fetchTimeLogsForUser(
+  userId: string,
+  { limit, offset = 0, lookbackDays }: { limit: number; offset?: number; lookbackDays: number },
+): Promise<TimeLogPage> {
+  const client = requireBackendClient()
+  const pageSize = Math.min(limit, MAX_PAGE_SIZE)
+  try {
+    const { rows, total } = await readTimeLogs(
+      (columns) =>
+        client
+          .from('time_logs')
+          .select(columns, { count: 'exact' })
+          .eq('user_id', userId)
+          .gte('date', windowStart(lookbackDays))
+          .order('date', { ascending: false })
+          .order('start_time', { ascending: false })
+          .range(offset, offset + pageSize - 1),
+      `for user ${userId}`,
+    )
+    return { logs: rows.map(mapTimeLogRow), total, hasMore: offset + pageSize < total }
+  } catch (error) {
+    logger.error(`Error fetching time logs for user ${userId}:`, error)
+    throw error
+  }
+}
+
+/** The newest entries of the last 90 days by user id, at most 25 each; users without entries have no key. */
+export async function fetchRecentTimeLogsForUsers(userIds: string[]): Promise<Map<string, TimeLog[]>> {
+  const client = requireBackendClient()
+  const ids = [...new Set(userIds.filter(Boolean))]
+  const rowLimit = Math.min(
+    Math.max(ids.length * RECENT_TIME_LOGS_PER_USER, RECENT_TIME_LOG_MIN_ROWS),
+    RECENT_TIME_LOG_MAX_ROWS,
+  )
+  const logsByUser = new Map<string, TimeLog[]>()
+  try {
+    const answers = await Promise.all(
+      splitIntoBatches(ids, MAX_IDS_PER_REQUEST).map((batch) =>
+        readTimeLogs((columns) =>
+          client
+            .from('time_logs')
+            .select(columns)
+            .in('user_id', batch)
+            .gte('date', windowStart(RECENT_TIME_LOG_DAYS))
+            .order('date', { ascending: false })
+            .order('start_time', { ascending: false })
+            .limit(rowLimit),
+        ),
+      ),
+    )
+    for (const row of answers.flatMap((answer) => answer.rows)) {
+      logsByUser.set(row.user_id, [...(logsByUser.get(row.user_id) ?? []), mapTimeLogRow(row)])
+    }
+  } catch (error) {
+    logger.error('Error fetching recent time logs:', error)
+    throw error
+  }
+  for (const [userId, logs] of logsByUser) {
+    const newestFirst = logs.sort((a, b) => b.startTime - a.startTime)
+    logsByUser.set(userId, newestFirst.slice(0, RECENT_TIME_LOGS_PER_USER))
+  }
+  return logsByUser
+}
+
+/** Calendar date (UTC) `days` ago. */
+function windowStart(days: number): string {
+  return new Date(Date.now() - days * DAY_MS).toISOString().slice(0, 10)
+}
+
+type TimeLogQuery = (columns: string) => PromiseLike<{
+  data: unknown
+  error: { message: string; code?: string } | null
+  count: number | null
+  status: number
+}>
+
+/** Older databases lack the column `metadata`: then the entries are read without it. */
+async function readTimeLogs(query: TimeLogQuery, whose = ''): Promise<{ rows: TimeLogRow[]; total: number }> {
+  let answer = await query(`${BASE_COLUMNS}, metadata`)
+  if (answer.error?.code === '42703' && answer.error.message.includes('metadata')) {
+    logger.warn(`metadata column missing in time_logs, falling back to base fetch ${whose}`.trim())
+    answer = await query(BASE_COLUMNS)
+  }
+  if (answer.error) throw toBackendError(answer.error, answer.status)
+  return { rows: answer.data as TimeLogRow[], total: answer.count ?? 0 }
+}

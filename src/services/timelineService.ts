@@ -1,0 +1,175 @@
+import { createLogger } from '../config/logger'
+import { LogAudience, type LogEntry, LogEntryType, PatrolLogAction } from '../types/log'
+import { isChatEcho } from '../utils/chatEcho'
+import { readAnswer } from './backendAnswers'
+import { backendClient, requireBackendClient } from './backendClient'
+import { buildGuardConversationId } from './shiftService'
+
+const logger = createLogger('LogService')
+
+const MAX_TIMELINE_ENTRIES = 250
+const WINDOW_MARGIN_MS = 300_000
+const WIDE_WINDOW_MARGIN_MS = 1_800_000
+
+/** These keep their place in a timeline that has more entries than room. */
+const PRIORITY_TIMELINE_TYPES: LogEntryType[] = [
+  LogEntryType.INCIDENT,
+  LogEntryType.SCAN,
+  LogEntryType.ALERT,
+  LogEntryType.IMAGE,
+  LogEntryType.OBSERVATION,
+  LogEntryType.PATROL_SUMMARY,
+]
+const PATROL_ACTIONS: unknown[] = Object.values(PatrolLogAction)
+
+/** Both ends in milliseconds and included. */
+interface TimeWindow {
+  from?: number
+  to?: number
+}
+
+interface LogEntryRow {
+  id: string
+  type: LogEntryType
+  content: string
+  timestamp: string
+  location_lat: number | null
+  location_lng: number | null
+  location_timestamp: string | null
+  metadata: Record<string, unknown> | null
+  audience: LogAudience
+}
+
+interface ChatRow {
+  id: string
+  conversation_id: string
+  role: string
+  content: string
+  created_at: string
+}
+
+/** An officer's timeline with the lines of the assistant's chat, oldest first, at most `limit` (250) entries. */
+export async function fetchGuardLogs(
+  userId: string,
+  limit = 20,
+  shiftStart?: number,
+  hasWideWindow = false,
+  conversationId?: string,
+  shiftEnd?: number,
+): Promise<LogEntry[]> {
+  const maxEntries = Math.min(Math.max(Math.floor(limit) || 1, 1), MAX_TIMELINE_ENTRIES)
+  const marginMs = hasWideWindow ? WIDE_WINDOW_MARGIN_MS : WINDOW_MARGIN_MS
+  const window: TimeWindow = {
+    from: shiftStart ? shiftStart - marginMs : undefined,
+    to: shiftEnd ? shiftEnd + marginMs : undefined,
+  }
+  if (!backendClient) return readMockTimeline(userId, window).slice(-maxEntries)
+
+  const conversation = conversationId ?? (shiftStart ? buildGuardConversationId(userId, shiftStart) : undefined)
+  const [entries, chatLines] = await Promise.all([
+    readEntries(userId, window, maxEntries),
+    readChatLines(userId, conversation, window, maxEntries),
+  ])
+  const timeline = [...entries, ...chatLines.filter((line) => !isChatEcho(line, entries))]
+
+  const others = timeline.filter((entry) => !isPriorityEntry(entry)).sort((a, b) => compareEntries(b, a))
+  const priority = timeline.filter(isPriorityEntry)
+  return [...priority, ...others.slice(0, Math.max(0, maxEntries - priority.length))].sort(compareEntries)
+}
+
+function isPriorityEntry({ type, metadata }: LogEntry): boolean {
+  if (type !== LogEntryType.SYSTEM) return PRIORITY_TIMELINE_TYPES.includes(type)
+  return PATROL_ACTIONS.includes(metadata?.action)
+}
+
+function compareEntries(a: LogEntry, b: LogEntry): number {
+  return a.timestamp - b.timestamp || (a.id < b.id ? -1 : 1)
+}
+
+async function readEntries(userId: string, window: TimeWindow, maxRows: number): Promise<LogEntry[]> {
+  try {
+    const query = requireBackendClient()
+      .from('log_entries')
+      .select(
+        'id, user_id, site_id, type, content, timestamp, location_lat, location_lng, location_timestamp, metadata, audience',
+      )
+      .eq('user_id', userId)
+    const rows = await readAnswer<LogEntryRow[]>(
+      within(query, 'timestamp', window).order('timestamp', { ascending: false }).limit(maxRows),
+    )
+    return rows.map(mapLogEntryRow)
+  } catch (error) {
+    logger.error('Error fetching log_entries:', error)
+    return []
+  }
+}
+
+async function readChatLines(
+  userId: string,
+  conversationId: string | undefined,
+  window: TimeWindow,
+  maxRows: number,
+): Promise<LogEntry[]> {
+  try {
+    const query = requireBackendClient()
+      .from('guard_chat_history')
+      .select('id, conversation_id, role, content, created_at')
+    const ofOfficer = conversationId ? query.eq('conversation_id', conversationId) : query.eq('user_id', userId)
+    const rows = await readAnswer<ChatRow[]>(
+      within(ofOfficer, 'created_at', window).order('created_at', { ascending: false }).limit(maxRows),
+    )
+    return rows.map((row) => ({
+      id: row.id,
+      timestamp: Date.parse(row.created_at),
+      type: LogEntryType.CHAT,
+      content: row.content,
+      metadata: { role: row.role, conversationId: row.conversation_id },
+      audience: LogAudience.OFFICER,
+    }))
+  } catch (error) {
+    logger.error('Error fetching guard_chat_history:', error)
+    return []
+  }
+}
+
+interface TimeFilters<Query> {
+  gte(column: string, value: string): Query
+  lte(column: string, value: string): Query
+}
+
+function within<Query extends TimeFilters<Query>>(query: Query, column: string, { from, to }: TimeWindow): Query {
+  const begun = from === undefined ? query : query.gte(column, new Date(from).toISOString())
+  return to === undefined ? begun : begun.lte(column, new Date(to).toISOString())
+}
+
+function mapLogEntryRow(row: LogEntryRow): LogEntry {
+  const hasLocation = row.location_lat !== null && row.location_lng !== null
+  return {
+    id: row.id,
+    timestamp: Date.parse(row.timestamp),
+    type: row.type,
+    content: row.content,
+    ...(hasLocation && {
+      location: {
+        lat: row.location_lat as number,
+        lng: row.location_lng as number,
+        timestamp: row.location_timestamp ? Date.parse(row.location_timestamp) : Date.now(),
+      },
+    }),
+    ...(row.metadata && { metadata: row.metadata }),
+    audience: row.audience,
+  }
+}
+
+function readMockTimeline(userId: string, { from = 0, to = Number.POSITIVE_INFINITY }: TimeWindow): LogEntry[] {
+  try {
+    const stored: unknown = JSON.parse(localStorage.getItem(`tq_mock_guard_logs_${userId}`) ?? '[]')
+    const entries: LogEntry[] = Array.isArray(stored) ? stored : []
+    return entries
+      .filter(({ timestamp }) => timestamp >= from && timestamp <= to)
+      .sort((a, b) => a.timestamp - b.timestamp)
+  } catch (error) {
+    logger.error('Failed to parse mock guard logs from storage', error)
+    return []
+  }
+}

@@ -1,0 +1,3 @@
+export function wait(durationMs: number): Promise<void> {
+  return new Promise((done) => setTimeout(done, durationMs))
+}
