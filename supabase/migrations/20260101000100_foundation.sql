@@ -7,8 +7,8 @@
 create schema app;
 grant usage on schema app to authenticated, service_role;
 
--- The signed-in person with the rights that count right now. No row of access for a deactivated person, a member of a
--- suspended organisation, or a token whose sign-in has been ended: all values are null then.
+-- The signed-in person with the rights that count right now. All values are null for a deactivated person, a member of a
+-- suspended organisation, and a token whose sign-in has been ended.
 create function app.caller(out id uuid, out organization_id uuid, out is_admin boolean, out is_operator boolean)
 language plpgsql stable security definer set search_path = ''
 as $$
@@ -96,7 +96,8 @@ begin
 end
 $$;
 
--- before insert or update: rows that describe one person's present state (`user_id`) are always where the person is.
+-- before insert: rows that describe one person's present state (`user_id`) are always where the person is. When the
+-- person moves, the trigger on `profiles` takes them along.
 create function app.follow_profile_organization() returns trigger
 language plpgsql security definer set search_path = ''
 as $$

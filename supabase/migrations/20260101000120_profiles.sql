@@ -1,0 +1,131 @@
+create table public.profiles (
+  id uuid primary key references auth.users on delete cascade,
+  name text,
+  email text,
+  phone text,
+  role text not null default 'GUARD' check (role in ('GUARD', 'ADMIN', 'SUPER_ADMIN')),
+  is_super_admin boolean not null default false,
+  is_active boolean not null default true,
+  avatar_url text,
+  owner_id uuid,
+  organization_id uuid references public.organizations,
+  emergency_contact_name text,
+  emergency_contact_phone text,
+  emergency_contact_relation text,
+  onboarding_status jsonb,
+  settings jsonb,
+  deactivated_at timestamptz,
+  deactivated_by uuid,
+  deactivation_reason text,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now()
+);
+create index on public.profiles (organization_id, name);
+create index on public.profiles (organization_id, role);
+create index on public.profiles (lower(email));
+
+-- Everybody may read the own profile, the deactivated too: that is how the app learns of it. A member of a suspended
+-- organisation gets an error, which the app can explain, where no row would look like a deleted account. It is raised
+-- for requests only: realtime evaluates the same rule for all listeners together, and an error there would hit all.
+create function app.own_profile_id() returns uuid
+language plpgsql stable security definer set search_path = ''
+as $$
+begin
+  if nullif(current_setting('request.headers', true), '') is not null and exists (
+    select from public.profiles p join public.organizations o on o.id = p.organization_id
+    where p.id = auth.uid() and o.is_suspended and not (p.is_super_admin or p.role = 'SUPER_ADMIN')
+  ) then
+    raise exception 'This organization is suspended' using errcode = '42501';
+  end if;
+  return auth.uid();
+end
+$$;
+
+alter table public.profiles enable row level security;
+create policy "People read themselves, their administrators and, as administrators, all members"
+  on public.profiles for select to authenticated
+  using (
+    id = (select app.own_profile_id())
+    or organization_id = (select app.admin_org())
+    or (organization_id = (select app.org()) and (role in ('ADMIN', 'SUPER_ADMIN') or is_super_admin))
+    or (select app.is_operator())
+  );
+create policy "People and administrators change profiles" on public.profiles for update to authenticated
+  using (id = (select app.uid()) or organization_id = (select app.admin_org()));
+create policy "People and administrators delete profiles" on public.profiles for delete to authenticated
+  using (id = (select app.uid()) or organization_id = (select app.admin_org()));
+
+-- Every save of the own profile sends the role, perhaps an old one: it keeps its value without an error.
+create function app.protect_profile_rights() returns trigger
+language plpgsql set search_path = ''
+as $$
+begin
+  if current_user <> 'authenticated' then
+    return new;
+  end if;
+  if old.id = auth.uid() then
+    if new.is_active is distinct from old.is_active then
+      raise exception 'You cannot activate or deactivate your own account' using errcode = '42501';
+    end if;
+    new.role := old.role;
+  elsif 'SUPER_ADMIN' in (old.role, new.role) then
+    new.role := old.role;
+  end if;
+  return new;
+end
+$$;
+create trigger protect_rights before update on public.profiles
+  for each row execute function app.protect_profile_rights();
+create trigger keep_columns before update on public.profiles
+  for each row execute function app.keep_columns('id', 'organization_id', 'owner_id', 'is_super_admin');
+create trigger touch_updated_at before update on public.profiles
+  for each row execute function app.touch_updated_at();
+
+-- The person's present state moves along; an old organisation on the status row would block every later patrol start.
+create function app.move_person() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  update public.guards set organization_id = new.organization_id where user_id = new.id;
+  update public.guard_cards set organization_id = new.organization_id where user_id = new.id;
+  update public.device_tokens set organization_id = new.organization_id where user_id = new.id;
+  return null;
+end
+$$;
+create trigger move_person after update on public.profiles
+  for each row when (new.organization_id is distinct from old.organization_id)
+  execute function app.move_person();
+
+-- Deleting the profile is the whole erasure: keys remove the personal rows; timeline, hours, shifts and reports stay
+-- as the agency's records under the bare id.
+create function app.close_deleted_persons_shift() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  perform public.close_shift(old.id, now(), null, true);
+  return old;
+end
+$$;
+create trigger close_shift before delete on public.profiles
+  for each row execute function app.close_deleted_persons_shift();
+
+create function app.finish_erasure() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  update public.shift_reports set guard_name = 'Deleted Officer' where guard_id = old.id;
+  -- Recorded here, since a person who deletes the own account can record nothing afterwards.
+  if old.organization_id is not null then
+    insert into public.audit_logs
+      (organization_id, actor_id, actor_email, actor_role, action, resource_type, resource_id, ip_address)
+    values (
+      old.organization_id, auth.uid(), auth.jwt() ->> 'email',
+      case when old.id = auth.uid() then old.role else (select p.role from public.profiles p where p.id = auth.uid()) end,
+      'data_deleted', 'user_data', old.id, app.request_ip()
+    );
+  end if;
+  return null;
+end
+$$;
+create trigger finish_erasure after delete on public.profiles
+  for each row execute function app.finish_erasure();

@@ -1,0 +1,107 @@
+create table public.guard_cards (
+  user_id uuid primary key references public.profiles on delete cascade,
+  organization_id uuid references public.organizations on delete cascade,
+  number text,
+  type text not null default 'UNARMED' check (type in ('UNARMED', 'ARMED')),
+  expiration timestamptz,
+  front_image_url text,
+  back_image_url text,
+  validation_status text,
+  validation_reason text,
+  name_on_card text,
+  expiration_adjusted_by text,
+  expiration_adjusted_at timestamptz,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now()
+);
+
+-- What the AI service read from two stored pictures. Written by the server alone: a valid reading opens patrols.
+create table public.guard_card_readings (
+  user_id uuid references public.profiles on delete cascade,
+  front_path text,
+  back_path text,
+  number text not null,
+  type text not null,
+  expiration date,
+  valid boolean not null,
+  created_at timestamptz not null default now(),
+  primary key (user_id, front_path, back_path)
+);
+alter table public.guard_card_readings enable row level security;
+
+alter table public.guard_cards enable row level security;
+create policy "Officers read their card, administrators all cards" on public.guard_cards for select to authenticated
+  using (
+    user_id = (select app.uid()) or organization_id = (select app.admin_org()) or (select app.is_operator())
+  );
+create policy "Officers and administrators add cards" on public.guard_cards for insert to authenticated
+  with check (user_id = (select app.uid()) or organization_id = (select app.admin_org()));
+create policy "Officers and administrators change cards" on public.guard_cards for update to authenticated
+  using (user_id = (select app.uid()) or organization_id = (select app.admin_org()));
+
+create function app.has_valid_reading(card public.guard_cards) returns boolean
+language sql stable security definer set search_path = ''
+as $$
+  select exists (
+    select from public.guard_card_readings r
+    where r.user_id = card.user_id
+      and r.front_path = card.front_image_url
+      and r.back_path = card.back_image_url
+      and r.valid
+      and r.number = card.number
+      and r.type = card.type
+      and r.expiration is not distinct from (card.expiration at time zone 'UTC')::date
+  )
+$$;
+
+-- An officer's own save may not talk a card into being valid. Administrators' writes count as they come.
+create function app.protect_guard_card() returns trigger
+language plpgsql set search_path = ''
+as $$
+begin
+  if current_user <> 'authenticated' or app.is_admin() then
+    return new;
+  end if;
+  -- Profile saves send the card along, perhaps an old copy: without new pictures the stored card stands.
+  if tg_op = 'UPDATE' and coalesce(old.front_image_url, old.back_image_url) is not null and (
+    coalesce(new.front_image_url, new.back_image_url) is null
+    or (new.front_image_url, new.back_image_url) is not distinct from (old.front_image_url, old.back_image_url)
+  ) then
+    return old;
+  end if;
+  -- Every other word could read as "validated" somewhere ("approved", "Verified").
+  if new.validation_status not in ('pending', 'scanning', 'rejected', 'pending_review')
+    and not app.has_valid_reading(new) then
+    new.validation_status := 'pending_review';
+  end if;
+  new.expiration_adjusted_by := null;
+  new.expiration_adjusted_at := null;
+  return new;
+end
+$$;
+create trigger follow_profile_organization before insert on public.guard_cards
+  for each row execute function app.follow_profile_organization();
+create trigger keep_columns before update on public.guard_cards
+  for each row execute function app.keep_columns('user_id', 'organization_id');
+create trigger protect_card before insert or update on public.guard_cards
+  for each row execute function app.protect_guard_card();
+create trigger touch_updated_at before update on public.guard_cards
+  for each row execute function app.touch_updated_at();
+
+create table public.certifications (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null references public.profiles on delete cascade,
+  title text not null,
+  image_url text,
+  date_added timestamptz,
+  expiration timestamptz
+);
+create index on public.certifications (user_id);
+
+alter table public.certifications enable row level security;
+create policy "Officers read their certificates, administrators all" on public.certifications for select to authenticated
+  using (
+    user_id = (select app.uid())
+    or (select app.is_operator())
+    or ((select app.is_admin()) and app.in_org(user_id::text))
+  );

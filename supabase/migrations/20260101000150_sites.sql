@@ -1,0 +1,152 @@
+create table public.clients (
+  id uuid primary key default gen_random_uuid(),
+  organization_id uuid not null references public.organizations on delete cascade,
+  name text not null,
+  industry text,
+  contact_name text,
+  contact_email text,
+  contact_phone text,
+  address text,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now()
+);
+create index on public.clients (organization_id, name);
+
+create table public.sites (
+  id uuid primary key default gen_random_uuid(),
+  organization_id uuid not null references public.organizations on delete cascade,
+  name text not null,
+  client_name text,
+  client_id uuid references public.clients on delete set null,
+  address text,
+  location_lat double precision,
+  location_lng double precision,
+  location_timestamp timestamptz,
+  contact_name text,
+  contact_phone text,
+  instructions text,
+  patrol_scan_required boolean not null default false,
+  is_indoor_site boolean not null default false,
+  timezone text,
+  expected_patrol_duration_min integer,
+  geofence_radius double precision not null default 150 check (geofence_radius between 50 and 5000),
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now()
+);
+create index on public.sites (organization_id, name);
+
+create table public.checkpoints (
+  id uuid primary key default gen_random_uuid(),
+  site_id uuid not null references public.sites on delete cascade,
+  organization_id uuid references public.organizations on delete cascade,
+  name text not null,
+  type text not null default 'QR' check (type in ('QR', 'GPS', 'NFC')),
+  location_lat double precision,
+  location_lng double precision,
+  location_timestamp timestamptz,
+  last_scanned timestamptz,
+  gps_verification_enabled boolean not null default false,
+  required_cadence_min integer,
+  nfc_tag_uid text,
+  instructions text,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now()
+);
+create index on public.checkpoints (site_id, name);
+create index on public.checkpoints (organization_id);
+
+-- An operator who also works for an agency sees only that agency's sites and clients: screens list these unfiltered and
+-- pick clients by name, so foreign ones would mix in.
+create function app.is_free_operator() returns boolean
+language plpgsql stable security definer set search_path = ''
+as $$ begin return (select c.is_operator is true and c.organization_id is null from app.caller() c); end $$;
+
+alter table public.clients enable row level security;
+create policy "Administrators read clients" on public.clients for select to authenticated
+  using (organization_id = (select app.admin_org()) or (select app.is_free_operator()));
+create policy "Administrators add clients" on public.clients for insert to authenticated
+  with check (organization_id = (select app.admin_org()));
+create policy "Administrators change clients" on public.clients for update to authenticated
+  using (organization_id = (select app.admin_org()));
+create policy "Administrators delete clients" on public.clients for delete to authenticated
+  using (organization_id = (select app.admin_org()));
+
+alter table public.sites enable row level security;
+create policy "Members read sites" on public.sites for select to authenticated
+  using (organization_id = (select app.org()) or (select app.is_free_operator()));
+create policy "Administrators add sites" on public.sites for insert to authenticated
+  with check (organization_id = (select app.admin_org()));
+create policy "Administrators change sites" on public.sites for update to authenticated
+  using (organization_id = (select app.admin_org()));
+create policy "Administrators delete sites" on public.sites for delete to authenticated
+  using (organization_id = (select app.admin_org()));
+
+alter table public.checkpoints enable row level security;
+create policy "Members read checkpoints" on public.checkpoints for select to authenticated
+  using (organization_id = (select app.org()) or (select app.is_free_operator()));
+create policy "Administrators add checkpoints" on public.checkpoints for insert to authenticated
+  with check (organization_id = (select app.admin_org()));
+create policy "Members stamp scans, administrators change checkpoints" on public.checkpoints for update to authenticated
+  using (organization_id = (select app.org()));
+create policy "Administrators delete checkpoints" on public.checkpoints for delete to authenticated
+  using (organization_id = (select app.admin_org()));
+
+create trigger fill_organization before insert on public.clients
+  for each row execute function app.fill_organization();
+create trigger touch_updated_at before update on public.clients
+  for each row execute function app.touch_updated_at();
+create trigger fill_organization before insert on public.sites
+  for each row execute function app.fill_organization();
+create trigger touch_updated_at before update on public.sites
+  for each row execute function app.touch_updated_at();
+
+create function app.follow_site_organization() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  new.organization_id := (select s.organization_id from public.sites s where s.id = new.site_id);
+  return new;
+end
+$$;
+
+-- Site forms save the whole checkpoint list with the scan times they once loaded, while officers keep scanning.
+create function app.protect_checkpoint() returns trigger
+language plpgsql set search_path = ''
+as $$
+declare
+  sent public.checkpoints := new;
+begin
+  if current_user = 'authenticated' and not app.is_admin() then
+    new := old;
+    new.updated_at := sent.updated_at;
+  end if;
+  new.last_scanned := greatest(old.last_scanned, sent.last_scanned);
+  return new;
+end
+$$;
+create trigger follow_site_organization before insert or update of site_id, organization_id on public.checkpoints
+  for each row execute function app.follow_site_organization();
+create trigger keep_columns before update on public.checkpoints
+  for each row execute function app.keep_columns('id');
+create trigger protect_checkpoint before update on public.checkpoints
+  for each row execute function app.protect_checkpoint();
+create trigger touch_updated_at before update on public.checkpoints
+  for each row execute function app.touch_updated_at();
+
+-- Screens learn of changed checkpoints through their site. now() stands still in a transaction: one change, one signal.
+create function app.touch_site() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  update public.sites set updated_at = now()
+  where id = case tg_op when 'DELETE' then old.site_id else new.site_id end and updated_at <> now();
+  return null;
+end
+$$;
+create trigger touch_site after insert or delete on public.checkpoints
+  for each row execute function app.touch_site();
+create trigger touch_site_on_change after update on public.checkpoints
+  for each row when (
+    to_jsonb(new) - array['last_scanned', 'updated_at'] <> to_jsonb(old) - array['last_scanned', 'updated_at']
+  )
+  execute function app.touch_site();

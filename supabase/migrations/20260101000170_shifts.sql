@@ -1,0 +1,162 @@
+create table public.shifts (
+  id uuid primary key default gen_random_uuid(),
+  organization_id uuid references public.organizations on delete cascade,
+  user_id uuid not null,
+  profile_ref uuid,
+  site_id uuid,
+  status text not null default 'ACTIVE' check (status in ('ACTIVE', 'COMPLETED', 'LOCKED')),
+  start_time timestamptz not null,
+  end_time timestamptz,
+  override_until timestamptz,
+  conversation_id text,
+  soft_limit_minutes integer,
+  hard_limit_minutes integer,
+  locked_at timestamptz,
+  locked_reason text,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now(),
+  constraint user_id foreign key (profile_ref) references public.profiles on delete set null,
+  constraint site_id foreign key (site_id) references public.sites on delete set null
+);
+create index on public.shifts (user_id, start_time desc);
+create index on public.shifts (organization_id, start_time);
+
+alter table public.shifts enable row level security;
+create policy "Officers read their shifts, administrators all" on public.shifts for select to authenticated
+  using (
+    user_id = (select app.uid()) or organization_id = (select app.admin_org()) or (select app.is_operator())
+  );
+create policy "Officers start shifts" on public.shifts for insert to authenticated
+  with check (
+    user_id = (select app.uid())
+    and organization_id is not distinct from (select app.org())
+    -- A later date would keep the shift deletable.
+    and created_at <= now()
+  );
+create policy "Officers change their shifts" on public.shifts for update to authenticated
+  using (user_id = (select app.uid()));
+create policy "Officers take back a start that failed" on public.shifts for delete to authenticated
+  using (user_id = (select app.uid()) and created_at > now() - interval '10 minutes');
+
+-- An officer ends or extends the own shift; limits and locks are the server's. The extension is also the way out of a
+-- lock.
+create function app.protect_shift() returns trigger
+language plpgsql set search_path = ''
+as $$
+begin
+  if current_user = 'authenticated' and new.status <> 'COMPLETED' then
+    new.status := old.status;
+  end if;
+  if new.status = 'LOCKED'
+    and new.override_until > greatest(old.override_until, now()) then
+    new.status := 'ACTIVE';
+    new.locked_at := null;
+    new.locked_reason := null;
+  end if;
+  return new;
+end
+$$;
+create trigger fill_organization before insert on public.shifts
+  for each row execute function app.fill_organization('user_id');
+create trigger fill_profile_ref before insert on public.shifts
+  for each row execute function app.fill_profile_ref('user_id');
+create trigger keep_columns before update on public.shifts
+  for each row execute function app.keep_columns(
+    'organization_id', 'user_id', 'profile_ref', 'start_time', 'created_at',
+    'soft_limit_minutes', 'hard_limit_minutes', 'locked_at', 'locked_reason'
+  );
+create trigger protect_shift before update on public.shifts
+  for each row execute function app.protect_shift();
+create trigger touch_updated_at before update on public.shifts
+  for each row execute function app.touch_updated_at();
+
+create table public.shift_events (
+  id uuid primary key default gen_random_uuid(),
+  shift_id uuid not null references public.shifts on delete cascade,
+  organization_id uuid not null references public.organizations on delete cascade,
+  event_type text not null,
+  content text,
+  location_lat double precision,
+  location_lng double precision,
+  metadata jsonb not null default '{}',
+  "timestamp" timestamptz not null default now()
+);
+create index on public.shift_events (organization_id, event_type, "timestamp" desc);
+create index on public.shift_events (organization_id, "timestamp" desc);
+create index on public.shift_events (shift_id, "timestamp");
+
+alter table public.shift_events enable row level security;
+create policy "Officers read their shifts' events, administrators all" on public.shift_events
+  for select to authenticated
+  using (
+    organization_id = (select app.admin_org())
+    or (select app.is_operator())
+    or exists (select from public.shifts s where s.id = shift_id and s.user_id = (select app.uid()))
+  );
+create policy "Officers add events to their shifts" on public.shift_events for insert to authenticated
+  with check (exists (
+    select from public.shifts s
+    where s.id = shift_id and s.user_id = (select app.uid()) and s.organization_id = shift_events.organization_id
+  ));
+create policy "Administrators review and correct events" on public.shift_events for update to authenticated
+  using (organization_id = (select app.admin_org()));
+create policy "Officers take back a start that failed" on public.shift_events for delete to authenticated
+  using (exists (
+    select from public.shifts s
+    where s.id = shift_id and s.user_id = (select app.uid()) and s.created_at > now() - interval '10 minutes'
+  ));
+
+create function app.fill_shift_organization() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  new.organization_id := coalesce(
+    new.organization_id,
+    (select s.organization_id from public.shifts s where s.id = new.shift_id)
+  );
+  return new;
+end
+$$;
+create trigger fill_organization before insert on public.shift_events
+  for each row execute function app.fill_shift_organization();
+create trigger keep_columns before update on public.shift_events
+  for each row execute function app.keep_columns('shift_id', 'organization_id');
+
+create table public.time_logs (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null,
+  organization_id uuid references public.organizations on delete cascade,
+  date date not null,
+  start_time timestamptz not null,
+  end_time timestamptz,
+  status text not null default 'PENDING' check (status in ('PENDING', 'APPROVED', 'ADJUSTED')),
+  metadata jsonb,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now(),
+  -- Phone and server may both write down the end of one shift.
+  unique (user_id, start_time)
+);
+create index on public.time_logs (user_id, date desc);
+create index on public.time_logs (organization_id, date desc);
+
+alter table public.time_logs enable row level security;
+create policy "Officers read their hours, administrators all" on public.time_logs for select to authenticated
+  using (
+    user_id = (select app.uid()) or organization_id = (select app.admin_org()) or (select app.is_operator())
+  );
+create policy "Officers hand in hours" on public.time_logs for insert to authenticated
+  with check (
+    user_id = (select app.uid())
+    and organization_id is not distinct from (select app.org())
+    and status = 'PENDING'
+    and metadata is null
+  );
+create policy "Administrators approve and correct hours" on public.time_logs for update to authenticated
+  using (organization_id = (select app.admin_org()));
+
+create trigger fill_organization before insert on public.time_logs
+  for each row execute function app.fill_organization('user_id');
+create trigger keep_columns before update on public.time_logs
+  for each row execute function app.keep_columns('user_id', 'organization_id', 'metadata');
+create trigger touch_updated_at before update on public.time_logs
+  for each row execute function app.touch_updated_at();

@@ -1,0 +1,84 @@
+create table public.log_entries (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null,
+  profile_ref uuid,
+  site_id uuid,
+  organization_id uuid references public.organizations on delete cascade,
+  type text not null check (type in (
+    'CHAT', 'SCAN', 'ALERT', 'INCIDENT', 'SYSTEM', 'IMAGE', 'ANALYSIS', 'OBSERVATION', 'PATROL_SUMMARY'
+  )),
+  content text not null,
+  location_lat double precision,
+  location_lng double precision,
+  location_timestamp timestamptz,
+  "timestamp" timestamptz not null default now(),
+  metadata jsonb,
+  severity text,
+  audience text not null check (audience in ('officer', 'admin', 'both', 'internal')),
+  photos text[],
+  constraint user_id foreign key (profile_ref) references public.profiles on delete set null,
+  constraint site_id foreign key (site_id) references public.sites on delete set null
+);
+create index on public.log_entries (user_id, "timestamp");
+create index on public.log_entries (organization_id, type, "timestamp" desc);
+create index on public.log_entries (site_id, "timestamp");
+create index on public.log_entries (organization_id, (metadata ->> 'checkpointId')) where type = 'SCAN';
+
+alter table public.log_entries enable row level security;
+create policy "Officers read their timeline, administrators all" on public.log_entries for select to authenticated
+  using (
+    user_id = (select app.uid()) or organization_id = (select app.admin_org()) or (select app.is_operator())
+  );
+create policy "Officers write their timeline" on public.log_entries for insert to authenticated
+  with check (user_id = (select app.uid()) and organization_id is not distinct from (select app.org()));
+create policy "Officers edit their entries, administrators all" on public.log_entries for update to authenticated
+  using (user_id = (select app.uid()) or organization_id = (select app.admin_org()));
+create policy "Officers delete their entries" on public.log_entries for delete to authenticated
+  using (user_id = (select app.uid()));
+
+-- Entries queued on a phone may arrive after their site is gone.
+create function app.drop_missing_site() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  if new.site_id is not null and not exists (select from public.sites s where s.id = new.site_id) then
+    new.site_id := null;
+  end if;
+  return new;
+end
+$$;
+
+-- Officers complete their entries (text, late uploads), but the review of an incident is the administrators' word.
+create function app.protect_log_entry() returns trigger
+language plpgsql set search_path = ''
+as $$
+declare
+  review constant text[] := array['reviewed', 'reviewedAt', 'reviewedBy', 'reviewedByName'];
+  sent public.log_entries := new;
+  stored jsonb;
+begin
+  if current_user <> 'authenticated' or app.is_admin() then
+    return new;
+  end if;
+  if tg_op = 'UPDATE' then
+    new := old;
+    new.content := sent.content;
+    stored := (select jsonb_object_agg(key, value) from jsonb_each(old.metadata) where key = any (review));
+  end if;
+  if stored is not null or sent.metadata ?| review then
+    sent.metadata := coalesce(sent.metadata - review, '{}') || coalesce(stored, '{}');
+  end if;
+  new.metadata := sent.metadata;
+  return new;
+end
+$$;
+create trigger drop_missing_site before insert on public.log_entries
+  for each row execute function app.drop_missing_site();
+create trigger fill_organization before insert on public.log_entries
+  for each row execute function app.fill_organization('user_id');
+create trigger fill_profile_ref before insert on public.log_entries
+  for each row execute function app.fill_profile_ref('user_id');
+create trigger keep_columns before update on public.log_entries
+  for each row execute function app.keep_columns('user_id', 'profile_ref', 'organization_id');
+create trigger protect_log_entry before insert or update on public.log_entries
+  for each row execute function app.protect_log_entry();

@@ -1,0 +1,104 @@
+-- Server functions: the end-shift and suspension functions, the scheduled jobs and the triggers on `profiles` share
+-- them.
+
+-- Writes down the hours of one patrol, once. The date is that of the start where the officer worked.
+create function app.log_hours(
+  officer uuid, organization uuid, started timestamptz, ended timestamptz,
+  zone text, site_name text, automatic boolean
+) returns void
+language plpgsql set search_path = ''
+as $$
+declare
+  local_date date;
+begin
+  if ended < started + interval '1 minute' then
+    return;
+  end if;
+  begin
+    local_date := started at time zone coalesce(nullif(zone, ''), 'UTC');
+  exception when invalid_parameter_value then
+    -- A phone may know a zone that the database does not; the hours count all the same.
+    local_date := started at time zone 'UTC';
+  end;
+  insert into public.time_logs (user_id, organization_id, date, start_time, end_time, metadata)
+  values (
+    officer, organization, local_date, started, ended,
+    jsonb_strip_nulls(jsonb_build_object('siteName', site_name, 'autoEnded', case when automatic then true end))
+  )
+  on conflict (user_id, start_time) do nothing;
+end
+$$;
+
+-- Ends whatever shift the officer has open. Repeats change nothing. Returns the newest shift's time log.
+create function public.close_shift(
+  p_user_id uuid, p_end timestamptz default now(), p_timezone text default null, p_auto boolean default false
+) returns uuid
+language plpgsql security definer set search_path = ''
+as $$
+declare
+  patrol record;
+  shift record;
+  ended timestamptz;
+begin
+  -- Two calls at once (phone and job) take turns here.
+  select g.*, s.timezone, coalesce(s.name, g.site_name) as place into patrol
+  from public.guards g left join public.sites s on s.id = g.site_id
+  where g.user_id = p_user_id
+  for update of g;
+
+  for shift in
+    select sh.*, s.timezone, s.name as place
+    from public.shifts sh left join public.sites s on s.id = sh.site_id
+    where sh.user_id = p_user_id and sh.status in ('ACTIVE', 'LOCKED')
+    order by sh.start_time
+    for update of sh
+  loop
+    -- A forgotten shift ended at the latest when the next one began.
+    ended := greatest(shift.start_time, least(p_end, (
+      select min(later.start_time) from public.shifts later
+      where later.user_id = p_user_id and later.start_time > shift.start_time
+    )));
+    perform app.log_hours(p_user_id, shift.organization_id, shift.start_time, ended,
+      coalesce(p_timezone, shift.timezone), shift.place, p_auto);
+    update public.shifts set status = 'COMPLETED', end_time = ended where id = shift.id;
+    if shift.organization_id is not null then
+      insert into public.shift_events (shift_id, organization_id, event_type, content, "timestamp")
+      values (shift.id, shift.organization_id, 'SHIFT_END', concat('Patrol ended', ' at ' || shift.place), ended);
+    end if;
+  end loop;
+
+  if patrol.status <> 'OFF_DUTY' then
+    -- The patrol's own shift row may be missing, when creating it had failed.
+    if patrol.status in ('ON_PATROL', 'INCIDENT') and not exists (
+      select from public.shifts s
+      where s.user_id = p_user_id and s.start_time >= patrol.shift_start_time - interval '1 minute'
+    ) then
+      perform app.log_hours(p_user_id, patrol.organization_id, patrol.shift_start_time, p_end,
+        coalesce(p_timezone, patrol.timezone), patrol.place, p_auto);
+    end if;
+    update public.guards set status = 'OFF_DUTY', shift_start_time = null, site_id = null, site_name = null
+    where user_id = p_user_id;
+  end if;
+
+  return (
+    select t.id from public.time_logs t
+    where t.user_id = p_user_id
+      and t.start_time >= coalesce(
+        (select max(s.start_time) from public.shifts s where s.user_id = p_user_id), '-infinity')
+    order by t.start_time desc limit 1
+  );
+end
+$$;
+
+-- Ends every sign-in of these people.
+create function public.end_sessions(p_user_ids uuid[]) returns void
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  update public.user_sessions set is_active = false where user_id = any (p_user_ids) and is_active;
+  delete from auth.sessions where user_id = any (p_user_ids);
+end
+$$;
+
+revoke execute on function public.close_shift, public.end_sessions from public, anon, authenticated;
+grant execute on function public.close_shift, public.end_sessions to service_role;
