@@ -1,0 +1,123 @@
+create table public.shift_reports (
+  id uuid primary key default gen_random_uuid(),
+  organization_id uuid references public.organizations on delete cascade,
+  guard_id uuid not null,
+  profile_ref uuid,
+  guard_name text,
+  site_id uuid,
+  site_name text,
+  site_address text,
+  client_name text,
+  summary text not null default '',
+  status text not null check (status in ('COMPLETED', 'PENDING', 'INCIDENT_REVIEW')),
+  date date not null,
+  duration_hours double precision,
+  compliance_score double precision,
+  verification_confidence double precision,
+  vc_tier text check (vc_tier in ('EXCELLENT', 'GOOD', 'WEAK', 'UNVERIFIED')),
+  vc_breakdown jsonb,
+  shift_start_time timestamptz,
+  shift_end_time timestamptz,
+  end_location_verified boolean,
+  distance_from_site_at_end double precision,
+  end_location_lat double precision,
+  end_location_lng double precision,
+  handoff_notes text,
+  handoff_to_guard_id uuid,
+  handoff_to_guard_name text,
+  handoff_acknowledged_at timestamptz,
+  handoff_acknowledged_by jsonb,
+  handoff_from_report_id uuid,
+  is_corrected boolean,
+  corrected_at timestamptz,
+  corrected_by uuid,
+  correction_reason text,
+  original_shift_start_time timestamptz,
+  original_shift_end_time timestamptz,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now(),
+  -- One report a shift: a repeated save meets this key, and the app updates the stored row.
+  unique (guard_id, shift_start_time),
+  constraint guard_id foreign key (profile_ref) references public.profiles on delete set null
+);
+create index on public.shift_reports (organization_id, date desc);
+create index on public.shift_reports (organization_id, created_at desc);
+create index on public.shift_reports (guard_id, date desc);
+create index on public.shift_reports (site_id, date);
+create index on public.shift_reports (site_id, shift_end_time desc);
+
+alter table public.shift_reports enable row level security;
+create policy "Officers read their reports, administrators all" on public.shift_reports for select to authenticated
+  using (
+    guard_id = (select app.uid()) or organization_id = (select app.admin_org()) or (select app.is_operator())
+  );
+create policy "Members read handoff notes meant for them" on public.shift_reports for select to authenticated
+  using (
+    handoff_notes is not null
+    and (handoff_to_guard_id is null or handoff_to_guard_id = (select app.uid()))
+    and organization_id = (select app.org())
+  );
+create policy "Officers file their reports, administrators any" on public.shift_reports for insert to authenticated
+  with check (
+    (guard_id = (select app.uid()) and organization_id is not distinct from (select app.org()))
+    or (organization_id = (select app.admin_org()) and app.in_org(guard_id::text))
+  );
+create policy "Officers change uncorrected reports, administrators all" on public.shift_reports
+  for update to authenticated
+  using (
+    (guard_id = (select app.uid()) and is_corrected is not true) or organization_id = (select app.admin_org())
+  );
+create policy "Members acknowledge handoff notes meant for them" on public.shift_reports for update to authenticated
+  using (
+    handoff_notes is not null
+    and (handoff_to_guard_id is null or handoff_to_guard_id = (select app.uid()))
+    and organization_id = (select app.org())
+  );
+
+create function app.protect_shift_report() returns trigger
+language plpgsql set search_path = ''
+as $$
+declare
+  sent public.shift_reports := new;
+begin
+  if current_user = 'authenticated' then
+    -- An incoming officer acknowledges the note; the report stays its author's, and a corrected one the administrators'.
+    if not app.is_admin() and (old.guard_id <> app.uid() or old.is_corrected) then
+      new := old;
+      new.handoff_acknowledged_at := sent.handoff_acknowledged_at;
+    elsif new.corrected_at is distinct from old.corrected_at or new.corrected_by is distinct from old.corrected_by then
+      new.corrected_by := app.uid();
+    end if;
+  end if;
+  -- Two officers may acknowledge at once, each sending back the whole record as it was read.
+  new.handoff_acknowledged_by := coalesce(
+    old.handoff_acknowledged_by || sent.handoff_acknowledged_by,
+    sent.handoff_acknowledged_by,
+    old.handoff_acknowledged_by
+  );
+  return new;
+end
+$$;
+create trigger fill_organization before insert on public.shift_reports
+  for each row execute function app.fill_organization('guard_id');
+create trigger fill_profile_ref before insert on public.shift_reports
+  for each row execute function app.fill_profile_ref('guard_id');
+create trigger keep_columns before update on public.shift_reports
+  for each row execute function app.keep_columns('organization_id', 'guard_id', 'profile_ref', 'created_at');
+create trigger protect_shift_report before update on public.shift_reports
+  for each row execute function app.protect_shift_report();
+create trigger touch_updated_at before update on public.shift_reports
+  for each row execute function app.touch_updated_at();
+
+-- Links by which people without an account read one report. Only the hash is kept: whoever reads the database cannot
+-- open them. Written and read by functions alone.
+create table public.report_share_links (
+  id uuid primary key default gen_random_uuid(),
+  report_id uuid not null,
+  organization_id uuid not null references public.organizations on delete cascade,
+  token_hash text not null unique,
+  created_by uuid,
+  created_at timestamptz not null default now(),
+  expires_at timestamptz not null default now() + interval '30 days'
+);
+alter table public.report_share_links enable row level security;

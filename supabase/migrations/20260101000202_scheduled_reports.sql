@@ -1,0 +1,126 @@
+create table public.scheduled_reports (
+  id uuid primary key default gen_random_uuid(),
+  organization_id uuid not null references public.organizations on delete cascade,
+  name text not null,
+  report_type text not null check (report_type in (
+    'shift_summary', 'compliance_report', 'incident_report', 'performance_report', 'payroll_report'
+  )),
+  frequency text not null check (frequency in ('daily', 'weekly', 'monthly')),
+  recipients text[],
+  include_pdf boolean not null default true,
+  include_charts boolean not null default true,
+  site_ids uuid[],
+  guard_ids uuid[],
+  day_of_week integer not null default 1,
+  day_of_month integer not null default 1,
+  hour_of_day integer not null default 8 check (hour_of_day between 0 and 23),
+  timezone text not null default 'America/Los_Angeles',
+  is_active boolean not null default true,
+  last_sent_at timestamptz,
+  next_scheduled_at timestamptz,
+  send_count integer not null default 0,
+  created_by uuid,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now()
+);
+create index on public.scheduled_reports (organization_id);
+create index on public.scheduled_reports (next_scheduled_at) where is_active;
+
+-- The first send time after `since`; null for a paused schedule.
+create function app.next_report_slot(schedule public.scheduled_reports, since timestamptz default now())
+returns timestamptz
+language sql stable set search_path = ''
+as $$
+  select min(slot)
+  from generate_series(
+    date_trunc('day', since at time zone schedule.timezone),
+    date_trunc('day', since at time zone schedule.timezone) + interval '32 days',
+    interval '1 day'
+  ) day
+  cross join lateral (
+    -- The editor shows `hour_of_day` as this wall-clock time, the same all year.
+    select (day + ((timestamptz '2026-01-01 00:00+00' + make_interval(hours => schedule.hour_of_day))
+      at time zone schedule.timezone)::time) at time zone schedule.timezone as slot
+  ) slots
+  where schedule.is_active
+    and slot > since
+    and case schedule.frequency
+      when 'weekly' then
+        extract(dow from day) = case when schedule.day_of_week between 0 and 6 then schedule.day_of_week else 1 end
+      when 'monthly' then
+        extract(day from day) = least(
+          greatest(schedule.day_of_month, 1),
+          extract(day from date_trunc('month', day) + interval '1 month - 1 day')
+        )
+      else true
+    end
+$$;
+
+-- Counts and send times are the server's. A save that leaves the rhythm alone keeps a slot that is due but not yet sent.
+create function app.schedule_report() returns trigger
+language plpgsql set search_path = ''
+as $$
+begin
+  if tg_op = 'INSERT'
+    or (new.frequency, new.day_of_week, new.day_of_month, new.hour_of_day, new.timezone, new.is_active)
+      is distinct from
+      (old.frequency, old.day_of_week, old.day_of_month, old.hour_of_day, old.timezone, old.is_active)
+  then
+    new.next_scheduled_at := app.next_report_slot(new);
+  end if;
+  return new;
+end
+$$;
+create trigger fill_organization before insert on public.scheduled_reports
+  for each row execute function app.fill_organization();
+create trigger keep_columns before update on public.scheduled_reports
+  for each row execute function app.keep_columns('last_sent_at', 'next_scheduled_at', 'send_count');
+create trigger schedule_report before insert or update on public.scheduled_reports
+  for each row execute function app.schedule_report();
+create trigger touch_updated_at before update on public.scheduled_reports
+  for each row execute function app.touch_updated_at();
+
+alter table public.scheduled_reports enable row level security;
+create policy "Administrators read schedules" on public.scheduled_reports for select to authenticated
+  using (organization_id = (select app.admin_org()) or (select app.is_free_operator()));
+create policy "Administrators add schedules" on public.scheduled_reports for insert to authenticated
+  with check (organization_id = (select app.admin_org()));
+create policy "Administrators change schedules" on public.scheduled_reports for update to authenticated
+  using (organization_id = (select app.admin_org()));
+create policy "Administrators delete schedules" on public.scheduled_reports for delete to authenticated
+  using (organization_id = (select app.admin_org()));
+
+create table public.scheduled_report_logs (
+  id uuid primary key default gen_random_uuid(),
+  scheduled_report_id uuid not null references public.scheduled_reports on delete cascade,
+  sent_at timestamptz not null default now(),
+  status text not null check (status in ('success', 'partial', 'failed')),
+  recipients_sent text[],
+  recipients_failed text[],
+  report_period_start timestamptz,
+  report_period_end timestamptz,
+  metrics_snapshot jsonb,
+  error_message text,
+  created_at timestamptz not null default now()
+);
+create index on public.scheduled_report_logs (scheduled_report_id, sent_at desc);
+
+alter table public.scheduled_report_logs enable row level security;
+create policy "Whoever reads the schedule reads its deliveries" on public.scheduled_report_logs
+  for select to authenticated
+  using (scheduled_report_id in (select r.id from public.scheduled_reports r));
+
+-- Takes the reports whose time has come and moves each to its next slot, so that a second run at the same moment finds
+-- none. For the scheduled jobs.
+create function public.claim_due_reports() returns setof public.scheduled_reports
+language sql security definer set search_path = ''
+as $$
+  update public.scheduled_reports r set next_scheduled_at = app.next_report_slot(r)
+  where r.id in (
+    select due.id from public.scheduled_reports due
+    where due.is_active and due.next_scheduled_at <= now()
+    for update skip locked
+  )
+  returning r.*
+$$;
+revoke execute on function public.claim_due_reports from public, anon, authenticated;

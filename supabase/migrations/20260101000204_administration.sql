@@ -1,0 +1,90 @@
+-- What happened in an organisation, and what the server keeps for itself.
+
+create table public.audit_logs (
+  id uuid primary key default gen_random_uuid(),
+  organization_id uuid not null references public.organizations on delete cascade,
+  actor_id uuid,
+  actor_email text,
+  actor_role text,
+  action text not null,
+  resource_type text not null,
+  resource_id text,
+  resource_name text,
+  changes jsonb,
+  metadata jsonb,
+  ip_address text,
+  user_agent text,
+  created_at timestamptz not null default now()
+);
+create index on public.audit_logs (organization_id, created_at desc);
+create index on public.audit_logs (organization_id, action);
+
+alter table public.audit_logs enable row level security;
+create policy "Administrators read the audit trail" on public.audit_logs for select to authenticated
+  using (organization_id = (select app.admin_org()) or (select app.is_operator()));
+
+create table public.data_retention_jobs (
+  id uuid primary key default gen_random_uuid(),
+  organization_id uuid not null references public.organizations on delete cascade,
+  job_type text not null,
+  status text not null check (status in ('pending', 'running', 'completed', 'failed')),
+  started_at timestamptz,
+  completed_at timestamptz,
+  records_processed integer,
+  records_deleted integer,
+  records_archived integer,
+  retention_settings jsonb,
+  error_message text,
+  request_type text,
+  requested_by uuid,
+  affected_user_id uuid,
+  created_at timestamptz not null default now()
+);
+create index on public.data_retention_jobs (organization_id, created_at desc);
+
+alter table public.data_retention_jobs enable row level security;
+create policy "Administrators read cleanup jobs" on public.data_retention_jobs for select to authenticated
+  using (organization_id = (select app.admin_org()) or (select app.is_operator()));
+create policy "Administrators add cleanup jobs" on public.data_retention_jobs for insert to authenticated
+  with check (organization_id = (select app.admin_org()));
+create policy "Administrators change cleanup jobs" on public.data_retention_jobs for update to authenticated
+  using (organization_id = (select app.admin_org()));
+
+create function app.copy_retention_settings() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  new.retention_settings := (
+    select o.data_retention_settings from public.organizations o where o.id = new.organization_id
+  );
+  return new;
+end
+$$;
+create trigger copy_retention_settings before insert on public.data_retention_jobs
+  for each row execute function app.copy_retention_settings();
+
+-- What platform operators looked at and changed.
+create table public.platform_audit_logs (
+  id uuid primary key default gen_random_uuid(),
+  actor_id uuid,
+  actor_email text not null,
+  action text not null,
+  target_identifier text,
+  target_type text,
+  details jsonb not null default '{}',
+  created_at timestamptz not null default now()
+);
+create index on public.platform_audit_logs (created_at);
+alter table public.platform_audit_logs enable row level security;
+
+-- Every e-mail and push passes through here; without a delivery key it stays.
+create table public.outbox (
+  id bigint generated always as identity primary key,
+  kind text not null check (kind in ('email', 'push')),
+  user_id uuid,
+  payload jsonb not null,
+  sent_at timestamptz,
+  error text,
+  created_at timestamptz not null default now()
+);
+alter table public.outbox enable row level security;

@@ -1,0 +1,125 @@
+-- How people get a profile, an organisation and a role. What a person says about oneself at the sign-up decides none of
+-- the last two, save for a new organisation of one's own.
+
+-- For functions that the API calls: everything but a plain yes is a refusal.
+create function app.require(allowed boolean) returns void
+language plpgsql stable set search_path = ''
+as $$
+begin
+  if allowed is not true then
+    raise exception 'You are not allowed to do this' using errcode = '42501';
+  end if;
+end
+$$;
+
+create function app.create_profile() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+declare
+  sent constant jsonb := coalesce(new.raw_user_meta_data, '{}');
+  agency constant text := nullif(trim(sent ->> 'agency_name'), '');
+  organization uuid;
+begin
+  -- Invited people name an organisation here; accept_invitation() lets them in.
+  if agency is not null and coalesce(sent ->> 'organization_id', '') = '' then
+    insert into public.organizations (name) values (agency) returning id into organization;
+  end if;
+  insert into public.profiles (id, name, email, role, organization_id)
+  values (
+    new.id,
+    coalesce(nullif(sent ->> 'name', ''), sent ->> 'full_name'),
+    new.email,
+    case when organization is null then 'GUARD' else 'ADMIN' end,
+    organization
+  );
+  return null;
+end
+$$;
+create trigger create_profile after insert on auth.users
+  for each row execute function app.create_profile();
+
+-- Also called signed out, between a sign-up and the confirmation of its address.
+create function public.accept_invitation(p_token text, p_user_id uuid) returns json
+language plpgsql security definer set search_path = ''
+as $$
+declare
+  invitation public.invitations;
+begin
+  if auth.uid() is null then
+    perform app.require(exists (
+      select from public.profiles p where p.id = p_user_id and p.organization_id is null
+    ));
+  else
+    perform app.require(p_user_id = app.uid());
+  end if;
+
+  select * into invitation from public.invitations i where i.token = p_token for update;
+  if invitation.id is null then
+    raise exception 'Invalid invitation token';
+  elsif invitation.status = 'accepted' then
+    raise exception 'This invitation has already been used';
+  elsif invitation.status = 'revoked' then
+    raise exception 'This invitation has been revoked';
+  elsif invitation.status = 'expired' or invitation.expires_at <= now() then
+    raise exception 'This invitation has expired';
+  elsif not exists (
+    select from auth.users u where u.id = p_user_id and lower(u.email) = lower(invitation.email)
+  ) then
+    raise exception 'This invitation was sent to another email address';
+  end if;
+
+  update public.profiles
+  set role = invitation.role, owner_id = invitation.owner_id, organization_id = invitation.organization_id
+  where id = p_user_id;
+  update public.invitations set status = 'accepted', accepted_at = now() where id = invitation.id;
+  return json_build_object('organization_id', invitation.organization_id, 'role', invitation.role);
+end
+$$;
+
+-- Lets the sign-in screen point to the right button after a wrong password.
+create function public.check_is_google_account(p_email text) returns boolean
+language plpgsql stable security definer set search_path = ''
+as $$
+begin
+  perform app.require(auth.uid() is null or app.uid() is not null);
+  return exists (
+    select from auth.users u join auth.identities i on i.user_id = u.id
+    where lower(u.email) = lower(trim(p_email))
+    group by u.id
+    having bool_and(i.provider = 'google')
+  );
+end
+$$;
+
+create function public.is_super_admin(check_email text) returns boolean
+language plpgsql stable security definer set search_path = ''
+as $$
+begin
+  perform app.require(app.uid() is not null);
+  return app.is_operator() and exists (
+    select from auth.users u where u.id = auth.uid() and lower(u.email) = lower(trim(check_email))
+  );
+end
+$$;
+
+-- For people who came without an invitation and without naming an agency, as a Google sign-up does.
+create function public.create_organization(p_name text) returns uuid
+language plpgsql security definer set search_path = ''
+as $$
+declare
+  organization uuid;
+begin
+  perform app.require(app.uid() is not null);
+  insert into public.organizations (name) values (coalesce(trim(p_name), '')) returning id into organization;
+  update public.profiles
+  set organization_id = organization, role = case role when 'GUARD' then 'ADMIN' else role end
+  where id = app.uid() and organization_id is null;
+  if not found then
+    raise exception 'You already belong to an organization' using errcode = '42501';
+  end if;
+  return organization;
+end
+$$;
+
+revoke execute on function public.accept_invitation, public.check_is_google_account from public;
+revoke execute on function public.is_super_admin, public.create_organization from public, anon;

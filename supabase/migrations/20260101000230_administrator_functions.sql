@@ -1,0 +1,128 @@
+create function public.log_audit_event(
+  p_organization_id text, p_actor_id text, p_action text, p_resource_type text,
+  p_resource_id text default null, p_resource_name text default null,
+  p_changes jsonb default null, p_metadata jsonb default null,
+  p_ip_address text default null, p_user_agent text default null
+) returns void
+language plpgsql security definer set search_path = ''
+as $$
+declare
+  organization constant uuid := coalesce(nullif(p_organization_id, '')::uuid, app.org());
+begin
+  perform app.require(
+    coalesce(nullif(p_actor_id, '')::uuid, app.uid()) = app.uid()
+    and (organization is not distinct from app.org() or app.is_operator())
+  );
+  if organization is null then
+    return;
+  end if;
+  -- The address is the one that the request came from, not the one it claims.
+  insert into public.audit_logs (
+    organization_id, actor_id, actor_email, actor_role, action, resource_type, resource_id, resource_name,
+    changes, metadata, ip_address, user_agent
+  )
+  select organization, p.id, p.email, p.role, p_action, p_resource_type, nullif(p_resource_id, ''),
+    nullif(p_resource_name, ''), p_changes, p_metadata, app.request_ip(), p_user_agent
+  from public.profiles p where p.id = app.uid();
+end
+$$;
+
+-- Signs a person out everywhere; returns how many sessions that ended.
+create function public.force_logout_user(p_user_id uuid, p_admin_id uuid, p_reason text) returns integer
+language plpgsql security definer set search_path = ''
+as $$
+declare
+  ended integer;
+begin
+  perform app.require(p_admin_id = app.uid() and app.is_admin() and app.in_org(p_user_id::text));
+  update public.user_sessions
+  set is_active = false, force_logout_at = now(), force_logout_by = p_admin_id, force_logout_reason = p_reason
+  where user_id = p_user_id and is_active;
+  get diagnostics ended = row_count;
+  delete from auth.sessions where user_id = p_user_id;
+  return ended;
+end
+$$;
+
+create function public.get_organization_daily_incidents(p_organization_id uuid, p_start_date date)
+returns table (
+  incident_date date, total_count integer, low_count integer, medium_count integer, high_count integer,
+  critical_count integer
+)
+language plpgsql stable security definer set search_path = ''
+as $$
+begin
+  perform app.require(p_organization_id = app.admin_org());
+  return query
+    select i.day, count(*)::integer,
+      (count(*) filter (where i.severity = 'LOW'))::integer,
+      (count(*) filter (where i.severity = 'MEDIUM'))::integer,
+      (count(*) filter (where i.severity = 'HIGH'))::integer,
+      (count(*) filter (where i.severity = 'CRITICAL'))::integer
+    from (
+      select (e."timestamp" at time zone 'UTC')::date as day,
+        upper(coalesce(nullif(e.severity, ''), nullif(e.metadata ->> 'severity', ''), 'LOW')) as severity
+      from public.log_entries e
+      where e.organization_id = p_organization_id
+        and e.type = 'INCIDENT'
+        and e."timestamp" >= p_start_date::timestamp at time zone 'UTC'
+    ) i
+    group by i.day
+    order by i.day;
+end
+$$;
+
+-- A whole number out of settings that the app writes as one record: what is missing or no number takes the default.
+create function app.number_setting(settings jsonb, key text, fallback integer, lowest integer, highest integer)
+returns integer
+language sql immutable set search_path = ''
+as $$
+  select greatest(lowest, least(highest,
+    case jsonb_typeof(settings -> key) when 'number' then (settings ->> key)::numeric else fallback end
+  ))::integer
+$$;
+
+-- 0 days or less keep everything.
+create function app.delete_old_data(
+  organization uuid, out log_entries_deleted integer, out location_pings_deleted integer
+)
+language plpgsql security definer set search_path = ''
+as $$
+declare
+  settings constant jsonb := (select o.data_retention_settings from public.organizations o where o.id = organization);
+  century constant integer := 36500;
+  log_days constant integer := app.number_setting(settings, 'log_entries_days', 90, 0, century);
+  path_days constant integer := app.number_setting(settings, 'location_pings_days', 30, 0, century);
+  report_days constant integer := app.number_setting(settings, 'shift_reports_days', 365, 0, century);
+  audit_days constant integer := app.number_setting(settings, 'audit_logs_days', 730, 0, century);
+begin
+  delete from public.log_entries
+  where organization_id = organization and log_days > 0 and "timestamp" < now() - make_interval(days => log_days);
+  get diagnostics log_entries_deleted = row_count;
+  delete from public.guard_paths
+  where user_id in (select p.id from public.profiles p where p.organization_id = organization)
+    and path_days > 0 and "timestamp" < now() - make_interval(days => path_days);
+  get diagnostics location_pings_deleted = row_count;
+  delete from public.shift_reports
+  where organization_id = organization and report_days > 0 and created_at < now() - make_interval(days => report_days);
+  delete from public.audit_logs
+  where organization_id = organization and audit_days > 0 and created_at < now() - make_interval(days => audit_days);
+  update public.organizations
+  set data_retention_settings = coalesce(data_retention_settings, '{}') || jsonb_build_object('last_cleanup_at', now())
+  where id = organization;
+end
+$$;
+
+create function public.cleanup_old_data(p_organization_id uuid)
+returns table (log_entries_deleted integer, location_pings_deleted integer)
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  perform app.require(p_organization_id = app.admin_org());
+  return query select d.log_entries_deleted, d.location_pings_deleted from app.delete_old_data(p_organization_id) d;
+end
+$$;
+
+revoke execute on function
+  public.log_audit_event, public.force_logout_user, public.get_organization_daily_incidents, public.cleanup_old_data
+  from public, anon;

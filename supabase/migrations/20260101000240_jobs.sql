@@ -1,0 +1,66 @@
+-- Everything that happens by the clock and needs no mail. Runs every few minutes, perhaps twice at once; returns how many
+-- of each it found.
+create function public.run_jobs() returns json
+language plpgsql security definer set search_path = ''
+as $$
+declare
+  patrols integer;
+  shifts integer;
+  invitations integer;
+  sessions integer;
+  organizations integer;
+begin
+  -- Patrols whose phone has been silent for a day ended when it was last heard.
+  select count(public.close_shift(g.user_id, g.updated_at, null, true)) into patrols
+  from public.guards g
+  where g.status in ('ON_PATROL', 'INCIDENT') and g.updated_at < now() - interval '24 hours';
+
+  -- The officer's banner offers more time before these 15 minutes are over.
+  update public.shifts s set status = 'LOCKED', locked_at = now(), locked_reason = 'hard_limit_exceeded'
+  where s.status = 'ACTIVE'
+    and (s.override_until is null or s.override_until <= now())
+    and s.start_time < now() - make_interval(mins => 15 + coalesce(
+      s.hard_limit_minutes,
+      (select o.default_hard_limit_minutes from public.organizations o where o.id = s.organization_id),
+      720
+    ));
+  get diagnostics shifts = row_count;
+
+  update public.invitations set status = 'expired' where status = 'pending' and expires_at <= now();
+  get diagnostics invitations = row_count;
+
+  -- Only where a session policy was saved: the defaults would sign every officer out daily. Never on patrol.
+  update public.user_sessions s
+  set is_active = false, force_logout_at = now(), force_logout_reason = 'Session timeout'
+  from public.organizations o
+  where o.id = s.organization_id
+    and jsonb_typeof(o.session_settings) = 'object'
+    and s.is_active
+    and (
+      s.last_active_at < now() - make_interval(mins =>
+        app.number_setting(o.session_settings, 'idle_timeout_minutes', 60, 5, 1440))
+      or s.created_at < now() - make_interval(mins =>
+        app.number_setting(o.session_settings, 'session_timeout_minutes', 480, 30, 10080))
+    )
+    and not exists (
+      select from public.guards g where g.user_id = s.user_id and g.status in ('ON_PATROL', 'INCIDENT')
+    );
+  get diagnostics sessions = row_count;
+
+  select count(app.delete_old_data(o.id)) into organizations
+  from public.organizations o
+  where o.data_retention_settings @> '{"enabled": true, "auto_delete": true}'
+    -- Compared as text: the record comes from the app, and one bad time must not stop the jobs of all.
+    and coalesce(o.data_retention_settings ->> 'last_cleanup_at', '') collate "C"
+      < to_char(now() at time zone 'UTC' - interval '1 day', 'YYYY-MM-DD"T"HH24:MI:SS');
+
+  return json_build_object(
+    'closed_patrols', patrols,
+    'locked_shifts', shifts,
+    'expired_invitations', invitations,
+    'ended_sessions', sessions,
+    'cleaned_organizations', organizations
+  );
+end
+$$;
+revoke execute on function public.run_jobs from public, anon, authenticated;
