@@ -1,6 +1,8 @@
 /** Paths, models, durations and limits that several parts of the app share. */
 
 export const LOGO_PATH = '/logo.svg'
+/** A service that draws pictures from initials, which the app does better itself. */
+export const PLACEHOLDER_AVATAR_DOMAIN = 'ui-avatars.com'
 export const AI_VISION_MODEL_ID = 'gemini-2.5-flash'
 export const AI_REPORT_MODEL_ID = 'gemini-2.5-flash'
 
@@ -35,6 +37,8 @@ export const MAX_PATH_POINTS = 500
 
 // Position and geofence, in metres. A larger accuracy value is a worse fix.
 export const DEFAULT_GEOFENCE_RADIUS_M = 150
+export const MIN_GEOFENCE_RADIUS_M = 50
+export const MAX_GEOFENCE_RADIUS_M = 5000
 export const GEOFENCE_TOLERANCE_M = 1000
 export const GEOFENCE_MAX_ACCURACY_M = 200
 export const GPS_MAX_ACCURACY_M = 1000

@@ -45,6 +45,14 @@ export async function logAuditEvent(event: AuditEvent): Promise<void> {
   }
 }
 
+/** For services that may not know who acts, or for which organisation: without either, nothing is written. */
+export function logAttributedEvent(
+  event: Omit<AuditEvent, 'actorId' | 'organizationId'> & { actorId?: string; organizationId?: string | null },
+): void {
+  const { actorId, organizationId } = event
+  if (actorId && organizationId) void logAuditEvent({ ...event, actorId, organizationId })
+}
+
 /** The listed fields whose value differs, compared by their JSON text. */
 export function computeChanges<Row extends object>(
   before: Partial<Row> | null | undefined,

@@ -1,4 +1,5 @@
 /** How the services read what the backend client answers. */
+import { toErrorObject } from '../utils/errors'
 
 export interface BackendError extends Error {
   code?: string
@@ -14,6 +15,8 @@ interface Answer {
   count?: number | null
   status: number
 }
+
+const NOTHING_CHANGED = 'Nothing was changed. The record is gone, or you may not change it.'
 
 /** Ids in one request: longer lists make addresses that gateways refuse. */
 export const MAX_IDS_PER_REQUEST = 100
@@ -40,5 +43,18 @@ export async function readAnswer<Result = unknown>(request: PromiseLike<Answer>)
 export async function expectChange(request: PromiseLike<Answer>): Promise<void> {
   const { error, count, status } = await request
   if (error) throw toBackendError(error, status)
-  if (count === 0) throw new Error('Nothing was changed. The record is gone, or you may not change it.')
+  if (count === 0) throw new Error(NOTHING_CHANGED)
+}
+
+/** The same for a write that reads its row back with `maybeSingle`. */
+export async function readChangedRow<Row>(request: PromiseLike<Answer>): Promise<Row> {
+  const row = await readAnswer<Row | null>(request)
+  if (!row) throw new Error(NOTHING_CHANGED)
+  return row
+}
+
+/** The backend's query layer and the database each have a code of their own for it. */
+export function isMissingTable(error: unknown): boolean {
+  const { code } = toErrorObject(error)
+  return code === '42P01' || code === 'PGRST205'
 }

@@ -1,0 +1,180 @@
+import { createLogger } from '../config/logger'
+import type { AuditChanges } from '../types/audit'
+import type { Client } from '../types/client'
+import { isUuid } from '../utils/uuid'
+import { computeChanges, logAttributedEvent } from './auditService'
+import { expectChange, readAnswer, readChangedRow } from './backendAnswers'
+import { backendClient, requireBackendClient } from './backendClient'
+import { CACHE_CONFIG, CACHE_KEYS, cacheService } from './cacheService'
+
+const logger = createLogger('ClientService')
+
+const MOCK_EMAILS_STORAGE_KEY = 'tq_mock_site_client_emails'
+const MAX_NAMESAKES = 5
+const CONTACT_FIELDS = ['name', 'contactName', 'contactEmail', 'contactPhone', 'address'] as const
+
+/** A client made on the device has no id yet, or a provisional one. */
+type ClientToSave = Partial<Client> & Pick<Client, 'name'>
+
+interface ClientRow {
+  id: string
+  organization_id: string
+  name: string
+  industry: string | null
+  contact_name: string | null
+  contact_email: string | null
+  contact_phone: string | null
+  address: string | null
+}
+
+export async function fetchClients(organizationId?: string): Promise<Client[]> {
+  const client = requireBackendClient()
+  if (!organizationId) {
+    logger.error('organizationId is required')
+    return []
+  }
+  const readClients = async () => {
+    const query = client.from('clients').select('*').eq('organization_id', organizationId).order('name')
+    return (await readLogged<ClientRow[]>(query, 'Error fetching clients:')).map(toClient)
+  }
+  return cacheService.getOrFetch(CACHE_KEYS.clients(organizationId), readClients, CACHE_CONFIG.CLIENTS_TTL)
+}
+
+/** Drops the cached lists of the organisation and of all organisations. */
+export function invalidateClientsCache(organizationId?: string): void {
+  cacheService.invalidate(CACHE_KEYS.clients(organizationId))
+  cacheService.invalidate(CACHE_KEYS.clients())
+}
+
+/** Without an organisation, a new client goes to that of the actor. */
+export async function saveClient(client: ClientToSave, actorId?: string, organizationId?: string): Promise<Client> {
+  const clients = requireBackendClient().from('clients')
+  const values = {
+    name: client.name,
+    industry: client.industry || null,
+    contact_name: client.contactName || null,
+    contact_email: client.contactEmail || null,
+    contact_phone: client.contactPhone || null,
+    address: client.address || null,
+    updated_at: new Date().toISOString(),
+  }
+  const before = isUuid(client.id)
+    ? await readAnswer<ClientRow | null>(clients.select('*').eq('id', client.id).maybeSingle())
+    : null
+  // With an id of its own, an insert that the network repeats does not make a second client.
+  const change = before
+    ? clients.update(values).eq('id', before.id)
+    : clients.upsert({
+        id: crypto.randomUUID(),
+        organization_id: organizationId || (await findOrganization(actorId)),
+        ...values,
+      })
+  const row = await readChangedRow<ClientRow>(change.select('*').maybeSingle())
+  const saved = toClient(row)
+
+  invalidateClientsCache(row.organization_id)
+  logAttributedEvent({
+    action: before ? 'client_updated' : 'client_created',
+    resourceType: 'client',
+    resourceId: row.id,
+    resourceName: row.name,
+    organizationId: row.organization_id,
+    actorId,
+    changes: before
+      ? computeChanges(toClient(before), saved, [...CONTACT_FIELDS, 'industry'])
+      : describeNewClient(saved),
+  })
+  return saved
+}
+
+/** Sites that name the client keep the name. */
+export async function deleteClient(clientId: string, actorId?: string): Promise<void> {
+  const clients = requireBackendClient().from('clients')
+  const client = await readAnswer<Pick<ClientRow, 'name' | 'organization_id'> | null>(
+    clients.select('name, organization_id').eq('id', clientId).maybeSingle(),
+  ).catch(() => null)
+  await expectChange(clients.delete({ count: 'exact' }).eq('id', clientId))
+  invalidateClientsCache(client?.organization_id)
+  logAttributedEvent({
+    action: 'client_deleted',
+    resourceType: 'client',
+    resourceId: clientId,
+    resourceName: client?.name,
+    organizationId: client?.organization_id,
+    actorId,
+  })
+}
+
+/** The addresses of the client behind a site, found by the site's link to it or else by name. */
+export async function fetchClientEmailsForSite(siteId?: string, clientName?: string): Promise<string[]> {
+  if (!backendClient) return readMockEmails(siteId, clientName)
+  const site = isUuid(siteId)
+    ? await readLogged<{ client_id: string | null; client_name: string | null } | null>(
+        backendClient.from('sites').select('client_id, client_name').eq('id', siteId).maybeSingle(),
+        'Error fetching site for client emails:',
+      )
+    : null
+  const emailsOfClients = () => requireBackendClient().from('clients').select('contact_email')
+
+  if (site?.client_id) {
+    const linked = emailsOfClients().eq('id', site.client_id)
+    const emails = listEmails(await readLogged(linked, 'Error fetching client by id for emails:'))
+    if (emails.length > 0) return emails
+  }
+  const name = clientName?.trim() || site?.client_name
+  if (!name) return []
+  const namesakes = emailsOfClients().eq('name', name).limit(MAX_NAMESAKES)
+  return listEmails(await readLogged(namesakes, 'Error fetching client by name for emails:'))
+}
+
+async function findOrganization(userId: string | undefined): Promise<string> {
+  const profile = userId
+    ? await readAnswer<{ organization_id: string | null } | null>(
+        requireBackendClient().from('profiles').select('organization_id').eq('id', userId).maybeSingle(),
+      )
+    : null
+  if (!profile?.organization_id) throw new Error('Organization is required to create a client')
+  return profile.organization_id
+}
+
+async function readLogged<Result>(request: Parameters<typeof readAnswer>[0], failure: string): Promise<Result> {
+  try {
+    return await readAnswer<Result>(request)
+  } catch (error) {
+    logger.error(failure, error)
+    throw error
+  }
+}
+
+function toClient(row: ClientRow): Client {
+  return {
+    id: row.id,
+    name: row.name,
+    industry: row.industry ?? '',
+    contactName: row.contact_name ?? '',
+    contactEmail: row.contact_email ?? '',
+    contactPhone: row.contact_phone ?? '',
+    address: row.address ?? '',
+  }
+}
+
+function describeNewClient(client: Client): AuditChanges {
+  return Object.fromEntries(CONTACT_FIELDS.map((field) => [field, { old: null, new: client[field] || null }]))
+}
+
+function readMockEmails(siteId = '', clientName = ''): string[] {
+  try {
+    const store = JSON.parse(localStorage.getItem(MOCK_EMAILS_STORAGE_KEY) ?? '{}') as Record<string, string[]>
+    const addresses = [...(store[siteId] ?? []), ...(store[clientName] ?? [])]
+    return listEmails(addresses.map((address) => ({ contact_email: address })))
+  } catch (error) {
+    logger.error('Failed to parse mock client emails from storage', error)
+    return []
+  }
+}
+
+/** Distinct addresses in lower case; a contact may hold several, separated by ";" or ",". */
+function listEmails(rows: Pick<ClientRow, 'contact_email'>[]): string[] {
+  const addresses = rows.flatMap((row) => (row.contact_email ?? '').split(/[;,]/))
+  return [...new Set(addresses.map((address) => address.trim().toLowerCase()).filter(Boolean))].sort()
+}

@@ -1,0 +1,132 @@
+import { DEFAULT_CHECKPOINT_CADENCE_MIN, DEFAULT_GEOFENCE_RADIUS_M } from '../config/constants'
+import { type Checkpoint, CheckpointType, type Site } from '../types/site'
+
+export interface SiteRow {
+  id: string
+  organization_id: string
+  name: string
+  client_name: string | null
+  address: string | null
+  location_lat: number | null
+  location_lng: number | null
+  location_timestamp: string | null
+  contact_name: string | null
+  contact_phone: string | null
+  instructions: string | null
+  patrol_scan_required: boolean
+  /** Absent in databases that lack the column, as is `timezone`. */
+  is_indoor_site?: boolean | null
+  timezone?: string | null
+  expected_patrol_duration_min: number | null
+  geofence_radius: number | null
+}
+
+export interface CheckpointRow {
+  id: string
+  site_id: string
+  name: string
+  type: CheckpointType
+  location_lat: number | null
+  location_lng: number | null
+  location_timestamp: string | null
+  last_scanned: string | null
+  gps_verification_enabled: boolean
+  required_cadence_min: number | null
+  nfc_tag_uid: string | null
+  instructions: string | null
+  created_at: string | null
+}
+
+export function mapSiteRow(row: SiteRow, checkpoints: CheckpointRow[]): Site {
+  return {
+    id: row.id,
+    name: row.name,
+    clientName: row.client_name ?? '',
+    address: row.address ?? '',
+    location: {
+      lat: row.location_lat ?? 0,
+      lng: row.location_lng ?? 0,
+      timestamp: toMilliseconds(row.location_timestamp) ?? 0,
+    },
+    checkpoints: checkpoints.map(mapCheckpointRow),
+    contactName: row.contact_name ?? '',
+    contactPhone: row.contact_phone ?? '',
+    instructions: row.instructions ?? '',
+    patrolScanRequired: row.patrol_scan_required,
+    isIndoorSite: row.is_indoor_site ?? false,
+    timezone: row.timezone || undefined,
+    expectedPatrolDurationMin: row.expected_patrol_duration_min ?? undefined,
+    geofenceRadius: row.geofence_radius ?? DEFAULT_GEOFENCE_RADIUS_M,
+    organizationId: row.organization_id,
+  }
+}
+
+export function mapCheckpointRow(row: CheckpointRow): Checkpoint {
+  const { location_lat: lat, location_lng: lng } = row
+  return {
+    id: row.id,
+    name: row.name,
+    location:
+      lat !== null && lng !== null ? { lat, lng, timestamp: toMilliseconds(row.location_timestamp) ?? 0 } : undefined,
+    gpsVerificationEnabled: row.type === CheckpointType.GPS || row.gps_verification_enabled,
+    lastScanned: toMilliseconds(row.last_scanned),
+    nfcTagUid: row.nfc_tag_uid ?? undefined,
+    requiredCadenceMin: row.required_cadence_min ?? undefined,
+    type: row.type,
+    instructions: row.instructions ?? undefined,
+    createdAt: toMilliseconds(row.created_at),
+  }
+}
+
+/** The columns that every database has; `organization_id` only for a site that names its organisation. */
+export function toBaseSiteRow(site: Omit<Site, 'checkpoints'>) {
+  return {
+    name: site.name,
+    client_name: site.clientName,
+    address: site.address,
+    location_lat: site.location.lat,
+    location_lng: site.location.lng,
+    location_timestamp: toIsoTime(site.location.timestamp),
+    contact_name: site.contactName,
+    contact_phone: site.contactPhone,
+    instructions: site.instructions,
+    patrol_scan_required: site.patrolScanRequired ?? false,
+    expected_patrol_duration_min: site.expectedPatrolDurationMin ?? null,
+    geofence_radius: site.geofenceRadius ?? DEFAULT_GEOFENCE_RADIUS_M,
+    ...(site.organizationId && { organization_id: site.organizationId }),
+  }
+}
+
+export function toFullSiteRow(site: Omit<Site, 'checkpoints'>) {
+  return { ...toBaseSiteRow(site), is_indoor_site: site.isIndoorSite ?? false, timezone: site.timezone || null }
+}
+
+export function toCheckpointRow(checkpoint: Checkpoint, site: SiteRow) {
+  return {
+    id: checkpoint.id,
+    site_id: site.id,
+    organization_id: site.organization_id,
+    name: checkpoint.name,
+    location_lat: checkpoint.location?.lat ?? 0,
+    location_lng: checkpoint.location?.lng ?? 0,
+    location_timestamp: toIsoTime(checkpoint.location?.timestamp),
+    last_scanned: toIsoTime(checkpoint.lastScanned),
+    gps_verification_enabled: requiresGpsVerification(checkpoint),
+    required_cadence_min: checkpoint.requiredCadenceMin ?? DEFAULT_CHECKPOINT_CADENCE_MIN,
+    type: checkpoint.type ?? CheckpointType.QR,
+    nfc_tag_uid: checkpoint.nfcTagUid || null,
+    instructions: checkpoint.instructions || null,
+  }
+}
+
+export function requiresGpsVerification(checkpoint: Checkpoint): boolean {
+  return checkpoint.type === CheckpointType.GPS || checkpoint.gpsVerificationEnabled === true
+}
+
+function toMilliseconds(time: string | null): number | undefined {
+  return time ? Date.parse(time) : undefined
+}
+
+function toIsoTime(time: number | undefined): string | null {
+  return time ? new Date(time).toISOString() : null
+}

@@ -1,0 +1,222 @@
+import { DEFAULT_GEOFENCE_RADIUS_M, MAX_GEOFENCE_RADIUS_M, MIN_GEOFENCE_RADIUS_M } from '../config/constants'
+import { createLogger } from '../config/logger'
+import type { Checkpoint, GeoPoint, Site } from '../types/site'
+import { getErrorMessage, toErrorObject } from '../utils/errors'
+import { groupBy } from '../utils/groupBy'
+import { validateOptionalPhone, validateOptionalText, validateRequiredText } from '../utils/validation'
+import { computeChanges, logAttributedEvent } from './auditService'
+import { expectChange, isMissingTable, readAnswer, readChangedRow } from './backendAnswers'
+import { requireBackendClient } from './backendClient'
+import { CACHE_CONFIG, CACHE_KEYS, cacheService } from './cacheService'
+import { readCheckpoints, replaceCheckpoints } from './checkpointService'
+import { type CheckpointRow, mapSiteRow, type SiteRow, toBaseSiteRow, toFullSiteRow } from './siteRows'
+
+export { updateCheckpointLastScanned } from './checkpointService'
+export { type CheckpointRow, mapCheckpointRow, mapSiteRow, requiresGpsVerification, type SiteRow } from './siteRows'
+
+const logger = createLogger('SiteService')
+
+/** The site form gives the sites it creates such an id until they are saved. */
+const PROVISIONAL_ID_PREFIX = 'S-'
+
+/** A record without a list leaves the stored checkpoints alone. */
+type SiteToSave = Omit<Site, 'checkpoints'> & { checkpoints?: Checkpoint[] }
+
+type LocatedSite = Pick<SiteRow, 'name' | 'organization_id' | 'location_lat' | 'location_lng'>
+
+/** The organisation's sites with their checkpoints, or all sites that the user may see. */
+export async function fetchSites(organizationId?: string): Promise<Site[]> {
+  requireBackendClient()
+  const key = CACHE_KEYS.sites(organizationId)
+  return cacheService.getOrFetch(key, () => readSites(organizationId), CACHE_CONFIG.SITES_TTL)
+}
+
+/** Drops the cached lists of the organisation and of all organisations. */
+export function invalidateSitesCache(organizationId?: string): void {
+  cacheService.invalidate(CACHE_KEYS.sites(organizationId))
+  cacheService.invalidate(CACHE_KEYS.sites())
+}
+
+/** Saves a site with its whole checkpoint list; the last of two concurrent saves wins. */
+export async function saveSite(site: SiteToSave, actorId?: string): Promise<Site> {
+  requireBackendClient()
+  validateSite(site)
+  const isNew = site.id.startsWith(PROVISIONAL_ID_PREFIX)
+  const before = isNew ? null : await findSite<SiteRow>(site.id, '*').catch(() => null)
+  const saved = await writeSite(site, isNew)
+  logAttributedEvent({
+    action: isNew ? 'site_created' : 'site_updated',
+    resourceType: 'site',
+    resourceId: saved.id,
+    resourceName: site.name,
+    organizationId: saved.organization_id,
+    actorId,
+    changes: isNew
+      ? { name: { old: null, new: site.name }, address: { old: null, new: site.address } }
+      : computeChanges<SiteToSave>(before && mapSiteRow(before, []), site, ['name', 'address', 'clientName']),
+  })
+  const checkpoints = await saveCheckpoints(saved, site.checkpoints)
+  return {
+    ...site,
+    id: saved.id,
+    organizationId: saved.organization_id,
+    timezone: saved.timezone || site.timezone,
+    geofenceRadius: saved.geofence_radius ?? site.geofenceRadius ?? DEFAULT_GEOFENCE_RADIUS_M,
+    checkpoints,
+  }
+}
+
+/** The backend removes the site's checkpoints with it. */
+export async function deleteSite(siteId: string, actorId?: string): Promise<void> {
+  const client = requireBackendClient()
+  const site = await findSite<Pick<SiteRow, 'name' | 'organization_id'>>(siteId, 'name, organization_id').catch(
+    () => null,
+  )
+  await expectChange(client.from('sites').delete({ count: 'exact' }).eq('id', siteId)).catch(rethrowExplained)
+  invalidateSitesCache(site?.organization_id)
+  logAttributedEvent({
+    action: 'site_deleted',
+    resourceType: 'site',
+    resourceId: siteId,
+    resourceName: site?.name,
+    organizationId: site?.organization_id,
+    actorId,
+  })
+}
+
+/** Moves the site's coordinates to a GPS fix. */
+export async function updateSiteLocation(
+  siteId: string,
+  location: Omit<GeoPoint, 'timestamp'> & { timestamp?: number },
+  actorId?: string,
+): Promise<void> {
+  const client = requireBackendClient()
+  const site = await findSite<LocatedSite>(siteId, 'name, organization_id, location_lat, location_lng').catch(
+    (error) => {
+      logger.error('Error fetching site for location update:', error)
+      throw explainLocationError(error)
+    },
+  )
+  if (!site) throw new Error('Site not found')
+
+  const now = new Date()
+  const change = client.from('sites').update(
+    {
+      location_lat: location.lat,
+      location_lng: location.lng,
+      location_timestamp: (location.timestamp ? new Date(location.timestamp) : now).toISOString(),
+      updated_at: now.toISOString(),
+    },
+    { count: 'exact' },
+  )
+  await expectChange(change.eq('id', siteId)).catch((error) => {
+    logger.error('Error updating site location:', error)
+    throw explainLocationError(error)
+  })
+  invalidateSitesCache(site.organization_id)
+  const newPosition = formatPosition(location.lat, location.lng)
+  logAttributedEvent({
+    action: 'site_location_updated',
+    resourceType: 'site',
+    resourceId: siteId,
+    resourceName: site.name,
+    organizationId: site.organization_id,
+    actorId,
+    changes: { location: { old: formatPosition(site.location_lat, site.location_lng), new: newPosition } },
+  })
+  logger.info(`Site ${siteId} location updated to ${newPosition}`)
+}
+
+async function readSites(organizationId?: string): Promise<Site[]> {
+  const sites = await readRows<SiteRow>('sites', organizationId)
+  if (sites.length === 0) return []
+  // All of them in one request, and without a list of site ids that would outgrow the address.
+  const checkpoints = groupBy(await readRows<CheckpointRow>('checkpoints', organizationId), (row) => row.site_id)
+  return sites.map((site) => mapSiteRow(site, checkpoints.get(site.id) ?? []))
+}
+
+async function readRows<Row>(table: 'sites' | 'checkpoints', organizationId?: string): Promise<Row[]> {
+  const query = requireBackendClient().from(table).select('*').order('name')
+  try {
+    return await readAnswer(organizationId ? query.eq('organization_id', organizationId) : query)
+  } catch (error) {
+    if (isMissingTable(error)) {
+      logger.error(`Database schema missing: the ${table} table does not exist. Run the initial schema migration.`)
+    } else {
+      logger.error(`Error fetching ${table}:`, error)
+    }
+    throw error
+  }
+}
+
+function findSite<Row>(siteId: string, columns: string): Promise<Row | null> {
+  return readAnswer(requireBackendClient().from('sites').select(columns).eq('id', siteId).maybeSingle())
+}
+
+function validateSite(site: SiteToSave): void {
+  validateRequiredText(site.name, 'Site name')
+  validateOptionalText(site.clientName, 'Client name')
+  validateOptionalText(site.address, 'Address', 500)
+  validateOptionalText(site.contactName, 'Contact name')
+  validateOptionalPhone(site.contactPhone, 'Contact phone')
+  validateOptionalText(site.instructions, 'Instructions', 5000)
+
+  const radius: unknown = site.geofenceRadius ?? DEFAULT_GEOFENCE_RADIUS_M
+  if (typeof radius !== 'number' || Number.isNaN(radius)) throw new Error('Geofence radius must be a valid number')
+  if (radius < MIN_GEOFENCE_RADIUS_M || radius > MAX_GEOFENCE_RADIUS_M) {
+    throw new Error(`Geofence radius must be between ${MIN_GEOFENCE_RADIUS_M} and ${MAX_GEOFENCE_RADIUS_M} meters`)
+  }
+}
+
+async function writeSite(site: SiteToSave, isNew: boolean): Promise<SiteRow> {
+  const sites = requireBackendClient().from('sites')
+  // With an id of its own, an insert that the network repeats does not make a second site.
+  const id = isNew ? crypto.randomUUID() : site.id
+  const write = (row: object) => {
+    const change = isNew ? sites.upsert({ id, ...row }) : sites.update(row).eq('id', id)
+    return readChangedRow<SiteRow>(change.select('*').maybeSingle())
+  }
+  try {
+    return await write(toFullSiteRow(site))
+  } catch (error) {
+    if (!isMissingIndoorColumnError(error)) return rethrowExplained(error)
+    logger.warn('Sites table is missing is_indoor_site; retrying without indoor flag')
+    return write(toBaseSiteRow(site)).catch(rethrowExplained)
+  }
+}
+
+function isMissingIndoorColumnError(error: unknown): boolean {
+  const { code } = toErrorObject(error)
+  return code === 'PGRST204' || /is_indoor_site.*schema cache/.test(getErrorMessage(error))
+}
+
+async function saveCheckpoints(site: SiteRow, checkpoints: Checkpoint[] | undefined): Promise<Checkpoint[]> {
+  try {
+    return await (checkpoints ? replaceCheckpoints(site, checkpoints) : readCheckpoints(site.id))
+  } catch (error) {
+    return rethrowExplained(error)
+  } finally {
+    // Whatever became of the checkpoints, the site has changed.
+    invalidateSitesCache(site.organization_id)
+  }
+}
+
+function rethrowExplained(error: unknown): never {
+  if (!isMissingTable(error)) throw error
+  logger.error('Database configuration error - RLS policy cannot find table:', error)
+  throw new Error(
+    'The database configuration is broken: the access policies of sites and checkpoints cannot find their table. Apply the migration that fixes them again.',
+  )
+}
+
+function explainLocationError(error: unknown): unknown {
+  if (!isMissingTable(error)) return error
+  return new Error(
+    'Database configuration error. Please contact your administrator to set up the required database tables.',
+  )
+}
+
+/** Null for a site that had no position. */
+function formatPosition(lat: number | null, lng: number | null): string | null {
+  return lat === null || lng === null ? null : `${lat.toFixed(6)}, ${lng.toFixed(6)}`
+}
