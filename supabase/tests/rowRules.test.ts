@@ -1,0 +1,311 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { beforeAll, describe, expect, test } from 'vitest'
+import { backend, DEMO_PASSWORD, signedInClient } from '../../src/testing/backend'
+import { createFixtures, type Fixture, type People, type TableName } from './fixtures'
+
+/**
+ * What the API lets each person do with a row that is about the officer, or without such a column belongs to the
+ * agency: S select, I insert, U update, D delete. The colleague is another officer of the agency. People of other
+ * agencies, deactivated people, members of a suspended agency and signed-out callers are tested on the same rows.
+ */
+const RIGHTS = `
+  table                   officer  colleague  admin  operator
+  organizations           S        S          SU     S
+  profiles                SUD      -          SUD    S
+  guard_cards             SIU      -          SIU    S
+  guard_card_readings     -        -          -      -
+  certifications          S        -          S      S
+  user_sessions           SIU      -          SU     S
+  invitations             -        -          SUD    -
+  device_tokens           SIU      -          -      -
+  clients                 -        -          SIUD   S
+  sites                   S        S          SIUD   S
+  checkpoints             SU       SU         SIUD   S
+  guards                  SIU      -          SU     S
+  guard_paths             SI       -          S      S
+  shifts                  SIUD     -          S      S
+  shift_events            SID      -          SU     S
+  time_logs               SI       -          SU     S
+  log_entries             SIUD     -          SU     S
+  admin_alerts            SI       -          SI     S
+  speed_anomalies         I        -          -      S
+  geofence_events         -        -          -      -
+  guard_activity_alerts   S        -          S      S
+  emergency_alerts        S        -          S      S
+  guard_training_records  S        -          S      S
+  shift_reports           SIU      -          SIU    S
+  report_share_links      -        -          -      -
+  scheduled_reports       -        -          SIUD   S
+  scheduled_report_logs   -        -          S      S
+  guard_chat_history      S        -          S      S
+  admin_chat_history      S        -          -      -
+  ai_tool_calls           S        -          -      S
+  audit_logs              -        -          S      S
+  data_retention_jobs     -        -          SIU    S
+  feedback_tickets        SI       -          -      SU
+  feedback_responses      S        -          -      SI
+  defect_audits           -        -          -      SIUD
+  defect_audit_findings   -        -          -      SIUD
+  platform_audit_logs     -        -          -      -
+  outbox                  -        -          -      -
+`
+const [, ...rights] = RIGHTS.trim()
+  .split('\n')
+  .map((line) => line.trim().split(/\s+/) as [TableName, ...string[]])
+
+let officer: SupabaseClient
+let colleague: SupabaseClient
+let admin: SupabaseClient
+let operator: SupabaseClient
+let stranger: SupabaseClient
+let signedOut: SupabaseClient
+let people: People
+let fixtures: Record<TableName, Fixture>
+
+beforeAll(async () => {
+  ;[officer, colleague, admin, operator, stranger, signedOut] = await Promise.all([
+    signedInClient('officer'),
+    signedInClient('otherOfficer'),
+    signedInClient('admin'),
+    signedInClient('operator'),
+    signedInClient('otherAdmin'),
+    signedInClient(null),
+  ])
+  const idOf = async (client: SupabaseClient) => (await client.auth.getUser()).data.user?.id ?? ''
+  const organizationOf = async (userId: string) =>
+    (await backend.sql<{ id: string }>('select organization_id as id from profiles where id = $1', [userId]))[0]?.id ??
+    ''
+  const officerId = await idOf(officer)
+  people = {
+    officer: officerId,
+    colleague: await idOf(colleague),
+    operator: await idOf(operator),
+    organization: await organizationOf(officerId),
+    otherOrganization: await organizationOf(await idOf(stranger)),
+  }
+  await backend.sql('update profiles set organization_id = $1 where id = $2', [people.organization, people.colleague])
+  await backend.sql('update profiles set organization_id = null where id = $1', [people.operator])
+  await backend.sql('delete from guards where user_id = $1', [people.officer])
+  fixtures = createFixtures(people)
+  await restoreRows()
+})
+
+test('every table is in the list', async () => {
+  const tables = await backend.sql<{ name: string; secured: boolean }>(
+    `select relname as name, relrowsecurity as secured from pg_class
+     where relnamespace = 'public'::regnamespace and relkind in ('r', 'p')`,
+  )
+  expect(tables.map(({ name }) => name).sort()).toEqual(rights.map(([table]) => table).sort())
+  expect(tables.filter(({ secured }) => !secured)).toEqual([])
+})
+
+describe.each(rights)('%s', (table, ...allowed) => {
+  test('members and operators', async () => {
+    const clients = [officer, colleague, admin, operator]
+    const reached: string[] = []
+    for (const client of clients) reached.push(await reach(client, table))
+    expect(reached).toEqual(allowed)
+  })
+
+  test('everybody else', async () => {
+    expect(await reach(stranger, table), 'another agency').toBe('-')
+    expect(await reach(signedOut, table), 'signed out').toBe('-')
+
+    await backend.sql('update profiles set is_active = false where id = $1', [people.officer])
+    // The app learns from the own profile that it is deactivated.
+    expect(await reach(officer, table), 'deactivated').toBe(table === 'profiles' ? 'S' : '-')
+    await backend.sql('update profiles set is_active = true where id = $1', [people.officer])
+
+    await backend.sql('update organizations set is_suspended = true where id = $1', [people.organization])
+    expect(await reach(officer, table), 'suspended').toBe('-')
+    await backend.sql('update organizations set is_suspended = false where id = $1', [people.organization])
+  })
+})
+
+describe('attacks', () => {
+  test('nobody raises the own rights', async () => {
+    const wish = {
+      role: 'ADMIN',
+      is_super_admin: true,
+      organization_id: people.otherOrganization,
+      owner_id: people.colleague,
+      name: 'New Name',
+    }
+    const { data } = await officer.from('profiles').update(wish).eq('id', people.officer).select().single()
+    expect(data).toMatchObject({
+      role: 'GUARD',
+      is_super_admin: false,
+      organization_id: people.organization,
+      owner_id: null,
+      name: 'New Name',
+    })
+    const { error } = await officer.from('profiles').update({ is_active: false }).eq('id', people.officer)
+    expect(error?.code).toBe('42501')
+  })
+
+  test('an administrator neither makes nor unmakes an operator', async () => {
+    const change = { role: 'SUPER_ADMIN', is_super_admin: true }
+    const { data } = await admin.from('profiles').update(change).eq('id', people.colleague).select().single()
+    expect(data).toMatchObject({ role: 'GUARD', is_super_admin: false })
+  })
+
+  test('sign-up data decide no role and no organisation', async () => {
+    const email = 'eager@demo.test'
+    const data = { name: 'Eager', role: 'ADMIN', organization_id: people.organization, owner_id: people.colleague }
+    const { error } = await (await signedInClient(null)).auth.signUp({
+      email,
+      password: DEMO_PASSWORD,
+      options: { data },
+    })
+    expect(error).toBeNull()
+    const [profile] = await backend.sql('select * from profiles where email = $1', [email])
+    expect(profile).toMatchObject({ role: 'GUARD', organization_id: null, owner_id: null, is_super_admin: false })
+  })
+
+  test.each([
+    'user_sessions',
+    'shifts',
+    'shift_events',
+    'time_logs',
+    'log_entries',
+    'admin_alerts',
+    'speed_anomalies',
+    'shift_reports',
+  ] as const)('an own row of %s cannot be planted in another agency', async (table) => {
+    const row = { ...fixtures[table].row, id: crypto.randomUUID(), organization_id: people.otherOrganization }
+    const { error } = await officer.from(table).insert(row)
+    expect(error?.code).toBe('42501')
+  })
+
+  test.each([
+    ['force_logout_user', { p_user_id: 'colleague', p_admin_id: 'officer', p_reason: '' }],
+    ['replace_certifications', { p_user_id: 'colleague', p_certifications: [] }],
+    ['get_guard_dashboard_stats', { p_guard_id: 'colleague', p_org_id: 'organization' }],
+    ['get_guard_dashboard_stats', { p_guard_id: 'officer', p_org_id: 'otherOrganization' }],
+    ['cleanup_old_data', { p_organization_id: 'organization' }],
+    ['accept_invitation', { p_token: '', p_user_id: 'colleague' }],
+    ['close_shift', { p_user_id: 'officer' }],
+    ['end_sessions', { p_user_ids: ['officer'] }],
+  ])('an officer may not call %s with %j', async (name, named) => {
+    const parameters = JSON.parse(JSON.stringify(named), (_, value) => people[value as keyof People] ?? value)
+    const { error } = await officer.rpc(name, parameters)
+    expect(error?.code).toBe('42501')
+  })
+
+  test('files go into the own folder only', async () => {
+    const picture = new Blob([new Uint8Array([1, 2, 3])], { type: 'image/png' })
+    const bucket = officer.storage.from('incidents')
+    const path = (owner: string) => `${owner}/incidents/1.png`
+    expect((await bucket.upload(path(people.colleague), picture)).error).not.toBeNull()
+    expect((await bucket.upload(path(people.officer), picture)).error).toBeNull()
+    expect((await colleague.storage.from('incidents').download(path(people.officer))).error).not.toBeNull()
+    expect((await stranger.storage.from('incidents').download(path(people.officer))).error).not.toBeNull()
+    expect((await admin.storage.from('incidents').download(path(people.officer))).error).toBeNull()
+  })
+
+  test.each(['validated', 'approved', ' Verified'])('an officer cannot declare the own card "%s"', async (status) => {
+    const card = { user_id: people.officer, validation_status: status, front_image_url: status, back_image_url: 'b' }
+    const { data } = await officer.from('guard_cards').upsert(card).select().single()
+    expect(data?.validation_status).toBe('pending_review')
+  })
+
+  test('a card counts as valid when the server has read exactly these pictures, and stays as read', async () => {
+    const reading = { number: 'G-1', type: 'ARMED' }
+    const pictures = { front_image_url: 'front', back_image_url: 'back' }
+    await insertRow('guard_card_readings', {
+      ...reading,
+      user_id: people.officer,
+      front_path: 'front',
+      back_path: 'back',
+      expiration: '2031-05-01',
+      valid: true,
+    })
+    const save = async (changes: object) => {
+      const card = { user_id: people.officer, ...reading, ...pictures, expiration: '2031-05-01T00:00:00Z' }
+      const { data } = await officer
+        .from('guard_cards')
+        .upsert({ ...card, validation_status: 'validated', ...changes })
+        .select('number, validation_status')
+        .single()
+      return data
+    }
+    expect(await save({ number: 'G-2' })).toEqual({ number: 'G-2', validation_status: 'pending_review' })
+    expect(await save({ front_image_url: 'other' })).toEqual({ number: 'G-1', validation_status: 'pending_review' })
+    expect(await save({})).toEqual({ number: 'G-1', validation_status: 'validated' })
+    expect(await save({ number: 'G-3' })).toEqual({ number: 'G-1', validation_status: 'validated' })
+    expect(await save({ front_image_url: null, back_image_url: null })).toMatchObject({ number: 'G-1' })
+  })
+
+  test("a review stays the administrator's word", async () => {
+    const { id } = fixtures.log_entries.row
+    const edit = (client: SupabaseClient, metadata: object) =>
+      client.from('log_entries').update({ metadata, type: 'CHAT' }).eq('id', id).select('metadata, type').single()
+    await edit(admin, { reviewed: true, reviewedByName: 'Ada', photos: [] })
+    const { data } = await edit(officer, { reviewed: false, photos: ['a.jpg'] })
+    expect(data?.metadata).toEqual({ reviewed: true, reviewedByName: 'Ada', photos: ['a.jpg'] })
+  })
+
+  test('a scan time never moves back, and an officer changes nothing else', async () => {
+    const { id, name } = fixtures.checkpoints.row
+    const save = (client: SupabaseClient, change: object) =>
+      client.from('checkpoints').update(change).eq('id', id).select('name, last_scanned').single()
+    await save(officer, { last_scanned: '2026-02-01T10:00:00Z', name: 'Elsewhere' })
+    const { data } = await save(admin, { last_scanned: null })
+    expect(data).toEqual({ name, last_scanned: '2026-02-01T10:00:00+00:00' })
+  })
+
+  test('a lock yields to an extension, not to a wish', async () => {
+    const { id } = fixtures.shifts.row
+    await backend.sql(`update shifts set status = 'LOCKED', locked_reason = 'hard_limit_exceeded' where id = $1`, [id])
+    const save = (change: object) =>
+      officer.from('shifts').update(change).eq('id', id).select('status, locked_reason').single()
+    expect((await save({ status: 'ACTIVE', locked_reason: null })).data?.status).toBe('LOCKED')
+    const later = new Date(Date.now() + 3_600_000).toISOString()
+    expect((await save({ override_until: later })).data).toEqual({ status: 'ACTIVE', locked_reason: null })
+  })
+
+  test('a forced logout ends the sign-in behind the session, and no other', async () => {
+    const client = await signedInClient('officer')
+    const row = { user_id: people.officer, organization_id: people.organization }
+    const { data: session } = await client.from('user_sessions').insert(row).select().single()
+    const end = { is_active: false, force_logout_at: new Date().toISOString(), auth_session_id: crypto.randomUUID() }
+    await admin.from('user_sessions').update(end).eq('id', session.id)
+    expect((await client.from('sites').select()).data).toEqual([])
+    expect((await officer.from('sites').select()).data).not.toEqual([])
+  })
+})
+
+/** The operations that reach the table's row, as in the list above. A refusal is an empty answer or `42501`. */
+async function reach(client: SupabaseClient, table: TableName): Promise<string> {
+  const { row, change } = fixtures[table]
+  const key = row.id ? { id: row.id } : { user_id: row.user_id }
+  const selected = await client.from(table).select().match(key)
+  const inserted = await client.from(table).insert(row)
+  const updated = await client.from(table).update(change, { count: 'exact' }).match(key)
+  const deleted = await client.from(table).delete({ count: 'exact' }).match(key)
+  for (const { error } of [selected, updated, deleted]) expect([undefined, '42501']).toContain(error?.code)
+  // The row is there already: past the row rules, an insert meets its key.
+  expect(['23505', '42501']).toContain(inserted.error?.code)
+
+  const letters = [
+    selected.data?.length && 'S',
+    inserted.error?.code === '23505' && 'I',
+    updated.count && 'U',
+    deleted.count && 'D',
+  ]
+  if (deleted.count) await restoreRows()
+  return letters.filter(Boolean).join('') || '-'
+}
+
+async function restoreRows(): Promise<void> {
+  for (const [table, { row }] of Object.entries(fixtures)) await insertRow(table, row)
+}
+
+async function insertRow(table: string, row: object): Promise<void> {
+  const columns = Object.keys(row).map((column) => `"${column}"`)
+  await backend.sql(
+    `insert into ${table} (${columns}) select ${columns} from jsonb_populate_record(null::${table}, $1::jsonb)
+     on conflict do nothing`,
+    [JSON.stringify(row)],
+  )
+}

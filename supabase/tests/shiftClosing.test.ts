@@ -1,0 +1,114 @@
+import { beforeEach, expect, test } from 'vitest'
+import { backend, signedInClient } from '../../src/testing/backend'
+
+const [person] = await backend.sql<{ id: string; organization: string }>(
+  `select id, organization_id as organization from profiles where email = 'officer@demo.test'`,
+)
+const officer = person?.id
+const site = crypto.randomUUID()
+
+beforeEach(async () => {
+  for (const table of ['guards', 'shifts', 'time_logs']) {
+    await backend.sql(`delete from ${table} where user_id = $1`, [officer])
+  }
+  await backend.sql(
+    `insert into sites (id, organization_id, name, timezone) values ($1, $2, 'Harbour', 'Asia/Tokyo')
+     on conflict do nothing`,
+    [site, person?.organization],
+  )
+})
+
+test('every open shift ends once, a forgotten one where the next began', async () => {
+  await startPatrol('2026-03-02T18:00Z')
+  await startShift('2026-03-01T02:00Z', 'LOCKED')
+  await startShift('2026-03-02T18:00Z', 'ACTIVE')
+
+  const closed = await closeShift('2026-03-03T02:00Z')
+  expect(await closeShift('2026-03-03T05:00Z')).toBe(closed)
+
+  expect(await timeLogs()).toEqual([
+    // The date is the one where the officer worked.
+    { date: '2026-03-01', hours: 40, metadata: { siteName: 'Harbour' } },
+    { date: '2026-03-03', hours: 8, metadata: { siteName: 'Harbour' } },
+  ])
+  const events = await backend.sql(
+    `select s.status, count(e.id)::int as ends, bool_and(e.timestamp = s.end_time) as timely
+     from shifts s left join shift_events e on e.shift_id = s.id and event_type = 'SHIFT_END'
+     where user_id = $1 group by s.id`,
+    [officer],
+  )
+  expect(events).toEqual(Array(2).fill({ status: 'COMPLETED', ends: 1, timely: true }))
+  const [guard] = await backend.sql('select status, shift_start_time, site_id from guards where user_id = $1', [
+    officer,
+  ])
+  expect(guard).toEqual({ status: 'OFF_DUTY', shift_start_time: null, site_id: null })
+})
+
+test.each([
+  ['counts without a shift row', '2026-03-03T02:00Z', 'Europe/London', [{ date: '2026-03-02', hours: 8 }]],
+  ['counts in a zone unknown to the database', '2026-03-03T02:00Z', 'Moon/Base', [{ date: '2026-03-02', hours: 8 }]],
+  ['shorter than a minute leaves no hours', '2026-03-02T18:00:59Z', null, []],
+])('a patrol %s', async (_, end, zone, expected) => {
+  await startPatrol('2026-03-02T18:00Z')
+  await closeShift(end, zone)
+  expect(await timeLogs()).toMatchObject(expected)
+  expect(await timeLogs()).toHaveLength(expected.length)
+})
+
+test('a deleted person leaves the records of the agency, but no name and no open patrol', async () => {
+  await startPatrol('2026-03-02T18:00Z')
+  await startShift('2026-03-02T18:00Z', 'ACTIVE')
+  await backend.sql(
+    `insert into shift_reports (guard_id, guard_name, status, date, shift_start_time)
+     values ($1, 'Olu', 'PENDING', '2026-03-02', '2026-03-02')`,
+    [officer],
+  )
+  const client = await signedInClient('officer')
+  const { count } = await client.from('profiles').delete({ count: 'exact' }).eq('id', officer)
+  expect(count).toBe(1)
+
+  expect(await timeLogs()).toMatchObject([{ metadata: { siteName: 'Harbour', autoEnded: true } }])
+  const [shift] = await backend.sql('select status, profile_ref from shifts where user_id = $1', [officer])
+  expect(shift).toEqual({ status: 'COMPLETED', profile_ref: null })
+  const names = await backend.sql('select distinct guard_name as name from shift_reports where guard_id = $1', [
+    officer,
+  ])
+  expect(names).toEqual([{ name: 'Deleted Officer' }])
+  const [entry] = await backend.sql(`select * from audit_logs where action = 'data_deleted' and resource_id = $1`, [
+    officer,
+  ])
+  expect(entry).toMatchObject({ organization_id: person?.organization, actor_id: officer, resource_type: 'user_data' })
+})
+
+async function startPatrol(start: string): Promise<void> {
+  await backend.sql(
+    `insert into guards (user_id, status, shift_start_time, site_id, site_name) values ($1, 'ON_PATROL', $2, $3, 'Harbour')`,
+    [officer, start, site],
+  )
+}
+
+async function startShift(start: string, status: string): Promise<void> {
+  await backend.sql('insert into shifts (user_id, start_time, status, site_id) values ($1, $2, $3, $4)', [
+    officer,
+    start,
+    status,
+    site,
+  ])
+}
+
+async function closeShift(end: string, zone: string | null = null): Promise<string | null> {
+  const [result] = await backend.sql<{ id: string | null }>('select close_shift($1, $2, $3) as id', [
+    officer,
+    end,
+    zone,
+  ])
+  return result?.id ?? null
+}
+
+async function timeLogs() {
+  return backend.sql(
+    `select date::text, (extract(epoch from end_time - start_time) / 3600)::int as hours, metadata
+     from time_logs where user_id = $1 order by start_time`,
+    [officer],
+  )
+}
