@@ -495,9 +495,9 @@ join people p using (n)
 join public.organizations o on right(o.id::text, 1) = p.agency::text;
 
 insert into public.scheduled_reports (
-  organization_id, name, report_type, frequency, recipients, day_of_week, created_by, site_ids, last_sent_at, send_count, created_at
+  organization_id, name, report_type, frequency, recipients, day_of_week, hour_of_day, created_by, site_ids, last_sent_at, send_count, created_at
 )
-select c.organization_id, r.name, r.type, r.frequency, array[r.recipient], 1, admin.id,
+select c.organization_id, r.name, r.type, r.frequency, array[r.recipient], 1, 16, admin.id,
   case when r.site then (select array_agg(s.id) from public.sites s where s.client_id = c.id) end,
   now() - r.sent, r.times, now() - interval '3 months'
 from (values
