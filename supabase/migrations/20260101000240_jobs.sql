@@ -11,8 +11,8 @@ declare
   organizations integer;
 begin
   -- Patrols whose phone has been silent for a day ended when it was last heard.
-  select count(public.close_shift(g.user_id, g.updated_at, null, true)) into patrols
-  from public.guards g
+  select count(*) into patrols
+  from public.guards g cross join lateral public.close_shift(g.user_id, g.updated_at, null, true)
   where g.status in ('ON_PATROL', 'INCIDENT') and g.updated_at < now() - interval '24 hours';
 
   -- The officer's banner offers more time before these 15 minutes are over.
@@ -47,8 +47,8 @@ begin
     );
   get diagnostics sessions = row_count;
 
-  select count(app.delete_old_data(o.id)) into organizations
-  from public.organizations o
+  select count(*) into organizations
+  from public.organizations o cross join lateral app.delete_old_data(o.id)
   where o.data_retention_settings @> '{"enabled": true, "auto_delete": true}'
     -- Compared as text: the record comes from the app, and one bad time must not stop the jobs of all.
     and coalesce(o.data_retention_settings ->> 'last_cleanup_at', '') collate "C"
