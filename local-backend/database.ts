@@ -1,0 +1,115 @@
+import { existsSync } from 'node:fs'
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { PGlite, type Transaction as PgTransaction } from '@electric-sql/pglite'
+import type { Caller, Database, Transaction } from './context.ts'
+import { readSnapshot } from './snapshot.ts'
+
+const PLATFORM_FILE = fileURLToPath(new URL('platform.sql', import.meta.url))
+const SUPABASE_FOLDER = fileURLToPath(new URL('../supabase', import.meta.url))
+
+export interface DatabaseOptions {
+  /** Where the data persist; null keeps them in memory. */
+  folder: string | null
+  /** Puts the demo agencies into a new database. */
+  seed: boolean
+}
+
+export async function openDatabase({ folder, seed }: DatabaseOptions): Promise<Database> {
+  const isNew = folder === null || !existsSync(join(folder, 'PG_VERSION'))
+  const postgres = isNew
+    ? await PGlite.create({ dataDir: folder ?? undefined, loadDataDir: await readSnapshot(await readSources(seed), build) })
+    : await PGlite.create({ dataDir: folder })
+  if (!isNew) await migrate(postgres)
+  return wrapDatabase(postgres)
+}
+
+interface Source {
+  name: string
+  sql: string
+}
+
+/** The SQL files of a new database in their order. */
+async function readSources(seed: boolean): Promise<Source[]> {
+  const seedFile = join(SUPABASE_FOLDER, 'seed.sql')
+  return [
+    { name: 'platform', sql: await readFile(PLATFORM_FILE, 'utf8') },
+    ...(await readMigrations()),
+    ...(seed ? [{ name: 'seed', sql: await readFile(seedFile, 'utf8') }] : []),
+  ]
+}
+
+async function readMigrations(): Promise<Source[]> {
+  const folder = join(SUPABASE_FOLDER, 'migrations')
+  const names = (await readdir(folder)).filter((name) => name.endsWith('.sql')).sort()
+  return Promise.all(names.map(async (name) => ({ name, sql: await readFile(join(folder, name), 'utf8') })))
+}
+
+async function build(sources: Source[]): Promise<File | Blob> {
+  const postgres = await PGlite.create()
+  await postgres.exec('create schema local; create table local.migrations (name text primary key)')
+  for (const source of sources) await run(postgres, source)
+  const snapshot = await postgres.dumpDataDir('none')
+  await postgres.close()
+  return snapshot
+}
+
+/** Brings a database from an earlier start up to date. */
+async function migrate(postgres: PGlite): Promise<void> {
+  const { rows } = await postgres.query<{ name: string }>('select name from local.migrations')
+  const applied = new Set(rows.map((row) => row.name))
+  for (const migration of await readMigrations()) {
+    if (!applied.has(migration.name)) await run(postgres, migration)
+  }
+}
+
+async function run(postgres: PGlite, { name, sql }: Source): Promise<void> {
+  try {
+    await postgres.exec(`begin; ${sql}\n; commit; discard temp`)
+    await postgres.query('insert into local.migrations (name) values ($1)', [name])
+  } catch (error) {
+    throw new Error(`${name}: ${(error as Error).message}`, { cause: error })
+  }
+}
+
+function wrapDatabase(postgres: PGlite): Database {
+  const listeners = new Set<() => void>()
+
+  // PGlite has one connection and runs transactions one after another.
+  async function runTransaction<T>(work: (transaction: PgTransaction) => Promise<T>): Promise<T> {
+    const result = await postgres.transaction(work)
+    for (const listener of listeners) listener()
+    return result
+  }
+
+  return {
+    transaction: (caller, run) =>
+      runTransaction(async (transaction) => {
+        await becomeCaller(transaction, caller)
+        return run(wrapTransaction(transaction))
+      }),
+    ownerTransaction: (run) => runTransaction((transaction) => run(wrapTransaction(transaction))),
+    onCommit(listener) {
+      listeners.add(listener)
+      return () => listeners.delete(listener)
+    },
+    close: () => postgres.close(),
+  }
+}
+
+async function becomeCaller(transaction: PgTransaction, { role, claims, headers }: Caller): Promise<void> {
+  await transaction.query(
+    `select set_config('request.jwt.claims', $1, true), set_config('request.headers', $2, true), set_config('role', $3, true)`,
+    [claims ? JSON.stringify(claims) : '', JSON.stringify(headers), role],
+  )
+}
+
+function wrapTransaction(transaction: PgTransaction): Transaction {
+  return {
+    async query<Row>(sql: string, parameters?: unknown[]) {
+      const { rows, affectedRows } = await transaction.query<Row>(sql, parameters)
+      return { rows, affectedRows: affectedRows ?? 0 }
+    },
+  }
+}

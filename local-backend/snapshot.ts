@@ -1,0 +1,29 @@
+import { createHash, randomUUID } from 'node:crypto'
+import { mkdir, readFile, rename, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+const FOLDER = fileURLToPath(new URL('../.local/snapshots', import.meta.url))
+
+/**
+ * A ready-made database for these SQL files. Building one takes seconds, loading it half a second, so it is
+ * kept for the day; the seeded times count back from now.
+ */
+export async function readSnapshot<Source extends { sql: string }>(
+  sources: Source[],
+  build: (sources: Source[]) => Promise<Blob>,
+): Promise<Blob> {
+  const hash = createHash('sha256').update(new Date().toDateString())
+  for (const { sql } of sources) hash.update(sql)
+  const file = join(FOLDER, `${hash.digest('hex').slice(0, 16)}.tar`)
+  const stored = await readFile(file).catch(() => null)
+  if (stored) return new Blob([new Uint8Array(stored)])
+
+  const snapshot = await build(sources)
+  await mkdir(FOLDER, { recursive: true })
+  // Several processes may build at once: each writes its own file and puts it in place whole.
+  const draft = `${file}.${randomUUID()}`
+  await writeFile(draft, Buffer.from(await snapshot.arrayBuffer()))
+  await rename(draft, file)
+  return snapshot
+}
