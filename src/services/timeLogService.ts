@@ -1,6 +1,7 @@
 import { createLogger } from '../config/logger'
 import { type TimeLog, type TimeLogPage, TimeLogStatus } from '../types/user'
 import { splitIntoBatches } from '../utils/batches'
+import { groupBy } from '../utils/groupBy'
 import { expectChange, MAX_IDS_PER_REQUEST, readAnswer, toBackendError } from './backendAnswers'
 import { requireBackendClient } from './backendClient'
 
@@ -123,7 +124,6 @@ export async function fetchRecentTimeLogsForUsers(userIds: string[]): Promise<Ma
     Math.max(ids.length * RECENT_TIME_LOGS_PER_USER, RECENT_TIME_LOG_MIN_ROWS),
     RECENT_TIME_LOG_MAX_ROWS,
   )
-  const logsByUser = new Map<string, TimeLog[]>()
   try {
     const answers = await Promise.all(
       splitIntoBatches(ids, MAX_IDS_PER_REQUEST).map((batch) =>
@@ -139,18 +139,19 @@ export async function fetchRecentTimeLogsForUsers(userIds: string[]): Promise<Ma
         ),
       ),
     )
-    for (const row of answers.flatMap((answer) => answer.rows)) {
-      logsByUser.set(row.user_id, [...(logsByUser.get(row.user_id) ?? []), mapTimeLogRow(row)])
-    }
+    const rowsByUser = groupBy(
+      answers.flatMap((answer) => answer.rows),
+      (row) => row.user_id,
+    )
+    return new Map([...rowsByUser].map(([userId, rows]) => [userId, keepNewest(rows.map(mapTimeLogRow))]))
   } catch (error) {
     logger.error('Error fetching recent time logs:', error)
     throw error
   }
-  for (const [userId, logs] of logsByUser) {
-    const newestFirst = logs.sort((a, b) => b.startTime - a.startTime)
-    logsByUser.set(userId, newestFirst.slice(0, RECENT_TIME_LOGS_PER_USER))
-  }
-  return logsByUser
+}
+
+function keepNewest(logs: TimeLog[]): TimeLog[] {
+  return logs.sort((a, b) => b.startTime - a.startTime).slice(0, RECENT_TIME_LOGS_PER_USER)
 }
 
 /** Calendar date (UTC) `days` ago. */

@@ -1,0 +1,109 @@
+import { createLogger } from '../config/logger'
+import type { ActiveGuard, GuardStatus } from '../types/guard'
+import { LogEntryType } from '../types/log'
+import { splitIntoBatches } from '../utils/batches'
+import { groupBy } from '../utils/groupBy'
+import { MAX_IDS_PER_REQUEST, readAnswer } from './backendAnswers'
+import { backendClient, requireBackendClient } from './backendClient'
+import { CACHE_CONFIG, CACHE_KEYS, cacheService } from './cacheService'
+import { ACTIVE_STATUSES } from './guardService'
+
+const logger = createLogger('GuardService')
+
+interface ActiveGuardRow {
+  user_id: string
+  status: GuardStatus
+  current_location_lat: number | null
+  current_location_lng: number | null
+  current_location_timestamp: string | null
+  battery_level: number
+  shift_start_time: string | null
+  site_name: string | null
+  organization_id: string | null
+  profiles: { name: string | null; avatar_url: string | null } | null
+}
+
+/** The officers on duty in an organisation. */
+export async function fetchActiveGuards(organizationId: string): Promise<ActiveGuard[]> {
+  const client = backendClient
+  if (!client) return []
+  if (!organizationId) {
+    logger.warn('fetchActiveGuards called without organizationId — returning empty')
+    return []
+  }
+  const fetchRows = async () => {
+    try {
+      const rows = await readAnswer<ActiveGuardRow[]>(
+        client
+          .from('guards')
+          .select('*, profiles:user_id(name, avatar_url)')
+          .in('status', ACTIVE_STATUSES)
+          .eq('organization_id', organizationId),
+      )
+      return rows.map(mapActiveGuard)
+    } catch (error) {
+      logger.error('Error fetching active guards:', error)
+      return []
+    }
+  }
+  return cacheService.getOrFetch(CACHE_KEYS.activeGuards(organizationId), fetchRows, CACHE_CONFIG.GUARD_STATUS_TTL)
+}
+
+export function invalidateActiveGuardsCache(organizationId: string): void {
+  cacheService.invalidate(CACHE_KEYS.activeGuards(organizationId))
+}
+
+/** The officers on duty with their checkpoint scans since midnight, local time. */
+export async function fetchGuardsWithStats(organizationId: string): Promise<ActiveGuard[]> {
+  const guards = await fetchActiveGuards(organizationId)
+  if (guards.length === 0) return []
+  try {
+    const scansByUser = await readScansToday(guards.map((guard) => guard.id))
+    return guards.map((guard) => ({
+      ...guard,
+      scansToday: scansByUser.get(guard.id)?.length ?? 0,
+      lastActivityTime: guard.currentLocation?.timestamp,
+    }))
+  } catch (error) {
+    logger.error('Error fetching guard scan counts:', error)
+    return guards.map((guard) => ({ ...guard, scansToday: 0 }))
+  }
+}
+
+async function readScansToday(userIds: string[]): Promise<Map<string, unknown[]>> {
+  const midnight = new Date().setHours(0, 0, 0, 0)
+  const answers = await Promise.all(
+    splitIntoBatches(userIds, MAX_IDS_PER_REQUEST).map((batch) =>
+      readAnswer<{ user_id: string }[]>(
+        requireBackendClient()
+          .from('log_entries')
+          .select('user_id')
+          .eq('type', LogEntryType.SCAN)
+          .gte('timestamp', new Date(midnight).toISOString())
+          .in('user_id', batch),
+      ),
+    ),
+  )
+  return groupBy(answers.flat(), (scan) => scan.user_id)
+}
+
+function mapActiveGuard(row: ActiveGuardRow): ActiveGuard {
+  return {
+    id: row.user_id,
+    name: row.profiles?.name ?? 'Unknown Guard',
+    status: row.status,
+    // 0 is written for "no position".
+    currentLocation: row.current_location_lat
+      ? {
+          lat: row.current_location_lat,
+          lng: row.current_location_lng ?? 0,
+          timestamp: row.current_location_timestamp ? Date.parse(row.current_location_timestamp) : Date.now(),
+        }
+      : undefined,
+    batteryLevel: row.battery_level,
+    shiftStartTime: row.shift_start_time ? Date.parse(row.shift_start_time) : undefined,
+    assignedRoute: row.site_name ?? 'Unknown Site',
+    profileImage: row.profiles?.avatar_url ?? undefined,
+    organizationId: row.organization_id ?? undefined,
+  }
+}

@@ -1,0 +1,179 @@
+import { createLogger } from '../config/logger'
+import { type ActivePatrol, GuardStatus, type PatrolStartResult } from '../types/guard'
+import { UserRole } from '../types/user'
+import { getErrorMessage, isAuthError } from '../utils/errors'
+import { readAnswer, toBackendError } from './backendAnswers'
+import { requireBackendClient } from './backendClient'
+import { readCheckpoints } from './checkpointService'
+import { mapSiteRow, type SiteRow } from './siteRows'
+
+const logger = createLogger('GuardService')
+
+const UNIQUE_VIOLATION = '23505'
+
+/** `INCIDENT` counts as on patrol wherever patrols are read or ended. */
+export const ACTIVE_STATUSES = [GuardStatus.ON_PATROL, GuardStatus.INCIDENT]
+
+interface StatusRow {
+  status: GuardStatus
+  site_name: string | null
+  shift_start_time: string
+  sites: SiteRow | null
+}
+
+/** Marks the officer as on patrol; an officer has at most one patrol, an administrator's start replaces an earlier one. */
+export async function startPatrol(
+  userId: string,
+  siteId: string,
+  siteName: string,
+  role: UserRole,
+  organizationId?: string,
+): Promise<PatrolStartResult> {
+  const client = requireBackendClient()
+  const startTime = Date.now()
+  const row = {
+    user_id: userId,
+    status: GuardStatus.ON_PATROL,
+    shift_start_time: new Date(startTime).toISOString(),
+    site_id: siteId,
+    site_name: siteName,
+    updated_at: markInstant(startTime),
+    ...(organizationId && { organization_id: organizationId }),
+  }
+  try {
+    if (role === UserRole.ADMIN) {
+      await readAnswer(client.from('guards').upsert(row, { onConflict: 'user_id' }))
+      return { success: true, startTime }
+    }
+    const current = await readAnswer<StatusRow | null>(
+      inOrganization(
+        client.from('guards').select('status, site_name, sites:site_id(name)').eq('user_id', userId),
+        organizationId,
+      ).maybeSingle(),
+    )
+    if (current?.status === GuardStatus.ON_PATROL) {
+      const site = current.sites?.name ?? current.site_name ?? 'Unknown Site'
+      return { success: false, error: `Active patrol already exists at ${site}. Please end that patrol first.` }
+    }
+    if (await claimPatrol(row, current !== null, organizationId)) return { success: true, startTime }
+    return { success: false, error: 'Another patrol was started. Please refresh and try again.' }
+  } catch (error) {
+    logger.error('Error starting patrol:', error)
+    return {
+      success: false,
+      error: getErrorMessage(error, 'Failed to start patrol'),
+      authError: isAuthError(error),
+    }
+  }
+}
+
+/** Succeeds as well when there is no active patrol to end. */
+export async function endPatrol(userId: string, organizationId?: string): Promise<void> {
+  const client = requireBackendClient()
+  try {
+    await readAnswer(
+      inOrganization(
+        client.from('guards').update(offDutyValues()).eq('user_id', userId).in('status', ACTIVE_STATUSES),
+        organizationId,
+      ),
+    )
+  } catch (error) {
+    logger.error('Failed to end patrol:', error)
+    throw error
+  }
+}
+
+/** Ends another officer's shift through the server, now or at `endTime` (ms). */
+export async function endPatrolAsAdmin(
+  targetUserId: string,
+  organizationId: string | null,
+  endTime?: number,
+): Promise<void> {
+  const client = requireBackendClient()
+  try {
+    const { data, error } = await client.functions.invoke<{ error?: string }>('end-shift', {
+      body: { organizationId, targetUserId, shiftEndTime: endTime },
+    })
+    if (error) throw new Error(getErrorMessage(error, 'Failed to end patrol'))
+    if (data?.error) throw new Error(data.error)
+  } catch (error) {
+    logger.error('Failed to end patrol as admin:', error)
+    throw error
+  }
+}
+
+/**
+ * The officer's running patrol, or null when there is none. A patrol whose site cannot be read is a failure:
+ * taken for "no patrol", it would end on the officer's phone.
+ */
+export async function getActivePatrol(userId: string, organizationId?: string): Promise<ActivePatrol | null> {
+  const client = requireBackendClient()
+  try {
+    const current = await readAnswer<StatusRow | null>(
+      inOrganization(
+        client
+          .from('guards')
+          .select('shift_start_time, sites:site_id(*)')
+          .eq('user_id', userId)
+          .in('status', ACTIVE_STATUSES),
+        organizationId,
+      ).maybeSingle(),
+    )
+    if (!current) return null
+    if (!current.sites) throw new Error('Active patrol exists but site data could not be loaded')
+    const site = { ...mapSiteRow(current.sites, []), checkpoints: await readCheckpoints(current.sites.id) }
+    return { site, startTime: Date.parse(current.shift_start_time) }
+  } catch (error) {
+    logger.error('Error fetching active patrol:', error)
+    throw error
+  }
+}
+
+export function offDutyValues() {
+  return {
+    status: GuardStatus.OFF_DUTY,
+    shift_start_time: null,
+    site_id: null,
+    site_name: null,
+    updated_at: new Date().toISOString(),
+  }
+}
+
+/** Old status rows may lack their organisation. */
+function inOrganization<Query extends { or(filters: string): Query }>(query: Query, organizationId?: string): Query {
+  return organizationId ? query.or(`organization_id.eq.${organizationId},organization_id.is.null`) : query
+}
+
+/** Writes the start unless another device was faster. */
+async function claimPatrol(
+  row: { user_id: string; updated_at: string },
+  hasStatusRow: boolean,
+  organizationId?: string,
+): Promise<boolean> {
+  const client = requireBackendClient()
+  const { data, error, status } = await (hasStatusRow
+    ? inOrganization(
+        client.from('guards').update(row).eq('user_id', row.user_id).neq('status', GuardStatus.ON_PATROL),
+        organizationId,
+      ).select('user_id')
+    : client.from('guards').insert(row).select('user_id'))
+  if (!error && data.length > 0) return true
+
+  const isAnswerLost = status === 0
+  if (error && !isAnswerLost && error.code !== UNIQUE_VIOLATION) throw toBackendError(error, status)
+  // A browser repeats a request whose connection broke, so the start in the way may be this very one.
+  const own = await readAnswer<unknown[]>(
+    client.from('guards').select('user_id').eq('user_id', row.user_id).eq('updated_at', row.updated_at),
+  )
+  if (own.length > 0) return true
+  if (error && isAnswerLost) throw toBackendError(error, status)
+  return false
+}
+
+let lastMark = Math.floor(Math.random() * 1000)
+
+/** Two starts may fall into one millisecond: the microseconds tell them apart. */
+function markInstant(time: number): string {
+  lastMark = (lastMark + 1) % 1000
+  return new Date(time).toISOString().replace('Z', `${String(lastMark).padStart(3, '0')}Z`)
+}

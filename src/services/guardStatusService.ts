@@ -1,0 +1,94 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { createLogger } from '../config/logger'
+import type { GuardStatusUpdateResult } from '../types/guard'
+import type { GeoPoint } from '../types/site'
+import { getErrorMessage, isAuthError } from '../utils/errors'
+import { wait } from '../utils/wait'
+import { type BackendError, expectChange } from './backendAnswers'
+import { backendClient } from './backendClient'
+
+const logger = createLogger('GuardService')
+
+const GUARD_STATUS_THROTTLE_MS = 30_000
+const MAX_RETRIES = 2
+
+type StatusUpdate = [userId: string, location: GeoPoint | null | undefined, batteryLevel: number]
+
+let lastGuardStatusWriteAt = 0
+let pendingGuardStatus: StatusUpdate | null = null
+
+/**
+ * Reports that the officer is alive, with position and battery. One write each half minute: in between only the
+ * newest report waits, and counts as done.
+ */
+export async function updateGuardStatus(...update: StatusUpdate): Promise<GuardStatusUpdateResult> {
+  if (!backendClient) return { success: false, error: 'The backend is not configured' }
+  const sinceLastWriteMs = Date.now() - lastGuardStatusWriteAt
+  if (sinceLastWriteMs < GUARD_STATUS_THROTTLE_MS) {
+    deferUpdate(update, GUARD_STATUS_THROTTLE_MS - sinceLastWriteMs)
+    return { success: true, retriedCount: 0 }
+  }
+  const sessionError = await findSessionError()
+  if (sessionError) return { success: false, error: sessionError, authError: true }
+  return writeStatus(backendClient, update)
+}
+
+/** Why there is no session to write with, or null when there is one. */
+export async function findSessionError(): Promise<string | null> {
+  try {
+    const answer = await backendClient?.auth.getSession()
+    return answer?.data.session && !answer.error ? null : 'No active session'
+  } catch {
+    return 'Session check failed'
+  }
+}
+
+function deferUpdate(update: StatusUpdate, delayMs: number): void {
+  if (!pendingGuardStatus) setTimeout(writePending, delayMs)
+  pendingGuardStatus = update
+}
+
+function writePending(): void {
+  const pending = pendingGuardStatus
+  pendingGuardStatus = null
+  if (pending) void updateGuardStatus(...pending)
+}
+
+async function writeStatus(
+  client: SupabaseClient,
+  [userId, location, batteryLevel]: StatusUpdate,
+): Promise<GuardStatusUpdateResult> {
+  const values = {
+    battery_level: batteryLevel,
+    updated_at: new Date().toISOString(),
+    ...(location && {
+      current_location_lat: location.lat,
+      current_location_lng: location.lng,
+      current_location_timestamp: new Date(location.timestamp).toISOString(),
+    }),
+  }
+  for (let attempt = 0; ; attempt++) {
+    try {
+      await expectChange(client.from('guards').update(values, { count: 'exact' }).eq('user_id', userId))
+      lastGuardStatusWriteAt = Date.now()
+      return { success: true, retriedCount: attempt }
+    } catch (error) {
+      const isAnswerLost = (error as BackendError).status === 0
+      if (isAnswerLost && attempt < MAX_RETRIES) {
+        await wait(1000 * 2 ** attempt)
+        continue
+      }
+      const authError = isAuthError(error)
+      logger.error(
+        authError ? 'Guard status update rejected due to auth/session error:' : 'Error updating guard status:',
+        error,
+      )
+      return {
+        success: false,
+        error: getErrorMessage(error) || (authError ? 'Authentication required' : 'Network error'),
+        retriedCount: attempt,
+        authError,
+      }
+    }
+  }
+}

@@ -1,0 +1,201 @@
+import { createLogger } from '../config/logger'
+import { LogAudience, type LogEntry, LogEntryType } from '../types/log'
+import { ShiftEventType } from '../types/shift'
+import type { GeoPoint } from '../types/site'
+import { validateRequiredText } from '../utils/validation'
+import { expectChange, ONCE_BY_ID, readAnswer } from './backendAnswers'
+import { backendClient, requireBackendClient } from './backendClient'
+import { areLogWritesSuspended, isLogSchemaMismatch, suspendLogWrites } from './logWriteSuspension'
+import { queueLogOffline } from './offlineLogService'
+import { createShiftEvent } from './shiftService'
+
+const logger = createLogger('LogService')
+
+const MAX_CONTENT_LENGTH = 50_000
+
+export interface LogWriteOptions {
+  /** A failed write goes to the offline queue; default true. */
+  queueOnFailure?: boolean
+  /** The failure is raised to the caller instead; default false. */
+  throwOnFailure?: boolean
+  organizationId?: string
+  /** When it happened (ms), for replays; live writes omit it. */
+  occurredAt?: number
+}
+
+export interface ScanWriteOptions extends LogWriteOptions {
+  /** The entry's text, for a scan that must not read "Verified". */
+  content?: string
+}
+
+interface NewEntry extends Omit<LogEntry, 'location' | 'audience'> {
+  userId: string
+  siteId: string | null
+  location: GeoPoint | null
+  audience: LogAudience
+  organizationId?: string
+}
+
+const AUDIENCE_BY_TYPE: Record<LogEntryType, LogAudience> = {
+  CHAT: LogAudience.OFFICER,
+  SCAN: LogAudience.ADMIN,
+  INCIDENT: LogAudience.BOTH,
+  SYSTEM: LogAudience.ADMIN,
+  ALERT: LogAudience.BOTH,
+  IMAGE: LogAudience.OFFICER,
+  ANALYSIS: LogAudience.OFFICER,
+  OBSERVATION: LogAudience.BOTH,
+  PATROL_SUMMARY: LogAudience.BOTH,
+}
+
+export function getDefaultLogAudience(type: LogEntryType): LogAudience {
+  return AUDIENCE_BY_TYPE[type] ?? LogAudience.BOTH
+}
+
+/** Writes one timeline entry; a second write of the same entry id changes nothing. */
+export async function createLogEntry(
+  userId: string,
+  siteId: string | null | undefined,
+  type: LogEntryType,
+  content: string,
+  location: GeoPoint | null | undefined,
+  metadata?: Record<string, unknown>,
+  entryId?: string,
+  audience?: LogAudience,
+  options: LogWriteOptions = {},
+): Promise<void> {
+  if (!backendClient) return
+  validateRequiredText(content, 'Log content', MAX_CONTENT_LENGTH)
+  await writeEntry(
+    {
+      id: entryId ?? crypto.randomUUID(),
+      userId,
+      siteId: siteId ?? null,
+      type,
+      content,
+      location: location ?? null,
+      metadata,
+      timestamp: pastTime(options.occurredAt),
+      audience: audience ?? getDefaultLogAudience(type),
+      organizationId: options.organizationId,
+    },
+    options,
+  )
+}
+
+/** Writes a checkpoint scan to the timeline and, within a recorded shift, to the shift's events. */
+export async function logScanEvent(
+  userId: string,
+  checkpointId: string,
+  siteId: string | null | undefined,
+  checkpointName: string,
+  location: GeoPoint | null | undefined,
+  metadata?: Record<string, unknown>,
+  shiftId?: string | null,
+  organizationId?: string,
+  options: ScanWriteOptions = {},
+  entryId?: string,
+): Promise<void> {
+  requireBackendClient()
+  const timestamp = pastTime(options.occurredAt)
+  const content = options.content ?? `Verified Checkpoint: ${checkpointName}`
+  const checkpoint = { checkpointId, checkpointName }
+  const isWritten = await writeEntry(
+    {
+      id: entryId ?? crypto.randomUUID(),
+      userId,
+      siteId: siteId ?? null,
+      type: LogEntryType.SCAN,
+      content,
+      location: location ?? null,
+      metadata: metadata ?? { ...checkpoint, scannedAt: timestamp },
+      timestamp,
+      audience: LogAudience.ADMIN,
+      organizationId,
+    },
+    options,
+    checkpoint,
+  )
+  if (!isWritten || !shiftId || !organizationId) return
+  createShiftEvent(shiftId, organizationId, ShiftEventType.SCAN, content, location, {
+    ...checkpoint,
+    scannedAt: timestamp,
+    ...metadata,
+  }).catch((error) => logger.error('Failed to create SCAN shift event:', error))
+}
+
+export async function updateLogEntryContent(entryId: string, content: string): Promise<void> {
+  if (!backendClient) return
+  try {
+    await expectChange(backendClient.from('log_entries').update({ content }, { count: 'exact' }).eq('id', entryId))
+  } catch (error) {
+    logger.error('Failed to update log entry content', entryId, error)
+    throw error
+  }
+}
+
+export async function deleteLogEntry(entryId: string): Promise<void> {
+  if (!backendClient) return
+  try {
+    await expectChange(backendClient.from('log_entries').delete({ count: 'exact' }).eq('id', entryId))
+  } catch (error) {
+    logger.error('Failed to delete log entry', entryId, error)
+    throw error
+  }
+}
+
+/** A device clock that was set back since must not put the past into the future. */
+function pastTime(occurredAt = Date.now()): number {
+  return Math.min(occurredAt, Date.now())
+}
+
+/** True when the entry reached the backend; else it was queued, raised or dropped as the options say. */
+async function writeEntry(
+  entry: NewEntry,
+  { queueOnFailure = true, throwOnFailure = false }: LogWriteOptions,
+  queuedMetadata?: Record<string, unknown>,
+): Promise<boolean> {
+  try {
+    if (areLogWritesSuspended()) throw new Error('Remote log writes are temporarily disabled')
+    await readAnswer(requireBackendClient().from('log_entries').upsert(toRow(entry), ONCE_BY_ID))
+    return true
+  } catch (error) {
+    logger.error(`Failed to write ${entry.type} log entry:`, error)
+    if (isLogSchemaMismatch(error)) suspendLogWrites()
+    if (throwOnFailure) throw error
+  }
+  if (!queueOnFailure) {
+    logger.warn(`${entry.type} log entry not queued (queueOnFailure=false)`)
+    return false
+  }
+  logger.info(`Queuing ${entry.type} log for offline sync`)
+  const { id, timestamp, type, content, audience, userId, siteId } = entry
+  queueLogOffline({
+    id,
+    timestamp,
+    type,
+    content,
+    audience,
+    location: entry.location ?? undefined,
+    metadata: { ...entry.metadata, userId, siteId, ...queuedMetadata },
+  })
+  return false
+}
+
+function toRow({ location, metadata, ...entry }: NewEntry) {
+  return {
+    id: entry.id,
+    user_id: entry.userId,
+    site_id: entry.siteId,
+    type: entry.type,
+    content: entry.content,
+    location_lat: location?.lat ?? null,
+    location_lng: location?.lng ?? null,
+    location_timestamp: location?.timestamp ? new Date(location.timestamp).toISOString() : null,
+    timestamp: new Date(entry.timestamp).toISOString(),
+    metadata: metadata ?? null,
+    audience: entry.audience,
+    ...(entry.organizationId && { organization_id: entry.organizationId }),
+    ...(entry.type === LogEntryType.INCIDENT && metadata?.severity ? { severity: metadata.severity } : {}),
+  }
+}

@@ -1,0 +1,21 @@
+import { backend, DEMO_PEOPLE, type DemoPerson } from './backend'
+
+/** The first row of a statement that must give one. */
+export async function readRow<Row = Record<string, unknown>>(sql: string, parameters?: unknown[]): Promise<Row> {
+  const [row] = await backend.sql<Row>(sql, parameters)
+  if (!row) throw new Error(`No row: ${sql}`)
+  return row
+}
+
+export function findPerson(person: DemoPerson): Promise<{ id: string; organizationId: string }> {
+  return readRow('select id, organization_id as "organizationId" from profiles where email = $1', [DEMO_PEOPLE[person]])
+}
+
+/** Resolves to the new site's id. */
+export async function addSite(organizationId: string, name: string): Promise<string> {
+  const site = await readRow<{ id: string }>(
+    'insert into sites (organization_id, name, is_indoor_site) values ($1, $2, true) returning id',
+    [organizationId, name],
+  )
+  return site.id
+}
