@@ -19,7 +19,10 @@ export interface DatabaseOptions {
 export async function openDatabase({ folder, seed }: DatabaseOptions): Promise<Database> {
   const isNew = folder === null || !existsSync(join(folder, 'PG_VERSION'))
   const postgres = isNew
-    ? await PGlite.create({ dataDir: folder ?? undefined, loadDataDir: await readSnapshot(await readSources(seed), build) })
+    ? await PGlite.create({
+        dataDir: folder ?? undefined,
+        loadDataDir: await readSnapshot(await readSources(seed), build),
+      })
     : await PGlite.create({ dataDir: folder })
   if (!isNew) await migrate(postgres)
   return wrapDatabase(postgres)
