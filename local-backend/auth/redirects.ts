@@ -5,7 +5,7 @@ const LOCAL_HOSTS = ['localhost', '127.0.0.1']
 
 /** Where a sign-in may return to; anything else leads to the app's own sign-in page. */
 export function chooseRedirect(context: BackendContext, wanted: string | null): URL {
-  const signInPage = new URL('/login', context.settings.APP_URL ?? 'http://localhost:5173')
+  const signInPage = new URL('/login', context.settings.APP_URL)
   if (!wanted || !URL.canParse(wanted)) return signInPage
   const url = new URL(wanted)
   const isNative = `${url.protocol}//${url.host}${url.pathname}` === NATIVE_CALLBACK

@@ -1,16 +1,16 @@
 import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { fileURLToPath } from 'node:url'
 import { tsImport } from 'tsx/esm/api'
 import { WebSocket } from 'ws'
 import type { BackendContext } from '../context.ts'
 
 type FunctionHandler = (request: Request) => Response | Promise<Response>
 
-const FOLDER = fileURLToPath(new URL('../../supabase/functions', import.meta.url))
-
 /** Finds the handler of a function: loaded at its first call and again when its own or a shared file has changed. */
-export function createFunctionLoader(context: BackendContext): (name: string) => Promise<FunctionHandler | null> {
+export function createFunctionLoader(
+  context: BackendContext,
+  folder: string,
+): (name: string) => Promise<FunctionHandler | null> {
   const loaded = new Map<string, { changedAt: number; handler: FunctionHandler }>()
   let served: FunctionHandler | null = null
   let lastLoad: Promise<unknown> = Promise.resolve()
@@ -19,15 +19,15 @@ export function createFunctionLoader(context: BackendContext): (name: string) =>
   })
 
   async function load(name: string): Promise<FunctionHandler | null> {
-    const ownChange = await readLastChange(name)
+    const ownChange = await readLastChange(join(folder, name))
     if (ownChange === null) return null
-    const changedAt = Math.max(ownChange, (await readLastChange('_shared')) ?? 0)
+    const changedAt = Math.max(ownChange, (await readLastChange(join(folder, '_shared'))) ?? 0)
     const known = loaded.get(name)
     if (known?.changedAt === changedAt) return known.handler
 
     served = null
     // Each import gets fresh copies of the shared files too.
-    await tsImport(join(FOLDER, name, 'index.ts'), import.meta.url)
+    await tsImport(join(folder, name, 'index.ts'), import.meta.url)
     if (!served) throw new Error('The file never calls Deno.serve')
     loaded.set(name, { changedAt, handler: served })
     return served
@@ -56,12 +56,13 @@ function provideRuntime(context: BackendContext, serve: (handler: FunctionHandle
     }
   }
   Object.assign(globalThis, { Deno: { serve, env: { get } } })
+  // Work that a function leaves running may still fail; the server must outlive it.
+  process.on('unhandledRejection', (error) => console.error('Unhandled rejection:', error))
   // The client library looks for a socket at creation; Node 20 has none of its own.
   globalThis.WebSocket ??= WebSocket as never
 }
 
-async function readLastChange(name: string): Promise<number | null> {
-  const folder = join(FOLDER, name)
+async function readLastChange(folder: string): Promise<number | null> {
   const files = await readdir(folder).catch(() => null)
   if (!files) return null
   const times = await Promise.all(files.map(async (file) => (await stat(join(folder, file))).mtimeMs))
