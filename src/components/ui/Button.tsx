@@ -1,0 +1,76 @@
+import { LoaderCircle } from 'lucide-react'
+import type { ComponentProps, MouseEvent } from 'react'
+import { classNames } from '../../utils/classNames'
+import { BUTTON_LOOKS, BUTTON_SIZES, type ButtonSize, type ButtonVariant, ICON_BUTTON_SIZES } from './buttonLooks'
+import type { Icon } from './icon'
+
+interface SharedProps {
+  variant?: ButtonVariant
+  size?: ButtonSize
+  /** Turns a wheel and takes no further press. */
+  isBusy?: boolean
+}
+
+interface ButtonProps extends ComponentProps<'button'>, SharedProps {
+  icon?: Icon
+}
+
+export function Button({
+  variant = 'secondary',
+  size = 'md',
+  isBusy = false,
+  icon,
+  className,
+  children,
+  ...others
+}: ButtonProps) {
+  const LeadingIcon = isBusy ? LoaderCircle : icon
+  return (
+    <button
+      type="button"
+      {...others}
+      {...(isBusy && BUSY)}
+      className={classNames(BUTTON_LOOKS[variant], BUTTON_SIZES[size], className)}
+    >
+      {LeadingIcon && <LeadingIcon className={classNames('size-4 shrink-0', isBusy && 'animate-spin')} />}
+      {children}
+    </button>
+  )
+}
+
+interface IconButtonProps extends Omit<ComponentProps<'button'>, 'children' | 'aria-label'>, SharedProps {
+  icon: Icon
+  /** What the button does, for people who do not see the icon. */
+  label: string
+}
+
+export function IconButton({
+  variant = 'ghost',
+  size = 'md',
+  isBusy = false,
+  icon,
+  label,
+  className,
+  ...others
+}: IconButtonProps) {
+  const ShownIcon = isBusy ? LoaderCircle : icon
+  return (
+    <button
+      type="button"
+      title={label}
+      {...others}
+      {...(isBusy && BUSY)}
+      aria-label={label}
+      className={classNames(BUTTON_LOOKS[variant], ICON_BUTTON_SIZES[size], className)}
+    >
+      <ShownIcon className={classNames('size-5', isBusy && 'animate-spin')} />
+    </button>
+  )
+}
+
+/** Not `disabled`, which would take the focus away from the person who pressed it. */
+const BUSY = {
+  'aria-disabled': true,
+  'aria-busy': true,
+  onClick: (event: MouseEvent) => event.preventDefault(),
+}

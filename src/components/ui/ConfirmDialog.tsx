@@ -1,0 +1,77 @@
+import { type ReactNode, useState } from 'react'
+import { describeFailure } from '../../utils/describeFailure'
+import { Button } from './Button'
+import { Dialog } from './Dialog'
+import { Notice } from './Notice'
+
+interface ConfirmDialogProps {
+  isOpen?: boolean
+  title: string
+  /** What will happen, and whether it can be undone. */
+  children: ReactNode
+  confirmLabel: string
+  cancelLabel?: string
+  isDestructive?: boolean
+  /** The dialog waits for it, closes when it succeeds, and shows its failure. */
+  onConfirm: () => Promise<unknown>
+  onClose: () => void
+}
+
+export function ConfirmDialog({
+  isOpen,
+  title,
+  children,
+  confirmLabel,
+  cancelLabel = 'Cancel',
+  isDestructive = false,
+  onConfirm,
+  onClose,
+}: ConfirmDialogProps) {
+  const [isBusy, setIsBusy] = useState(false)
+  const [failure, setFailure] = useState<string | null>(null)
+
+  async function confirm() {
+    setIsBusy(true)
+    setFailure(null)
+    try {
+      await onConfirm()
+      onClose()
+    } catch (error) {
+      setFailure(describeFailure(error, { title }).message)
+    } finally {
+      setIsBusy(false)
+    }
+  }
+
+  function close() {
+    setFailure(null)
+    onClose()
+  }
+
+  return (
+    <Dialog
+      isOpen={isOpen}
+      size="sm"
+      title={title}
+      onClose={close}
+      isLocked={isBusy}
+      footer={
+        <>
+          <Button variant="ghost" disabled={isBusy} onClick={close}>
+            {cancelLabel}
+          </Button>
+          <Button variant={isDestructive ? 'destructive' : 'primary'} isBusy={isBusy} onClick={() => void confirm()}>
+            {confirmLabel}
+          </Button>
+        </>
+      }
+    >
+      <div className="text-sm text-muted-foreground">{children}</div>
+      {failure && (
+        <Notice tone="destructive" className="mt-4">
+          {failure}
+        </Notice>
+      )}
+    </Dialog>
+  )
+}

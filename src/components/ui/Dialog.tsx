@@ -1,0 +1,41 @@
+import { classNames } from '../../utils/classNames'
+import { Modal, type ModalProps } from './Modal'
+import { MODAL_STYLES } from './modalStyles'
+import { MODAL_MOTION, PANEL_MOTION } from './motionPresets'
+
+const WIDTHS = { sm: 'max-w-md', md: 'max-w-xl', lg: 'max-w-3xl', xl: 'max-w-5xl' }
+
+interface DialogProps extends ModalProps {
+  size?: keyof typeof WIDTHS
+}
+
+/**
+ * A dialog in the middle of the screen. Its content lives only while it is open, so its state starts fresh.
+ *
+ *   {editedSite && <SiteDialog site={editedSite} onClose={() => setEditedSite(null)} />}
+ */
+export function Dialog({ size = 'md', ...modal }: DialogProps) {
+  return (
+    <Modal
+      {...modal}
+      surface={{
+        motion: MODAL_MOTION,
+        frame:
+          'items-center justify-center p-4 pt-[max(1rem,var(--spacing-safe-top))] pb-[max(1rem,var(--spacing-safe-bottom))]',
+        look: classNames(
+          'max-h-full w-full overflow-hidden',
+          MODAL_STYLES.MODAL_BORDER,
+          MODAL_STYLES.MODAL_BORDER_RADIUS,
+          WIDTHS[size],
+        ),
+      }}
+    />
+  )
+}
+
+/** Takes the whole screen: camera, scanner, live map. */
+export function FullScreenPanel(modal: ModalProps) {
+  return (
+    <Modal {...modal} surface={{ motion: PANEL_MOTION, frame: '', look: 'size-full pt-safe-top pb-safe-bottom' }} />
+  )
+}

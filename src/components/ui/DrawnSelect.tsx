@@ -1,0 +1,129 @@
+import { Check, ChevronDown } from 'lucide-react'
+import { AnimatePresence } from 'motion/react'
+import { type ComponentProps, type Ref, useEffect, useId, useImperativeHandle, useRef } from 'react'
+import { classNames } from '../../utils/classNames'
+import { MotionDiv } from './MotionDiv'
+import type { SelectOption } from './selectOptions'
+import { useDropDirection } from './useDropDirection'
+import { useSelectionList } from './useSelectionList'
+
+interface DrawnSelectProps<Value extends string> {
+  options: SelectOption<Value>[]
+  selected: SelectOption<Value> | undefined
+  placeholder: string
+  dropDirection?: 'top' | 'bottom'
+  onSelect: (value: Value) => void
+  triggerAttributes: ComponentProps<'button'>
+  triggerRef?: Ref<HTMLButtonElement>
+  triggerLook: string
+}
+
+export function DrawnSelect<Value extends string>({
+  options,
+  selected,
+  placeholder,
+  dropDirection,
+  onSelect,
+  triggerAttributes,
+  triggerRef,
+  triggerLook,
+}: DrawnSelectProps<Value>) {
+  const listId = useId()
+  const root = useRef<HTMLDivElement>(null)
+  const trigger = useRef<HTMLButtonElement>(null)
+  const activeRow = useRef<HTMLDivElement>(null)
+  const { isOpen, activeIndex, setActiveIndex, toggle, close, choose, handleKey } = useSelectionList({
+    options,
+    selected,
+    onSelect,
+  })
+  const direction = useDropDirection(trigger, isOpen, dropDirection)
+  useImperativeHandle(triggerRef, () => trigger.current as HTMLButtonElement)
+
+  useEffect(() => {
+    function closeFromOutside(event: MouseEvent) {
+      if (!root.current?.contains(event.target as Node)) close()
+    }
+    document.addEventListener('mousedown', closeFromOutside)
+    return () => document.removeEventListener('mousedown', closeFromOutside)
+  }, [close])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the reference points at the row of activeIndex.
+  useEffect(() => {
+    if (isOpen) activeRow.current?.scrollIntoView?.({ block: 'nearest' })
+  }, [isOpen, activeIndex])
+
+  const rowId = (index: number) => `${listId}-${index}`
+  const slide = direction === 'top' ? 8 : -8
+  return (
+    <div ref={root}>
+      <button
+        {...triggerAttributes}
+        ref={trigger}
+        type="button"
+        role="combobox"
+        aria-haspopup="listbox"
+        aria-expanded={isOpen}
+        aria-controls={isOpen ? listId : undefined}
+        aria-activedescendant={isOpen && activeIndex >= 0 ? rowId(activeIndex) : undefined}
+        onClick={toggle}
+        onKeyDown={handleKey}
+        className={classNames(triggerLook, 'flex items-center gap-2 text-left')}
+      >
+        <span
+          className={classNames('min-w-0 flex-1 truncate font-bold uppercase', !selected && 'text-muted-foreground')}
+        >
+          {selected ? selected.label : placeholder}
+        </span>
+        <ChevronDown
+          className={classNames('size-4 shrink-0 text-muted-foreground transition-transform', isOpen && 'rotate-180')}
+        />
+      </button>
+      <AnimatePresence>
+        {isOpen && (
+          <MotionDiv
+            key="list"
+            id={listId}
+            role="listbox"
+            aria-label={placeholder}
+            initial={{ opacity: 0, scale: 0.98, y: slide }}
+            animate={{ opacity: 1, scale: 1, y: 0 }}
+            exit={{ opacity: 0, scale: 0.98, y: slide }}
+            transition={{ duration: 0.2 }}
+            className={classNames(
+              'absolute left-0 z-drawer max-h-75 w-full min-w-30 overflow-y-auto rounded-xl border bg-raised p-1 shadow-raised',
+              direction === 'top' ? 'bottom-full mb-2 origin-bottom' : 'top-full mt-2 origin-top',
+            )}
+          >
+            {options.length === 0 && <p className="px-3 py-2.5 text-sm text-muted-foreground">No telemetry data</p>}
+            {options.map((option, index) => (
+              // The keyboard moves through the list from the trigger, which keeps the focus.
+              // biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/useFocusableInteractive: see above
+              <div
+                key={option.value}
+                id={rowId(index)}
+                ref={index === activeIndex ? activeRow : undefined}
+                role="option"
+                aria-selected={option === selected}
+                aria-disabled={option.disabled}
+                onPointerMove={() => !option.disabled && setActiveIndex(index)}
+                onMouseDown={(event) => event.preventDefault()}
+                onClick={() => choose(index)}
+                className={classNames(
+                  'flex min-h-10 items-center gap-2 rounded-lg px-3 text-sm',
+                  option.disabled ? 'cursor-not-allowed opacity-30' : 'cursor-pointer',
+                  option === selected && 'bg-primary/10 font-semibold text-primary',
+                  index === activeIndex && option !== selected && 'bg-foreground/5',
+                  index === activeIndex && option === selected && 'bg-primary/15',
+                )}
+              >
+                <span className="min-w-0 flex-1 truncate">{option.label}</span>
+                {option === selected && <Check className="size-4 shrink-0" />}
+              </div>
+            ))}
+          </MotionDiv>
+        )}
+      </AnimatePresence>
+    </div>
+  )
+}

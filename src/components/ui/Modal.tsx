@@ -1,0 +1,121 @@
+import { X } from 'lucide-react'
+import { AnimatePresence } from 'motion/react'
+import * as Primitive from 'radix-ui/dialog'
+import { type ReactNode, useState } from 'react'
+import { classNames } from '../../utils/classNames'
+import { IconButton } from './Button'
+import { MotionDiv } from './MotionDiv'
+import { MODAL_STYLES } from './modalStyles'
+import { FADE_MOTION, type MotionPreset } from './motionPresets'
+
+export interface ModalProps {
+  /** Left out where the dialog is drawn only while it is open; with it, the dialog also has its way out. */
+  isOpen?: boolean
+  onClose: () => void
+  title: string
+  description?: ReactNode
+  children?: ReactNode
+  /** Buttons under the content. */
+  footer?: ReactNode
+  /** While something runs that must not be left, nothing closes the dialog. */
+  isLocked?: boolean
+  className?: string
+}
+
+interface ModalSurface {
+  motion: MotionPreset
+  /** Places the surface on the screen. */
+  frame: string
+  look: string
+  grabBar?: ReactNode
+}
+
+type ModalContentProps = Omit<ModalProps, 'isOpen'> & { surface: ModalSurface }
+
+/** What dialogs, sheets and panels share: layer, backdrop, focus kept inside and given back, header and footer. */
+export function Modal({ isOpen = true, ...content }: ModalProps & { surface: ModalSurface }) {
+  return (
+    <Primitive.Root open={isOpen} onOpenChange={(open) => !open && content.onClose()}>
+      <AnimatePresence>
+        {isOpen && (
+          <Primitive.Portal key="modal" forceMount>
+            <Primitive.Overlay forceMount asChild>
+              <MotionDiv
+                {...FADE_MOTION}
+                className={classNames('fixed inset-0', MODAL_STYLES.MODAL_Z_INDEX, MODAL_STYLES.MODAL_BACKDROP)}
+              />
+            </Primitive.Overlay>
+            <ModalContent {...content} />
+          </Primitive.Portal>
+        )}
+      </AnimatePresence>
+    </Primitive.Root>
+  )
+}
+
+function ModalContent(props: ModalContentProps) {
+  const { surface, title, description, children, footer, isLocked = false, className, onClose } = props
+  // Read before any field in here takes the focus.
+  const [opener] = useState(() => document.activeElement)
+
+  return (
+    <div className={classNames('pointer-events-none fixed inset-0 flex', MODAL_STYLES.MODAL_Z_INDEX, surface.frame)}>
+      <Primitive.Content
+        forceMount
+        asChild
+        {...(!description && { 'aria-describedby': undefined })}
+        onOpenAutoFocus={focusDialogItself}
+        onCloseAutoFocus={(event) => {
+          event.preventDefault()
+          if (opener instanceof HTMLElement) opener.focus()
+        }}
+        onEscapeKeyDown={(event) => (isLocked || isOpenList(event.target)) && event.preventDefault()}
+        onInteractOutside={(event) => (isLocked || isInAlert(event.target)) && event.preventDefault()}
+      >
+        <MotionDiv
+          {...surface.motion}
+          className={classNames(
+            'pointer-events-auto flex flex-col bg-raised shadow-raised outline-none',
+            surface.look,
+            className,
+          )}
+        >
+          {surface.grabBar}
+          <header className={classNames('flex items-start gap-3', MODAL_STYLES.MODAL_HEADER)}>
+            <div className="min-w-0 flex-1 self-center">
+              <Primitive.Title className="font-semibold">{title}</Primitive.Title>
+              {description && (
+                <Primitive.Description className="mt-0.5 text-sm text-muted-foreground">
+                  {description}
+                </Primitive.Description>
+              )}
+            </div>
+            <IconButton icon={X} label="Close" size="sm" disabled={isLocked} onClick={onClose} className="-mr-1.5" />
+          </header>
+          <div className={classNames('min-h-0 flex-1 overflow-y-auto', MODAL_STYLES.MODAL_BODY)}>{children}</div>
+          {footer && (
+            <footer className={classNames('flex flex-wrap justify-end gap-3', MODAL_STYLES.MODAL_FOOTER)}>
+              {footer}
+            </footer>
+          )}
+        </MotionDiv>
+      </Primitive.Content>
+    </div>
+  )
+}
+
+/** So that a screen reader begins with the title, and no button waits under the Enter key. */
+function focusDialogItself(event: Event): void {
+  event.preventDefault()
+  if (event.currentTarget instanceof HTMLElement) event.currentTarget.focus()
+}
+
+/** Escape first closes the selection list that is open inside the dialog. */
+function isOpenList(target: EventTarget | null): boolean {
+  return target instanceof Element && target.matches('[role="combobox"][aria-expanded="true"]')
+}
+
+/** Toasts and alert pop-ups lie above every dialog: answering one is no press outside. */
+function isInAlert(target: EventTarget | null): boolean {
+  return target instanceof Element && target.closest('[role="alert"]') !== null
+}

@@ -1,0 +1,57 @@
+import { ArrowLeft } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { classNames } from '../../utils/classNames'
+import { IconButton } from './Button'
+
+const WIDTHS = { narrow: 'max-w-3xl', normal: 'max-w-7xl', full: '' }
+
+interface ScreenFrameProps {
+  title: string
+  description?: ReactNode
+  /** Shows a way back before the title. */
+  onBack?: () => void
+  /** Buttons at the right of the title. */
+  actions?: ReactNode
+  /** Search, tabs and filters: stays under the title while the content scrolls. */
+  toolbar?: ReactNode
+  width?: keyof typeof WIDTHS
+  children: ReactNode
+}
+
+/** A whole screen: its head stays, its content scrolls, both keep clear of notches and home bars. */
+export function ScreenFrame({
+  title,
+  description,
+  onBack,
+  actions,
+  toolbar,
+  width = 'normal',
+  children,
+}: ScreenFrameProps) {
+  const column = classNames('mx-auto w-full px-4 sm:px-6', WIDTHS[width])
+  return (
+    <div className="flex h-full min-h-0 flex-col">
+      <header className="shrink-0 border-b bg-background pt-safe-top">
+        <div className={classNames('flex min-h-16 flex-wrap items-center gap-x-3 gap-y-2 py-3', column)}>
+          {onBack && <IconButton icon={ArrowLeft} label="Back" onClick={onBack} className="-ml-2" />}
+          <div className="min-w-0 flex-1">
+            <h1 className="truncate text-xl font-bold tracking-tight">{title}</h1>
+            {description && <p className="truncate text-sm text-muted-foreground">{description}</p>}
+          </div>
+          {actions && <div className="flex items-center gap-2">{actions}</div>}
+        </div>
+        {toolbar && <div className={classNames('flex flex-wrap items-center gap-3 pb-3', column)}>{toolbar}</div>}
+      </header>
+      <main className="min-h-0 flex-1 overflow-y-auto">
+        <div
+          className={classNames(
+            'flex flex-col gap-4 pt-5 pb-[calc(1.5rem+var(--spacing-safe-bottom))] sm:gap-5',
+            column,
+          )}
+        >
+          {children}
+        </div>
+      </main>
+    </div>
+  )
+}

@@ -1,0 +1,22 @@
+import { Children, isValidElement, type ReactNode } from 'react'
+
+export interface SelectOption<Value extends string = string> {
+  value: Value
+  label: string
+  disabled?: boolean
+}
+
+/** Reads options that are written as `<option>` elements. */
+export function readOptions<Value extends string>(children: ReactNode): SelectOption<Value>[] {
+  return Children.toArray(children).flatMap((child) => {
+    if (!isValidElement<{ value: Value; disabled?: boolean; children?: ReactNode }>(child)) return []
+    const { value, disabled, children: content } = child.props
+    return [{ value, disabled, label: textOf(content) }]
+  })
+}
+
+function textOf(node: ReactNode): string {
+  return Children.toArray(node)
+    .map((part) => (isValidElement<{ children?: ReactNode }>(part) ? textOf(part.props.children) : String(part)))
+    .join('')
+}

@@ -1,0 +1,41 @@
+import { useRef, useState } from 'react'
+import { createLogger } from '../config/logger'
+import { useToast } from '../providers/ToastProvider'
+import { describeFailure, type FailureTexts } from '../utils/describeFailure'
+
+const logger = createLogger('Action')
+
+/**
+ * Runs what a button starts: once at a time, and a failure becomes a toast. What follows a success belongs
+ * into the action itself.
+ *
+ *   const save = useAction(async () => { await updateSite(site); onClose() }, { title: 'Save Failed' })
+ *   <Button isBusy={save.isBusy} onClick={save.run}>Save</Button>
+ */
+export function useAction<Inputs extends unknown[]>(
+  action: (...inputs: Inputs) => Promise<unknown>,
+  failureTexts: FailureTexts,
+) {
+  const toast = useToast()
+  const [isBusy, setIsBusy] = useState(false)
+  // State is only seen at the next drawing: the second tap of a double tap comes before it.
+  const isRunning = useRef(false)
+
+  async function perform(...inputs: Inputs) {
+    if (isRunning.current) return
+    isRunning.current = true
+    setIsBusy(true)
+    try {
+      await action(...inputs)
+    } catch (error) {
+      logger.warn(failureTexts.title, error)
+      const { title, message, canRetry } = describeFailure(error, failureTexts)
+      toast.error(title, message, canRetry ? { onRetry: () => void perform(...inputs) } : undefined)
+    } finally {
+      isRunning.current = false
+      setIsBusy(false)
+    }
+  }
+
+  return { isBusy, run: (...inputs: Inputs) => void perform(...inputs) }
+}

@@ -1,0 +1,56 @@
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react'
+import { STORAGE_KEYS } from '../config/storageKeys'
+
+export const THEME_STORAGE_KEY = 'tq_theme'
+
+export interface ThemeContextValue {
+  /** "dark", or any other text for the light look. */
+  theme: string
+  toggleTheme: () => void
+  setTheme: (theme: string) => void
+}
+
+const ThemeContext = createContext<ThemeContextValue | null>(null)
+
+export function ThemeProvider({ children }: { children: ReactNode }) {
+  const [theme, setTheme] = useState(() => {
+    const stored = localStorage.getItem(THEME_STORAGE_KEY) ?? localStorage.getItem(STORAGE_KEYS.THEME) ?? 'dark'
+    // Before the first paint, so that no frame shows the other theme.
+    showTheme(stored)
+    return stored
+  })
+
+  useEffect(moveOldTheme, [])
+  useEffect(() => {
+    localStorage.setItem(THEME_STORAGE_KEY, theme)
+    showTheme(theme)
+  }, [theme])
+
+  const value = useMemo(
+    () => ({
+      theme,
+      setTheme,
+      toggleTheme: () => setTheme((current) => (current === 'dark' ? 'light' : 'dark')),
+    }),
+    [theme],
+  )
+  return <ThemeContext value={value}>{children}</ThemeContext>
+}
+
+export function useTheme(): ThemeContextValue {
+  const value = useContext(ThemeContext)
+  if (!value) throw new Error('useTheme must be used within ThemeProvider')
+  return value
+}
+
+function showTheme(theme: string): void {
+  document.documentElement.classList.toggle('dark', theme === 'dark')
+}
+
+/** Earlier versions kept the choice under another key. */
+function moveOldTheme(): void {
+  const oldTheme = localStorage.getItem(STORAGE_KEYS.THEME)
+  if (oldTheme === null || localStorage.getItem(THEME_STORAGE_KEY) !== null) return
+  localStorage.setItem(THEME_STORAGE_KEY, oldTheme)
+  localStorage.removeItem(STORAGE_KEYS.THEME)
+}

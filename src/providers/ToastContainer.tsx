@@ -1,0 +1,84 @@
+import { CircleAlert, CircleCheck, Info, TriangleAlert, X } from 'lucide-react'
+import { classNames } from '../utils/classNames'
+import type { Toast, ToastType } from './ToastProvider'
+
+const LOOKS: Record<ToastType, { icon: typeof Info; text: string; strip: string }> = {
+  success: { icon: CircleCheck, text: 'text-success', strip: 'bg-success' },
+  error: { icon: CircleAlert, text: 'text-destructive', strip: 'bg-destructive' },
+  warning: { icon: TriangleAlert, text: 'text-warning', strip: 'bg-warning' },
+  info: { icon: Info, text: 'text-primary', strip: 'bg-primary' },
+}
+
+interface ToastContainerProps {
+  toasts: Toast[]
+  removeToast: (id: string) => void
+}
+
+export function ToastContainer({ toasts, removeToast }: ToastContainerProps) {
+  if (toasts.length === 0) return null
+  return (
+    <div className="pointer-events-none fixed inset-x-4 top-[calc(76px+var(--spacing-safe-top))] z-emergency flex flex-col items-center gap-1.5 sm:left-auto sm:items-end">
+      {toasts.map((toast) => (
+        <ToastItem key={toast.id} toast={toast} onDismiss={() => removeToast(toast.id)} />
+      ))}
+    </div>
+  )
+}
+
+export function ToastItem({ toast, onDismiss }: { toast: Toast; onDismiss: () => void }) {
+  const { icon: Icon, text, strip } = LOOKS[toast.type]
+  const { onUndo, onRetry } = toast
+  return (
+    <div
+      role="alert"
+      aria-live="polite"
+      className="pointer-events-auto relative w-full max-w-80 animate-toast-in overflow-hidden rounded-xl border bg-raised shadow-raised sm:w-96 sm:max-w-96 sm:[--toast-from:16px_0]"
+    >
+      <div className={classNames('absolute inset-x-0 top-0 h-0.5', strip)} />
+      <div className="flex items-start gap-3 py-3 pr-2 pl-4">
+        <Icon aria-hidden className={classNames('mt-0.5 size-5 shrink-0', text)} />
+        <div className="min-w-0 flex-1 py-0.5 text-sm">
+          <p className="wrap-anywhere font-semibold">{toast.title}</p>
+          {toast.message && <p className="mt-0.5 wrap-anywhere text-muted-foreground">{toast.message}</p>}
+          {(onUndo || onRetry) && (
+            <div className="mt-2 flex gap-2">
+              {onUndo && <ToastAction label="Undo" run={onUndo} onDismiss={onDismiss} />}
+              {onRetry && <ToastAction label="Retry" run={onRetry} onDismiss={onDismiss} />}
+            </div>
+          )}
+        </div>
+        {toast.dismissible && (
+          <button
+            type="button"
+            aria-label="Dismiss"
+            onClick={onDismiss}
+            className="relative grid size-8 shrink-0 place-items-center rounded-lg text-muted-foreground transition-colors after:absolute after:-inset-1.5 hover:bg-foreground/5 hover:text-foreground"
+          >
+            <X aria-hidden className="size-4" />
+          </button>
+        )}
+      </div>
+      {toast.showProgress && toast.duration > 0 && (
+        <div
+          className={classNames('absolute inset-x-0 bottom-0 h-0.5 origin-left animate-time-left', strip)}
+          style={{ animationDuration: `${toast.duration}ms` }}
+        />
+      )}
+    </div>
+  )
+}
+
+function ToastAction({ label, run, onDismiss }: { label: string; run: () => void; onDismiss: () => void }) {
+  return (
+    <button
+      type="button"
+      onClick={() => {
+        run()
+        onDismiss()
+      }}
+      className="min-h-9 rounded-lg border border-border-strong px-3 font-semibold transition-colors hover:bg-foreground/5 pointer-coarse:min-h-11"
+    >
+      {label}
+    </button>
+  )
+}

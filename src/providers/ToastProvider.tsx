@@ -1,0 +1,101 @@
+import { createContext, type ReactNode, useContext, useState } from 'react'
+import { TOAST_DEFAULT_DURATION_MS } from '../config/constants'
+import { ToastContainer } from './ToastContainer'
+
+export type ToastType = 'success' | 'error' | 'warning' | 'info'
+
+export interface Toast {
+  id: string
+  type: ToastType
+  title: string
+  message?: string
+  /** Milliseconds; 0 keeps the toast until it is dismissed. */
+  duration: number
+  dismissible: boolean
+  onUndo?: () => void
+  onRetry?: () => void
+  /** Shows the time left as a bar. */
+  showProgress?: boolean
+}
+
+export type NewToast = Omit<Toast, 'id' | 'duration' | 'dismissible'> & Partial<Pick<Toast, 'duration' | 'dismissible'>>
+
+export interface ToastContextValue {
+  /** The toasts on screen, oldest first. */
+  readonly toasts: Toast[]
+  addToast: (toast: NewToast) => string
+  removeToast: (id: string) => void
+  clearAll: () => void
+  success: (title: string, message?: string, options?: { onUndo?: () => void }) => void
+  error: (title: string, message?: string, options?: { onRetry?: () => void }) => void
+  warning: (title: string, message?: string) => void
+  info: (title: string, message?: string) => void
+}
+
+const UNDO_DURATION_MS = 6000
+const ERROR_DURATION_MS = 8000
+
+const ToastContext = createContext<ToastContextValue | null>(null)
+
+export function ToastProvider({ children }: { children: ReactNode }) {
+  const [toasts, showToasts] = useState<Toast[]>([])
+  // One object for the life of the page: screens name it in their effects, and a toast must not run those again.
+  const [value] = useState(() => createToasts(showToasts))
+  return (
+    <ToastContext value={value}>
+      {children}
+      <ToastContainer toasts={toasts} removeToast={value.removeToast} />
+    </ToastContext>
+  )
+}
+
+export function useToast(): ToastContextValue {
+  const value = useContext(ToastContext)
+  if (!value) throw new Error('useToast must be used within a ToastProvider')
+  return value
+}
+
+function createToasts(show: (toasts: Toast[]) => void): ToastContextValue {
+  let toasts: Toast[] = []
+
+  function change(next: Toast[]) {
+    toasts = next
+    show(next)
+  }
+  function removeToast(id: string) {
+    change(toasts.filter((toast) => toast.id !== id))
+  }
+  function addToast(toast: NewToast) {
+    const added: Toast = {
+      ...toast,
+      id: `toast-${Date.now()}-${Math.random().toString(36).slice(2, 11)}`,
+      duration: toast.duration ?? TOAST_DEFAULT_DURATION_MS,
+      dismissible: toast.dismissible ?? true,
+    }
+    change([...toasts, added])
+    if (added.duration > 0) setTimeout(() => removeToast(added.id), added.duration)
+    return added.id
+  }
+
+  return {
+    get toasts() {
+      return toasts
+    },
+    addToast,
+    removeToast,
+    clearAll: () => change([]),
+    success(title, message, { onUndo } = {}) {
+      addToast({
+        type: 'success',
+        title,
+        message,
+        ...(onUndo && { onUndo, duration: UNDO_DURATION_MS, showProgress: true }),
+      })
+    },
+    error(title, message, { onRetry } = {}) {
+      addToast({ type: 'error', title, message, onRetry, duration: onRetry ? 0 : ERROR_DURATION_MS })
+    },
+    warning: (title, message) => void addToast({ type: 'warning', title, message }),
+    info: (title, message) => void addToast({ type: 'info', title, message }),
+  }
+}
