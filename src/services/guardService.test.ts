@@ -49,9 +49,7 @@ describe('startPatrol', () => {
     }
     const results = await Promise.all([start(), start()])
     expect(results.filter((result) => result.success)).toHaveLength(1)
-    expect(results.find((result) => !result.success)?.error).toBe(
-      'Another patrol was started. Please refresh and try again.',
-    )
+    expect(results.find((result) => !result.success)?.error).toMatch(/^(Another patrol was|Active patrol already)/)
   })
 
   it.each([

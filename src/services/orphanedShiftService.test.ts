@@ -1,5 +1,6 @@
 import { beforeEach, expect, it } from 'vitest'
 import { backend, interceptRequests, signIn } from '../testing/backend'
+import { readRow } from '../testing/rows'
 import { checkAndCleanupUserOrphanedShift, cleanupOrphanedShifts } from './orphanedShiftService'
 
 let officerId: string
@@ -49,13 +50,25 @@ it('leaves a patrol that was heard of in time', async () => {
   expect(await readState()).toMatchObject({ guards: [{ status: 'ON_PATROL' }], hours: [] })
 })
 
-it("ends other people's forgotten patrols through the server", async () => {
+it("asks the server to end other people's forgotten patrols at their last heartbeat", async () => {
   await leavePatrol('ON_PATROL', 26)
+  const { organization_id, updated_at } = await readRow<{ organization_id: string; updated_at: string }>(
+    'select organization_id, updated_at from guards',
+  )
   await signIn('admin')
+  const asked: unknown[] = []
+  let answer: object = { error: 'Not now' }
+  interceptRequests(({ url, body }) => {
+    if (!url.pathname.endsWith('/end-shift')) return undefined
+    asked.push(JSON.parse(String(body)))
+    return Response.json(answer)
+  })
+  expect(await cleanupOrphanedShifts(24)).toEqual({ cleanedCount: 0, cleanedUserIds: [] })
+  answer = { success: true }
   expect(await cleanupOrphanedShifts(24)).toEqual({ cleanedCount: 1, cleanedUserIds: [officerId] })
-  expect(await readState()).toMatchObject({
-    guards: [{ status: 'OFF_DUTY' }],
-    shifts: [{ status: 'COMPLETED', length: '10:00:00' }],
-    hours: [{ length: '10:00:00' }],
+  expect(asked[1]).toEqual({
+    organizationId: organization_id,
+    targetUserId: officerId,
+    shiftEndTime: new Date(updated_at).getTime(),
   })
 })

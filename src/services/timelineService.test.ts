@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, expect, it } from 'vitest'
+import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { backend, signIn, trackRequests } from '../testing/backend'
 import type { LogEntryType } from '../types/log'
 import { buildGuardConversationId } from './shiftService'
@@ -63,4 +63,14 @@ it('holds from 1 to 250 entries', async () => {
   await addEntries('SCAN', number(260, 'scan'))
   expect(await readContents(500)).toHaveLength(250)
   expect(await readContents(0)).toEqual(['scan 260'])
+})
+
+it('reads the entries kept on the device without a backend', async () => {
+  const entries = [3, 1, 2, 200].map((minute) => ({ id: `${minute}`, timestamp: start + minute * MINUTE }))
+  localStorage.setItem('tq_mock_guard_logs_u', JSON.stringify(entries))
+  vi.stubEnv('VITE_BACKEND_URL', '')
+  vi.resetModules()
+  const offline = await import('./timelineService')
+  const timeline = await offline.fetchGuardLogs('u', 2, start, false, undefined, start + 60 * MINUTE)
+  expect(timeline.map((entry) => entry.id)).toEqual(['2', '3'])
 })
