@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { readdir, readFile } from 'node:fs/promises'
+import { mkdir, readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { PGlite, type Transaction as PgTransaction } from '@electric-sql/pglite'
@@ -18,6 +18,7 @@ export interface DatabaseOptions {
 
 export async function openDatabase({ folder, seed }: DatabaseOptions): Promise<Database> {
   const isNew = folder === null || !existsSync(join(folder, 'PG_VERSION'))
+  if (folder !== null) await mkdir(folder, { recursive: true })
   const postgres = isNew
     ? await PGlite.create({
         dataDir: folder ?? undefined,

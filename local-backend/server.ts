@@ -46,7 +46,8 @@ export async function startLocalBackend(options: LocalBackendOptions = {}): Prom
     database: await openDatabase({ folder: folder && join(folder, 'database'), seed: options.seed ?? false }),
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     keys: localKeys,
-    settings: options.settings ?? {},
+    // Cards can be read without a model here, though never on the hosted platform.
+    settings: { APP_URL: 'http://localhost:5173', AI_OFFLINE: '1', ...options.settings },
     filesFolder: folder && join(folder, 'files'),
   }
   const realtime = attachRealtime(server, context)

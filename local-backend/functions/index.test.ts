@@ -56,7 +56,7 @@ test('answers 500 for functions that throw or do not load, 404 for unknown ones'
   expect((await call('throwing')).status).toBe(500)
   expect((await call('malformed')).status).toBe(500)
   expect(log).toHaveBeenCalledTimes(2)
-  expect((await call('missing')).status).toBe(404)
+  for (const name of ['missing', '_shared', '']) expect((await call(name)).status).toBe(404)
   expect((await call('greet')).status).toBe(200)
 })
 

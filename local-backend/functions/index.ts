@@ -21,13 +21,12 @@ export function createFunctionsHost(context: BackendContext, folder = SUPABASE_F
       }
     }
     try {
-      const handler = await load(name)
-      if (!handler)
-        return Response.json({ code: 'NOT_FOUND', message: 'Requested function was not found' }, { status: 404 })
-      return await handler(request)
+      const handler = name ? await load(name) : null
+      if (handler) return await handler(request)
     } catch (error) {
       console.error(`Function ${name} failed:`, error)
       return Response.json({ code: 500, message: 'Internal Server Error' }, { status: 500 })
     }
+    return Response.json({ code: 'NOT_FOUND', message: 'Requested function was not found' }, { status: 404 })
   }
 }
