@@ -47,6 +47,8 @@ function buildConflict(
   if (!resolution) return ''
   const given = query.get('on_conflict')
   const keys = given ? splitList(given).map(unquote) : (primaryKeys[table] ?? [])
+  // Without a key there can be no conflict, and an unknown table has to be reported as such.
+  if (keys.length === 0) return ''
   const changes = names.map((name) => `${quoteName(name)} = excluded.${quoteName(name)}`)
   const action =
     resolution === 'merge-duplicates' && changes.length > 0 ? `update set ${changes.join(', ')}` : 'nothing'

@@ -1,0 +1,57 @@
+import { beforeAll, expect, it, vi } from 'vitest'
+import { backend, signIn } from '../testing/backend'
+import { findPerson, readRow } from '../testing/rows'
+import { deleteClient, fetchClientEmailsForSite, fetchClients, saveClient } from './clientService'
+
+let adminId: string
+let organizationId: string
+
+beforeAll(async () => {
+  ;({ id: adminId, organizationId } = await findPerson('admin'))
+  await signIn('admin')
+})
+
+const listNames = async () => (await fetchClients(organizationId)).map(({ name }) => name)
+
+it('adds, changes and deletes a client, each seen at once and in the audit trail', async () => {
+  await listNames()
+  const created = await saveClient({ id: 'CL-1750000000000', name: 'Aachen Mills', contactPhone: '555' }, adminId)
+  expect(created.id).not.toContain('CL-')
+  expect(await listNames()).toContain('Aachen Mills')
+
+  await saveClient({ ...created, name: 'Zwolle Mills' }, adminId)
+  expect((await listNames()).at(-1)).toBe('Zwolle Mills')
+  await deleteClient(created.id, adminId)
+  expect(await listNames()).not.toContain('Zwolle Mills')
+
+  const readTrail = () =>
+    backend.sql('select action, changes from audit_logs where resource_id = $1 order by created_at', [created.id])
+  // Nobody waits for the trail to be written.
+  await vi.waitFor(async () =>
+    expect(await readTrail()).toEqual([
+      { action: 'client_created', changes: expect.objectContaining({ contactPhone: { old: null, new: '555' } }) },
+      { action: 'client_updated', changes: { name: { old: 'Aachen Mills', new: 'Zwolle Mills' } } },
+      { action: 'client_deleted', changes: {} },
+    ]),
+  )
+})
+
+it('refuses a client without organisation, and a deletion that the database hides', async () => {
+  await expect(saveClient({ name: 'Nobody' })).rejects.toThrow('Organization is required to create a client')
+  const { id } = await readRow<{ id: string }>('select id from clients where organization_id <> $1', [organizationId])
+  await expect(deleteClient(id, adminId)).rejects.toThrow('Nothing was changed')
+})
+
+it('finds the addresses behind a site by its client, else by the client name', async () => {
+  const linked = await saveClient({ name: 'Linked' }, adminId)
+  await saveClient({ name: 'Namesake', contactEmail: 'b@post.test; A@post.test, a@POST.test;' }, adminId)
+  const { id: siteId } = await readRow<{ id: string }>(
+    "insert into sites (organization_id, name, client_id, client_name) values ($1, 'Mill', $2, 'Namesake') returning id",
+    [organizationId, linked.id],
+  )
+  expect(await fetchClientEmailsForSite(siteId)).toEqual(['a@post.test', 'b@post.test'])
+  expect(await fetchClientEmailsForSite('S-4711', ' Namesake ')).toEqual(['a@post.test', 'b@post.test'])
+
+  await saveClient({ ...linked, contactEmail: 'c@post.test' }, adminId)
+  expect(await fetchClientEmailsForSite(siteId)).toEqual(['c@post.test'])
+})

@@ -1,0 +1,224 @@
+import { beforeAll, describe, expect, it, vi } from 'vitest'
+import { backend, interceptRequests, signIn, trackRequests } from '../testing/backend'
+import { findPerson, readRow } from '../testing/rows'
+import { type Checkpoint, CheckpointType, type Site } from '../types/site'
+import {
+  deleteSite,
+  fetchSites,
+  invalidateSitesCache,
+  saveSite,
+  updateCheckpointLastScanned,
+  updateSiteLocation,
+} from './siteService'
+
+const GATE_ID = 'A1B2C3D4-0000-4000-8000-00000000000A'
+let adminId: string
+let organizationId: string
+
+beforeAll(async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  ;({ id: adminId, organizationId } = await findPerson('admin'))
+  await signIn('admin')
+})
+
+function newSite(values: Partial<Site> = {}): Site {
+  return {
+    id: 'S-4711',
+    name: 'Mill',
+    clientName: 'Grain Co',
+    address: '1 River Road',
+    location: { lat: 52.5, lng: 13.4, timestamp: 1_750_000_000_000 },
+    checkpoints: [],
+    contactName: '',
+    contactPhone: '',
+    instructions: 'Close the gate',
+    patrolScanRequired: true,
+    isIndoorSite: true,
+    timezone: 'Europe/Berlin',
+    geofenceRadius: 50,
+    organizationId,
+    ...values,
+  }
+}
+
+const newCheckpoints = (count: number): Checkpoint[] =>
+  Array.from({ length: count }, (_, i) => ({ id: crypto.randomUUID(), name: `Door ${i}` }))
+
+function breakCheckpoints(method: string, answer: () => Response | 'cut'): void {
+  interceptRequests((request) =>
+    request.method === method && request.url.pathname === '/rest/v1/checkpoints' ? answer() : undefined,
+  )
+}
+
+async function readSite(siteId: string): Promise<Site | undefined> {
+  return (await fetchSites(organizationId)).find((site) => site.id === siteId)
+}
+
+describe('saveSite', () => {
+  it('keeps a site whole while two people edit it and officers scan', async () => {
+    const created = await saveSite(
+      newSite({
+        checkpoints: [
+          { id: GATE_ID, name: 'Gate', type: CheckpointType.GPS, location: { lat: 52.5, lng: 13.4, timestamp: 0 } },
+          { id: 'CP-1', name: 'Cellar', requiredCadenceMin: 30 },
+          { id: 'CP-2', name: 'Attic', nfcTagUid: '04:A2' },
+        ],
+      }),
+      adminId,
+    )
+    expect(created.checkpoints.map(({ name }) => name)).toEqual(['Attic', 'Cellar', 'Gate'])
+    expect(created.checkpoints[2]).toMatchObject({ id: GATE_ID.toLowerCase(), gpsVerificationEnabled: true })
+
+    // The officer scans while both administrators have the form open.
+    await signIn('officer')
+    await updateCheckpointLastScanned(GATE_ID)
+
+    await backend.sql("update profiles set role = 'ADMIN' where email = 'officer@demo.test'")
+    const [attic, cellar, gate] = created.checkpoints as [Checkpoint, Checkpoint, Checkpoint]
+    const roof = { id: crypto.randomUUID(), name: 'Roof' }
+    await saveSite({ ...created, name: 'Old Mill', checkpoints: [attic, { ...gate, name: 'Main gate' }, roof] })
+    expect((await readSite(created.id))?.checkpoints.map(({ name }) => name)).toEqual(['Attic', 'Main gate', 'Roof'])
+
+    await signIn('admin')
+    const saved = await saveSite(
+      { ...created, instructions: 'Feed the cat', checkpoints: [attic, cellar, gate] },
+      adminId,
+    )
+    const stored = await readSite(created.id)
+    expect(stored).toEqual(saved)
+    expect(stored).toMatchObject({ name: 'Mill', instructions: 'Feed the cat', timezone: 'Europe/Berlin' })
+    expect(stored?.checkpoints.map(({ id }) => id)).toEqual([attic.id, cellar.id, gate.id])
+    expect(stored?.checkpoints[2]?.lastScanned).toBeGreaterThan(Date.now() - 60_000)
+    await backend.sql("update profiles set role = 'GUARD' where email = 'officer@demo.test'")
+
+    const trail = await backend.sql(
+      'select action, changes from audit_logs where resource_id = $1 order by created_at',
+      [created.id],
+    )
+    expect(trail).toEqual([
+      {
+        action: 'site_created',
+        changes: { name: { old: null, new: 'Mill' }, address: { old: null, new: '1 River Road' } },
+      },
+      { action: 'site_updated', changes: { name: { old: 'Old Mill', new: 'Mill' } } },
+    ])
+  })
+
+  it('sends the same few requests whatever the number of checkpoints and sites', async () => {
+    const { id } = await saveSite(newSite())
+    const save = (count: number) => () => saveSite(newSite({ id, checkpoints: newCheckpoints(count) }), adminId)
+    const requests = await trackRequests(save(1))
+    expect(requests.sort()).toEqual([
+      'GET /rest/v1/checkpoints',
+      'GET /rest/v1/sites',
+      'PATCH /rest/v1/sites',
+      'POST /rest/v1/checkpoints',
+      'POST /rest/v1/rpc/log_audit_event',
+    ])
+    expect(await trackRequests(save(60))).toHaveLength(requests.length + 1)
+
+    await backend.sql(
+      "insert into sites (organization_id, name) select $1, 'Site ' || n from generate_series(1, 150) n",
+      [organizationId],
+    )
+    expect(await trackRequests(() => Promise.all([fetchSites(organizationId), fetchSites(organizationId)]))).toEqual([
+      'GET /rest/v1/sites',
+      'GET /rest/v1/checkpoints',
+    ])
+    expect(await trackRequests(() => fetchSites(organizationId))).toEqual([])
+  })
+
+  it('removes the checkpoints for an empty list, and leaves them alone without one', async () => {
+    const site = await saveSite(newSite({ checkpoints: newCheckpoints(2) }))
+    const { checkpoints, ...record } = site
+    expect((await saveSite(record)).checkpoints).toEqual(checkpoints)
+    await saveSite({ ...record, checkpoints: [] })
+    expect((await readSite(site.id))?.checkpoints).toEqual([])
+  })
+
+  it('returns usable checkpoints when they cannot be read back', async () => {
+    breakCheckpoints('GET', () => Response.json({ message: 'Out of memory' }, { status: 500 }))
+    const site = await saveSite(newSite({ checkpoints: [{ id: 'CP-1', name: 'Gate' }] }))
+    interceptRequests(null)
+    await saveSite(site)
+    expect((await readSite(site.id))?.checkpoints).toMatchObject([{ id: site.checkpoints[0]?.id, name: 'Gate' }])
+  })
+
+  it.each([
+    [{ geofenceRadius: 49.9 }, 'Geofence radius must be between 50 and 5000 meters'],
+    [{ geofenceRadius: 5001 }, 'Geofence radius must be between 50 and 5000 meters'],
+    [{ geofenceRadius: Number.NaN }, 'Geofence radius must be a valid number'],
+    [{ name: ' ' }, 'Site name is required'],
+    [{ contactPhone: 'call me' }, 'Contact phone is not a valid phone number'],
+  ])('refuses %o', async (values, message) => {
+    await expect(saveSite(newSite(values))).rejects.toThrow(message)
+  })
+
+  it('does without the indoor flag in a database that lacks it', async () => {
+    await backend.sql('alter table sites rename column is_indoor_site to put_aside')
+    try {
+      const site = await saveSite(newSite())
+      expect(site).toMatchObject({ isIndoorSite: true, timezone: 'Europe/Berlin' })
+      expect(await readSite(site.id)).toMatchObject({ isIndoorSite: false, name: 'Mill' })
+    } finally {
+      await backend.sql('alter table sites rename column put_aside to is_indoor_site')
+    }
+  })
+
+  it('says what was saved when the connection breaks in between', async () => {
+    breakCheckpoints('POST', () => 'cut')
+    await fetchSites(organizationId)
+    await expect(saveSite(newSite({ name: 'Half saved', checkpoints: newCheckpoints(1) }))).rejects.toThrow(
+      /^Site was saved but checkpoints could not be updated\. Please edit the site again to re-add checkpoints\. \(.*Failed to fetch/,
+    )
+    expect((await fetchSites(organizationId)).map(({ name }) => name)).toContain('Half saved')
+  })
+
+  it('makes one site of a request that the network repeats', async () => {
+    const send = globalThis.fetch
+    vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
+      await send(...request)
+      return send(...request)
+    })
+    await saveSite(newSite({ name: 'Twin', checkpoints: newCheckpoints(1) }))
+    vi.stubGlobal('fetch', send)
+    const twins = (await fetchSites(organizationId)).filter(({ name }) => name === 'Twin')
+    expect(twins.map(({ checkpoints }) => checkpoints.length)).toEqual([1])
+  })
+
+  it('does not report a change that the database refused', async () => {
+    const { id } = await saveSite(newSite())
+    await signIn('officer')
+    await expect(saveSite(newSite({ id }))).rejects.toThrow('Nothing was changed')
+    await expect(deleteSite(id)).rejects.toThrow('Nothing was changed')
+    await signIn('admin')
+    await deleteSite(id, adminId)
+    await expect(deleteSite(id)).rejects.toThrow('Nothing was changed')
+  })
+})
+
+it('tells a missing table by its code', async () => {
+  await backend.sql('alter table checkpoints rename to put_aside')
+  try {
+    invalidateSitesCache(organizationId)
+    await expect(fetchSites(organizationId)).rejects.toMatchObject({
+      code: expect.stringMatching(/^(42P01|PGRST205)$/),
+    })
+    await expect(saveSite(newSite({ checkpoints: newCheckpoints(1) }))).rejects.toThrow(
+      'The database configuration is broken',
+    )
+  } finally {
+    await backend.sql('alter table put_aside rename to checkpoints')
+  }
+})
+
+it('moves a site to a GPS fix', async () => {
+  const { id } = await saveSite(newSite())
+  await updateSiteLocation(id, { lat: 40.1, lng: -3.7 }, adminId)
+  expect((await readSite(id))?.location).toMatchObject({ lat: 40.1, lng: -3.7 })
+  const { changes } = await vi.waitFor(() =>
+    readRow("select changes from audit_logs where action = 'site_location_updated'"),
+  )
+  expect(changes).toEqual({ location: { old: '52.500000, 13.400000', new: '40.100000, -3.700000' } })
+  await expect(updateSiteLocation(crypto.randomUUID(), { lat: 0, lng: 0 })).rejects.toThrow('Site not found')
+})
