@@ -7,6 +7,7 @@ const withBackend = ['src/services/**/*.test.ts', 'src/providers/**/*.test.{ts,t
 export default defineConfig({
   plugins: [react()],
   test: {
+    silent: 'passed-only',
     projects: [
       {
         extends: true,

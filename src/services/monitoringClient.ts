@@ -10,7 +10,9 @@ export function startClient(dsn: string): void {
     tracesSampleRate: 0.1,
     replaysSessionSampleRate: 0.01,
     replaysOnErrorSampleRate: 1,
-    sendDefaultPii: false,
+    // Nothing personal but the user that the auth provider names; addresses can hold invitation codes.
+    dataCollection: { userInfo: false, cookies: false, httpHeaders: false, httpBodies: [], urlQueryParams: false },
+    enhanceFetchErrorMessages: 'report-only',
     ignoreErrors: [
       'Failed to fetch',
       'Load failed',

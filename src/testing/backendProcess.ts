@@ -11,7 +11,6 @@ const backend = await startLocalBackend({
   port: 0,
   memory: true,
   seed: true,
-  quiet: true,
   settings: JSON.parse(process.env.TEST_BACKEND_SETTINGS ?? '{}'),
 })
 
