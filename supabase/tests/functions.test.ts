@@ -1,0 +1,311 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { beforeAll, describe, expect, it } from 'vitest'
+import { backend, DEMO_PASSWORD, type DemoPerson, signedInClient } from '../../src/testing/backend'
+
+const AGENCY = 'a0000000-0000-4000-8000-000000000001'
+const OTHER_AGENCY = 'a1000000-0000-4000-8000-000000000002'
+const [ADMIN, OFFICER, COLLEAGUE, , , , STRANGER] = Array.from(
+  { length: 7 },
+  (_, index) => `b0000000-0000-4000-8000-${String(index + 1).padStart(12, '0')}`,
+) as [string, string, string, string, string, string, string]
+
+let admin: SupabaseClient
+let officer: SupabaseClient
+let signedOut: SupabaseClient
+beforeAll(async () => {
+  ;[admin, officer, signedOut] = await Promise.all([
+    signedInClient('admin'),
+    signedInClient('officer'),
+    signedInClient(null),
+  ])
+})
+
+/** A new person with a client of one's own. */
+async function signUp(email: string, metadata: Record<string, unknown> = {}) {
+  const client = await signedInClient(null)
+  const { data, error } = await client.auth.signUp({ email, password: DEMO_PASSWORD, options: { data: metadata } })
+  if (error || !data.user) throw error ?? new Error('No user')
+  return { client, id: data.user.id }
+}
+
+async function readProfile(id: string) {
+  const [profile] = await backend.sql<{ role: string; organization_id: string | null; owner_id: string | null }>(
+    'select role, organization_id, owner_id from profiles where id = $1',
+    [id],
+  )
+  return profile
+}
+
+describe('Refusals', () => {
+  const audit = { p_organization_id: AGENCY, p_actor_id: OFFICER, p_action: 'login_success', p_resource_type: 'user' }
+  const fence = {
+    p_organization_id: AGENCY,
+    p_user_id: OFFICER,
+    p_site_id: null,
+    p_event_type: 'ARRIVAL',
+    p_location_lat: 37.8,
+    p_location_lng: -122.3,
+    p_accuracy: 8,
+    p_distance_from_site: 20,
+  }
+  it.each<[string, DemoPerson | null, string, Record<string, unknown>]>([
+    ['an audit entry in the name of another', 'officer', 'log_audit_event', { ...audit, p_actor_id: ADMIN }],
+    ['an audit entry in a foreign agency', 'officer', 'log_audit_event', { ...audit, p_organization_id: OTHER_AGENCY }],
+    ["a colleague's certificates", 'officer', 'replace_certifications', { p_user_id: COLLEAGUE, p_certifications: [] }],
+    ["a stranger's certificates", 'admin', 'replace_certifications', { p_user_id: STRANGER, p_certifications: [] }],
+    ["a colleague's figures", 'officer', 'get_guard_dashboard_stats', { p_guard_id: COLLEAGUE, p_org_id: AGENCY }],
+    [
+      'figures of a foreign agency',
+      'officer',
+      'get_guard_dashboard_stats',
+      { p_guard_id: OFFICER, p_org_id: OTHER_AGENCY },
+    ],
+    ['a geofence event of a colleague', 'officer', 'log_geofence_event', { ...fence, p_user_id: COLLEAGUE }],
+    [
+      'a logout by an officer',
+      'officer',
+      'force_logout_user',
+      { p_user_id: COLLEAGUE, p_admin_id: OFFICER, p_reason: '' },
+    ],
+    [
+      'a logout in the name of another',
+      'admin',
+      'force_logout_user',
+      { p_user_id: OFFICER, p_admin_id: COLLEAGUE, p_reason: '' },
+    ],
+    ['a logout of a stranger', 'admin', 'force_logout_user', { p_user_id: STRANGER, p_admin_id: ADMIN, p_reason: '' }],
+    ['a cleanup by an officer', 'officer', 'cleanup_old_data', { p_organization_id: AGENCY }],
+    ['a cleanup of a foreign agency', 'admin', 'cleanup_old_data', { p_organization_id: OTHER_AGENCY }],
+    [
+      'incidents of a foreign agency',
+      'admin',
+      'get_organization_daily_incidents',
+      { p_organization_id: OTHER_AGENCY, p_start_date: '2020-01-01' },
+    ],
+    ['a second agency', 'officer', 'create_organization', { p_name: 'Mine' }],
+    ['an agency of nobody', null, 'create_organization', { p_name: 'Mine' }],
+    ['an invitation for another account', 'officer', 'accept_invitation', { p_token: 'x', p_user_id: COLLEAGUE }],
+    ['an invitation for a member, signed out', null, 'accept_invitation', { p_token: 'x', p_user_id: OFFICER }],
+    ["the server's own functions", 'admin', 'run_jobs', {}],
+    ["the server's own functions", 'admin', 'claim_due_reports', {}],
+    ["the server's own functions", 'admin', 'close_shift', { p_user_id: OFFICER }],
+    ["the server's own functions", 'admin', 'end_sessions', { p_user_ids: [OFFICER] }],
+  ])('%s (%s, %s)', async (_, person, name, parameters) => {
+    const client = person === 'admin' ? admin : person === 'officer' ? officer : signedOut
+    const { error } = await client.rpc(name, parameters)
+    expect(error?.code).toBe('42501')
+  })
+
+  it('leave a deactivated person without any function', async () => {
+    const { client, id } = await signUp('leaver@demo.test')
+    await backend.sql('update profiles set is_active = false where id = $1', [id])
+    expect((await client.rpc('create_organization', { p_name: 'Mine' })).error?.code).toBe('42501')
+    expect((await client.rpc('is_super_admin', { check_email: 'leaver@demo.test' })).error?.code).toBe('42501')
+  })
+})
+
+describe('Accounts', () => {
+  it('make an administrator of whoever founds an agency, and of nobody else', async () => {
+    const founder = await signUp('founder@new.test', { name: 'Ida Moss', agency_name: 'Moss Patrol' })
+    expect(await readProfile(founder.id)).toMatchObject({ role: 'ADMIN', organization_id: expect.any(String) })
+
+    const claimed = { agency_name: 'Mine', organization_id: AGENCY, owner_id: ADMIN, role: 'ADMIN' }
+    const intruder = await signUp('intruder@new.test', claimed)
+    expect(await readProfile(intruder.id)).toEqual({ role: 'GUARD', organization_id: null, owner_id: null })
+
+    const { data: organizationId } = await intruder.client.rpc('create_organization', { p_name: ' Late Agency ' })
+    expect(await readProfile(intruder.id)).toMatchObject({ role: 'ADMIN', organization_id: organizationId })
+    const { data } = await intruder.client.from('organizations').select('name, slug')
+    expect(data).toEqual([{ name: 'Late Agency', slug: `late-agency-${organizationId.slice(0, 6)}` }])
+  })
+
+  it('join by an invitation, once', async () => {
+    const invite = (token: string, changes = '') =>
+      backend.sql(
+        `insert into invitations (organization_id, email, name, role, owner_id, token, status, expires_at)
+         select $1, 'New.Officer@demo.test', 'New Officer', 'ADMIN', $2, $3, status, expires_at
+         from (select coalesce(nullif($4, ''), 'pending') as status,
+           now() + case $4 when '' then interval '1 day' else interval '-1 day' end as expires_at) s`,
+        [AGENCY, ADMIN, token, changes],
+      )
+    await invite('good')
+    await invite('taken-back', 'revoked')
+    await invite('lapsed', 'pending')
+    const { client, id } = await signUp('new.officer@demo.test')
+    const accept = async (token: string, caller = client) =>
+      (await caller.rpc('accept_invitation', { p_token: token, p_user_id: id })) as {
+        data: unknown
+        error: { message: string } | null
+      }
+
+    expect((await accept('unknown')).error?.message).toBe('Invalid invitation token')
+    expect((await accept('taken-back')).error?.message).toBe('This invitation has been revoked')
+    expect((await accept('lapsed')).error?.message).toBe('This invitation has expired')
+    const other = await signUp('somebody.else@demo.test')
+    const stolen = await other.client.rpc('accept_invitation', { p_token: 'good', p_user_id: other.id })
+    expect(stolen.error?.message).toBe('This invitation was sent to another email address')
+
+    expect((await accept('good', signedOut)).data).toEqual({ organization_id: AGENCY, role: 'ADMIN' })
+    expect(await readProfile(id)).toEqual({ role: 'ADMIN', organization_id: AGENCY, owner_id: ADMIN })
+    expect((await accept('good')).error?.message).toBe('This invitation has already been used')
+  })
+
+  it('tell operators and Google accounts apart', async () => {
+    const operator = await signedInClient('operator')
+    const ask = async (client: SupabaseClient, email: string) =>
+      (await client.rpc('is_super_admin', { check_email: email })).data
+    expect(await ask(operator, 'Operator@Demo.test')).toBe(true)
+    expect(await ask(operator, 'admin@demo.test')).toBe(false)
+    expect(await ask(admin, 'operator@demo.test')).toBe(false)
+
+    const isGoogle = async (email: string) => (await signedOut.rpc('check_is_google_account', { p_email: email })).data
+    expect(await isGoogle('officer@demo.test')).toBe(false)
+    await backend.sql("update auth.identities set provider = 'google' where user_id = $1", [COLLEAGUE])
+    expect(await isGoogle(' Elena.Torres@demo.test')).toBe(true)
+    expect(await isGoogle('nobody@demo.test')).toBe(false)
+  })
+})
+
+describe('Officers', () => {
+  it('replace their certificates as a whole', async () => {
+    const replace = (certificates: unknown) =>
+      officer.rpc('replace_certifications', { p_user_id: OFFICER, p_certifications: certificates })
+    const first = { title: 'Boat Licence', image_url: null, date_added: '2026-01-02T00:00:00+00:00', expiration: null }
+    expect((await replace([first, { ...first, title: 'Radio' }])).error).toBeNull()
+    // One bad entry leaves the stored list alone.
+    expect((await replace([{ ...first, date_added: 'yesterday-ish' }])).error).not.toBeNull()
+    const { data } = await officer.from('certifications').select('title, date_added').order('title')
+    expect(data?.map(({ title }) => title)).toEqual(['Boat Licence', 'Radio'])
+    await replace([])
+    expect((await officer.from('certifications').select('id')).data).toEqual([])
+  })
+
+  it('see their totals', async () => {
+    await backend.sql('update shift_reports set duration_hours = null, compliance_score = 0 where id::text like $1', [
+      '%013',
+    ])
+    const { data } = await officer.rpc('get_guard_dashboard_stats', { p_guard_id: OFFICER, p_org_id: AGENCY })
+    expect(data).toEqual([
+      { total_shifts: 5, total_hours: 32, last_shift_at: expect.any(String), avg_compliance: 95.75 },
+    ])
+  })
+
+  it('keep the time of a geofence event sent late', async () => {
+    const { error } = await officer.rpc('log_geofence_event', {
+      p_organization_id: AGENCY,
+      p_user_id: OFFICER,
+      p_site_id: null,
+      p_event_type: 'DEPARTURE',
+      p_location_lat: 37.8,
+      p_location_lng: -122.3,
+      p_accuracy: null,
+      p_distance_from_site: 410,
+      p_timestamp: '2026-03-01T10:00:00Z',
+    })
+    expect(error).toBeNull()
+    const [event] = await backend.sql('select event_type, "timestamp" = $1 as kept from geofence_events', [
+      '2026-03-01T10:00:00Z',
+    ])
+    expect(event).toEqual({ event_type: 'DEPARTURE', kept: true })
+  })
+
+  it("acknowledge a colleague's handoff note and change nothing else of the report", async () => {
+    const note = 'f2000000-0000-4000-8000-000000000013'
+    const colleague = await signUp('acknowledger@demo.test')
+    await backend.sql('update profiles set organization_id = $1 where id = $2', [AGENCY, colleague.id])
+    await backend.sql(`update shift_reports set handoff_acknowledged_by = '{"earlier": "10:00"}' where id = $1`, [note])
+    const { data } = await colleague.client
+      .from('shift_reports')
+      .update({
+        handoff_acknowledged_by: { [colleague.id]: '11:00' },
+        summary: 'Nothing happened',
+        status: 'COMPLETED',
+      })
+      .eq('id', note)
+      .select('handoff_acknowledged_by, status, summary')
+      .single()
+    expect(data).toEqual({
+      handoff_acknowledged_by: { earlier: '10:00', [colleague.id]: '11:00' },
+      status: 'INCIDENT_REVIEW',
+      summary: expect.stringContaining('# Shift Report'),
+    })
+  })
+})
+
+describe('Administrators', () => {
+  it('get audit entries with the true actor', async () => {
+    const { error } = await officer.rpc('log_audit_event', {
+      p_organization_id: AGENCY,
+      p_actor_id: OFFICER,
+      p_action: 'password_changed',
+      p_resource_type: 'user',
+      p_resource_id: '',
+      p_metadata: { via: 'test' },
+      p_ip_address: '1.2.3.4',
+    })
+    expect(error).toBeNull()
+    const { data } = await admin.from('audit_logs').select('*').eq('action', 'password_changed').single()
+    expect(data).toMatchObject({ actor_email: 'officer@demo.test', actor_role: 'GUARD', resource_id: null })
+    expect(data.ip_address).not.toBe('1.2.3.4')
+  })
+
+  it('force a person out', async () => {
+    const victim = await signUp('victim@demo.test')
+    await backend.sql('update profiles set organization_id = $1 where id = $2', [AGENCY, victim.id])
+    await victim.client.from('user_sessions').insert({ user_id: victim.id })
+    expect((await victim.client.from('sites').select('id')).data).not.toEqual([])
+    const { data } = await admin.rpc('force_logout_user', {
+      p_user_id: victim.id,
+      p_admin_id: ADMIN,
+      p_reason: 'Lost phone',
+    })
+    expect(data).toBe(1)
+    expect((await victim.client.from('sites').select('id')).data).toEqual([])
+  })
+
+  it('count incidents per day, whatever the severity is called', async () => {
+    await backend.sql(
+      `insert into log_entries (user_id, type, content, audience, "timestamp", severity, metadata) values
+         ($1, 'INCIDENT', 'a', 'both', '2025-05-01T23:59:00Z', 'high', null),
+         ($1, 'INCIDENT', 'b', 'both', '2025-05-01T00:00:00Z', null, '{"severity": "Critical"}'),
+         ($1, 'INCIDENT', 'c', 'both', '2025-05-01T12:00:00Z', null, null),
+         ($1, 'INCIDENT', 'd', 'both', '2025-05-01T12:00:00Z', 'odd', null),
+         ($1, 'INCIDENT', 'e', 'both', '2025-04-30T23:59:00Z', 'LOW', null)`,
+      [OFFICER],
+    )
+    const { data } = await admin.rpc('get_organization_daily_incidents', {
+      p_organization_id: AGENCY,
+      p_start_date: '2025-05-01',
+    })
+    expect(data[0]).toEqual({
+      incident_date: '2025-05-01',
+      total_count: 4,
+      low_count: 1,
+      medium_count: 0,
+      high_count: 1,
+      critical_count: 1,
+    })
+  })
+
+  it('clean up by the stored days, and keep all where they are 0', async () => {
+    await admin
+      .from('organizations')
+      .update({ data_retention_settings: { log_entries_days: 365, location_pings_days: 0 } })
+      .eq('id', AGENCY)
+    await backend.sql(
+      `insert into log_entries (user_id, type, content, audience, "timestamp")
+       values ($1, 'CHAT', 'old', 'officer', now() - interval '366 days')`,
+      [OFFICER],
+    )
+    const [before] = await backend.sql(
+      `select count(*) filter (where "timestamp" < now() - interval '365 days') as old from log_entries`,
+    )
+    const { data } = await admin.rpc('cleanup_old_data', { p_organization_id: AGENCY })
+    expect(data).toEqual([{ log_entries_deleted: Number(before?.old), location_pings_deleted: 0 }])
+    const { data: organization } = await admin.from('organizations').select('data_retention_settings').single()
+    expect(organization?.data_retention_settings).toMatchObject({
+      log_entries_days: 365,
+      last_cleanup_at: expect.any(String),
+    })
+  })
+})

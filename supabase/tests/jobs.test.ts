@@ -1,0 +1,95 @@
+import { describe, expect, it } from 'vitest'
+import { backend, signedInClient } from '../../src/testing/backend'
+
+const OTHER_AGENCY = 'a1000000-0000-4000-8000-000000000002'
+const OFFICER = 'b0000000-0000-4000-8000-000000000002'
+const STRANGER = 'b0000000-0000-4000-8000-000000000007'
+
+describe('Scheduled reports', () => {
+  // 16 stands for 8:00 AM in Los Angeles: the editor shows the hour that 16:00 UTC has there in winter.
+  it.each([
+    ['daily, later today', 'daily', {}, '2026-03-02T12:00Z', '2026-03-02T16:00:00Z'],
+    ['daily, tomorrow, after the clock changed', 'daily', {}, '2026-03-07T17:00Z', '2026-03-08T15:00:00Z'],
+    ['weekly', 'weekly', { day_of_week: 0 }, '2026-03-02T12:00Z', '2026-03-08T15:00:00Z'],
+    ['weekly, unknown day counts as Monday', 'weekly', { day_of_week: 9 }, '2026-03-03T12:00Z', '2026-03-09T15:00:00Z'],
+    [
+      'monthly, held to the length of the month',
+      'monthly',
+      { day_of_month: 31 },
+      '2026-02-01T12:00Z',
+      '2026-02-28T16:00:00Z',
+    ],
+    ['monthly, next month', 'monthly', { day_of_month: 1 }, '2026-02-01T17:00Z', '2026-03-01T16:00:00Z'],
+    ['paused', 'daily', { is_active: false }, '2026-03-02T12:00Z', null],
+  ])('%s', async (_, frequency, changes, since, expected) => {
+    const schedule = { frequency, timezone: 'America/Los_Angeles', hour_of_day: 16, is_active: true, ...changes }
+    const [row] = await backend.sql<{ slot: string | null }>(
+      'select app.next_report_slot(jsonb_populate_record(null::scheduled_reports, $1::jsonb), $2) as slot',
+      [JSON.stringify(schedule), since],
+    )
+    expect(row?.slot && new Date(row.slot)).toEqual(expected && new Date(expected))
+  })
+
+  it('are taken once when due, and saving another field does not skip one', async () => {
+    const admin = await signedInClient('admin')
+    await backend.sql(
+      "update scheduled_reports set next_scheduled_at = now() - interval '1 minute' where name = 'Payroll hours'",
+    )
+    await admin
+      .from('scheduled_reports')
+      .update({ recipients: ['a@demo.test'], send_count: 99 })
+      .eq('name', 'Payroll hours')
+    const claim = () =>
+      backend.sql('select name, send_count, next_scheduled_at > now() as moved from claim_due_reports()')
+    expect(await claim()).toEqual([{ name: 'Payroll hours', send_count: 3, moved: true }])
+    expect(await claim()).toEqual([])
+  })
+})
+
+it('Jobs do what is due, once', async () => {
+  await backend.sql('select run_jobs()')
+  await backend.sql(
+    `insert into shifts (user_id, site_id, start_time, hard_limit_minutes, override_until)
+     select $1, null, now() - interval '5 hours', minutes, override_until
+     from (values (280, null::timestamptz), (290, null), (280, now() + interval '1 hour')) s (minutes, override_until)`,
+    [STRANGER],
+  )
+  await backend.sql(
+    `with patrol as (
+       insert into shifts (user_id, start_time) values ($1, now() - interval '30 hours') returning *
+     )
+     update guards g set status = 'ON_PATROL', shift_start_time = patrol.start_time, updated_at = now() - interval '25 hours'
+     from patrol where g.user_id = patrol.user_id`,
+    [OFFICER],
+  )
+  await backend.sql(
+    "update invitations set status = 'pending', expires_at = now() where email = 'jordan.blake@demo.test'",
+  )
+  await backend.sql(
+    `update organizations set
+    session_settings = '{"idle_timeout_minutes": "broken", "session_timeout_minutes": 600}',
+    data_retention_settings = '{"enabled": true, "auto_delete": true, "log_entries_days": "many"}' where id = $1`,
+    [OTHER_AGENCY],
+  )
+  await backend.sql(
+    `insert into user_sessions (user_id, created_at, last_active_at) values
+       ($1, now() - interval '2 hours', now() - interval '61 minutes'), ($1, now() - interval '2 hours', now() - interval '59 minutes')`,
+    [STRANGER],
+  )
+  const [first] = await backend.sql<{ run_jobs: object }>('select run_jobs()')
+  expect(first?.run_jobs).toEqual({
+    closed_patrols: 1,
+    locked_shifts: 1,
+    expired_invitations: 1,
+    ended_sessions: 1,
+    cleaned_organizations: 1,
+  })
+  const [hours] = await backend.sql(
+    `select round(extract(epoch from end_time - start_time) / 3600) as hours, metadata ->> 'autoEnded' as automatic
+     from time_logs where user_id = $1 order by created_at desc limit 1`,
+    [OFFICER],
+  )
+  expect(hours).toEqual({ hours: '5', automatic: 'true' })
+  const [second] = await backend.sql<{ run_jobs: object }>('select run_jobs()')
+  expect(new Set(Object.values(second?.run_jobs ?? {}))).toEqual(new Set([0]))
+})
