@@ -8,6 +8,7 @@ import { readSnapshot } from './snapshot.ts'
 
 const PLATFORM_FILE = fileURLToPath(new URL('platform.sql', import.meta.url))
 const SUPABASE_FOLDER = fileURLToPath(new URL('../supabase', import.meta.url))
+const SEED_FILE = join(SUPABASE_FOLDER, 'seed.sql')
 
 export interface DatabaseOptions {
   /** Where the data persist; null keeps them in memory. */
@@ -19,13 +20,13 @@ export interface DatabaseOptions {
 export async function openDatabase({ folder, seed }: DatabaseOptions): Promise<Database> {
   const isNew = folder === null || !existsSync(join(folder, 'PG_VERSION'))
   if (folder !== null) await mkdir(folder, { recursive: true })
-  const postgres = isNew
-    ? await PGlite.create({
-        dataDir: folder ?? undefined,
-        loadDataDir: await readSnapshot(await readSources(seed), build),
-      })
-    : await PGlite.create({ dataDir: folder })
-  if (!isNew) await migrate(postgres)
+  const postgres = await PGlite.create({
+    dataDir: folder ?? undefined,
+    loadDataDir: isNew ? await readSnapshot(await readSchema(), build) : undefined,
+  })
+  await runMissing(postgres, await readMigrations())
+  // Never part of the snapshot: the demo agencies' times count back from now.
+  if (seed) await runMissing(postgres, [{ name: 'seed', sql: await readFile(SEED_FILE, 'utf8') }])
   return wrapDatabase(postgres)
 }
 
@@ -34,14 +35,9 @@ interface Source {
   sql: string
 }
 
-/** The SQL files of a new database in their order. */
-async function readSources(seed: boolean): Promise<Source[]> {
-  const seedFile = join(SUPABASE_FOLDER, 'seed.sql')
-  return [
-    { name: 'platform', sql: await readFile(PLATFORM_FILE, 'utf8') },
-    ...(await readMigrations()),
-    ...(seed ? [{ name: 'seed', sql: await readFile(seedFile, 'utf8') }] : []),
-  ]
+/** The SQL files of an empty database in their order. */
+async function readSchema(): Promise<Source[]> {
+  return [{ name: 'platform', sql: await readFile(PLATFORM_FILE, 'utf8') }, ...(await readMigrations())]
 }
 
 async function readMigrations(): Promise<Source[]> {
@@ -59,12 +55,12 @@ async function build(sources: Source[]): Promise<File | Blob> {
   return snapshot
 }
 
-/** Brings a database from an earlier start up to date. */
-async function migrate(postgres: PGlite): Promise<void> {
+/** Runs what a database from an earlier start has not seen. */
+async function runMissing(postgres: PGlite, sources: Source[]): Promise<void> {
   const { rows } = await postgres.query<{ name: string }>('select name from local.migrations')
-  const applied = new Set(rows.map((row) => row.name))
-  for (const migration of await readMigrations()) {
-    if (!applied.has(migration.name)) await run(postgres, migration)
+  const known = new Set(rows.map((row) => row.name))
+  for (const source of sources) {
+    if (!known.has(source.name)) await run(postgres, source)
   }
 }
 

@@ -6,14 +6,13 @@ import { fileURLToPath } from 'node:url'
 const FOLDER = fileURLToPath(new URL('../.local/snapshots', import.meta.url))
 
 /**
- * A ready-made database for these SQL files. Building one takes seconds, loading it half a second, so it is
- * kept for the day; the seeded times count back from now.
+ * A ready-made database for these SQL files. Building one takes seconds, loading it half a second.
  */
 export async function readSnapshot<Source extends { sql: string }>(
   sources: Source[],
   build: (sources: Source[]) => Promise<Blob>,
 ): Promise<Blob> {
-  const hash = createHash('sha256').update(new Date().toDateString())
+  const hash = createHash('sha256')
   for (const { sql } of sources) hash.update(sql)
   const file = join(FOLDER, `${hash.digest('hex').slice(0, 16)}.tar`)
   const stored = await readFile(file).catch(() => null)
