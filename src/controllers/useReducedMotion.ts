@@ -2,7 +2,12 @@ import { useEffect, useState } from 'react'
 
 const QUERY = '(prefers-reduced-motion: reduce)'
 
-/** Whether the system asks for less motion; follows the setting. */
+/** Whether the system asks for less motion right now. */
+export function prefersReducedMotion(): boolean {
+  return window.matchMedia?.(QUERY).matches ?? false
+}
+
+/** The same for a screen, which follows the setting; false for the first drawing. */
 export function useReducedMotion(): boolean {
   const [isReduced, setIsReduced] = useState(false)
 

@@ -53,7 +53,7 @@ export const EmptyState = memo(function EmptyState({
           />
         </div>
       </div>
-      <h3 className="mt-6 text-xl font-extrabold tracking-wide uppercase">{title}</h3>
+      <h2 className="mt-6 text-xl font-extrabold tracking-wide uppercase">{title}</h2>
       <p className="mt-2 max-w-80 text-sm text-balance text-muted-foreground">{description}</p>
       {isOnboarding && (
         <p className="mt-4 font-mono text-label text-primary uppercase">Complete setup to see data here</p>

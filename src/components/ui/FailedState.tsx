@@ -23,7 +23,7 @@ export function FailedState({ error, onRetry, title = 'Load Failed', message, cl
       <div className="grid size-14 place-items-center rounded-2xl border border-destructive/20 bg-destructive/10 text-destructive">
         <CloudAlert className="size-6" />
       </div>
-      <h3 className="mt-5 text-base font-semibold">{failure.title}</h3>
+      <h2 className="mt-5 text-base font-semibold">{failure.title}</h2>
       <p className="mt-1 max-w-96 text-sm text-balance text-muted-foreground">{failure.message}</p>
       {onRetry && (
         <Button icon={RotateCw} onClick={() => void onRetry()} className="mt-5">

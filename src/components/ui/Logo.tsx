@@ -36,9 +36,9 @@ export function Logo({ className, imageUrl }: LogoProps) {
       <path d="M13 40h32v51C25 82 13 69 13 49Z" />
       <path d="M87 40H55v51c20-9 32-22 32-42Z" />
       <g fill="currentColor" stroke="none">
-        <circle cx="50" cy="20" r="2.5" />
-        <circle cx="29" cy="56" r="2.5" />
-        <circle cx="71" cy="56" r="2.5" />
+        <circle cx="50" cy="36" r="2" />
+        <circle cx="50" cy="56" r="2" />
+        <circle cx="50" cy="76" r="2" />
       </g>
     </svg>
   )

@@ -15,28 +15,30 @@ const FADE_BEFORE_END_MS = 600
 export function SplashScreen({ onComplete, duration = 2800 }: SplashScreenProps) {
   const [phase, setPhase] = useState<'enter' | 'hold' | 'exit'>('enter')
   const isComplete = useRef(false)
-  const complete = useEffectEvent(() => {
+
+  function completeOnce() {
     if (isComplete.current) return
     isComplete.current = true
     onComplete()
-  })
+  }
+  const completeAtLatest = useEffectEvent(completeOnce)
 
   useEffect(() => {
     const timers = [
       setTimeout(() => setPhase('hold'), HOLD_AFTER_MS),
       setTimeout(() => setPhase('exit'), duration - FADE_BEFORE_END_MS),
       // Should the fade not have ended by itself.
-      setTimeout(() => complete(), duration),
+      setTimeout(() => completeAtLatest(), duration),
     ]
     return () => timers.forEach(clearTimeout)
   }, [duration])
 
   function endWithOwnFade(event: AnimationEvent) {
-    if (event.target === event.currentTarget) onComplete()
+    if (event.target === event.currentTarget) completeOnce()
   }
 
   return (
-    <div data-phase={phase} onAnimationEnd={endWithOwnFade} className="splash">
+    <div data-phase={phase} onAnimationEnd={endWithOwnFade} className="splash dark">
       <div className="splash-ripple" />
       <div className="splash-ripple splash-ripple-late" />
       <div className="relative">

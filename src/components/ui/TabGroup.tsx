@@ -70,7 +70,7 @@ export const TabGroup = memo(function TabGroup({
           transition={GLIDE}
           className={classNames(
             'absolute left-0',
-            isPill ? 'inset-y-1 rounded-lg bg-primary/15' : 'bottom-0 h-0.5 rounded-full bg-primary',
+            isPill ? 'inset-y-1 rounded-lg bg-primary/10 dark:bg-primary/15' : 'bottom-0 h-0.5 rounded-full bg-primary',
           )}
         />
       )}

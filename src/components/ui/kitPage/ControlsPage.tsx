@@ -204,7 +204,6 @@ function Navigation() {
           scrollable
         />
         <Pagination currentPage={page} totalPages={10} onPageChange={setPage} />
-        <Pagination currentPage={1} totalPages={3} onPageChange={setPage} />
       </div>
     </Card>
   )

@@ -67,7 +67,7 @@ function OfficerList({ onAdd }: { onAdd: () => void }) {
         </Button>
       }
     >
-      <div className="flex gap-3 border-b p-4">
+      <div className="flex gap-3 border-b px-5 py-4">
         <SearchInput value={search} onChange={setSearch} placeholder="Search officers..." className="flex-1" />
         <Select
           aria-label="Status"

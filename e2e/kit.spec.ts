@@ -1,0 +1,174 @@
+import AxeBuilder from '@axe-core/playwright'
+import { expect, type Page, test } from '@playwright/test'
+
+// Nothing moves, so that no finding and no position depends on the moment.
+test.use({ contextOptions: { reducedMotion: 'reduce' }, viewport: { width: 1280, height: 900 } })
+
+async function open(page: Page, section: string, theme = 'dark') {
+  await page.addInitScript((chosen) => localStorage.setItem('tq_theme', chosen), theme)
+  await page.goto(`/kit.html#${section}`)
+  await expect(page.getByRole('tab', { selected: true }).first()).toBeVisible()
+}
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+
+async function expectNoFinding(page: Page) {
+  const { violations } = await new AxeBuilder({ page }).analyze()
+  const findings = violations.map(({ id, nodes }) => `${id}: ${nodes.map((node) => node.html).join('\n  ')}`)
+  expect(findings).toEqual([])
+}
+
+for (const theme of ['dark', 'light']) {
+  for (const section of ['example', 'controls', 'feedback', 'skeletons']) {
+    test(`${section} is accessible in the ${theme} theme`, async ({ page }) => {
+      await open(page, section, theme)
+      await expectNoFinding(page)
+      await page.setViewportSize({ width: 390, height: 844 })
+      await expectNoFinding(page)
+    })
+  }
+
+  test(`dialogs, toasts and the open selection list are accessible in the ${theme} theme`, async ({ page }) => {
+    await open(page, 'feedback', theme)
+    for (const toast of ['With undo', 'Warning', 'Failing action']) await button(page, toast).click()
+    await expect(button(page, 'Retry')).toBeVisible()
+    await expectNoFinding(page)
+    for (const dialog of ['Sheet', 'Full screen', 'Confirm', 'Dialog']) {
+      await button(page, dialog).click()
+      await expect(page.getByRole('dialog')).toBeVisible()
+      if (dialog === 'Dialog') await page.getByRole('combobox', { name: 'Scan every' }).click()
+      await expectNoFinding(page)
+      if (dialog !== 'Dialog') await page.keyboard.press('Escape')
+    }
+  })
+}
+
+test('a value is chosen from the drawn list by keyboard alone', async ({ page }) => {
+  await open(page, 'controls')
+  const trigger = page.getByRole('combobox', { name: 'Severity', exact: true })
+  const active = async () => {
+    const id = await trigger.getAttribute('aria-activedescendant')
+    return page.locator(`[id="${id}"]`).textContent()
+  }
+  const press = (key: string) => page.keyboard.press(key)
+
+  await trigger.focus()
+  await press('ArrowDown')
+  await expect(trigger).toHaveAttribute('aria-expanded', 'true')
+  expect(await active()).toBe('Low')
+  await press('ArrowDown')
+  expect(await active()).toBe('Medium')
+  await press('End')
+  expect(await active(), 'a disabled option is passed over').toBe('Critical')
+  await press('Home')
+  await press('ArrowUp')
+  expect(await active()).toBe('Low')
+  await press('h')
+  expect(await active()).toBe('High')
+  await press('Escape')
+  await expect(trigger).toHaveAttribute('aria-expanded', 'false')
+  await expect(trigger).toHaveText('Select option...')
+
+  await press('Enter')
+  await press('End')
+  await press('Enter')
+  await expect(trigger).toHaveText('Critical')
+  await expect(trigger).toBeFocused()
+  await press('Enter')
+  await expect(page.getByRole('option', { name: 'Critical' })).toHaveAttribute('aria-selected', 'true')
+  await page.mouse.click(5, 5)
+  await expect(page.getByRole('listbox')).toBeHidden()
+})
+
+test('the drawn list opens to the side with room, and narrow windows get the native one', async ({ page }) => {
+  await open(page, 'controls')
+  const trigger = page.getByRole('combobox', { name: 'Severity', exact: true })
+  const opensUpwards = async () => {
+    await trigger.click()
+    const list = await page.getByRole('listbox').boundingBox()
+    const box = await trigger.boundingBox()
+    await page.keyboard.press('Escape')
+    await expect(page.getByRole('listbox')).toBeHidden()
+    return list && box ? list.y < box.y : null
+  }
+  await trigger.evaluate((element) => element.scrollIntoView({ block: 'end' }))
+  expect(await opensUpwards()).toBe(true)
+  await trigger.evaluate((element) => element.scrollIntoView({ block: 'center' }))
+  expect(await opensUpwards()).toBe(false)
+
+  await page.setViewportSize({ width: 700, height: 900 })
+  await page.locator('select').first().selectOption('HIGH')
+  await page.setViewportSize({ width: 1280, height: 900 })
+  await expect(trigger).toHaveText('High')
+})
+
+test('a dialog keeps the focus inside and gives it back', async ({ page }) => {
+  await open(page, 'feedback')
+  const opener = button(page, 'Dialog')
+  await opener.focus()
+  await page.keyboard.press('Enter')
+  const dialog = page.getByRole('dialog', { name: 'Edit checkpoint' })
+  await expect(dialog).toBeFocused()
+  const stops = new Set<string>()
+  for (let count = 0; count < 8; count++) {
+    await page.keyboard.press('Tab')
+    const stop = await dialog.evaluate((element) => {
+      const focused = document.activeElement
+      return element.contains(focused) ? `${focused?.tagName} ${focused?.textContent || focused?.id}` : 'outside'
+    })
+    stops.add(stop)
+  }
+  expect(stops.size, 'close, name, cadence, cancel, save').toBe(5)
+  expect(stops).not.toContain('outside')
+
+  // Escape closes one layer at a time.
+  const list = dialog.getByRole('combobox', { name: 'Scan every' })
+  await list.click()
+  await page.keyboard.press('Escape')
+  await expect(page.getByRole('listbox')).toBeHidden()
+  await expect(dialog).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(dialog).toBeHidden()
+  await expect(opener).toBeFocused()
+})
+
+test('a toast can be answered while a dialog is open', async ({ page }) => {
+  await open(page, 'feedback')
+  await button(page, 'Error').click()
+  await button(page, 'Dialog').click()
+  await page.getByRole('alert').filter({ hasText: 'Upload Failed' }).getByLabel('Dismiss').click()
+  await expect(page.getByText('Upload Failed')).toBeHidden()
+  await expect(page.getByRole('dialog')).toBeVisible()
+})
+
+test('a confirm dialog waits, shows a failure, and closes on success', async ({ page }) => {
+  await open(page, 'feedback')
+  const dialog = page.getByRole('dialog', { name: 'Delete site' })
+  const confirm = dialog.getByRole('button', { name: 'Delete' })
+
+  await button(page, 'Failing confirm').click()
+  await confirm.click()
+  await expect(confirm).toHaveAttribute('aria-busy', 'true')
+  await page.keyboard.press('Escape')
+  await expect(dialog.getByRole('alert')).toHaveText('Unable to connect. Please check your internet.')
+  await dialog.getByRole('button', { name: 'Cancel' }).click()
+  await expect(dialog).toBeHidden()
+
+  await button(page, 'Confirm').click()
+  await expect(dialog.getByRole('alert')).toBeHidden()
+  await confirm.click()
+  await expect(dialog).toBeHidden()
+  await expect(button(page, 'Confirm')).toBeFocused()
+})
+
+test('tabs are one stop, and the arrows lead from tab to tab', async ({ page }) => {
+  await open(page, 'example')
+  await page.getByRole('tab', { name: 'Example' }).focus()
+  await page.keyboard.press('ArrowRight')
+  await expect(page.getByRole('tab', { name: 'Controls' })).toBeFocused()
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('heading', { name: 'Buttons' })).toBeVisible()
+  await page.keyboard.press('ArrowLeft')
+  await page.keyboard.press('ArrowLeft')
+  await expect(page.getByRole('tab', { name: 'Skeletons' })).toBeFocused()
+})

@@ -1,0 +1,59 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, it, vi } from 'vitest'
+import { ToastProvider } from '../providers/ToastProvider'
+import { NetworkError, PermissionError, ValidationError } from '../utils/errors'
+import { useAction } from './useAction'
+
+afterEach(cleanup)
+
+function SaveButton({ action }: { action: () => Promise<void> }) {
+  const save = useAction(action, { title: 'Save Failed', message: 'Failed to save client.' })
+  return (
+    <button type="button" data-busy={save.isBusy} onClick={save.run}>
+      Save
+    </button>
+  )
+}
+
+async function press(name: string) {
+  await act(async () => {
+    fireEvent.click(screen.getByRole('button', { name }))
+  })
+}
+
+it('runs once for a double tap, and again after it has ended', async () => {
+  let finish = () => {}
+  const action = vi.fn(() => new Promise<void>((done) => (finish = done)))
+  render(<SaveButton action={action} />, { wrapper: ToastProvider })
+  const button = screen.getByRole('button', { name: 'Save' })
+  act(() => {
+    button.click()
+    button.click()
+  })
+  expect(action).toHaveBeenCalledOnce()
+  expect(button.dataset.busy).toBe('true')
+  await act(async () => finish())
+  expect(button.dataset.busy).toBe('false')
+  await press('Save')
+  expect(action).toHaveBeenCalledTimes(2)
+})
+
+it.each([
+  [new ValidationError('Enter a name.', 'Name'), 'Save Failed', 'Enter a name.', false],
+  [new PermissionError(), 'Permission Denied', 'You do not have permission to perform this action.', false],
+  [new NetworkError(), 'Save Failed', 'Failed to save client.', true],
+  [new TypeError('Failed to fetch'), 'Save Failed', 'Failed to save client.', true],
+  [new Error('duplicate key value'), 'Save Failed', 'Failed to save client.', false],
+])('puts %o into words', async (error, title, message, canRetry) => {
+  const action = vi.fn(() => Promise.reject(error))
+  render(<SaveButton action={action} />, { wrapper: ToastProvider })
+  await press('Save')
+  const alert = screen.getByRole('alert')
+  expect(alert.textContent).toContain(title)
+  expect(alert.textContent).toContain(message)
+  expect(screen.queryByRole('button', { name: 'Retry' }) !== null).toBe(canRetry)
+  if (canRetry) {
+    await press('Retry')
+    expect(action).toHaveBeenCalledTimes(2)
+  }
+})

@@ -1,0 +1,75 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { type ToastContextValue, ToastProvider, useToast } from './ToastProvider'
+
+let toast: ToastContextValue
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  render(
+    <ToastProvider>
+      <Screen />
+    </ToastProvider>,
+  )
+})
+afterEach(() => {
+  cleanup()
+  vi.useRealTimers()
+})
+
+function Screen() {
+  toast = useToast()
+  return null
+}
+
+const shownTitles = () => screen.queryAllByRole('alert').map((alert) => alert.querySelector('p')?.textContent)
+const pass = (durationMs: number) => act(() => vi.advanceTimersByTime(durationMs))
+
+it.each<[string, () => void, number]>([
+  ['success', () => toast.success('Saved'), 5000],
+  ['success with undo', () => toast.success('Deleted', undefined, { onUndo: () => {} }), 6000],
+  ['error', () => toast.error('Failed'), 8000],
+  ['warning', () => toast.warning('Weak signal'), 5000],
+  ['info', () => toast.info('Shift starts'), 5000],
+  ['one without a duration', () => toast.addToast({ type: 'info', title: 'Hello' }), 5000],
+])('lets %s go by itself', (_, show, durationMs) => {
+  act(show)
+  pass(durationMs - 1)
+  expect(shownTitles()).toHaveLength(1)
+  pass(1)
+  expect(shownTitles()).toEqual([])
+})
+
+it.each([
+  ['Retry', (run: () => void) => toast.error('Upload Failed', 'Please try again.', { onRetry: run })],
+  ['Undo', (run: () => void) => toast.success('Log deleted', undefined, { onUndo: run })],
+])('runs %s once and goes', (label, show) => {
+  const run = vi.fn()
+  act(() => show(run))
+  fireEvent.click(screen.getByRole('button', { name: label }))
+  expect(run).toHaveBeenCalledOnce()
+  expect(shownTitles()).toEqual([])
+})
+
+it('keeps an error with a retry until it is answered', () => {
+  act(() => toast.error('Upload Failed', undefined, { onRetry: () => {} }))
+  pass(3_600_000)
+  expect(shownTitles()).toEqual(['Upload Failed'])
+  fireEvent.click(screen.getByRole('button', { name: 'Dismiss' }))
+  expect(shownTitles()).toEqual([])
+})
+
+it('keeps a toast that only code may take away, and stacks all others below it', () => {
+  let id = ''
+  act(() => {
+    id = toast.addToast({ type: 'warning', title: 'Uploading', duration: 0, dismissible: false })
+    for (let count = 1; count <= 9; count++) toast.info(`Toast ${count}`)
+  })
+  expect(shownTitles()).toEqual(['Uploading', ...Array.from({ length: 9 }, (_, index) => `Toast ${index + 1}`)])
+  expect(new Set(toast.toasts.map((shown) => shown.id)).size).toBe(10)
+  pass(60_000)
+  expect(shownTitles()).toEqual(['Uploading'])
+  expect(screen.queryByRole('button', { name: 'Dismiss' })).toBeNull()
+  act(() => toast.removeToast(id))
+  expect(shownTitles()).toEqual([])
+})
