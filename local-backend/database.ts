@@ -17,7 +17,12 @@ export interface DatabaseOptions {
   seed: boolean
 }
 
-export async function openDatabase({ folder, seed }: DatabaseOptions): Promise<Database> {
+export async function openDatabase(options: DatabaseOptions): Promise<Database> {
+  return wrapDatabase(await openPostgres(options))
+}
+
+/** The embedded database itself, without callers and listeners. */
+export async function openPostgres({ folder, seed }: DatabaseOptions): Promise<PGlite> {
   const isNew = folder === null || !existsSync(join(folder, 'PG_VERSION'))
   if (folder !== null) await mkdir(folder, { recursive: true })
   const postgres = await PGlite.create({
@@ -27,7 +32,7 @@ export async function openDatabase({ folder, seed }: DatabaseOptions): Promise<D
   await runMissing(postgres, await readMigrations())
   // Never part of the snapshot: the demo agencies' times count back from now.
   if (seed) await runMissing(postgres, [{ name: 'seed', sql: await readFile(SEED_FILE, 'utf8') }])
-  return wrapDatabase(postgres)
+  return postgres
 }
 
 interface Source {
@@ -69,8 +74,14 @@ async function run(postgres: PGlite, { name, sql }: Source): Promise<void> {
     await postgres.exec(`begin; ${sql}\n; commit; discard temp`)
     await postgres.query('insert into local.migrations (name) values ($1)', [name])
   } catch (error) {
-    throw new Error(`${name}: ${(error as Error).message}`, { cause: error })
+    throw new Error(`${name}: ${describeSqlError(error, sql)}`, { cause: error })
   }
+}
+
+function describeSqlError(error: unknown, sql: string): string {
+  const { message, position, where, detail } = error as Record<string, string | undefined>
+  const line = position ? ` (line ${sql.slice(0, Number(position)).split('\n').length})` : ''
+  return [`${message}${line}`, detail, where].filter(Boolean).join('\n')
 }
 
 function wrapDatabase(postgres: PGlite): Database {
