@@ -7,8 +7,8 @@
 create schema app;
 grant usage on schema app to authenticated, service_role;
 
--- The signed-in person with the rights that count right now. All values are null for a deactivated person, a member of a
--- suspended organisation, and a token whose sign-in has been ended.
+-- The signed-in person with the rights that count right now. All values are null for a deactivated person, a member of
+-- a suspended organisation, and a token whose sign-in has been ended.
 create function app.caller(out id uuid, out organization_id uuid, out is_admin boolean, out is_operator boolean)
 language plpgsql stable security definer set search_path = ''
 as $$

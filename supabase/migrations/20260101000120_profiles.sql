@@ -120,7 +120,8 @@ begin
       (organization_id, actor_id, actor_email, actor_role, action, resource_type, resource_id, ip_address)
     values (
       old.organization_id, auth.uid(), auth.jwt() ->> 'email',
-      case when old.id = auth.uid() then old.role else (select p.role from public.profiles p where p.id = auth.uid()) end,
+      case when old.id = auth.uid() then old.role
+        else (select p.role from public.profiles p where p.id = auth.uid()) end,
       'data_deleted', 'user_data', old.id, app.request_ip()
     );
   end if;

@@ -99,7 +99,8 @@ create table public.certifications (
 create index on public.certifications (user_id);
 
 alter table public.certifications enable row level security;
-create policy "Officers read their certificates, administrators all" on public.certifications for select to authenticated
+create policy "Officers read their certificates, administrators all" on public.certifications
+  for select to authenticated
   using (
     user_id = (select app.uid())
     or (select app.is_operator())
