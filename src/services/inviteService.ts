@@ -1,0 +1,273 @@
+import { createLogger } from '../config/logger'
+import {
+  type ClearInvitationsResult,
+  type ExistingInviteAcceptResult,
+  type Invitation,
+  InvitationStatus,
+  type InviteValidationResult,
+  type ResendInvitationResult,
+} from '../types/invitation'
+import { UserRole } from '../types/user'
+import { getErrorMessage } from '../utils/errors'
+import { expectChange, readAnswer } from './backendAnswers'
+import { BACKEND_ANON_KEY, BACKEND_URL, backendClient } from './backendClient'
+
+const logger = createLogger('InviteService')
+
+const DAY_MS = 86_400_000
+const INVITATION_DAYS = 7
+const HISTORY_DAYS = 8
+const MAX_PENDING = 500
+const MAX_HISTORY = 50
+const VALIDATION_KEY_PREFIX = 'tq_invite_validation:'
+
+const INVALID_TOKEN = 'Invalid invitation token'
+/** Verdicts that no later question changes. */
+const FINAL_ERRORS = [
+  INVALID_TOKEN,
+  'This invitation has already been used',
+  'This invitation has been revoked',
+  'This invitation has expired',
+]
+
+const PENDING_COLUMNS =
+  'id, email, name, role, organization_id, owner_id, inviter_name, expires_at, status, created_at, last_resent_at, resent_count, token'
+
+interface InvitationRow {
+  id: string
+  email: string
+  name: string
+  role: UserRole
+  organization_id: string
+  owner_id: string | null
+  inviter_name: string | null
+  expires_at: string
+  status: InvitationStatus
+  created_at: string
+  last_resent_at: string | null
+  resent_count: number | null
+  token: string
+  accepted_at?: string | null
+}
+
+const verdicts = new Map<string, InviteValidationResult>()
+const validationsInFlight = new Map<string, Promise<InviteValidationResult>>()
+
+// None of these operations rejects: a failure comes back in the result.
+
+/** Asks what a link's token is worth, once for all who ask at the same time; final verdicts are remembered. */
+export async function validateInvite(token: string): Promise<InviteValidationResult> {
+  const trimmed = token.trim()
+  if (!backendClient) return { valid: true, invitation: createMockInvitation() }
+  if (!trimmed) return { valid: false, error: INVALID_TOKEN }
+  const known = verdicts.get(trimmed) ?? readStoredVerdict(trimmed)
+  if (known) return known
+  const running = validationsInFlight.get(trimmed)
+  if (running) return running
+  const validation = requestValidation(trimmed).finally(() => validationsInFlight.delete(trimmed))
+  validationsInFlight.set(trimmed, validation)
+  return validation
+}
+
+/** Lets the signed-in person join the organisation that invited them. */
+export async function acceptExistingUserInvite(token: string, userId: string): Promise<ExistingInviteAcceptResult> {
+  if (!backendClient) return { accepted: false, error: 'Not configured' }
+  try {
+    const body = { token, action: 'accept-existing', userId }
+    const { data, error } = await backendClient.functions.invoke('validate-invite', { body })
+    const reason: unknown = error?.message ?? data?.error
+    if (reason) {
+      logger.error('Failed to accept invitation:', reason)
+      return { accepted: false, error: String(reason) }
+    }
+    return { accepted: true, organization_id: data?.organization_id, role: data?.role }
+  } catch (error) {
+    return { accepted: false, error: getErrorMessage(error, 'Unknown error') }
+  }
+}
+
+export async function getPendingInvitations(organizationId: string): Promise<Invitation[]> {
+  if (!backendClient) return []
+  const query = backendClient
+    .from('invitations')
+    .select(PENDING_COLUMNS)
+    .eq('organization_id', organizationId)
+    .eq('status', InvitationStatus.PENDING)
+    .gt('expires_at', new Date().toISOString())
+    .order('created_at', { ascending: false })
+    .limit(MAX_PENDING)
+  try {
+    const rows = await readAnswer<InvitationRow[]>(query)
+    return rows.map((row) => ({ ...toInvitation(row), token: row.token }))
+  } catch (error) {
+    logger.error('Failed to fetch pending invitations:', error)
+    return []
+  }
+}
+
+/** What became of the invitations of the last days. */
+export async function getInvitationHistory(organizationId: string): Promise<Invitation[]> {
+  if (!backendClient) return []
+  const query = backendClient
+    .from('invitations')
+    .select('*')
+    .eq('organization_id', organizationId)
+    .in('status', [InvitationStatus.ACCEPTED, InvitationStatus.EXPIRED, InvitationStatus.REVOKED])
+    .gte('created_at', new Date(Date.now() - HISTORY_DAYS * DAY_MS).toISOString())
+    .order('created_at', { ascending: false })
+    .limit(MAX_HISTORY)
+  try {
+    const rows = await readAnswer<InvitationRow[]>(query)
+    return rows.map((row) => ({ ...toInvitation(row), acceptedAt: row.accepted_at ?? undefined }))
+  } catch (error) {
+    logger.error('Failed to fetch invitation history:', error)
+    return []
+  }
+}
+
+/** Mails the invitation again and gives it a new term. */
+export async function resendInvitation(invitationId: string): Promise<ResendInvitationResult> {
+  if (!backendClient) return { success: true, newExpiresAt: findNewExpiry() }
+  try {
+    const { data } = await backendClient.auth.getSession()
+    if (!data.session?.access_token) {
+      return fail('You must be logged in to resend invitations. Please refresh and try again.')
+    }
+    let response = await postToFunction('resend-invite-email', { invitationId }, data.session.access_token)
+    if (response.status === 401) {
+      logger.warn('Resending an invitation was refused; refreshing the session and trying once more')
+      const { data: refreshed } = await backendClient.auth.refreshSession()
+      if (!refreshed.session?.access_token) return fail('Session expired. Please refresh the page and try again.')
+      response = await postToFunction('resend-invite-email', { invitationId }, refreshed.session.access_token)
+    }
+    const answer = await response.json()
+    if (!response.ok) return fail(answer.error || 'Failed to resend invitation')
+    return { success: true, newExpiresAt: answer.newExpiresAt }
+  } catch (error) {
+    logger.error('Failed to resend invitation:', error)
+    return fail('Failed to resend invitation. Please try again.')
+  }
+
+  function fail(reason: string): ResendInvitationResult {
+    return { success: false, error: reason }
+  }
+}
+
+/** False as well when the invitation is no longer pending: somebody may have joined by it. */
+export async function revokeInvitation(invitationId: string): Promise<boolean> {
+  if (!backendClient) return true
+  const pending = backendClient
+    .from('invitations')
+    .update({ status: InvitationStatus.REVOKED }, { count: 'exact' })
+    .eq('id', invitationId)
+    .eq('status', InvitationStatus.PENDING)
+  try {
+    await expectChange(pending)
+    return true
+  } catch (error) {
+    logger.error('Failed to revoke invitation:', error)
+    return false
+  }
+}
+
+export async function clearInvitations(
+  organizationId: string,
+  statuses: InvitationStatus[] = Object.values(InvitationStatus),
+): Promise<ClearInvitationsResult> {
+  if (!organizationId) return { success: false, deletedCount: 0, error: 'Organization ID is required' }
+  if (statuses.length === 0 || !backendClient) return { success: true, deletedCount: 0 }
+  const deletion = backendClient.from('invitations').delete().eq('organization_id', organizationId)
+  try {
+    const { data, error } = await deletion.in('status', statuses).select('id')
+    if (!error) return { success: true, deletedCount: data.length }
+    logger.error('Failed to clear invitations:', error)
+    return { success: false, deletedCount: 0, error: error.message || 'Failed to clear invitations' }
+  } catch (error) {
+    logger.error('Failed to clear invitations:', error)
+    return { success: false, deletedCount: 0, error: 'Failed to clear invitations. Please try again.' }
+  }
+}
+
+async function requestValidation(token: string): Promise<InviteValidationResult> {
+  try {
+    // Nobody is signed in yet: the public key stands in for a person's token.
+    const response = await postToFunction('validate-invite', { token }, BACKEND_ANON_KEY)
+    const answer = await response.json()
+    if (response.status === 429) {
+      return { valid: false, error: 'Too many requests. Please wait a moment and try again.' }
+    }
+    if (!response.ok) return { valid: false, error: answer.error || 'Failed to validate invitation' }
+    const verdict: InviteValidationResult = answer
+    if (verdict.valid || FINAL_ERRORS.includes(verdict.error ?? '')) rememberVerdict(token, verdict)
+    return verdict
+  } catch (error) {
+    logger.error('Failed to validate invitation:', error)
+    return { valid: false, error: 'Failed to validate invitation. Please try again.' }
+  }
+}
+
+function postToFunction(name: string, body: object, accessToken: string): Promise<Response> {
+  return fetch(`${BACKEND_URL}/functions/v1/${name}`, {
+    method: 'POST',
+    headers: {
+      'Content-Type': 'application/json',
+      Authorization: `Bearer ${accessToken}`,
+      apikey: BACKEND_ANON_KEY,
+    },
+    body: JSON.stringify(body),
+  })
+}
+
+function rememberVerdict(token: string, verdict: InviteValidationResult): void {
+  verdicts.set(token, verdict)
+  try {
+    sessionStorage.setItem(VALIDATION_KEY_PREFIX + token, JSON.stringify(verdict))
+  } catch (error) {
+    logger.warn('The invitation will be checked again after a reload', error)
+  }
+}
+
+function readStoredVerdict(token: string): InviteValidationResult | null {
+  try {
+    const verdict = JSON.parse(sessionStorage.getItem(VALIDATION_KEY_PREFIX + token) ?? 'null')
+    if (typeof verdict?.valid !== 'boolean') return null
+    verdicts.set(token, verdict)
+    return verdict
+  } catch {
+    return null
+  }
+}
+
+function toInvitation(row: InvitationRow): Invitation {
+  return {
+    id: row.id,
+    email: row.email,
+    name: row.name,
+    role: row.role,
+    organizationId: row.organization_id,
+    ownerId: row.owner_id ?? '',
+    inviterName: row.inviter_name ?? '',
+    expiresAt: row.expires_at,
+    status: row.status,
+    createdAt: row.created_at,
+    lastResentAt: row.last_resent_at ?? undefined,
+    resentCount: row.resent_count ?? 0,
+  }
+}
+
+function createMockInvitation(): NonNullable<InviteValidationResult['invitation']> {
+  return {
+    id: 'mock-invite-id',
+    email: 'invited@example.com',
+    name: 'Mock User',
+    role: UserRole.GUARD,
+    organizationId: 'mock-org-id',
+    ownerId: 'mock-owner-id',
+    inviterName: 'Mock Admin',
+    expiresAt: findNewExpiry(),
+  }
+}
+
+function findNewExpiry(): string {
+  return new Date(Date.now() + INVITATION_DAYS * DAY_MS).toISOString()
+}

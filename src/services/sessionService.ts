@@ -1,0 +1,290 @@
+import { MINUTE_MS } from '../config/constants'
+import { createLogger } from '../config/logger'
+import type { DeviceType, OrganizationSessionPage, SessionStats, UserSession } from '../types/session'
+import type { UserRole } from '../types/user'
+import { parseUserAgent } from '../utils/userAgent'
+import { isUuid } from '../utils/uuid'
+import { logAuditEvent } from './auditService'
+import { expectChange, readAnswer, toBackendError } from './backendAnswers'
+import { backendClient, requireBackendClient } from './backendClient'
+import {
+  DEFAULT_SESSION_SETTINGS,
+  readStoredSessionSettings,
+  type StoredSessionSettings,
+} from './sessionSettingsService'
+
+const logger = createLogger('SessionService')
+
+const RECENT_ACTIVITY_MS = 15 * MINUTE_MS
+const MAX_USER_SESSIONS = 100
+const MAX_PAGE_SIZE = 100
+const DEFAULT_LOGOUT_REASON = 'Administrative action'
+
+interface UserSessionRow {
+  id: string
+  user_id: string
+  organization_id: string
+  device_type: DeviceType | null
+  browser: string | null
+  os: string | null
+  ip_address: string | null
+  location_city: string | null
+  location_country: string | null
+  is_active: boolean
+  last_active_at: string
+  created_at: string
+  expires_at: string | null
+  force_logout_at: string | null
+  force_logout_by: string | null
+  force_logout_reason: string | null
+  /** Only where the query embeds it. */
+  profiles?: { id: string; name: string; email: string; role: UserRole } | null
+}
+
+/** Records a sign-in on this device. The person's oldest sessions beyond the organisation's limit are retired. */
+export async function createSession(userId: string, organizationId: string): Promise<UserSession | null> {
+  if (!backendClient) {
+    logger.warn('Backend not configured: no session recorded')
+    return null
+  }
+  logger.info('Creating session for user', userId)
+  const sessions = backendClient.from('user_sessions')
+  try {
+    const stored = await readStoredSessionSettings(organizationId).catch((): StoredSessionSettings => ({}))
+    const defaults = DEFAULT_SESSION_SETTINGS
+    const timeoutMinutes =
+      stored.session_timeout_minutes ?? stored.sessionTimeoutMinutes ?? defaults.sessionTimeoutMinutes
+    const maxSessions = stored.max_sessions_per_user ?? stored.maxSessionsPerUser ?? defaults.maxSessionsPerUser
+
+    const { data: active } = await sessions
+      .select('id, created_at')
+      .eq('user_id', userId)
+      .eq('is_active', true)
+      .order('created_at', { ascending: false })
+    const surplus = (active ?? []).slice(Math.max(0, maxSessions - 1)).map(({ id }) => id)
+    if (surplus.length > 0) await readAnswer(sessions.update({ is_active: false }).in('id', surplus))
+
+    const now = Date.now()
+    const userAgent = globalThis.navigator?.userAgent ?? ''
+    const { deviceType, browser, os } = parseUserAgent(userAgent)
+    const row = {
+      user_id: userId,
+      organization_id: organizationId,
+      device_type: deviceType,
+      browser,
+      os,
+      user_agent: userAgent,
+      is_active: true,
+      last_active_at: new Date(now).toISOString(),
+      expires_at: new Date(now + timeoutMinutes * MINUTE_MS).toISOString(),
+    }
+    const created = mapUserSessionRow(await readAnswer<UserSessionRow>(sessions.insert(row).select('*').single()))
+    logger.info('Session created', created.id)
+    return created
+  } catch (error) {
+    logger.error('Error creating session:', error)
+    throw error
+  }
+}
+
+/**
+ * Carries on with the session that this device remembers, after a reload of the app. Null when it has ended or belongs
+ * to somebody else: the person has then signed in anew.
+ */
+export async function resumeSession(
+  sessionId: string,
+  userId: string,
+  organizationId: string,
+): Promise<UserSession | null> {
+  if (!backendClient || !isUuid(sessionId)) return null
+  const now = new Date().toISOString()
+  const row = await readAnswer<UserSessionRow | null>(
+    backendClient
+      .from('user_sessions')
+      .update({ last_active_at: now })
+      .match({ id: sessionId, user_id: userId, organization_id: organizationId, is_active: true })
+      .is('force_logout_at', null)
+      .or(`expires_at.is.null,expires_at.gt.${now}`)
+      .select('*')
+      .maybeSingle(),
+  ).catch(rethrowLogged('Error resuming session:'))
+  return row && mapUserSessionRow(row)
+}
+
+/** The heartbeat of a signed-in device. */
+export async function updateSessionActivity(sessionId: string): Promise<void> {
+  if (!backendClient) return
+  await readAnswer(
+    backendClient
+      .from('user_sessions')
+      .update({ last_active_at: new Date().toISOString() })
+      .eq('id', sessionId)
+      .eq('is_active', true),
+  ).catch(rethrowLogged('Error updating session activity:'))
+  // When an administrator has ended the sign-in, this answer makes the client library sign the device out.
+  await backendClient.auth.getUser()
+}
+
+export async function endSession(sessionId: string): Promise<void> {
+  if (!backendClient) return
+  logger.info('Ending session', sessionId)
+  await readAnswer(backendClient.from('user_sessions').update({ is_active: false }).eq('id', sessionId)).catch(
+    rethrowLogged('Error ending session:'),
+  )
+  logger.info('Session ended', sessionId)
+}
+
+/** Whether the session still counts as signed in; what cannot be read does not. */
+export async function checkSessionValid(sessionId: string): Promise<boolean> {
+  if (!backendClient) return true
+  const query = backendClient.from('user_sessions').select('is_active, force_logout_at, expires_at')
+  const row = await readAnswer<Pick<UserSessionRow, 'is_active' | 'force_logout_at' | 'expires_at'> | null>(
+    query.eq('id', sessionId).maybeSingle(),
+  ).catch(() => null)
+  if (!row?.is_active || row.force_logout_at) return false
+  return !row.expires_at || Date.parse(row.expires_at) > Date.now()
+}
+
+export async function getUserSessions(userId: string): Promise<UserSession[]> {
+  const rows = await readAnswer<UserSessionRow[]>(
+    requireBackendClient()
+      .from('user_sessions')
+      .select('*')
+      .eq('user_id', userId)
+      .order('last_active_at', { ascending: false })
+      .limit(MAX_USER_SESSIONS),
+  ).catch(rethrowLogged('Error fetching user sessions:'))
+  if (rows.length === MAX_USER_SESSIONS) logger.warn('Session history hit its limit for user', userId)
+  return rows.map(mapUserSessionRow)
+}
+
+export async function getOrganizationSessions(
+  organizationId: string,
+  activeOnly = true,
+  page = 1,
+  pageSize = 50,
+): Promise<OrganizationSessionPage> {
+  const pageNumber = Math.max(page, 1)
+  const rowsPerPage = Math.min(Math.max(pageSize, 1), MAX_PAGE_SIZE)
+  const firstRow = (pageNumber - 1) * rowsPerPage
+  let query = requireBackendClient()
+    .from('user_sessions')
+    .select('*, profiles!user_sessions_user_id_fkey(id, name, email, role)', { count: 'exact' })
+    .eq('organization_id', organizationId)
+  if (activeOnly) query = query.eq('is_active', true)
+  const { data, error, count, status } = await query
+    .order('last_active_at', { ascending: false })
+    .range(firstRow, firstRow + rowsPerPage - 1)
+    .returns<UserSessionRow[]>()
+  if (error) return rethrowLogged('Error fetching organization sessions:')(toBackendError(error, status))
+  return {
+    sessions: data.map(mapUserSessionRow),
+    userInfo: new Map(
+      data.flatMap(({ user_id, profiles }) =>
+        profiles ? [[user_id, { name: profiles.name, email: profiles.email, role: profiles.role }]] : [],
+      ),
+    ),
+    total: count ?? 0,
+    page: pageNumber,
+    pageSize: rowsPerPage,
+  }
+}
+
+/** Signs a person out on all devices; resolves to how many sessions that ended. */
+export async function forceLogoutUser(
+  userId: string,
+  adminId: string,
+  organizationId: string,
+  reason?: string,
+): Promise<number> {
+  const ended = await readAnswer<number | null>(
+    requireBackendClient().rpc('force_logout_user', {
+      p_user_id: userId,
+      p_admin_id: adminId,
+      p_reason: reason || DEFAULT_LOGOUT_REASON,
+    }),
+  ).catch(rethrowLogged('Error forcing logout:'))
+  void logAuditEvent({
+    organizationId,
+    actorId: adminId,
+    action: 'session_force_logout',
+    resourceType: 'user',
+    resourceId: userId,
+    metadata: { reason, sessionsTerminated: ended },
+  })
+  return ended ?? 0
+}
+
+/** Ends one session; the backend drops the sign-in behind it. */
+export async function forceLogoutSession(
+  sessionId: string,
+  adminId: string,
+  organizationId: string,
+  reason?: string,
+): Promise<void> {
+  const values = {
+    is_active: false,
+    force_logout_at: new Date().toISOString(),
+    force_logout_by: adminId,
+    force_logout_reason: reason || DEFAULT_LOGOUT_REASON,
+  }
+  await expectChange(
+    requireBackendClient().from('user_sessions').update(values, { count: 'exact' }).eq('id', sessionId),
+  ).catch(rethrowLogged('Error forcing session logout:'))
+  void logAuditEvent({
+    organizationId,
+    actorId: adminId,
+    action: 'session_force_logout',
+    resourceType: 'session',
+    resourceId: sessionId,
+    metadata: { reason },
+  })
+}
+
+export async function getSessionStats(organizationId: string): Promise<SessionStats> {
+  if (!backendClient) return { totalActive: 0, byDevice: {}, recentlyActive: 0 }
+  const cutoff = Date.now() - RECENT_ACTIVITY_MS
+  const query = backendClient.from('user_sessions').select('device_type, last_active_at')
+  const rows = await readAnswer<Pick<UserSessionRow, 'device_type' | 'last_active_at'>[]>(
+    query.eq('organization_id', organizationId).eq('is_active', true),
+  ).catch((error) => {
+    logger.error('Error fetching session stats:', error)
+    return []
+  })
+  const byDevice: Record<string, number> = {}
+  for (const { device_type } of rows) {
+    const device = device_type || 'unknown'
+    byDevice[device] = (byDevice[device] ?? 0) + 1
+  }
+  const recentlyActive = rows.filter((row) => Date.parse(row.last_active_at) > cutoff).length
+  return { totalActive: rows.length, byDevice, recentlyActive }
+}
+
+export function mapUserSessionRow(row: UserSessionRow): UserSession {
+  const toTime = (text: string | null) => (text ? Date.parse(text) : undefined)
+  return {
+    id: row.id,
+    userId: row.user_id,
+    organizationId: row.organization_id,
+    deviceType: row.device_type || 'unknown',
+    browser: row.browser || 'Unknown',
+    os: row.os || 'Unknown',
+    ipAddress: row.ip_address ?? undefined,
+    locationCity: row.location_city ?? undefined,
+    locationCountry: row.location_country ?? undefined,
+    isActive: row.is_active,
+    lastActiveAt: Date.parse(row.last_active_at),
+    createdAt: Date.parse(row.created_at),
+    expiresAt: toTime(row.expires_at),
+    forceLogoutAt: toTime(row.force_logout_at),
+    forceLogoutBy: row.force_logout_by ?? undefined,
+    forceLogoutReason: row.force_logout_reason ?? undefined,
+  }
+}
+
+function rethrowLogged(context: string): (error: unknown) => never {
+  return (error) => {
+    logger.error(context, error)
+    throw error
+  }
+}
