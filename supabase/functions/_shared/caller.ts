@@ -1,5 +1,5 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
-import { Refusal } from './answers.ts'
+import { type Body, Refusal } from './answers.ts'
 import { createCallerClient, createServiceClient, requireSetting, unwrap } from './clients.ts'
 
 export interface Caller {
@@ -52,8 +52,10 @@ export async function requireCaller(request: Request): Promise<Caller> {
   }
 }
 
+export type Admin = Caller & { organizationId: string }
+
 /** An administrator with an agency. */
-export async function requireAdmin(request: Request): Promise<Caller & { organizationId: string }> {
+export async function requireAdmin(request: Request): Promise<Admin> {
   const caller = await requireCaller(request)
   const { organizationId } = caller
   if (!caller.isAdmin || !organizationId) throw new Refusal(403, 'Only administrators may do this.')
@@ -75,6 +77,12 @@ export function requireServiceKey(request: Request): void {
   if (readBearer(request) !== requireSetting('SUPABASE_SERVICE_ROLE_KEY')) throw new Refusal(403, 'Not allowed.')
 }
 
-function readBearer(request: Request): string {
+/** An id in the body is a claim: one that names somebody else than the caller is refused, a missing one is fine. */
+export function checkClaim(body: Body, key: string, ownId: string | null): void {
+  const claimed = body[key]
+  if (claimed && claimed !== ownId) throw new Refusal(403, 'You are not allowed to do this.')
+}
+
+export function readBearer(request: Request): string {
   return request.headers.get('authorization')?.replace(/^Bearer /i, '') ?? ''
 }

@@ -1,0 +1,48 @@
+import { appUrl } from './appUrl.ts'
+import type { Caller } from './caller.ts'
+import { unwrap } from './clients.ts'
+import { sendMail } from './mail.ts'
+import { renderMail } from './mailTemplate.ts'
+
+export interface InvitationRow {
+  id: string
+  organization_id: string
+  email: string
+  name: string
+  role: 'GUARD' | 'ADMIN'
+  owner_id: string | null
+  inviter_name: string | null
+  token: string
+  status: 'pending' | 'accepted' | 'expired' | 'revoked'
+  expires_at: string
+  resent_count: number
+  last_resent_at: string | null
+}
+
+/** Mails the invitation's link to the invited person and returns the mail's id. */
+export async function mailInvitation(invitation: InvitationRow, sender: Caller): Promise<string> {
+  const organization = unwrap(
+    await sender.client
+      .from('organizations')
+      .select('name')
+      .eq('id', invitation.organization_id)
+      .single<{ name: string }>(),
+  )
+  const inviter = invitation.inviter_name || 'An administrator'
+  const agency = organization.name || 'the team'
+  const lastDay = new Date(invitation.expires_at).toLocaleDateString('en-US', { dateStyle: 'long', timeZone: 'UTC' })
+  const role = invitation.role === 'ADMIN' ? 'an administrator' : 'a security officer'
+  const { html, text } = renderMail({
+    heading: `Join ${agency}`,
+    paragraphs: [
+      `Hello ${invitation.name},`,
+      `${inviter} has invited you to join ${agency} as ${role}. Accept the invitation to set up your account.`,
+    ],
+    button: { label: 'Accept invitation', url: appUrl(`/auth/accept-invite?token=${invitation.token}`) },
+    footnote: `This invitation is for ${invitation.email} and can be used until ${lastDay}. If you did not expect it, you can ignore this email.`,
+  })
+  return sendMail(
+    { to: [invitation.email], subject: `${inviter} invited you to join ${agency}`, html, text },
+    sender.id,
+  )
+}

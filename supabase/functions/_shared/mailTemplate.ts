@@ -1,0 +1,95 @@
+import { escapeHtml } from './html.ts'
+
+/** The content of a mail; every text is plain and gets escaped. */
+export interface MailContent {
+  heading: string
+  paragraphs: string[]
+  /** Label and value, one below the other. */
+  facts?: [label: string, value: string][]
+  button?: { label: string; url: string }
+  /** Small print. */
+  footnote?: string
+}
+
+// Colours stand in each element, since many mail clients drop the style sheet. Those that know dark mode read the sheet
+// and take its colours instead.
+const STYLE_SHEET = `
+:root { color-scheme: light dark; supported-color-schemes: light dark; }
+@media (prefers-color-scheme: dark) {
+  .page { background: #020617 !important; }
+  .card { background: #0f172a !important; border-color: #1e293b !important; }
+  .strong { color: #f1f5f9 !important; }
+  .text { color: #cbd5e1 !important; }
+  .faint { color: #94a3b8 !important; }
+  .line { border-color: #1e293b !important; }
+  .button { background: #06b6d4 !important; color: #020617 !important; }
+  .link { color: #22d3ee !important; }
+}`
+const FONT = "font-family: -apple-system, 'Segoe UI', Roboto, Helvetica, Arial, sans-serif;"
+
+/** The one look of all mails, with its plain-text twin. */
+export function renderMail(content: MailContent): { html: string; text: string } {
+  return { html: renderHtml(content), text: renderText(content) }
+}
+
+function renderHtml({ heading, paragraphs, facts = [], button, footnote }: MailContent): string {
+  return `<!doctype html>
+<html lang="en">
+<head>
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width, initial-scale=1">
+<meta name="color-scheme" content="light dark">
+<meta name="supported-color-schemes" content="light dark">
+<title>${escapeHtml(heading)}</title>
+<style>${STYLE_SHEET}
+</style>
+</head>
+<body class="page" style="margin: 0; padding: 0; background: #f1f5f9;">
+<table role="presentation" class="page" width="100%" cellpadding="0" cellspacing="0" style="background: #f1f5f9;">
+<tr><td align="center" style="padding: 32px 16px;">
+<table role="presentation" width="100%" cellpadding="0" cellspacing="0" style="max-width: 560px; ${FONT}">
+<tr><td class="strong" style="padding: 0 4px 16px; color: #0f172a; font-size: 13px; font-weight: 700; letter-spacing: 0.12em;">TARVOXEN QUARN</td></tr>
+<tr><td class="card" style="padding: 32px; background: #ffffff; border: 1px solid #e2e8f0; border-top: 3px solid #06b6d4; border-radius: 8px;">
+<h1 class="strong" style="margin: 0 0 16px; color: #0f172a; font-size: 22px; line-height: 1.3;">${escapeHtml(heading)}</h1>
+${paragraphs.map(renderParagraph).join('\n')}
+${facts.length > 0 ? renderFacts(facts) : ''}
+${button ? renderButton(button) : ''}
+</td></tr>
+<tr><td class="faint" style="padding: 16px 4px 0; color: #475569; font-size: 13px; line-height: 1.5;">${escapeHtml(footnote ?? '')}</td></tr>
+</table>
+</td></tr>
+</table>
+</body>
+</html>`
+}
+
+function renderParagraph(text: string): string {
+  return `<p class="text" style="margin: 0 0 16px; color: #334155; font-size: 16px; line-height: 1.6;">${escapeHtml(text).replaceAll('\n', '<br>')}</p>`
+}
+
+function renderFacts(facts: [string, string][]): string {
+  const rows = facts.map(
+    ([label, value]) => `<tr>
+<td class="faint line" style="padding: 10px 16px 10px 0; border-top: 1px solid #e2e8f0; color: #475569; font-size: 14px; white-space: nowrap; vertical-align: top;">${escapeHtml(label)}</td>
+<td class="strong line" width="100%" style="padding: 10px 0; border-top: 1px solid #e2e8f0; color: #0f172a; font-size: 14px;">${escapeHtml(value)}</td>
+</tr>`,
+  )
+  return `<table role="presentation" width="100%" cellpadding="0" cellspacing="0" style="margin: 8px 0 16px;">${rows.join('')}</table>`
+}
+
+function renderButton({ label, url }: { label: string; url: string }): string {
+  const address = escapeHtml(url)
+  return `<p style="margin: 24px 0;"><a class="button" href="${address}" style="display: inline-block; padding: 14px 24px; background: #0e7490; border-radius: 6px; color: #ffffff; font-size: 16px; font-weight: 600; text-decoration: none;">${escapeHtml(label)}</a></p>
+<p class="faint" style="margin: 0; color: #475569; font-size: 13px; line-height: 1.5;">If the button does not work, open this address:<br><a class="link" href="${address}" style="color: #0e7490; word-break: break-all;">${address}</a></p>`
+}
+
+function renderText({ heading, paragraphs, facts = [], button, footnote }: MailContent): string {
+  const blocks = [
+    heading,
+    ...paragraphs,
+    facts.map(([label, value]) => `${label}: ${value}`).join('\n'),
+    button && `${button.label}: ${button.url}`,
+    footnote,
+  ]
+  return blocks.filter(Boolean).join('\n\n')
+}

@@ -1,0 +1,68 @@
+import { answerPost, type Body, Refusal, requireText } from '../_shared/answers.ts'
+import { type Admin, checkClaim, requireAdmin } from '../_shared/caller.ts'
+import { createServiceClient, unwrap } from '../_shared/clients.ts'
+import { type InvitationRow, mailInvitation } from '../_shared/invitationMail.ts'
+
+const MAX_NAME_LENGTH = 200
+
+Deno.serve(
+  answerPost(async (body, request) => {
+    const admin = await requireAdmin(request)
+    const ownerId = admin.ownerId ?? admin.id
+    checkClaim(body, 'organizationId', admin.organizationId)
+    checkClaim(body, 'ownerId', ownerId)
+    const email = readEmail(body)
+    await refuseKnownAddress(admin, email)
+
+    const invitations = createServiceClient().from('invitations')
+    const invitation = unwrap(
+      await invitations
+        .insert({
+          organization_id: admin.organizationId,
+          email,
+          name: requireText(body, 'name').trim().slice(0, MAX_NAME_LENGTH),
+          role: readRole(body),
+          owner_id: ownerId,
+          invited_by: admin.id,
+          inviter_name: admin.name,
+        })
+        .select('*')
+        .single<InvitationRow>(),
+    )
+    try {
+      return { messageId: await mailInvitation(invitation, admin) }
+    } catch (error) {
+      console.error('An invitation could not be mailed', error)
+      unwrap(await invitations.delete().eq('id', invitation.id))
+      throw new Refusal(502, 'The invitation email could not be sent. Please try again later.')
+    }
+  }),
+)
+
+function readEmail(body: Body): string {
+  const email = requireText(body, 'to').trim().toLowerCase()
+  if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email)) throw new Refusal(400, 'Please enter a valid email address.')
+  return email
+}
+
+function readRole({ role = 'GUARD' }: Body): InvitationRow['role'] {
+  if (role === 'GUARD' || role === 'ADMIN') return role
+  throw new Refusal(400, 'People can be invited as officers or administrators.')
+}
+
+async function refuseKnownAddress({ client, organizationId }: Admin, email: string): Promise<void> {
+  const pattern = email.replace(/[\\%_]/g, '\\$&')
+  const members = client.from('profiles').select('is_active').eq('organization_id', organizationId)
+  const [member] = unwrap(await members.ilike('email', pattern).limit(1))
+  if (member) {
+    throw new Refusal(
+      409,
+      member.is_active
+        ? 'A user with this email already exists.'
+        : 'This person is a deactivated member of your organization. Reactivate the account instead.',
+    )
+  }
+  const open = client.from('invitations').select('id').eq('organization_id', organizationId).eq('status', 'pending')
+  const [invitation] = unwrap(await open.eq('email', email).gt('expires_at', new Date().toISOString()).limit(1))
+  if (invitation) throw new Refusal(409, 'This person already has an open invitation. You can resend it.')
+}

@@ -1,0 +1,51 @@
+import { answerInvoke, type Body, requireId } from '../_shared/answers.ts'
+import { readBearer } from '../_shared/caller.ts'
+import { createCallerClient, createServiceClient, unwrap } from '../_shared/clients.ts'
+import type { InvitationRow } from '../_shared/invitationMail.ts'
+
+const COLUMNS = 'id, email, name, role, organization_id, owner_id, inviter_name, expires_at, status'
+
+Deno.serve(
+  answerInvoke(async (body, request) => {
+    const token = typeof body.token === 'string' ? body.token.trim() : ''
+    if (body.action === 'accept' || body.action === 'accept-existing') return accept(token, body, request)
+    return validate(token)
+  }),
+)
+
+/** Also asked signed out, right after a sign-up that waits for its confirmation: the database decides who may. */
+async function accept(token: string, body: Body, request: Request): Promise<object> {
+  const caller = createCallerClient(readBearer(request))
+  return unwrap(await caller.rpc('accept_invitation', { p_token: token, p_user_id: requireId(body, 'userId') }))
+}
+
+async function validate(token: string): Promise<object> {
+  const invitation = unwrap(
+    await createServiceClient().from('invitations').select(COLUMNS).eq('token', token).maybeSingle<InvitationRow>(),
+  )
+  const error = findFault(invitation)
+  if (error || !invitation) return { valid: false, error }
+  return {
+    valid: true,
+    invitation: {
+      id: invitation.id,
+      email: invitation.email,
+      name: invitation.name,
+      role: invitation.role,
+      organizationId: invitation.organization_id,
+      ownerId: invitation.owner_id,
+      inviterName: invitation.inviter_name,
+      expiresAt: invitation.expires_at,
+    },
+  }
+}
+
+/** The app remembers these verdicts by their exact text. */
+function findFault(invitation: InvitationRow | null): string | null {
+  if (!invitation) return 'Invalid invitation token'
+  const { status, expires_at } = invitation
+  if (status === 'accepted') return 'This invitation has already been used'
+  if (status === 'revoked') return 'This invitation has been revoked'
+  if (status === 'expired' || Date.parse(expires_at) <= Date.now()) return 'This invitation has expired'
+  return null
+}
