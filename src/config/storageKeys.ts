@@ -16,3 +16,7 @@ export const logsStorageKey = (userId: string) => `tq_logs_${userId}`
 export const pathStorageKey = (userId: string) => `tq_path_${userId}`
 export const lastPathSaveKey = (userId: string) => `tq_last_path_save:${userId}`
 export const downloadBannerDismissedKey = (userId: string) => `${STORAGE_KEYS.DOWNLOAD_BANNER_DISMISSED}:${userId}`
+
+/** Session-storage flags, "true" when set: how a sign-up ended, told once by the sign-in form. */
+export const INVITE_SIGNUP_SUCCESS_KEY = 'tq_invite_signup_success'
+export const INVITE_CONFIRMATION_PENDING_KEY = 'tq_invite_confirmation_pending'

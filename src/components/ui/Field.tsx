@@ -7,6 +7,11 @@ interface FieldProps {
   /** What is wrong with the entry; stands in place of the hint. */
   error?: string | null
   isRequired?: boolean
+  /** Fixed ids, for password managers and tests; without them the field makes its own. */
+  id?: string
+  messageId?: string
+  /** A link at the right of the label. */
+  labelAction?: ReactNode
   /** One control of the kit, which finds its label and messages by itself. */
   children: ReactNode
   className?: string
@@ -22,28 +27,43 @@ interface FieldLink {
 const FieldContext = createContext<FieldLink | null>(null)
 
 /** Label, control and message of one entry. */
-export function Field({ label, hint, error, isRequired, children, className }: FieldProps) {
-  const id = useId()
+export function Field({
+  label,
+  hint,
+  error,
+  isRequired,
+  id: givenId,
+  messageId: givenMessageId,
+  labelAction,
+  children,
+  className,
+}: FieldProps) {
+  const ownId = useId()
+  const id = givenId ?? ownId
+  const messageId = givenMessageId ?? `${id}-message`
   const message = error || hint
   const link: FieldLink = {
     id,
-    'aria-describedby': message ? `${id}-message` : undefined,
+    'aria-describedby': message ? messageId : undefined,
     'aria-invalid': error ? true : undefined,
     required: isRequired,
   }
   return (
     <div className={classNames('flex min-w-0 flex-col gap-1.5', className)}>
-      <label htmlFor={id} className="text-sm font-medium">
-        {label}
-        {isRequired && (
-          <span aria-hidden className="ml-0.5 text-destructive">
-            *
-          </span>
-        )}
-      </label>
+      <div className="flex items-baseline justify-between gap-3">
+        <label htmlFor={id} className="text-sm font-medium">
+          {label}
+          {isRequired && (
+            <span aria-hidden className="ml-0.5 text-destructive">
+              *
+            </span>
+          )}
+        </label>
+        {labelAction}
+      </div>
       <FieldContext value={link}>{children}</FieldContext>
       {message && (
-        <p id={`${id}-message`} className={classNames('text-sm', error ? 'text-destructive' : 'text-muted-foreground')}>
+        <p id={messageId} className={classNames('text-sm', error ? 'text-destructive' : 'text-muted-foreground')}>
           {message}
         </p>
       )}

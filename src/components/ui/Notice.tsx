@@ -17,16 +17,26 @@ interface NoticeProps {
   children?: ReactNode
   /** A button at the end. */
   action?: ReactNode
+  /** Whether screen readers say it at once; failures always are. */
+  isUrgent?: boolean
   className?: string
 }
 
 /** A message that stays in its place: a failed step, a lost connection, a hint. Outcomes of actions are toasts. */
-export function Notice({ tone = 'primary', icon, title, children, action, className }: NoticeProps) {
+export function Notice({
+  tone = 'primary',
+  icon,
+  title,
+  children,
+  action,
+  isUrgent = tone === 'destructive',
+  className,
+}: NoticeProps) {
   const look = TONES[tone]
   const ShownIcon = icon ?? look.icon
   return (
     <div
-      role={tone === 'destructive' ? 'alert' : 'status'}
+      role={isUrgent ? 'alert' : 'status'}
       className={classNames('flex items-start gap-3 rounded-xl border px-4 py-3 text-sm', look.box, className)}
     >
       <ShownIcon className={classNames('mt-0.5 size-4 shrink-0', look.text)} />
