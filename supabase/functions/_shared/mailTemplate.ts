@@ -17,7 +17,7 @@ const STYLE_SHEET = `
 :root { color-scheme: light dark; supported-color-schemes: light dark; }
 @media (prefers-color-scheme: dark) {
   .page { background: #020617 !important; }
-  .card { background: #0f172a !important; border-color: #1e293b !important; }
+  .card { background: #0f172a !important; border-color: #06b6d4 #1e293b #1e293b !important; }
   .strong { color: #f1f5f9 !important; }
   .text { color: #cbd5e1 !important; }
   .faint { color: #94a3b8 !important; }
