@@ -1,0 +1,72 @@
+import { Button } from '../ui/Button'
+import { Field } from '../ui/Field'
+import { Input } from '../ui/Input'
+import { Notice } from '../ui/Notice'
+import { FormAlert } from './FormAlert'
+import { TextButton } from './TextButton'
+import type { AuthScreenState } from './useAuthScreen'
+
+export function LoginForm({ screen }: { screen: AuthScreenState }) {
+  const { auth, form, changeForm, passwordReset, signUpOutcome } = screen
+  const isInvited = screen.invite.invitation !== null
+
+  return (
+    <form onSubmit={(event) => void screen.signIn(event)} className="flex flex-col gap-4">
+      {signUpOutcome === 'created' && (
+        <Notice tone="success" title="Account Created Successfully">
+          Sign in with your new credentials to get started.
+        </Notice>
+      )}
+      {signUpOutcome === 'unconfirmed' && (
+        <Notice title="Confirm Your Email">
+          We created your {isInvited && 'invite '}account. Open the confirmation email, then sign in here with the
+          password you just set.
+        </Notice>
+      )}
+      <Field id="login-email" label="Email Address">
+        <Input
+          type="email"
+          required
+          autoComplete="email"
+          placeholder="name@example.com"
+          value={form.email}
+          onChange={(event) => changeForm({ email: event.target.value })}
+        />
+      </Field>
+      <Field
+        id="login-password"
+        label="Password"
+        labelAction={
+          auth.dbConnected &&
+          !isInvited && (
+            <TextButton disabled={passwordReset.isSending} onClick={() => void passwordReset.request()}>
+              {passwordReset.isSending ? 'Sending...' : 'Forgot password?'}
+            </TextButton>
+          )
+        }
+      >
+        <Input
+          type="password"
+          required
+          autoComplete="current-password"
+          placeholder="••••••••"
+          value={form.password}
+          onChange={(event) => changeForm({ password: event.target.value })}
+        />
+      </Field>
+      {passwordReset.isSent && (
+        <Notice title="Check Your Email">If an account exists for that email, we've sent a password reset link.</Notice>
+      )}
+      <FormAlert error={auth.error} />
+      <Button type="submit" variant="primary" size="lg" className="w-full">
+        Sign In
+      </Button>
+      <p className="text-center text-sm text-muted-foreground">
+        {isInvited ? 'Need to create your invite account? ' : 'New Agency? '}
+        <TextButton onClick={() => screen.switchView('SIGNUP')}>
+          {isInvited ? 'Continue Setup' : 'Create Account'}
+        </TextButton>
+      </p>
+    </form>
+  )
+}

@@ -1,0 +1,45 @@
+import { WifiOff } from 'lucide-react'
+import { classNames } from '../../utils/classNames'
+import { LoadingState } from '../ui/LoadingState'
+import { Notice } from '../ui/Notice'
+import { AuthFrame } from './AuthFrame'
+import { ConnectionFooter } from './ConnectionFooter'
+import { GoogleButton } from './GoogleButton'
+import { LoginForm } from './LoginForm'
+import { SignUpForm } from './SignUpForm'
+import type { AuthScreenState } from './useAuthScreen'
+import { useIsOnline } from './useIsOnline'
+
+export function MainCard({ screen }: { screen: AuthScreenState }) {
+  const { auth, invite, view, form } = screen
+  const isOnline = useIsOnline()
+
+  return (
+    <AuthFrame>
+      <div className="relative">
+        {auth.isLoading && <LoadingState label="Authenticating..." className="absolute inset-0" />}
+        {/* Kept in place, so that nothing jumps when the form comes back with a failure. */}
+        <div className={classNames('flex flex-col gap-5', auth.isLoading && 'invisible')}>
+          {!isOnline && (
+            <Notice tone="warning" icon={WifiOff} isUrgent>
+              You're offline. Check your connection to sign in.
+            </Notice>
+          )}
+          {view === 'LOGIN' ? <LoginForm screen={screen} /> : <SignUpForm screen={screen} />}
+          {!invite.invitation && (
+            <>
+              <div className="flex items-center gap-4 text-sm text-muted-foreground before:h-px before:flex-1 before:bg-border after:h-px after:flex-1 after:bg-border">
+                Or continue with
+              </div>
+              <GoogleButton
+                isDisabled={view === 'SIGNUP' && !form.agencyName.trim()}
+                onClick={() => void screen.signInWithGoogle()}
+              />
+            </>
+          )}
+          <ConnectionFooter isConnected={auth.dbConnected} onPickDemoAccount={screen.fillDemoAccount} />
+        </div>
+      </div>
+    </AuthFrame>
+  )
+}

@@ -1,0 +1,112 @@
+import { type FormEvent, useEffect, useLayoutEffect, useState } from 'react'
+import { useLocation } from 'react-router'
+import { DEMO_PASSWORD, DEMO_USERS } from '../../config/demoAccounts'
+import { useAuth } from '../../providers/AuthProvider'
+import { useData } from '../../providers/DataProvider'
+import type { AuthView, SignUpRequest } from '../../types/auth'
+import { UserRole } from '../../types/user'
+import { evaluatePasswordStrength } from '../../utils/passwordStrength'
+import { takeSignUpOutcome } from './signUpOutcome'
+import { useInvite } from './useInvite'
+import { usePasswordReset } from './usePasswordReset'
+
+export type AuthScreenState = ReturnType<typeof useAuthScreen>
+
+export function useAuthScreen() {
+  const auth = useAuth()
+  const data = useData()
+  const { pathname, search } = useLocation()
+  const query = new URLSearchParams(search)
+  const isInvitePage = pathname === '/auth/accept-invite'
+  const invite = useInvite(query.get('token') ?? '', isInvitePage)
+  const { invitation } = invite
+
+  const [form, setForm] = useState(() => startForm(query))
+  const [signUpOutcome, setSignUpOutcome] = useState(takeSignUpOutcome)
+  /** Goes before the provider's choice; only invitations need it. */
+  const [chosenView, setChosenView] = useState<AuthView | null>(null)
+  const passwordReset = usePasswordReset(form.email)
+
+  const users = auth.dbConnected ? data.users : [...DEMO_USERS, ...data.users]
+  const changeForm = (changes: Partial<SignUpRequest>) => setForm((current) => ({ ...current, ...changes }))
+
+  useEffect(() => {
+    if (!invitation) return
+    const { email, name, role, ownerId, organizationId } = invitation
+    setForm((current) => ({ ...current, email, fullName: name, role, ownerId, organizationId, isInvite: true }))
+  }, [invitation])
+
+  const wantsSignUpAtStart = !isInvitePage && query.get('view') === 'signup'
+  const { setAuthView } = auth
+  useLayoutEffect(() => {
+    if (wantsSignUpAtStart) setAuthView('SIGNUP')
+  }, [wantsSignUpAtStart, setAuthView])
+
+  // Whoever already has an account answers the invitation by signing in.
+  const mustSignIn = isInvitePage && (signUpOutcome !== null || saysAccountExists(auth.error))
+  useLayoutEffect(() => {
+    if (mustSignIn) setChosenView('LOGIN')
+  }, [mustSignIn])
+
+  function switchView(view: AuthView) {
+    auth.setError(null)
+    if (invitation) setChosenView(view)
+    else auth.setAuthView(view)
+  }
+
+  async function signIn(event: FormEvent) {
+    event.preventDefault()
+    setSignUpOutcome(null)
+    await auth.login(form.email, form.password, users)
+  }
+
+  async function signUp(event: FormEvent) {
+    event.preventDefault()
+    setSignUpOutcome(null)
+    if (evaluatePasswordStrength(form.password).strength === 'weak') {
+      auth.setError(
+        'Please choose a stronger password (at least 8 characters with a mix of letters, numbers, and symbols)',
+      )
+      return
+    }
+    await auth.signUp(form)
+    setSignUpOutcome(takeSignUpOutcome())
+  }
+
+  function fillDemoAccount(email: string) {
+    changeForm({ email, password: DEMO_PASSWORD, isInvite: false })
+    auth.setAuthView('LOGIN')
+  }
+
+  return {
+    auth,
+    invite,
+    form,
+    changeForm,
+    view: chosenView ?? (isInvitePage && invitation ? 'SIGNUP' : auth.authView),
+    switchView,
+    signUpOutcome,
+    signIn,
+    signUp,
+    signInWithGoogle: () => auth.googleLogin(form.agencyName, users),
+    passwordReset,
+    fillDemoAccount,
+  }
+}
+
+function startForm(query: URLSearchParams): SignUpRequest {
+  return {
+    email: query.get('email') ?? '',
+    password: '',
+    confirmPassword: '',
+    fullName: query.get('name') ?? '',
+    agencyName: query.get('agency') ?? '',
+    role: UserRole.ADMIN,
+    isInvite: false,
+    inviteToken: query.get('token') || undefined,
+  }
+}
+
+function saysAccountExists(error: string | null): boolean {
+  return /already has an account|already exists/i.test(error ?? '')
+}

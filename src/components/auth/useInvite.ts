@@ -1,0 +1,89 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import { createLogger } from '../../config/logger'
+import { INVITE_SIGNUP_SUCCESS_KEY } from '../../config/storageKeys'
+import { useLoad } from '../../controllers/useLoad'
+import { useAuth } from '../../providers/AuthProvider'
+import { acceptExistingUserInvite, validateInvite } from '../../services/inviteService'
+import type { InvitationDetails } from '../../types/invitation'
+import type { User } from '../../types/user'
+import { clearDeviceData } from '../../utils/clearDeviceData'
+
+const logger = createLogger('AuthScreen')
+
+/** What a signed-in person is asked before the invitation changes their account. */
+export interface InviteOffer {
+  invitation: InvitationDetails
+  changesOrganization: boolean
+  isAccepting: boolean
+  accept: () => Promise<void>
+}
+
+/** The invitation behind the link's token, if there is one, and what it means for the person who is signed in. */
+export function useInvite(token: string, isInvitePage: boolean) {
+  const { currentUser, logout, setError } = useAuth()
+  const load = useLoad(async () => (token ? validateInvite(token) : null), [token])
+  const [isSigningOut, setIsSigningOut] = useState(false)
+  const [isAccepting, setIsAccepting] = useState(false)
+
+  const validation = load.data ?? null
+  const invitation = (validation?.valid && validation.invitation) || null
+  const isForCurrentUser = Boolean(invitation && currentUser && isSameEmail(invitation.email, currentUser.email))
+  const isForOtherPerson = Boolean(isInvitePage && invitation && currentUser?.email && !isForCurrentUser)
+
+  const makeRoom = useEffectEvent(async () => {
+    setIsSigningOut(true)
+    logger.info('Signing out current user to allow invite acceptance')
+    try {
+      await logout()
+    } finally {
+      clearDeviceData()
+      setIsSigningOut(false)
+    }
+  })
+  useEffect(() => {
+    if (isForOtherPerson) void makeRoom()
+  }, [isForOtherPerson])
+
+  async function accept() {
+    if (!currentUser) return
+    setIsAccepting(true)
+    setError(null)
+    const { accepted, error } = await acceptExistingUserInvite(token, currentUser.id)
+    if (accepted) {
+      logger.info('Existing user accepted invite, switching org')
+      sessionStorage.setItem(INVITE_SIGNUP_SUCCESS_KEY, 'true')
+      // A new page builds the session afresh with the changed profile.
+      window.location.assign('/login')
+    } else {
+      setError(error || 'Failed to accept invitation. Please try again.')
+      setIsAccepting(false)
+    }
+  }
+
+  const isOffered = invitation && currentUser && isForCurrentUser && changesAccount(invitation, currentUser)
+  const offer: InviteOffer | null = isOffered
+    ? {
+        invitation,
+        changesOrganization: invitation.organizationId !== currentUser.organizationId,
+        isAccepting,
+        accept,
+      }
+    : null
+
+  return {
+    isValidating: token !== '' && load.status === 'loading',
+    validation,
+    invitation,
+    isForOtherPerson,
+    isSigningOut,
+    offer,
+  }
+}
+
+function isSameEmail(one: string, other = ''): boolean {
+  return one.trim().toLowerCase() === other.trim().toLowerCase()
+}
+
+function changesAccount({ organizationId, role, ownerId }: InvitationDetails, user: User): boolean {
+  return organizationId !== user.organizationId || role !== user.role || (ownerId || null) !== (user.ownerId || null)
+}

@@ -1,0 +1,32 @@
+import { useState } from 'react'
+import { createLogger } from '../../config/logger'
+import { useAuth } from '../../providers/AuthProvider'
+import { requestPasswordReset } from '../../services/authService'
+
+const logger = createLogger('AuthScreen')
+
+/** Asks for a mail with a link that leads to a new password. */
+export function usePasswordReset(email: string) {
+  const { setError } = useAuth()
+  const [isSending, setIsSending] = useState(false)
+  const [isSent, setIsSent] = useState(false)
+
+  async function request() {
+    if (!email) {
+      setError('Enter your email address above, then click "Forgot password?"')
+      return
+    }
+    setIsSending(true)
+    setError(null)
+    try {
+      await requestPasswordReset(email)
+    } catch (error) {
+      logger.error('Password reset failed', error)
+    }
+    // The same answer after a failure, or anybody could test which addresses have an account.
+    setIsSent(true)
+    setIsSending(false)
+  }
+
+  return { isSending, isSent, request }
+}
