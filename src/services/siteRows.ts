@@ -1,5 +1,6 @@
 import { DEFAULT_CHECKPOINT_CADENCE_MIN, DEFAULT_GEOFENCE_RADIUS_M } from '../config/constants'
 import { type Checkpoint, CheckpointType, type Site } from '../types/site'
+import { toIsoTime, toMilliseconds } from '../utils/storedTime'
 
 export interface SiteRow {
   id: string
@@ -121,12 +122,4 @@ export function toCheckpointRow(checkpoint: Checkpoint, site: SiteRow) {
 
 export function requiresGpsVerification(checkpoint: Checkpoint): boolean {
   return checkpoint.type === CheckpointType.GPS || checkpoint.gpsVerificationEnabled === true
-}
-
-function toMilliseconds(time: string | null): number | undefined {
-  return time ? Date.parse(time) : undefined
-}
-
-function toIsoTime(time: number | undefined): string | null {
-  return time ? new Date(time).toISOString() : null
 }

@@ -95,6 +95,8 @@ export interface User {
   timeLogs?: TimeLog[]
   guardCard?: GuardCard
   certifications?: Certification[]
+  /** False for a person whom an administrator has deactivated. */
+  isActive?: boolean
   /** Filled by the auth provider alone. */
   isSuperAdmin?: boolean
 }

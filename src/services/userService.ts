@@ -1,0 +1,182 @@
+import { createLogger } from '../config/logger'
+import type { User } from '../types/user'
+import { computeChanges, logAttributedEvent } from './auditService'
+import { isMissingTable, readAnswer, readChangedRow } from './backendAnswers'
+import { requireBackendClient } from './backendClient'
+import { fetchRecentTimeLogsForUsers } from './timeLogService'
+import {
+  type CertificationRow,
+  type GuardCardRow,
+  hasGuardCardData,
+  mapUserRow,
+  type ProfileRow,
+  toCertificationRows,
+  toGuardCardRow,
+  toProfileRow,
+} from './userRows'
+
+export { fetchLatestGuardCard } from './guardCardLookup'
+export {
+  type GuardCardRow,
+  hasGuardCardData,
+  mapCertificationRow,
+  mapGuardCardRow,
+  mapUserRow,
+  normalizeGuardCardValidationStatus,
+  type ProfileRow,
+  pickLatestGuardCardRow,
+} from './userRows'
+
+const logger = createLogger('UserService')
+
+const DEFAULT_PAGE_SIZE = 50
+export const MAX_USERS_PER_REQUEST = 200
+
+/** People whom only this device knows: they have no account yet. */
+const DEVICE_ONLY_ID = /^[AG]-/
+
+const ALL_COLUMNS = '*, guard_cards(*), certifications(*)'
+
+interface FetchUsersOptions {
+  organizationId?: string
+  /** At most `MAX_USERS_PER_REQUEST`. */
+  limit?: number
+  offset?: number
+  includeDeactivated?: boolean
+  includeTimeLogs?: boolean
+}
+
+/** One page of people, by name. */
+export async function fetchUsers(options: FetchUsersOptions = {}): Promise<User[]> {
+  const rows = await readProfiles(ALL_COLUMNS, options).catch((error) => {
+    logger.warn('Falling back to base profile fetch without related guard data:', error)
+    return readProfiles('*', options).catch(rethrowExplained)
+  })
+  const timeLogs =
+    options.includeTimeLogs !== false && rows.length > 0
+      ? await fetchRecentTimeLogsForUsers(rows.map((row) => row.id)).catch((error) => {
+          logger.warn('Continuing user fetch without recent time logs:', error)
+          return null
+        })
+      : null
+  return rows.map((row) => mapUserRow(row, timeLogs?.get(row.id)))
+}
+
+/**
+ * Saves a person who has an account, and resolves to what is stored now. `before` is the record that the caller started
+ * from: the card and the certifications are written only where `user` differs from it, since an old copy would undo an
+ * administrator's decision.
+ */
+export async function saveUser(user: User, actorId?: string, before?: User): Promise<User> {
+  if (DEVICE_ONLY_ID.test(user.id)) throw new Error('Creating new users requires authentication setup')
+  const profiles = requireBackendClient().from('profiles')
+  const stored = await readAnswer<ProfileRow | null>(profiles.select('*').eq('id', user.id).maybeSingle()).catch(
+    () => null,
+  )
+  const saved = await readChangedRow<ProfileRow>(
+    profiles.update(toProfileRow(user)).eq('id', user.id).select(ALL_COLUMNS).maybeSingle(),
+  )
+  logProfileChange(stored, saved, actorId)
+
+  // Each part is tried, whatever becomes of the others; but a licence that was not saved must not look saved.
+  const failures: unknown[] = []
+  const noteFailure = (context: string) => (error: unknown) => {
+    logger.error(context, error)
+    failures.push(error)
+    return null
+  }
+  const card = await saveGuardCard(user, saved, before, actorId).catch(noteFailure('Failed to upsert guard card'))
+  const certifications = await saveCertifications(user, before).catch(noteFailure('Failed to replace certifications'))
+  if (failures.length > 0) throw failures[0]
+  const { ownerId, organizationId, ...record } = mapUserRow({
+    ...saved,
+    guard_cards: card ?? saved.guard_cards,
+    certifications: certifications ?? saved.certifications,
+  })
+  return record
+}
+
+function readProfiles(columns: string, options: FetchUsersOptions): Promise<ProfileRow[]> {
+  const { organizationId, limit, offset = 0, includeDeactivated } = options
+  const pageSize = Math.min(limit || DEFAULT_PAGE_SIZE, MAX_USERS_PER_REQUEST)
+  let query = requireBackendClient().from('profiles').select(columns)
+  if (organizationId) query = query.eq('organization_id', organizationId)
+  if (!includeDeactivated) query = query.eq('is_active', true)
+  // The id keeps people of one name in the same order on every page.
+  return readAnswer(
+    query
+      .order('name')
+      .order('id')
+      .range(offset, offset + pageSize - 1),
+  )
+}
+
+function rethrowExplained(error: unknown): never {
+  if (isMissingTable(error)) {
+    logger.error(
+      'Database schema missing: the profiles table does not exist. Install the database schema first.',
+      error,
+    )
+  } else {
+    logger.error('Error fetching users:', error)
+  }
+  throw error
+}
+
+/** Compares what was stored before and after: the backend may keep a value that the caller sent an old copy of. */
+function logProfileChange(before: ProfileRow | null, after: ProfileRow, actorId?: string): void {
+  const event = {
+    resourceType: 'user',
+    resourceId: after.id,
+    resourceName: after.name ?? undefined,
+    organizationId: after.organization_id,
+    actorId,
+  }
+  if (before && before.role !== after.role) {
+    const changes = { role: { old: before.role, new: after.role } }
+    logAttributedEvent({ ...event, action: 'role_changed', changes })
+    return
+  }
+  const changes = computeChanges(before, after, ['name', 'email', 'phone'])
+  if (Object.keys(changes).length > 0) logAttributedEvent({ ...event, action: 'user_updated', changes })
+}
+
+/** Resolves to the stored card, or to null when there was nothing to write. */
+async function saveGuardCard(
+  { id, name, guardCard }: User,
+  { organization_id }: ProfileRow,
+  before: User | undefined,
+  actorId: string | undefined,
+): Promise<GuardCardRow | null> {
+  if (!hasGuardCardData(guardCard)) return null
+  const values = toGuardCardRow(guardCard)
+  if (before?.guardCard && isSame(values, toGuardCardRow(before.guardCard))) return null
+  const row = { user_id: id, ...values, ...(organization_id && { organization_id }) }
+  const saved = await readAnswer<GuardCardRow>(
+    requireBackendClient().from('guard_cards').upsert(row, { onConflict: 'user_id' }).select('*').single(),
+  )
+  logAttributedEvent({
+    action: 'guard_card_updated',
+    resourceType: 'guard_card',
+    resourceId: id,
+    resourceName: name,
+    organizationId: organization_id,
+    actorId,
+    metadata: { cardNumber: guardCard.number, cardType: guardCard.type },
+  })
+  return saved
+}
+
+/** Resolves to the stored list, or to null when there was nothing to write. */
+async function saveCertifications({ id, certifications }: User, before?: User): Promise<CertificationRow[] | null> {
+  if (!certifications) return null
+  const rows = toCertificationRows(certifications)
+  if (before && isSame(rows, toCertificationRows(before.certifications))) return null
+  const client = requireBackendClient()
+  await readAnswer(client.rpc('replace_certifications', { p_user_id: id, p_certifications: rows }))
+  return readAnswer(client.from('certifications').select('*').eq('user_id', id))
+}
+
+function isSame(one: unknown, other: unknown): boolean {
+  return JSON.stringify(one) === JSON.stringify(other)
+}
