@@ -43,8 +43,11 @@ test('a mail waits in the outbox without a key, and leaves only its address ther
   expect(JSON.stringify(await readOutbox())).not.toContain('Secret')
 
   answerOutside({ 'api.resend.com': () => new Response('domain not verified', { status: 403 }) })
-  await expect(sendMail(MAIL, null)).rejects.toThrow('domain not verified')
+  await expect(sendMail(MAIL, null)).rejects.toMatchObject({ status: 502 })
   expect(await readOutbox()).toMatchObject({ sent_at: null, error: expect.stringContaining('domain not verified') })
+
+  answerOutside({ 'api.resend.com': () => new Response('', { status: 429, headers: { 'retry-after': '7' } }) })
+  await expect(sendMail(MAIL, null)).rejects.toMatchObject({ status: 429, retryAfterS: 7 })
 })
 
 test('a push goes out under a signed statement of the service account, and lost devices are switched off', async () => {

@@ -1,4 +1,4 @@
-import { Refusal } from './answers.ts'
+import { Refusal, readRetryAfter } from './answers.ts'
 import { requireSetting } from './clients.ts'
 
 export interface ModelRequest {
@@ -58,8 +58,4 @@ function buildRequest({ instructions, prompt, media = [], history = [], schema }
     ],
     ...(schema && { generationConfig: { responseMimeType: 'application/json', responseSchema: schema } }),
   }
-}
-
-function readRetryAfter(response: Response): number | undefined {
-  return Number(response.headers.get('retry-after')) || undefined
 }

@@ -41,8 +41,21 @@ export function requireText(body: Body, key: string): string {
 
 export function requireId(body: Body, key: string): string {
   const value = body[key]
-  if (typeof value === 'string' && /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i.test(value)) return value
+  if (isId(value)) return value
   throw new Refusal(400, `"${key}" is not a valid id`)
+}
+
+export function isId(value: unknown): value is string {
+  return typeof value === 'string' && /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i.test(value)
+}
+
+export function isEmailAddress(text: string): boolean {
+  return /^[^\s@,;<>]+@[^\s@,;<>]+\.[^\s@,;<>]+$/.test(text)
+}
+
+/** The seconds that a service outside asks to wait. */
+export function readRetryAfter(response: Response): number | undefined {
+  return Number(response.headers.get('retry-after')) || undefined
 }
 
 async function answer(

@@ -1,3 +1,4 @@
+import { Refusal, readRetryAfter } from './answers.ts'
 import { requireSetting } from './clients.ts'
 import { sendThroughOutbox } from './outbox.ts'
 
@@ -12,18 +13,27 @@ export interface Mail {
   attachments?: { filename: string; content: string }[]
 }
 
-/** Sends a mail and returns its id; throws when the mail service refuses it. `userId` is who caused it. */
-export function sendMail(mail: Mail, userId: string | null): Promise<string> {
+/**
+ * Sends a mail and returns its id. `userId` is who caused it. A failure is a refusal that can be shown; the outbox keeps
+ * its reason.
+ */
+export async function sendMail(mail: Mail, userId: string | null): Promise<string> {
   const { to, bcc } = mail
   const subject = mail.subject.replace(/\s+/g, ' ').trim()
   const key = Deno.env.get('RESEND_API_KEY')
-  return sendThroughOutbox({
-    kind: 'email',
-    userId,
-    payload: { ...mail, subject },
-    summary: { to, bcc, subject },
-    deliver: key ? () => deliver({ ...mail, subject }, key) : null,
-  })
+  try {
+    return await sendThroughOutbox({
+      kind: 'email',
+      userId,
+      payload: { ...mail, subject },
+      summary: { to, bcc, subject },
+      deliver: key ? () => deliver({ ...mail, subject }, key) : null,
+    })
+  } catch (error) {
+    if (error instanceof Refusal) throw error
+    console.error('A mail could not be sent', error)
+    throw new Refusal(502, 'The email could not be sent. Please try again later.')
+  }
 }
 
 async function deliver({ replyTo, ...mail }: Mail, key: string): Promise<string> {
@@ -33,6 +43,9 @@ async function deliver({ replyTo, ...mail }: Mail, key: string): Promise<string>
     body: JSON.stringify({ from: requireSetting('MAIL_FROM'), reply_to: replyTo, ...mail }),
     signal: AbortSignal.timeout(15_000),
   })
+  if (response.status === 429) {
+    throw new Refusal(429, 'Too many emails at once. Please try again shortly.', readRetryAfter(response))
+  }
   if (!response.ok) throw new Error(`The mail service answered ${response.status}: ${await response.text()}`)
   return ((await response.json()) as { id: string }).id
 }

@@ -25,10 +25,9 @@ Deno.serve(
     try {
       await mailInvitation(invitation, admin)
     } catch (error) {
-      console.error('An invitation could not be mailed again', error)
       const { expires_at, resent_count, last_resent_at } = before
       unwrap(await update({ expires_at, resent_count, last_resent_at }))
-      throw new Refusal(502, 'The invitation email could not be sent. Please try again later.')
+      throw error
     }
     return { newExpiresAt: invitation.expires_at }
   }),

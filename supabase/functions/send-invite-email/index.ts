@@ -1,4 +1,4 @@
-import { answerPost, type Body, Refusal, requireText } from '../_shared/answers.ts'
+import { answerPost, type Body, isEmailAddress, Refusal, requireText } from '../_shared/answers.ts'
 import { type Admin, checkClaim, requireAdmin } from '../_shared/caller.ts'
 import { createServiceClient, unwrap } from '../_shared/clients.ts'
 import { type InvitationRow, mailInvitation } from '../_shared/invitationMail.ts'
@@ -32,16 +32,15 @@ Deno.serve(
     try {
       return { messageId: await mailInvitation(invitation, admin) }
     } catch (error) {
-      console.error('An invitation could not be mailed', error)
       unwrap(await invitations.delete().eq('id', invitation.id))
-      throw new Refusal(502, 'The invitation email could not be sent. Please try again later.')
+      throw error
     }
   }),
 )
 
 function readEmail(body: Body): string {
   const email = requireText(body, 'to').trim().toLowerCase()
-  if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email)) throw new Refusal(400, 'Please enter a valid email address.')
+  if (!isEmailAddress(email)) throw new Refusal(400, 'Please enter a valid email address.')
   return email
 }
 

@@ -1,0 +1,74 @@
+import { answerPost, type Body, isEmailAddress, isId, Refusal } from '../_shared/answers.ts'
+import { type Caller, requireCaller } from '../_shared/caller.ts'
+import { createServiceClient, unwrap } from '../_shared/clients.ts'
+import { type Mail, sendMail } from '../_shared/mail.ts'
+
+const MAX_RECIPIENTS = 50
+
+Deno.serve(
+  answerPost(async (body, request) => {
+    const caller = await requireCaller(request)
+    const mail = readMail(body)
+    const recipients = [...mail.to, ...(mail.bcc ?? [])]
+    if (mail.to.length === 0) throw new Refusal(400, 'Recipient email is required')
+    if (recipients.length > MAX_RECIPIENTS) {
+      throw new Refusal(400, `An email can go to at most ${MAX_RECIPIENTS} recipients.`)
+    }
+    if (!caller.isAdmin && !(await mayOfficerWrite(caller, recipients, body))) {
+      throw new Refusal(403, 'You can send emails to your administrators and your own reports to others.')
+    }
+    return { id: await sendMail(mail, caller.id) }
+  }),
+)
+
+function readMail(body: Body): Mail {
+  const { subject, html, text, replyTo, attachments } = body
+  if (typeof html !== 'string' || !html) throw new Refusal(400, 'The email has no content.')
+  return {
+    to: readAddresses(body.to),
+    bcc: body.bcc ? readAddresses(body.bcc) : undefined,
+    replyTo: replyTo ? readAddresses(replyTo)[0] : undefined,
+    subject: typeof subject === 'string' ? subject : '',
+    html,
+    text: typeof text === 'string' ? text : undefined,
+    attachments: Array.isArray(attachments)
+      ? attachments.map(({ filename, content }) => ({ filename: String(filename), content: String(content) }))
+      : undefined,
+  }
+}
+
+/** One address or a list. */
+function readAddresses(value: unknown): string[] {
+  const addresses = [value].flat().map((address) => String(address ?? '').trim())
+  const wrong = addresses.find((address) => address && !isEmailAddress(address))
+  if (wrong) throw new Refusal(400, `"${wrong}" is not a valid email address.`)
+  return [...new Set(addresses.filter(Boolean))]
+}
+
+/** Officers write to those who look after them; to anybody else they may send their own reports. */
+async function mayOfficerWrite(officer: Caller, recipients: string[], body: Body): Promise<boolean> {
+  const supporters = await readSupporters(officer)
+  if (recipients.every((address) => supporters.has(address.toLowerCase()))) return true
+  const reportId = (body.reportData as { id?: unknown } | undefined)?.id
+  if (!isId(reportId)) return false
+  const reports = officer.client.from('shift_reports').select('id').eq('id', reportId).eq('guard_id', officer.id)
+  return unwrap(await reports).length > 0
+}
+
+/** The addresses of the officer's administrators, of the platform's operators and of the support desk. */
+async function readSupporters({ organizationId }: Caller): Promise<Set<string>> {
+  const profiles = unwrap(
+    await createServiceClient()
+      .from('profiles')
+      .select('email, role, organization_id, is_super_admin')
+      .or('role.in.(ADMIN,SUPER_ADMIN),is_super_admin.eq.true')
+      .not('email', 'is', null),
+  )
+  const emails = profiles
+    .filter((person) => {
+      const isOperator = person.is_super_admin || person.role === 'SUPER_ADMIN'
+      return isOperator || (organizationId !== null && person.organization_id === organizationId)
+    })
+    .map(({ email }) => String(email))
+  return new Set([...emails, Deno.env.get('SUPPORT_MAILBOX') ?? ''].map((email) => email.toLowerCase()))
+}

@@ -1,0 +1,69 @@
+import { answerInvoke, type Body, Refusal, requireText } from '../_shared/answers.ts'
+import { checkClaim, requireCaller } from '../_shared/caller.ts'
+import { createServiceClient, unwrap } from '../_shared/clients.ts'
+import { sendPush } from '../_shared/push.ts'
+
+/** The organisation's switch for each kind of alert, and its position while nobody has set it. */
+const SWITCHES: Record<string, [key: string, byDefault: boolean]> = {
+  admin_alert_emergency: ['notifyOnEmergency', true],
+  admin_alert_guard_unresponsive: ['notifyOnGuardUnresponsive', true],
+  admin_alert_missed_checkpoint: ['notifyOnMissedCadence', false],
+  admin_alert_credential_expiring: ['notifyOnCredentialExpiry', true],
+}
+
+interface Device {
+  token: string
+  user_id: string
+  profiles: { is_active: boolean; settings: { pushNotifications?: boolean } | null }
+}
+
+Deno.serve(
+  answerInvoke(async (body, request) => {
+    const caller = await requireCaller(request)
+    const { organizationId } = caller
+    if (!organizationId) throw new Refusal(403, 'You do not belong to an organization.')
+    checkClaim(body, 'organizationId', organizationId)
+    const push = { title: requireText(body, 'title'), body: String(body.body ?? ''), data: readData(body) }
+    const userIds = Array.isArray(body.userIds) ? body.userIds : []
+
+    const tokens = (await isSwitchedOn(organizationId, body.type)) ? await findDevices(organizationId, userIds) : []
+    if (tokens.length > 0) await sendPush({ tokens, ...push }, caller.id)
+    return { devices: tokens.length }
+  }),
+)
+
+/** The push service takes nothing but texts. */
+function readData({ data }: Body): Record<string, string> {
+  const entries = typeof data === 'object' && data ? Object.entries(data) : []
+  return Object.fromEntries(entries.filter(([, value]) => typeof value === 'string'))
+}
+
+async function isSwitchedOn(organizationId: string, type: unknown): Promise<boolean> {
+  const [key, byDefault] = SWITCHES[String(type)] ?? []
+  if (!key) return true
+  const organization = unwrap(
+    await createServiceClient()
+      .from('organizations')
+      .select('push_notification_settings')
+      .eq('id', organizationId)
+      .single<{ push_notification_settings: Record<string, boolean> | null }>(),
+  )
+  return organization.push_notification_settings?.[key] ?? byDefault ?? true
+}
+
+/** Phones of those members who want to be notified. */
+async function findDevices(organizationId: string, userIds: unknown[]): Promise<string[]> {
+  const devices = unwrap(
+    await createServiceClient()
+      .from('device_tokens')
+      .select('token, user_id, profiles(is_active, settings)')
+      .eq('organization_id', organizationId)
+      .eq('active', true)
+      .returns<Device[]>(),
+  )
+  return devices
+    .filter(({ user_id, profiles }) => {
+      return userIds.includes(user_id) && profiles.is_active && profiles.settings?.pushNotifications !== false
+    })
+    .map(({ token }) => token)
+}
