@@ -1,0 +1,59 @@
+import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { backend, interceptRequests, signIn } from '../testing/backend'
+import { readMails } from '../testing/functions'
+import { findPerson, readRow } from '../testing/rows'
+import { notifyAdminOfAlert } from './adminAlertMailService'
+
+let officerId: string
+
+beforeAll(async () => {
+  officerId = (await findPerson('officer')).id
+  await signIn('officer')
+})
+
+beforeEach(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  await backend.sql('delete from admin_alerts')
+  await backend.sql('delete from outbox')
+})
+
+const notify = () =>
+  notifyAdminOfAlert('FIRE', 'Smoke <dense>', officerId, {
+    siteName: 'Mill & Co',
+    incidentId: 'i-1',
+    occurredAt: 0,
+    metadata: { photos: 2, siteName: 'Older name' },
+  })
+
+it('records the alert and mails it to the administrators', async () => {
+  await notify()
+  const { metadata } = await readRow<{ metadata: object }>('select metadata from admin_alerts')
+  expect(metadata).toEqual({
+    photos: 2,
+    siteName: 'Mill & Co',
+    incidentId: 'i-1',
+    actionUrl: `${window.location.origin}/dashboard?incident=i-1#/incidents`,
+    occurredAt: new Date(0).toLocaleString(),
+  })
+  await vi.waitFor(async () => expect(await readMails()).toHaveLength(1))
+  const { name } = await readRow<{ name: string }>('select name from profiles where id = $1', [officerId])
+  const [mail] = await readMails()
+  expect(mail).toMatchObject({ to: ['admin@demo.test'], subject: `[ALERT] FIRE at Mill & Co: ${name}` })
+  expect(mail?.html).toContain('Smoke &lt;dense&gt;')
+  expect(mail?.text).toContain('View Incident: http')
+})
+
+it('mails although the record fails', async () => {
+  interceptRequests(({ url }) =>
+    url.pathname.endsWith('/admin_alerts') ? Response.json({ message: 'Full' }, { status: 500 }) : undefined,
+  )
+  await notify()
+  await vi.waitFor(async () => expect(await readMails()).toHaveLength(1))
+})
+
+it('knows nobody to tell for an officer whose profile it cannot read', async () => {
+  await notifyAdminOfAlert('MISSED_SCAN', 'Gate', (await findPerson('otherOfficer')).id)
+  expect(console.warn).toHaveBeenLastCalledWith(expect.anything(), expect.stringContaining('No admin emails found'))
+  expect([await backend.sql('select id from admin_alerts'), await readMails()]).toEqual([[], []])
+})

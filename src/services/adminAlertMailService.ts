@@ -1,0 +1,122 @@
+import { createLogger } from '../config/logger'
+import type { AdminAlertType } from '../types/alert'
+import { UserRole } from '../types/user'
+import { buildAlertMail, buildIncidentActionUrl, formatAlertTime } from '../utils/alertMail'
+import { readAnswer } from './backendAnswers'
+import { BACKEND_URL, backendClient } from './backendClient'
+import { getVerifiedSession } from './verifiedSession'
+
+const logger = createLogger('GeminiService')
+
+export interface AlertOptions {
+  /** Without it, and without `guardName`, the officer's profile is asked. */
+  organizationId?: string
+  guardName?: string
+  siteId?: string
+  siteName?: string
+  incidentId?: string
+  severity?: string
+  /** Milliseconds or a date text. */
+  occurredAt?: number | string
+  /** Where the mail's button leads; the incident's page when only its id is given. */
+  actionUrl?: string
+  actionLabel?: string
+  metadata?: Record<string, unknown>
+}
+
+/** Records an alert and mails it to the organisation's administrators. Never throws. */
+export async function notifyAdminOfAlert(
+  type: AdminAlertType,
+  details: string,
+  officerId: string,
+  options: AlertOptions = {},
+): Promise<void> {
+  logger.warn(`[Admin Alert] ${type}: ${details}`)
+  if (!BACKEND_URL || !backendClient) return
+  try {
+    const { access_token: accessToken } = await getVerifiedSession()
+    const { organizationId, guardName } = await completeOfficer(officerId, options)
+    const { siteId, siteName, incidentId, severity } = options
+    const time = formatAlertTime(options.occurredAt)
+    const actionUrl = options.actionUrl || buildIncidentActionUrl(incidentId)
+    const actionLabel = options.actionLabel || (incidentId ? 'View Incident' : 'Open Dashboard')
+
+    if (organizationId) {
+      const known = { siteId, siteName, incidentId, severity, actionUrl, occurredAt: time }
+      await saveAlert({
+        type,
+        details,
+        officer_id: officerId,
+        organization_id: organizationId,
+        metadata: { ...options.metadata, ...Object.fromEntries(Object.entries(known).filter(([, value]) => value)) },
+        read: false,
+        timestamp: new Date().toISOString(),
+      })
+    }
+    const recipients = organizationId ? await readAdminEmails(organizationId) : []
+    if (recipients.length === 0) {
+      logger.warn('No admin emails found for organization - alert not emailed')
+      return
+    }
+    const action = actionUrl ? { label: actionLabel, url: actionUrl } : undefined
+    const mail = buildAlertMail({ type, details, guardName, siteName, severity, incidentId, time, action })
+    void postMail({ to: recipients, ...mail }, accessToken)
+  } catch (error) {
+    logger.error('Failed to notify admin of alert:', error)
+  }
+}
+
+async function completeOfficer(officerId: string, { organizationId, guardName }: AlertOptions) {
+  if (organizationId && guardName) return { organizationId, guardName }
+  const profile = await readOrLog<{ organization_id: string | null; name: string | null }>(
+    'Failed to get user profile for alert:',
+    backendClient?.from('profiles').select('organization_id, name').eq('id', officerId).single(),
+  )
+  return {
+    organizationId: organizationId || profile?.organization_id,
+    guardName: guardName || profile?.name || 'Unknown Officer',
+  }
+}
+
+/** The mail goes out even when the record fails. */
+async function saveAlert(row: object): Promise<void> {
+  await readOrLog('Failed to save admin alert:', backendClient?.from('admin_alerts').insert(row))
+}
+
+async function readAdminEmails(organizationId: string): Promise<string[]> {
+  const members = await readOrLog<{ email: string | null; role: UserRole; is_super_admin: boolean }[]>(
+    'Failed to fetch admins for notification:',
+    backendClient?.from('profiles').select('email, role, is_super_admin').eq('organization_id', organizationId),
+  )
+  return (members ?? []).flatMap(({ email, role, is_super_admin }) => {
+    const isAdmin = role === UserRole.ADMIN || role === UserRole.SUPER_ADMIN || is_super_admin
+    return email && isAdmin ? [email] : []
+  })
+}
+
+async function postMail(mail: { to: string[] } & object, accessToken: string): Promise<void> {
+  try {
+    const response = await fetch(`${BACKEND_URL}/functions/v1/send-email`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${accessToken}` },
+      body: JSON.stringify(mail),
+    })
+    if (response.ok) logger.info(`Alert email sent to ${mail.to.length} admin(s)`)
+    else logger.error('Failed to send alert email:', response.status)
+  } catch (error) {
+    logger.error('Failed to send alert email:', error)
+  }
+}
+
+async function readOrLog<Result>(
+  failure: string,
+  request: Parameters<typeof readAnswer>[0] | undefined,
+): Promise<Result | null> {
+  if (!request) return null
+  try {
+    return await readAnswer<Result>(request)
+  } catch (error) {
+    logger.error(failure, error)
+    return null
+  }
+}

@@ -1,0 +1,179 @@
+import { createLogger } from '../config/logger'
+import { STORAGE_KEYS } from '../config/storageKeys'
+import { type AdminAlert, AdminAlertType, type NewAdminAlert } from '../types/alert'
+import type { ServiceResult } from '../types/result'
+import { UserRole } from '../types/user'
+import { getErrorMessage, isAuthError } from '../utils/errors'
+import { readStoredJson } from '../utils/readStoredJson'
+import { readAnswer, toBackendError } from './backendAnswers'
+import { backendClient } from './backendClient'
+import {
+  isPushSupported,
+  sendEmergencyLocalNotification,
+  sendIncidentLocalNotification,
+  sendPushNotification,
+} from './pushService'
+
+const logger = createLogger('AlertService')
+
+const MAX_STORED_ALERTS = 100
+const MAX_PUSH_BODY_LENGTH = 200
+const MAX_MISMATCH_ACCURACY_M = 50
+export const ALERT_UPDATE_EVENT = 'tq_alert_update'
+
+const PUSHED_TYPES: string[] = [
+  AdminAlertType.EMERGENCY,
+  AdminAlertType.GUARD_UNRESPONSIVE,
+  AdminAlertType.LOCATION_MISMATCH,
+]
+const INCIDENT_NOTICE_TYPES: string[] = [AdminAlertType.GUARD_UNRESPONSIVE, AdminAlertType.MISSED_CHECKPOINT]
+
+export interface LocationMismatch {
+  guardId: string
+  guardName: string
+  siteName: string
+  siteId: string
+  distanceMeters: number
+  guardLocation: { lat: number; lng: number }
+  siteLocation: { lat: number; lng: number }
+  organizationId?: string
+  /** Metres. */
+  gpsAccuracy?: number
+}
+
+/** Raises an alert for the organisation's administrators, by push as well where it is urgent. Never throws. */
+export async function createAdminAlert(alert: NewAdminAlert): Promise<ServiceResult> {
+  const { type, details, officerId, organizationId, metadata } = alert
+  logger.info('Creating admin alert:', type, officerId, details)
+  try {
+    if (!backendClient) {
+      const now = new Date()
+      storeAlert({
+        id: `alert-${now.getTime()}`,
+        type,
+        details,
+        officer_id: officerId,
+        organization_id: organizationId,
+        metadata,
+        read: false,
+        timestamp: now.toISOString(),
+        created_at: now.toISOString(),
+      })
+      return { success: true }
+    }
+    const row = {
+      type,
+      details,
+      officer_id: officerId,
+      organization_id: organizationId,
+      metadata,
+      read: false,
+      timestamp: new Date().toISOString(),
+    }
+    const { data, error, status } = await backendClient.from('admin_alerts').insert(row).select('id').single()
+    if (error) {
+      logger.error('Failed to create admin alert:', error)
+      return toFailure(toBackendError(error, status))
+    }
+    keepAlertOnDevice({ id: data.id, type, details, officer_id: officerId, read: false, timestamp: Date.now() })
+    notifyAtOnce(alert)
+    return { success: true }
+  } catch (error) {
+    logger.error('Error creating admin alert:', error)
+    return toFailure(error)
+  }
+}
+
+/** Tells the administrators that a patrol began away from its site, unless the position itself is doubtful. */
+export async function createLocationMismatchAlert(mismatch: LocationMismatch): Promise<ServiceResult> {
+  const { guardId, guardName, organizationId, ...place } = mismatch
+  if (place.gpsAccuracy && place.gpsAccuracy > MAX_MISMATCH_ACCURACY_M) {
+    logger.warn('Skipping location mismatch alert due to poor GPS accuracy:', place.gpsAccuracy)
+    return { success: false, error: 'Low GPS accuracy' }
+  }
+  const distance =
+    place.distanceMeters >= 1000
+      ? `${(place.distanceMeters / 1000).toFixed(1)}km`
+      : `${Math.round(place.distanceMeters)}m`
+  return createAdminAlert({
+    type: AdminAlertType.LOCATION_MISMATCH,
+    details: `${guardName} started patrol at "${place.siteName}" but GPS shows they are ${distance} away. Site location may need to be updated, or guard may not be at the correct location.`,
+    officerId: guardId,
+    organizationId,
+    metadata: { ...place, timestamp: Date.now() },
+  })
+}
+
+/** Hands a push to all administrators of the organisation over to the backend. Never throws. */
+export async function sendAdminAlertPush(organizationId: string, type: string, details: string): Promise<void> {
+  if (!backendClient) return
+  try {
+    const admins = await readAnswer<{ id: string }[]>(
+      backendClient
+        .from('profiles')
+        .select('id')
+        .eq('organization_id', organizationId)
+        .in('role', [UserRole.ADMIN, UserRole.SUPER_ADMIN]),
+    )
+    if (admins.length === 0) return
+    const isEmergency = type === AdminAlertType.EMERGENCY
+    await sendPushNotification({
+      userIds: admins.map(({ id }) => id),
+      title: isEmergency ? 'EMERGENCY ALERT' : toNoticeTitle(type),
+      body: details.slice(0, MAX_PUSH_BODY_LENGTH),
+      data: { alertType: type, channelId: isEmergency ? 'emergency_alerts' : 'incident_alerts' },
+      type: `admin_alert_${type.toLowerCase()}`,
+      organizationId,
+    })
+  } catch (error) {
+    logger.error('Error sending admin push alert:', error)
+  }
+}
+
+/** The alerts that were raised on this device, newest first. */
+export function readStoredAlerts(): AdminAlert[] {
+  const alerts = readStoredJson<AdminAlert[]>(STORAGE_KEYS.ADMIN_ALERTS, [])
+  return Array.isArray(alerts) ? alerts : []
+}
+
+function storeAlert(alert: AdminAlert): void {
+  const alerts = [alert, ...readStoredAlerts()].slice(0, MAX_STORED_ALERTS)
+  localStorage.setItem(STORAGE_KEYS.ADMIN_ALERTS, JSON.stringify(alerts))
+  window.dispatchEvent(new Event(ALERT_UPDATE_EVENT))
+}
+
+/** The backend has the alert already: a full storage must not keep the administrators from hearing of it. */
+function keepAlertOnDevice(alert: AdminAlert): void {
+  try {
+    storeAlert(alert)
+  } catch (error) {
+    logger.warn('Failed to keep an alert on the device:', error)
+  }
+}
+
+/** Nobody waits for these messages. */
+function notifyAtOnce({ type, details, organizationId }: NewAdminAlert): void {
+  if (organizationId && PUSHED_TYPES.includes(type)) {
+    sendAdminAlertPush(organizationId, type, details).catch((error) =>
+      logger.warn('Failed to send push for admin alert:', error),
+    )
+  }
+  if (!isPushSupported()) return
+  if (type === AdminAlertType.EMERGENCY) {
+    sendEmergencyLocalNotification('EMERGENCY ALERT', details).catch((error) =>
+      logger.error('CRITICAL: Failed to send emergency notification — guard panic alert not delivered', error),
+    )
+  } else if (INCIDENT_NOTICE_TYPES.includes(type)) {
+    sendIncidentLocalNotification(toNoticeTitle(type), details).catch((error) =>
+      logger.error('Failed to send incident notification:', error),
+    )
+  }
+}
+
+function toFailure(error: unknown): ServiceResult {
+  return { success: false, error: getErrorMessage(error, 'Unknown error'), authError: isAuthError(error) }
+}
+
+function toNoticeTitle(type: string): string {
+  return `Alert: ${type.replaceAll('_', ' ')}`
+}

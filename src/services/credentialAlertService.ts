@@ -1,0 +1,120 @@
+import { createLogger } from '../config/logger'
+import { AdminAlertType, type CredentialExpirations } from '../types/alert'
+import type { User } from '../types/user'
+import { readStoredJson } from '../utils/readStoredJson'
+import { createAdminAlert, readStoredAlerts } from './adminAlertService'
+import { readAnswer } from './backendAnswers'
+import { backendClient } from './backendClient'
+
+const logger = createLogger('AlertService')
+
+const DAY_MS = 86_400_000
+const DEFAULT_DAYS_AHEAD = 30
+const URGENT_DAYS = 7
+const MOCK_USERS_KEY = 'tq_users_mock'
+
+/** An officer whose guard card may run out; `expiration` in milliseconds, 0 for none. */
+export interface CardHolder {
+  id: string
+  name: string
+  guardCard?: { expiration: number }
+}
+
+interface CardHolderRow {
+  id: string
+  name: string | null
+  guard_cards: { expiration: string | null }[] | { expiration: string | null } | null
+}
+
+/** Raises an alert for each guard card that has expired or soon will. Never throws. */
+export async function checkGuardCardExpirations(
+  organizationId: string,
+  daysAhead = DEFAULT_DAYS_AHEAD,
+): Promise<CredentialExpirations> {
+  logger.info('Checking guard card expirations for organization:', organizationId)
+  try {
+    return await createCredentialExpiryAlerts(await readCardHolders(organizationId), organizationId, daysAhead)
+  } catch (error) {
+    logger.error('Error in credential check:', error)
+    return { expiring: 0, expired: 0 }
+  }
+}
+
+/** Officers about whom this device has raised such an alert within a day are left out, of the counts as well. */
+export async function createCredentialExpiryAlerts(
+  officers: CardHolder[],
+  organizationId: string,
+  daysAhead: number,
+): Promise<CredentialExpirations> {
+  const now = Date.now()
+  const recentlyAlerted = new Set(
+    readStoredAlerts()
+      .filter(({ type, timestamp }) => type === AdminAlertType.CREDENTIAL_EXPIRING && now - toTime(timestamp) < DAY_MS)
+      .map((alert) => alert.officer_id),
+  )
+  const due = officers.filter(({ id, guardCard }) => !recentlyAlerted.has(id) && judge(guardCard, now, daysAhead))
+  await Promise.all(
+    due.map((officer) =>
+      createAdminAlert({
+        type: AdminAlertType.CREDENTIAL_EXPIRING,
+        officerId: officer.id,
+        organizationId,
+        ...describeExpiry(officer.name, officer.guardCard?.expiration ?? 0, now),
+      }),
+    ),
+  )
+  const counts = countCredentialExpirations(due, daysAhead, now)
+  logger.info(`Credential check complete: ${counts.expired} expired, ${counts.expiring} expiring`)
+  return counts
+}
+
+export function countCredentialExpirations(
+  officers: Pick<CardHolder, 'guardCard'>[],
+  daysAhead = DEFAULT_DAYS_AHEAD,
+  now = Date.now(),
+): CredentialExpirations {
+  const verdicts = officers.map(({ guardCard }) => judge(guardCard, now, daysAhead))
+  return {
+    expiring: verdicts.filter((verdict) => verdict === 'expiring').length,
+    expired: verdicts.filter((verdict) => verdict === 'expired').length,
+  }
+}
+
+function judge(card: CardHolder['guardCard'], now: number, daysAhead: number): keyof CredentialExpirations | null {
+  if (!card?.expiration) return null
+  if (card.expiration < now) return 'expired'
+  return card.expiration < now + daysAhead * DAY_MS ? 'expiring' : null
+}
+
+function describeExpiry(name: string, expiration: number, now: number) {
+  const days = Math.ceil(Math.abs(expiration - now) / DAY_MS)
+  const common = { credentialType: 'guard_card', expiration }
+  if (expiration < now) {
+    return {
+      details: `${name}'s guard card has EXPIRED (${days} days ago). Officer cannot start patrol.`,
+      metadata: { ...common, daysOverdue: days, severity: 'critical', isExpired: true },
+    }
+  }
+  const severity = days <= URGENT_DAYS ? 'high' : 'medium'
+  return {
+    details: `${name}'s guard card expires in ${days} days.`,
+    metadata: { ...common, daysUntilExpiry: days, severity, isExpired: false },
+  }
+}
+
+async function readCardHolders(organizationId: string): Promise<CardHolder[]> {
+  if (!backendClient) return readStoredJson<User[]>(MOCK_USERS_KEY, [])
+  const query = backendClient.from('profiles').select('id, name, organization_id, guard_cards(expiration)')
+  const rows = await readAnswer<CardHolderRow[]>(query.eq('organization_id', organizationId)).catch((error) => {
+    logger.error('Error fetching guards for card check:', error)
+    return []
+  })
+  return rows.map(({ id, name, guard_cards }) => {
+    const [card] = [guard_cards].flat()
+    return { id, name: name ?? '', guardCard: { expiration: card?.expiration ? Date.parse(card.expiration) : 0 } }
+  })
+}
+
+function toTime(timestamp: number | string): number {
+  return typeof timestamp === 'number' ? timestamp : Date.parse(timestamp)
+}

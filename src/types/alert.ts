@@ -1,0 +1,45 @@
+import type { IncidentCategory } from './log'
+
+export const AdminAlertType = {
+  LOCATION_MISMATCH: 'LOCATION_MISMATCH',
+  SHIFT_ENDED_OFF_SITE: 'SHIFT_ENDED_OFF_SITE',
+  CREDENTIAL_EXPIRING: 'CREDENTIAL_EXPIRING',
+  EMERGENCY: 'EMERGENCY',
+  GUARD_UNRESPONSIVE: 'GUARD_UNRESPONSIVE',
+  MISSED_CHECKPOINT: 'MISSED_CHECKPOINT',
+  GPS_OVERRIDE: 'GPS_OVERRIDE',
+  MISSED_SCAN: 'MISSED_SCAN',
+  HEARTBEAT_FAILURE: 'HEARTBEAT_FAILURE',
+} as const
+/** Severe incidents raise an alert named after their category. */
+export type AdminAlertType = (typeof AdminAlertType)[keyof typeof AdminAlertType] | IncidentCategory
+
+/** An alert to raise. */
+export interface NewAdminAlert {
+  type: AdminAlertType
+  details: string
+  officerId: string
+  organizationId?: string
+  metadata?: Record<string, unknown>
+}
+
+/** An alert in the device's own list, which the dashboard shows. */
+export interface AdminAlert {
+  id: string
+  type: AdminAlertType
+  details: string
+  officer_id: string
+  organization_id?: string
+  metadata?: Record<string, unknown>
+  read: boolean
+  /** Milliseconds, or an ISO text. */
+  timestamp: number | string
+  created_at?: string
+  /** Set by the dashboard; an alert without it is active. */
+  status?: 'active' | 'acknowledged'
+}
+
+export interface CredentialExpirations {
+  expiring: number
+  expired: number
+}

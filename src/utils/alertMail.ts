@@ -1,0 +1,84 @@
+import { escapeHtml } from './escapeHtml'
+import { getWebAppUrl } from './webAppUrl'
+
+export interface AlertMailContent {
+  type: string
+  details: string
+  guardName: string
+  siteName?: string
+  severity?: string
+  incidentId?: string
+  /** As it is shown. */
+  time: string
+  action?: { label: string; url: string }
+}
+
+const FONT = 'font-family: Arial, Helvetica, sans-serif;'
+
+export function formatAlertTypeLabel(type: string): string {
+  return type.replaceAll('_', ' ').trim() || 'Security Alert'
+}
+
+/** The device's own date and time format; now when the time is missing or unreadable. */
+export function formatAlertTime(time?: number | string): string {
+  const date = new Date(time ?? Date.now())
+  return (Number.isNaN(date.getTime()) ? new Date() : date).toLocaleString()
+}
+
+export function buildIncidentActionUrl(incidentId?: string): string | undefined {
+  const base = getWebAppUrl()
+  return incidentId && base ? `${base}/dashboard?incident=${encodeURIComponent(incidentId)}#/incidents` : undefined
+}
+
+export function buildAlertMail(content: AlertMailContent): { subject: string; html: string; text: string } {
+  const { type, guardName, siteName } = content
+  return {
+    subject: `[ALERT] ${type}${siteName ? ` at ${siteName}` : ''}: ${guardName}`,
+    html: buildHtml(content),
+    text: buildText(content),
+  }
+}
+
+function buildText({ type, details, guardName, siteName, severity, incidentId, time, action }: AlertMailContent) {
+  return [
+    formatAlertTypeLabel(type),
+    `Alert Type: ${type}`,
+    `Officer: ${guardName}`,
+    siteName && `Site: ${siteName}`,
+    severity && `Severity: ${severity}`,
+    incidentId && `Incident ID: ${incidentId}`,
+    `Details: ${details}`,
+    `Time: ${time}`,
+    action && `${action.label}: ${action.url}`,
+  ]
+    .filter(Boolean)
+    .join('\n')
+}
+
+function buildHtml({ type, details, guardName, siteName, severity, incidentId, time, action }: AlertMailContent) {
+  const line = (caption: string, value: string | undefined, style = '') =>
+    value &&
+    `<p style="margin: 0 0 8px;"><strong>${caption}</strong> <span style="${style}">${escapeHtml(value)}</span></p>`
+  const button =
+    action &&
+    `<p style="margin: 20px 0;"><a href="${escapeHtml(action.url)}" style="display: inline-block; padding: 14px 24px; background: #dc2626; border-radius: 6px; color: #ffffff; font-weight: bold; text-decoration: none;">${escapeHtml(action.label)}</a></p>`
+  const body = [
+    `<p style="margin: 0 0 16px; font-size: 20px; font-weight: bold;">${escapeHtml(formatAlertTypeLabel(type))}</p>`,
+    line('Alert Type:', type),
+    line('Officer:', guardName),
+    line('Site:', siteName),
+    line('Severity:', severity),
+    line('Incident ID:', incidentId, 'font-family: Consolas, Menlo, monospace;'),
+    '<p style="margin: 16px 0 8px;"><strong>Details:</strong></p>',
+    `<div style="padding: 16px; background: #ffffff; border: 1px solid #e2e8f0; border-radius: 6px; white-space: pre-wrap;">${escapeHtml(details)}</div>`,
+    button,
+    `<p style="margin: 16px 0 0; color: #64748b; font-size: 12px;">Time: ${escapeHtml(time)}</p>`,
+  ]
+  return `<div style="max-width: 600px; margin: 0 auto; ${FONT} color: #0f172a; font-size: 15px; line-height: 1.5;">
+<div style="padding: 20px 24px; background: #dc2626; border-radius: 8px 8px 0 0;"><h1 style="margin: 0; color: #ffffff; font-size: 22px;">Security Alert</h1></div>
+<div style="padding: 24px; background: #f8fafc; border: 1px solid #e2e8f0; border-top: 0; border-radius: 0 0 8px 8px;">
+${body.filter(Boolean).join('\n')}
+</div>
+<p style="margin: 16px 0; color: #64748b; font-size: 12px; text-align: center;">Tarvoxen Quarn Security Platform</p>
+</div>`
+}
