@@ -2,6 +2,7 @@ import { MINUTE_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import type { DeviceType, OrganizationSessionPage, SessionStats, UserSession } from '../types/session'
 import type { UserRole } from '../types/user'
+import { toMilliseconds } from '../utils/storedTime'
 import { parseUserAgent } from '../utils/userAgent'
 import { isUuid } from '../utils/uuid'
 import { logAuditEvent } from './auditService'
@@ -261,7 +262,6 @@ export async function getSessionStats(organizationId: string): Promise<SessionSt
 }
 
 export function mapUserSessionRow(row: UserSessionRow): UserSession {
-  const toTime = (text: string | null) => (text ? Date.parse(text) : undefined)
   return {
     id: row.id,
     userId: row.user_id,
@@ -275,8 +275,8 @@ export function mapUserSessionRow(row: UserSessionRow): UserSession {
     isActive: row.is_active,
     lastActiveAt: Date.parse(row.last_active_at),
     createdAt: Date.parse(row.created_at),
-    expiresAt: toTime(row.expires_at),
-    forceLogoutAt: toTime(row.force_logout_at),
+    expiresAt: toMilliseconds(row.expires_at),
+    forceLogoutAt: toMilliseconds(row.force_logout_at),
     forceLogoutBy: row.force_logout_by ?? undefined,
     forceLogoutReason: row.force_logout_reason ?? undefined,
   }
