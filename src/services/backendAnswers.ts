@@ -36,6 +36,13 @@ export async function readAnswer<Result = unknown>(request: PromiseLike<Answer>)
   return data as Result
 }
 
+/** How many rows a request found or changed that was sent with an exact count. */
+export async function readCount(request: PromiseLike<Answer>): Promise<number> {
+  const { error, count, status } = await request
+  if (error) throw toBackendError(error, status)
+  return count ?? 0
+}
+
 /**
  * For an update or delete of one row, sent with an exact count. A row that the caller may not change is hidden
  * from the statement, so a refusal looks like success with nothing changed.

@@ -16,6 +16,7 @@ import {
 } from './userRows'
 
 export { fetchLatestGuardCard } from './guardCardLookup'
+export { deactivateUser, reactivateUser } from './userRemovalService'
 export {
   type GuardCardRow,
   hasGuardCardData,

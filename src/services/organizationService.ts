@@ -1,0 +1,20 @@
+import { createLogger } from '../config/logger'
+import { getErrorMessage } from '../utils/errors'
+import { requireBackendClient } from './backendClient'
+import { invokeFunction } from './functionCalls'
+import { requireSignedInUser } from './sessionGuard'
+
+const logger = createLogger('OrganizationService')
+
+/** Deletes the whole organisation of the signed-in administrator, all its people included. */
+export async function deleteOrganization(userId: string): Promise<object | null> {
+  logger.debug('Deleting organization for user:', userId)
+  try {
+    requireBackendClient()
+    await requireSignedInUser()
+    return await invokeFunction('delete-organization', { userId })
+  } catch (error) {
+    logger.error('Error deleting organization:', error)
+    throw new Error(getErrorMessage(error) || 'Failed to delete organization. Please try again.', { cause: error })
+  }
+}

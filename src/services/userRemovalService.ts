@@ -1,0 +1,206 @@
+import { createLogger } from '../config/logger'
+import type { AuditAction } from '../types/audit'
+import type { UserDeletionCheck, UserDeletionResult, UserStatusChangeResult } from '../types/userRemoval'
+import { getErrorMessage } from '../utils/errors'
+import { logAuditEvent } from './auditService'
+import { expectChange, readAnswer } from './backendAnswers'
+import { requireBackendClient } from './backendClient'
+import { endPatrolAsAdmin } from './guardService'
+import { deleteProfile, exportUserData } from './userDataService'
+import { type DeletionCheckOptions, validateUserDeletion } from './userDeletionCheck'
+
+export { getDeleteUserPreview, validateUserDeletion } from './userDeletionCheck'
+
+const logger = createLogger('UserService')
+
+const DEFAULT_REASON = 'Removed by administrator'
+
+type Person = Pick<UserDeletionCheck, 'userId' | 'userName' | 'organizationId'>
+
+// These operations report every failure in their result.
+
+/** Locks a person out. The profile stays, marked as inactive, and can be brought back. */
+export async function deactivateUser(
+  userId: string,
+  { actorId, reason }: { actorId: string; reason?: string },
+): Promise<UserStatusChangeResult> {
+  const profiles = requireBackendClient().from('profiles')
+  return reportOutcome('deactivateUser', { success: false, userId, warnings: [] }, async ({ warnings }) => {
+    const person = await requireRemovable(userId, warnings)
+    await endOpenPatrol(person, 'deactivation', warnings)
+    const now = new Date().toISOString()
+    const deactivation = {
+      is_active: false,
+      deactivated_at: now,
+      deactivated_by: actorId,
+      deactivation_reason: reason || DEFAULT_REASON,
+      updated_at: now,
+    }
+    await expectChange(profiles.update(deactivation, { count: 'exact' }).eq('id', userId)).catch(
+      rethrowAs('Failed to deactivate user'),
+    )
+    await logPersonEvent('user_deactivated', person, actorId, {
+      email: person.userEmail,
+      reason: deactivation.deactivation_reason,
+    })
+  })
+}
+
+export async function reactivateUser(
+  userId: string,
+  { actorId }: { actorId: string },
+): Promise<UserStatusChangeResult> {
+  const profiles = requireBackendClient().from('profiles')
+  return reportOutcome('reactivateUser', { success: false, userId, warnings: [] }, async () => {
+    const person = await readAnswer<{
+      name: string | null
+      email: string | null
+      organization_id: string | null
+      is_active: boolean | null
+    } | null>(profiles.select('name, email, organization_id, is_active').eq('id', userId).maybeSingle()).catch(
+      () => null,
+    )
+    if (!person) throw new Error('User not found')
+    if (person.is_active !== false) throw new Error('User is already active')
+    const activation = {
+      is_active: true,
+      deactivated_at: null,
+      deactivated_by: null,
+      deactivation_reason: null,
+      updated_at: new Date().toISOString(),
+    }
+    await expectChange(profiles.update(activation, { count: 'exact' }).eq('id', userId)).catch(
+      rethrowAs('Failed to reactivate user'),
+    )
+    const { name, email, organization_id } = person
+    await logPersonEvent(
+      'user_reactivated',
+      { userId, userName: name ?? '', organizationId: organization_id },
+      actorId,
+      { email },
+    )
+  })
+}
+
+/** Deletes the profile; the backend decides which of the person's rows go with it. The sign-in account stays. */
+export async function deleteUserComplete(
+  userId: string,
+  {
+    actorId,
+    exportBeforeDelete,
+    ...checkOptions
+  }: DeletionCheckOptions & { actorId?: string; exportBeforeDelete?: boolean },
+): Promise<UserDeletionResult> {
+  requireBackendClient()
+  const blank: UserDeletionResult = {
+    success: false,
+    userId,
+    deletedTables: [],
+    failedTables: [],
+    profileDeleted: false,
+    authUserDeleted: false,
+    totalRecordsDeleted: 0,
+    warnings: [],
+  }
+  return reportOutcome('deleteUserComplete', blank, async (result) => {
+    const { warnings, deletedTables, failedTables } = result
+    const person = await requireRemovable(userId, warnings, checkOptions)
+    if (exportBeforeDelete) {
+      result.exportedData = await exportUserData(person.organizationId ?? '', userId, actorId ?? '').catch(() => {
+        warnings.push('Failed to export user data before deletion')
+        return undefined
+      })
+    }
+    await endOpenPatrol(person, 'deletion', warnings)
+    try {
+      result.totalRecordsDeleted = await deleteProfile(userId)
+    } catch (error) {
+      const failure = `Failed to delete profile: ${getErrorMessage(error)}`
+      await logPersonEvent('user_deleted', person, actorId, {
+        partial: true,
+        error: failure,
+        deletedTables,
+        failedTables,
+      })
+      throw new Error(failure, { cause: error })
+    }
+    result.profileDeleted = true
+    if (result.totalRecordsDeleted > 0) deletedTables.push(`profiles: ${result.totalRecordsDeleted}`)
+    warnings.push(
+      'Profile deleted. Auth account cleanup requires a server-side admin function or service-role workflow.',
+    )
+    await logPersonEvent('user_deleted', person, actorId, {
+      email: person.userEmail,
+      gdprCompliant: result.profileDeleted && result.authUserDeleted,
+      totalRecordsDeleted: result.totalRecordsDeleted,
+      deletedTables,
+      authUserDeleted: result.authUserDeleted,
+      exportedBeforeDeletion: Boolean(result.exportedData),
+    })
+  })
+}
+
+async function reportOutcome<Result extends UserStatusChangeResult>(
+  operation: string,
+  result: Result,
+  run: (result: Result) => Promise<void>,
+): Promise<Result> {
+  try {
+    await run(result)
+    result.success = true
+    logger.info(`${operation} succeeded for`, result.userId)
+  } catch (error) {
+    logger.error(`Error in ${operation}:`, error)
+    result.error = getErrorMessage(error, 'Unknown error')
+  }
+  return result
+}
+
+async function requireRemovable(
+  userId: string,
+  warnings: string[],
+  options?: DeletionCheckOptions,
+): Promise<UserDeletionCheck> {
+  const check = await validateUserDeletion(userId, options)
+  if (!check.canDelete) throw new Error(check.blockers.join('; '))
+  warnings.push(...check.warnings)
+  return check
+}
+
+/** The server closes the whole shift, so that its hours are kept. */
+async function endOpenPatrol(
+  { userId, organizationId }: Person,
+  removal: 'deactivation' | 'deletion',
+  warnings: string[],
+): Promise<void> {
+  try {
+    await endPatrolAsAdmin(userId, organizationId)
+  } catch (error) {
+    logger.warn(`Failed to force-end patrol before ${removal} (proceeding)`, error)
+    warnings.push(`Could not cleanly end active patrol before ${removal}.`)
+  }
+}
+
+async function logPersonEvent(
+  action: AuditAction,
+  { userId, userName, organizationId }: Person,
+  actorId: string | undefined,
+  metadata: Record<string, unknown>,
+): Promise<void> {
+  if (!organizationId || !actorId) return
+  await logAuditEvent({
+    organizationId,
+    actorId,
+    action,
+    resourceType: 'user',
+    resourceId: userId,
+    resourceName: userName,
+    metadata,
+  })
+}
+
+function rethrowAs(text: string): (error: unknown) => never {
+  return (error) => {
+    throw new Error(`${text}: ${getErrorMessage(error)}`, { cause: error })
+  }
+}

@@ -1,0 +1,41 @@
+import { answerInvoke, Refusal, requireId } from '../_shared/answers.ts'
+import { requireAccount, requireAdmin, requireCaller } from '../_shared/caller.ts'
+import { createServiceClient, unwrap } from '../_shared/clients.ts'
+import { deletePersonFiles } from '../_shared/personFiles.ts'
+
+// Removes a person's sign-in account, and with it the profile, if that is still there.
+Deno.serve(
+  answerInvoke(async (body, request) => {
+    const userId = requireId(body, 'userId').toLowerCase()
+    await checkRight(request, userId)
+    // Files first: once the account is gone, nobody could ask for them again.
+    await deletePersonFiles([userId], ['avatars', 'guard_cards'])
+    const { error } = await createServiceClient().auth.admin.deleteUser(userId)
+    if (error && error.status !== 404) throw error
+    return { success: true }
+  }),
+)
+
+async function checkRight(request: Request, userId: string): Promise<void> {
+  const { id } = await requireAccount(request)
+  const service = createServiceClient()
+  const profiles = service.from('profiles').select('organization_id').eq('id', userId)
+  const profile = unwrap(await profiles.maybeSingle<{ organization_id: string | null }>())
+  if (id === userId) {
+    // Usually the profile is gone by now, and the sign-in alone proves who asks.
+    if (profile) await requireCaller(request)
+    return
+  }
+  const { organizationId } = await requireAdmin(request)
+  const isMember = profile
+    ? profile.organization_id === organizationId
+    : await hasDeletedProfile(userId, organizationId)
+  if (!isMember) throw new Refusal(403, 'You are not allowed to do this.')
+}
+
+/** A deleted profile leaves an entry in the audit trail of its organisation. */
+async function hasDeletedProfile(userId: string, organizationId: string): Promise<boolean> {
+  const entries = createServiceClient().from('audit_logs').select('id').eq('organization_id', organizationId)
+  const deletion = { action: 'data_deleted', resource_type: 'user_data', resource_id: userId }
+  return unwrap(await entries.match(deletion).limit(1)).length > 0
+}

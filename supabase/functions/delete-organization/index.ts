@@ -1,0 +1,22 @@
+import { answerInvoke } from '../_shared/answers.ts'
+import { checkClaim, requireAdmin } from '../_shared/caller.ts'
+import { createServiceClient, unwrap } from '../_shared/clients.ts'
+import { deletePersonFiles } from '../_shared/personFiles.ts'
+
+Deno.serve(
+  answerInvoke(async (body, request) => {
+    const { id, organizationId } = await requireAdmin(request)
+    checkClaim(body, 'userId', id)
+    const service = createServiceClient()
+    const members = service.from('profiles').select('id').eq('organization_id', organizationId)
+    // Operators keep their account.
+    const people = unwrap(await members.eq('is_super_admin', false).neq('role', 'SUPER_ADMIN'))
+    // Files first: all the rest goes at once or not at all, so that the administrator can ask again after a failure.
+    await deletePersonFiles(
+      people.map((person) => person.id),
+      ['avatars', 'guard_cards', 'incidents', 'chat_media'],
+    )
+    unwrap(await service.rpc('delete_organization', { p_organization_id: organizationId }))
+    return { success: true }
+  }),
+)
