@@ -51,8 +51,8 @@ function Rings() {
       ))}
       <g className="auth-rings-posts">
         <circle cx="-104" cy="-60" r="3" />
-        <circle cx="156" cy="90" r="3" />
-        <circle cx="-125" cy="216" r="3" />
+        <circle cx="127" cy="-127" r="3" />
+        <circle cx="-216" cy="-125" r="3" />
         <circle cx="286" cy="-165" r="3" />
       </g>
     </svg>
