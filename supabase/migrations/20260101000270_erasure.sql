@@ -1,7 +1,7 @@
 -- Server functions behind the deletion of accounts and of whole agencies.
 
 -- The files that these people have uploaded; the storage service has to remove them itself.
-create function public.list_files(p_user_ids uuid[], p_bucket text) returns table (path text)
+create function public.list_files(p_user_ids uuid[], p_bucket text) returns setof text
 language sql stable security definer set search_path = ''
 as $$
   select o.name from storage.objects o

@@ -9,10 +9,13 @@ type Bucket = 'avatars' | 'guard_cards' | 'incidents' | 'chat_media'
 export async function deletePersonFiles(userIds: string[], buckets: Bucket[]): Promise<void> {
   const service = createServiceClient()
   for (const bucket of buckets) {
-    const list = () => service.rpc('list_files', { p_user_ids: userIds, p_bucket: bucket }).limit(BATCH_SIZE)
-    for (let files = unwrap(await list()); files.length > 0; files = unwrap(await list())) {
-      const { error } = await service.storage.from(bucket).remove(files.map(({ path }: { path: string }) => path))
+    const list = async (): Promise<string[]> =>
+      unwrap(await service.rpc('list_files', { p_user_ids: userIds, p_bucket: bucket }).limit(BATCH_SIZE))
+    for (let paths = await list(); paths.length > 0; paths = await list()) {
+      const { data, error } = await service.storage.from(bucket).remove(paths)
       if (error) throw error
+      // Or the same files would be listed for ever.
+      if (data.length === 0) throw new Error(`The storage removed none of ${paths.length} files in ${bucket}`)
     }
   }
 }

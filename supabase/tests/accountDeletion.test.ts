@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest'
+import { backend, type DemoPerson, signedInClient } from '../../src/testing/backend'
+import { postFunction } from '../../src/testing/functions'
+import { findPerson, readRow } from '../../src/testing/rows'
+
+const hasAccount = async (id: string) => (await backend.sql('select id from auth.users where id = $1', [id])).length > 0
+
+test('an account goes only at the wish of the person or an administrator of the own agency', async () => {
+  const officer = await findPerson('officer')
+  const ask = async (person: DemoPerson) =>
+    (await postFunction('delete-account', { userId: officer.id }, await signedInClient(person))).body
+  const admin = await findPerson('admin')
+  const byOfficer = await postFunction('delete-account', { userId: admin.id }, await signedInClient('officer'))
+  expect(byOfficer.body).toEqual({ error: expect.any(String) })
+
+  // An entry of one's own in the audit trail does not give a right over strangers.
+  const stranger = await signedInClient('otherAdmin')
+  const { error } = await stranger.rpc('log_audit_event', {
+    p_organization_id: null,
+    p_actor_id: null,
+    p_action: 'data_deleted',
+    p_resource_type: 'user_data',
+    p_resource_id: officer.id,
+  })
+  expect(error).toBeNull()
+  expect(await ask('otherAdmin')).toEqual({ error: expect.any(String) })
+  expect(await hasAccount(officer.id)).toBe(true)
+
+  // The profile is gone by the time an administrator's app asks for the account.
+  const { count } = await (await signedInClient('admin'))
+    .from('profiles')
+    .delete({ count: 'exact' })
+    .eq('id', officer.id)
+  expect(count).toBe(1)
+  expect(await ask('admin')).toEqual({ success: true })
+  expect(await hasAccount(officer.id)).toBe(false)
+  expect(await ask('admin')).toEqual({ success: true })
+})
+
+test('a deactivated person deletes nothing', async () => {
+  const { id } = await findPerson('otherOfficer')
+  const client = await signedInClient('otherOfficer')
+  await backend.sql('update profiles set is_active = false where id = $1', [id])
+  expect((await postFunction('delete-account', { userId: id }, client)).body).toEqual({ error: expect.any(String) })
+  expect(await hasAccount(id)).toBe(true)
+})
+
+test('an agency goes with all its people, files and records, but not the operator', async () => {
+  const admin = await findPerson('otherAdmin')
+  const operator = await findPerson('operator')
+  const officer = await findPerson('otherOfficer')
+  const client = await signedInClient('otherAdmin')
+  await backend.sql('update profiles set organization_id = $1 where id = $2', [admin.organizationId, operator.id])
+  await backend.sql(
+    'insert into guard_chat_history (user_id, conversation_id, role, content) values ($1, $2, $3, $4)',
+    [officer.id, 'c', 'user', 'Hello'],
+  )
+  const files = client.storage.from('incidents')
+  await files.upload(`${admin.id}/incidents/1_door.jpg`, new Blob(['x'], { type: 'image/jpeg' }))
+  const countOthers = () =>
+    readRow('select count(*) from log_entries where organization_id <> $1', [admin.organizationId])
+  const others = await countOthers()
+
+  const foreign = await postFunction('delete-organization', { userId: officer.id }, client)
+  expect(foreign.body).toEqual({ error: expect.any(String) })
+
+  expect((await postFunction('delete-organization', { userId: admin.id }, client)).body).toEqual({ success: true })
+  for (const id of [admin.id, officer.id]) expect(await hasAccount(id)).toBe(false)
+  expect(await findPerson('operator')).toEqual({ id: operator.id, organizationId: null })
+  expect(await countOthers()).toEqual(others)
+  const traces = await backend.sql(
+    `select 1 from organizations where id = $1 union all select 1 from log_entries where organization_id = $1
+     union all select 1 from guard_chat_history where user_id = $2
+     union all select 1 from storage.objects where name like $3`,
+    [admin.organizationId, officer.id, `${admin.id}/%`],
+  )
+  expect(traces).toEqual([])
+})

@@ -1,0 +1,89 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { backend, signedInClient } from '../../src/testing/backend'
+import { postFunction } from '../../src/testing/functions'
+import { addSite, findPerson, readRow } from '../../src/testing/rows'
+
+const HOUR_MS = 3_600_000
+
+let officer: { id: string; organizationId: string }
+let officerClient: SupabaseClient
+let siteId: string
+
+beforeAll(async () => {
+  officer = await findPerson('officer')
+  officerClient = await signedInClient('officer')
+  siteId = await addSite(officer.organizationId, 'Harbour')
+})
+
+beforeEach(async () => {
+  for (const table of ['guards', 'shifts', 'time_logs']) await backend.sql(`delete from ${table}`)
+})
+
+/** Puts the officer on patrol; resolves to the id of the shift. */
+async function startShift(hoursAgo: number): Promise<string> {
+  const start = new Date(Date.now() - hoursAgo * HOUR_MS)
+  await backend.sql(
+    `insert into guards (user_id, status, shift_start_time, site_id) values ($1, 'ON_PATROL', $2, $3)
+     on conflict (user_id) do update set status = 'ON_PATROL', shift_start_time = $2, site_id = $3`,
+    [officer.id, start, siteId],
+  )
+  const shift = await readRow<{ id: string }>(
+    'insert into shifts (user_id, start_time, site_id) values ($1, $2, $3) returning id',
+    [officer.id, start, siteId],
+  )
+  return shift.id
+}
+
+const readStatus = async () =>
+  (await readRow<{ status: string }>('select status from guards where user_id = $1', [officer.id])).status
+const readHours = () =>
+  backend.sql('select id, round(extract(epoch from end_time - start_time) / 3600)::int as hours from time_logs')
+
+test('an officer ends the own shift once, at the latest now', async () => {
+  const body = {
+    shiftId: await startShift(5),
+    organizationId: officer.organizationId,
+    shiftEndTime: Date.now() + 20 * HOUR_MS,
+    timezone: 'America/Los_Angeles',
+  }
+  const { body: answer } = await postFunction('end-shift', body, officerClient)
+  expect(await readHours()).toEqual([{ id: answer.timeLogId, hours: 5 }])
+  expect(answer.success).toBe(true)
+  expect(await readStatus()).toBe('OFF_DUTY')
+
+  // The repetition comes when the next patrol is under way.
+  await startShift(1)
+  expect((await postFunction('end-shift', body, officerClient)).body).toEqual(answer)
+  expect(await readStatus()).toBe('ON_PATROL')
+})
+
+test('an administrator ends the patrol of a member at a given time', async () => {
+  await startShift(5)
+  const { organizationId } = officer
+  const body = { targetUserId: officer.id, organizationId, shiftEndTime: Date.now() - 2 * HOUR_MS }
+  const { body: answer } = await postFunction('end-shift', body, await signedInClient('admin'))
+  expect(answer).toEqual({ success: true })
+  expect(await readHours()).toMatchObject([{ hours: 3 }])
+})
+
+test('nobody ends the shift of a stranger', async () => {
+  const shiftId = await startShift(1)
+  const { organizationId } = officer
+  const stranger = await findPerson('otherAdmin')
+  const attempts = [
+    ['otherOfficer', { shiftId }],
+    ['otherOfficer', { shiftId, organizationId }],
+    ['officer', { shiftId, organizationId: stranger.organizationId }],
+    ['officer', { targetUserId: officer.id, organizationId }],
+    ['officer', { shiftId: 'none' }],
+    ['otherAdmin', { targetUserId: officer.id }],
+    ['otherAdmin', { targetUserId: officer.id, organizationId }],
+  ] as const
+  for (const [person, body] of attempts) {
+    const answer = await postFunction('end-shift', body, await signedInClient(person))
+    expect(answer).toEqual({ status: 200, body: { success: false, error: expect.any(String) } })
+  }
+  expect((await postFunction('end-shift', { shiftId })).status).toBe(401)
+  expect(await readStatus()).toBe('ON_PATROL')
+})
