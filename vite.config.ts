@@ -1,9 +1,9 @@
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
-import { defineConfig } from 'vite'
+import { defineConfig, type Plugin } from 'vite'
 
 export default defineConfig(({ mode }) => ({
-  plugins: [react(), tailwindcss()],
+  plugins: [react(), tailwindcss(), preloadSignIn()],
   server: { port: 5173, strictPort: true },
   build: {
     target: 'es2022',
@@ -11,3 +11,27 @@ export default defineConfig(({ mode }) => ({
     rolldownOptions: { input: mode === 'e2e' ? ['index.html', 'kit.html'] : ['index.html'] },
   },
 }))
+
+/** Most visits begin at the sign-in screen: its code arrives together with the entry's, not after it. */
+function preloadSignIn(): Plugin {
+  return {
+    name: 'preload-sign-in',
+    transformIndexHtml: {
+      order: 'post',
+      handler(_page, { bundle = {} }) {
+        const screen = Object.values(bundle).find((file) => file.type === 'chunk' && file.name === 'AuthScreen')
+        if (screen?.type !== 'chunk') return
+        const scripts = [screen.fileName, ...screen.imports].map((file) => ({ rel: 'modulepreload', href: `/${file}` }))
+        const styles = [...(screen.viteMetadata?.importedCss ?? [])].map((file) => ({
+          rel: 'stylesheet',
+          href: `/${file}`,
+        }))
+        return [...scripts, ...styles].map((attrs) => ({
+          tag: 'link',
+          attrs: { ...attrs, crossorigin: true },
+          injectTo: 'head',
+        }))
+      },
+    },
+  }
+}
