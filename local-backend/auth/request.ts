@@ -13,9 +13,10 @@ export async function readAuthRequest(context: BackendContext, request: Request,
   return { context, caller, query: new URL(request.url).searchParams, body: await readBody(request) }
 }
 
-/** `AUTH_CONFIRM_EMAIL` = 1 makes new accounts wait for the link in their mail. */
-export function mustConfirmEmail(context: BackendContext): boolean {
-  return context.settings.AUTH_CONFIRM_EMAIL === '1'
+/** `AUTH_CONFIRM_EMAIL` makes new accounts wait for the link in their mail: all of them (1) or those of one domain. */
+export function mustConfirmEmail({ settings }: BackendContext, email = ''): boolean {
+  const rule = settings.AUTH_CONFIRM_EMAIL
+  return rule === '1' || Boolean(rule && email.endsWith(`@${rule}`))
 }
 
 async function readBody(request: Request): Promise<Record<string, unknown>> {

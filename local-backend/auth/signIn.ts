@@ -14,7 +14,7 @@ export async function signUp({ context, query, body }: AuthRequest): Promise<Res
   const email = checkEmail(body.email)
   const passwordHash = await hashPassword(checkNewPassword(body.password))
   const metadata = { ...(body.data as object), email }
-  const mustConfirm = mustConfirmEmail(context)
+  const mustConfirm = mustConfirmEmail(context, email)
   return context.database.ownerTransaction(async (transaction) => {
     const existing = (await findUser(transaction, 'email', email))?.user
     if (existing && !mustConfirm) throw new AuthError(422, 'user_already_exists', 'User already registered')

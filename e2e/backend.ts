@@ -1,0 +1,56 @@
+/** What the browser tests ask of the backend past the app: its tables, its mails, and other people's requests. */
+import { expect } from '@playwright/test'
+import { localKeys } from '../local-backend/keys.ts'
+import { BACKEND_URL } from '../playwright.config.ts'
+
+export const DEMO_PASSWORD = 'demo-Password-1'
+
+interface Mail {
+  payload: { to: string[]; subject: string; text: string }
+}
+
+/** Reads or changes rows past all row rules: `rows('profiles?email=eq.admin@demo.test')`. */
+export async function rows<Row>(query: string, method = 'GET', body?: object): Promise<Row[]> {
+  return (await send(`/rest/v1/${query}`, localKeys.serviceKey, method, body)) as Row[]
+}
+
+/** The link in the newest mail to this address; waits for the mail. */
+export async function readMailLink(to: string): Promise<string> {
+  let link: string | undefined
+  await expect(async () => {
+    const mails = await rows<Mail>('outbox?kind=eq.email&order=id.desc&limit=50')
+    link = mails.find(({ payload }) => payload.to.includes(to))?.payload.text.match(/https?:\/\/\S+/)?.[0]
+    expect(link, `a mail to ${to}`).toBeDefined()
+  }).toPass({ timeout: 10_000 })
+  return String(link)
+}
+
+export async function signInElsewhere(email: string, password = DEMO_PASSWORD): Promise<Session> {
+  return (await send('/auth/v1/token?grant_type=password', localKeys.anonKey, 'POST', { email, password })) as Session
+}
+
+export async function callFunction(name: string, session: Session, body: object): Promise<unknown> {
+  return send(`/functions/v1/${name}`, session.access_token, 'POST', body)
+}
+
+export interface Session {
+  access_token: string
+  refresh_token: string
+  user: { id: string }
+}
+
+export async function send(path: string, key: string, method: string, body?: object): Promise<unknown> {
+  const answer = await fetch(BACKEND_URL + path, {
+    method,
+    headers: {
+      apikey: key,
+      Authorization: `Bearer ${key}`,
+      'Content-Type': 'application/json',
+      Prefer: 'return=representation',
+    },
+    body: body && JSON.stringify(body),
+  })
+  const content: unknown = await answer.json()
+  if (!answer.ok) throw new Error(`${method} ${path}: ${answer.status} ${JSON.stringify(content)}`)
+  return content
+}
