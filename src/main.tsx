@@ -1,6 +1,8 @@
 // The order of these imports is the order of start-up: each module comes into being when it is loaded.
 import './config/constants'
 import './services/backendClient'
+import './services/cacheService'
+import './services/offlineService'
 import './index.css'
 import { createRoot } from 'react-dom/client'
 import { AppRoot } from './components/shell/AppRoot'

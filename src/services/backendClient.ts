@@ -3,6 +3,7 @@ import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import { BUILD_SETTINGS } from '../config/buildSettings'
 import { createLogger } from '../config/logger'
 import { normalizeBackendUrl } from '../utils/backendUrl'
+import { fetchFromBackend } from './backendFetch'
 
 const logger = createLogger('Supabase')
 
@@ -37,5 +38,6 @@ function createBackendClient(): SupabaseClient | null {
       detectSessionInUrl: !Capacitor.isNativePlatform(),
       flowType: 'pkce',
     },
+    global: { fetch: fetchFromBackend },
   })
 }

@@ -29,12 +29,11 @@ export async function readCheckpoints(siteId: string): Promise<Checkpoint[]> {
   return (await readCheckpointRows(siteId)).map(mapCheckpointRow)
 }
 
-export async function updateCheckpointLastScanned(checkpointId: string): Promise<void> {
-  const now = new Date().toISOString()
+/** `scannedAt` in milliseconds, for scans that are reported late; the backend keeps the latest. */
+export async function updateCheckpointLastScanned(checkpointId: string, scannedAt = Date.now()): Promise<void> {
+  const times = { last_scanned: new Date(scannedAt).toISOString(), updated_at: new Date().toISOString() }
   try {
-    await readAnswer(
-      requireBackendClient().from('checkpoints').update({ last_scanned: now, updated_at: now }).eq('id', checkpointId),
-    )
+    await readAnswer(requireBackendClient().from('checkpoints').update(times).eq('id', checkpointId))
   } catch (error) {
     logger.error('Error updating checkpoint scan timestamp:', error)
     throw error

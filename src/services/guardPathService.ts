@@ -35,7 +35,7 @@ export async function saveGuardPathPoints(
     if (guard && guard.status !== GuardStatus.ON_PATROL) accepted = await keepPointsOnShift(userId, points)
   } catch (error) {
     logger.error('Failed to look up active guard for path save:', error)
-    return failAll(points, isAuthError(error))
+    return { ...failAll(points, isAuthError(error)), error }
   }
   if (!guardId || accepted.length === 0) {
     logger.debug('No active guard record found for path saving')
@@ -44,9 +44,11 @@ export async function saveGuardPathPoints(
 
   const saved = new Set<GeoPoint>()
   let authError = false
+  let lastError: unknown
   for (const [index, batch] of splitIntoBatches(accepted, batchSize).entries()) {
     const error = await saveBatch(guardId, batch, index + 1, maxRetries)
     if (!error) for (const point of batch) saved.add(point)
+    else lastError = error
     authError = isAuthError(error)
     if (authError) break
   }
@@ -55,7 +57,7 @@ export async function saveGuardPathPoints(
 
   const savedCount = points.length - failedPoints.length
   logger.warn(`Path points save completed with failures: ${savedCount} saved, ${failedPoints.length} failed`)
-  return { success: false, savedCount, failedCount: failedPoints.length, failedPoints, authError }
+  return { success: false, savedCount, failedCount: failedPoints.length, failedPoints, authError, error: lastError }
 }
 
 /** The officer's path between two times (both included), oldest point first. */

@@ -2,7 +2,9 @@ import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vite
 import { backend, interceptRequests, signIn, trackRequests } from '../testing/backend'
 import { findPerson, readRow } from '../testing/rows'
 import { LogEntryType } from '../types/log'
-import { getOfflineLogs } from './offlineLogService'
+import { queueLogOffline } from './offlineLogService'
+
+vi.mock('./offlineLogService', () => ({ queueLogOffline: vi.fn() }))
 
 type Service = typeof import('./logService')
 
@@ -19,7 +21,7 @@ beforeEach(async () => {
   // A pause of the writes lasts as long as the page: a new page for each test.
   vi.resetModules()
   log = await import('./logService')
-  localStorage.removeItem('tq_offline_logs')
+  vi.mocked(queueLogOffline).mockClear()
 })
 
 afterEach(() => vi.useRealTimers())
@@ -27,6 +29,7 @@ afterEach(() => vi.useRealTimers())
 const write = (id: string = crypto.randomUUID(), options = {}) =>
   log.createLogEntry(officerId, null, LogEntryType.OBSERVATION, 'A door stands open', null, {}, id, undefined, options)
 const readEntry = (id: string) => readRow<{ timestamp: string }>('select * from log_entries where id = $1', [id])
+const getQueuedEntries = () => vi.mocked(queueLogOffline).mock.calls.map(([entry]) => entry)
 const readRows = (id: string) => backend.sql('select * from log_entries where id = $1', [id])
 
 describe('a written entry', () => {
@@ -103,7 +106,7 @@ describe('a scan', () => {
   it('waits on the device with everything that its replay needs', async () => {
     interceptRequests(() => 'cut')
     await log.logScanEvent(officerId, 'cp-1', null, 'Gate', null, { scanMethod: 'QR' })
-    expect(getOfflineLogs()).toMatchObject([
+    expect(getQueuedEntries()).toMatchObject([
       {
         type: 'SCAN',
         metadata: { scanMethod: 'QR', userId: officerId, siteId: null, checkpointId: 'cp-1', checkpointName: 'Gate' },
@@ -120,7 +123,7 @@ describe('a failed write', () => {
     interceptRequests(() => fault)
     const id = crypto.randomUUID()
     await write(id)
-    expect(getOfflineLogs()).toMatchObject([{ id, content: 'A door stands open' }])
+    expect(getQueuedEntries()).toMatchObject([{ id, content: 'A door stands open' }])
     expect(await readRows(id)).toHaveLength(storedRows)
 
     interceptRequests(null)
@@ -132,7 +135,7 @@ describe('a failed write', () => {
     interceptRequests(() => 'cut')
     await expect(write(undefined, { throwOnFailure: true })).rejects.toThrow('Failed to fetch')
     await write(undefined, { queueOnFailure: false })
-    expect(getOfflineLogs()).toEqual([])
+    expect(getQueuedEntries()).toEqual([])
   })
 
   it.each([
@@ -155,7 +158,7 @@ describe('a failed write', () => {
     await expect(write(undefined, { throwOnFailure: true })).rejects.toThrow(
       'Remote log writes are temporarily disabled',
     )
-    expect(getOfflineLogs()).toHaveLength(2)
+    expect(getQueuedEntries()).toHaveLength(2)
 
     vi.setSystemTime(Date.now() + 1000)
     const id = crypto.randomUUID()
@@ -169,7 +172,7 @@ describe('a failed write', () => {
     const id = crypto.randomUUID()
     await write(id)
     expect(await readRows(id)).toEqual([])
-    expect(getOfflineLogs()).toMatchObject([{ id }])
+    expect(getQueuedEntries()).toMatchObject([{ id }])
     await expect(write(undefined, { throwOnFailure: true })).rejects.toMatchObject({ status: 403 })
   })
 })

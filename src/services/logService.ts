@@ -1,13 +1,15 @@
 import { createLogger } from '../config/logger'
-import { LogAudience, type LogEntry, LogEntryType } from '../types/log'
+import { LogAudience, LogEntryType } from '../types/log'
 import { ShiftEventType } from '../types/shift'
 import type { GeoPoint } from '../types/site'
 import { validateRequiredText } from '../utils/validation'
-import { expectChange, ONCE_BY_ID, readAnswer } from './backendAnswers'
+import { expectChange } from './backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
-import { areLogWritesSuspended, isLogSchemaMismatch, suspendLogWrites } from './logWriteSuspension'
+import { getDefaultLogAudience, type NewLogEntry, pastTime, writeLogEntry } from './logEntryWriter'
 import { queueLogOffline } from './offlineLogService'
 import { createShiftEvent } from './shiftService'
+
+export { getDefaultLogAudience }
 
 const logger = createLogger('LogService')
 
@@ -26,30 +28,6 @@ export interface LogWriteOptions {
 export interface ScanWriteOptions extends LogWriteOptions {
   /** The entry's text, for a scan that must not read "Verified". */
   content?: string
-}
-
-interface NewEntry extends Omit<LogEntry, 'location' | 'audience'> {
-  userId: string
-  siteId: string | null
-  location: GeoPoint | null
-  audience: LogAudience
-  organizationId?: string
-}
-
-const AUDIENCE_BY_TYPE: Record<LogEntryType, LogAudience> = {
-  CHAT: LogAudience.OFFICER,
-  SCAN: LogAudience.ADMIN,
-  INCIDENT: LogAudience.BOTH,
-  SYSTEM: LogAudience.ADMIN,
-  ALERT: LogAudience.BOTH,
-  IMAGE: LogAudience.OFFICER,
-  ANALYSIS: LogAudience.OFFICER,
-  OBSERVATION: LogAudience.BOTH,
-  PATROL_SUMMARY: LogAudience.BOTH,
-}
-
-export function getDefaultLogAudience(type: LogEntryType): LogAudience {
-  return AUDIENCE_BY_TYPE[type] ?? LogAudience.BOTH
 }
 
 /** Writes one timeline entry; a second write of the same entry id changes nothing. */
@@ -144,24 +122,17 @@ export async function deleteLogEntry(entryId: string): Promise<void> {
   }
 }
 
-/** A device clock that was set back since must not put the past into the future. */
-function pastTime(occurredAt = Date.now()): number {
-  return Math.min(occurredAt, Date.now())
-}
-
 /** True when the entry reached the backend; else it was queued, raised or dropped as the options say. */
 async function writeEntry(
-  entry: NewEntry,
+  entry: NewLogEntry,
   { queueOnFailure = true, throwOnFailure = false }: LogWriteOptions,
   queuedMetadata?: Record<string, unknown>,
 ): Promise<boolean> {
   try {
-    if (areLogWritesSuspended()) throw new Error('Remote log writes are temporarily disabled')
-    await readAnswer(requireBackendClient().from('log_entries').upsert(toRow(entry), ONCE_BY_ID))
+    await writeLogEntry(entry)
     return true
   } catch (error) {
     logger.error(`Failed to write ${entry.type} log entry:`, error)
-    if (isLogSchemaMismatch(error)) suspendLogWrites()
     if (throwOnFailure) throw error
   }
   if (!queueOnFailure) {
@@ -180,22 +151,4 @@ async function writeEntry(
     metadata: { ...entry.metadata, userId, siteId, ...queuedMetadata },
   })
   return false
-}
-
-function toRow({ location, metadata, ...entry }: NewEntry) {
-  return {
-    id: entry.id,
-    user_id: entry.userId,
-    site_id: entry.siteId,
-    type: entry.type,
-    content: entry.content,
-    location_lat: location?.lat ?? null,
-    location_lng: location?.lng ?? null,
-    location_timestamp: location?.timestamp ? new Date(location.timestamp).toISOString() : null,
-    timestamp: new Date(entry.timestamp).toISOString(),
-    metadata: metadata ?? null,
-    audience: entry.audience,
-    ...(entry.organizationId && { organization_id: entry.organizationId }),
-    ...(entry.type === LogEntryType.INCIDENT && metadata?.severity ? { severity: metadata.severity } : {}),
-  }
 }

@@ -53,6 +53,8 @@ export interface PathPointsSaveResult {
   /** The points not stored, in their given order. */
   failedPoints?: GeoPoint[]
   authError?: boolean
+  /** What the backend said last, where it was asked. */
+  error?: unknown
 }
 
 export interface OrphanCleanupResult {

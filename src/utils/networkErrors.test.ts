@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isIgnorableNetworkError } from './networkErrors'
+import { isIgnorableNetworkError, isNetworkError, isPassingFailure } from './networkErrors'
 
 test.each([
   [new TypeError('Failed to fetch'), true],
@@ -10,4 +10,20 @@ test.each([
   [null, false],
 ])('%s is ignorable: %s', (value, expected) => {
   expect(isIgnorableNetworkError(value)).toBe(expected)
+})
+
+test.each([
+  { error: { message: 'TypeError: Failed to fetch' }, isNetwork: true, isPassing: true },
+  { error: { message: 'net::ERR_CONNECTION_RESET' }, isNetwork: true, isPassing: true },
+  { error: { message: 'TypeError: Load failed', status: 0 }, isNetwork: true, isPassing: true },
+  { error: new TypeError('x is undefined'), isNetwork: true, isPassing: false },
+  { error: { message: 'JWT expired', code: 'PGRST301', status: 401 }, isNetwork: true, isPassing: false },
+  { error: { message: 'Too many requests', status: 429 }, isNetwork: false, isPassing: true },
+  { error: { message: 'Unavailable', status: 503 }, isNetwork: false, isPassing: true },
+  { error: new Error('Failed to save', { cause: { status: 503 } }), isNetwork: false, isPassing: true },
+  { error: { message: 'Bad request', status: 400 }, isNetwork: false, isPassing: false },
+  { error: 'Failed to fetch', isNetwork: false, isPassing: true },
+])('$error: lost connection $isNetwork, passing $isPassing', ({ error, isNetwork, isPassing }) => {
+  expect(isNetworkError(error)).toBe(isNetwork)
+  expect(isPassingFailure(error)).toBe(isPassing)
 })

@@ -106,7 +106,9 @@ create table public.geofence_events (
   location_lng double precision not null,
   accuracy double precision,
   distance_from_site double precision,
-  "timestamp" timestamptz not null default now()
+  "timestamp" timestamptz not null default now(),
+  -- A phone that missed the answer reports the same event again.
+  unique (user_id, event_type, "timestamp")
 );
 alter table public.geofence_events enable row level security;
 

@@ -51,7 +51,8 @@ begin
   values (
     p_organization_id, p_user_id, p_site_id, p_event_type, p_location_lat, p_location_lng,
     p_accuracy, p_distance_from_site, coalesce(p_timestamp, now())
-  );
+  )
+  on conflict (user_id, event_type, "timestamp") do nothing;
 end
 $$;
 

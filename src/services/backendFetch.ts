@@ -1,0 +1,36 @@
+const DATA_PATHS = ['/rest/v1/', '/auth/v1/']
+
+let pauseEndsAt = 0
+
+/** How the backend client sends its requests. */
+export async function fetchFromBackend(...request: Parameters<typeof fetch>): Promise<Response> {
+  const answer = await fetch(...request)
+  notePause(answer)
+  // The words of a browser without a connection, so that everybody treats it as such.
+  if (isForeignPage(answer)) throw new TypeError('Failed to fetch')
+  return answer
+}
+
+/** Until when the backend asked to be left alone (ms); in the past when it did not. */
+export function getBackendPauseEnd(): number {
+  return pauseEndsAt
+}
+
+function notePause(answer: Response): void {
+  if (answer.ok) return
+  const retryAfter = answer.headers.get('Retry-After')
+  if (!retryAfter) return
+  const seconds = Number(retryAfter)
+  const endsAt = Number.isNaN(seconds) ? Date.parse(retryAfter) : Date.now() + seconds * 1000
+  if (endsAt > pauseEndsAt) pauseEndsAt = endsAt
+}
+
+/**
+ * Hotels and trains answer every address with a page of their own until somebody signs in there. The client
+ * library takes some of these answers, such as an empty 404, for success.
+ */
+function isForeignPage(answer: Response): boolean {
+  if (!DATA_PATHS.some((path) => answer.url.includes(path))) return false
+  const type = answer.headers.get('Content-Type') ?? ''
+  return type.includes('text/html') || (answer.status === 404 && !type.includes('json'))
+}

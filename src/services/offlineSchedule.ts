@@ -1,0 +1,58 @@
+import { createLogger } from '../config/logger'
+import { getBackendPauseEnd } from './backendFetch'
+
+const logger = createLogger('OfflineService')
+
+const DEFAULT_SYNC_DELAY_MS = 1000
+const MIN_SYNC_INTERVAL_MS = 5000
+const FIRST_PAUSE_MS = 5000
+const LONGEST_PAUSE_MS = 300_000
+
+/** Decides when the queue is sent. One sync at most is planned at any time. */
+export class SyncSchedule {
+  private lastScheduledSync = 0
+  private syncTimeout: ReturnType<typeof setTimeout> | undefined
+  private fruitlessSyncs = 0
+
+  constructor(private readonly startSync: () => void) {}
+
+  /** For everything that gives reason to send; false when the last such request is too recent. */
+  request(delayMs = DEFAULT_SYNC_DELAY_MS): boolean {
+    const sinceLastMs = Date.now() - this.lastScheduledSync
+    if (sinceLastMs < MIN_SYNC_INTERVAL_MS) {
+      logger.debug(`Sync rate-limited for another ${MIN_SYNC_INTERVAL_MS - sinceLastMs}ms`)
+      return false
+    }
+    this.lastScheduledSync = Date.now()
+    this.plan(delayMs)
+    return true
+  }
+
+  /** Sees to it that what still waits is sent without anybody asking, after pauses that grow while nothing gets through. */
+  continueLater(): void {
+    if (this.syncTimeout !== undefined) return
+    const pauseMs = Math.min(FIRST_PAUSE_MS * 2 ** this.fruitlessSyncs, LONGEST_PAUSE_MS)
+    // A little chance keeps the phones of an agency from knocking all at once.
+    this.plan(pauseMs * (1 + Math.random() / 4))
+  }
+
+  noteSync(hasSentSomething: boolean): void {
+    this.fruitlessSyncs = hasSentSomething ? 0 : this.fruitlessSyncs + 1
+  }
+
+  stop(): void {
+    clearTimeout(this.syncTimeout)
+    this.syncTimeout = undefined
+  }
+
+  private plan(delayMs: number): void {
+    this.stop()
+    this.syncTimeout = setTimeout(
+      () => {
+        this.syncTimeout = undefined
+        this.startSync()
+      },
+      Math.max(delayMs, getBackendPauseEnd() - Date.now()),
+    )
+  }
+}

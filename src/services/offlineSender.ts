@@ -1,0 +1,28 @@
+import { createLogger } from '../config/logger'
+import { readAnswer } from './backendAnswers'
+import { requireBackendClient } from './backendClient'
+
+const logger = createLogger('OfflineService')
+
+/**
+ * Asks the backend whose actions may be sent now, and resolves to null while it vouches for nobody. Somebody whose
+ * session was dropped, or whose agency is suspended, is refused every write and sees no checkpoint: their work must
+ * wait rather than be given up.
+ */
+export async function confirmSender(): Promise<string | null> {
+  const client = requireBackendClient()
+  try {
+    const { data } = await client.auth.getUser()
+    if (!data.user) {
+      logger.debug('Skipping offline sync because there is no active session')
+      return null
+    }
+    const profile = await readAnswer<{ is_active: boolean } | null>(
+      client.from('profiles').select('is_active').eq('id', data.user.id).maybeSingle(),
+    )
+    return profile?.is_active ? data.user.id : null
+  } catch (error) {
+    logger.debug('Skipping offline sync because session verification failed', error)
+    return null
+  }
+}

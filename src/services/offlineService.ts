@@ -1,0 +1,286 @@
+import { createLogger } from '../config/logger'
+import type {
+  DeadLetterEntry,
+  EntryMetadata,
+  EntryPayload,
+  GeofenceEventMetadata,
+  OfflineActionType,
+  OfflineStatus,
+  QueuedAction,
+  SpeedAnomalyMetadata,
+  SyncResult,
+} from '../types/offline'
+import type { GeoPoint } from '../types/site'
+import { createAction, limitPath, MAX_QUEUE_SIZE, mergePath, mergePing, type NewAction } from '../utils/offlineQueue'
+import { ActionQueue } from './offlineActions'
+import { writeSyncTimes } from './offlineCopies'
+import { DeadLetterQueue } from './offlineDeadLetters'
+import { watchPage } from './offlineEvents'
+import { OfflineStore } from './offlineStore'
+import { OfflineSync } from './offlineSync'
+import { StorageGuard, type StorageInfo } from './storageGuard'
+
+export { isNetworkError } from '../utils/networkErrors'
+export { withRetry } from '../utils/withRetry'
+
+const logger = createLogger('OfflineService')
+
+const FILLING_UP_SIZE = 400
+
+type StatusListener = (status: OfflineStatus) => void
+type EntryParameters = [
+  userId: string,
+  siteId: string | null,
+  content: string,
+  location: GeoPoint | null,
+  metadata?: EntryMetadata,
+]
+
+/**
+ * Keeps what an officer did while the backend was out of reach, and sends it once, as what it was, when the backend
+ * is back. It exists from the first moment of the app, so the code for sending is loaded only when it is needed.
+ */
+export class OfflineService {
+  private readonly syncCallbacks = new Set<StatusListener>()
+  private readonly store = new OfflineStore({
+    onForeignChange: () => void this.sync.readStoredActions(),
+    onFailure: () => this.flushQueue(),
+  })
+  private readonly queue = new ActionQueue(this.store, () => this.notifySubscribers())
+  private readonly deadLetters = new DeadLetterQueue(this.store)
+  private readonly storageGuard = new StorageGuard(() => this.deadLetters.shrinkCopy())
+  private readonly sync = new OfflineSync(this.queue, this.deadLetters, this.store, this)
+  private readonly listeners = new AbortController()
+
+  constructor() {
+    watchPage(this.listeners.signal, {
+      onLeave: () => {
+        this.flushQueue()
+        writeSyncTimes(this.sync.syncTimes)
+      },
+      onConnection: () => this.scheduleSyncAll(),
+      onSignIn: () => this.sync.noteSignIn(),
+    })
+    this.storageGuard.checkStorageQuota()
+  }
+
+  enqueueScan(
+    userId: string,
+    checkpointId: string,
+    siteId: string | null,
+    checkpointName: string,
+    location: GeoPoint | null,
+    metadata?: EntryMetadata,
+  ): string {
+    const payload = { userId, checkpointId, siteId, checkpointName, location, metadata }
+    return this.enqueue({ type: 'SCAN', payload })
+  }
+
+  enqueueChat(...entry: EntryParameters): string {
+    return this.enqueue({ type: 'CHAT', payload: toEntryPayload(entry) })
+  }
+
+  enqueueIncident(...entry: EntryParameters): string {
+    return this.enqueue({ type: 'INCIDENT', payload: toEntryPayload(entry) })
+  }
+
+  enqueueObservation(...entry: EntryParameters): string {
+    return this.enqueue({ type: 'OBSERVATION', payload: toEntryPayload(entry) })
+  }
+
+  enqueueLocationPing(userId: string, location: GeoPoint | null, batteryLevel?: number): string {
+    const payload = { userId, location, batteryLevel }
+    const merged = mergePing(this.queue.actions, payload)
+    if (!merged) return this.enqueue({ type: 'LOCATION_PING', payload })
+    this.queue.put(merged)
+    this.notifySubscribers()
+    return merged.id
+  }
+
+  enqueuePathPoints(userId: string, locations: GeoPoint[]): string {
+    const merged = mergePath(this.queue.actions, userId, locations)
+    if (!merged) return this.enqueue({ type: 'PATH_POINTS', payload: { userId, locations: limitPath(locations) } })
+    this.queue.put(merged)
+    return merged.id
+  }
+
+  enqueueStatusUpdate(userId: string, location: GeoPoint | null, batteryLevel: number): string {
+    const isOutdated = ({ type, payload }: QueuedAction) => type === 'STATUS_UPDATE' && payload.userId === userId
+    const outdated = this.queue.actions.find(isOutdated)
+    if (outdated) this.queue.drop(outdated)
+    return this.enqueue({ type: 'STATUS_UPDATE', payload: { userId, location, batteryLevel } })
+  }
+
+  enqueueSpeedAnomaly(userId: string, metadata: SpeedAnomalyMetadata): string {
+    return this.enqueue({ type: 'SPEED_ANOMALY', payload: { userId, metadata } })
+  }
+
+  enqueueGeofenceEvent(userId: string, metadata: GeofenceEventMetadata): string {
+    return this.enqueue({ type: 'GEOFENCE_EVENT', payload: { userId, metadata } })
+  }
+
+  /** Returns the action's id at once; `whenSaved` tells when the action is on disk. */
+  enqueue<Type extends OfflineActionType>(given: NewAction<Type>): string {
+    const action = createAction(given) as QueuedAction
+    const size = this.queue.actions.length
+    if (size >= MAX_QUEUE_SIZE) {
+      logger.warn(`Offline queue at capacity (${MAX_QUEUE_SIZE}). Low-priority items may be dropped.`, action.type)
+    } else if (size >= FILLING_UP_SIZE) {
+      logger.warn(`Offline queue at ${Math.round((size / MAX_QUEUE_SIZE) * 100)}% capacity. Consider syncing soon.`)
+    }
+    this.queue.put(action)
+    this.notifySubscribers()
+    if (navigator.onLine) this.scheduleSyncAll()
+    return action.id
+  }
+
+  /** Resolves when all that was queued so far would survive the end of the app; false when the device has no room. */
+  whenSaved(): Promise<boolean> {
+    return this.queue.whenSaved()
+  }
+
+  /** Writes the copy in local storage now. */
+  flushQueue(): void {
+    this.queue.flushQueue()
+  }
+
+  getStatus(): OfflineStatus {
+    const count = (...types: OfflineActionType[]) =>
+      this.queue.actions.filter(({ type }) => types.includes(type)).length
+    return {
+      isOnline: navigator.onLine,
+      queueSize: this.queue.actions.length,
+      pendingScans: count('SCAN'),
+      pendingPings: count('LOCATION_PING', 'PATH_POINTS'),
+      pendingChats: count('CHAT'),
+      pendingIncidents: count('INCIDENT'),
+      ...this.sync.syncTimes,
+      storageWarning: this.getStorageWarning(),
+    }
+  }
+
+  /** Returns the function that ends the subscription. */
+  onStatusChange(listener: StatusListener): () => void {
+    this.syncCallbacks.add(listener)
+    return () => void this.syncCallbacks.delete(listener)
+  }
+
+  notifySubscribers(): void {
+    for (const callback of this.syncCallbacks) {
+      try {
+        callback(this.getStatus())
+      } catch (error) {
+        logger.error(' Subscriber callback error:', error)
+      }
+    }
+  }
+
+  hasPending(type?: OfflineActionType): boolean {
+    return this.queue.actions.some((action) => !type || action.type === type)
+  }
+
+  /** Whether this timeline entry waits here already. */
+  holdsEntry(entryId: string): boolean {
+    return [...this.queue.actions, ...this.deadLetters.entries].some(
+      ({ payload }) => 'metadata' in payload && (payload.metadata as EntryMetadata)?.originalLogId === entryId,
+    )
+  }
+
+  getAction(id: string): QueuedAction | undefined {
+    return this.queue.find(id)
+  }
+
+  removeAction(id: string): boolean {
+    const action = this.queue.find(id)
+    if (!action) return false
+    this.queue.drop(action)
+    this.notifySubscribers()
+    return true
+  }
+
+  clearQueue(): void {
+    for (const action of this.queue.actions) this.queue.drop(action)
+    this.notifySubscribers()
+  }
+
+  getStorageInfo(): StorageInfo {
+    return this.storageGuard.getStorageInfo()
+  }
+
+  checkStorageQuota(): void {
+    this.storageGuard.checkStorageQuota()
+  }
+
+  getStorageWarning(): string | null {
+    const { unsavedCount } = this.queue
+    if (unsavedCount === 0) return this.storageGuard.storageWarning
+    return `Storage full — ${unsavedCount} queued items are not saved on this device. Connect to sync data now.`
+  }
+
+  /** Starts a sync soon, unless the last such request is too recent. */
+  scheduleSyncAll(delayMs?: number): void {
+    this.sync.scheduleSyncAll(delayMs)
+  }
+
+  /** Sends the signed-in person's actions. Never throws. */
+  syncAll(): Promise<SyncResult> {
+    return this.sync.syncAll()
+  }
+
+  isSyncInProgress(): boolean {
+    return this.sync.isSyncing
+  }
+
+  /** What could not be sent, oldest failure first. */
+  getDeadLetterQueue(): DeadLetterEntry[] {
+    return [...this.deadLetters.entries]
+  }
+
+  getDeadLetterCount(): number {
+    return this.deadLetters.entries.length
+  }
+
+  /** Puts the entry back into the queue, where it waits for the next sync. */
+  retryDeadLetterItem(id: string): boolean {
+    const isFound = this.retryDeadLetters((entry) => entry.id === id) > 0
+    if (isFound) logger.info(`Dead letter item ${id} moved back to queue for retry`)
+    return isFound
+  }
+
+  /** Returns how many entries went back into the queue. */
+  retryAllDeadLetterItems(): number {
+    const count = this.retryDeadLetters(() => true)
+    if (count > 0) logger.info(`${count} dead letter items moved back to queue for retry`)
+    return count
+  }
+
+  removeDeadLetterItem(id: string): boolean {
+    return this.deadLetters.remove((entry) => entry.id === id) > 0
+  }
+
+  clearDeadLetterQueue(): void {
+    this.deadLetters.remove(() => true)
+    logger.info('Dead letter queue cleared')
+  }
+
+  /** Ends listeners and timers. */
+  destroy(): void {
+    this.listeners.abort()
+    this.sync.stop()
+    this.queue.stop()
+    this.store.close()
+  }
+
+  private retryDeadLetters(isWanted: (entry: DeadLetterEntry) => boolean): number {
+    const actions = this.deadLetters.take(isWanted)
+    for (const action of actions) this.queue.put(action)
+    if (actions.length > 0) this.notifySubscribers()
+    return actions.length
+  }
+}
+
+export const offlineService = new OfflineService()
+
+function toEntryPayload([userId, siteId, content, location, metadata]: EntryParameters): EntryPayload {
+  return { userId, siteId, content, location, metadata }
+}

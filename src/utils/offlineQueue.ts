@@ -1,0 +1,115 @@
+/** The rules of the offline queue: what goes first, what merges, what a full storage keeps. */
+import type {
+  ActionPriority,
+  OfflineActionType,
+  OfflinePayloads,
+  QueuedAction,
+  QueuedActionOf,
+  StatusPayload,
+} from '../types/offline'
+import type { GeoPoint } from '../types/site'
+
+export const MAX_QUEUE_SIZE = 500
+export const DEFAULT_MAX_RETRIES = 3
+const INCIDENT_MAX_RETRIES = 5
+const MAX_PATH_POINTS = 200
+const PING_MERGE_MS = 60_000
+
+export const ACTION_PRIORITIES: Record<OfflineActionType, ActionPriority> = {
+  SCAN: 'high',
+  INCIDENT: 'high',
+  CHAT: 'normal',
+  OBSERVATION: 'normal',
+  STATUS_UPDATE: 'normal',
+  SPEED_ANOMALY: 'normal',
+  GEOFENCE_EVENT: 'normal',
+  LOCATION_PING: 'low',
+  PATH_POINTS: 'low',
+}
+const PRIORITY_WEIGHTS: Record<ActionPriority, number> = { high: 3, normal: 2, low: 1 }
+
+export interface NewAction<Type extends OfflineActionType = OfflineActionType> {
+  type: Type
+  payload: OfflinePayloads[Type]
+  timestamp?: number
+  maxRetries?: number
+}
+
+export function createAction<Type extends OfflineActionType>(given: NewAction<Type>): QueuedActionOf<Type> {
+  const { type, payload, timestamp = Date.now() } = given
+  const maxRetries = given.maxRetries ?? (type === 'INCIDENT' ? INCIDENT_MAX_RETRIES : DEFAULT_MAX_RETRIES)
+  return {
+    id: crypto.randomUUID(),
+    type,
+    payload,
+    timestamp,
+    maxRetries,
+    retryCount: 0,
+    priority: ACTION_PRIORITIES[type],
+  }
+}
+
+/** The usable actions of a stored list; throws for anything but a list. */
+export function parseActions<Action extends QueuedAction>(json: string): Action[] {
+  const stored: unknown = JSON.parse(json)
+  if (!Array.isArray(stored)) throw new TypeError('Not a list of actions')
+  return stored
+    .filter((entry) => entry?.id && entry.type && entry.payload && typeof entry.timestamp === 'number')
+    .map((entry) => ({
+      retryCount: 0,
+      maxRetries: DEFAULT_MAX_RETRIES,
+      priority: ACTION_PRIORITIES[entry.type as OfflineActionType] ?? 'normal',
+      ...entry,
+    }))
+}
+
+/** Important actions first, and of these the oldest. */
+export function sortActions(actions: QueuedAction[]): QueuedAction[] {
+  return [...actions].sort(
+    (one, other) =>
+      PRIORITY_WEIGHTS[other.priority] - PRIORITY_WEIGHTS[one.priority] || one.timestamp - other.timestamp,
+  )
+}
+
+/** The recent ping of the same person with the newer position in it, or null when a new ping is due. */
+export function mergePing(queue: QueuedAction[], payload: StatusPayload): QueuedAction | null {
+  const now = Date.now()
+  const recent = queue.find(
+    (action) =>
+      action.type === 'LOCATION_PING' &&
+      action.payload.userId === payload.userId &&
+      now - action.timestamp < PING_MERGE_MS,
+  ) as QueuedActionOf<'LOCATION_PING'> | undefined
+  return recent ? { ...recent, payload, timestamp: timeOfMerge(recent) } : null
+}
+
+/** The person's waiting path with the new points at its end, or null when there is none yet. */
+export function mergePath(queue: QueuedAction[], userId: string, points: GeoPoint[]): QueuedAction | null {
+  const waiting = queue.find((action) => action.type === 'PATH_POINTS' && action.payload.userId === userId) as
+    | QueuedActionOf<'PATH_POINTS'>
+    | undefined
+  if (!waiting) return null
+  const locations = limitPath([...waiting.payload.locations, ...points])
+  return { ...waiting, payload: { userId, locations }, timestamp: timeOfMerge(waiting) }
+}
+
+export function limitPath(points: GeoPoint[]): GeoPoint[] {
+  return points.slice(-MAX_PATH_POINTS)
+}
+
+/** What still fits when the device refuses the whole queue: a quarter of its usual size, important things first. */
+export function cutToEssentials(queue: QueuedAction[]): QueuedAction[] {
+  const emergencySize = MAX_QUEUE_SIZE / 4
+  const oldest = (priority: ActionPriority, count: number) =>
+    sortActions(queue.filter((action) => action.priority === priority)).slice(0, count)
+
+  const high = oldest('high', emergencySize)
+  const room = emergencySize - high.length
+  const normal = oldest('normal', Math.floor(room * 0.75))
+  return [...high, ...normal, ...oldest('low', room - normal.length)]
+}
+
+/** Always later than before, since the time also tells a merged action from the one that was sent. */
+function timeOfMerge(action: QueuedAction): number {
+  return Math.max(Date.now(), action.timestamp + 1)
+}
