@@ -1,7 +1,7 @@
 import AxeBuilder from '@axe-core/playwright'
 import { expect, type Page, test } from '@playwright/test'
 import { CONFIRMING_DOMAIN, MOCK_APP_URL } from '../playwright.config.ts'
-import { callFunction, DEMO_PASSWORD, readMailLink, rows, send, signInElsewhere } from './backend.ts'
+import { callFunction, createOfficer, DEMO_PASSWORD, readMailLink, rows, send, signInElsewhere } from './backend.ts'
 
 const NEW_PASSWORD = 'Night-Shift-7'
 
@@ -64,21 +64,22 @@ test.describe('an agency signs up', () => {
 })
 
 test('says what is wrong and keeps what was typed', async ({ page, context }) => {
+  const email = await createOfficer()
   await page.goto('/login')
   const failures = [
     ['wrong-Password-1', 'Invalid login credentials'],
     ['short', 'Password must be at least 8 characters'],
   ]
   for (const [password, text] of failures) {
-    await signIn(page, 'officer@demo.test', password)
+    await signIn(page, email, password)
     await expect(page.getByRole('alert')).toHaveText(String(text))
-    await expect(page.getByLabel('Email Address')).toHaveValue('officer@demo.test')
+    await expect(page.getByLabel('Email Address')).toHaveValue(email)
     await expect(page.getByLabel('Password')).toHaveValue(String(password))
   }
 
   await context.setOffline(true)
   await expect(page.getByText("You're offline. Check your connection to sign in.")).toBeVisible()
-  await signIn(page, 'officer@demo.test')
+  await signIn(page, email)
   await expect(page.getByLabel('Password')).toHaveValue(DEMO_PASSWORD)
   await context.setOffline(false)
   await expect(page.getByText("You're offline.")).toBeHidden()
@@ -162,7 +163,7 @@ test.describe('an invitation', () => {
 
   test('signs another person out only when it is genuine, and keeps their unsent work', async ({ page }) => {
     await page.goto('/login')
-    await signIn(page, 'officer@other.test')
+    await signIn(page, await createOfficer())
     await expect(officerHome(page)).toBeVisible()
     const readStorage = () =>
       page.evaluate(() => [localStorage.getItem('tq_offline_dead_letter'), localStorage.getItem('tq_audio_prefs')])

@@ -29,6 +29,16 @@ export async function signInElsewhere(email: string, password = DEMO_PASSWORD): 
   return (await send('/auth/v1/token?grant_type=password', localKeys.anonKey, 'POST', { email, password })) as Session
 }
 
+/** A new officer of the demo agency and their address: signing out ends all of a person's sessions. */
+export async function createOfficer(): Promise<string> {
+  const email = `${crypto.randomUUID().slice(0, 8)}@officer.test`
+  const account = { email, password: DEMO_PASSWORD, data: { name: 'Ruben Castillo' } }
+  await send('/auth/v1/signup', localKeys.anonKey, 'POST', account)
+  const [agency] = await rows<{ organization_id: string }>('profiles?email=eq.admin@demo.test&select=organization_id')
+  await rows(`profiles?email=eq.${email}`, 'PATCH', { organization_id: agency?.organization_id })
+  return email
+}
+
 export async function callFunction(name: string, session: Session, body: object): Promise<unknown> {
   return send(`/functions/v1/${name}`, session.access_token, 'POST', body)
 }

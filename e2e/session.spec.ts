@@ -1,0 +1,47 @@
+import { expect, type Page, test } from '@playwright/test'
+import { createOfficer, DEMO_PASSWORD, send, signInElsewhere } from './backend.ts'
+
+const officerHome = (page: Page) => page.locator('#nav-overview')
+const signInForm = (page: Page) => page.getByRole('button', { name: 'Sign In' })
+
+async function signIn(page: Page, email: string) {
+  await page.goto('/login')
+  await page.getByLabel('Email Address').fill(email)
+  await page.getByLabel('Password').fill(DEMO_PASSWORD)
+  await signInForm(page).click()
+  await expect(officerHome(page)).toBeVisible()
+}
+
+test('a reload restores the session, even while the profile cannot be read', async ({ page }) => {
+  await signIn(page, await createOfficer())
+  await page.route('**/rest/v1/profiles*', () => {})
+  await page.reload()
+  await expect(officerHome(page)).toBeVisible()
+  await page.goto('/login')
+  await expect(officerHome(page), 'the sign-in page sends signed-in people on').toBeVisible()
+})
+
+test('a sign-out reaches the other tab', async ({ page, context }) => {
+  await signIn(page, await createOfficer())
+  const otherTab = await context.newPage()
+  await otherTab.goto('/dashboard')
+  await expect(officerHome(otherTab)).toBeVisible()
+  await page.getByRole('button', { name: 'Sever Link' }).click()
+  await expect(signInForm(page)).toBeVisible()
+  await expect(signInForm(otherTab)).toBeVisible()
+})
+
+test('a forced sign-out reaches the device at its heartbeat', async ({ page }) => {
+  await page.clock.install()
+  const email = await createOfficer()
+  await signIn(page, email)
+  const [admin, officer] = [await signInElsewhere('admin@demo.test'), await signInElsewhere(email)]
+  await send('/rest/v1/rpc/force_logout_user', admin.access_token, 'POST', {
+    p_user_id: officer.user.id,
+    p_admin_id: admin.user.id,
+    p_reason: 'Lost phone',
+  })
+  await expect(officerHome(page)).toBeVisible()
+  await page.clock.fastForward('05:01')
+  await expect(signInForm(page)).toBeVisible()
+})
