@@ -1,0 +1,20 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { fetchFromBackend } from './backendFetch'
+
+afterEach(() => void vi.unstubAllGlobals())
+
+it.each([
+  { path: '/rest/v1/sites', status: 200, type: 'text/html; charset=utf-8', isForeign: true },
+  { path: '/auth/v1/user', status: 511, type: 'text/html', isForeign: true },
+  { path: '/rest/v1/sites', status: 404, type: '', isForeign: true },
+  { path: '/rest/v1/sites', status: 404, type: 'application/json', isForeign: false },
+  { path: '/rest/v1/sites', status: 201, type: '', isForeign: false },
+  { path: '/storage/v1/object/incidents/page.html', status: 200, type: 'text/html', isForeign: false },
+])('$status "$type" for $path is a page in the way: $isForeign', async ({ path, status, type, isForeign }) => {
+  const answer = new Response(null, { status, headers: type ? { 'Content-Type': type } : {} })
+  Object.defineProperty(answer, 'url', { value: `http://backend${path}` })
+  vi.stubGlobal('fetch', () => Promise.resolve(answer))
+  const request = fetchFromBackend(`http://backend${path}`)
+  if (isForeign) await expect(request).rejects.toThrow('Failed to fetch')
+  else expect(await request).toBe(answer)
+})
