@@ -16,7 +16,7 @@ export const CONFIRMING_DOMAIN = 'confirm.test'
 
 export default defineConfig({
   testDir: 'e2e',
-  outputDir: `test-results${RUN}`,
+  outputDir: `.local/test-results${RUN}`,
   fullyParallel: true,
   workers: 4,
   retries: process.env.CI ? 1 : 0,
