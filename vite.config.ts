@@ -4,11 +4,11 @@ import { defineConfig, type Plugin } from 'vite'
 
 export default defineConfig(({ mode }) => ({
   plugins: [react(), tailwindcss(), preloadSignIn()],
-  server: { port: 5173, strictPort: true },
+  server: { port: 5173, strictPort: true, watch: { ignored: ['**/.local/**'] } },
   build: {
     target: 'es2022',
-    // The kit page serves development and the browser tests; no release carries it.
-    rolldownOptions: { input: mode === 'e2e' ? ['index.html', 'kit.html'] : ['index.html'] },
+    // The other pages serve development and the browser tests; no release carries them.
+    rolldownOptions: { input: mode === 'e2e' ? ['index.html', 'kit.html', 'e2e/offline.html'] : ['index.html'] },
   },
 }))
 
