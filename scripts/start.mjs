@@ -6,10 +6,15 @@ const app = start('node', ['node_modules/vite/bin/vite.js'])
 
 for (const child of [backend, app]) {
   child.on('exit', (code) => {
-    process.exitCode ||= code ?? 1
-    backend.kill()
-    app.kill()
+    process.exitCode ||= code ?? 0
+    stop()
   })
+}
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, stop)
+
+function stop() {
+  backend.kill()
+  app.kill()
 }
 
 function start(command, parameters) {
