@@ -1,0 +1,201 @@
+import { createLogger } from '../config/logger'
+import type { ShiftReport } from '../types/shiftReport'
+import { toDateKey, toLocalDateKey } from '../utils/reportDateTime'
+import { backendClient, requireBackendClient } from './backendClient'
+import {
+  mapShiftReportRow,
+  parseReportDate,
+  reportSortTime,
+  type ShiftReportRow,
+  sortReportsNewestFirst,
+  sortReportsOldestFirst,
+} from './shiftReportRows'
+
+export { mapShiftReportRow, reportSortTime, sortReportsNewestFirst, sortReportsOldestFirst } from './shiftReportRows'
+
+const logger = createLogger('ReportService')
+
+const MOCK_REPORTS_KEY = 'tq_mock_shift_reports'
+const DAY_MS = 86_400_000
+/** The times of a timesheet entry and of its report were taken at slightly different moments. */
+const START_TOLERANCE_MS = 120_000
+const MAX_SITE_REPORTS = 500
+const MAX_CANDIDATES = 10
+
+export async function fetchShiftReportById(reportId: string): Promise<ShiftReport | null> {
+  if (!backendClient && hasBrowser()) return readMockShiftReports().find(({ id }) => id === reportId) ?? null
+  const { data, error } = await requireBackendClient().from('shift_reports').select('*').eq('id', reportId).single()
+  if (error) {
+    logger.error('Error fetching shift report by ID:', error)
+    throw error
+  }
+  return mapShiftReportRow(data)
+}
+
+/** An officer's own reports, newest date first. Start and end are date keys. */
+export async function fetchMyShiftReports(
+  guardId: string,
+  limit = 100,
+  startDate?: string,
+  endDate?: string,
+): Promise<ShiftReport[]> {
+  let query = requireBackendClient().from('shift_reports').select('*').eq('guard_id', guardId)
+  if (startDate) query = query.gte('date', startDate)
+  if (endDate) query = query.lte('date', endDate)
+  const { data, error } = await query.order('date', { ascending: false }).limit(limit)
+  if (error) {
+    logger.error('Error fetching my shift reports:', error)
+    throw error
+  }
+  return data.map(mapShiftReportRow)
+}
+
+export async function fetchShiftReports(
+  organizationId?: string,
+  limit = 100,
+  startDate?: string,
+  endDate?: string,
+): Promise<ShiftReport[]> {
+  if (!backendClient && hasBrowser()) return selectMockReports(limit, startDate, endDate)
+  let query = requireBackendClient().from('shift_reports').select('*')
+  if (organizationId) query = query.eq('organization_id', organizationId)
+  if (startDate) query = query.gte('date', startDate)
+  if (endDate) query = query.lte('date', endDate)
+  const { data, error } = await query.order('date', { ascending: false }).limit(limit)
+  if (error) {
+    logger.error('Error fetching shift reports:', error)
+    throw error
+  }
+  return sortReportsNewestFirst(data.map(mapShiftReportRow))
+}
+
+/** A site's reports of a period, both days included, oldest first. */
+export async function fetchSiteReports(
+  siteId: string,
+  startDate: Date,
+  endDate: Date,
+  organizationId?: string,
+): Promise<ShiftReport[]> {
+  const rows: ShiftReportRow[] = []
+  // A busy month holds more than one read: a full answer is read on.
+  for (let isComplete = false; !isComplete; ) {
+    let query = requireBackendClient()
+      .from('shift_reports')
+      .select('*')
+      .eq('site_id', siteId)
+      .gte('date', toDateKey(startDate))
+      .lte('date', toDateKey(endDate))
+    if (organizationId) query = query.eq('organization_id', organizationId)
+    const { data, error } = await query
+      .order('date', { ascending: true })
+      .order('id')
+      .range(rows.length, rows.length + MAX_SITE_REPORTS - 1)
+    if (error) {
+      logger.error('Error fetching site reports:', error)
+      throw error
+    }
+    rows.push(...data)
+    isComplete = data.length < MAX_SITE_REPORTS
+  }
+  return sortReportsOldestFirst(rows.map(mapShiftReportRow))
+}
+
+/** The report of one shift of one officer, by its start or else by its day; null when there is none. */
+export async function findShiftReportByGuardAndTime(
+  guardId: string,
+  shiftStartTime: number,
+  organizationId: string,
+  shiftEndTime = shiftStartTime,
+): Promise<ShiftReport | null> {
+  if (!backendClient) return null
+  const ownReports = () =>
+    requireBackendClient()
+      .from('shift_reports')
+      .select('*')
+      .eq('guard_id', guardId)
+      .eq('organization_id', organizationId)
+
+  const byStart = await ownReports()
+    .gte('shift_start_time', new Date(shiftStartTime - START_TOLERANCE_MS).toISOString())
+    .lte('shift_start_time', new Date(shiftStartTime + START_TOLERANCE_MS).toISOString())
+    .order('created_at', { ascending: false })
+    .limit(1)
+  if (byStart.error) {
+    logger.warn('Failed to find shift report by guard and time', byStart.error)
+    return null
+  }
+  if (byStart.data[0]) return mapShiftReportRow(byStart.data[0])
+
+  const byDate = await ownReports()
+    .eq('date', toLocalDateKey(shiftStartTime))
+    .order('created_at', { ascending: false })
+    .limit(MAX_CANDIDATES)
+  if (byDate.error) {
+    logger.warn('Failed fallback report lookup by guard/date', byDate.error)
+    return null
+  }
+  return pickClosestReport(byDate.data.map(mapShiftReportRow), shiftStartTime, shiftEndTime)
+}
+
+interface ShiftReportCandidate {
+  report: ShiftReport
+  overlaps: boolean
+  combinedDistance: number
+  startDistance: number
+}
+
+/** Among the reports of the day; one of another shift, whose times lie apart, never counts. */
+export function pickClosestReport(reports: ShiftReport[], start: number, end: number): ShiftReport | null {
+  const [best] = reports
+    .filter((report) => !hasTimes(report) || overlaps(report, start, end))
+    .map((report): ShiftReportCandidate => {
+      const reportStart = report.shiftStartTime ?? report.date
+      const startDistance = Math.abs(reportStart - start)
+      return {
+        report,
+        overlaps: hasTimes(report),
+        startDistance,
+        combinedDistance: startDistance + Math.abs((report.shiftEndTime ?? reportStart) - end),
+      }
+    })
+    .sort(
+      (one, other) =>
+        Number(other.overlaps) - Number(one.overlaps) ||
+        one.combinedDistance - other.combinedDistance ||
+        one.startDistance - other.startDistance,
+    )
+  return best?.report ?? null
+}
+
+function hasTimes({ shiftStartTime, shiftEndTime }: ShiftReport): boolean {
+  return shiftStartTime !== undefined && shiftEndTime !== undefined
+}
+
+function overlaps({ shiftStartTime = 0, shiftEndTime = 0 }: ShiftReport, start: number, end: number): boolean {
+  return shiftStartTime <= end && start <= shiftEndTime
+}
+
+/** Sample reports of a device without a backend. */
+export function readMockShiftReports(): ShiftReport[] {
+  if (!hasBrowser()) return []
+  try {
+    const stored: unknown = JSON.parse(localStorage.getItem(MOCK_REPORTS_KEY) ?? '[]')
+    return Array.isArray(stored) ? stored : []
+  } catch (error) {
+    logger.warn('Failed to parse mock shift reports from storage', error)
+    return []
+  }
+}
+
+function selectMockReports(limit: number, startDate?: string, endDate?: string): ShiftReport[] {
+  const earliest = startDate ? parseReportDate(startDate) : Number.NEGATIVE_INFINITY
+  const latest = endDate ? parseReportDate(endDate) + DAY_MS - 1 : Number.POSITIVE_INFINITY
+  return readMockShiftReports()
+    .filter(({ date }) => date >= earliest && date <= latest)
+    .sort((one, other) => reportSortTime(other) - reportSortTime(one))
+    .slice(0, limit)
+}
+
+function hasBrowser(): boolean {
+  return typeof window !== 'undefined'
+}

@@ -1,0 +1,65 @@
+export type ShiftReportStatus = 'COMPLETED' | 'PENDING' | 'INCIDENT_REVIEW'
+
+/** How well a shift's data prove that the officer was on site and at work. */
+export type VcTier = 'EXCELLENT' | 'GOOD' | 'WEAK' | 'UNVERIFIED'
+
+/** Stored as it is with the report. A part is present only when its rule fired. */
+export interface VcBreakdown {
+  baseScore: number
+  finalScore: number
+  tier: VcTier
+  noGpsSamples?: number
+  weakGpsAccuracy?: number
+  startVerificationFailed?: number
+  inactivityGap?: number
+  checkpointCoverage: number
+  offlineWithEvidence?: number
+  offlineNoEvidence?: number
+  photoEvidence?: number
+  voiceLogs?: number
+  allCheckpoints?: number
+  hardCapApplied?: 'START_FAIL' | 'NO_EVIDENCE'
+  hardCapMax?: number
+}
+
+/** The record that closes an officer's shift; times in milliseconds. */
+export interface ShiftReport {
+  id: string
+  guardId: string
+  guardName: string
+  date: number
+  createdAt?: number
+  /** Report Markdown. */
+  summary: string
+  status: ShiftReportStatus
+  complianceScore: number | null
+  durationHours: number
+  siteId?: string
+  clientName?: string
+  siteName?: string
+  siteAddress?: string
+  verificationConfidence: number | null
+  vcTier: VcTier | null
+  vcBreakdown: VcBreakdown | null
+  shiftStartTime?: number
+  shiftEndTime?: number
+  handoffNotes?: string
+  /** Absent: the note is for every incoming officer. */
+  handoffToGuardId?: string
+  handoffToGuardName?: string
+  handoffAcknowledgedAt?: number
+  /** ISO time by officer id. */
+  handoffAcknowledgedBy?: Record<string, string>
+  /** The report whose handoff this officer had acknowledged before the shift. */
+  handoffFromReportId?: string
+  endLocationVerified?: boolean
+  /** Metres. */
+  distanceFromSiteAtEnd?: number
+  endLocation?: { lat: number; lng: number }
+  isCorrected?: boolean
+  correctedAt?: number
+  correctedBy?: string
+  originalShiftStartTime?: number
+  originalShiftEndTime?: number
+  correctionReason?: string
+}
