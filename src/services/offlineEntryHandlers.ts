@@ -92,7 +92,7 @@ async function findCheckpoint(id: string, userId: string, checkpoints: KnownChec
   const known = checkpoints.get(id)
   if (known || !backendClient) return known
   const row = await readAnswer<{ last_scanned: string | null } | null>(
-    backendClient.from('checkpoints').select('last_scanned').eq('id', id).maybeSingle(),
+    backendClient.from('checkpoints').select('last_scanned').eq('id', id).maybeSingle().retry(false),
   )
   if (!row) {
     // A session that has ended meanwhile sees no checkpoint at all.

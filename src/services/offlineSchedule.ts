@@ -12,6 +12,7 @@ const LONGEST_PAUSE_MS = 300_000
 export class SyncSchedule {
   private lastScheduledSync = 0
   private syncTimeout: ReturnType<typeof setTimeout> | undefined
+  private plannedFor = 0
   private fruitlessSyncs = 0
 
   constructor(private readonly startSync: () => void) {}
@@ -28,16 +29,21 @@ export class SyncSchedule {
     return true
   }
 
-  /** Sees to it that what still waits is sent without anybody asking, after pauses that grow while nothing gets through. */
+  /** Sees to it that what still waits is sent without anybody asking. */
   continueLater(): void {
-    if (this.syncTimeout !== undefined) return
     const pauseMs = Math.min(FIRST_PAUSE_MS * 2 ** this.fruitlessSyncs, LONGEST_PAUSE_MS)
+    if (this.syncTimeout !== undefined && this.plannedFor <= Date.now() + pauseMs) return
     // A little chance keeps the phones of an agency from knocking all at once.
     this.plan(pauseMs * (1 + Math.random() / 4))
   }
 
-  noteSync(hasSentSomething: boolean): void {
-    this.fruitlessSyncs = hasSentSomething ? 0 : this.fruitlessSyncs + 1
+  /** Pauses grow while nothing gets through. */
+  slowDown(): void {
+    this.fruitlessSyncs++
+  }
+
+  speedUp(): void {
+    this.fruitlessSyncs = 0
   }
 
   stop(): void {
@@ -47,12 +53,10 @@ export class SyncSchedule {
 
   private plan(delayMs: number): void {
     this.stop()
-    this.syncTimeout = setTimeout(
-      () => {
-        this.syncTimeout = undefined
-        this.startSync()
-      },
-      Math.max(delayMs, getBackendPauseEnd() - Date.now()),
-    )
+    this.plannedFor = Math.max(Date.now() + delayMs, getBackendPauseEnd())
+    this.syncTimeout = setTimeout(() => {
+      this.syncTimeout = undefined
+      this.startSync()
+    }, this.plannedFor - Date.now())
   }
 }

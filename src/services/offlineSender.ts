@@ -1,15 +1,22 @@
 import { createLogger } from '../config/logger'
+import { wait } from '../utils/wait'
 import { readAnswer } from './backendAnswers'
 import { requireBackendClient } from './backendClient'
 
 const logger = createLogger('OfflineService')
+
+const LONGEST_WAIT_MS = 15_000
 
 /**
  * Asks the backend whose actions may be sent now, and resolves to null while it vouches for nobody. Somebody whose
  * session was dropped, or whose agency is suspended, is refused every write and sees no checkpoint: their work must
  * wait rather than be given up.
  */
-export async function confirmSender(): Promise<string | null> {
+export function confirmSender(): Promise<string | null> {
+  return Promise.race([askBackend(), wait(LONGEST_WAIT_MS).then(() => null)])
+}
+
+async function askBackend(): Promise<string | null> {
   const client = requireBackendClient()
   try {
     const { data } = await client.auth.getUser()
@@ -18,7 +25,7 @@ export async function confirmSender(): Promise<string | null> {
       return null
     }
     const profile = await readAnswer<{ is_active: boolean } | null>(
-      client.from('profiles').select('is_active').eq('id', data.user.id).maybeSingle(),
+      client.from('profiles').select('is_active').eq('id', data.user.id).maybeSingle().retry(false),
     )
     return profile?.is_active ? data.user.id : null
   } catch (error) {

@@ -58,7 +58,7 @@ export class OfflineService {
         this.flushQueue()
         writeSyncTimes(this.sync.syncTimes)
       },
-      onConnection: () => this.scheduleSyncAll(),
+      onConnection: () => this.sync.noteConnection(),
       onSignIn: () => this.sync.noteSignIn(),
     })
     this.storageGuard.checkStorageQuota()

@@ -42,10 +42,16 @@ export class OfflineSync {
     if (!this.schedule.request(delayMs)) this.continueLater()
   }
 
-  /** Somebody signed in: it may be the person whose actions wait. */
+  /** The backend may be in reach again. */
+  noteConnection(): void {
+    this.schedule.speedUp()
+    this.scheduleSyncAll()
+  }
+
+  /** It may be the person whose actions wait. */
   noteSignIn(): void {
     this.senderId = null
-    this.scheduleSyncAll()
+    this.noteConnection()
   }
 
   /** Sends the signed-in person's actions. Never throws. */
@@ -57,7 +63,6 @@ export class OfflineSync {
       return this.describe({ success: false })
     })
     this.isBusy = false
-    this.schedule.noteSync(result.synced > 0)
     this.continueLater()
     return result
   }
@@ -104,6 +109,8 @@ export class OfflineSync {
   }
 
   private async run(): Promise<SyncResult> {
+    // Until something gets through.
+    this.schedule.slowDown()
     const { confirmSender, replayActions } = await import('./offlineReplay')
     if (backendClient) {
       this.senderId = await confirmSender()
@@ -120,7 +127,10 @@ export class OfflineSync {
       const { synced, failed, isComplete } = await replayActions(actions, this.queue, this.deadLetters)
       const success = failed === 0 && isComplete
       if (success) this.returnPassingDeadLetters()
-      if (synced > 0) this.noteTimes({ lastSuccessfulSync: Date.now() })
+      if (synced > 0) {
+        this.schedule.speedUp()
+        this.noteTimes({ lastSuccessfulSync: Date.now() })
+      }
       const result = this.describe({ success, synced, failed })
       logger.info(`Sync complete: ${synced} synced, ${failed} failed, ${result.remaining} remaining`)
       return result
