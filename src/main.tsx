@@ -10,6 +10,7 @@ import { validateEnvironment } from './config/validateEnvironment'
 import { installGlobalErrorHandlers } from './services/globalErrorHandler'
 import { startMonitoring } from './services/monitoringService'
 import { startNativeShell } from './services/nativeStartup'
+import { watchPendingShiftReports } from './services/pendingReportWatch'
 
 const environment = validateEnvironment()
 if (!environment.valid) {
@@ -25,3 +26,4 @@ if (!rootElement) throw new Error('Could not find root element to mount to')
 createRoot(rootElement).render(<AppRoot />)
 
 startNativeShell()
+watchPendingShiftReports()

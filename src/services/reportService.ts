@@ -11,7 +11,14 @@ import {
   sortReportsOldestFirst,
 } from './shiftReportRows'
 
+export { appendHandoffNotesToSummary } from '../utils/shiftReportPayloads'
 export { mapShiftReportRow, reportSortTime, sortReportsNewestFirst, sortReportsOldestFirst } from './shiftReportRows'
+export {
+  flushPendingShiftReports,
+  isSchemaOrPermissionError,
+  ShiftReportSavedLocallyError,
+  saveShiftReport,
+} from './shiftReportSaving'
 
 const logger = createLogger('ReportService')
 

@@ -1,3 +1,6 @@
+import type { LogEntry } from './log'
+import type { Checkpoint, GeoPoint } from './site'
+
 export type ShiftReportStatus = 'COMPLETED' | 'PENDING' | 'INCIDENT_REVIEW'
 
 /** How well a shift's data prove that the officer was on site and at work. */
@@ -62,4 +65,34 @@ export interface ShiftReport {
   originalShiftStartTime?: number
   originalShiftEndTime?: number
   correctionReason?: string
+}
+
+/** What closes a shift, as the end-of-shift sheet knows it. */
+export interface SaveShiftReportParams {
+  guardId: string
+  guardName: string
+  organizationId?: string
+  siteId?: string
+  siteName?: string
+  siteAddress?: string
+  clientName?: string
+  summary: string
+  /** Counts when the times do not give a duration. */
+  durationHours: number
+  complianceScore?: number
+  status: ShiftReportStatus
+  logs?: LogEntry[]
+  locationPings?: GeoPoint[]
+  checkpoints?: Checkpoint[]
+  startVerificationPassed?: boolean
+  startFallbackEvidence?: boolean
+  shiftStartTime?: number
+  shiftEndTime?: number
+  endLocationVerified?: boolean
+  distanceFromSiteAtEnd?: number
+  endLocation?: { lat: number; lng: number }
+  handoffNotes?: string
+  handoffToGuardId?: string
+  handoffToGuardName?: string
+  handoffFromReportId?: string
 }

@@ -1,0 +1,125 @@
+import { afterEach, describe, expect, it, vi } from 'vitest'
+import { backend, interceptRequests, signIn } from '../testing/backend'
+import type { LogEntry } from '../types/log'
+import type { SaveShiftReportParams } from '../types/shiftReport'
+import { readPendingShiftReports } from './pendingShiftReports'
+import { findShiftReportByGuardAndTime } from './reportService'
+import { flushPendingShiftReports, saveShiftReport } from './shiftReportSaving'
+
+const HOUR = 3_600_000
+const officer = await signIn('officer')
+const [profile] = await backend.sql<{ organization_id: string }>('select organization_id from profiles where id = $1', [
+  officer.id,
+])
+const [site] = await backend.sql<{ id: string }>('select id from sites where organization_id = $1 limit 1', [
+  profile?.organization_id,
+])
+
+let shiftCount = 0
+/** A shift of its own for each test: five hours in the early days of 2026. */
+function makeParams(changes: Partial<SaveShiftReportParams> = {}): SaveShiftReportParams {
+  const start = new Date(2026, 0, ++shiftCount, 8).getTime()
+  return {
+    guardId: officer.id,
+    guardName: 'Marcus Reed',
+    organizationId: profile?.organization_id,
+    siteId: site?.id,
+    summary: '# Shift',
+    durationHours: 1,
+    status: 'COMPLETED',
+    shiftStartTime: start,
+    shiftEndTime: start + 5 * HOUR,
+    ...changes,
+  }
+}
+
+const incident: LogEntry = { id: 'i', timestamp: 0, type: 'INCIDENT', content: 'Broken lock' }
+const countReports = async () =>
+  Number((await backend.sql<{ count: number }>('select count(*)::int as count from shift_reports'))[0]?.count)
+
+afterEach(() => localStorage.removeItem('tq_pending_shift_reports'))
+
+describe('saving', () => {
+  it('keeps one report for each shift: two on one day, none twice', async () => {
+    const before = await countReports()
+    const morning = makeParams()
+    const start = morning.shiftStartTime ?? 0
+    const evening = { ...morning, shiftStartTime: start + 8 * HOUR, shiftEndTime: start + 10 * HOUR }
+    expect(await saveShiftReport(morning)).toMatchObject({ durationHours: 5, status: 'COMPLETED' })
+    expect(await saveShiftReport({ ...evening, logs: [incident] })).toMatchObject({ status: 'INCIDENT_REVIEW' })
+    expect(await saveShiftReport({ ...evening, summary: 'Second try' })).toMatchObject({ summary: 'Second try' })
+    expect(await countReports()).toBe(before + 2)
+  })
+
+  it('scores the shift only when timeline and checkpoints are known', async () => {
+    expect(await saveShiftReport(makeParams({ logs: [], checkpoints: [] }))).toMatchObject({
+      verificationConfidence: 5,
+      vcTier: 'UNVERIFIED',
+    })
+    expect(await saveShiftReport(makeParams({ logs: [] }))).toMatchObject({ verificationConfidence: null })
+  })
+})
+
+describe('a report that the backend does not take', () => {
+  it('waits on the device without its pictures, with its own end, and leaves the list only once saved', async () => {
+    const photo = { ...incident, metadata: { photos: ['data:image/jpeg;base64,AAAA', 'a/b.jpg'] } }
+    const params = makeParams({ logs: [photo], shiftEndTime: undefined })
+    interceptRequests(({ url }) => (url.pathname.endsWith('shift_reports') ? 'cut-after' : undefined))
+    await expect(saveShiftReport(params)).rejects.toMatchObject({
+      savedLocally: true,
+      backupReason: 'network',
+      message: 'Report saved locally and queued to retry when your connection is back.',
+    })
+    const [waiting] = readPendingShiftReports()
+    expect(waiting?.params).toMatchObject({ shiftEndTime: expect.any(Number) })
+    expect(waiting?.params.logs?.[0]?.metadata).toEqual({ photos: ['a/b.jpg'] })
+
+    expect(await flushPendingShiftReports()).toBe(0)
+    expect(readPendingShiftReports()).toHaveLength(1)
+    interceptRequests(null)
+    const before = await countReports()
+    expect(await flushPendingShiftReports()).toBe(1)
+    expect(readPendingShiftReports()).toEqual([])
+    expect(await countReports()).toBe(before)
+  })
+
+  it('is not called saved when the device cannot keep it', async () => {
+    interceptRequests(({ url }) => (url.pathname.endsWith('shift_reports') ? 'cut' : undefined))
+    vi.spyOn(localStorage, 'setItem').mockImplementationOnce(() => {
+      throw new DOMException('full', 'QuotaExceededError')
+    })
+    await expect(saveShiftReport(makeParams())).rejects.toThrow(/^Failed to save shift report: .*Failed to fetch/)
+  })
+
+  it("waits too when refused for missing rights, and another person's stays untouched", async () => {
+    const foreign = makeParams({ guardId: crypto.randomUUID() })
+    await expect(saveShiftReport(foreign)).rejects.toMatchObject({ backupReason: 'schema' })
+    expect(await flushPendingShiftReports()).toBe(0)
+    expect(readPendingShiftReports()).toHaveLength(1)
+  })
+})
+
+describe('finding the report of a timesheet entry', () => {
+  it.each([
+    ['by its start, two minutes apart at most', 119_000, true],
+    ['on the same day when the times overlap', 2 * HOUR, true],
+    ['never that of another shift', 6 * HOUR, false],
+  ])('%s', async (_, laterMs, isFound) => {
+    const params = makeParams()
+    const report = await saveShiftReport(params)
+    const start = (params.shiftStartTime ?? 0) + laterMs
+    const found = await findShiftReportByGuardAndTime(officer.id, start, profile?.organization_id ?? '', start + HOUR)
+    expect(found?.id).toBe(isFound ? report.id : undefined)
+  })
+})
+
+// Last, since it takes columns away.
+it('goes down to what an older table can hold, with the handoff in the text', async () => {
+  await backend.sql('alter table shift_reports drop column handoff_to_guard_name')
+  expect(await saveShiftReport(makeParams({ handoffNotes: ' Key at desk ' }))).toMatchObject({
+    summary: '# Shift\n\n---\nHandoff Notes (All incoming officers)\nKey at desk',
+    durationHours: 5,
+  })
+  await backend.sql('alter table shift_reports drop column shift_end_time')
+  expect(await saveShiftReport(makeParams())).toMatchObject({ summary: '# Shift', shiftEndTime: undefined })
+})

@@ -1,0 +1,194 @@
+import { createLogger } from '../config/logger'
+import type { SaveShiftReportParams, ShiftReport, VcBreakdown } from '../types/shiftReport'
+import { toErrorObject } from '../utils/errors'
+import { isNetworkError, isPassingFailure } from '../utils/networkErrors'
+import { buildPayloadLadder, type ShiftReportFigures, type ShiftReportPayload } from '../utils/shiftReportPayloads'
+import { buildVerificationInput, computeVerificationConfidence } from '../utils/verificationConfidence'
+import { type BackendError, toBackendError } from './backendAnswers'
+import { requireBackendClient } from './backendClient'
+import { enqueuePendingShiftReport, readPendingShiftReports, removePendingShiftReport } from './pendingShiftReports'
+import { mapShiftReportRow, type ShiftReportRow } from './shiftReportRows'
+
+const logger = createLogger('ReportService')
+
+const HOUR_MS = 3_600_000
+const SCHEMA_OR_PERMISSION_CODES = ['PGRST204', 'PGRST205', '42P01', '42703', '42501']
+const SCHEMA_OR_PERMISSION_TEXTS = [
+  'relation "profiles" does not exist',
+  'schema cache',
+  'does not exist',
+  'permission denied',
+]
+
+/** The report is on the device and is sent later; the shift may be closed. */
+export class ShiftReportSavedLocallyError extends Error {
+  override name = 'ShiftReportSavedLocallyError'
+  readonly savedLocally = true
+
+  constructor(
+    message: string,
+    readonly backupReason: 'network' | 'schema',
+  ) {
+    super(message)
+  }
+}
+
+/** Writes the report that closes a shift: once for each officer and shift start, however often it is tried. */
+export async function saveShiftReport(params: SaveShiftReportParams, isFromQueue = false): Promise<ShiftReport> {
+  requireBackendClient()
+  if (!isFromQueue) void flushPendingShiftReports()
+  const figures = computeFigures(params)
+  try {
+    return mapShiftReportRow(await writeReport(params, figures))
+  } catch (error) {
+    logger.error('Unexpected error in saveShiftReport:', error)
+    if (isFromQueue) throw error
+    // A later try must not take its own moment for the end of the shift.
+    const waiting = { ...params, shiftStartTime: figures.startTime, shiftEndTime: figures.endTime }
+    if (isNetworkError(error) || isPassingFailure(error)) {
+      if (!enqueuePendingShiftReport(waiting)) throw error
+      throw new ShiftReportSavedLocallyError(
+        'Report saved locally and queued to retry when your connection is back.',
+        'network',
+      )
+    }
+    if (isSchemaOrPermissionError(error) && enqueuePendingShiftReport(waiting)) {
+      throw new ShiftReportSavedLocallyError(
+        'Report saved locally because the server profile/schema checks are misconfigured.',
+        'schema',
+      )
+    }
+    throw error
+  }
+}
+
+let isFlushing = false
+
+/** Sends the waiting reports of the signed-in officer; each leaves the list only once it is saved. */
+export async function flushPendingShiftReports(): Promise<number> {
+  if (isFlushing || readPendingShiftReports().length === 0) return 0
+  isFlushing = true
+  let savedCount = 0
+  try {
+    const { data } = await requireBackendClient().auth.getSession()
+    const own = readPendingShiftReports().filter(({ params }) => params.guardId === data.session?.user.id)
+    for (const report of own) {
+      try {
+        await saveShiftReport(report.params, true)
+        removePendingShiftReport(report)
+        savedCount++
+        logger.info('Pending shift report saved successfully')
+      } catch (error) {
+        logger.warn('A pending shift report still waits', error)
+      }
+    }
+  } finally {
+    isFlushing = false
+  }
+  return savedCount
+}
+
+export function isSchemaOrPermissionError(error: unknown): boolean {
+  const { code, message } = toErrorObject(error)
+  const text = String(message ?? '').toLowerCase()
+  return (
+    SCHEMA_OR_PERMISSION_CODES.includes(String(code)) ||
+    SCHEMA_OR_PERMISSION_TEXTS.some((phrase) => text.includes(phrase))
+  )
+}
+
+async function writeReport(params: SaveShiftReportParams, figures: ShiftReportFigures): Promise<ShiftReportRow> {
+  let lastError: BackendError | null = null
+  for (const { label, payload } of buildPayloadLadder(crypto.randomUUID(), params, figures)) {
+    const { data, error, status } = await requireBackendClient()
+      .from('shift_reports')
+      .insert(payload)
+      .select('*')
+      .single()
+    if (!error) {
+      if (label !== 'full') {
+        logger.warn(`Shift report saved with degraded payload (${label}). Apply pending migrations for full data.`)
+      }
+      return data
+    }
+    lastError = toBackendError(error, status)
+    if (error.code === 'PGRST204') {
+      logger.warn(`Shift report insert (${label}) hit missing column. Retrying with fewer fields.`)
+      continue
+    }
+    if (error.code === '23505') {
+      logger.warn('Duplicate shift report detected (unique constraint). Updating existing report instead.')
+      const row = await updateExistingReport(payload)
+      if (row) return row
+    } else {
+      logger.error(`Shift report insert (${label}) failed with code ${error.code}. Not retrying.`)
+    }
+    break
+  }
+  const reason = lastError?.message || 'database schema is outdated. Please apply pending migrations.'
+  // The code stays with the error: a refusal for missing rights tells itself by nothing else.
+  throw Object.assign(new Error(`Failed to save shift report: ${reason}`), {
+    code: lastError?.code,
+    status: lastError?.status,
+  })
+}
+
+/** The stored report of the same officer and shift; older backends know it by site and day. */
+async function updateExistingReport(payload: ShiftReportPayload): Promise<ShiftReportRow | null> {
+  const { id: _newId, guard_id, shift_start_time, ...changes } = payload
+  let query = requireBackendClient().from('shift_reports').update(changes).eq('guard_id', guard_id)
+  if (shift_start_time) query = query.eq('shift_start_time', shift_start_time)
+  else query = query.eq('site_id', changes.site_id).eq('date', changes.date)
+  const { data, error } = await query.select('*').single()
+  if (!error) return data
+  logger.error('Failed to update existing completed report:', error.code, error.message)
+  return null
+}
+
+function computeFigures(params: SaveShiftReportParams): ShiftReportFigures {
+  const { logs = [], locationPings = [], durationHours } = params
+  const startTime = params.shiftStartTime ?? findEarliestSign(params) ?? Date.now() - durationHours * HOUR_MS
+  const endTime = params.shiftEndTime ?? Date.now()
+  const hours = endTime > startTime ? (endTime - startTime) / HOUR_MS : durationHours
+  return {
+    status: logs.some(({ type }) => type === 'INCIDENT') ? 'INCIDENT_REVIEW' : params.status,
+    startTime,
+    endTime,
+    durationHours: Math.round(hours * 100) / 100,
+    verification: params.logs && params.checkpoints ? scoreShift(params, locationPings, startTime, endTime) : null,
+  }
+}
+
+function findEarliestSign({ logs = [], locationPings = [] }: SaveShiftReportParams): number | undefined {
+  if (logs.length === 0) return undefined
+  return [...logs, ...locationPings].reduce((earliest, { timestamp }) => Math.min(earliest, timestamp), Infinity)
+}
+
+function scoreShift(
+  {
+    logs = [],
+    checkpoints = [],
+    startVerificationPassed = false,
+    startFallbackEvidence = false,
+  }: SaveShiftReportParams,
+  gpsSamples: NonNullable<SaveShiftReportParams['locationPings']>,
+  shiftStartTime: number,
+  shiftEndTime: number,
+): VcBreakdown | null {
+  try {
+    return computeVerificationConfidence(
+      buildVerificationInput({
+        logs,
+        gpsSamples,
+        checkpoints,
+        shiftStartTime,
+        shiftEndTime,
+        startVerificationPassed,
+        startFallbackEvidence,
+      }),
+    )
+  } catch (error) {
+    logger.error('Failed to compute VC:', error)
+    return null
+  }
+}
