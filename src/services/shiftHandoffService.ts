@@ -1,0 +1,151 @@
+import { createLogger } from '../config/logger'
+import type { ShiftReport } from '../types/shiftReport'
+import { requireBackendClient } from './backendClient'
+import { mapShiftReportRow } from './shiftReportRows'
+
+const logger = createLogger('ReportService')
+
+const HOUR_MS = 3_600_000
+const MAX_TARGETED_NOTES = 5
+const MAX_BROADCAST_NOTES = 10
+
+interface HandoffRow {
+  handoff_to_guard_id: string | null
+  handoff_acknowledged_by?: Record<string, string> | null
+}
+
+/** Notes that are still open for an officer who comes to the site: those for them by name, then those for everybody. */
+export async function getPendingHandoffs(
+  incomingGuardId: string,
+  siteId: string,
+  windowHours = 48,
+): Promise<ShiftReport[]> {
+  const client = requireBackendClient()
+  try {
+    const notes = () => client.from('shift_reports').select('*').eq('site_id', siteId).not('handoff_notes', 'is', null)
+    const [targeted, broadcast] = await Promise.all([
+      notes()
+        .eq('handoff_to_guard_id', incomingGuardId)
+        .is('handoff_acknowledged_at', null)
+        .order('shift_end_time', { ascending: false })
+        .limit(MAX_TARGETED_NOTES),
+      notes().is('handoff_to_guard_id', null).order('shift_end_time', { ascending: false }).limit(MAX_BROADCAST_NOTES),
+    ])
+    if (targeted.error) logger.error('Error fetching targeted handoffs:', targeted.error)
+    if (broadcast.error) logger.error('Error fetching broadcast handoffs:', broadcast.error)
+    const oldestTime = Date.now() - windowHours * HOUR_MS
+    return [
+      ...(targeted.data ?? []).map(mapShiftReportRow),
+      ...(broadcast.data ?? []).map(mapShiftReportRow).filter((note) => isOpen(note, incomingGuardId, oldestTime)),
+    ]
+  } catch (error) {
+    logger.error('Unexpected error in getPendingHandoffs:', error)
+    return []
+  }
+}
+
+function isOpen(note: ShiftReport, guardId: string, oldestTime: number): boolean {
+  return (
+    note.guardId !== guardId &&
+    !note.handoffAcknowledgedBy?.[guardId] &&
+    note.handoffAcknowledgedAt === undefined &&
+    (note.shiftEndTime ?? note.date) >= oldestTime
+  )
+}
+
+/** True once the acknowledgement is written. */
+export async function acknowledgeHandoff(reportId: string, incomingGuardId: string): Promise<boolean> {
+  requireBackendClient()
+  try {
+    const report = await readHandoff(reportId)
+    if (!report) return false
+    const isWritten = report.handoff_to_guard_id
+      ? await acknowledgeTargeted(reportId, incomingGuardId)
+      : await acknowledgeBroadcast(reportId, incomingGuardId, report.handoff_acknowledged_by ?? {})
+    if (isWritten) logger.info('Handoff acknowledged', reportId, incomingGuardId)
+    return isWritten
+  } catch (error) {
+    logger.error('Unexpected error in acknowledgeHandoff:', error)
+    return false
+  }
+}
+
+async function readHandoff(reportId: string): Promise<HandoffRow | null> {
+  const read = (columns: string) =>
+    requireBackendClient().from('shift_reports').select(columns).eq('id', reportId).maybeSingle<HandoffRow>()
+  let answer = await read('handoff_to_guard_id, handoff_acknowledged_by')
+  if (isColumnMissing(answer.error)) answer = await read('handoff_to_guard_id')
+  if (answer.error) logger.error('Error fetching report for acknowledgment:', answer.error)
+  else if (!answer.data) logger.error('Report not found for acknowledgment:', reportId)
+  return answer.data
+}
+
+/** Only the officer whom the note names can acknowledge it. */
+async function acknowledgeTargeted(reportId: string, guardId: string): Promise<boolean> {
+  const { error, count } = await requireBackendClient()
+    .from('shift_reports')
+    .update({ handoff_acknowledged_at: new Date().toISOString() }, { count: 'exact' })
+    .eq('id', reportId)
+    .eq('handoff_to_guard_id', guardId)
+  if (error) logger.error('Error acknowledging targeted handoff:', error)
+  return !error && count === 1
+}
+
+async function acknowledgeBroadcast(
+  reportId: string,
+  guardId: string,
+  acknowledgedBy: Record<string, string>,
+): Promise<boolean> {
+  const now = new Date().toISOString()
+  const write = (changes: object) =>
+    requireBackendClient().from('shift_reports').update(changes, { count: 'exact' }).eq('id', reportId)
+
+  // The backend merges the map with the stored one, so two officers at the same moment both stay in it.
+  const { error, count } = await write({ handoff_acknowledged_by: { ...acknowledgedBy, [guardId]: now } })
+  if (!isColumnMissing(error)) {
+    if (error) logger.error('Error acknowledging broadcast handoff:', error)
+    return !error && count === 1
+  }
+  logger.warn('handoff_acknowledged_by column not found, falling back to single ack')
+  const fallback = await write({ handoff_acknowledged_at: now })
+  if (fallback.error) logger.error('Fallback acknowledge also failed:', fallback.error)
+  return !fallback.error && fallback.count === 1
+}
+
+function isColumnMissing(error: { code?: string } | null): boolean {
+  return error?.code === 'PGRST204' || error?.code === '42703'
+}
+
+const linkKey = (guardId: string, siteId: string) => `tq_acknowledged_handoff_link:${guardId}:${siteId}`
+
+/** Remembers which note the officer took over, for the report of their own shift. */
+export function rememberAcknowledgedHandoffLink(guardId: string, siteId: string, reportId: string): void {
+  try {
+    localStorage.setItem(linkKey(guardId, siteId), JSON.stringify({ reportId, savedAt: Date.now() }))
+  } catch (error) {
+    logger.warn('Failed to persist acknowledged handoff link locally', error)
+  }
+}
+
+export function getRememberedAcknowledgedHandoffLink(guardId: string, siteId: string): string | undefined {
+  try {
+    const key = linkKey(guardId, siteId)
+    const stored = localStorage.getItem(key)
+    if (stored === null) return undefined
+    const link = JSON.parse(stored) as { reportId?: unknown } | null
+    const reportId = typeof link?.reportId === 'string' ? link.reportId.trim() : ''
+    if (!reportId) localStorage.removeItem(key)
+    return reportId || undefined
+  } catch (error) {
+    logger.warn('Failed to read acknowledged handoff link locally', error)
+    return undefined
+  }
+}
+
+export function clearRememberedAcknowledgedHandoffLink(guardId: string, siteId: string): void {
+  try {
+    localStorage.removeItem(linkKey(guardId, siteId))
+  } catch (error) {
+    logger.warn('Failed to clear acknowledged handoff link locally', error)
+  }
+}

@@ -1,0 +1,126 @@
+import type { LogAudience, LogEntryType } from './log'
+import type { ShiftReport } from './shiftReport'
+
+export interface SiteFieldEvent {
+  id: string
+  timestamp: number
+  type: LogEntryType
+  content: string
+  guardId: string
+  guardName: string
+  audience: LogAudience
+  metadata: Record<string, unknown> | null
+  location: { lat: number; lng: number } | null
+}
+
+export interface FieldEventsByType {
+  scans: SiteFieldEvent[]
+  incidents: SiteFieldEvent[]
+  observations: SiteFieldEvent[]
+  alerts: SiteFieldEvent[]
+  images: SiteFieldEvent[]
+  analyses: SiteFieldEvent[]
+  system: SiteFieldEvent[]
+  other: SiteFieldEvent[]
+}
+
+export interface OfficerWorkSummary {
+  id: string
+  name: string
+  shifts: number
+  hours: number
+  avgCompliance: number
+}
+
+export interface OfficerFieldEventSummary {
+  guardId: string
+  guardName: string
+  totalEvents: number
+  scans: number
+  incidents: number
+  observations: number
+  alerts: number
+  images: number
+}
+
+export interface ShiftTimelineEntry {
+  reportId: string
+  guardId: string
+  guardName: string
+  startTime: number | null
+  endTime: number | null
+  durationHours: number
+  complianceScore: number
+  hasHandoff: boolean
+  handoffTo?: string
+  isCorrected: boolean
+}
+
+export interface OverlappingShiftPair {
+  reportId1: string
+  guardName1: string
+  startTime1: number
+  endTime1: number
+  reportId2: string
+  guardName2: string
+  startTime2: number
+  endTime2: number
+  overlapMinutes: number
+}
+
+/** A stretch without anybody on site, between two shifts. */
+export interface CoverageGap {
+  gapStart: number
+  gapEnd: number
+  gapMinutes: number
+  precedingReportId: string
+  precedingGuardName: string
+  followingReportId: string
+  followingGuardName: string
+}
+
+export interface SiteReportDay {
+  /** Date key, "2026-03-01". */
+  date: string
+  shifts: number
+  hours: number
+  officers: string[]
+  shiftTimeline: ShiftTimelineEntry[]
+  hasOverlap: boolean
+  hasGap: boolean
+  gapMinutes: number
+  fieldEvents: SiteFieldEvent[]
+  fieldEventsByType: FieldEventsByType
+}
+
+/** What one site's client is told of a range of days. */
+export interface SiteReportSummary {
+  siteId: string
+  siteName: string
+  siteAddress?: string
+  clientName?: string
+  startDate: Date
+  endDate: Date
+  totalShifts: number
+  totalHours: number
+  averageComplianceScore: number
+  totalIncidents: number
+  officersWorked: OfficerWorkSummary[]
+  dailyBreakdown: SiteReportDay[]
+  reports: ShiftReport[]
+  fieldEvents: SiteFieldEvent[]
+  fieldEventsByType: FieldEventsByType
+  officerFieldEventSummaries: OfficerFieldEventSummary[]
+  totalScans: number
+  totalObservations: number
+  totalAlerts: number
+  totalImages: number
+  coverageAnalysis: {
+    overlappingShifts: OverlappingShiftPair[]
+    coverageGaps: CoverageGap[]
+    totalGapMinutes: number
+    hasOverlaps: boolean
+    hasGaps: boolean
+  }
+  incompleteShiftWarnings: string[]
+}
