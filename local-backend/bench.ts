@@ -1,12 +1,16 @@
 // `npm run bench`: what a request through the whole server costs, as a ratio to its statement on the bare database.
+// Measured twice: with a plain HTTP request, and with the client library, whose own work runs on the same thread.
 import { randomUUID } from 'node:crypto'
+import { Agent, request } from 'node:http'
 import { createClient } from '@supabase/supabase-js'
 import { WebSocket } from 'ws'
 import { openPostgres } from './database.ts'
 import { startLocalBackend } from './server.ts'
 
-const ROUNDS = 5
+const ROUNDS = 7
 const CALLS = 200
+// Node compiles what runs often; a server in use is past that.
+const WARM_UP_ROUNDS = 3
 
 const backend = await startLocalBackend({ port: 0, memory: true, seed: true })
 const bare = await openPostgres({ folder: null, seed: true })
@@ -17,6 +21,12 @@ const client = createClient(backend.url, backend.anonKey, {
 const { data, error } = await client.auth.signInWithPassword({ email: 'admin@demo.test', password: 'demo-Password-1' })
 if (error) throw error
 const userId = data.user.id
+const agent = new Agent({ keepAlive: true })
+const headers = {
+  apikey: backend.anonKey,
+  Authorization: `Bearer ${data.session.access_token}`,
+  'Content-Type': 'application/json',
+}
 const { data: profile } = await client.from('profiles').select('organization_id').eq('id', userId).single()
 const organizationId = profile?.organization_id
 
@@ -27,31 +37,42 @@ const INSERT = 'insert into public.clients (id, organization_id, name) values ($
 const cases = [
   {
     name: 'read of 50 rows',
-    server: async () =>
+    server: () => send('GET', '/rest/v1/log_entries?select=*&order=timestamp.desc&limit=50'),
+    library: async () =>
       check(await client.from('log_entries').select().order('timestamp', { ascending: false }).limit(50)),
     bare: () => bare.query(READ, [organizationId]),
   },
   {
     name: 'insert',
-    server: async () =>
+    server: () =>
+      send(
+        'POST',
+        '/rest/v1/clients',
+        JSON.stringify({ id: randomUUID(), organization_id: organizationId, name: 'Bench' }),
+      ),
+    library: async () =>
       check(await client.from('clients').insert({ id: randomUUID(), organization_id: organizationId, name: 'Bench' })),
     bare: () => bare.query(INSERT, [randomUUID(), organizationId, 'Bench']),
   },
 ]
 
-for (const { name, server, bare } of cases) {
-  const times = { server: [] as number[], bare: [] as number[] }
-  // In turn, so that a busy moment of the machine meets both.
-  for (let round = 0; round < ROUNDS; round++) {
-    times.bare.push(await measure(bare))
-    times.server.push(await measure(server))
+for (const { name, ...ways } of cases) {
+  const times = { bare: [] as number[], server: [] as number[], library: [] as number[] }
+  // In turn, so that a busy moment of the machine meets all of them.
+  for (let round = -WARM_UP_ROUNDS; round < ROUNDS; round++) {
+    for (const way of ['bare', 'server', 'library'] as const) {
+      const time = await measure(ways[way])
+      if (round >= 0) times[way].push(time)
+    }
   }
-  const [serverMs, bareMs] = [median(times.server), median(times.bare)]
+  const bareMs = median(times.bare)
+  const describe = (ms: number) => `${ms.toFixed(2)} ms (ratio ${(ms / bareMs).toFixed(1)})`
   console.log(
-    `${name}: ${serverMs.toFixed(2)} ms, bare ${bareMs.toFixed(2)} ms, ratio ${(serverMs / bareMs).toFixed(1)}`,
+    `${name}: bare ${bareMs.toFixed(2)} ms, server ${describe(median(times.server))}, with the client library ${describe(median(times.library))}`,
   )
 }
 
+agent.destroy()
 await bare.close()
 await backend.close()
 
@@ -67,4 +88,17 @@ function median(values: number[]): number {
 
 function check({ error }: { error: unknown }): void {
   if (error) throw error
+}
+
+function send(method: string, path: string, body?: string): Promise<void> {
+  return new Promise((done, fail) => {
+    const outgoing = request(`${backend.url}${path}`, { method, headers, agent }, (answer) => {
+      answer.on('end', () =>
+        answer.statusCode === 200 || answer.statusCode === 201 ? done() : fail(answer.statusCode),
+      )
+      answer.resume()
+    })
+    outgoing.on('error', fail)
+    outgoing.end(body)
+  })
 }

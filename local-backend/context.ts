@@ -23,7 +23,16 @@ export interface Database {
    * Rolled back when `run` throws.
    */
   transaction<T>(caller: Caller, run: (transaction: Transaction) => Promise<T>): Promise<T>
-  /** The same as the database's owner, for the platform's own tables (auth, storage, realtime). */
+  /**
+   * The same for a single statement without parameters, all in one message to the database. `isRead` refuses
+   * writes and calls no listener.
+   */
+  runStatement<Row = Record<string, unknown>>(
+    caller: Caller,
+    sql: string,
+    options?: { isRead?: boolean },
+  ): Promise<QueryResult<Row>>
+  /** The same as `transaction` as the database's owner, for the platform's own tables (auth, storage, realtime). */
   ownerTransaction<T>(run: (transaction: Transaction) => Promise<T>): Promise<T>
   /** Called after every transaction that committed; realtime reads there what has changed. */
   onCommit(listener: () => void): () => void

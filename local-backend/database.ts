@@ -3,7 +3,8 @@ import { mkdir, readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { PGlite, type Transaction as PgTransaction } from '@electric-sql/pglite'
-import type { Caller, Database, Transaction } from './context.ts'
+import type { Caller, Database, QueryResult, Transaction } from './context.ts'
+import { quoteText } from './rest/quote.ts'
 import { readSnapshot } from './snapshot.ts'
 
 const PLATFORM_FILE = fileURLToPath(new URL('platform.sql', import.meta.url))
@@ -90,16 +91,27 @@ function wrapDatabase(postgres: PGlite): Database {
   // PGlite has one connection and runs transactions one after another.
   async function runTransaction<T>(work: (transaction: PgTransaction) => Promise<T>): Promise<T> {
     const result = await postgres.transaction(work)
-    for (const listener of listeners) listener()
+    tellListeners()
     return result
+  }
+
+  function tellListeners(): void {
+    for (const listener of listeners) listener()
   }
 
   return {
     transaction: (caller, run) =>
       runTransaction(async (transaction) => {
-        await becomeCaller(transaction, caller)
+        await transaction.exec(becomeCaller(caller))
         return run(wrapTransaction(transaction))
       }),
+    async runStatement<Row>(caller: Caller, sql: string, { isRead = false } = {}): Promise<QueryResult<Row>> {
+      // Postgres runs the statements of one message as one transaction.
+      const results = await postgres.exec(`${becomeCaller(caller, isRead)};${sql}`)
+      if (!isRead) tellListeners()
+      const { rows = [], affectedRows = 0 } = results.at(-1) ?? {}
+      return { rows: rows as Row[], affectedRows }
+    },
     ownerTransaction: (run) => runTransaction((transaction) => run(wrapTransaction(transaction))),
     onCommit(listener) {
       listeners.add(listener)
@@ -109,11 +121,14 @@ function wrapDatabase(postgres: PGlite): Database {
   }
 }
 
-async function becomeCaller(transaction: PgTransaction, { role, claims, headers }: Caller): Promise<void> {
-  await transaction.query(
-    `select set_config('request.jwt.claims', $1, true), set_config('request.headers', $2, true), set_config('role', $3, true)`,
-    [claims ? JSON.stringify(claims) : '', JSON.stringify(headers), role],
-  )
+/** Holds until the transaction ends. */
+function becomeCaller({ role, claims, headers }: Caller, isRead = false): string {
+  return [
+    `set local "request.jwt.claims" = ${quoteText(claims ? JSON.stringify(claims) : '')}`,
+    `set local "request.headers" = ${quoteText(JSON.stringify(headers))}`,
+    `set local role ${role}`,
+    ...(isRead ? ['set local transaction_read_only = on'] : []),
+  ].join(';')
 }
 
 function wrapTransaction(transaction: PgTransaction): Transaction {

@@ -152,7 +152,10 @@ async function readRequest(incoming: IncomingMessage, origin: string): Promise<R
 
 async function send(response: Response, outgoing: ServerResponse): Promise<void> {
   for (const [name, value] of response.headers) outgoing.setHeader(name, value)
-  outgoing.writeHead(response.status)
-  if (response.body) await pipeline(Readable.fromWeb(response.body as ReadableStream), outgoing)
-  else outgoing.end()
+  outgoing.statusCode = response.status
+  if (!response.body) outgoing.end()
+  // Most answers are short; in one piece they cost half of a stream.
+  else if (response.headers.get('content-type')?.startsWith('application/json')) {
+    outgoing.end(Buffer.from(await response.arrayBuffer()))
+  } else await pipeline(Readable.fromWeb(response.body as ReadableStream), outgoing)
 }

@@ -38,14 +38,20 @@ export function createRestService({ database }: BackendContext): RequestHandler 
     try {
       const call = await readCall(request, searchParams)
       const known = await catalogue.read()
-      const result = await database.transaction(caller, async (transaction) => {
+      const work = async (transaction: Transaction): Promise<Result> => {
         const done = name.startsWith('rpc/')
           ? await callFunction(transaction, known, name.slice(4), call)
           : await askTable(transaction, known, name, call)
-        // Raised inside the transaction, so that a write of the wrong size is undone.
         if (call.wantsOne && done.body !== null && done.count !== 1) throw notOneRow(done.count)
         return done
-      })
+      }
+      const isRead = request.method === 'GET' || request.method === 'HEAD'
+      // Each request is a single statement. Only a write that may turn out to be of the wrong size needs a
+      // transaction that waits for the verdict.
+      const result =
+        call.wantsOne && !isRead
+          ? await database.transaction(caller, work)
+          : await work({ query: (sql) => database.runStatement(caller, sql, { isRead }) })
       return answerResult(call, name, result)
     } catch (error) {
       // The schema may have changed since the catalogue was read.
