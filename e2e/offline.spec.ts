@@ -3,7 +3,7 @@ import { type BrowserContext, chromium, expect, type Page, type Route, test } fr
 import { APP_URL, BACKEND_URL } from '../playwright.config.ts'
 import { findChromium } from '../scripts/chromium.mjs'
 import { createOfficer, DEMO_PASSWORD, rows } from './backend.ts'
-import type { Device, RecordedEntry } from './offlinePage.ts'
+import type { Device, RecordedEntry } from './offlineDevice.ts'
 
 declare const device: Device
 

@@ -6,7 +6,7 @@ import { offlineService } from './offlineService'
 
 const logger = createLogger('OfflineStorage')
 
-export const OFFLINE_LOGS_KEY = 'tq_offline_logs'
+const OFFLINE_LOGS_KEY = 'tq_offline_logs'
 const MAX_STORED_PATH_POINTS = 500
 
 /** Keeps a timeline entry on the device whose write failed. Never throws. */
@@ -25,10 +25,6 @@ export function getOfflineLogs(): LogEntry[] {
   } catch {
     return []
   }
-}
-
-export function clearOfflineLogs(): void {
-  localStorage.removeItem(OFFLINE_LOGS_KEY)
 }
 
 /** Hands the queue what an older release, or a page that ended too early, left in the list. */

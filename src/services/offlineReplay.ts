@@ -3,6 +3,7 @@ import { createLogger } from '../config/logger'
 import type { QueuedAction } from '../types/offline'
 import { getErrorMessage, isAuthError } from '../utils/errors'
 import { isPassingFailure } from '../utils/networkErrors'
+import { withTimeout } from '../utils/withTimeout'
 import { areLogWritesSuspended, isLogSchemaMismatch } from './logWriteSuspension'
 import { processAction } from './offlineActionHandlers'
 import type { ActionQueue } from './offlineActions'
@@ -13,13 +14,13 @@ export { confirmSender } from './offlineSender'
 const logger = createLogger('OfflineService')
 
 const SYNC_ACTION_TIMEOUT_MS = 15_000
-/** After so many passing failures in a row the backend is away: the other actions keep their attempts. */
-const MAX_PASSING_FAILURES = 3
+/** So many failures in a row that have nothing to do with the action itself: the others keep their attempts. */
+const MAX_OUTER_FAILURES = 3
 
 export interface ReplayOutcome {
   synced: number
   failed: number
-  /** False when the backend or the network went away in the middle. */
+  /** False when the network, the backend or the session went away in the middle. */
   isComplete: boolean
 }
 
@@ -31,23 +32,25 @@ export async function replayActions(
 ): Promise<ReplayOutcome> {
   const outcome = { synced: 0, failed: 0, isComplete: true }
   const checkpoints = new Map()
-  let passingFailures = 0
+  let outerFailures = 0
   for (const { id } of actions) {
     const action = queue.find(id)
     if (!action) continue
-    if (!navigator.onLine || passingFailures >= MAX_PASSING_FAILURES) return { ...outcome, isComplete: false }
+    if (!navigator.onLine || outerFailures >= MAX_OUTER_FAILURES) return { ...outcome, isComplete: false }
     try {
-      await withTimeout(action, processAction(action, checkpoints))
+      const message = `Sync timeout: ${action.type} action ${id} exceeded ${SYNC_ACTION_TIMEOUT_MS}ms`
+      // The write may still arrive after the time-out: repeating it does no harm.
+      await withTimeout(processAction(action, checkpoints), SYNC_ACTION_TIMEOUT_MS, message)
       queue.complete(action)
       outcome.synced++
-      passingFailures = 0
+      outerFailures = 0
     } catch (error) {
       logger.error(`Failed to sync ${action.type}:`, error)
       // Paused log writes say nothing about the entry.
       const isPassing = isPassingFailure(error) || areLogWritesSuspended()
       keepFailedAction(action, error, isPassing, queue, deadLetters)
       outcome.failed++
-      passingFailures = isPassing ? passingFailures + 1 : 0
+      outerFailures = isPassing || isAuthError(error) ? outerFailures + 1 : 0
     }
   }
   return outcome
@@ -76,14 +79,4 @@ function keepFailedAction(
   } else {
     queue.put(action)
   }
-}
-
-/** The call itself goes on and may still arrive: repeating it does no harm. */
-async function withTimeout({ type, id }: QueuedAction, sending: Promise<void>): Promise<void> {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const timeout = new Promise<never>((_, fail) => {
-    const message = `Sync timeout: ${type} action ${id} exceeded ${SYNC_ACTION_TIMEOUT_MS}ms`
-    timer = setTimeout(() => fail(Object.assign(new Error(message), { status: 408 })), SYNC_ACTION_TIMEOUT_MS)
-  })
-  await Promise.race([sending, timeout]).finally(() => clearTimeout(timer))
 }

@@ -1,25 +1,21 @@
 import { createLogger } from '../config/logger'
-import { wait } from '../utils/wait'
+import { withTimeout } from '../utils/withTimeout'
 import { readAnswer } from './backendAnswers'
 import { requireBackendClient } from './backendClient'
 
 const logger = createLogger('OfflineService')
 
-const LONGEST_WAIT_MS = 15_000
+const TIMEOUT_MS = 15_000
 
 /**
  * Asks the backend whose actions may be sent now, and resolves to null while it vouches for nobody. Somebody whose
  * session was dropped, or whose agency is suspended, is refused every write and sees no checkpoint: their work must
  * wait rather than be given up.
  */
-export function confirmSender(): Promise<string | null> {
-  return Promise.race([askBackend(), wait(LONGEST_WAIT_MS).then(() => null)])
-}
-
-async function askBackend(): Promise<string | null> {
+export async function confirmSender(): Promise<string | null> {
   const client = requireBackendClient()
   try {
-    const { data } = await client.auth.getUser()
+    const { data } = await withTimeout(client.auth.getUser(), TIMEOUT_MS, 'The auth server does not answer')
     if (!data.user) {
       logger.debug('Skipping offline sync because there is no active session')
       return null

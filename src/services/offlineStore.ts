@@ -1,6 +1,7 @@
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb'
 import { createLogger } from '../config/logger'
 import type { DeadLetterEntry, QueuedAction } from '../types/offline'
+import { withTimeout } from '../utils/withTimeout'
 
 const logger = createLogger('OfflineService')
 
@@ -8,6 +9,7 @@ const DATABASE = 'tq_offline'
 /** Long enough to outlive every stale copy of the queue in local storage. */
 const DONE_LIFETIME_MS = 86_400_000
 const FOREIGN_CHANGE_DELAY_MS = 300
+const TIMEOUT_MS = 10_000
 
 /** `done` stays behind for a while, so that an old copy of the queue does not bring the action back. */
 export type ActionPlace = 'queue' | 'deadLetter' | 'done'
@@ -132,16 +134,17 @@ export class OfflineStore {
     this.isFailing = true
   }
 
-  /** Systems cut the connection of a page that slept: one fresh connection is tried before giving up. */
+  /** Systems cut the connection of a page that slept, or let it hang: one fresh connection is tried before giving up. */
   private async run<Result>(work: (database: IDBPDatabase<OfflineSchema>) => Promise<Result>): Promise<Result> {
+    const tryOnce = () => withTimeout(this.connect().then(work), TIMEOUT_MS, 'The offline store does not answer')
     const used = this.database
     try {
-      return await work(await this.connect())
+      return await tryOnce()
     } catch (error) {
       this.database = null
       if (!used) throw error
       used.then((database) => database.close()).catch(() => {})
-      return work(await this.connect())
+      return tryOnce()
     }
   }
 

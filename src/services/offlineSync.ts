@@ -12,6 +12,8 @@ const logger = createLogger('OfflineService')
 
 const SYNC_LOCK = 'tq_offline_sync'
 
+const loadReplay = () => import('./offlineReplay')
+
 interface SyncHost {
   notifySubscribers(): void
   checkStorageQuota(): void
@@ -51,6 +53,8 @@ export class OfflineSync {
   /** It may be the person whose actions wait. */
   noteSignIn(): void {
     this.senderId = null
+    // Now, for a release that comes out during the shift takes this page's code off the server.
+    loadReplay().catch(() => {})
     this.noteConnection()
   }
 
@@ -111,7 +115,7 @@ export class OfflineSync {
   private async run(): Promise<SyncResult> {
     // Until something gets through.
     this.schedule.slowDown()
-    const { confirmSender, replayActions } = await import('./offlineReplay')
+    const { confirmSender, replayActions } = await loadReplay()
     if (backendClient) {
       this.senderId = await confirmSender()
       if (!this.senderId) return this.describe({ success: false })

@@ -21,6 +21,7 @@ test.each([
   { error: { message: 'Too many requests', status: 429 }, isNetwork: false, isPassing: true },
   { error: { message: 'Unavailable', status: 503 }, isNetwork: false, isPassing: true },
   { error: new Error('Failed to save', { cause: { status: 503 } }), isNetwork: false, isPassing: true },
+  { error: new Error('Sync timeout: CHAT'), isNetwork: false, isPassing: true },
   { error: { message: 'Bad request', status: 400 }, isNetwork: false, isPassing: false },
   { error: 'Failed to fetch', isNetwork: false, isPassing: true },
 ])('$error: lost connection $isNetwork, passing $isPassing', ({ error, isNetwork, isPassing }) => {

@@ -31,7 +31,13 @@ export function isNetworkError(error: unknown): boolean {
 export function isPassingFailure(error: unknown): boolean {
   const { status } = toErrorObject(error)
   const isBackendInTrouble = typeof status === 'number' && (status === 408 || status === 429 || status >= 500)
-  return isBackendInTrouble || isAnswerMissing(error) || (error instanceof Error && isPassingFailure(error.cause))
+  const isTimeout = /timeout|timed out/i.test(getErrorMessage(error, ''))
+  return (
+    isBackendInTrouble ||
+    isTimeout ||
+    isAnswerMissing(error) ||
+    (error instanceof Error && isPassingFailure(error.cause))
+  )
 }
 
 /** The backend client puts the status 0 where no answer came; every browser has words of its own for it. */
