@@ -1,5 +1,5 @@
 import { quoteName, quoteText } from './quote.ts'
-import { readParentheses, splitList, syntaxError, unquote } from './syntax.ts'
+import { readParentheses, splitList, splitValues, syntaxError, unquote } from './syntax.ts'
 
 const COMPARISONS: Record<string, string> = {
   eq: '=',
@@ -57,7 +57,7 @@ function compare(column: string, text: string, isInGroup = false): string {
     return `(${column} is ${raw.toLowerCase().replace('_', ' ')})`
   }
   if (operator === 'in') {
-    const values = splitList(readParentheses(raw)).map((value) => quoteText(unquote(value)))
+    const values = splitValues(readParentheses(raw)).map(quoteText)
     return values.length > 0 ? `(${column} in (${values.join(', ')}))` : 'false'
   }
   const sign = COMPARISONS[operator]

@@ -1,31 +1,12 @@
 import type { BackendContext, Caller, RequestHandler, Transaction } from '../context.ts'
-import { buildCall, findFunction } from './call.ts'
+import { callFunction } from './call.ts'
 import { type Catalogue, createCatalogueReader } from './catalogue.ts'
 import { answerFailure, describeFailure, RestError } from './errors.ts'
-import { type Parameters, readParameters } from './parameters.ts'
 import { quoteName } from './quote.ts'
+import { readRowsOf } from './read.ts'
+import { type Call, OBJECT_TYPE, type Result, readCall } from './request.ts'
 import { buildConditions, buildSelect, type Source } from './select.ts'
-import { buildDelete, buildInsert, buildUpdate, type Row, readRows } from './write.ts'
-
-const OBJECT_TYPE = 'application/vnd.pgrst.object+json'
-
-interface Call {
-  method: string
-  query: URLSearchParams
-  parameters: Parameters
-  body: string
-  wantsCount: boolean
-  wantsOne: boolean
-  wantsRows: boolean
-  prefer: string
-}
-
-interface Result {
-  /** JSON as Postgres wrote it; null where nothing is to be told. */
-  body: string | null
-  count: number
-  total: number | null
-}
+import { buildDelete, buildInsert, buildUpdate, readRows } from './write.ts'
 
 /** Answers `/rest/v1/<table>` and `/rest/v1/rpc/<function>`. Rights are the database's own. */
 export function createRestService({ database }: BackendContext): RequestHandler {
@@ -33,7 +14,7 @@ export function createRestService({ database }: BackendContext): RequestHandler 
 
   return async (request, caller) => {
     const { pathname, searchParams } = new URL(request.url)
-    const name = decodeURIComponent(pathname.replace(/^\/rest\/v1\/?/, ''))
+    const name = decodeName(pathname.replace(/^\/rest\/v1\/?/, ''))
     if (name === '') return Response.json({ swagger: '2.0', info: { title: 'local backend' } })
     try {
       const call = await readCall(request, searchParams)
@@ -45,42 +26,31 @@ export function createRestService({ database }: BackendContext): RequestHandler 
         if (call.wantsOne && done.body !== null && done.count !== 1) throw notOneRow(done.count)
         return done
       }
-      const isRead = request.method === 'GET' || request.method === 'HEAD'
       // Each request is a single statement. Only a write that may turn out to be of the wrong size needs a
       // transaction that waits for the verdict.
       const result =
-        call.wantsOne && !isRead
+        call.wantsOne && !call.isRead
           ? await database.transaction(caller, work)
-          : await work({ query: (sql) => database.runStatement(caller, sql, { isRead }) })
+          : await work({ query: (sql) => database.runStatement(caller, sql, call) })
       return answerResult(call, name, result)
     } catch (error) {
-      // The schema may have changed since the catalogue was read.
-      catalogue.forget()
       const failure = describeFailure(error, isSignedOut(caller))
       if (!failure) throw error
+      // The schema may have changed since the catalogue was read.
+      if (failure.status === 404 || failure.body.code.startsWith('PGRST20')) catalogue.forget()
       return answerFailure(nameMissing(failure, request.method, name))
     }
   }
 }
 
-async function readCall(request: Request, query: URLSearchParams): Promise<Call> {
-  const prefer = request.headers.get('prefer') ?? ''
-  return {
-    method: request.method,
-    query,
-    parameters: readParameters(query),
-    body: await request.text(),
-    wantsCount: /count=(exact|planned|estimated)/.test(prefer),
-    wantsOne: (request.headers.get('accept') ?? '').includes(OBJECT_TYPE),
-    wantsRows: prefer.includes('return=representation'),
-    prefer,
-  }
-}
-
 async function askTable(transaction: Transaction, catalogue: Catalogue, table: string, call: Call): Promise<Result> {
   const source: Source = { table, from: `public.${quoteName(table)} as t`, alias: 't' }
-  if (call.method === 'GET' || call.method === 'HEAD') return read(transaction, catalogue, source, call)
+  if (call.isRead) return readRowsOf(transaction, catalogue, source, call)
 
+  // An update of no columns is allowed, and changes nothing.
+  if (call.method === 'PATCH' && call.body === '{}') {
+    return { body: call.wantsRows ? '[]' : null, count: 0, total: 0 }
+  }
   const statement = buildWrite(catalogue, source, table, call)
   if (!call.wantsRows) {
     const { affectedRows } = await transaction.query(statement)
@@ -116,38 +86,7 @@ function buildWrite(catalogue: Catalogue, source: Source, table: string, call: C
   }
 }
 
-async function read(transaction: Transaction, catalogue: Catalogue, source: Source, call: Call): Promise<Result> {
-  const select = buildSelect(catalogue, source, call.parameters)
-  const everything = { ...call.parameters, order: null, limit: null, offset: 0 }
-  const total = call.wantsCount
-    ? `(select count(*)::int from (${buildSelect(catalogue, source, everything)}) c)`
-    : 'null::int'
-  const body = call.method === 'HEAD' ? `''` : `coalesce(json_agg(r), '[]')::text`
-  const { rows } = await transaction.query<{ body: string; count: number; total: number | null }>(
-    `select ${body} as body, count(*)::int as count, ${total} as total from (${select}) r`,
-  )
-  return rows[0] ?? { body: '[]', count: 0, total: null }
-}
-
-async function callFunction(transaction: Transaction, catalogue: Catalogue, name: string, call: Call): Promise<Result> {
-  const isRead = call.method === 'GET' || call.method === 'HEAD'
-  const given: Row = isRead ? Object.fromEntries(call.query) : (readRows(call.body || '{}')[0] ?? {})
-  const entry = findFunction(catalogue.functions, name, given)
-  const from = buildCall(entry, given)
-  if (entry.returns === 'v') {
-    await transaction.query(`select from ${from}`)
-    return { body: null, count: 0, total: null }
-  }
-  if (entry.returns === 's' || !entry.returnsSet) {
-    const value = entry.returnsSet ? `coalesce(json_agg(t), '[]')` : 'to_json(t)'
-    const { rows } = await transaction.query<{ body: string | null }>(`select ${value}::text as body from ${from}`)
-    return { body: rows[0]?.body ?? 'null', count: 1, total: 1 }
-  }
-  const parameters = isRead ? { ...call.parameters, filters: [] } : call.parameters
-  return read(transaction, catalogue, { table: null, from, alias: 't' }, { ...call, method: 'POST', parameters })
-}
-
-function answerResult(call: Call, name: string, { body, count, total }: Result): Response {
+function answerResult(call: Call, name: string, { body, isValue = false, count, total }: Result): Response {
   const { offset } = call.parameters
   const range =
     count > 0 && call.method !== 'PATCH' && call.method !== 'DELETE' ? `${offset}-${offset + count - 1}` : '*'
@@ -158,8 +97,16 @@ function answerResult(call: Call, name: string, { body, count, total }: Result):
   if (call.method === 'HEAD') return new Response(null, { headers })
   const isInsert = call.method === 'POST' && !name.startsWith('rpc/')
   if (body === null) return new Response(null, { status: isInsert ? 201 : 204, headers })
-  const isList = call.wantsOne && body.startsWith('[')
+  const isList = call.wantsOne && !isValue
   return new Response(isList ? body.slice(1, -1) : body, { status: isInsert ? 201 : 200, headers })
+}
+
+function decodeName(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
 }
 
 function notOneRow(count: number): RestError {

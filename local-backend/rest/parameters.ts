@@ -1,3 +1,5 @@
+import { syntaxError } from './syntax.ts'
+
 /** The query of a request, with the parameters of embedded resources ("profiles.order") in rooms of their own. */
 export interface Parameters {
   select: string
@@ -33,6 +35,6 @@ function createParameters(select: string): Parameters {
 }
 
 function readCount(text: string): number {
-  const count = Number.parseInt(text, 10)
-  return Number.isSafeInteger(count) && count >= 0 ? count : 0
+  if (!/^\d{1,15}$/.test(text)) throw syntaxError(text)
+  return Number(text)
 }

@@ -5,9 +5,7 @@ import type { Parameters } from './parameters.ts'
 import { quoteName } from './quote.ts'
 import { splitList, syntaxError } from './syntax.ts'
 
-/** The row limit of the hosted project; see supabase/config.toml. */
-const MAX_ROWS = 50_000
-const ITEM = /^(?:([^:()]+):(?!:))?([^!:(]+?)(?:!([^!(:]+))?(?:!([^!(:]+))?(?:::([\w ]+))?(\(.*\))?$/s
+const ITEM = /^(?:([^:()]+):(?!:))?([^!:(]+?)(?:!([^!(:]+))?(?:!([^!(:]+))?(?:::(\w+))?(\(.*\))?$/s
 
 export interface Source {
   /** The table whose keys lead to embedded resources; null for the result of a function. */
@@ -36,14 +34,15 @@ export function buildSelect(catalogue: Catalogue, source: Source, parameters: Pa
       select: embedded.slice(1, -1),
       parameters: parameters.embedded,
     })
-    columns.push(embed.column)
+    // "sites!inner()" only picks rows.
+    if (embedded !== '()') columns.push(embed.column)
     if (isInner) where.push(embed.exists)
   }
   return [
     `select ${columns.join(', ')} from ${source.from}`,
     where.length > 0 && `where ${where.join(' and ')}`,
     parameters.order && `order by ${toOrder(source.alias, parameters.order)}`,
-    `limit ${Math.min(parameters.limit ?? MAX_ROWS, MAX_ROWS)}`,
+    parameters.limit !== null && `limit ${parameters.limit}`,
     parameters.offset > 0 && `offset ${parameters.offset}`,
   ]
     .filter(Boolean)
@@ -58,7 +57,7 @@ function buildColumn(source: string, name: string, alias?: string, type?: string
   if (name === '*') return `${source}.*`
   const lastStep = name.split(/->>?/).at(-1) ?? name
   const column = toColumn(source, name)
-  return `${type ? `(${column})::${quoteName(type.trim())}` : column} as ${quoteName(alias?.trim() ?? lastStep)}`
+  return `${type ? `(${column})::${type}` : column} as ${quoteName(alias?.trim() ?? lastStep)}`
 }
 
 interface Embed {

@@ -28,6 +28,14 @@ export function splitList(text: string): string[] {
   return parts.map((part) => part.trim()).filter((part) => part !== '')
 }
 
+/** The values of `in.(one,"two, three")`, exactly as they are: spaces and empty ones count. */
+export function splitValues(text: string): string[] {
+  if (text === '') return []
+  const found = [...`${text},`.matchAll(/("(?:[^"\\]|\\.)*"|(?!")[^,]*),/gsy)]
+  if (found.reduce((length, [part]) => length + part.length, 0) !== text.length + 1) throw syntaxError(text)
+  return found.map(([, value = '']) => unquote(value))
+}
+
 /** A value without the double quotes that protect its commas and parentheses. */
 export function unquote(text: string): string {
   return text.startsWith('"') && text.endsWith('"') && text.length > 1

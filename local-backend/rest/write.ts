@@ -30,11 +30,10 @@ export function buildInsert(catalogue: Catalogue, { table, rows, query, resoluti
   const names = given ? splitList(given).map(unquote) : [...new Set(rows.flatMap((row) => Object.keys(row)))]
   const target = `public.${quoteName(table)}`
   const columns = names.map(quoteName).join(', ')
-  const values =
-    names.length > 0
-      ? `(${columns}) select ${columns} from json_populate_recordset(null::${target}, ${quoteText(JSON.stringify(rows))})`
-      : 'default values'
-  return `insert into ${target} ${values} ${buildConflict(catalogue, table, names, query, resolution)}`
+  // Without columns each row takes its defaults, and an empty list adds none.
+  const targetColumns = names.length > 0 ? `(${columns})` : ''
+  const values = `json_populate_recordset(null::${target}, ${quoteText(JSON.stringify(rows))})`
+  return `insert into ${target} ${targetColumns} select ${columns} from ${values} ${buildConflict(catalogue, table, names, query, resolution)}`
 }
 
 function buildConflict(
