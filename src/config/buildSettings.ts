@@ -12,6 +12,9 @@ export const BUILD_SETTINGS = {
   /** Host suffix under which the backend provider serves projects. */
   VITE_BACKEND_PROJECT_HOST_SUFFIX: setting(import.meta.env.VITE_BACKEND_PROJECT_HOST_SUFFIX) || 'supabase.co',
   VITE_SUPPORT_EMAIL: setting(import.meta.env.VITE_SUPPORT_EMAIL) || 'support@example.com',
+  /** The install page on the marketing site. */
+  VITE_PUBLIC_DOWNLOAD_PAGE_URL:
+    setting(import.meta.env.VITE_PUBLIC_DOWNLOAD_PAGE_URL) || 'https://www.example.com/download',
   BASE_PATH: '/',
   MODE: 'production',
 }
@@ -19,6 +22,7 @@ export const BUILD_SETTINGS = {
 export const PRODUCT_WEB_DOMAIN = BUILD_SETTINGS.VITE_PRODUCT_WEB_DOMAIN
 export const BACKEND_PROJECT_HOST_SUFFIX = BUILD_SETTINGS.VITE_BACKEND_PROJECT_HOST_SUFFIX
 export const SUPPORT_EMAIL = BUILD_SETTINGS.VITE_SUPPORT_EMAIL
+export const PUBLIC_DOWNLOAD_PAGE_URL = BUILD_SETTINGS.VITE_PUBLIC_DOWNLOAD_PAGE_URL
 
 export const REQUIRED_ENV_VARS = ['VITE_BACKEND_URL', 'VITE_BACKEND_ANON_KEY'] as const
 export const OPTIONAL_ENV_VARS = ['VITE_MAP_TOKEN', 'VITE_MONITORING_DSN'] as const

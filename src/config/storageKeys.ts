@@ -20,3 +20,5 @@ export const downloadBannerDismissedKey = (userId: string) => `${STORAGE_KEYS.DO
 /** Session-storage flags, "true" when set: how a sign-up ended, told once by the sign-in form. */
 export const INVITE_SIGNUP_SUCCESS_KEY = 'tq_invite_signup_success'
 export const INVITE_CONFIRMATION_PENDING_KEY = 'tq_invite_confirmation_pending'
+/** The agency that a person named before signing up with Google. */
+export const PENDING_AGENCY_NAME_KEY = 'pending_agency_name'

@@ -1,7 +1,54 @@
-import { createContext, useContext } from 'react'
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import type { AuthContextValue } from '../types/auth'
+import { AuthStore } from './auth/authStore'
+import { createAuthOperations } from './auth/operations'
+import { watchSession } from './auth/sessionWatch'
+import { watchOtherTabs } from './auth/tabs'
 
 export const AuthContext = createContext<AuthContextValue | null>(null)
+
+/** Owns who is signed in; everything below it asks here. */
+export function AuthProvider({ children }: { children: ReactNode }) {
+  const [store] = useState(() => new AuthStore())
+  const state = useSyncExternalStore(store.subscribe, store.getState)
+  const { currentUser } = state
+  const userId = currentUser?.id
+  const organizationId = currentUser?.organizationId
+
+  useEffect(() => watchSession(store), [store])
+  useEffect(() => watchOtherTabs(store), [store])
+
+  useEffect(() => {
+    if (!userId || !store.dbConnected) return
+    let stop: (() => void) | undefined
+    let isGone = false
+    void import('./auth/signedIn').then(({ watchOwnRows }) => {
+      if (!isGone) stop = watchOwnRows(store, userId)
+    })
+    return () => {
+      isGone = true
+      stop?.()
+    }
+  }, [store, userId])
+
+  useEffect(() => {
+    store.set({ organizationName: null })
+    if (!organizationId || !store.dbConnected) return
+    void import('./auth/signedIn').then(({ loadOrganizationName }) => loadOrganizationName(store, organizationId))
+  }, [store, organizationId])
+
+  const operations = useMemo(() => createAuthOperations(store), [store])
+  const value = useMemo<AuthContextValue>(
+    () => ({
+      ...state,
+      ...operations,
+      isAuthenticated: state.currentUser !== null,
+      dbConnected: store.dbConnected,
+    }),
+    [state, operations, store],
+  )
+  return <AuthContext value={value}>{children}</AuthContext>
+}
 
 export function useAuth(): AuthContextValue {
   const value = useContext(AuthContext)

@@ -1,6 +1,12 @@
 import { Capacitor } from '@capacitor/core'
+import type { AuthChangeEvent, Session } from '@supabase/supabase-js'
+import { createLogger } from '../config/logger'
 import { NATIVE_CALLBACK_URL } from '../config/signInAddresses'
 import { backendClient } from './backendClient'
+
+const logger = createLogger('Auth')
+
+export type { AuthChangeEvent, Session } from '@supabase/supabase-js'
 
 /** Turns the code of a sign-in link into a session; the auth provider hears of it by the client's event. */
 export async function exchangeSignInCode(code: string): Promise<void> {
@@ -10,6 +16,80 @@ export async function exchangeSignInCode(code: string): Promise<void> {
 /** Where sign-in providers and e-mail links lead back to. */
 export function getSignInReturnUrl(): string {
   return Capacitor.isNativePlatform() ? NATIVE_CALLBACK_URL : `${window.location.origin}/login`
+}
+
+/** Calls for every change of the device's session until the returned operation is called. */
+export function watchAuthEvents(hear: (event: AuthChangeEvent, session: Session | null) => void): () => void {
+  const subscription = backendClient?.auth.onAuthStateChange(hear).data.subscription
+  return () => subscription?.unsubscribe()
+}
+
+export async function readSession(): Promise<Session | null> {
+  const { data, error } = await requireConnection().getSession()
+  if (error) throw error
+  return data.session
+}
+
+export async function refreshSession(): Promise<void> {
+  const { error } = await requireConnection().refreshSession()
+  if (error) throw error
+}
+
+export async function signInWithPassword(email: string, password: string): Promise<Session> {
+  const { data, error } = await requireConnection().signInWithPassword({ email: email.trim().toLowerCase(), password })
+  if (error) throw error
+  return data.session
+}
+
+/** Whether the address belongs to an account that signs in with Google alone; a failed look-up counts as no. */
+export async function isGoogleAccount(email: string): Promise<boolean> {
+  const { data, error } = (await backendClient?.rpc('check_is_google_account', {
+    p_email: email.trim().toLowerCase(),
+  })) ?? { data: false, error: null }
+  if (error) logger.warn('Could not look up the kind of account', error)
+  return Boolean(data)
+}
+
+export interface NewAccount {
+  email: string
+  password: string
+  metadata: Record<string, string | undefined>
+}
+
+export interface CreatedAccount {
+  userId: string | null
+  session: Session | null
+  /** The address has an account already, which the backend does not say openly. */
+  isTaken: boolean
+}
+
+export async function createAccount({ email, password, metadata }: NewAccount): Promise<CreatedAccount> {
+  const { data, error } = await requireConnection().signUp({
+    email: email.trim(),
+    password,
+    options: { data: metadata, emailRedirectTo: getSignInReturnUrl() },
+  })
+  if (error?.message.includes('already registered')) return { userId: null, session: null, isTaken: true }
+  if (error) throw error
+  return {
+    userId: data.user?.id ?? null,
+    session: data.session,
+    isTaken: data.user?.identities?.length === 0,
+  }
+}
+
+/** The page leaves for Google and comes back to the return address. */
+export async function startGoogleSignIn(): Promise<void> {
+  const { error } = await requireConnection().signInWithOAuth({
+    provider: 'google',
+    options: { redirectTo: getSignInReturnUrl(), queryParams: { prompt: 'select_account' } },
+  })
+  if (error) throw error
+}
+
+export async function signOut(scope: 'global' | 'local' | 'others' = 'global'): Promise<void> {
+  const { error } = await requireConnection().signOut({ scope })
+  if (error) throw error
 }
 
 export async function requestPasswordReset(email: string): Promise<void> {

@@ -70,10 +70,22 @@ export async function validateInvite(token: string): Promise<InviteValidationRes
 }
 
 /** Lets the signed-in person join the organisation that invited them. */
-export async function acceptExistingUserInvite(token: string, userId: string): Promise<ExistingInviteAcceptResult> {
+export function acceptExistingUserInvite(token: string, userId: string): Promise<ExistingInviteAcceptResult> {
+  return requestAcceptance(token, userId, 'accept-existing')
+}
+
+/** Brings an account that was just opened into the organisation that invited it. */
+export async function acceptInvitation(token: string, userId: string): Promise<ExistingInviteAcceptResult> {
+  const answer = await backendClient?.rpc('accept_invitation', { p_token: token, p_user_id: userId })
+  if (answer && !answer.error) return { accepted: true }
+  logger.warn('The invitation was not accepted at once:', answer?.error)
+  return requestAcceptance(token, userId, 'accept')
+}
+
+async function requestAcceptance(token: string, userId: string, action: string): Promise<ExistingInviteAcceptResult> {
   if (!backendClient) return { accepted: false, error: 'Not configured' }
   try {
-    const body = { token, action: 'accept-existing', userId }
+    const body = { token, action, userId }
     const { data, error } = await backendClient.functions.invoke('validate-invite', { body })
     const reason: unknown = error?.message ?? data?.error
     if (reason) {

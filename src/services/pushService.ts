@@ -4,6 +4,24 @@ import { isNativeApp } from '../utils/deviceDetection'
 import { getErrorMessage } from '../utils/errors'
 import { backendClient } from './backendClient'
 
+export { getPushPlatform, saveDeviceToken } from './deviceTokenService'
+export {
+  sendEmergencyLocalNotification,
+  sendIncidentLocalNotification,
+  sendLocalNotification,
+  sendPatrolLocalNotification,
+} from './localNotificationService'
+export { createNotificationChannels } from './pushChannels'
+export {
+  attachPushListeners,
+  detachPushListeners,
+  getPushPermissionStatus,
+  registerPushNotifications,
+  requestPushPermission,
+  unregisterPushNotifications,
+} from './pushRegistration'
+export { getPushNotificationSettings, updatePushNotificationSettings } from './pushSettingsService'
+
 const logger = createLogger('PushNotification')
 
 export interface PushPayload {
@@ -36,31 +54,4 @@ export async function sendPushNotification(payload: PushPayload): Promise<Servic
     logger.error('Failed to send push notification:', error)
     return { success: false, error: getErrorMessage(error, 'Network error') }
   }
-}
-
-/** Shows an emergency on this device at once, whatever the network does. */
-export function sendEmergencyLocalNotification(
-  title: string,
-  body: string,
-  data?: Record<string, string>,
-): Promise<void> {
-  return sendLocalNotification(title, body, 'emergency_alerts', data)
-}
-
-export function sendIncidentLocalNotification(
-  title: string,
-  body: string,
-  data?: Record<string, string>,
-): Promise<void> {
-  return sendLocalNotification(title, body, 'incident_alerts', data)
-}
-
-// The shell has no notification plugin yet, so nothing can be shown there either.
-async function sendLocalNotification(
-  title: string,
-  _body: string,
-  channelId: string,
-  _data?: Record<string, string>,
-): Promise<void> {
-  if (isPushSupported()) logger.warn('Local notification permission not granted', channelId, title)
 }

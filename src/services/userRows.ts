@@ -169,16 +169,3 @@ export function toCertificationRows(certifications: Certification[] = []) {
     expiration: toIsoTime(expiration),
   }))
 }
-
-/** Whether anything has been entered on the card. */
-export function hasGuardCardData(card: GuardCard | null | undefined): card is GuardCard {
-  return Boolean(
-    card &&
-      (card.number ||
-        card.frontImage ||
-        card.backImage ||
-        card.nameOnCard ||
-        card.expiration > 0 ||
-        card.validationStatus),
-  )
-}

@@ -1,5 +1,6 @@
 import { createLogger } from '../config/logger'
 import type { User } from '../types/user'
+import { hasGuardCardData } from '../utils/guardCard'
 import { computeChanges, logAttributedEvent } from './auditService'
 import { isMissingTable, readAnswer, readChangedRow } from './backendAnswers'
 import { requireBackendClient } from './backendClient'
@@ -7,7 +8,6 @@ import { fetchRecentTimeLogsForUsers } from './timeLogService'
 import {
   type CertificationRow,
   type GuardCardRow,
-  hasGuardCardData,
   mapUserRow,
   type ProfileRow,
   toCertificationRows,
@@ -15,11 +15,11 @@ import {
   toProfileRow,
 } from './userRows'
 
+export { hasGuardCardData } from '../utils/guardCard'
 export { fetchLatestGuardCard } from './guardCardLookup'
 export { deactivateUser, reactivateUser } from './userRemovalService'
 export {
   type GuardCardRow,
-  hasGuardCardData,
   mapCertificationRow,
   mapGuardCardRow,
   mapUserRow,

@@ -11,6 +11,13 @@ export interface PatrolStartOptions {
   accuracy?: number
 }
 
+/** Tells the officer why a patrol is gone from the screen. */
+export interface ClearPatrolOptions {
+  showToast?: boolean
+  toastTitle?: string
+  toastMessage?: string
+}
+
 export interface PatrolContextValue {
   /** The site being patrolled; a patrol is active while it is set. */
   activeSite: Site | null
@@ -22,5 +29,5 @@ export interface PatrolContextValue {
   startPatrol: (site: Site, options?: PatrolStartOptions) => Promise<boolean>
   endShift: () => Promise<boolean>
   restoreSession: () => Promise<void>
-  clearPatrolSession: (options?: Record<string, unknown>) => void
+  clearPatrolSession: (options?: ClearPatrolOptions) => void
 }

@@ -1,0 +1,45 @@
+import { createContext, type Dispatch, type ReactNode, type SetStateAction, useContext, useMemo } from 'react'
+import type { ServiceResult } from '../types/result'
+import type { Site } from '../types/site'
+import type { User } from '../types/user'
+import type { LoadOutcome } from './readOrganizationData'
+import { useMockListStorage } from './useMockListStorage'
+import { useOrganizationData } from './useOrganizationData'
+import { useSiteChanges } from './useSiteChanges'
+import { useUserOperations } from './useUserOperations'
+
+export interface DataContextValue extends LoadOutcome {
+  /** The organisation's active users; empty for an officer. */
+  users: User[]
+  /** The organisation's sites with their checkpoints, by name. */
+  sites: Site[]
+  /** Changes the list in memory only, as does `setSites`. */
+  setUsers: Dispatch<SetStateAction<User[]>>
+  setSites: Dispatch<SetStateAction<Site[]>>
+  refreshData: () => Promise<void>
+  /** Puts a user into the list that the backend already has. */
+  addUser: (user: User) => void
+  updateUser: (user: User) => Promise<void>
+  removeUser: (userId: string) => Promise<ServiceResult>
+  reactivateUser: (userId: string) => Promise<ServiceResult>
+  fetchDeactivatedUsers: () => Promise<User[]>
+}
+
+export const DataContext = createContext<DataContextValue | null>(null)
+
+/** The lists that most screens of a signed-in user share. */
+export function DataProvider({ children }: { children: ReactNode }) {
+  const { data, showChangedSites } = useOrganizationData()
+  useSiteChanges(showChangedSites)
+  useMockListStorage(data.users, data.sites)
+  const operations = useUserOperations(data.users, data.setUsers, data.refreshData)
+
+  const value = useMemo(() => ({ ...data, ...operations }), [data, operations])
+  return <DataContext value={value}>{children}</DataContext>
+}
+
+export function useData(): DataContextValue {
+  const value = useContext(DataContext)
+  if (!value) throw new Error('useData must be used within a DataProvider')
+  return value
+}

@@ -1,0 +1,35 @@
+import type { AuthContextValue, SignUpRequest } from '../../types/auth'
+import { preserveCachedGuardCard } from '../../utils/guardCard'
+import type { AuthStore } from './authStore'
+import { googleLogin, login, logout } from './signIn'
+
+type AuthOperations = Pick<
+  AuthContextValue,
+  | 'setAuthView'
+  | 'login'
+  | 'signUp'
+  | 'logout'
+  | 'googleLogin'
+  | 'setError'
+  | 'updateCurrentUser'
+  | 'setOrganizationName'
+  | 'clearPasswordRecovery'
+>
+
+/** What screens may do with the sign-in. The operations stay the same for the provider's life. */
+export function createAuthOperations(store: AuthStore): AuthOperations {
+  return {
+    login: (...credentials) => login(store, ...credentials),
+    googleLogin: (...choice) => googleLogin(store, ...choice),
+    logout: () => logout(store),
+    async signUp(request: SignUpRequest) {
+      const { signUp } = await import('./signUp')
+      await signUp(store, request)
+    },
+    updateCurrentUser: (user) => store.set({ currentUser: preserveCachedGuardCard(user, store.currentUser) }),
+    setAuthView: (authView) => store.set({ authView }),
+    setError: (error) => store.set({ error }),
+    setOrganizationName: (organizationName) => store.set({ organizationName }),
+    clearPasswordRecovery: () => store.set({ passwordRecoveryPending: false }),
+  }
+}

@@ -1,0 +1,27 @@
+import { createLogger } from '../../config/logger'
+import { isProfilesTableMissing } from '../../services/profileService'
+import { getErrorMessage, toErrorObject } from '../../utils/errors'
+
+const logger = createLogger('Auth')
+
+export const PROFILE_TIMEOUT_MESSAGE = 'Profile fetch timed out'
+
+/** What a person is told whose profile could not be read. */
+export function describeProfileError(error: unknown): string {
+  const message = getErrorMessage(error, '')
+  const { code } = toErrorObject(error)
+  if (isProfilesTableMissing(error)) {
+    logger.error('CRITICAL: the backend has no profiles table')
+    return 'Database schema not configured. Please contact support.'
+  }
+  if (code === 'PGRST301' || message.includes('404')) {
+    return 'Unable to access user data. Please try logging in again.'
+  }
+  if (code === '42501') return 'Access denied. Please contact your administrator.'
+  if (isTimeout(error)) return 'Connection timed out. Please check your internet connection.'
+  return 'Failed to load user profile.'
+}
+
+export function isTimeout(error: unknown): boolean {
+  return getErrorMessage(error, '').toLowerCase().includes('timed out')
+}

@@ -1,0 +1,88 @@
+import { SUPER_ADMIN_CHECK_TIMEOUT_MS } from '../../config/constants'
+import { createLogger } from '../../config/logger'
+import type { Session } from '../../services/authService'
+import { fetchLatestGuardCard } from '../../services/guardCardLookup'
+import { fetchProfileRow, keepProviderAvatar } from '../../services/profileService'
+import { checkSuperAdminStatus } from '../../services/superAdminService'
+import { fetchRecentTimeLogsForUsers } from '../../services/timeLogService'
+import type { ProfileRow } from '../../services/userRows'
+import { withTimeout } from '../../utils/withTimeout'
+import type { AuthStore } from './authStore'
+
+const logger = createLogger('Auth')
+
+const GUARD_CARD_ATTEMPTS = 4
+const GUARD_CARD_RETRY_MS = 1500
+const PROFILE_ATTEMPTS = 3
+const PROFILE_RETRY_MS = 2000
+
+/** Fills in what no screen has to wait for. */
+export async function hydrateProfile(store: AuthStore, session: Session, row: ProfileRow): Promise<void> {
+  const userId = row.id
+  void keepProviderAvatar(row, session).catch((error) => logger.warn('Could not keep the avatar', error))
+  const [isSuperAdmin] = await Promise.all([
+    store.currentUser?.isSuperAdmin || isSuperAdminConfirmed(session),
+    refreshTimeLogs(store, userId, true),
+  ])
+  store.changeUser(userId, () => ({ isSuperAdmin }))
+}
+
+/** Reads the user's recent hours again; `keepsKnown` leaves the known ones in place of an empty answer. */
+export async function refreshTimeLogs(store: AuthStore, userId: string, keepsKnown = false): Promise<void> {
+  try {
+    const timeLogs = (await fetchRecentTimeLogsForUsers([userId])).get(userId)
+    const found = timeLogs?.length ? timeLogs : undefined
+    store.changeUser(userId, (user) => ({ timeLogs: found ?? (keepsKnown ? user.timeLogs : undefined) }))
+  } catch (error) {
+    logger.warn('Failed to refresh time logs', error)
+  }
+}
+
+/** Looks for the guard card a few times: right after a sign-up it may still be on its way. */
+export async function hydrateGuardCard(store: AuthStore, userId: string, reason: string, attempt = 1): Promise<void> {
+  const card = await fetchLatestGuardCard(userId).catch((error) => {
+    logger.warn(`Guard card lookup failed (${reason})`, error)
+    return undefined
+  })
+  if (card) {
+    const isKnown = JSON.stringify(store.currentUser?.guardCard) === JSON.stringify(card)
+    if (!isKnown) store.changeUser(userId, () => ({ guardCard: card }))
+  } else if (attempt < GUARD_CARD_ATTEMPTS && store.currentUser?.id === userId) {
+    store.later(attempt * GUARD_CARD_RETRY_MS, () => void hydrateGuardCard(store, userId, reason, attempt + 1))
+  }
+}
+
+/** Tries again to learn the organisation of a person who is shown without a profile. */
+export function retryProfile(store: AuthStore, session: Session, attempt = 1): void {
+  store.later(PROFILE_RETRY_MS, async () => {
+    const row = await fetchProfileRow(session.user.id).catch(() => null)
+    if (!row) {
+      if (attempt < PROFILE_ATTEMPTS) retryProfile(store, session, attempt + 1)
+      return
+    }
+    store.changeUser(row.id, (user) => ({
+      name: row.name || user.name,
+      role: row.role || user.role,
+      organizationId: row.organization_id ?? undefined,
+      ownerId: row.owner_id ?? user.ownerId,
+      phone: row.phone ?? user.phone,
+      onboardingStatus: row.onboarding_status ?? user.onboardingStatus,
+      settings: row.settings ?? user.settings,
+    }))
+    logger.info('The organisation is now available')
+  })
+}
+
+/** A failed or slow check counts as no. */
+export async function isSuperAdminConfirmed({ user }: Session): Promise<boolean> {
+  if (!user.email) return false
+  try {
+    const check = checkSuperAdminStatus(user.email)
+    const result = await withTimeout(check, SUPER_ADMIN_CHECK_TIMEOUT_MS, 'Super admin check timed out')
+    if (result.errorMessage && !result.infraMissing) logger.warn('Super admin check failed:', result.errorMessage)
+    return result.isSuperAdmin
+  } catch (error) {
+    logger.debug('Super admin check gave no answer', error)
+    return false
+  }
+}

@@ -1,0 +1,109 @@
+import { PROFILE_FETCH_TIMEOUT_MS } from '../../config/constants'
+import { createLogger } from '../../config/logger'
+import { PENDING_AGENCY_NAME_KEY } from '../../config/storageKeys'
+import { type Session, signOut } from '../../services/authService'
+import {
+  buildFallbackUser,
+  createOrganization,
+  fetchProfileRow,
+  isProfilesTableMissing,
+  mapProfile,
+} from '../../services/profileService'
+import type { ProfileRow } from '../../services/userRows'
+import type { User } from '../../types/user'
+import { getErrorMessage } from '../../utils/errors'
+import { preserveCachedGuardCard } from '../../utils/guardCard'
+import { wait } from '../../utils/wait'
+import { withTimeout } from '../../utils/withTimeout'
+import { type AuthStore, readStoredUser } from './authStore'
+import { describeProfileError, isTimeout, PROFILE_TIMEOUT_MESSAGE } from './profileErrors'
+import { hydrateGuardCard, hydrateProfile, isSuperAdminConfirmed, retryProfile } from './profileHydration'
+import { recordSignIn } from './signInRecord'
+
+const logger = createLogger('Auth')
+
+const RETRY_AFTER_MS = 500
+const DEACTIVATED =
+  'Your account has been deactivated by your organization administrator. Please contact them for assistance.'
+
+/** Makes the session's person the current user: at once from the copy on this device, then from the profile. */
+export async function loadProfile(store: AuthStore, session: Session): Promise<void> {
+  const stored = readStoredUser(session.user.id)
+  store.set({ isProfileHydrating: true, error: null, isLoading: !stored })
+  if (stored) showStoredUser(store, stored)
+  try {
+    const row = await readProfile(session.user.id)
+    if (!row) showMissingProfile(store, session, stored)
+    else if (row.is_active === false) await turnAway(store)
+    else showProfile(store, session, await openAgency(row, session), stored)
+  } catch (error) {
+    await showWithoutProfile(store, session, stored, error)
+  } finally {
+    store.set({ isLoading: false, isProfileHydrating: false })
+  }
+}
+
+function showStoredUser(store: AuthStore, stored: User): void {
+  store.set({ currentUser: stored })
+  if (!hasCardPictures(stored)) void hydrateGuardCard(store, stored.id, 'cached_fast_path')
+}
+
+/** Tries twice, unless the backend did not answer in time. */
+async function readProfile(userId: string): Promise<ProfileRow | null> {
+  const read = () => withTimeout(fetchProfileRow(userId), PROFILE_FETCH_TIMEOUT_MS, PROFILE_TIMEOUT_MESSAGE)
+  const row = await read().catch((error) => {
+    if (isTimeout(error)) throw error
+    return null
+  })
+  if (row) return row
+  await wait(RETRY_AFTER_MS)
+  return read()
+}
+
+function showProfile(store: AuthStore, session: Session, row: ProfileRow, stored: User | null): void {
+  const previous = store.currentUser?.id === row.id ? store.currentUser : null
+  const user = preserveCachedGuardCard(mapProfile(row, session, stored ?? previous), previous)
+  store.set({ currentUser: user })
+  if (!hasCardPictures(user)) void hydrateGuardCard(store, user.id, 'profile_loaded_missing_card')
+  void hydrateProfile(store, session, row)
+  if (user.organizationId) void recordSignIn(store, user, session)
+}
+
+/** Whoever signed up with Google named the agency before leaving the page; it is opened on the return, once. */
+async function openAgency(row: ProfileRow, session: Session): Promise<ProfileRow> {
+  const name = sessionStorage.getItem(PENDING_AGENCY_NAME_KEY)
+  sessionStorage.removeItem(PENDING_AGENCY_NAME_KEY)
+  if (!name || row.organization_id || session.user.app_metadata.provider !== 'google') return row
+  await createOrganization(name)
+  return (await fetchProfileRow(row.id)) ?? row
+}
+
+async function turnAway(store: AuthStore): Promise<void> {
+  logger.warn('A deactivated account tried to sign in')
+  store.reset({ error: DEACTIVATED })
+  await signOut().catch((error) => logger.warn('Could not end the session of a deactivated account', error))
+}
+
+function showMissingProfile(store: AuthStore, session: Session, stored: User | null): void {
+  logger.warn('No profile found for user', session.user.id)
+  if (!stored) store.set({ error: 'User profile not found.' })
+}
+
+async function showWithoutProfile(store: AuthStore, session: Session, stored: User | null, error: unknown) {
+  const isTableMissing = isProfilesTableMissing(error)
+  const fallback = stored ?? (isTimeout(error) || isTableMissing ? buildFallbackUser(session, null) : null)
+  if (!fallback) {
+    logger.error('The profile could not be loaded:', error)
+    store.set({ error: describeProfileError(error) })
+    return
+  }
+  logger.warn('Going on without the profile:', getErrorMessage(error))
+  if (!stored) store.set({ currentUser: fallback })
+  void hydrateGuardCard(store, fallback.id, stored ? 'cached_profile_error' : 'fallback_profile_error')
+  void isSuperAdminConfirmed(session).then((isSuperAdmin) => store.changeUser(fallback.id, () => ({ isSuperAdmin })))
+  if (!fallback.organizationId && !isTableMissing) retryProfile(store, session)
+}
+
+function hasCardPictures({ guardCard }: User): boolean {
+  return Boolean(guardCard?.number || guardCard?.frontImage || guardCard?.backImage)
+}

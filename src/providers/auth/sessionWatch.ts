@@ -1,0 +1,117 @@
+import { createLogger } from '../../config/logger'
+import { STORAGE_KEYS } from '../../config/storageKeys'
+import {
+  type AuthChangeEvent,
+  readSession,
+  refreshSession,
+  type Session,
+  signOut,
+  watchAuthEvents,
+} from '../../services/authService'
+import { isNetworkError, isPassingFailure } from '../../utils/networkErrors'
+import type { AuthStore } from './authStore'
+
+const logger = createLogger('Auth')
+
+const SESSION_HEARTBEAT_INTERVAL_MS = 300_000
+const TOKEN_REFRESH_CHECK_INTERVAL_MS = 300_000
+const TOKEN_REFRESH_MARGIN_S = 600
+
+const loadSignedIn = () => import('./signedIn')
+
+/** Follows the device's session, in this tab and in others, until the returned operation is called. */
+export function watchSession(store: AuthStore): () => void {
+  if (!store.dbConnected) return () => {}
+  // The client waits for its listeners, and its own calls wait for it: the work starts after the event, in order.
+  let lastWork: Promise<void> = Promise.resolve()
+  const stopEvents = watchAuthEvents((event, session) => {
+    lastWork = lastWork
+      .then(() => new Promise<void>((next) => setTimeout(next, 0)))
+      .then(() => followEvent(store, event, session))
+      .catch((error) => logger.error(`Following ${event} failed:`, error))
+  })
+  const heartbeat = setInterval(() => void beat(store), SESSION_HEARTBEAT_INTERVAL_MS)
+  const tokenCheck = setInterval(() => void checkToken(store), TOKEN_REFRESH_CHECK_INTERVAL_MS)
+  return () => {
+    stopEvents()
+    clearInterval(heartbeat)
+    clearInterval(tokenCheck)
+  }
+}
+
+async function followEvent(store: AuthStore, event: AuthChangeEvent, session: Session | null): Promise<void> {
+  switch (event) {
+    case 'INITIAL_SESSION':
+      return session ? enter(store, session) : confirmSignedOut(store)
+    case 'SIGNED_IN':
+    case 'TOKEN_REFRESHED':
+      if (session && !store.isAnsweringInvitation && !isComplete(store, session)) await enter(store, session)
+      return
+    case 'PASSWORD_RECOVERY':
+      store.set({ passwordRecoveryPending: true })
+      if (session && !isComplete(store, session)) await enter(store, session)
+      return
+    case 'USER_UPDATED':
+      return session ? noteNewPassword(store) : undefined
+    case 'SIGNED_OUT':
+      return confirmSignedOut(store)
+  }
+}
+
+/** Whether this person is already here with everything that the profile gives. */
+function isComplete({ currentUser }: AuthStore, { user }: Session): boolean {
+  return currentUser?.id === user.id && currentUser.organizationId !== undefined
+}
+
+async function enter(store: AuthStore, session: Session): Promise<void> {
+  const { currentUser } = store
+  if (currentUser && currentUser.id !== session.user.id) {
+    logger.warn('Another person has signed in on this device')
+    store.reset()
+  }
+  const { loadProfile } = await loadSignedIn()
+  await loadProfile(store, session)
+}
+
+/** Signs the screen out unless the client still holds the person's session, or cannot tell without a network. */
+async function confirmSignedOut(store: AuthStore): Promise<void> {
+  const { currentUser } = store
+  if (!currentUser) return
+  try {
+    const session = await readSession()
+    if (session?.user.id === currentUser.id) return
+  } catch (error) {
+    logger.warn('The session could not be read:', error)
+    // An officer who opens the app in a cellar stays who they are; the session is renewed later.
+    if (isNetworkError(error) || isPassingFailure(error)) return
+  }
+  logger.warn('The session has ended')
+  store.reset()
+}
+
+/** A new password ends every other sign-in of the person. */
+async function noteNewPassword(store: AuthStore): Promise<void> {
+  await signOut('others').catch((error) => logger.warn('Other sessions could not be ended', error))
+  if (store.currentUser) (await loadSignedIn()).recordPasswordChange(store.currentUser)
+}
+
+async function beat(store: AuthStore): Promise<void> {
+  const { currentUser, sessionId } = store
+  if (currentUser && sessionId) await (await loadSignedIn()).beatSession(sessionId)
+}
+
+/** Renews the session in time, and warns an officer on patrol when that fails. */
+async function checkToken(store: AuthStore): Promise<void> {
+  try {
+    const session = await readSession()
+    if (!session?.expires_at) return
+    const isExpiring = session.expires_at - Math.floor(Date.now() / 1000) < TOKEN_REFRESH_MARGIN_S
+    if (isExpiring) await refreshSession()
+    if (store.getState().authWarning) store.set({ authWarning: null })
+  } catch (error) {
+    logger.warn('Session refresh failed', error)
+    if (localStorage.getItem(STORAGE_KEYS.ACTIVE_SITE)) {
+      store.set({ authWarning: 'Session expiring soon. Data will be saved locally.' })
+    }
+  }
+}

@@ -1,0 +1,103 @@
+import { createLogger } from '../../config/logger'
+import { PENDING_AGENCY_NAME_KEY } from '../../config/storageKeys'
+import { isGoogleAccount, signInWithPassword, signOut, startGoogleSignIn } from '../../services/authService'
+import { type User, UserRole } from '../../types/user'
+import { isNativeApp } from '../../utils/deviceDetection'
+import { getErrorMessage } from '../../utils/errors'
+import { isValidEmail, sanitizeText, validatePassword } from '../../utils/validation'
+import type { AuthStore } from './authStore'
+
+const logger = createLogger('Auth')
+
+const MOCK_DELAY_MS = 800
+const MAX_AGENCY_NAME_LENGTH = 200
+
+/** What is wrong with what was typed, before anybody is asked. */
+export function findCredentialFault(email: string, password: string): string | null {
+  return isValidEmail(email) ? validatePassword(password) : 'Please enter a valid email address'
+}
+
+/** Asks for a session. Success stays "loading": the client's event brings the person in. */
+export async function login(store: AuthStore, email: string, password: string, users: User[] = []): Promise<void> {
+  const fault = findCredentialFault(email, password)
+  store.set({ isLoading: !fault, error: fault })
+  if (fault) return
+  if (!store.dbConnected) {
+    store.later(MOCK_DELAY_MS, () => {
+      const user = users.find((known) => known.email?.toLowerCase() === email.trim().toLowerCase()) ?? null
+      store.set({ currentUser: user, isLoading: false, error: user ? null : 'Account not found in mock database.' })
+    })
+    return
+  }
+  try {
+    await signInWithPassword(email, password)
+  } catch (error) {
+    logger.warn('Sign-in failed', error)
+    store.set({ error: await describeRefusal(error, email), isLoading: false })
+  }
+}
+
+async function describeRefusal(error: unknown, email: string): Promise<string> {
+  const message = getErrorMessage(error, '') || 'Authentication failed'
+  const isRejected = message.toLowerCase().includes('invalid login credentials')
+  return isRejected && (await isGoogleAccount(email).catch(() => false))
+    ? "This account uses Google sign-in. Please use the 'Sign in with Google' button below."
+    : message
+}
+
+/** Leaves the page for Google. The agency's name waits here for the return. */
+export async function googleLogin(store: AuthStore, agencyName = '', users: User[] = []): Promise<void> {
+  if (!store.dbConnected) {
+    const administrator = users.find(({ role }) => role === UserRole.ADMIN)
+    if (administrator) store.set({ currentUser: administrator, isLoading: false })
+    return
+  }
+  store.set({ isLoading: true, error: null })
+  const name = sanitizeText(agencyName, MAX_AGENCY_NAME_LENGTH)
+  if (name) keepForSession(PENDING_AGENCY_NAME_KEY, name)
+  try {
+    await startGoogleSignIn()
+    watchForReturn(store)
+  } catch (error) {
+    store.set({ error: getErrorMessage(error, '') || 'Failed to sign in with Google', isLoading: false })
+  }
+}
+
+/** Whoever comes back without having signed in finds a form that works. */
+function watchForReturn(store: AuthStore): void {
+  const listeners = new AbortController()
+  const onVisible = () => {
+    if (document.visibilityState !== 'visible') return
+    listeners.abort()
+    if (!store.currentUser && !store.getState().isProfileHydrating) store.set({ isLoading: false })
+  }
+  document.addEventListener('visibilitychange', onVisible, listeners)
+  window.addEventListener('pageshow', onVisible, listeners)
+}
+
+/** Signs the screen out at once; the rest follows as far as the network allows. */
+export async function logout(store: AuthStore): Promise<void> {
+  const { currentUser: user, sessionId } = store
+  sessionStorage.removeItem(PENDING_AGENCY_NAME_KEY)
+  store.reset()
+  if (!store.dbConnected) return
+  const warn = (what: string) => (error: unknown) => logger.warn(`${what} failed during sign-out`, error)
+  if (user && isNativeApp()) {
+    void import('../../services/pushRegistration')
+      .then((push) => push.unregisterPushNotifications(user.id))
+      .catch(warn('Leaving push messages'))
+  }
+  if (user) {
+    const { recordSignOut } = await import('./signedIn')
+    await recordSignOut(user, sessionId).catch(warn('Recording the end of the session'))
+  }
+  await signOut().catch(warn('Ending the session'))
+}
+
+export function keepForSession(key: string, value: string): void {
+  try {
+    sessionStorage.setItem(key, value)
+  } catch (error) {
+    logger.warn('The device cannot keep', key, error)
+  }
+}

@@ -1,0 +1,61 @@
+import { createLogger } from '../../config/logger'
+import { logAuditEvent } from '../../services/auditService'
+import type { Session } from '../../services/authService'
+import {
+  attachPushListeners,
+  createNotificationChannels,
+  isPushSupported,
+  registerPushNotifications,
+  unregisterPushNotifications,
+} from '../../services/pushService'
+import { createSession, resumeSession } from '../../services/sessionService'
+import type { User } from '../../types/user'
+import type { AuthStore } from './authStore'
+
+const logger = createLogger('Auth')
+
+/** Notes the sign-in for the organisation and gets the device ready for its messages. Never throws. */
+export async function recordSignIn(store: AuthStore, user: User, session: Session): Promise<void> {
+  const warn = (what: string) => (error: unknown) => logger.warn(`${what} failed`, error)
+  await Promise.all([
+    recordSession(store, user, session).catch(warn('Recording the session')),
+    preparePush(user).catch(warn('Push registration')),
+  ])
+}
+
+/** A reload goes on with the session row it has; only a new one is a sign-in. */
+async function recordSession(store: AuthStore, user: User, session: Session): Promise<void> {
+  const organizationId = user.organizationId ?? ''
+  const { sessionId } = store
+  if (sessionId && (await resumeSession(sessionId, user.id, organizationId))) return
+  void logAuditEvent({
+    organizationId,
+    actorId: user.id,
+    action: 'login_success',
+    resourceType: 'authentication',
+    resourceId: user.id,
+    resourceName: user.name || user.email,
+    metadata: {
+      email: user.email,
+      provider: session.user.app_metadata.provider ?? 'email',
+      timestamp: new Date().toISOString(),
+    },
+  })
+  const created = await createSession(user.id, organizationId)
+  if (created && store.currentUser?.id === user.id) store.keepSessionId(created.id)
+}
+
+async function preparePush(user: User): Promise<void> {
+  if (!isPushSupported()) return
+  if (user.settings?.pushNotifications === false) {
+    await unregisterPushNotifications(user.id)
+    return
+  }
+  const { success, error } = await registerPushNotifications(user.id, user.organizationId ?? '')
+  if (!success) {
+    logger.warn('Push registration failed', error)
+    return
+  }
+  await createNotificationChannels()
+  await attachPushListeners()
+}

@@ -1,0 +1,128 @@
+import { createLogger } from '../../config/logger'
+import { INVITE_CONFIRMATION_PENDING_KEY, INVITE_SIGNUP_SUCCESS_KEY } from '../../config/storageKeys'
+import { type CreatedAccount, createAccount, signInWithPassword, signOut } from '../../services/authService'
+import { acceptInvitation, validateInvite } from '../../services/inviteService'
+import type { SignUpRequest } from '../../types/auth'
+import type { InvitationDetails } from '../../types/invitation'
+import { UserRole } from '../../types/user'
+import { getErrorMessage } from '../../utils/errors'
+import type { AuthStore } from './authStore'
+import { findCredentialFault, keepForSession } from './signIn'
+
+const logger = createLogger('Auth')
+
+const MOCK_DELAY_MS = 1000
+const MIN_NAME_LENGTH = 2
+const HAS_ACCOUNT =
+  'This email already has an account. Sign in below to accept the invitation and join this organization.'
+const WRONG_PASSWORD =
+  'An account with this email already exists. Please sign in with your existing password to accept the invitation.'
+const IS_REGISTERED = 'This email is already registered. Please sign in instead.'
+
+/** Opens an agency, or the account that an invitation is for. */
+export async function signUp(store: AuthStore, request: SignUpRequest): Promise<void> {
+  const fault = findFault(request)
+  store.set({ isLoading: !fault, error: fault })
+  if (fault) return
+  try {
+    const invitation = request.inviteToken ? await readInvitation(request.inviteToken) : null
+    if (!store.dbConnected) signUpWithoutBackend(store, request, invitation)
+    else if (invitation) await answerInvitation(store, request, invitation)
+    else await openAgency(store, request)
+  } catch (error) {
+    logger.warn('Sign-up failed', error)
+    store.set({ error: getErrorMessage(error, '') || 'Sign up failed', isLoading: false })
+  }
+}
+
+function findFault({ email, password, confirmPassword, fullName }: SignUpRequest): string | null {
+  const fault = findCredentialFault(email, password)
+  if (fault) return fault
+  if (password !== confirmPassword) return 'Passwords do not match.'
+  return (fullName ?? '').trim().length < MIN_NAME_LENGTH ? 'Please enter your full name' : null
+}
+
+async function readInvitation(token: string): Promise<InvitationDetails> {
+  const { valid, invitation, error } = await validateInvite(token)
+  if (valid && invitation) return invitation
+  throw new Error(error)
+}
+
+async function openAgency(store: AuthStore, request: SignUpRequest): Promise<void> {
+  const account = await createAccount({
+    email: request.email,
+    password: request.password,
+    metadata: { name: request.fullName, agency_name: request.agencyName, role: UserRole.ADMIN },
+  })
+  if (account.isTaken) {
+    store.set({ error: IS_REGISTERED, authView: 'LOGIN', isLoading: false })
+  } else if (!account.session) {
+    keepForSession(INVITE_CONFIRMATION_PENDING_KEY, 'true')
+    store.set({ authView: 'LOGIN', isLoading: false })
+  }
+  // With a session the client's event brings the new administrator in.
+}
+
+/** Ends at the sign-in form: an invited person signs in next. */
+async function answerInvitation(store: AuthStore, request: SignUpRequest, invitation: InvitationDetails) {
+  store.isAnsweringInvitation = true
+  try {
+    const { fullName: name, agencyName, email, password, inviteToken = '' } = request
+    const account = await createAccount({
+      email,
+      password,
+      metadata: {
+        name,
+        agency_name: agencyName || undefined,
+        role: invitation.role,
+        owner_id: invitation.ownerId ?? undefined,
+        organization_id: invitation.organizationId,
+      },
+    })
+    if (account.isTaken) await signInToExistingAccount(store, request)
+    else await joinWithNewAccount(store, account, inviteToken)
+  } finally {
+    store.isAnsweringInvitation = false
+  }
+}
+
+async function joinWithNewAccount(store: AuthStore, account: CreatedAccount, token: string): Promise<void> {
+  const { accepted, error } = await acceptInvitation(token, account.userId ?? '')
+  if (account.session) await signOut('local').catch((failure) => logger.warn('Local sign-out failed', failure))
+  if (!accepted) throw new Error(error)
+  store.reset()
+  keepForSession(account.session ? INVITE_SIGNUP_SUCCESS_KEY : INVITE_CONFIRMATION_PENDING_KEY, 'true')
+}
+
+/** The right password signs the person in; the invitation's card then asks whether the account may move. */
+async function signInToExistingAccount(store: AuthStore, { email, password }: SignUpRequest): Promise<void> {
+  try {
+    const session = await signInWithPassword(email, password)
+    store.isAnsweringInvitation = false
+    const { loadProfile } = await import('./signedIn')
+    await loadProfile(store, session)
+  } catch (error) {
+    const message = getErrorMessage(error, '').toLowerCase()
+    const isUnconfirmed = message.includes('not confirmed')
+    if (isUnconfirmed) keepForSession(INVITE_CONFIRMATION_PENDING_KEY, 'true')
+    const refusal = message.includes('invalid login credentials') ? WRONG_PASSWORD : HAS_ACCOUNT
+    store.set({ error: isUnconfirmed ? null : refusal, authView: 'LOGIN', isLoading: false })
+  }
+}
+
+function signUpWithoutBackend(store: AuthStore, request: SignUpRequest, invitation: InvitationDetails | null): void {
+  const { fullName: name, email } = request
+  store.later(MOCK_DELAY_MS, () => {
+    const currentUser = invitation
+      ? {
+          id: `I-${Date.now()}`,
+          name,
+          email,
+          role: invitation.role,
+          ownerId: invitation.ownerId ?? undefined,
+          organizationId: invitation.organizationId,
+        }
+      : { id: `A-${Date.now()}`, name, email, role: UserRole.ADMIN }
+    store.set({ currentUser, isLoading: false, ...(invitation && { authView: 'LOGIN' }) })
+  })
+}

@@ -1,0 +1,92 @@
+/** What only signed-in people need: loaded with the first sign-in, so that the form itself stays light. */
+import { createLogger } from '../../config/logger'
+import { logAuditEvent } from '../../services/auditService'
+import { fetchOrganizationName } from '../../services/profileService'
+import { endSession, updateSessionActivity } from '../../services/sessionService'
+import { watchTable } from '../../services/tableChanges'
+import type { User } from '../../types/user'
+import type { AuthStore } from './authStore'
+import { refreshTimeLogs } from './profileHydration'
+
+export { loadProfile } from './profileLoad'
+
+const logger = createLogger('Auth')
+
+const TIME_LOG_REFRESH_DEBOUNCE_MS = 500
+const WATCHED_FIELDS = ['role', 'settings', 'name', 'phone'] as const
+
+/** Keeps the user in step with the own rows of the backend until the returned operation is called. */
+export function watchOwnRows(store: AuthStore, userId: string): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const stopProfile = watchTable<Record<string, unknown>>({
+    channelName: `profile:${userId}`,
+    table: 'profiles',
+    filter: `id=eq.${userId}`,
+    onChange: (change) => adoptProfileChange(store, userId, change.new),
+    onStatus: (status) => logger.debug('Profile channel:', status),
+  })
+  const stopTimeLogs = watchTable({
+    channelName: `time_logs:${userId}`,
+    table: 'time_logs',
+    filter: `user_id=eq.${userId}`,
+    onChange() {
+      clearTimeout(timer)
+      timer = setTimeout(() => void refreshTimeLogs(store, userId), TIME_LOG_REFRESH_DEBOUNCE_MS)
+    },
+    onStatus: (status) => logger.debug('Time log channel:', status),
+  })
+  return () => {
+    clearTimeout(timer)
+    stopProfile()
+    stopTimeLogs()
+  }
+}
+
+/** What the row leaves out or empties never clears what is known. */
+function adoptProfileChange(store: AuthStore, userId: string, row: Record<string, unknown>): void {
+  const user = store.currentUser
+  if (user?.id !== userId) return
+  const changes = WATCHED_FIELDS.filter(
+    (field) => row[field] != null && JSON.stringify(row[field]) !== JSON.stringify(user[field]),
+  )
+  if (changes.length === 0) return
+  if (changes.includes('role')) logger.info('Role changed from', user.role, 'to', row.role)
+  store.changeUser(userId, () => Object.fromEntries(changes.map((field) => [field, row[field]])))
+}
+
+export async function beatSession(sessionId: string): Promise<void> {
+  await updateSessionActivity(sessionId).catch((error) => logger.warn('Session heartbeat failed', error))
+}
+
+export async function loadOrganizationName(store: AuthStore, organizationId: string): Promise<void> {
+  const name = await fetchOrganizationName(organizationId).catch((error) => {
+    logger.warn('Could not read the organisation', error)
+    return null
+  })
+  if (store.currentUser?.organizationId === organizationId) store.set({ organizationName: name })
+}
+
+export async function recordSignOut(user: User, sessionId: string | null): Promise<void> {
+  if (sessionId) await endSession(sessionId).catch((error) => logger.warn('Could not end the session row', error))
+  if (!user.organizationId) return
+  await logAuditEvent({
+    ...describeAccount(user),
+    action: 'session_force_logout',
+    metadata: { email: user.email, logoutType: 'user_initiated', timestamp: new Date().toISOString() },
+  })
+}
+
+export function recordPasswordChange(user: User): void {
+  if (!user.organizationId) return
+  void logAuditEvent({ ...describeAccount(user), action: 'password_changed', metadata: { email: user.email } })
+}
+
+function describeAccount({ id, name, email, organizationId = '' }: User) {
+  return {
+    organizationId,
+    actorId: id,
+    resourceType: 'authentication',
+    resourceId: id,
+    resourceName: name || email,
+  }
+}

@@ -1,0 +1,24 @@
+import { createLogger } from '../../config/logger'
+import { STORAGE_KEYS } from '../../config/storageKeys'
+import { deobfuscateValue, parseStoredUser } from '../../utils/obfuscatedStorage'
+import type { AuthStore } from './authStore'
+
+const logger = createLogger('Auth')
+
+/** Follows what other tabs of the app do to the signed-in user, until the returned operation is called. */
+export function watchOtherTabs(store: AuthStore): () => void {
+  const onStorage = ({ key, newValue }: StorageEvent) => {
+    const { currentUser } = store
+    if (key !== STORAGE_KEYS.USER || !currentUser) return
+    if (newValue === null) {
+      logger.info('Another tab signed out')
+      store.reset()
+      return
+    }
+    const user = parseStoredUser(deobfuscateValue(newValue))
+    if (!user) logger.warn('Another tab stored an unreadable user')
+    else if (user.id !== currentUser.id) store.set({ currentUser: user })
+  }
+  window.addEventListener('storage', onStorage)
+  return () => window.removeEventListener('storage', onStorage)
+}

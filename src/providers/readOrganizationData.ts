@@ -1,0 +1,67 @@
+import { createLogger } from '../config/logger'
+import { isMissingTable } from '../services/backendAnswers'
+import { fetchAllOrganizationUsers } from '../services/organizationUsers'
+import { fetchSites } from '../services/siteService'
+import type { Site } from '../types/site'
+import type { User } from '../types/user'
+import { getErrorMessage } from '../utils/errors'
+import { withTimeout } from '../utils/withTimeout'
+
+const logger = createLogger('DataContext')
+const DATA_LOAD_TIMEOUT_MS = 30_000
+
+/** "idle" also after a sign-out. */
+export type DataLoadingState = 'idle' | 'loading' | 'success' | 'error'
+
+export interface LoadOutcome {
+  loadingState: DataLoadingState
+  /** What to tell the person after a failed load. */
+  loadError: string | null
+  /** The backend has no tables yet. */
+  schemaMissing: boolean
+}
+
+interface Reading {
+  /** Absent when the list could not be read. */
+  users?: User[]
+  sites?: Site[]
+  outcome: LoadOutcome
+}
+
+/** Never rejects. Only administrators get the list of users. */
+export async function readOrganizationData(organizationId: string, isAdminViewer: boolean): Promise<Reading> {
+  try {
+    const lists = Promise.allSettled([
+      isAdminViewer ? fetchAllOrganizationUsers(organizationId) : [],
+      fetchSites(organizationId),
+    ])
+    const [users, sites] = await withTimeout(lists, DATA_LOAD_TIMEOUT_MS, 'Data fetch timed out')
+    const failures = [users, sites].filter((list) => list.status === 'rejected').map((list) => list.reason as unknown)
+    if (failures.some(isMissingSchemaError)) {
+      logger.error('The database schema is missing: the initial migration has to be applied.', ...failures)
+      const outcome = failed('Database schema is missing. Please contact support.')
+      return { users: [], sites: [], outcome: { ...outcome, schemaMissing: true } }
+    }
+    if (users.status === 'rejected') logger.error('Error fetching users:', users.reason)
+    if (sites.status === 'rejected') logger.error('Error fetching sites:', sites.reason)
+    return {
+      users: users.status === 'fulfilled' ? users.value : undefined,
+      sites: sites.status === 'fulfilled' ? sites.value : undefined,
+      outcome: failures.length > 0 ? failed('Some data failed to load. Showing available data.') : LOADED,
+    }
+  } catch (error) {
+    logger.error('Error loading data:', error)
+    return { outcome: failed(getErrorMessage(error, 'Failed to load data')) }
+  }
+}
+
+export function failed(loadError: string): LoadOutcome {
+  return { loadingState: 'error', loadError, schemaMissing: false }
+}
+
+const LOADED: LoadOutcome = { loadingState: 'success', loadError: null, schemaMissing: false }
+
+export function isMissingSchemaError(error: unknown): boolean {
+  const message = getErrorMessage(error, '')
+  return isMissingTable(error) || (message.includes('relation') && message.includes('does not exist'))
+}

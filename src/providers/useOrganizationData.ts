@@ -1,0 +1,85 @@
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { DEMO_USERS } from '../config/demoAccounts'
+import { createLogger } from '../config/logger'
+import type { Site } from '../types/site'
+import { type User, UserRole } from '../types/user'
+import { useAuth } from './AuthProvider'
+import { failed, type LoadOutcome, readOrganizationData } from './readOrganizationData'
+
+const logger = createLogger('DataContext')
+const IDLE: LoadOutcome = { loadingState: 'idle', loadError: null, schemaMissing: false }
+
+/** The two lists, loaded for whoever is signed in, and the state of the last load. */
+export function useOrganizationData() {
+  const { dbConnected, isAuthenticated, currentUser } = useAuth()
+  const organizationId = currentUser?.organizationId
+  const isAdminViewer = currentUser?.role === UserRole.ADMIN || currentUser?.role === UserRole.SUPER_ADMIN
+  const [users, setUsers] = useState<User[]>([])
+  const [sites, setSites] = useState<Site[]>([])
+  const [outcome, setOutcome] = useState(IDLE)
+  const runningLoad = useRef<{ organizationId: string; isAdminViewer: boolean; hasNewerSites: boolean } | null>(null)
+  const shownOrganizationId = useRef<string | null>(null)
+
+  const refreshData = useCallback(async () => {
+    function replaceAll(listedUsers: User[], next: LoadOutcome) {
+      runningLoad.current = null
+      shownOrganizationId.current = null
+      setUsers(listedUsers)
+      setSites([])
+      setOutcome(next)
+    }
+
+    if (!dbConnected) {
+      logger.error('CRITICAL: Production mode active but database NOT connected.')
+      // The demo sign-in looks for its people in this list.
+      replaceAll(DEMO_USERS, failed('Database connection failed. Please check your environment configuration.'))
+      return
+    }
+    if (!isAuthenticated || !organizationId) {
+      if (isAuthenticated) logger.debug('refreshData skipped: organizationId not yet available on currentUser')
+      replaceAll([], IDLE)
+      return
+    }
+    const running = runningLoad.current
+    if (running?.organizationId === organizationId && running.isAdminViewer === isAdminViewer) {
+      logger.debug('refreshData skipped: already in progress for same org')
+      return
+    }
+
+    // Nobody may see the lists of an organisation that they have left.
+    if (shownOrganizationId.current !== organizationId) replaceAll([], IDLE)
+    shownOrganizationId.current = organizationId
+    const load = { organizationId, isAdminViewer, hasNewerSites: false }
+    runningLoad.current = load
+    setOutcome((previous) => ({ ...previous, loadingState: 'loading', loadError: null }))
+
+    const reading = await readOrganizationData(organizationId, isAdminViewer)
+    if (runningLoad.current !== load) {
+      const currentOrgId = shownOrganizationId.current
+      logger.warn('Discarding stale refreshData results — org changed during fetch', {
+        fetchOrgId: organizationId,
+        currentOrgId,
+      })
+      return
+    }
+    runningLoad.current = null
+    // A list that could not be read stays on screen as it is.
+    if (reading.users) setUsers(reading.users)
+    if (reading.sites && !load.hasNewerSites) setSites(reading.sites)
+    setOutcome(reading.outcome)
+  }, [dbConnected, isAuthenticated, organizationId, isAdminViewer])
+
+  useEffect(() => void refreshData(), [refreshData])
+
+  /** For sites read after a change: a load that began before it must not undo them. */
+  const showChangedSites = useCallback((changedSites: Site[]) => {
+    if (runningLoad.current) runningLoad.current.hasNewerSites = true
+    setSites(changedSites)
+  }, [])
+
+  const data = useMemo(
+    () => ({ users, sites, setUsers, setSites, refreshData, ...outcome }),
+    [users, sites, refreshData, outcome],
+  )
+  return { data, showChangedSites }
+}

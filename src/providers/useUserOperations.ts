@@ -1,0 +1,92 @@
+import { type Dispatch, type SetStateAction, useCallback, useMemo } from 'react'
+import { createLogger } from '../config/logger'
+import { fetchAllOrganizationUsers } from '../services/organizationUsers'
+import { deactivateUser, reactivateUser, saveUser } from '../services/userService'
+import type { ServiceResult } from '../types/result'
+import type { User } from '../types/user'
+import { useAuth } from './AuthProvider'
+
+const logger = createLogger('DataContext')
+
+/** What administrators do with the people of their organisation. */
+export function useUserOperations(
+  users: User[],
+  setUsers: Dispatch<SetStateAction<User[]>>,
+  refreshData: () => Promise<void>,
+) {
+  const { dbConnected, currentUser } = useAuth()
+  const actorId = currentUser?.id
+  const organizationId = currentUser?.organizationId
+
+  const updateUser = useCallback(
+    async (user: User) => {
+      if (dbConnected) {
+        const before = users.find(({ id }) => id === user.id) ?? (currentUser?.id === user.id ? currentUser : undefined)
+        await saveUser(user, undefined, before).catch((error: unknown) => {
+          logger.error('Error saving user:', error)
+          throw error
+        })
+      }
+      setUsers((listed) => listed.map((other) => (other.id === user.id ? user : other)))
+    },
+    [dbConnected, users, currentUser, setUsers],
+  )
+
+  // Apart from the list, so that screens can name these in their effects.
+  const others = useMemo(
+    () => ({
+      addUser(user: User) {
+        setUsers((listed) => [...listed, user])
+      },
+
+      async removeUser(userId: string): Promise<ServiceResult> {
+        if (dbConnected && actorId) {
+          const error = await findFailure(deactivateUser(userId, { actorId }), {
+            log: 'Error deactivating user:',
+            text: 'Failed to remove user. Please try again.',
+          })
+          if (error) return { success: false, error }
+        }
+        setUsers((listed) => listed.filter(({ id }) => id !== userId))
+        return { success: true }
+      },
+
+      async reactivateUser(userId: string): Promise<ServiceResult> {
+        if (!dbConnected || !actorId) return { success: false, error: 'Not connected to database' }
+        const error = await findFailure(reactivateUser(userId, { actorId }), {
+          log: 'Error reactivating user:',
+          text: 'Failed to reactivate user. Please try again.',
+        })
+        if (error) return { success: false, error }
+        await refreshData()
+        return { success: true }
+      },
+
+      async fetchDeactivatedUsers(): Promise<User[]> {
+        if (!dbConnected || !organizationId) return []
+        try {
+          const everybody = await fetchAllOrganizationUsers(organizationId, { includeDeactivated: true })
+          return everybody.filter((user) => user.isActive === false)
+        } catch (error) {
+          logger.error('Error fetching deactivated users:', error)
+          return []
+        }
+      },
+    }),
+    [dbConnected, actorId, organizationId, setUsers, refreshData],
+  )
+  return useMemo(() => ({ ...others, updateUser }), [others, updateUser])
+}
+
+/** The service reports a refusal in its answer and throws when it could not even ask. */
+async function findFailure(change: Promise<ServiceResult>, failure: { log: string; text: string }) {
+  try {
+    const result = await change
+    if (result.success) return null
+    logger.error(failure.log, result.error)
+    return result.error || failure.text
+  } catch (error) {
+    logger.error(failure.log, error)
+    return failure.text
+  }
+}

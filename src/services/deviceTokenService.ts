@@ -1,0 +1,38 @@
+import { Capacitor } from '@capacitor/core'
+import { createLogger } from '../config/logger'
+import type { ServiceResult } from '../types/result'
+import { backendClient } from './backendClient'
+
+const logger = createLogger('PushNotification')
+
+export function getPushPlatform(): 'android' | 'ios' | 'web' {
+  return Capacitor.getPlatform() as 'android' | 'ios' | 'web'
+}
+
+/** Makes this device the one of its platform on which the user gets pushes. */
+export async function saveDeviceToken(userId: string, token: string, organizationId: string): Promise<ServiceResult> {
+  if (!backendClient) return { success: false, error: 'Database not configured' }
+  const platform = getPushPlatform()
+  const updated_at = new Date().toISOString()
+  const previous = await backendClient
+    .from('device_tokens')
+    .update({ active: false, updated_at })
+    .eq('user_id', userId)
+    .eq('platform', platform)
+    .neq('token', token)
+  if (previous.error) logger.warn('Failed to deactivate previous device tokens:', previous.error)
+
+  const row = { user_id: userId, token, platform, organization_id: organizationId, active: true, updated_at }
+  const { error } = await backendClient.from('device_tokens').upsert(row, { onConflict: 'user_id,token' })
+  return error ? { success: false, error: error.message } : { success: true }
+}
+
+export async function deactivateDeviceToken(userId: string, token: string): Promise<void> {
+  if (!backendClient || !token) return
+  const { error } = await backendClient
+    .from('device_tokens')
+    .update({ active: false, updated_at: new Date().toISOString() })
+    .eq('user_id', userId)
+    .eq('token', token)
+  if (error) logger.warn('Failed to deactivate device token:', error)
+}

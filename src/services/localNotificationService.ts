@@ -1,0 +1,63 @@
+import { createLogger } from '../config/logger'
+import { isNativeApp } from '../utils/deviceDetection'
+
+const logger = createLogger('PushNotification')
+
+/** Notification channels of Android; people set their sounds there. */
+export const PUSH_CHANNELS = {
+  EMERGENCY: 'emergency_alerts',
+  INCIDENTS: 'incident_alerts',
+  PATROL: 'patrol_reminders',
+  GENERAL: 'general_notifications',
+} as const
+
+const MAX_ID = 2 ** 31 - 1
+
+export type NotificationData = Record<string, string>
+
+/** Shows a notification on this device at once. Never throws; outside the phone shell it does nothing. */
+export async function sendLocalNotification(
+  title: string,
+  body: string,
+  channelId: string = PUSH_CHANNELS.GENERAL,
+  data: NotificationData = {},
+): Promise<void> {
+  if (!isNativeApp()) return
+  try {
+    if (!(await ensureLocalNotificationPermission())) {
+      logger.warn('Local notification permission not granted')
+      return
+    }
+    const { LocalNotifications } = await import('@capacitor/local-notifications')
+    // Phones take ids of 32 bits only; the time's last digits are as good as unique.
+    const id = Date.now() % MAX_ID
+    await LocalNotifications.schedule({ notifications: [{ id, title, body, channelId, extra: data }] })
+  } catch (error) {
+    logger.error('Error sending local notification:', error)
+  }
+}
+
+export function sendEmergencyLocalNotification(title: string, body: string, data?: NotificationData): Promise<void> {
+  return sendLocalNotification(title, body, PUSH_CHANNELS.EMERGENCY, data)
+}
+
+export function sendIncidentLocalNotification(title: string, body: string, data?: NotificationData): Promise<void> {
+  return sendLocalNotification(title, body, PUSH_CHANNELS.INCIDENTS, data)
+}
+
+export function sendPatrolLocalNotification(title: string, body: string, data?: NotificationData): Promise<void> {
+  return sendLocalNotification(title, body, PUSH_CHANNELS.PATROL, data)
+}
+
+/** True when notifications may be shown; asks the person once. */
+export async function ensureLocalNotificationPermission(): Promise<boolean> {
+  if (!isNativeApp()) return false
+  try {
+    const { LocalNotifications } = await import('@capacitor/local-notifications')
+    const { display } = await LocalNotifications.checkPermissions()
+    return display === 'granted' || (await LocalNotifications.requestPermissions()).display === 'granted'
+  } catch (error) {
+    logger.error('Error checking local notification permission:', error)
+    return false
+  }
+}

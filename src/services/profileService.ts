@@ -1,0 +1,85 @@
+import type { Session } from '@supabase/supabase-js'
+import { createLogger } from '../config/logger'
+import { type User, UserRole } from '../types/user'
+import { getErrorMessage, toErrorObject } from '../utils/errors'
+import { requireBackendClient } from './backendClient'
+import { mapUserRow, type ProfileRow } from './userRows'
+
+const logger = createLogger('Auth')
+
+const PROFILE_COLUMNS = `id, name, email, role, is_super_admin, is_active, avatar_url, owner_id, organization_id, phone,
+  emergency_contact_name, emergency_contact_phone, emergency_contact_relation, onboarding_status, settings,
+  guard_cards (*), certifications (*)`
+
+/** The profile of the signed-in user; null when there is none. */
+export async function fetchProfileRow(userId: string): Promise<ProfileRow | null> {
+  const { data, error } = await requireBackendClient()
+    .from('profiles')
+    .select(PROFILE_COLUMNS)
+    .eq('id', userId)
+    .limit(1)
+    .maybeSingle<ProfileRow>()
+  if (error) throw error
+  return data
+}
+
+/** The user of a session. What the profile lacks comes from the sign-in provider, then from the stored copy. */
+export function mapProfile(row: ProfileRow, session: Session, stored: User | null): User {
+  const user = mapUserRow(row)
+  const metadata = session.user.user_metadata
+  return {
+    ...user,
+    name: user.name || metadata.full_name || 'User',
+    email: user.email || session.user.email || '',
+    avatar: user.avatar || metadata.avatar_url,
+    guardCard: user.guardCard ?? stored?.guardCard,
+    certifications: user.certifications ?? stored?.certifications,
+    isSuperAdmin: row.is_super_admin === true || row.role === UserRole.SUPER_ADMIN,
+  }
+}
+
+/** Who the person is while the profile cannot be read; null when nothing tells the role. */
+export function buildFallbackUser({ user }: Session, stored: User | null): User | null {
+  const { full_name: fullName, avatar_url: avatar, role: statedRole } = user.user_metadata
+  // People can write their own metadata: it makes nobody an administrator.
+  const role = stored?.role ?? (statedRole === UserRole.GUARD ? UserRole.GUARD : null)
+  if (!role) return null
+  return {
+    ...stored,
+    id: user.id,
+    name: stored?.name || fullName || 'User',
+    email: user.email || stored?.email || '',
+    role,
+    avatar: avatar || stored?.avatar,
+    isSuperAdmin: stored?.isSuperAdmin ?? false,
+  }
+}
+
+export function isProfilesTableMissing(error: unknown): boolean {
+  const isNamed = getErrorMessage(error, '').toLowerCase().includes('relation "profiles" does not exist')
+  return toErrorObject(error).code === '42P01' || isNamed
+}
+
+export async function fetchOrganizationName(organizationId: string): Promise<string | null> {
+  const { data, error } = await requireBackendClient()
+    .from('organizations')
+    .select('name')
+    .eq('id', organizationId)
+    .maybeSingle()
+  if (error) throw error
+  return data?.name || null
+}
+
+/** Opens the agency of a person who signed up with Google; they become its administrator. */
+export async function createOrganization(name: string): Promise<void> {
+  const { error } = await requireBackendClient().rpc('create_organization', { p_name: name })
+  if (error) throw error
+}
+
+/** Keeps the sign-in provider's picture for a profile that has none. */
+export async function keepProviderAvatar(row: ProfileRow, { user }: Session): Promise<void> {
+  const avatar = user.user_metadata.avatar_url || user.user_metadata.picture
+  if (!avatar || row.avatar_url) return
+  const { error } = await requireBackendClient().from('profiles').update({ avatar_url: avatar }).eq('id', user.id)
+  if (error) logger.warn('Could not keep the avatar', error)
+}

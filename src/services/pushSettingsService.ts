@@ -1,0 +1,66 @@
+import { createLogger } from '../config/logger'
+import type { ServiceResult } from '../types/result'
+import { getErrorMessage } from '../utils/errors'
+import { backendClient } from './backendClient'
+
+const logger = createLogger('PushNotification')
+
+/** Which events an organisation's administrators are told of on their phones. */
+export interface PushNotificationSettings {
+  enabled: boolean
+  notifyOnCriticalIncident: boolean
+  notifyOnHighIncident: boolean
+  notifyOnEmergency: boolean
+  notifyOnGuardUnresponsive: boolean
+  notifyOnMissedCadence: boolean
+  notifyOnCredentialExpiry: boolean
+}
+
+export const DEFAULT_PUSH_NOTIFICATION_SETTINGS: PushNotificationSettings = {
+  enabled: false,
+  notifyOnCriticalIncident: true,
+  notifyOnHighIncident: true,
+  notifyOnEmergency: true,
+  notifyOnGuardUnresponsive: true,
+  notifyOnMissedCadence: false,
+  notifyOnCredentialExpiry: true,
+}
+
+export async function getPushNotificationSettings(organizationId: string): Promise<PushNotificationSettings> {
+  return (
+    (await readSettings(organizationId).catch((error) => {
+      logger.error('Failed to read push notification settings:', error)
+      return null
+    })) ?? DEFAULT_PUSH_NOTIFICATION_SETTINGS
+  )
+}
+
+export async function updatePushNotificationSettings(
+  organizationId: string,
+  changes: Partial<PushNotificationSettings>,
+): Promise<ServiceResult> {
+  if (!backendClient) return { success: false, error: 'Database not configured' }
+  try {
+    // A failed read must not turn the stored settings into the defaults.
+    const settings = { ...DEFAULT_PUSH_NOTIFICATION_SETTINGS, ...(await readSettings(organizationId)), ...changes }
+    const { error, count } = await backendClient
+      .from('organizations')
+      .update({ push_notification_settings: settings }, { count: 'exact' })
+      .eq('id', organizationId)
+    if (error) throw error
+    return count === 0 ? { success: false, error: 'You may not change these settings.' } : { success: true }
+  } catch (error) {
+    return { success: false, error: getErrorMessage(error, 'Unknown error') }
+  }
+}
+
+async function readSettings(organizationId: string): Promise<PushNotificationSettings | null> {
+  if (!backendClient) return null
+  const { data, error } = await backendClient
+    .from('organizations')
+    .select('push_notification_settings')
+    .eq('id', organizationId)
+    .single()
+  if (error) throw error
+  return { ...DEFAULT_PUSH_NOTIFICATION_SETTINGS, ...data.push_notification_settings }
+}
