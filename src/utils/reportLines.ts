@@ -1,0 +1,67 @@
+/** What the lines of a report's cards say: checkpoints with their details, incidents with their kind. */
+
+export interface CheckpointGroup {
+  /** Empty for a line that belongs to no checkpoint. */
+  name: string
+  details: string[]
+  scanned: boolean
+}
+
+export type IncidentKind = 'Security' | 'Property' | 'Notice' | 'Note'
+
+export interface IncidentLine {
+  title: string
+  note: string
+  kind: IncidentKind
+}
+
+const CHECKPOINT_LINE = /^checkpoint:/i
+/** Measures for the agency's own eyes; the client reads the verdict. */
+const INTERNAL_DETAIL = /late by|delayed by|ahead of|cadence deviation|gap in activity/i
+
+/** Null when no line names a checkpoint. */
+export function groupCheckpointLines(lines: string[]): CheckpointGroup[] | null {
+  if (!lines.some((line) => /^(\*\*)?checkpoint:/i.test(line.trim()))) return null
+  const groups: CheckpointGroup[] = []
+  let current: CheckpointGroup | undefined
+  for (const line of lines) {
+    const text = removeBoldMarks(line)
+    if (CHECKPOINT_LINE.test(text)) {
+      const name = text.replace(CHECKPOINT_LINE, '').replace(/^[\s\-–:]+/, '')
+      current = { name, details: [], scanned: true }
+      groups.push(current)
+    } else if (current) {
+      current.details.push(line)
+      if (/last\s+scanned/i.test(text) && /never/i.test(text)) current.scanned = false
+    } else {
+      groups.push({ name: '', details: [line], scanned: true })
+    }
+  }
+  return groups
+}
+
+export function selectShownDetails({ details }: CheckpointGroup): string[] {
+  return details.filter((detail) => !INTERNAL_DETAIL.test(detail))
+}
+
+/** "Water leak - Ceiling drips in the lobby" is a title with its note. */
+export function classifyIncidentLine(line: string): IncidentLine {
+  const [title = '', ...notes] = line.split(' - ').map(removeBoldMarks)
+  return { title, note: notes.join(' - '), kind: classifyIncidentTitle(title.toLowerCase()) }
+}
+
+export function describeCompliance(score: number): string {
+  if (score >= 90) return 'All checkpoints scanned within required cadence. Excellent patrol coverage.'
+  if (score >= 70) return 'Most checkpoints covered. Some scans may have been missed or delayed.'
+  return 'Significant compliance gaps detected. Review patrol route and cadence requirements.'
+}
+
+function classifyIncidentTitle(title: string): IncidentKind {
+  if (/water|leak|ceiling|property/.test(title)) return 'Property'
+  if (/notice|info/.test(title)) return 'Notice'
+  return /note|observation/.test(title) ? 'Note' : 'Security'
+}
+
+function removeBoldMarks(text: string): string {
+  return text.replaceAll('**', '').trim()
+}
