@@ -1,0 +1,88 @@
+import { ChevronDown } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { classNames } from '../../utils/classNames'
+import type { Icon } from '../ui/icon'
+
+interface CardHeadingProps {
+  title: string
+  icon: Icon
+  /** A figure at the right of the title. */
+  aside?: ReactNode
+}
+
+interface ReportCardProps extends CardHeadingProps {
+  isOpen?: boolean
+  /** Makes the heading a button. */
+  onToggle?: () => void
+  children: ReactNode
+}
+
+/** The frame of everything in a report's body. */
+export function ReportCard({ isOpen = true, onToggle, children, ...heading }: ReportCardProps) {
+  return (
+    <section className="rounded-2xl border bg-card print:break-inside-auto print:rounded-none print:border-x-0 print:border-b-0">
+      <h3 className="break-after-avoid text-base font-semibold">
+        {onToggle ? (
+          <button
+            type="button"
+            aria-expanded={isOpen}
+            onClick={onToggle}
+            className="flex min-h-14 w-full items-center gap-3 rounded-2xl px-4 text-left transition-colors hover:bg-foreground/3 sm:px-6"
+          >
+            <CardHeading {...heading} />
+            <ChevronDown
+              className={classNames(
+                'size-4 shrink-0 text-muted-foreground transition-transform print:hidden',
+                isOpen && 'rotate-180',
+              )}
+            />
+          </button>
+        ) : (
+          <span className="flex min-h-14 items-center gap-3 px-4 sm:px-6">
+            <CardHeading {...heading} />
+          </span>
+        )}
+      </h3>
+      <Collapsible isOpen={isOpen}>
+        <div className="px-4 pb-5 sm:px-6 sm:pb-6">{children}</div>
+      </Collapsible>
+    </section>
+  )
+}
+
+interface SectionCardProps {
+  title: string
+  icon: Icon
+  collapsible?: boolean
+  startsOpen?: boolean
+  children: ReactNode
+}
+
+export function SectionCard({ collapsible = false, startsOpen = true, ...card }: SectionCardProps) {
+  const [isOpen, setIsOpen] = useState(startsOpen)
+  return <ReportCard {...card} isOpen={isOpen} onToggle={collapsible ? () => setIsOpen(!isOpen) : undefined} />
+}
+
+/** Closed content stays in the page, because on paper nothing is closed. */
+export function Collapsible({ isOpen, children }: { isOpen: boolean; children: ReactNode }) {
+  return (
+    <div
+      className={classNames(
+        'grid transition-[grid-template-rows,opacity,visibility] duration-200 print:visible print:grid-rows-[1fr] print:opacity-100',
+        isOpen ? 'grid-rows-[1fr]' : 'invisible grid-rows-[0fr] opacity-0',
+      )}
+    >
+      <div className="min-h-0 min-w-0 overflow-hidden print:overflow-visible">{children}</div>
+    </div>
+  )
+}
+
+function CardHeading({ title, icon: HeadingIcon, aside }: CardHeadingProps) {
+  return (
+    <>
+      <HeadingIcon className="size-4.5 shrink-0 text-primary" />
+      <span className="min-w-0 flex-1 wrap-anywhere">{title}</span>
+      {aside && <span className="shrink-0 font-mono text-sm font-normal text-muted-foreground">{aside}</span>}
+    </>
+  )
+}
