@@ -1,0 +1,54 @@
+import { AnimatePresence } from 'motion/react'
+import type { ReportMediaItem } from '../../types/reportMedia'
+import { Lightbox } from '../ui/Lightbox'
+
+interface ReportMediaViewerProps {
+  media?: ReportMediaItem[]
+  /** The position of the shown item; none keeps the viewer away. */
+  selected: number | null
+  onClose: () => void
+  onNavigate?: (position: number) => void
+}
+
+/** Shows one item of a report's media in full, with the way to its neighbours. */
+export function ReportMediaViewer({ media = [], selected, onClose, onNavigate }: ReportMediaViewerProps) {
+  const item = selected === null ? undefined : media[selected]
+  if (!item || selected === null) return null
+  const count = media.length
+  const canNavigate = count > 1 && onNavigate !== undefined
+  const label = item.caption || 'Report media'
+  const look = 'max-h-[82dvh] min-h-0 max-w-full rounded-lg object-contain'
+  return (
+    <Lightbox
+      subject="report media"
+      onClose={onClose}
+      onPrevious={canNavigate ? () => onNavigate((selected - 1 + count) % count) : undefined}
+      onNext={canNavigate ? () => onNavigate((selected + 1) % count) : undefined}
+      caption={
+        <>
+          {item.caption && <p className="text-foreground">{item.caption}</p>}
+          <p className="space-x-4 font-mono text-xs">
+            {item.timestamp && <span>{new Date(item.timestamp).toLocaleString()}</span>}
+            {canNavigate && (
+              <span>
+                {selected + 1} / {count}
+              </span>
+            )}
+          </p>
+        </>
+      }
+    >
+      {item.isVideo ? (
+        // biome-ignore lint/a11y/useMediaCaption: officers' clips come without captions.
+        <video key={item.id} src={item.url} poster={item.thumbnail} controls autoPlay playsInline className={look} />
+      ) : (
+        <img key={item.id} src={item.url} alt={label} className={look} />
+      )}
+    </Lightbox>
+  )
+}
+
+/** The viewer as a gallery opens it: it fades away when the selection ends. */
+export function LightboxModal(viewer: ReportMediaViewerProps) {
+  return <AnimatePresence>{viewer.selected !== null && <ReportMediaViewer {...viewer} />}</AnimatePresence>
+}

@@ -1,0 +1,79 @@
+import { ChevronLeft, ChevronRight, X } from 'lucide-react'
+import * as Primitive from 'radix-ui/dialog'
+import { type ReactNode, useEffect } from 'react'
+import { IconButton } from './Button'
+import { MotionDiv } from './MotionDiv'
+import { FADE_MOTION } from './motionPresets'
+
+interface LightboxProps {
+  /** Names the layer and its buttons for people who do not see it, such as "report media". */
+  subject: string
+  onClose: () => void
+  /** Left out when there is nothing else to show. */
+  onPrevious?: () => void
+  onNext?: () => void
+  children: ReactNode
+  /** Lines under what is shown. */
+  caption?: ReactNode
+}
+
+/** One picture or video over everything else, also over an open dialog. A press beside it closes. */
+export function Lightbox({ subject, onClose, onPrevious, onNext, children, caption }: LightboxProps) {
+  useEffect(() => {
+    const hearArrows = ({ key }: KeyboardEvent) => {
+      if (key === 'ArrowLeft') onPrevious?.()
+      if (key === 'ArrowRight') onNext?.()
+    }
+    document.addEventListener('keydown', hearArrows)
+    return () => document.removeEventListener('keydown', hearArrows)
+  }, [onPrevious, onNext])
+
+  return (
+    <Primitive.Root open onOpenChange={(isOpen) => !isOpen && onClose()}>
+      <Primitive.Portal forceMount>
+        {/* The overlay keeps the page behind from scrolling. */}
+        <Primitive.Overlay forceMount className="fixed inset-0 z-lightbox" />
+        <Primitive.Content forceMount asChild aria-describedby={undefined}>
+          <MotionDiv
+            {...FADE_MOTION}
+            onClick={(event) => event.target === event.currentTarget && onClose()}
+            className="dark pointer-events-auto fixed inset-0 z-lightbox flex flex-col items-center justify-center gap-4 bg-night/96 px-4 pt-[max(4rem,var(--spacing-safe-top))] pb-[max(1rem,var(--spacing-safe-bottom))] text-foreground outline-none sm:px-20"
+          >
+            <Primitive.Title className="sr-only">{`${capitalize(subject)} viewer`}</Primitive.Title>
+            {children}
+            {caption && <div className="max-w-3xl text-center text-sm text-muted-foreground">{caption}</div>}
+            <IconButton
+              icon={X}
+              label={`Close ${subject} viewer`}
+              size="lg"
+              onClick={onClose}
+              className="absolute top-[max(0.75rem,var(--spacing-safe-top))] right-3 bg-night/60"
+            />
+            {onPrevious && (
+              <IconButton
+                icon={ChevronLeft}
+                label="Previous media item"
+                size="lg"
+                onClick={onPrevious}
+                className="absolute top-1/2 left-3 -translate-y-1/2 bg-night/60"
+              />
+            )}
+            {onNext && (
+              <IconButton
+                icon={ChevronRight}
+                label="Next media item"
+                size="lg"
+                onClick={onNext}
+                className="absolute top-1/2 right-3 -translate-y-1/2 bg-night/60"
+              />
+            )}
+          </MotionDiv>
+        </Primitive.Content>
+      </Primitive.Portal>
+    </Primitive.Root>
+  )
+}
+
+function capitalize(text: string): string {
+  return text.charAt(0).toUpperCase() + text.slice(1)
+}
