@@ -12,13 +12,15 @@ interface CardHeadingProps {
 
 interface ReportCardProps extends CardHeadingProps {
   isOpen?: boolean
+  /** Keeps short content in sight whatever the heading says. */
+  isAlwaysShown?: boolean
   /** Makes the heading a button. */
   onToggle?: () => void
   children: ReactNode
 }
 
 /** The frame of everything in a report's body. */
-export function ReportCard({ isOpen = true, onToggle, children, ...heading }: ReportCardProps) {
+export function ReportCard({ isOpen = true, isAlwaysShown = false, onToggle, children, ...heading }: ReportCardProps) {
   return (
     <section className="rounded-2xl border bg-card print:break-inside-auto print:rounded-none print:border-x-0 print:border-b-0">
       <h3 className="break-after-avoid text-base font-semibold">
@@ -43,7 +45,7 @@ export function ReportCard({ isOpen = true, onToggle, children, ...heading }: Re
           </span>
         )}
       </h3>
-      <Collapsible isOpen={isOpen}>
+      <Collapsible isOpen={isOpen || isAlwaysShown}>
         <div className="px-4 pb-5 sm:px-6 sm:pb-6">{children}</div>
       </Collapsible>
     </section>

@@ -1,0 +1,62 @@
+import { CircleCheck, CircleDashed, MapPin, Nfc, QrCode, ScanLine, TriangleAlert } from 'lucide-react'
+import { memo } from 'react'
+import type { ReportCheckpointScan } from '../../types/structuredReport'
+import { formatReportTime } from '../../utils/reportDateTime'
+import { Badge, type BadgeVariant } from '../ui/Badge'
+import type { Icon } from '../ui/icon'
+import { Dot } from './reportItems'
+import { ReportCard } from './SectionCard'
+
+const QR_BADGE: { label: string; variant: BadgeVariant; icon: Icon } = { label: 'QR', variant: 'info', icon: QrCode }
+const METHOD_BADGES = new Map([
+  ['NFC', { label: 'NFC', variant: 'warning' as const, icon: Nfc }],
+  ['GPS', { label: 'GPS', variant: 'success' as const, icon: MapPin }],
+])
+
+interface CheckpointLogSectionProps {
+  checkpoints: ReportCheckpointScan[]
+  totalExpected: number
+}
+
+export const CheckpointLogSection = memo(function CheckpointLogSection(props: CheckpointLogSectionProps) {
+  const { checkpoints, totalExpected } = props
+  const verified = checkpoints.filter((scan) => scan.verified).length
+  const missing = totalExpected - verified
+  return (
+    <ReportCard title="Checkpoint Log" icon={ScanLine} aside={`${verified} of ${totalExpected} verified`}>
+      {checkpoints.length === 0 && <p className="text-muted-foreground">No checkpoints scanned</p>}
+      <ul className="divide-y">
+        {checkpoints.map((scan) => (
+          <CheckpointRow key={`${scan.timestamp} ${scan.name}`} scan={scan} />
+        ))}
+      </ul>
+      {missing > 0 && (
+        <p className="mt-4 flex items-center gap-2 rounded-xl bg-warning/10 px-4 py-3 text-sm font-medium text-warning [print-color-adjust:exact]">
+          <TriangleAlert className="size-4 shrink-0" />
+          {missing} checkpoint{missing > 1 && 's'} not scanned during this shift
+        </p>
+      )}
+    </ReportCard>
+  )
+})
+
+function CheckpointRow({ scan }: { scan: ReportCheckpointScan }) {
+  const { label, variant, icon } = METHOD_BADGES.get(scan.scanMethod) ?? QR_BADGE
+  const StatusIcon = scan.verified ? CircleCheck : CircleDashed
+  return (
+    <li className="flex min-h-12 break-inside-avoid items-center gap-3 py-2">
+      <Dot variant={scan.verified ? 'success' : 'warning'} />
+      <span className="min-w-0 flex-1 font-medium wrap-anywhere">{scan.name}</span>
+      <Badge variant={variant} icon={icon}>
+        {label}
+      </Badge>
+      <span className="w-18 text-right font-mono text-sm text-muted-foreground">
+        {formatReportTime(scan.timestamp)}
+      </span>
+      <StatusIcon
+        aria-label={scan.verified ? 'Verified' : 'Missed'}
+        className={scan.verified ? 'size-4.5 text-success' : 'size-4.5 text-warning'}
+      />
+    </li>
+  )
+}

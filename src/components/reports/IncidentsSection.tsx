@@ -1,0 +1,54 @@
+import { CircleCheck, TriangleAlert } from 'lucide-react'
+import { memo } from 'react'
+import type { ReportIncident } from '../../types/structuredReport'
+import { classNames } from '../../utils/classNames'
+import { formatReportTime } from '../../utils/reportDateTime'
+import { Badge, type BadgeVariant } from '../ui/Badge'
+import { ReportCard } from './SectionCard'
+
+const LOW = { look: 'border-success/30 bg-success/5', variant: 'success' as BadgeVariant }
+const HIGH = { look: 'border-destructive/30 bg-destructive/5', variant: 'danger' as BadgeVariant }
+const SEVERITIES = new Map([
+  ['CRITICAL', HIGH],
+  ['HIGH', HIGH],
+  ['MEDIUM', { look: 'border-warning/30 bg-warning/5', variant: 'warning' as BadgeVariant }],
+])
+
+export const IncidentsSection = memo(function IncidentsSection({ incidents }: { incidents: ReportIncident[] }) {
+  return (
+    <ReportCard title="Incidents" icon={TriangleAlert} aside={`${incidents.length} reported`}>
+      {incidents.length === 0 ? (
+        <p className="flex items-center gap-2 text-muted-foreground">
+          <CircleCheck className="size-5 text-success" />
+          No incidents reported during this shift
+        </p>
+      ) : (
+        <ul className="space-y-3">
+          {incidents.map((incident) => (
+            <IncidentCard key={`${incident.timestamp} ${incident.description}`} incident={incident} />
+          ))}
+        </ul>
+      )}
+    </ReportCard>
+  )
+})
+
+function IncidentCard({ incident }: { incident: ReportIncident }) {
+  const { look, variant } = SEVERITIES.get(incident.severity) ?? LOW
+  return (
+    <li className={classNames('break-inside-avoid rounded-xl border p-4 [print-color-adjust:exact]', look)}>
+      <div className="flex flex-wrap items-center gap-2">
+        <strong className="text-label uppercase">{incident.category}</strong>
+        <Badge variant={variant}>{incident.severity}</Badge>
+        <span className="ml-auto font-mono text-sm text-muted-foreground">{formatReportTime(incident.timestamp)}</span>
+      </div>
+      <p className="mt-2 max-w-3xl leading-7 wrap-anywhere">{incident.description}</p>
+      {incident.actionTaken && (
+        <div className="mt-3 border-t pt-3">
+          <p className="text-label text-muted-foreground uppercase">Action Taken</p>
+          <p className="mt-1 max-w-3xl leading-7 wrap-anywhere">{incident.actionTaken}</p>
+        </div>
+      )}
+    </li>
+  )
+}

@@ -1,0 +1,63 @@
+import { memo, type ReactNode } from 'react'
+import type { StructuredReportData } from '../../types/structuredReport'
+import { classNames } from '../../utils/classNames'
+import { formatReportTime } from '../../utils/reportDateTime'
+
+/** Figures in cells that share their lines and always fill the row. */
+export function MetricRow({ children }: { children: ReactNode }) {
+  return <dl className="flex flex-wrap gap-px">{children}</dl>
+}
+
+/** Rows of figures, one below the other. */
+export const METRIC_FRAME = 'grid gap-px overflow-hidden border bg-border'
+
+interface MetricCardProps {
+  label: string
+  value: ReactNode
+  accent?: boolean
+}
+
+export const MetricCard = memo(function MetricCard({ label, value, accent = false }: MetricCardProps) {
+  return (
+    <div className="min-w-36 flex-1 bg-card px-4 py-4 sm:px-5">
+      <dt className="text-label text-muted-foreground uppercase">{label}</dt>
+      <dd className={classNames('mt-1 font-mono text-lg font-semibold wrap-anywhere', accent && 'text-destructive')}>
+        {value}
+      </dd>
+    </div>
+  )
+})
+
+interface ShiftMetricsGridProps {
+  data: StructuredReportData
+  durationHours: number
+  complianceScore?: number
+}
+
+export const ShiftMetricsGrid = memo(function ShiftMetricsGrid(props: ShiftMetricsGridProps) {
+  const { data, durationHours, complianceScore } = props
+  const verified = data.checkpoints.filter((scan) => scan.verified).length
+  return (
+    <div className={classNames(METRIC_FRAME, 'break-inside-avoid rounded-2xl print:rounded-none')}>
+      <dl className="flex flex-wrap items-baseline gap-x-4 gap-y-1 bg-card px-4 py-4 sm:px-5">
+        <dt className="text-label text-muted-foreground uppercase">Shift</dt>
+        <dd className="flex flex-1 justify-between gap-4 font-mono text-lg font-semibold">
+          <span>
+            {formatReportTime(data.shiftStartTime)} – {formatReportTime(data.shiftEndTime)}
+          </span>
+          <span>{durationHours}h</span>
+        </dd>
+      </dl>
+      <MetricRow>
+        <MetricCard label="Checkpoints" value={`${verified} of ${data.totalCheckpointsExpected}`} />
+        <MetricCard label="Incidents" value={data.incidents.length} accent={data.incidents.length > 0} />
+        <MetricCard label="Evidence" value={data.imageCount} />
+        <MetricCard label="Compliance" value={complianceScore === undefined ? 'N/A' : `${complianceScore}%`} />
+      </MetricRow>
+      <MetricRow>
+        <MetricCard label="Location Pings" value={`${data.locationPingCount} signals`} />
+        <MetricCard label="Activity Events" value={data.activityTimeline.length} />
+      </MetricRow>
+    </div>
+  )
+})
