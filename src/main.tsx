@@ -6,6 +6,7 @@ import './services/offlineService'
 import './index.css'
 import { createRoot } from 'react-dom/client'
 import { AppRoot } from './components/shell/AppRoot'
+import { preloadFirstScreen } from './components/shell/screens'
 import { validateEnvironment } from './config/validateEnvironment'
 import { installGlobalErrorHandlers } from './services/globalErrorHandler'
 import { startMonitoring } from './services/monitoringService'
@@ -23,7 +24,9 @@ installGlobalErrorHandlers()
 
 const rootElement = document.getElementById('root')
 if (!rootElement) throw new Error('Could not find root element to mount to')
-createRoot(rootElement).render(<AppRoot />)
-
-startNativeShell()
-watchPendingShiftReports()
+const root = createRoot(rootElement)
+void preloadFirstScreen(window.location.pathname).then(() => {
+  root.render(<AppRoot />)
+  startNativeShell()
+  watchPendingShiftReports()
+})

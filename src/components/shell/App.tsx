@@ -1,5 +1,6 @@
 import { Suspense } from 'react'
 import { Navigate, Route, Routes } from 'react-router'
+import { FEATURE_FLAGS } from '../../config/featureFlags'
 import { useDeepLinkSignIn } from '../../controllers/useDeepLinkSignIn'
 import { Skeleton } from '../ui/Skeleton'
 import { AuthGate } from './AuthGate'
@@ -11,6 +12,7 @@ import {
   PrivacyPage,
   PublicShiftReportPage,
   ScanHandler,
+  SimulationDashboard,
   TermsPage,
   TestOrchestrator,
 } from './screens'
@@ -61,7 +63,18 @@ export function App() {
             </AuthGate>
           }
         />
-        <Route path="/simulation" element={<Navigate to="/dashboard" />} />
+        <Route
+          path="/simulation"
+          element={
+            FEATURE_FLAGS.ENABLE_SIMULATION_DASHBOARD ? (
+              <AuthGate>
+                <SimulationDashboard />
+              </AuthGate>
+            ) : (
+              <Navigate to="/dashboard" />
+            )
+          }
+        />
         <Route path="/scan" element={<ScanHandler />} />
         <Route path="/download" element={<DownloadPage />} />
         <Route path="/report/share/:token" element={<PublicShiftReportPage />} />

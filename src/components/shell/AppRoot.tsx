@@ -12,15 +12,7 @@ import { App } from './App'
 import { ErrorBoundary } from './ErrorBoundary'
 
 const SPLASH_SHOWN_KEY = 'tq_splash_shown'
-export const SPLASH_FREE_PATHS = [
-  '/login',
-  '/download',
-  '/terms',
-  '/privacy',
-  '/scan',
-  '/auth/accept-invite',
-  '/report/share',
-]
+const SPLASH_FREE_PATHS = ['/login', '/download', '/terms', '/privacy', '/scan', '/auth/accept-invite', '/report/share']
 
 const report = (error: Error) => reportError(error)
 
@@ -62,6 +54,6 @@ function wantsSplash(): boolean {
   return sessionStorage.getItem(SPLASH_SHOWN_KEY) !== 'true' && !isSplashFree(window.location.pathname)
 }
 
-export function isSplashFree(path: string): boolean {
+function isSplashFree(path: string): boolean {
   return SPLASH_FREE_PATHS.some((free) => path === free || path.startsWith(`${free}/`))
 }

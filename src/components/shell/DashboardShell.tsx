@@ -3,10 +3,13 @@ import { Navigate } from 'react-router'
 import { UserRole } from '../../types/user'
 import { SkeletonCommandCenter, SkeletonStatGrid, SkeletonTable } from '../ui/Skeleton'
 import { ErrorBoundary } from './ErrorBoundary'
-import { OfficerShell } from './OfficerShell'
+import { lazyWithRetryNamed } from './lazyWithRetry'
 import { RoleGate } from './RoleGate'
 import { AdminDashboard, SuperAdminDashboard } from './screens'
 import { useDashboardShell } from './useDashboardShell'
+
+// It brings the animation library, which the sign-in page can do without.
+const OfficerShell = lazyWithRetryNamed(() => import('./OfficerShell'), 'OfficerShell')
 
 const ADMINISTRATORS = [UserRole.ADMIN, UserRole.SUPER_ADMIN]
 
@@ -21,7 +24,7 @@ export function DashboardShell() {
   if (isSuperAdmin && shell.isSuperAdminConsoleOpen) {
     return (
       <ErrorBoundary>
-        <Suspense fallback={<SkeletonTable />}>
+        <Suspense fallback={<SkeletonTable className="m-4 sm:m-6" />}>
           <SuperAdminDashboard onExitSuperAdmin={shell.closeConsole} />
         </Suspense>
       </ErrorBoundary>
@@ -30,7 +33,7 @@ export function DashboardShell() {
   if (user.role === UserRole.GUARD || (isAdministrator && navigation.adminViewMode === 'PATROL')) {
     return (
       <RoleGate user={user} allowedRoles={[UserRole.GUARD, ...ADMINISTRATORS]}>
-        <Suspense fallback={<SkeletonStatGrid />}>
+        <Suspense fallback={<SkeletonStatGrid className="p-4 sm:p-6" />}>
           <OfficerShell shell={shell} />
         </Suspense>
       </RoleGate>

@@ -5,6 +5,7 @@ import { type ReportContext, reportError } from '../../services/monitoringServic
 import { isIgnorableNetworkError } from '../../utils/networkErrors'
 import { parseStoredUser, readObfuscatedItem } from '../../utils/obfuscatedStorage'
 import { ErrorFallback } from './ErrorFallback'
+import { forgetFailedScreens } from './lazyWithRetry'
 
 const logger = createLogger('ErrorBoundary')
 
@@ -29,8 +30,8 @@ const NO_ERROR: ErrorBoundaryState = { hasError: false, error: null, errorInfo: 
 export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundaryState> {
   override state = NO_ERROR
 
-  static getDerivedStateFromError(error: Error): Partial<ErrorBoundaryState> {
-    return { hasError: true, error }
+  static getDerivedStateFromError(failure: unknown): Partial<ErrorBoundaryState> {
+    return { hasError: true, error: toError(failure) }
   }
 
   override componentDidMount(): void {
@@ -55,8 +56,7 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundarySt
   }
 
   handleUnhandledRejection = ({ reason }: PromiseRejectionEvent): void => {
-    const text = typeof reason === 'string' ? reason : 'Unhandled promise rejection'
-    this.reportRuntimeError(reason instanceof Error ? reason : new Error(text), 'unhandledrejection')
+    this.reportRuntimeError(toError(reason), 'unhandledrejection')
   }
 
   reportRuntimeError = (error: Error, source: string): void => {
@@ -67,7 +67,10 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundarySt
     this.tell(error, { componentStack: source }, { tags: { boundary_source: source } })
   }
 
-  handleRetry = (): void => this.setState(NO_ERROR)
+  handleRetry = (): void => {
+    forgetFailedScreens()
+    this.setState(NO_ERROR)
+  }
 
   handleGoHome = (): void => window.location.assign(this.getRecoveryPath())
 
@@ -88,15 +91,20 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundarySt
 
   override render(): ReactNode {
     if (!this.state.hasError) return this.props.children
+    if (this.props.fallback !== undefined) return this.props.fallback
     return (
-      this.props.fallback ?? (
-        <ErrorFallback
-          error={this.state.error}
-          onRetry={this.handleRetry}
-          onGoHome={this.handleGoHome}
-          onReload={this.handleReload}
-        />
-      )
+      <ErrorFallback
+        error={this.state.error}
+        onRetry={this.handleRetry}
+        onGoHome={this.handleGoHome}
+        onReload={this.handleReload}
+      />
     )
   }
+}
+
+/** Anything can be thrown; the error page needs a name and a message. */
+function toError(thrown: unknown): Error {
+  if (thrown instanceof Error) return thrown
+  return new Error(typeof thrown === 'string' ? thrown : 'Unhandled promise rejection')
 }

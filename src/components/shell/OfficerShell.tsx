@@ -15,7 +15,7 @@ export function OfficerShell({ shell }: { shell: DashboardShellState }) {
     <div className="relative h-dvh overflow-hidden">
       {patrol.activeSite && (
         // Hidden, not unmounted: timers, channels and state of a running patrol go on.
-        <div className="absolute inset-0" hidden={guardViewMode !== 'ACTIVE_PATROL'}>
+        <div className="absolute inset-0 overflow-y-auto" hidden={guardViewMode !== 'ACTIVE_PATROL'}>
           <ErrorBoundary>
             <GuardView
               user={user}
@@ -32,7 +32,7 @@ export function OfficerShell({ shell }: { shell: DashboardShellState }) {
       )}
       <PageTransitionGroup>
         {guardViewMode === 'DASHBOARD' && (
-          <PageTransition key="home">
+          <PageTransition key="home" className="absolute inset-0 overflow-y-auto">
             <ErrorBoundary>
               <GuardDashboard
                 user={user}
@@ -51,14 +51,16 @@ export function OfficerShell({ shell }: { shell: DashboardShellState }) {
         )}
       </PageTransitionGroup>
       {guardViewMode === 'PATROL_SETUP' && (
-        <ErrorBoundary>
-          <PatrolSetupWizard
-            sites={data.sites}
-            onConfirm={patrol.startPatrol}
-            onCancel={isAdministrator ? leavePatrolMode : () => setGuardViewMode('DASHBOARD')}
-            isStartingPatrol={patrol.isStartingPatrol}
-          />
-        </ErrorBoundary>
+        <div className="absolute inset-0 overflow-y-auto">
+          <ErrorBoundary>
+            <PatrolSetupWizard
+              sites={data.sites}
+              onConfirm={patrol.startPatrol}
+              onCancel={isAdministrator ? leavePatrolMode : () => setGuardViewMode('DASHBOARD')}
+              isStartingPatrol={patrol.isStartingPatrol}
+            />
+          </ErrorBoundary>
+        </div>
       )}
     </div>
   )

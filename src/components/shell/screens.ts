@@ -22,3 +22,12 @@ export const PublicShiftReportPage = lazyWithRetryNamed(
   'PublicShiftReportPage',
 )
 export const TestOrchestrator = lazyWithRetry(() => import('../operator/TestOrchestrator'), 'TestOrchestrator')
+export const SimulationDashboard = lazyWithRetryNamed(
+  () => import('../operator/SimulationDashboard'),
+  'SimulationDashboard',
+)
+
+/** Most visits begin at the sign-in form, whose code arrives together with the entry's. */
+export async function preloadFirstScreen(path: string): Promise<void> {
+  if (['/', '/login', '/auth/accept-invite'].includes(path)) await AuthScreen.preload()
+}
