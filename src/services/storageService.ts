@@ -1,0 +1,54 @@
+import { createLogger } from '../config/logger'
+import type { StorageError } from '../types/media'
+import { isMediaUrl } from '../utils/storageRules'
+import { backendClient, requireBackendClient } from './backendClient'
+import { findPathRefusal, NOT_INITIALISED } from './storageUploads'
+
+export { BUCKET_CONFIG } from '../config/storageBuckets'
+export { getChatImageUrls, getSignedUrl, getSignedUrlsBatch } from './signedUrls'
+export { uploadChatImages, uploadChatMedia, uploadVideoFiles } from './storageBatches'
+export {
+  uploadBase64Image,
+  uploadBase64ImageWithProgress,
+  uploadBase64Media,
+  uploadFile,
+  uploadFileWithProgress,
+} from './storageUploads'
+export { generateVideoThumbnail, getVideoPreview, prefetchVideoPreviews } from './videoPreviews'
+
+const logger = createLogger('StorageService')
+
+const NOTHING_DELETED = 'Nothing was deleted. The file is gone, or it has to stay.'
+
+/** Removes one of the person's own files. */
+export async function deleteFile(
+  bucket: string,
+  path: string,
+  userId?: string,
+): Promise<{ error: StorageError | null }> {
+  const refusal = await findPathRefusal(bucket, path, userId, 'delete')
+  if (refusal) {
+    logger.error('Path validation failed for delete:', refusal)
+    return { error: { message: refusal } }
+  }
+  const { data, error } = await requireBackendClient().storage.from(bucket).remove([path])
+  // A file that must stay is hidden from the request, and the answer is an empty list.
+  if (data?.length === 0) return { error: { message: NOTHING_DELETED } }
+  return { error: error && { message: error.message } }
+}
+
+export async function downloadFile(
+  bucket: string,
+  path: string,
+): Promise<{ data: Blob | null; error: StorageError | null }> {
+  if (!backendClient) return { data: null, error: { message: NOT_INITIALISED } }
+  const { data, error } = await backendClient.storage.from(bucket).download(path)
+  return { data, error: error && { message: error.message } }
+}
+
+/** The lasting address of a file in a public bucket. */
+export function getPublicUrl(bucket: string, path: string): string | null {
+  if (!backendClient || !path) return null
+  if (isMediaUrl(path)) return path
+  return backendClient.storage.from(bucket).getPublicUrl(path).data.publicUrl || null
+}
