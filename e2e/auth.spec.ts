@@ -219,7 +219,6 @@ test('a forgotten password: from the request to the dashboard', async ({ page })
   await press(page, 'Forgot password?')
   await expect(page.getByText('Check Your Email')).toBeVisible()
   await page.goto(await readMailLink(email))
-
   await expect(page.getByRole('heading', { name: 'Set New Password' })).toBeVisible()
   const save = page.getByRole('button', { name: 'Update Password' })
   await page.getByLabel('New Password').fill('abcdefgh')

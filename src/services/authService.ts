@@ -18,9 +18,18 @@ export function getSignInReturnUrl(): string {
   return Capacitor.isNativePlatform() ? NATIVE_CALLBACK_URL : `${window.location.origin}/login`
 }
 
+// The client tells only once that a recovery link was followed, on a quick connection before the app listens.
+let hasMissedRecovery = false
+const earlyWatch = backendClient?.auth.onAuthStateChange((event) => {
+  if (event === 'PASSWORD_RECOVERY') hasMissedRecovery = true
+}).data.subscription
+
 /** Calls for every change of the device's session until the returned operation is called. */
 export function watchAuthEvents(hear: (event: AuthChangeEvent, session: Session | null) => void): () => void {
+  earlyWatch?.unsubscribe()
   const subscription = backendClient?.auth.onAuthStateChange(hear).data.subscription
+  if (hasMissedRecovery) hear('PASSWORD_RECOVERY', null)
+  hasMissedRecovery = false
   return () => subscription?.unsubscribe()
 }
 

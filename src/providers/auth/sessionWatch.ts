@@ -25,6 +25,8 @@ export function watchSession(store: AuthStore): () => void {
   // The client waits for its listeners, and its own calls wait for it: the work starts after the event, in order.
   let lastWork: Promise<void> = Promise.resolve()
   const stopEvents = watchAuthEvents((event, session) => {
+    // Known before the profile is, so that the dashboard does not flash up.
+    if (event === 'PASSWORD_RECOVERY') store.set({ passwordRecoveryPending: true })
     lastWork = lastWork
       .then(() => new Promise<void>((next) => setTimeout(next, 0)))
       .then(() => followEvent(store, event, session))
