@@ -44,7 +44,7 @@ const READ = `select
   (select coalesce(json_agg(json_build_object(
       'name', p.proname, 'returnsSet', p.proretset,
       'returns', case when p.prorettype = 'void'::regtype then 'v'
-        when r.typtype = 'c' or p.prorettype = 'record'::regtype then 'c' else 's' end,
+        when r.typtype = 'c' or p.prorettype = 'record'::regtype or p.proargmodes && '{t,o}' then 'c' else 's' end,
       'arguments', (select coalesce(json_agg(json_build_object(
           'name', p.proargnames[i], 'type', format_type(p.proargtypes[i - 1], null),
           'isOptional', i > p.pronargs - p.pronargdefaults) order by i), '[]')

@@ -13,6 +13,7 @@ const SCHEMA = `
     $$ select nextval('public.calls'); select * from public.people where id between p_first and p_last $$;
   create function public.list_of_two() returns jsonb language sql as $$ select '[1, 2]'::jsonb $$;
   create function public.who() returns text language sql as $$ select current_user::text $$;
+  create function public.numbers() returns table (number int) language sql as $$ select 7 $$;
   create function public.do_nothing() returns void language sql as $$ select $$;
   create function public.refuse() returns void language plpgsql as
     $$ begin raise exception 'Not today' using errcode = '42501'; end $$`
@@ -90,6 +91,7 @@ test.each<[string, () => PromiseLike<{ data: unknown; error: unknown }>, unknown
   ['a function with a default', () => client.rpc('people_from', { p_first: 2 }).select('id').lt('id', 4), ids(2, 3)],
   ['a function by address', () => client.rpc('list_of_two', {}, { get: true }), [1, 2]],
   ['a list as single value', () => client.rpc('list_of_two').single(), [1, 2]],
+  ['a table of one column', () => client.rpc('numbers'), [{ number: 7 }]],
   ['a function without a result', () => client.rpc('do_nothing'), null],
 ])('reads %s', async (_, ask, expected) => {
   const { data, error } = await ask()

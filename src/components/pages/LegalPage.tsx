@@ -18,7 +18,7 @@ interface LegalPageProps {
 
 export function LegalPage({ title, revisedOn, children }: LegalPageProps) {
   // The pages link to each other from their far ends.
-  useEffect(() => window.scrollTo(0, 0), [])
+  useEffect(() => void window.scrollTo(0, 0), [])
 
   return (
     <div className="relative isolate min-h-dvh">
