@@ -1,0 +1,33 @@
+/** Writes a report's times as the clocks at the site showed them. */
+export interface ReportClock {
+  zone: string
+  time(value: number | string): string
+  dateTime(value: number | string): string
+  /** A calendar day such as "2026-03-01", which no zone may shift. */
+  date(day: string): string
+  longDate(day: string): string
+}
+
+export function createReportClock(timezone: string | null): ReportClock {
+  const zone = isTimeZone(timezone) ? timezone : 'UTC'
+  const format = (options: Intl.DateTimeFormatOptions, timeZone = zone) => {
+    const formatter = new Intl.DateTimeFormat('en-US', { ...options, timeZone })
+    return (value: number | string) => formatter.format(new Date(value))
+  }
+  return {
+    zone: zone.replaceAll('_', ' '),
+    time: format({ hour: '2-digit', minute: '2-digit' }),
+    dateTime: format({ year: 'numeric', month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' }),
+    date: format({ year: 'numeric', month: 'numeric', day: 'numeric' }, 'UTC'),
+    longDate: format({ year: 'numeric', month: 'long', day: 'numeric' }, 'UTC'),
+  }
+}
+
+function isTimeZone(name: string | null): name is string {
+  try {
+    new Intl.DateTimeFormat('en-US', { timeZone: name ?? '' })
+    return true
+  } catch {
+    return false
+  }
+}

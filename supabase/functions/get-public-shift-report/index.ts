@@ -1,0 +1,123 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import type { ReportMediaItem } from '../../../src/types/reportMedia.ts'
+import { answerPost, Refusal } from '../_shared/answers.ts'
+import { createServiceClient, unwrap } from '../_shared/clients.ts'
+import { hashShareToken } from '../_shared/shareLinks.ts'
+import { gatherShiftFacts } from '../_shared/shiftFacts.ts'
+import { collectShiftMedia, type StoredMedium } from '../_shared/shiftMedia.ts'
+import { findReport, type ReportRow, readShiftRecord, type SiteRow } from '../_shared/shiftRecord.ts'
+
+/** Long enough to read the report and play its videos in peace; each visit signs anew. */
+const MEDIA_LIFETIME_S = 6 * 3600
+
+interface LinkRow {
+  report_id: string
+  expires_at: string
+}
+
+// People with a link have no account, so everything is read past the row rules: only this one shift, and of it only
+// what a report shows.
+Deno.serve(
+  answerPost(async ({ token }) => {
+    const service = createServiceClient()
+    const link = await findLink(service, token)
+    const report = link && (await findReport(service, link.report_id))
+    if (!report) throw new Refusal(404, 'This report link is not valid.')
+    if (Date.parse(link.expires_at) <= Date.now()) throw new Refusal(410, 'This report link has expired.')
+
+    const record = await readShiftRecord(service, report)
+    const media = await signMedia(service, collectShiftMedia(record.entries, report.guard_id))
+    return {
+      report: toPublicReport(report),
+      site: record.site ? toPublicSite(record.site) : undefined,
+      pathPoints: record.path.map((point) => ({
+        lat: point.location_lat,
+        lng: point.location_lng,
+        timestamp: Date.parse(point.timestamp),
+      })),
+      media,
+      structuredData: gatherShiftFacts(record, media) ?? undefined,
+      expiresAt: link.expires_at,
+    }
+  }),
+)
+
+async function findLink(service: SupabaseClient, token: unknown): Promise<LinkRow | null> {
+  if (typeof token !== 'string' || !token) return null
+  const links = service.from('report_share_links').select('report_id, expires_at')
+  return unwrap(await links.eq('token_hash', await hashShareToken(token)).maybeSingle<LinkRow>())
+}
+
+async function signMedia(
+  service: SupabaseClient,
+  media: StoredMedium[],
+): Promise<(ReportMediaItem & { entryId: string })[]> {
+  const addresses = new Map<string, string>()
+  for (const bucket of ['chat_media', 'incidents'] as const) {
+    const paths = media.flatMap(({ source }) => ('path' in source && source.bucket === bucket ? [source.path] : []))
+    if (paths.length === 0) continue
+    const { data, error } = await service.storage.from(bucket).createSignedUrls(paths, MEDIA_LIFETIME_S)
+    // A report without its pictures is better than none.
+    if (error) console.error('Signing report media failed:', error)
+    for (const { path, signedUrl } of data ?? []) if (signedUrl) addresses.set(`${bucket}/${path}`, signedUrl)
+  }
+  return media.flatMap(({ source, ...item }) => {
+    const url = 'dataUrl' in source ? source.dataUrl : addresses.get(`${source.bucket}/${source.path}`)
+    return url ? [{ ...item, url, isVideo: item.type === 'video' || undefined }] : []
+  })
+}
+
+function toPublicReport(report: ReportRow): object {
+  const { end_location_lat: lat, end_location_lng: lng } = report
+  return {
+    id: report.id,
+    guardName: report.guard_name ?? 'Unknown',
+    siteName: report.site_name ?? undefined,
+    siteAddress: report.site_address ?? undefined,
+    clientName: report.client_name ?? undefined,
+    status: report.status,
+    shiftStartTime: toTime(report.shift_start_time),
+    // Noon is on the same day in nearly every zone.
+    date: Date.parse(`${report.date}T12:00:00Z`),
+    durationHours: report.duration_hours,
+    complianceScore: report.compliance_score,
+    summary: report.summary,
+    vcBreakdown: report.vc_breakdown,
+    vcTier: report.vc_tier,
+    handoffNotes: report.handoff_notes ?? undefined,
+    handoffToGuardName: report.handoff_to_guard_name ?? undefined,
+    handoffAcknowledgedAt: toTime(report.handoff_acknowledged_at),
+    endLocation: lat === null || lng === null ? undefined : { lat, lng },
+  }
+}
+
+function toPublicSite(site: SiteRow): object {
+  return {
+    id: site.id,
+    name: site.name,
+    address: site.address ?? undefined,
+    timezone: site.timezone ?? undefined,
+    location: toPoint(site),
+    checkpoints: site.checkpoints.map((checkpoint) => ({
+      id: checkpoint.id,
+      name: checkpoint.name,
+      type: checkpoint.type,
+      location: toPoint(checkpoint),
+    })),
+  }
+}
+
+/** The app writes 0 and 0 where it knows no position. */
+function toPoint({
+  location_lat: lat,
+  location_lng: lng,
+}: {
+  location_lat: number | null
+  location_lng: number | null
+}) {
+  return lat && lng ? { lat, lng } : undefined
+}
+
+function toTime(text: string | null): number | undefined {
+  return text ? Date.parse(text) : undefined
+}
