@@ -15,6 +15,11 @@ export interface Failure {
   canRetry: boolean
 }
 
+/** The failure's own words, where the browser's about a lost connection give way to the app's. */
+export function readFailureMessage(error: unknown, fallback: string): string {
+  return isIgnorableNetworkError(error) ? new NetworkError().message : getErrorMessage(error, '') || fallback
+}
+
 /** Puts a failure into words for the person at the screen. */
 export function describeFailure(error: unknown, { title, message }: FailureTexts): Failure {
   if (error instanceof ValidationError) return { title, message: error.message, canRetry: false }

@@ -63,7 +63,7 @@ export function SignUpForm({ screen }: { screen: AuthScreenState }) {
           required
           autoComplete="email"
           placeholder="name@example.com"
-          value={email}
+          value={invitation?.email ?? email}
           readOnly={invitation !== null}
           title={invitation ? 'Email is set from your invitation' : undefined}
           onChange={(event) => changeForm({ email: event.target.value })}

@@ -69,7 +69,8 @@ export function useAuthScreen() {
       )
       return
     }
-    await auth.signUp(form)
+    // At the sign-in form the person may have typed another address.
+    await auth.signUp({ ...form, email: invitation?.email ?? form.email })
     setSignUpOutcome(takeSignUpOutcome())
   }
 

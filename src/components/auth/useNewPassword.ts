@@ -3,11 +3,10 @@ import { createLogger } from '../../config/logger'
 import { useAuth } from '../../providers/AuthProvider'
 import { useToast } from '../../providers/ToastProvider'
 import { updatePassword } from '../../services/authService'
-import { getErrorMessage } from '../../utils/errors'
+import { readFailureMessage } from '../../utils/describeFailure'
 import { MIN_PASSWORD_LENGTH } from '../../utils/passwordStrength'
 
 const logger = createLogger('AuthScreen')
-const REDIRECT_AFTER_MS = 2000
 
 export function useNewPassword() {
   const { clearPasswordRecovery, logout } = useAuth()
@@ -28,11 +27,9 @@ export function useNewPassword() {
       await updatePassword(password)
       setStatus('done')
       toast.success('Password Updated', 'Your password has been changed successfully.')
-      // The link has signed the person in: without the pending recovery the dashboard opens.
-      setTimeout(clearPasswordRecovery, REDIRECT_AFTER_MS)
     } catch (failure) {
       logger.error('Password update failed', failure)
-      setError(getErrorMessage(failure, 'Failed to update password. Please try again.'))
+      setError(readFailureMessage(failure, 'Failed to update password. Please try again.'))
       setStatus('editing')
     }
   }

@@ -17,6 +17,9 @@ const SESSION_HEARTBEAT_INTERVAL_MS = 300_000
 const TOKEN_REFRESH_CHECK_INTERVAL_MS = 300_000
 const TOKEN_REFRESH_MARGIN_S = 600
 
+/** So long the new-password card says that all went well. */
+const RECOVERY_ENDS_AFTER_MS = 2000
+
 const loadSignedIn = () => import('./signedIn')
 
 /** Follows the device's session, in this tab and in others, until the returned operation is called. */
@@ -93,6 +96,8 @@ async function confirmSignedOut(store: AuthStore): Promise<void> {
 
 /** A new password ends every other sign-in of the person. */
 async function noteNewPassword(store: AuthStore): Promise<void> {
+  // Here rather than at the card: the tab that asked for the link shows one too.
+  store.later(RECOVERY_ENDS_AFTER_MS, () => store.set({ passwordRecoveryPending: false }))
   await signOut('others').catch((error) => logger.warn('Other sessions could not be ended', error))
   if (store.currentUser) (await loadSignedIn()).recordPasswordChange(store.currentUser)
 }

@@ -2,8 +2,8 @@ import { createLogger } from '../../config/logger'
 import { PENDING_AGENCY_NAME_KEY } from '../../config/storageKeys'
 import { isGoogleAccount, signInWithPassword, signOut, startGoogleSignIn } from '../../services/authService'
 import { type User, UserRole } from '../../types/user'
+import { readFailureMessage } from '../../utils/describeFailure'
 import { isNativeApp } from '../../utils/deviceDetection'
-import { getErrorMessage } from '../../utils/errors'
 import { isValidEmail, sanitizeText, validatePassword } from '../../utils/validation'
 import type { AuthStore } from './authStore'
 
@@ -38,7 +38,7 @@ export async function login(store: AuthStore, email: string, password: string, u
 }
 
 async function describeRefusal(error: unknown, email: string): Promise<string> {
-  const message = getErrorMessage(error, '') || 'Authentication failed'
+  const message = readFailureMessage(error, 'Authentication failed')
   const isRejected = message.toLowerCase().includes('invalid login credentials')
   return isRejected && (await isGoogleAccount(email).catch(() => false))
     ? "This account uses Google sign-in. Please use the 'Sign in with Google' button below."
@@ -59,7 +59,7 @@ export async function googleLogin(store: AuthStore, agencyName = '', users: User
     await startGoogleSignIn()
     watchForReturn(store)
   } catch (error) {
-    store.set({ error: getErrorMessage(error, '') || 'Failed to sign in with Google', isLoading: false })
+    store.set({ error: readFailureMessage(error, 'Failed to sign in with Google'), isLoading: false })
   }
 }
 

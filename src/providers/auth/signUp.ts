@@ -5,6 +5,7 @@ import { acceptInvitation, validateInvite } from '../../services/inviteService'
 import type { SignUpRequest } from '../../types/auth'
 import type { InvitationDetails } from '../../types/invitation'
 import { UserRole } from '../../types/user'
+import { readFailureMessage } from '../../utils/describeFailure'
 import { getErrorMessage } from '../../utils/errors'
 import type { AuthStore } from './authStore'
 import { findCredentialFault, keepForSession } from './signIn'
@@ -31,7 +32,7 @@ export async function signUp(store: AuthStore, request: SignUpRequest): Promise<
     else await openAgency(store, request)
   } catch (error) {
     logger.warn('Sign-up failed', error)
-    store.set({ error: getErrorMessage(error, '') || 'Sign up failed', isLoading: false })
+    store.set({ error: readFailureMessage(error, 'Sign up failed'), isLoading: false })
   }
 }
 
