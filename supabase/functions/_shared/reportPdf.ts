@@ -274,8 +274,11 @@ function footer(report: ReportRow, clock: ReportClock, page: number, pageCount: 
     color: FAINT,
     columns: [
       { width: '*', stack: [`Report ID: ${report.id}`, `All times in ${clock.zone}`] },
-      { width: 190, alignment: 'center', text: 'Confidential — For Authorized Recipients Only' },
-      { width: '*', alignment: 'right', text: `Page ${page} of ${pageCount}` },
+      {
+        width: 'auto',
+        alignment: 'right',
+        stack: [`Page ${page} of ${pageCount}`, 'Confidential — For Authorized Recipients Only'],
+      },
     ],
   }
 }

@@ -1,0 +1,89 @@
+import { Directory, Encoding, Filesystem } from '@capacitor/filesystem'
+import { isNativeApp } from '../utils/deviceDetection'
+
+/** In the device's Documents directory. */
+export const REPORTS_FOLDER = 'VuduvevaDazov/Reports'
+
+export interface SavedReportFile {
+  mode: 'native' | 'browser'
+  /** Where the phone shell wrote the file. */
+  uri?: string
+  /** Where the person finds it. */
+  locationLabel: string
+}
+
+interface ReportFile {
+  filename: string
+  mimeType: string
+  content: string | BlobPart
+  /** Given for texts, which the phone then stores as texts. */
+  encoding?: 'utf8'
+}
+
+/** Writes the file to the phone's documents, or hands it to the browser as a download. */
+export function saveReportFile(file: ReportFile): Promise<SavedReportFile> {
+  return isNativeApp() ? writeToDocuments(file) : Promise.resolve(downloadInBrowser(file))
+}
+
+/** "ShiftReport_Marcus_Reed_2026-03-05.pdf"; the date is that of the UTC calendar. */
+export function buildReportFileName(
+  prefix: string,
+  name: string | null | undefined,
+  date: Date | number | null | undefined,
+  extension: string,
+): string {
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: file systems refuse them.
+  const safeName = (name ?? '').trim().replace(/[<>:"/\\|?*\u0000-\u001f]/g, '')
+  const day = new Date(date ?? Date.now())
+  const validDay = Number.isNaN(day.getTime()) ? new Date() : day
+  return `${prefix}_${safeName.replace(/\s+/g, '_') || 'Guard'}_${validDay.toISOString().slice(0, 10)}.${extension}`
+}
+
+async function writeToDocuments({ filename, mimeType, content, encoding }: ReportFile): Promise<SavedReportFile> {
+  await ensureStoragePermission()
+  const target = { path: `${REPORTS_FOLDER}/${filename}`, directory: Directory.Documents, recursive: true }
+  const isText = typeof content === 'string' && encoding === 'utf8'
+  const { uri } = await Filesystem.writeFile(
+    isText
+      ? { ...target, data: content, encoding: Encoding.UTF8 }
+      : { ...target, data: await readAsBase64(toBlob(content, mimeType)) },
+  )
+  return { mode: 'native', uri, locationLabel: `Documents/${REPORTS_FOLDER}` }
+}
+
+async function ensureStoragePermission(): Promise<void> {
+  let { publicStorage } = await Filesystem.checkPermissions()
+  if (publicStorage !== 'granted') publicStorage = (await Filesystem.requestPermissions()).publicStorage
+  if (publicStorage !== 'granted') throw new Error('Storage permission is required to save reports on this device.')
+}
+
+function downloadInBrowser({ filename, mimeType, content }: ReportFile): SavedReportFile {
+  const url = URL.createObjectURL(toBlob(content, mimeType))
+  const link = document.createElement('a')
+  link.href = url
+  link.download = filename
+  link.hidden = true
+  document.body.append(link)
+  link.click()
+  link.remove()
+  // Some browsers read the address only a moment after the press.
+  setTimeout(() => URL.revokeObjectURL(url), 60_000)
+  return { mode: 'browser', locationLabel: filename }
+}
+
+function toBlob(content: string | BlobPart, mimeType: string): Blob {
+  return content instanceof Blob && content.type ? content : new Blob([content], { type: mimeType })
+}
+
+function readAsBase64(blob: Blob): Promise<string> {
+  return new Promise((done, fail) => {
+    const reader = new FileReader()
+    reader.onerror = () => fail(new Error('Failed to encode file.'))
+    reader.onload = () => {
+      if (typeof reader.result !== 'string') return fail(new Error('Unexpected file encoding result.'))
+      const [, data] = reader.result.split('base64,')
+      return data === undefined ? fail(new Error('Failed to parse encoded file.')) : done(data)
+    }
+    reader.readAsDataURL(blob)
+  })
+}

@@ -1,0 +1,56 @@
+import type { ReportMediaItem } from '../types/reportMedia'
+import type { ShiftReport } from '../types/shiftReport'
+import type { GeoPoint, Site } from '../types/site'
+import type { StructuredReportData } from '../types/structuredReport'
+import { BACKEND_ANON_KEY, BACKEND_URL, requireBackendClient } from './backendClient'
+
+export interface ReportShareLink {
+  token: string
+  shareUrl: string
+  /** ISO time. */
+  expiresAt: string
+  reportId: string
+}
+
+/** What a reader without an account gets to see. */
+export interface PublicShiftReportPayload {
+  report: Pick<ShiftReport, 'id' | 'guardName' | 'date' | 'summary' | 'status' | 'complianceScore'> &
+    Partial<ShiftReport>
+  site?: Pick<Site, 'id'> & Partial<Pick<Site, 'name' | 'address' | 'timezone' | 'location' | 'checkpoints'>>
+  pathPoints: GeoPoint[]
+  media: ReportMediaItem[]
+  structuredData?: StructuredReportData
+  expiresAt?: string
+}
+
+type ShareLinkAnswer = Omit<ReportShareLink, 'shareUrl'> & { shareUrl?: string; error?: string }
+
+/** A link by which anybody can read the report until it expires. */
+export async function createReportShareLink(reportId: string): Promise<ReportShareLink> {
+  const client = requireBackendClient()
+  const ask = () => client.functions.invoke<ShareLinkAnswer>('create-report-share-link', { body: { reportId } })
+  let answer = await ask()
+  if (answer.error?.context?.status === 401) {
+    const { error } = await client.auth.refreshSession()
+    if (!error) answer = await ask()
+  }
+  if (answer.error) throw answer.error
+  if (!answer.data || answer.data.error) throw new Error(answer.data?.error ?? 'The share link could not be created')
+  const { token, expiresAt, shareUrl = `${window.location.origin}/report/share/${token}` } = answer.data
+  return { token, shareUrl, expiresAt, reportId: answer.data.reportId }
+}
+
+/** Reads a shared report without any user. */
+export async function fetchPublicShiftReport(token: string): Promise<PublicShiftReportPayload | null> {
+  if (!BACKEND_URL) throw new Error('The backend URL is not configured')
+  const response = await fetch(`${BACKEND_URL}/functions/v1/get-public-shift-report`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', apikey: BACKEND_ANON_KEY },
+    body: JSON.stringify({ token }),
+  })
+  const answer = await response.json().catch(() => null)
+  if (!response.ok) {
+    throw new Error(typeof answer?.error === 'string' ? answer.error : 'Failed to load shared report')
+  }
+  return answer
+}
