@@ -17,7 +17,18 @@ test.each([
   expect(buildReportFileName('ShiftReport', name, date, 'pdf')).toBe(fileName)
 })
 
+/** The document's own reader does not take the network's files. */
+class FileReader {
+  result = ''
+  onload = () => {}
+  async readAsDataURL(blob: Blob) {
+    this.result = `data:${blob.type};base64,${Buffer.from(await blob.arrayBuffer()).toString('base64')}`
+    this.onload()
+  }
+}
+
 test('the phone keeps texts as texts and bytes as Base64, once the storage is granted', async () => {
+  vi.stubGlobal('FileReader', FileReader)
   isNativeApp.mockReturnValue(true)
   vi.mocked(Filesystem.checkPermissions).mockResolvedValue({ publicStorage: 'prompt' })
   vi.mocked(Filesystem.requestPermissions).mockResolvedValueOnce({ publicStorage: 'denied' })

@@ -1,4 +1,5 @@
 import { Directory, Encoding, Filesystem } from '@capacitor/filesystem'
+import { encodeDataUrl } from '../utils/dataUrl'
 import { isNativeApp } from '../utils/deviceDetection'
 
 /** In the device's Documents directory. */
@@ -75,15 +76,11 @@ function toBlob(content: string | BlobPart, mimeType: string): Blob {
   return content instanceof Blob && content.type ? content : new Blob([content], { type: mimeType })
 }
 
-function readAsBase64(blob: Blob): Promise<string> {
-  return new Promise((done, fail) => {
-    const reader = new FileReader()
-    reader.onerror = () => fail(new Error('Failed to encode file.'))
-    reader.onload = () => {
-      if (typeof reader.result !== 'string') return fail(new Error('Unexpected file encoding result.'))
-      const [, data] = reader.result.split('base64,')
-      return data === undefined ? fail(new Error('Failed to parse encoded file.')) : done(data)
-    }
-    reader.readAsDataURL(blob)
+async function readAsBase64(blob: Blob): Promise<string> {
+  const url = await encodeDataUrl(blob).catch(() => {
+    throw new Error('Failed to encode file.')
   })
+  const [, data] = url.split('base64,')
+  if (data === undefined) throw new Error('Failed to parse encoded file.')
+  return data
 }
