@@ -8,7 +8,9 @@ export default defineConfig(({ mode }) => ({
   build: {
     target: 'es2022',
     // The other pages serve development and the browser tests; no release carries them.
-    rolldownOptions: { input: mode === 'e2e' ? ['index.html', 'kit.html', 'e2e/offline.html'] : ['index.html'] },
+    rolldownOptions: {
+      input: mode === 'e2e' ? ['index.html', 'kit.html', 'e2e/offline.html', 'e2e/media.html'] : ['index.html'],
+    },
   },
 }))
 
