@@ -1,0 +1,117 @@
+import { CircleAlert, LoaderCircle, LockKeyhole } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { useParams } from 'react-router'
+import { useLoad } from '../../controllers/useLoad'
+import { fetchPublicShiftReport, type PublicShiftReportPayload } from '../../services/reportShareService'
+import { formatReportDate } from '../../utils/reportDateTime'
+import { PathPreviewMap } from '../maps/PathPreviewMap'
+import { Badge } from '../ui/Badge'
+import { Card } from '../ui/Card'
+import { METRIC_FRAME, MetricCard, MetricRow } from './ShiftMetricsGrid'
+import { StyledReportRenderer } from './StyledReportRenderer'
+
+const PATH_COLOR = '#22d3ee'
+
+/** A shift report for people without an account, by a link that expires. */
+export function PublicShiftReportPage() {
+  const { token } = useParams()
+  const answer = useLoad(async () => {
+    if (!token) throw new Error('Missing report token.')
+    return fetchPublicShiftReport(token)
+  }, [token])
+
+  if (answer.status === 'loading') {
+    return (
+      <Notice icon={<LoaderCircle className="size-8 animate-spin text-primary" />}>
+        <p role="status">Loading shared report…</p>
+      </Notice>
+    )
+  }
+  if (answer.status === 'failed' || !answer.data) {
+    return (
+      <Notice icon={<CircleAlert className="size-10 text-destructive" />}>
+        <h1 className="text-xl font-semibold text-foreground">Report Unavailable</h1>
+        <p role="alert" className="mt-2">
+          {describeFailure(answer.error)}
+        </p>
+      </Notice>
+    )
+  }
+  return <SharedReport payload={answer.data} />
+}
+
+function SharedReport({ payload }: { payload: PublicShiftReportPayload }) {
+  const { report, site, pathPoints, media, structuredData, expiresAt } = payload
+  const isInReview = report.status === 'INCIDENT_REVIEW'
+  const start = report.shiftStartTime
+  return (
+    <main className="mx-auto max-w-4xl space-y-4 px-3 pt-[max(1rem,var(--spacing-safe-top))] pb-10 sm:space-y-5 sm:px-6 sm:pt-8 print:max-w-none print:p-0">
+      <header className="overflow-hidden rounded-2xl border bg-card print:rounded-none print:border-0">
+        <div className="p-4 sm:p-6">
+          <div className="flex flex-wrap gap-2">
+            <Badge variant="info" icon={LockKeyhole}>
+              Secure Share
+            </Badge>
+            <Badge variant={isInReview ? 'danger' : 'success'}>{isInReview ? 'Incident Review' : 'Completed'}</Badge>
+          </div>
+          <h1 className="mt-4 text-2xl font-semibold wrap-anywhere sm:text-3xl">{report.guardName}</h1>
+          <p className="mt-1 text-muted-foreground wrap-anywhere">
+            {report.siteName || 'Shift Report'}
+            {start && ` • ${formatReportDate(start, undefined, site?.timezone)}`}
+          </p>
+        </div>
+        <div className={METRIC_FRAME}>
+          <MetricRow>
+            <MetricCard
+              label="Compliance"
+              value={typeof report.complianceScore === 'number' ? `${report.complianceScore}%` : 'N/A'}
+            />
+            <MetricCard label="GPS Pings" value={pathPoints.length} />
+            <MetricCard label="Expires" value={expiresAt && new Date(expiresAt).toLocaleString()} />
+          </MetricRow>
+        </div>
+        <p className="px-4 py-3 text-sm text-muted-foreground sm:px-6 print:hidden">
+          This secure link displays media, evidence, and route context that are not fully represented in the PDF export.
+        </p>
+      </header>
+      {(site?.location || pathPoints.length > 0) && (
+        <Card
+          title="Route Snapshot"
+          description="Captured location history for this shift."
+          isFlush
+          className="overflow-hidden break-inside-avoid"
+        >
+          <div className="h-80 md:h-105">
+            <PathPreviewMap
+              site={site}
+              checkpoints={site?.checkpoints}
+              guards={[{ id: report.id, path: pathPoints, currentLocation: pathPoints.at(-1), pathColor: PATH_COLOR }]}
+              highlightLocation={report.endLocation}
+            />
+          </div>
+        </Card>
+      )}
+      <StyledReportRenderer
+        {...report}
+        markdown={report.summary}
+        date={start ?? report.date}
+        media={media}
+        structuredData={structuredData}
+      />
+    </main>
+  )
+}
+
+function Notice({ icon, children }: { icon: ReactNode; children: ReactNode }) {
+  return (
+    <main className="flex min-h-dvh flex-col items-center justify-center gap-4 p-6 text-center text-muted-foreground">
+      {icon}
+      <div>{children}</div>
+    </main>
+  )
+}
+
+function describeFailure(error: unknown): string {
+  if (error === undefined) return 'This report link is unavailable.'
+  return error instanceof Error ? error.message || 'This report link is unavailable.' : 'Failed to load report'
+}
