@@ -1,6 +1,6 @@
 import { type FormEvent, useEffect, useLayoutEffect, useState } from 'react'
 import { useLocation } from 'react-router'
-import { DEMO_PASSWORD, DEMO_USERS } from '../../config/demoAccounts'
+import { DEMO_PASSWORD } from '../../config/demoAccounts'
 import { useAuth } from '../../providers/AuthProvider'
 import { useData } from '../../providers/DataProvider'
 import type { AuthView, SignUpRequest } from '../../types/auth'
@@ -14,7 +14,7 @@ export type AuthScreenState = ReturnType<typeof useAuthScreen>
 
 export function useAuthScreen() {
   const auth = useAuth()
-  const data = useData()
+  const { users } = useData()
   const { pathname, search } = useLocation()
   const query = new URLSearchParams(search)
   const isInvitePage = pathname === '/auth/accept-invite'
@@ -27,7 +27,6 @@ export function useAuthScreen() {
   const [chosenView, setChosenView] = useState<AuthView | null>(null)
   const passwordReset = usePasswordReset(form.email)
 
-  const users = auth.dbConnected ? data.users : [...DEMO_USERS, ...data.users]
   const changeForm = (changes: Partial<SignUpRequest>) => setForm((current) => ({ ...current, ...changes }))
 
   useEffect(() => {
