@@ -9,7 +9,10 @@ export default defineConfig(({ mode }) => ({
     target: 'es2022',
     // The other pages serve development and the browser tests; no release carries them.
     rolldownOptions: {
-      input: mode === 'e2e' ? ['index.html', 'kit.html', 'e2e/offline.html', 'e2e/media.html'] : ['index.html'],
+      input:
+        mode === 'e2e'
+          ? ['index.html', 'kit.html', 'e2e/offline.html', 'e2e/media.html', 'e2e/report.html']
+          : ['index.html'],
     },
   },
 }))

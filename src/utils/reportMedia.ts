@@ -2,6 +2,7 @@ import type { LogEntry } from '../types/log'
 import type { ReportMediaItem } from '../types/reportMedia'
 import { classifyIncidentLine } from './reportLines'
 import type { ReportSection } from './reportParser'
+import { isMediaUrl } from './storageRules'
 
 const MAX_OBSERVATION_PHOTOS = 4
 const CAPTION_LENGTH = 50
@@ -19,7 +20,9 @@ export function collectLogMedia(entries: LogEntry[]): ReportMediaItem[] {
     const isIncident = entry.type === 'INCIDENT'
     const { photos, imageUrl, images, image } = entry.metadata ?? {}
     const toItem = (id: string, url: unknown, type: ReportMediaItem['type'], caption?: string) =>
-      isMediaAddress(url) ? [{ id: `${entry.id}-${id}`, url, timestamp: entry.timestamp, type, caption }] : []
+      typeof url === 'string' && isMediaUrl(url)
+        ? [{ id: `${entry.id}-${id}`, url, timestamp: entry.timestamp, type, caption }]
+        : []
 
     const incidentCaption = isIncident ? `Incident: ${entry.content.slice(0, CAPTION_LENGTH)}...` : undefined
     const items = [
@@ -63,11 +66,6 @@ export function assignSectionMedia(media: ReportMediaItem[], sections: ReportSec
 export function selectIncidentMedia(media: ReportMediaItem[], title: string): ReportMediaItem[] {
   const beginning = title.slice(0, MATCHED_TITLE_LENGTH)
   return beginning ? media.filter(({ caption }) => caption?.includes(beginning)) : []
-}
-
-/** Whether an element can show it as it is; anything else is a path in the storage. */
-export function isMediaAddress(value: unknown): value is string {
-  return typeof value === 'string' && /^(https?:|blob:|data:)/i.test(value)
 }
 
 const MEDIA_TYPE_OF_SECTION: Partial<Record<ReportSection['type'], ReportMediaItem['type']>> = {
