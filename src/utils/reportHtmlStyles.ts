@@ -28,7 +28,7 @@ section > h2 { break-after: avoid; margin: 28px -40px 14px; padding: 10px 40px; 
 .text { margin-top: 8px; line-height: 1.7; }
 .text h2, .text h3 { break-after: avoid; }
 /* The line breaks after blocks would only leave gaps. */
-.text h2 + br, .text h3 + br, .text div + br { display: none; }
+.text h2 + br, .text h3 + br, .text div + br, .text > p:first-child > br:first-child { display: none; }
 .tiles { display: flex; flex-wrap: wrap; gap: 10px; }
 .tiles div { flex: 1 1 110px; padding: 12px; border: 1px solid #dbe2ea; border-radius: 8px; text-align: center; font-size: 11px; color: #64748b; }
 .tiles b { display: block; font-size: 24px; line-height: 1.3; }
@@ -46,12 +46,14 @@ time { margin-left: auto; color: #64748b; white-space: nowrap; }
 article p { white-space: pre-line; }
 .incident { margin-bottom: 12px; padding: 14px 16px; border: 1px solid #dbe2ea; border-radius: 8px; }
 .incident .label { margin-top: 10px; }
-.activity { margin-bottom: 8px; padding: 2px 0 2px 14px; border-left: 3px solid #94a3b8; font-size: 12px; }
+.activity { display: grid; grid-template-columns: 100px 1fr auto; gap: 12px; margin-bottom: 6px; padding: 2px 0 2px 14px; border-left: 3px solid #94a3b8; font-size: 12px; }
+.activity .line { display: contents; }
+.activity time { order: 1; }
 .activity.red { border-color: #dc2626; }
 .activity.amber { border-color: #f59e0b; }
 .activity.cyan { border-color: #06b6d4; }
 .activity.green { border-color: #10b981; }
-.media { display: grid; grid-template-columns: repeat(3, 1fr); gap: 14px; }
+.media { display: grid; grid-template-columns: repeat(3, minmax(0, 1fr)); gap: 14px; }
 figure img, .video, .missing { display: block; width: 100%; aspect-ratio: 4 / 3; border-radius: 6px; object-fit: cover; }
 figcaption { margin-top: 6px; font-size: 11px; line-height: 1.45; }
 .missing { display: grid; place-items: center; background: #e9edf4; color: #64748b; font-size: 11px; }
@@ -70,12 +72,14 @@ footer span:last-child { text-align: right; }
   .figures { grid-template-columns: 1fr 1fr; }
   .figures div:nth-child(3) { border-left: 0; }
   .figures div:nth-child(n + 3) { border-top: 1px solid #dbe2ea; }
-  .media { grid-template-columns: 1fr 1fr; }
+  .activity { grid-template-columns: 1fr auto; gap: 0 12px; }
+  .activity time { order: 0; }
+  .media { grid-template-columns: repeat(2, minmax(0, 1fr)); }
   footer { grid-template-columns: 1fr; }
   footer span, footer span:last-child { text-align: center; }
 }
 @media print {
   body { padding: 0; background: #fff; }
-  main { max-width: none; padding: 0; overflow: visible; border-radius: 0; box-shadow: none; }
+  main { max-width: none; padding: 0 40px; overflow: visible; border-radius: 0; box-shadow: none; }
 }
 `

@@ -73,7 +73,7 @@ export const ActivityTimelineSection = memo(function ActivityTimelineSection({
       isAlwaysShown={entries.length <= MAX_ALWAYS_SHOWN}
       onToggle={() => setIsExpanded(!isExpanded)}
     >
-      <ol className="relative before:absolute before:inset-y-3 before:left-[5.55rem] before:w-px before:bg-border sm:before:left-[6.05rem]">
+      <ol className="relative before:absolute before:inset-y-3 before:left-20 before:w-px before:bg-border sm:before:left-[5.75rem]">
         {entries.map((entry, i) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: entries may repeat, and never move.
           <ActivityRow key={i} entry={entry} onOpen={(media, position) => setViewer({ media, position })} />
@@ -100,7 +100,7 @@ function ActivityRow({ entry, onOpen }: ActivityRowProps) {
   const media = entry.media ?? []
   return (
     <li className="flex break-inside-avoid gap-3 py-2 sm:gap-4">
-      <time className="w-16 shrink-0 pt-0.5 text-right font-mono text-sm text-muted-foreground">
+      <time className="w-16 shrink-0 pt-0.5 text-right font-mono text-xs leading-5 whitespace-nowrap text-muted-foreground sm:w-18 sm:text-sm">
         {formatReportTime(entry.timestamp)}
       </time>
       <span className={classNames('relative mt-2 size-2 shrink-0 rounded-full bg-current ring-4 ring-card', color)} />

@@ -11,24 +11,28 @@ interface HandoffCardProps {
 /** What the next officer must know. */
 export function HandoffCard({ notes, recipient, acknowledgedAt }: HandoffCardProps) {
   return (
-    <section className="break-inside-avoid rounded-2xl border border-warning/30 bg-warning/5 p-4 sm:p-6 print:rounded-none">
-      <div className="flex flex-wrap items-center gap-3">
-        <ArrowRightLeft className="size-5 shrink-0 text-warning" />
-        <div className="min-w-0 flex-1">
-          <h3 className="font-semibold">Shift Handoff</h3>
-          <p className="text-label text-warning uppercase">Critical Notes</p>
+    <section className="break-inside-avoid overflow-hidden rounded-2xl border border-warning/30 bg-card">
+      <div className="bg-warning/5 p-4 sm:p-6">
+        <div className="flex flex-wrap items-center gap-3">
+          <ArrowRightLeft className="size-5 shrink-0 text-warning" />
+          <div className="min-w-0 flex-1">
+            <h3 className="font-semibold">Shift Handoff</h3>
+            <p className="text-label text-warning uppercase">Critical Notes</p>
+          </div>
+          {acknowledgedAt !== undefined && (
+            <Badge variant="success" icon={CircleCheck}>
+              Acknowledged
+            </Badge>
+          )}
         </div>
-        {acknowledgedAt !== undefined && (
-          <Badge variant="success" icon={CircleCheck}>
-            Acknowledged
-          </Badge>
-        )}
+        <blockquote className="mt-4 max-w-3xl text-lg leading-8 whitespace-pre-line wrap-anywhere">
+          “{notes}”
+        </blockquote>
+        <p className="mt-3 text-sm text-muted-foreground">
+          Recipient: <span className="font-medium text-foreground">{recipient || 'All Incoming Personnel'}</span>
+          {acknowledgedAt !== undefined && <span className="font-mono"> @ {formatReportTime(acknowledgedAt)}</span>}
+        </p>
       </div>
-      <blockquote className="mt-4 max-w-3xl text-lg leading-8 whitespace-pre-line wrap-anywhere">“{notes}”</blockquote>
-      <p className="mt-3 text-sm text-muted-foreground">
-        Recipient: <span className="font-medium text-foreground">{recipient || 'All Incoming Personnel'}</span>
-        {acknowledgedAt !== undefined && <span className="font-mono"> @ {formatReportTime(acknowledgedAt)}</span>}
-      </p>
     </section>
   )
 }

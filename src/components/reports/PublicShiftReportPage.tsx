@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { useParams } from 'react-router'
 import { useLoad } from '../../controllers/useLoad'
 import { fetchPublicShiftReport, type PublicShiftReportPayload } from '../../services/reportShareService'
+import { classNames } from '../../utils/classNames'
 import { formatReportDate } from '../../utils/reportDateTime'
 import { PathPreviewMap } from '../maps/PathPreviewMap'
 import { Badge } from '../ui/Badge'
@@ -46,7 +47,7 @@ function SharedReport({ payload }: { payload: PublicShiftReportPayload }) {
   const start = report.shiftStartTime
   return (
     <main className="mx-auto max-w-4xl space-y-4 px-3 pt-[max(1rem,var(--spacing-safe-top))] pb-10 sm:space-y-5 sm:px-6 sm:pt-8 print:max-w-none print:p-0">
-      <header className="overflow-hidden rounded-2xl border bg-card print:rounded-none print:border-0">
+      <header className="overflow-hidden rounded-2xl border bg-card">
         <div className="p-4 sm:p-6">
           <div className="flex flex-wrap gap-2">
             <Badge variant="info" icon={LockKeyhole}>
@@ -60,7 +61,7 @@ function SharedReport({ payload }: { payload: PublicShiftReportPayload }) {
             {start && ` • ${formatReportDate(start, undefined, site?.timezone)}`}
           </p>
         </div>
-        <div className={METRIC_FRAME}>
+        <div className={classNames(METRIC_FRAME, 'border-x-0')}>
           <MetricRow>
             <MetricCard
               label="Compliance"

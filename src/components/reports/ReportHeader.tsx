@@ -20,12 +20,12 @@ interface ReportHeaderProps {
 export function ReportHeader(props: ReportHeaderProps) {
   const { guardName, siteName, date, durationHours, complianceScore, mediaCount } = props
   return (
-    <header className="overflow-hidden rounded-2xl border bg-card print:rounded-none print:border-0">
+    <header className="break-inside-avoid overflow-hidden rounded-2xl border bg-card">
       <div className="h-1 bg-primary [print-color-adjust:exact]" />
-      <div className="px-4 pt-5 pb-6 sm:px-8 sm:pt-7 sm:pb-8 print:px-0">
+      <div className="px-4 pt-5 pb-6 sm:px-8 sm:pt-7 sm:pb-8">
         <div className="flex flex-wrap items-center gap-x-4 gap-y-3">
           <img src={LOGO_PATH} alt="Tarvoxen Quarn logo" className="size-11 rounded-xl" />
-          <div className="min-w-0 flex-1">
+          <div className="min-w-44 flex-1">
             <p className="text-label text-muted-foreground uppercase">Operational Intel</p>
             <p className="font-semibold wrap-anywhere">{siteName || 'Project Site'}</p>
           </div>
@@ -33,7 +33,7 @@ export function ReportHeader(props: ReportHeaderProps) {
         </div>
         <h2 className="mt-7 text-4xl font-semibold tracking-tight sm:mt-10 sm:text-5xl">Shift Report</h2>
       </div>
-      <div className={classNames(METRIC_FRAME, 'border-x-0 border-b-0 print:border-b')}>
+      <div className={classNames(METRIC_FRAME, 'border-x-0 border-b-0')}>
         <MetricRow>
           <MetricCard label="Deployment Date" value={<Fact>{date ? formatLongDate(date) : 'N/A'}</Fact>} />
           <MetricCard

@@ -22,7 +22,7 @@ interface ReportCardProps extends CardHeadingProps {
 /** The frame of everything in a report's body. */
 export function ReportCard({ isOpen = true, isAlwaysShown = false, onToggle, children, ...heading }: ReportCardProps) {
   return (
-    <section className="rounded-2xl border bg-card print:break-inside-auto print:rounded-none print:border-x-0 print:border-b-0">
+    <section className="rounded-2xl border bg-card">
       <h3 className="break-after-avoid text-base font-semibold">
         {onToggle ? (
           <button
