@@ -217,6 +217,10 @@ test('a forgotten password: from the request to the dashboard', async ({ page, c
   await press(page, 'Forgot password?')
   await expect(page.getByRole('alert')).toHaveText('Enter your email address above, then click "Forgot password?"')
   await page.getByLabel('Email Address').fill(email)
+  await context.setOffline(true)
+  await press(page, 'Forgot password?')
+  await expect(page.getByRole('alert').last()).toHaveText('Unable to connect. Please check your internet.')
+  await context.setOffline(false)
   await press(page, 'Forgot password?')
   await expect(page.getByText('Check Your Email')).toBeVisible()
 

@@ -2,6 +2,8 @@ import { useState } from 'react'
 import { createLogger } from '../../config/logger'
 import { useAuth } from '../../providers/AuthProvider'
 import { requestPasswordReset } from '../../services/authService'
+import { NetworkError } from '../../utils/errors'
+import { isNetworkError, isPassingFailure } from '../../utils/networkErrors'
 
 const logger = createLogger('AuthScreen')
 
@@ -20,11 +22,13 @@ export function usePasswordReset(email: string) {
     setError(null)
     try {
       await requestPasswordReset(email)
+      setIsSent(true)
     } catch (error) {
       logger.error('Password reset failed', error)
+      // The same answer after a refusal, or anybody could test which addresses have an account.
+      if (isNetworkError(error) || isPassingFailure(error)) setError(new NetworkError().message)
+      else setIsSent(true)
     }
-    // The same answer after a failure, or anybody could test which addresses have an account.
-    setIsSent(true)
     setIsSending(false)
   }
 
