@@ -123,7 +123,7 @@ function shiftFacts(report: ReportRow, clock: ReportClock): Content {
     report.shift_start_time && ['Clock in', clock.dateTime(report.shift_start_time)],
     report.shift_end_time && ['Clock out', clock.dateTime(report.shift_end_time)],
     report.client_name && ['Client', report.client_name],
-    ['Verification', capitalize(report.vc_tier ?? 'N/A')],
+    ['Verification', report.vc_tier ? capitalize(report.vc_tier) : 'N/A'],
   ].filter((fact) => Array.isArray(fact))
   const cells = facts.map(
     ([name = '', value = '']): TableCell => ({
@@ -342,9 +342,15 @@ function round(value: number): number {
   return Math.round(value * 10) / 10
 }
 
-/** The font has letters of many scripts but no emoji, which would print as empty boxes. */
+/**
+ * The font has letters of many scripts but no emoji, which would print as empty boxes. Words beyond all measure get
+ * places to break, because the library looks for them letter by letter.
+ */
 function clean(text: string): string {
-  return text.replace(/(?![©®™])\p{Extended_Pictographic}|\u{FE0F}|\u{200D}|[\u{1F3FB}-\u{1F3FF}]/gu, '').trim()
+  return text
+    .replace(/(?![©®™])\p{Extended_Pictographic}|\u{FE0F}|\u{200D}|[\u{1F3FB}-\u{1F3FF}]/gu, '')
+    .replace(/\S{40}(?=\S)/g, '$&\u200B')
+    .trim()
 }
 
 function shorten(text: string, length: number): string {

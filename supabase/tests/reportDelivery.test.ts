@@ -1,0 +1,142 @@
+// @vitest-environment node
+import { beforeAll, expect, test } from 'vitest'
+import { backend, signedInClient } from '../../src/testing/backend'
+import { postFunction } from '../../src/testing/functions'
+import { readRow } from '../../src/testing/rows'
+
+const PIXEL =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
+const BROKEN_PICTURE = 'data:image/jpeg;base64,AAAA'
+const HOSTILE = `<script>hacked()</script>](javascript:hacked()) https://elsewhere.test/x.png "'>`
+
+let report: { id: string; officer: string; colleague: string; started: string }
+
+beforeAll(async () => {
+  report = await readRow(`
+    select r.id, r.guard_id as officer, r.shift_start_time as started,
+      (select id from profiles p where p.organization_id = r.organization_id and p.id <> r.guard_id and role = 'GUARD' limit 1) as colleague
+    from shift_reports r join profiles p on p.id = r.guard_id
+    where p.email = 'officer@demo.test' and handoff_notes is not null order by r.id desc limit 1`)
+  const officer = await signedInClient('officer')
+  const path = `${report.officer}/incidents/fence.png`
+  const file = Buffer.from(PIXEL.slice(PIXEL.indexOf(',') + 1), 'base64')
+  const { error } = await officer.storage.from('incidents').upload(path, file, { contentType: 'image/png' })
+  if (error) throw error
+  await addEntry('INCIDENT', HOSTILE, {
+    description: HOSTILE,
+    photos: [path, `${report.colleague}/incidents/private.png`, 'https://elsewhere.test/x.png', PIXEL, BROKEN_PICTURE],
+  })
+  await addEntry('OBSERVATION', 'For our eyes only', {}, 'internal')
+})
+
+test('officers and administrators share reports of their own, and the link opens without an account', async () => {
+  const { status, body } = await postFunction(
+    'create-report-share-link',
+    { reportId: report.id },
+    await signedInClient('officer'),
+  )
+  expect([status, body.shareUrl]).toEqual([200, expect.stringContaining(`/report/share/${body.token}`)])
+  expect(await backend.sql('select * from report_share_links where token_hash = $1', [body.token])).toEqual([])
+
+  const shared = await openLink(body.token)
+  const { media, structuredData: facts } = shared.body as {
+    media: { url: string; caption: string }[]
+    structuredData: {
+      activityTimeline: { type: string; content: string }[]
+      checkpoints: object[]
+      totalCheckpointsExpected: number
+    }
+  }
+  expect(media.map(({ url }) => url.replace(/\?token=.*/, ''))).toEqual([
+    `${backend.url}/storage/v1/object/sign/incidents/${report.officer}/incidents/fence.png`,
+    PIXEL,
+    BROKEN_PICTURE,
+  ])
+  expect((await fetch(media[0]?.url ?? '')).status).toBe(200)
+  expect(facts.checkpoints).toHaveLength(facts.totalCheckpointsExpected)
+  expect(facts.activityTimeline.map(({ content }) => content)).toContain(HOSTILE)
+  expect(facts.activityTimeline.map(({ content }) => content)).not.toContain('For our eyes only')
+  expect(new Set(facts.activityTimeline.map(({ type }) => type))).not.toContain('CHAT')
+})
+
+test('nobody else shares or prints a report', async () => {
+  const reader = await signedInClient('otherAdmin')
+  const shared = await postFunction('create-report-share-link', { reportId: report.id }, reader)
+  expect(shared).toEqual({ status: 200, body: { error: 'This report was not found.' } })
+  expect((await postFunction('generate-report-pdf', { reportId: report.id }, reader)).status).toBe(404)
+  expect((await postFunction('create-report-share-link', { reportId: report.id })).status).toBe(401)
+})
+
+test('a colleague who reads the handoff note may not hand the report on', async () => {
+  await backend.sql('update shift_reports set guard_id = $2 where id = $1', [report.id, report.colleague])
+  const { body } = await postFunction(
+    'create-report-share-link',
+    { reportId: report.id },
+    await signedInClient('officer'),
+  )
+  await backend.sql('update shift_reports set guard_id = $2 where id = $1', [report.id, report.officer])
+  expect(body.error).toMatch(/^Only the officer/)
+})
+
+test('expired and invented links say what they are', async () => {
+  const { body } = await postFunction(
+    'create-report-share-link',
+    { reportId: report.id },
+    await signedInClient('admin'),
+  )
+  await backend.sql("update report_share_links set expires_at = now() - interval '1 second'")
+  expect(await openLink(body.token)).toEqual({ status: 410, body: { error: 'This report link has expired.' } })
+  for (const token of ['invented', '', null, { like: '%' }]) {
+    expect(await openLink(token)).toEqual({ status: 404, body: { error: 'This report link is not valid.' } })
+  }
+})
+
+test('the PDF holds the pictures that can be drawn and nothing that acts', async () => {
+  await backend.sql(
+    'update shift_reports set summary = $2, guard_name = $2, site_name = $2, client_name = $2 where id = $1',
+    [report.id, `## ${HOSTILE}\n- ${HOSTILE}\n${'endless'.repeat(2000)}\n## Überprüfung 🚨\nПривет`],
+  )
+  const pdf = await printReport()
+  expect(pdf.slice(0, 5)).toBe('%PDF-')
+  // The same picture twice is stored once, with its transparency as a second one.
+  expect(pdf.match(/\/Subtype \/Image/g)).toHaveLength(2)
+  expect(pdf.match(/\/(URI|JavaScript|JS|Launch|OpenAction|Annot|EmbeddedFile)\b/g)).toBeNull()
+})
+
+test('a report whose timeline has been deleted still tells its text', async () => {
+  await backend.sql('delete from log_entries where user_id = $1', [report.officer])
+  const { body } = await postFunction(
+    'create-report-share-link',
+    { reportId: report.id },
+    await signedInClient('admin'),
+  )
+  const shared = await openLink(body.token)
+  expect(shared.body).not.toHaveProperty('structuredData')
+  expect(await printReport()).toContain('/Type /Page')
+})
+
+async function addEntry(type: string, content: string, metadata: object, audience = 'both'): Promise<void> {
+  await backend.sql(
+    `insert into log_entries (user_id, organization_id, type, content, metadata, audience, "timestamp")
+     select id, organization_id, $2, $3, $4::jsonb, $5, $6::timestamptz + interval '1 hour' from profiles where id = $1`,
+    [report.officer, type, content, JSON.stringify(metadata), audience, report.started],
+  )
+}
+
+/** As the page does: with the anonymous key alone. */
+async function openLink(token: unknown): Promise<{ status: number; body: unknown }> {
+  const response = await fetch(`${backend.url}/functions/v1/get-public-shift-report`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json', apikey: backend.anonKey },
+    body: JSON.stringify({ token }),
+  })
+  return { status: response.status, body: await response.json() }
+}
+
+async function printReport(): Promise<string> {
+  const { data, error } = await (await signedInClient('admin')).functions.invoke('generate-report-pdf', {
+    body: { reportId: report.id },
+  })
+  if (error) throw error
+  return Buffer.from(await data.arrayBuffer()).toString('latin1')
+}
