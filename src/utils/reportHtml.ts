@@ -6,9 +6,10 @@ import type {
   ReportIncident,
   StructuredReportData,
 } from '../types/structuredReport'
+import { escapeHtml } from './escapeHtml'
 import { type DateValue, formatReportDate, formatReportDateTime, formatReportTime } from './reportDateTime'
 import { REPORT_STYLES } from './reportHtmlStyles'
-import { escapeHtml, reportMarkdownToHtml } from './reportParser'
+import { reportMarkdownToHtml } from './reportParser'
 
 export interface ReportHtmlInput {
   guardName: string

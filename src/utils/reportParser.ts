@@ -1,4 +1,5 @@
 /** The light Markdown of report texts: headings, lists, bold runs and plain lines. */
+import { escapeHtml } from './escapeHtml'
 
 export type ReportSectionType =
   | 'header'
@@ -89,12 +90,6 @@ export function classifyRecommendationPriority(line: string): RecommendationPrio
 
 export function isKeyTakeaway(line: string): boolean {
   return /key takeaway|overall|in summary|conclusion/.test(line.toLowerCase())
-}
-
-const HTML_ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#039;' }
-
-export function escapeHtml(text: string): string {
-  return text.replace(/[&<>"']/g, (sign) => HTML_ENTITIES[sign] ?? sign)
 }
 
 // The fragment travels inside a document of its own, so every element carries its style.

@@ -1,0 +1,179 @@
+import { AGENT_DEDUP_WINDOW_MS, AGENT_RESPONSE_CACHE_MAX, AGENT_RESPONSE_CACHE_TTL_MS } from '../config/constants'
+import { createLogger } from '../config/logger'
+import type { AdminChatMessage, AgentReply, GuardAgentInput } from '../types/agent'
+import { buildGuardAgentContext, buildOfflineAgentReply } from '../utils/guardAgentContext'
+import { backendClient } from './backendClient'
+import { buildGuardConversationId } from './shiftService'
+
+export { buildGuardAgentContext, buildOfflineAgentReply } from '../utils/guardAgentContext'
+
+const logger = createLogger('Tarvoxen')
+
+const CONVERSATION_LIMIT = 500
+const HISTORY_LIMIT = 50
+const OUT_OF_REACH = "I'm having trouble connecting to the AI core. Please try again in a moment."
+
+const requestsInFlight = new Map<string, Promise<AgentReply>>()
+/** In the order of their last use. */
+const answers = new Map<string, { reply: AgentReply; storedAt: number }>()
+const lastRequestAt = new Map<string, number>()
+
+/** Answers an administrator's question; the same one, asked again soon, costs no second request. */
+export async function askAdminAgent(query: string, userId?: string, conversationId?: string): Promise<AgentReply> {
+  requireBackend()
+  const question = query.trim().toLowerCase().replaceAll(/\s+/g, ' ')
+  const key = `${question}:${userId ?? 'anon'}:${conversationId ?? 'default'}`
+  const running = requestsInFlight.get(key)
+  const hasJustAsked = userId !== undefined && Date.now() - (lastRequestAt.get(userId) ?? 0) < AGENT_DEDUP_WINDOW_MS
+  if (running && hasJustAsked) return running
+  const known = recallAnswer(key)
+  if (known) return known
+
+  if (userId !== undefined) lastRequestAt.set(userId, Date.now())
+  const request = invokeAdminAgent(query, conversationId, crypto.randomUUID())
+  requestsInFlight.set(key, request)
+  try {
+    const reply = await request
+    if (reply.mode === 'primary') rememberAnswer(key, reply)
+    return reply
+  } finally {
+    requestsInFlight.delete(key)
+  }
+}
+
+/** Asks the assistant, then its stand-in; the last answer is made here. */
+export async function invokeAdminAgent(
+  query: string,
+  conversationId?: string,
+  clientMsgId?: string,
+): Promise<AgentReply> {
+  requireBackend()
+  const time = getLocalTimeContext()
+  const context = { local_time: time.localTime, time_zone: time.timeZone }
+  try {
+    const { response } = await invoke('orchestrator', {
+      query,
+      conversation_id: conversationId || `admin-${crypto.randomUUID()}`,
+      client_msg_id: clientMsgId,
+      ...context,
+      context_type: 'admin',
+    })
+    return { response, mode: 'primary' }
+  } catch (error) {
+    logger.error('Admin Agent Failed:', error)
+  }
+  try {
+    const { text } = await invoke('gemini-api', { action: 'askAdmin', query, userId: null, ...context })
+    if (text) return { response: text, mode: 'fallback' }
+  } catch (error) {
+    logger.error('Admin fallback also failed:', error)
+  }
+  return { response: OUT_OF_REACH, mode: 'local' }
+}
+
+/** Answers an officer on patrol, who is told by `snapshot` where things stand. */
+export async function askGuardAgent(
+  query: string,
+  siteId?: string,
+  shiftStart?: number,
+  userId?: string,
+  clientMsgId?: string,
+  snapshot?: GuardAgentInput,
+): Promise<AgentReply> {
+  requireBackend()
+  try {
+    const time = getLocalTimeContext()
+    const { response } = await invoke('orchestrator', {
+      query,
+      conversation_id: userId ? buildGuardConversationId(userId, shiftStart) : `guard-session-${crypto.randomUUID()}`,
+      client_msg_id: clientMsgId || crypto.randomUUID(),
+      local_time: time.localTime,
+      time_zone: time.timeZone,
+      site_id: siteId,
+      context_type: 'officer',
+      guard_context: buildGuardAgentContext(snapshot),
+    })
+    return { response, mode: 'primary' }
+  } catch (error) {
+    logger.error('Guard Agent Failed:', error)
+    return { response: buildOfflineAgentReply(snapshot), mode: 'local' }
+  }
+}
+
+/** A conversation of the administrator's assistant, oldest message first; without an id the user's first messages. */
+export async function fetchAdminChatHistory(userId: string, conversationId?: string): Promise<AdminChatMessage[]> {
+  if (!backendClient) return []
+  try {
+    let query = backendClient
+      .from('admin_chat_history')
+      .select('id, role, content, created_at, conversation_id')
+      .eq('user_id', userId)
+    if (conversationId) query = query.eq('conversation_id', conversationId)
+    const { data, error } = await query
+      .order('created_at', { ascending: true })
+      .limit(conversationId ? CONVERSATION_LIMIT : HISTORY_LIMIT)
+    if (error) throw error
+    return data.map((row) => ({
+      id: row.id,
+      role: row.role,
+      content: row.content,
+      createdAt: new Date(row.created_at),
+      conversationId: row.conversation_id,
+    }))
+  } catch (error) {
+    logger.error('Load chat history failed:', error)
+    return []
+  }
+}
+
+export async function getActiveConversationId(userId: string): Promise<string | null> {
+  if (!backendClient) return null
+  try {
+    const { data } = await backendClient
+      .from('admin_chat_history')
+      .select('conversation_id')
+      .eq('user_id', userId)
+      .not('conversation_id', 'is', null)
+      .order('created_at', { ascending: false })
+      .limit(1)
+      .maybeSingle()
+    return data?.conversation_id ?? null
+  } catch (error) {
+    logger.error('Get active conversation failed:', error)
+    return null
+  }
+}
+
+export function getLocalTimeContext(): { localTime: string; timeZone: string } {
+  return {
+    localTime: new Date().toISOString(),
+    timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone,
+  }
+}
+
+async function invoke(name: string, body: object) {
+  const { data, error } = await requireBackend().functions.invoke(name, { body })
+  if (error) throw error
+  if (data?.error) throw new Error(data.error)
+  return data
+}
+
+function recallAnswer(key: string): AgentReply | null {
+  const answer = answers.get(key)
+  if (!answer) return null
+  answers.delete(key)
+  if (Date.now() - answer.storedAt > AGENT_RESPONSE_CACHE_TTL_MS) return null
+  answers.set(key, answer)
+  return answer.reply
+}
+
+function rememberAnswer(key: string, reply: AgentReply): void {
+  const [oldest] = answers.keys()
+  if (answers.size >= AGENT_RESPONSE_CACHE_MAX && oldest !== undefined) answers.delete(oldest)
+  answers.set(key, { reply, storedAt: Date.now() })
+}
+
+function requireBackend() {
+  if (!backendClient) throw new Error('The backend is not configured')
+  return backendClient
+}

@@ -1,0 +1,103 @@
+import { createLogger } from '../config/logger'
+import { wait } from '../utils/wait'
+import { BACKEND_URL } from './backendClient'
+import { getVerifiedSession } from './verifiedSession'
+
+const logger = createLogger('GeminiService')
+
+export const GEMINI_RETRY_CONFIG = {
+  MAX_RETRIES: 5,
+  INITIAL_DELAY_MS: 1000,
+  MAX_DELAY_MS: 32_000,
+  JITTER_FACTOR: 0.2,
+} as const
+
+const MAX_PLAIN_ERROR_LENGTH = 200
+
+/** The AI function's refusal; such a request is not worth repeating as it is. */
+export class AiRequestError extends Error {
+  constructor(
+    message: string,
+    readonly status: number,
+  ) {
+    super(message)
+  }
+}
+
+/** One request to the AI function, as the person of the verified session. */
+export async function postToAi(accessToken: string, body: object, signal?: AbortSignal): Promise<Response> {
+  return fetch(`${BACKEND_URL}/functions/v1/gemini-api`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${accessToken}` },
+    body: JSON.stringify(body),
+    signal,
+  })
+}
+
+export function requireAiAddress(): void {
+  if (!BACKEND_URL) throw new Error('The backend URL is not configured')
+}
+
+/**
+ * Asks for a text, and again while the model is busy or the connection fails. `label` names the task in the log:
+ * "image analysis".
+ */
+export async function askForText(body: object, label: string): Promise<string> {
+  const { access_token: accessToken } = await getVerifiedSession()
+  const { MAX_RETRIES } = GEMINI_RETRY_CONFIG
+  const name = label.charAt(0).toUpperCase() + label.slice(1)
+  let lastError: unknown = null
+  for (let attempt = 0; attempt < MAX_RETRIES; attempt++) {
+    const isLast = attempt === MAX_RETRIES - 1
+    const response = await postToAi(accessToken, body).catch((error) => {
+      lastError = error
+      return null
+    })
+    if (response?.status === 429 && !isLast) {
+      const delayMs = parseRetryAfter(response) || computeRetryDelay(attempt)
+      const seconds = Math.round(delayMs / 1000)
+      logger.warn(`Rate limited (429) on ${label}, attempt ${attempt + 1}/${MAX_RETRIES}. Retrying in ${seconds}s`)
+      await wait(delayMs)
+    } else if (response) {
+      if (!response.ok) throw new AiRequestError(await readResponseError(response), response.status)
+      const { text } = (await response.json()) as { text?: string }
+      return text || 'Analysis unavailable.'
+    } else if (!isLast) {
+      const delayMs = computeRetryDelay(attempt)
+      const seconds = Math.round(delayMs / 1000)
+      logger.warn(`${name} failed, attempt ${attempt + 1}/${MAX_RETRIES}. Retrying in ${seconds}s`)
+      await wait(delayMs)
+    }
+  }
+  logger.error(`${name} failed after all retries:`, lastError)
+  throw lastError ?? new Error(`${name} failed after multiple retries`)
+}
+
+/** What a failed answer says about itself. */
+export async function readResponseError(response: Response): Promise<string> {
+  const body = await response.text().catch(() => 'Unknown error')
+  const fallback = `Server error: ${response.status}`
+  try {
+    const { error } = JSON.parse(body) as { error?: string }
+    return error || fallback
+  } catch {
+    return body && body.length < MAX_PLAIN_ERROR_LENGTH ? body : fallback
+  }
+}
+
+/** The pause before the attempt after this one (0 for the first), a little random so that phones spread out. */
+export function computeRetryDelay(attempt: number): number {
+  const { INITIAL_DELAY_MS, MAX_DELAY_MS, JITTER_FACTOR } = GEMINI_RETRY_CONFIG
+  const baseMs = Math.min(INITIAL_DELAY_MS * 2 ** attempt, MAX_DELAY_MS)
+  return baseMs + baseMs * JITTER_FACTOR * Math.random()
+}
+
+/** The wait that the answer asks for (ms), given in seconds or as a date. */
+export function parseRetryAfter(response: Response): number | undefined {
+  const header = response.headers.get('Retry-After')
+  if (!header) return undefined
+  const seconds = Number.parseInt(header, 10)
+  if (!Number.isNaN(seconds)) return seconds * 1000
+  const time = Date.parse(header)
+  return Number.isNaN(time) ? undefined : Math.max(0, time - Date.now())
+}

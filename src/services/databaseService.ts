@@ -1,0 +1,83 @@
+/** The data services under one roof, for callers that load them on demand. */
+export { fetchActiveGuards, fetchGuardsWithStats, invalidateActiveGuardsCache } from './activeGuardService'
+export {
+  computeChanges,
+  fetchAuditLogs,
+  formatAuditAction,
+  getActionSeverity,
+  getAuditStats,
+  logAuditEvent,
+  logMfaDisabled,
+  logMfaEnabled,
+  logPasswordChanged,
+} from './auditService'
+export { updateCheckpointLastScanned } from './checkpointService'
+export {
+  deleteClient,
+  fetchClientEmailsForSite,
+  fetchClients,
+  invalidateClientsCache,
+  saveClient,
+} from './clientService'
+export {
+  getDataRetentionSettings,
+  getDataStatistics,
+  getRetentionJobs,
+  runDataCleanup,
+  submitDataDeletionRequest,
+  updateDataRetentionSettings,
+} from './dataRetentionService'
+export { getGuardPathPoints, saveGuardPathPoints } from './guardPathService'
+export { endPatrol, endPatrolAsAdmin, getActivePatrol, startPatrol } from './guardService'
+export { updateGuardStatus } from './guardStatusService'
+export { createLogEntry, logScanEvent } from './logService'
+export {
+  fetchDashboardStats,
+  fetchScanCompliance,
+  fetchTodayIncidentCount,
+  getCheckpointScanCount,
+  getCheckpointScanCountsBatch,
+  getCheckpointScans,
+} from './logStatisticsService'
+export { checkAndCleanupUserOrphanedShift, cleanupOrphanedShifts } from './orphanedShiftService'
+export {
+  fetchMyShiftReports,
+  fetchShiftReportById,
+  fetchShiftReports,
+  fetchSiteReports,
+  ShiftReportSavedLocallyError,
+  saveShiftReport,
+} from './reportService'
+export {
+  checkSessionValid,
+  createSession,
+  endSession,
+  forceLogoutSession,
+  forceLogoutUser,
+  getOrganizationSessions,
+  getSessionStats,
+  getUserSessions,
+  updateSessionActivity,
+} from './sessionService'
+export { getSessionSettings, updateSessionSettings } from './sessionSettingsService'
+export {
+  clearRememberedAcknowledgedHandoffLink,
+  getRememberedAcknowledgedHandoffLink,
+  rememberAcknowledgedHandoffLink,
+} from './shiftHandoffService'
+export { correctShiftReportTimes, regenerateShiftReportSummary } from './shiftReportCorrection'
+export {
+  completeShift,
+  createShift,
+  createShiftEvent,
+  fetchShiftEventsForReport,
+  getActiveShiftId,
+} from './shiftService'
+export { generateSiteReportSummary } from './siteReportService'
+export { deleteSite, fetchSites, invalidateSitesCache, saveSite } from './siteService'
+export { createTimeLog } from './timeLogService'
+export { fetchGuardLogs } from './timelineService'
+export { deleteUserData, exportUserData } from './userDataService'
+export { getDeleteUserPreview, validateUserDeletion } from './userDeletionCheck'
+export { deactivateUser, deleteUserComplete, reactivateUser } from './userRemovalService'
+export { fetchUsers, saveUser } from './userService'

@@ -1,0 +1,118 @@
+import { describe, expect, it } from 'vitest'
+import { backend, signIn } from '../testing/backend'
+import { findPerson, readRow } from '../testing/rows'
+import { correctShiftReportTimes, regenerateShiftReportSummary } from './shiftReportCorrection'
+
+const HOUR = 3_600_000
+const { id: guardId, organizationId } = await findPerson('officer')
+const admin = await signIn('admin')
+const iso = (time: number) => new Date(time).toISOString()
+const toTime = (value: unknown) => new Date(String(value)).getTime()
+
+/** A whole shift with every record that belongs to it. */
+async function addShift(start: number, end: number): Promise<string> {
+  const { id: shiftId } = await readRow<{ id: string }>(
+    `insert into shifts (user_id, organization_id, status, start_time, end_time)
+     values ($1, $2, 'COMPLETED', $3, $4) returning id`,
+    [guardId, organizationId, iso(start), iso(end)],
+  )
+  await backend.sql(
+    `insert into shift_events (shift_id, organization_id, event_type, timestamp)
+     values ($1, $2, 'SHIFT_START', $3), ($1, $2, 'SHIFT_END', $4)`,
+    [shiftId, organizationId, iso(start), iso(end)],
+  )
+  await backend.sql(
+    `insert into time_logs (user_id, organization_id, date, start_time, end_time) values ($1, $2, $3::timestamptz::date, $3::timestamptz, $4)`,
+    [guardId, organizationId, iso(start), iso(end)],
+  )
+  await backend.sql(
+    `insert into log_entries (id, user_id, organization_id, type, content, audience, timestamp) values
+     (gen_random_uuid(), $1, $2, 'SYSTEM', 'Patrol Started at Dock', 'admin', $3),
+     (gen_random_uuid(), $1, $2, 'SYSTEM', 'Patrol Ended at Dock', 'admin', $4)`,
+    [guardId, organizationId, iso(start + 20_000), iso(end)],
+  )
+  const { id } = await readRow<{ id: string }>(
+    `insert into shift_reports (id, organization_id, guard_id, guard_name, site_name, status, date, duration_hours, shift_start_time, shift_end_time)
+     values (gen_random_uuid(), $2, $1, 'Marcus Reed', 'Dock', 'COMPLETED', $3::timestamptz::date, 4, $3::timestamptz, $4) returning id`,
+    [guardId, organizationId, iso(start), iso(end)],
+  )
+  return id
+}
+
+/** Everything that was recorded between two times, in their order. */
+async function readRecords(from: number, to: number): Promise<string[]> {
+  const rows = await backend.sql<{ what: string; at: string }>(
+    `select * from (
+       select 'hours from' as what, start_time as at from time_logs where user_id = $1
+       union all select 'hours to', end_time from time_logs where user_id = $1
+       union all select content, timestamp from log_entries where user_id = $1 and type = 'SYSTEM'
+       union all select e.event_type, e.timestamp from shift_events e join shifts s on s.id = e.shift_id where s.user_id = $1
+     ) records where at between $2 and $3 order by at, what`,
+    [guardId, iso(from), iso(to)],
+  )
+  return rows.map(({ what, at }) => `${what} ${(toTime(at) - from) / HOUR}`)
+}
+
+describe('correcting a report', () => {
+  const start = Date.UTC(2026, 1, 3, 8)
+  const correct = (reportId: string, changes: object) =>
+    correctShiftReportTimes({
+      reportId,
+      newShiftEndTime: start + 5 * HOUR,
+      correctedBy: admin.id,
+      organizationId,
+      ...changes,
+    })
+
+  it('moves every record of that shift and none of the next one, and keeps the first times', async () => {
+    const reportId = await addShift(start, start + 4 * HOUR)
+    await addShift(start + 10 * HOUR, start + 12 * HOUR)
+    const later = await readRecords(start + 9 * HOUR, start + 13 * HOUR)
+
+    expect(await correct(reportId, {})).toMatchObject({ durationHours: 5, originalShiftEndTime: start + 4 * HOUR })
+    expect(await readRecords(start, start + 6 * HOUR)).toEqual([
+      'SHIFT_START 0',
+      'hours from 0',
+      `Patrol Started at Dock ${20_000 / HOUR}`,
+      'Patrol Ended at Dock 5',
+      'SHIFT_END 5',
+      'hours to 5',
+    ])
+    const again = await correct(reportId, { newShiftStartTime: start + HOUR, newShiftEndTime: start + 3 * HOUR })
+    expect(again).toMatchObject({ originalShiftStartTime: start, originalShiftEndTime: start + 4 * HOUR })
+    expect(await readRecords(start, start + 6 * HOUR)).toEqual([
+      'Patrol Started at Dock 1',
+      'SHIFT_START 1',
+      'hours from 1',
+      'Patrol Ended at Dock 3',
+      'SHIFT_END 3',
+      'hours to 3',
+    ])
+    expect(await readRecords(start + 9 * HOUR, start + 13 * HOUR)).toEqual(later)
+  })
+
+  it.each([
+    [{ reportId: crypto.randomUUID() }, /./],
+    [{ newShiftEndTime: start - 1 }, 'End time must be after start time'],
+    [{ newShiftEndTime: Date.now() + 60_000 }, 'End time cannot be in the future'],
+  ])('refuses %o', async (changes, message) => {
+    const { id } = await readRow<{ id: string }>('select id from shift_reports where guard_id = $1 limit 1', [guardId])
+    await expect(correct(id, changes)).rejects.toThrow(message)
+  })
+})
+
+it('writes the text again, and scores the scans of the corrected time', async () => {
+  const { id, site_id } = await readRow<{ id: string; site_id: string }>(
+    `select id, site_id from shift_reports where guard_id = $1 and site_id is not null
+     order by shift_start_time desc limit 1`,
+    [guardId],
+  )
+  const { count } = await readRow<{ count: number }>(
+    'select count(*)::int as count from checkpoints where site_id = $1',
+    [site_id],
+  )
+  expect(count).toBeGreaterThan(0)
+  const report = await regenerateShiftReportSummary(id)
+  expect(report.summary).toMatch(/^# /)
+  expect(report.complianceScore).toBeGreaterThan(0)
+})
