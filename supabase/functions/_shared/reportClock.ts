@@ -23,7 +23,8 @@ export function createReportClock(timezone: string | null): ReportClock {
   }
 }
 
-function isTimeZone(name: string | null): name is string {
+/** Formatting with any other name throws. */
+export function isTimeZone(name: string | null): name is string {
   try {
     new Intl.DateTimeFormat('en-US', { timeZone: name ?? '' })
     return true

@@ -2,6 +2,7 @@ import type { SupabaseClient } from '@supabase/supabase-js'
 import type { ReportMediaItem } from '../../../src/types/reportMedia.ts'
 import { answerPost, Refusal } from '../_shared/answers.ts'
 import { createServiceClient, unwrap } from '../_shared/clients.ts'
+import { isTimeZone } from '../_shared/reportClock.ts'
 import { hashShareToken } from '../_shared/shareLinks.ts'
 import { gatherShiftFacts } from '../_shared/shiftFacts.ts'
 import { collectShiftMedia, type StoredMedium } from '../_shared/shiftMedia.ts'
@@ -96,7 +97,7 @@ function toPublicSite(site: SiteRow): object {
     id: site.id,
     name: site.name,
     address: site.address ?? undefined,
-    timezone: site.timezone ?? undefined,
+    timezone: isTimeZone(site.timezone) ? site.timezone : undefined,
     location: toPoint(site),
     checkpoints: site.checkpoints.map((checkpoint) => ({
       id: checkpoint.id,

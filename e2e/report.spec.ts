@@ -1,0 +1,197 @@
+import { readFile } from 'node:fs/promises'
+import { type BrowserContext, expect, type Locator, type Page, test } from '@playwright/test'
+import { localKeys } from '../local-backend/keys.ts'
+import { APP_URL, BACKEND_URL } from '../playwright.config.ts'
+import type { PublicShiftReportPayload } from '../src/services/reportShareService.ts'
+import { callFunction, createOfficer, rows, signInElsewhere } from './backend.ts'
+import type { Reports } from './reportPage.tsx'
+
+declare const reports: Reports
+
+const SEEDED_REPORT = 'f2000000-0000-4000-8000-000000000013'
+const SEEDED_INCIDENT = 'f1000000-0000-4000-8000-000000000013'
+const HOSTILE =
+  `"'><img src=https://elsewhere.test/a.png onerror=hacked()><script>hacked()</script>` +
+  '![x](https://elsewhere.test/b.png)[y](javascript:hacked())'
+
+async function shareReport(reportId: string): Promise<string> {
+  const admin = await signInElsewhere('admin@demo.test')
+  const { token } = (await callFunction('create-report-share-link', admin, { reportId })) as { token: string }
+  return token
+}
+
+async function readPayload(token: string): Promise<PublicShiftReportPayload> {
+  const headers = { apikey: localKeys.anonKey }
+  const answer = await fetch(`${BACKEND_URL}/functions/v1/get-public-shift-report`, {
+    method: 'POST',
+    headers,
+    body: JSON.stringify({ token }),
+  })
+  return answer.json()
+}
+
+async function openReportPage(page: Page): Promise<void> {
+  await page.goto(`${APP_URL}/e2e/report.html`)
+  await page.waitForFunction(() => 'reports' in window)
+}
+
+function createFile(page: Page, { report, media, structuredData, site }: PublicShiftReportPayload): Promise<string> {
+  const input = { ...report, durationHours: report.durationHours ?? 0, reportId: report.id, media, structuredData }
+  return page.evaluate((given) => reports.createFile(given), { ...input, timezone: site?.timezone })
+}
+
+async function expectAllLoaded(pictures: Locator): Promise<void> {
+  for (const picture of await pictures.all()) {
+    await picture.scrollIntoViewIfNeeded()
+    await expect(picture).toHaveJSProperty('complete', true)
+    expect(await picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0)
+  }
+}
+
+/** What a context has sent to other places than the app and its backend, and each run of foreign code. */
+async function watchForHarm(context: BrowserContext): Promise<string[]> {
+  const harm: string[] = []
+  const isOwn = (url: string) => [APP_URL, BACKEND_URL, 'data:', 'blob:', 'file:'].some((own) => url.startsWith(own))
+  context.on('request', (request) => !isOwn(request.url()) && harm.push(request.url()))
+  await context.exposeFunction('hacked', () => harm.push('foreign code'))
+  return harm
+}
+
+test('a shared report opens in a private window, and its file offline with all pictures', async ({ browser }) => {
+  const [report] = await rows<{ guard_id: string }>(`shift_reports?id=eq.${SEEDED_REPORT}`)
+  const path = `${report?.guard_id}/incidents/fence.png`
+  const stored = await fetch(`${BACKEND_URL}/storage/v1/object/incidents/${path}`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${localKeys.serviceKey}`, 'content-type': 'image/png', 'x-upsert': 'true' },
+    body: await readFile('public/pwa-192x192.png'),
+  })
+  expect(stored.status).toBe(200)
+  const [incident] = await rows<{ metadata: object }>(`log_entries?id=eq.${SEEDED_INCIDENT}`)
+  await rows(`log_entries?id=eq.${SEEDED_INCIDENT}`, 'PATCH', { metadata: { ...incident?.metadata, photos: [path] } })
+
+  const token = await shareReport(SEEDED_REPORT)
+  const reader = await (await browser.newContext()).newPage()
+  await reader.goto(`/report/share/${token}`)
+  await expect(reader.getByRole('heading', { name: 'Marcus Reed' })).toBeVisible()
+  await expect(reader.getByText('Operational Intel')).toBeVisible()
+  await expect(reader.getByText('6 of 6 verified')).toBeVisible()
+  await expectAllLoaded(reader.locator('article img'))
+  const gallery = reader.locator('section', { hasText: 'Media & Evidence' })
+  await gallery.getByRole('button', { name: /north fence/ }).click()
+  const viewer = reader.getByRole('dialog', { name: 'Report media viewer' })
+  await expectAllLoaded(viewer.getByRole('img'))
+  await reader.keyboard.press('Escape')
+  await expect(viewer).toBeHidden()
+
+  const payload = await readPayload(token)
+  await openReportPage(reader)
+  await reader.evaluate(
+    ({ report, media }) => reports.draw({ ...report, markdown: report.summary, media, compact: true }),
+    payload,
+  )
+  await expect(reader.getByText('The fence panel must be replaced immediately.')).toBeVisible()
+  await expect(reader.getByText('Operational Intel')).toHaveCount(0)
+  const observation = reader.getByText('Cold storage reads')
+  await expect(observation).toBeHidden()
+  await reader.getByRole('button', { name: 'Observations' }).click()
+  await expect(observation).toBeVisible()
+
+  const file = await createFile(reader, payload)
+  const offline = await (await browser.newContext({ offline: true })).newPage()
+  await offline.setContent(file)
+  await expect(offline.getByRole('heading', { name: 'Evidence & Documentation (1 item)' })).toBeVisible()
+  await expectAllLoaded(offline.getByRole('img'))
+})
+
+test('expired and invented links are told apart', async ({ page }) => {
+  const token = await shareReport(SEEDED_REPORT.replace(/13$/, '12'))
+  await rows('report_share_links?report_id=eq.f2000000-0000-4000-8000-000000000012', 'PATCH', {
+    expires_at: new Date(Date.now() - 1000),
+  })
+  await page.goto(`/report/share/${token}`)
+  await expect(page.getByRole('heading', { name: 'Report Unavailable' })).toBeVisible()
+  await expect(page.getByRole('alert')).toHaveText('This report link has expired.')
+  await page.goto('/report/share/invented')
+  await expect(page.getByRole('alert')).toHaveText('This report link is not valid.')
+})
+
+test('hostile records only show what they are', async ({ browser }) => {
+  const token = await shareReport(await fileHostileReport())
+  const context = await browser.newContext()
+  const harm = await watchForHarm(context)
+  const page = await context.newPage()
+  await page.goto(`/report/share/${token}`)
+  await expect(page.getByRole('heading', { name: HOSTILE, exact: true })).toBeVisible()
+  await page.getByRole('button', { name: 'Patrol Activity' }).click()
+  await expect(page.getByText(HOSTILE).last()).toBeVisible()
+
+  const payload = await readPayload(token)
+  await openReportPage(page)
+  await page.evaluate(({ report, media }) => reports.draw({ ...report, markdown: report.summary, media }), payload)
+  await expect(page.getByText('Deployment Date')).toBeVisible()
+  await expect(page.locator('a, script:not([src])')).toHaveCount(0)
+
+  const media = [{ id: 'v', type: 'video' as const, url: 'javascript:hacked()', caption: HOSTILE, isVideo: true }]
+  const file = await createFile(page, { ...payload, media })
+  // Without its own protection the file must be as harmless.
+  await page.setContent(file.replace(/<meta http-equiv.*>/, ''))
+  await expect(page.getByText(HOSTILE).first()).toBeVisible()
+  await expect(page.locator('a, script, img:not([src^="data:"])')).toHaveCount(0)
+  expect(harm).toEqual([])
+})
+
+/** A report of a new officer with the hostile text in every field that takes one. */
+async function fileHostileReport(): Promise<string> {
+  const email = await createOfficer()
+  const [officer] = await rows<{ id: string; organization_id: string }>(`profiles?email=eq.${email}`)
+  const owner = { organization_id: officer?.organization_id }
+  const [site] = await rows<{ id: string }>('sites', 'POST', {
+    ...owner,
+    name: HOSTILE,
+    address: HOSTILE,
+    timezone: HOSTILE,
+  })
+  await rows('checkpoints', 'POST', { site_id: site?.id, name: HOSTILE })
+  const start = Date.parse('2026-02-03T08:00:00Z')
+  const titles = ['Summary', 'Compliance', 'Incidents', 'Observations', 'Recommendations', 'Other']
+  const [report] = await rows<{ id: string }>('shift_reports', 'POST', {
+    ...owner,
+    guard_id: officer?.id,
+    guard_name: HOSTILE,
+    site_id: site?.id,
+    site_name: HOSTILE,
+    site_address: HOSTILE,
+    client_name: HOSTILE,
+    summary: titles
+      .map((title) => `## ${title} ${HOSTILE}\n- **${HOSTILE}** - ${HOSTILE}\nCheckpoint: ${HOSTILE}`)
+      .join('\n'),
+    status: 'COMPLETED',
+    date: '2026-02-03',
+    shift_start_time: new Date(start),
+    shift_end_time: new Date(start + 3_600_000),
+    handoff_notes: HOSTILE,
+    handoff_to_guard_name: HOSTILE,
+    vc_breakdown: { finalScore: HOSTILE, hardCapApplied: HOSTILE },
+  })
+  const metadata = {
+    category: HOSTILE,
+    severity: HOSTILE,
+    description: HOSTILE,
+    actionTaken: HOSTILE,
+    checkpointName: HOSTILE,
+    scanMethod: HOSTILE,
+    photos: ['https://elsewhere.test/c.png', 'javascript:hacked()', HOSTILE],
+  }
+  const types = ['INCIDENT', 'SCAN', 'OBSERVATION', 'SYSTEM']
+  const entries = types.map((type, i) => ({
+    ...owner,
+    user_id: officer?.id,
+    type,
+    content: HOSTILE,
+    metadata,
+    audience: 'both',
+    timestamp: new Date(start + i * 60_000),
+  }))
+  await rows('log_entries', 'POST', entries)
+  return String(report?.id)
+}
