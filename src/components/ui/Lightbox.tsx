@@ -37,7 +37,7 @@ export function Lightbox({ subject, onClose, onPrevious, onNext, children, capti
           <MotionDiv
             {...FADE_MOTION}
             onClick={(event) => event.target === event.currentTarget && onClose()}
-            className="dark pointer-events-auto fixed inset-0 z-lightbox flex flex-col items-center justify-center gap-4 bg-night/96 px-4 pt-[max(4rem,var(--spacing-safe-top))] pb-[max(1rem,var(--spacing-safe-bottom))] text-foreground outline-none sm:px-20"
+            className="dark pointer-events-auto fixed inset-0 z-lightbox flex flex-col items-center justify-center gap-4 bg-night px-4 pt-[max(4rem,var(--spacing-safe-top))] pb-[max(1rem,var(--spacing-safe-bottom))] text-foreground outline-none sm:px-20"
           >
             <Primitive.Title className="sr-only">{`${capitalize(subject)} viewer`}</Primitive.Title>
             {children}
