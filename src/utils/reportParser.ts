@@ -1,5 +1,6 @@
 /** The light Markdown of report texts: headings, lists, bold runs and plain lines. */
-import { escapeHtml } from './escapeHtml'
+// The backend's functions read this file too, and their runtime wants the ending.
+import { escapeHtml } from './escapeHtml.ts'
 
 export type ReportSectionType =
   | 'header'

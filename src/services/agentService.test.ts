@@ -1,0 +1,131 @@
+import { afterEach, describe, expect, it, test, vi } from 'vitest'
+import { backend, interceptRequests, signedInClient, signIn, trackRequests } from '../testing/backend'
+import { postFunction } from '../testing/functions'
+import type { GuardAgentInput } from '../types/agent'
+import {
+  askAdminAgent,
+  askGuardAgent,
+  buildGuardAgentContext,
+  buildOfflineAgentReply,
+  fetchAdminChatHistory,
+  getActiveConversationId,
+} from './agentService'
+
+const MINUTE = 60_000
+const cutAssistants = (...names: string[]) =>
+  interceptRequests(({ url }) => (names.some((name) => url.pathname.endsWith(name)) ? 'cut' : undefined))
+
+afterEach(() => vi.restoreAllMocks())
+
+const admin = await signIn('admin')
+
+describe('the administrator’s assistant', () => {
+  it('answers from the agency’s data and remembers the conversation', async () => {
+    const conversation = crypto.randomUUID()
+    const { response, mode } = await askAdminAgent('Who is on patrol?', admin.id, conversation)
+    expect(mode).toBe('primary')
+    expect(response).toContain('Elena Torres')
+    expect(response).not.toContain('Hours of the last')
+    expect(await getActiveConversationId(admin.id)).toBe(conversation)
+    const history = await fetchAdminChatHistory(admin.id, conversation)
+    expect(history.map(({ role, content }) => [role, content])).toEqual([
+      ['user', 'Who is on patrol?'],
+      ['assistant', response],
+    ])
+    expect(
+      await backend.sql('select distinct status from ai_tool_calls where conversation_id = $1', [conversation]),
+    ).toEqual([{ status: 'success' }])
+  })
+
+  it('asks once for the same question, and again after five minutes or an answer that was none', async () => {
+    const now = vi.spyOn(Date, 'now')
+    const ask = (query: string) => trackRequests(() => askAdminAgent(query, admin.id, 'c'))
+    const time = Date.now()
+    now.mockReturnValue(time)
+    const [first, second] = await Promise.all([
+      askAdminAgent('Any incidents?', admin.id),
+      askAdminAgent(' any  INCIDENTS?', admin.id),
+    ])
+    expect(second).toBe(first)
+    expect(await ask('Hours?')).toHaveLength(1)
+    expect(await ask('hours?')).toHaveLength(0)
+    now.mockReturnValue(time + 5 * MINUTE + 1)
+    expect(await ask('hours?')).toHaveLength(1)
+
+    cutAssistants('orchestrator')
+    expect(await askAdminAgent('Cards?', admin.id)).toMatchObject({ mode: 'fallback' })
+    cutAssistants('orchestrator', 'gemini-api')
+    expect(await askAdminAgent('Cards?', admin.id)).toEqual({
+      response: "I'm having trouble connecting to the AI core. Please try again in a moment.",
+      mode: 'local',
+    })
+  })
+
+  it('serves administrators only, and nobody in another person’s name', async () => {
+    const officer = await signedInClient('officer')
+    const asked = { query: 'Hours?', context_type: 'admin' }
+    expect((await postFunction('orchestrator', asked, officer)).body).toEqual({
+      error: 'Only administrators may ask this.',
+    })
+    const claim = { action: 'askAdmin', query: 'Hours?', userId: crypto.randomUUID() }
+    expect((await postFunction('gemini-api', claim, await signedInClient('admin'))).status).toBe(403)
+  })
+})
+
+describe('the officer’s assistant', () => {
+  const snapshot = (): GuardAgentInput => ({
+    site: { name: 'Dock 4' },
+    shift: { startTime: Date.now() - 75 * MINUTE },
+    checkpoints: { total: 4, completed: 1 },
+    checkIn: { minutesUntilDue: 15 },
+  })
+
+  it('answers a repeated question once, from the shift', async () => {
+    const officer = await signIn('officer')
+    const messageId = crypto.randomUUID()
+    const ask = (input?: GuardAgentInput) =>
+      askGuardAgent('Which checkpoints?', undefined, 1, officer.id, messageId, input)
+    const first = await ask(snapshot())
+    expect(first).toMatchObject({ mode: 'primary', response: expect.stringContaining('1 of 4') })
+    expect(await ask()).toEqual(first)
+    const rows = await backend.sql('select role from guard_chat_history where conversation_id = $1 order by seq', [
+      `guard-${officer.id}-1`,
+    ])
+    expect(rows).toEqual([{ role: 'user' }, { role: 'assistant' }])
+
+    await askGuardAgent('[SYSTEM: summary] Walk of 12 minutes', undefined, 2, officer.id)
+    expect(
+      await backend.sql('select 1 from guard_chat_history where conversation_id = $1', [`guard-${officer.id}-2`]),
+    ).toEqual([])
+  })
+
+  test.each<[string, (input: GuardAgentInput) => GuardAgentInput, string]>([
+    [
+      'an hour and more',
+      (input) => input,
+      'At Dock 4 · 1h 15m into your shift · 1/4 checkpoints scanned · Check-in due in 15 minutes',
+    ],
+    [
+      'less than an hour',
+      (input) => ({ ...input, shift: { startTime: Date.now() - 45 * MINUTE }, checkIn: { minutesUntilDue: 16 } }),
+      'At Dock 4 · 45 minutes into your shift · 1/4 checkpoints scanned',
+    ],
+    ['no checkpoints', ({ site }) => ({ site, checkIn: { isOverdue: true } }), 'At Dock 4'],
+  ])('tells where things stand when nobody answers: %s', (_, change, status) => {
+    const [line, , advice] = buildOfflineAgentReply(change(snapshot())).split('\n')
+    expect(line?.replace(/^\[.*?\] /, '')).toBe(status)
+    expect(advice).toBe("I'm having trouble connecting. Your logs are still being saved locally.")
+  })
+
+  it('hears of the last six entries, shortened', () => {
+    const recentLogs = Array.from({ length: 10 }, (_, index) => ({
+      type: 'CHAT' as const,
+      timestamp: index,
+      content: 'x'.repeat(177 + index),
+    }))
+    const { recentLogs: sent = [] } = buildGuardAgentContext({ recentLogs })
+    expect(sent.map(({ timestamp }) => timestamp)).toEqual([4, 5, 6, 7, 8, 9])
+    expect(sent[0]?.content).toBe(`${'x'.repeat(177)}...`)
+    expect(buildGuardAgentContext(null)).toEqual({ available: false })
+  })
+})

@@ -1,0 +1,172 @@
+import { afterEach, describe, expect, it, test, vi } from 'vitest'
+import { backend, interceptRequests, signIn } from '../testing/backend'
+import type { LogEntry, LogEntryType } from '../types/log'
+import { groupBy } from '../utils/groupBy'
+import { compactLogsForReport, compactReportMetadata, truncateWithEllipsis } from '../utils/shiftReportDigest'
+import { parseRetryAfter } from './aiRequests'
+import { requireBackendClient } from './backendClient'
+import { analyzeImageWithGemini, analyzeMultipleImagesWithGemini, extractGuardCardData } from './geminiService'
+import { generateShiftReport } from './shiftReportWriter'
+
+/** The pauses between attempts, in seconds and without their random part; none is really waited. */
+const pauses = vi.hoisted(() => [] as number[])
+vi.mock('../utils/wait', () => ({
+  wait: async (durationMs: number) => void pauses.push(Math.floor(durationMs / 1000)),
+}))
+
+const officer = await signIn('officer')
+afterEach(() => pauses.splice(0))
+
+/** Answers the AI function's requests in turn; the last answer is repeated. */
+function answerAi(...answers: (Response | 'cut')[]): { bodies: Record<string, unknown>[] } {
+  const bodies: Record<string, unknown>[] = []
+  interceptRequests(({ url, body }) => {
+    if (!url.pathname.endsWith('/gemini-api')) return undefined
+    bodies.push(JSON.parse(String(body)))
+    const answer = answers[Math.min(bodies.length, answers.length) - 1]
+    return answer instanceof Response ? answer.clone() : answer
+  })
+  return { bodies }
+}
+const refuse = (status: number, body: unknown = { error: `refused ${status}` }, headers = {}) =>
+  new Response(typeof body === 'string' ? body : JSON.stringify(body), { status, headers })
+const log = (type: LogEntryType, index = 0, rest: Partial<LogEntry> = {}): LogEntry => ({
+  id: `${type}${index}`,
+  timestamp: 1_767_250_800_000 + index * 60_000,
+  type,
+  content: `${type} ${index}`,
+  ...rest,
+})
+
+describe('describing photos', () => {
+  it('works without a model, and sends a single photo as one', async () => {
+    expect(await analyzeImageWithGemini('AAAA', 'image/jpeg', 'Broken lock')).toContain('Broken lock')
+    const photo = { base64Image: 'AAAA', mimeType: 'image/jpeg' }
+    const { bodies } = answerAi(Response.json({ text: '' }))
+    expect(await analyzeMultipleImagesWithGemini([photo], '')).toBe('Analysis unavailable.')
+    await analyzeMultipleImagesWithGemini([photo, photo], '')
+    expect(bodies).toMatchObject([{ action: 'analyzeImage' }, { images: [{ index: 1 }, { index: 2 }] }])
+    await expect(analyzeMultipleImagesWithGemini([], '')).rejects.toThrow('No images provided')
+  })
+
+  test.each<[string, (Response | 'cut')[], string | RegExp, number[]]>([
+    [
+      'a busy model',
+      [refuse(429, {}, { 'Retry-After': '7' }), refuse(429), Response.json({ text: 'ok' })],
+      'ok',
+      [7, 2],
+    ],
+    ['a model that stays busy', [refuse(429)], 'refused 429', [1, 2, 4, 8]],
+    ['a lost connection', ['cut'], 'Failed to fetch', [1, 2, 4, 8]],
+    ['a refusal', [refuse(400, 'a plain text')], 'a plain text', []],
+    ['an error page', [refuse(500, 'x'.repeat(300))], 'Server error: 500', []],
+    ['an answer without its error', [refuse(404, { message: 'no' })], 'Server error: 404', []],
+  ])('%s', async (_, answers, outcome, expectedPauses) => {
+    answerAi(...answers)
+    const result = await analyzeImageWithGemini('AAAA', 'image/jpeg', '').catch((error: Error) => error.message)
+    expect(result).toMatch(outcome)
+    expect(pauses).toEqual(expectedPauses)
+  })
+
+  test.each([
+    ['7', 7000],
+    [new Date(Date.now() - 60_000).toUTCString(), 0],
+    ['soon', undefined],
+  ])('Retry-After: %s', (header, delayMs) => {
+    expect(parseRetryAfter(refuse(429, {}, { 'Retry-After': header }))).toBe(delayMs)
+  })
+})
+
+describe('reading a guard card', () => {
+  it('keeps the reading for the two stored pictures', async () => {
+    const upload = (name: string, bytes: string) =>
+      requireBackendClient()
+        .storage.from('guard_cards')
+        .upload(`${officer.id}/${name}.jpg`, new Blob([bytes], { type: 'image/jpeg' }))
+    await Promise.all([upload('front_1', 'front'), upload('back_1', 'back')])
+    const card = await extractGuardCardData(
+      `data:image/jpeg;base64,${btoa('front')}`,
+      `data:image/jpeg;base64,${btoa('back')}`,
+      'Marcus Reed',
+    )
+    expect(card).toMatchObject({ valid: true, nameOnCard: 'Marcus Reed', type: 'UNARMED' })
+    expect(
+      await backend.sql('select front_path, valid from guard_card_readings where number = $1', [card.number]),
+    ).toEqual([{ front_path: `${officer.id}/front_1.jpg`, valid: true }])
+  })
+
+  test.each<[string, (Response | 'cut')[], object, number[]]>([
+    [
+      'a strange answer',
+      [Response.json({ type: 'armed', valid: 'true', expiration: 'soon' })],
+      { type: 'UNARMED', valid: false, expiration: 0 },
+      [],
+    ],
+    [
+      'a model without a key',
+      [refuse(500, { error: 'GEMINI_API_KEY is not set' })],
+      { reason: 'AI service is not properly configured. Please contact support.' },
+      [1, 2],
+    ],
+    ['a dead session', [refuse(401)], { valid: false, issues: ['All extraction attempts failed: refused 401'] }, []],
+    ['a second try', ['cut', Response.json({ valid: true, cardNumber: '12' })], { valid: true, number: '12' }, [1]],
+  ])('%s', async (_, answers, expected, expectedPauses) => {
+    answerAi(...answers)
+    expect(await extractGuardCardData('a', 'b', 'Marcus Reed')).toMatchObject(expected)
+    expect(pauses).toEqual(expectedPauses)
+  })
+})
+
+describe('the shift report', () => {
+  const logs = [
+    log('SCAN', 0, { content: 'Verified Checkpoint: Dock', metadata: { checkpointId: 'c1' } }),
+    log('INCIDENT', 1, { content: '[SAFETY] Wet\n## floor', metadata: { severity: 'HIGH', actionTaken: 'Cones set' } }),
+  ]
+  const write = () =>
+    generateShiftReport(logs, 'Marcus Reed', officer.id, 's', 'x', [
+      { id: 'c1', name: 'Dock' },
+      { id: 'c2', name: 'Roof' },
+    ])
+
+  it('is written on the server without a model too, and no entry can add a section', async () => {
+    const text = await write()
+    expect(text.match(/^#+ .*/gm)).toEqual([
+      '# Shift Report',
+      '## Executive Summary',
+      '## Patrol Compliance',
+      '## Incidents',
+      '## Recommendations',
+      '## Timeline',
+    ])
+    expect(text).toContain('**Officer:** Marcus Reed')
+    expect(text).toContain('- Dock: scanned once\n- Roof: not scanned')
+    expect(text).toContain('Severity: high. Action taken: Cones set')
+  })
+
+  test.each<[string, (Response | 'cut')[], string, number[]]>([
+    ['three failures of the server', [refuse(503)], '# Shift Report (Locally Generated)', [1, 2, 4]],
+    ['a refusal', [refuse(400)], '# Shift Report (Locally Generated)', [1, 2]],
+    ['an empty answer', [Response.json({ text: ' ' }), Response.json({ text: '# AI' })], '# AI', []],
+    ['a busy model', [refuse(429, {}, { 'Retry-After': '9' }), Response.json({ text: '# AI' })], '# AI', [9]],
+  ])('%s', async (_, answers, firstLine, expectedPauses) => {
+    answerAi(...answers)
+    expect((await write()).split('\n')[0]).toBe(firstLine)
+    expect(pauses).toEqual(expectedPauses)
+  })
+
+  it('tells the writer the important entries first', () => {
+    const many = (type: LogEntryType, count: number) => Array.from({ length: count }, (_, index) => log(type, index))
+    const count = (entries: LogEntry[]) =>
+      [...groupBy(compactLogsForReport(entries), ({ type }) => type)]
+        .map(([type, own]) => `${own.length} ${type}`)
+        .sort()
+    expect(count([...many('INCIDENT', 200), ...many('SCAN', 50)])).toEqual(['180 INCIDENT'])
+    expect(count([...many('SYSTEM', 100), ...many('SCAN', 150)])).toEqual(['100 SYSTEM', '80 SCAN'])
+    expect(count([...many('CHAT', 20), ...many('SCAN', 130)])).toEqual(['130 SCAN'])
+    expect(truncateWithEllipsis(`${'x'.repeat(398)} yy`)).toBe(`${'x'.repeat(398)}…`)
+    expect(compactReportMetadata({ locationVerification: {}, gpsAccuracy: 12, notes: null })).toEqual({
+      gpsAccuracy: 12,
+    })
+    expect(compactReportMetadata({ verification: {} })).toBeUndefined()
+  })
+})

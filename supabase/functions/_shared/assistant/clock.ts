@@ -1,0 +1,38 @@
+const HOUR_MS = 3_600_000
+export const DAY_MS = 24 * HOUR_MS
+
+/** Writes times as the asking device shows them. */
+export interface AssistantClock {
+  now: number
+  time(value: number | string): string
+  day(value: number | string): string
+  moment(value: number | string): string
+}
+
+export function createAssistantClock(timeZone: unknown, now = Date.now()): AssistantClock {
+  const zone = isTimeZone(timeZone) ? timeZone : 'UTC'
+  const format = (options: Intl.DateTimeFormatOptions) => {
+    const formatter = new Intl.DateTimeFormat('en-US', { ...options, timeZone: zone })
+    return (value: number | string) => formatter.format(new Date(value))
+  }
+  return {
+    now,
+    time: format({ hour: 'numeric', minute: '2-digit' }),
+    day: format({ month: 'short', day: 'numeric' }),
+    moment: format({ month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' }),
+  }
+}
+
+export function formatDuration(durationMs: number): string {
+  const minutes = Math.max(0, Math.round(durationMs / 60_000))
+  const hours = Math.floor(minutes / 60)
+  return hours > 0 ? `${hours} h ${String(minutes % 60).padStart(2, '0')} min` : `${minutes} min`
+}
+
+export function isTimeZone(value: unknown): value is string {
+  try {
+    return typeof value === 'string' && Boolean(new Intl.DateTimeFormat('en-US', { timeZone: value }))
+  } catch {
+    return false
+  }
+}

@@ -1,0 +1,103 @@
+import { type AssistantClock, formatDuration } from '../_shared/assistant/clock.ts'
+
+/** What the officer's phone tells of the running shift; every part may be missing. */
+interface ShiftContext {
+  available?: boolean
+  site?: Partial<Record<'name' | 'address' | 'clientName' | 'instructions' | 'contactName' | 'contactPhone', string>>
+  shift?: { startTime?: number; durationMinutes?: number; status?: string }
+  checkpoints?: {
+    total?: number
+    completed?: number
+    overdue?: number
+    completionPercent?: number
+    nextDue?: { name?: string; dueInMinutes?: number } | null
+  }
+  checkIn?: { minutesUntilDue?: number | null; isOverdue?: boolean }
+  recentLogs?: { type?: string; timestamp?: number; content?: string }[]
+}
+
+export function describeShift(context: unknown, clock: AssistantClock): string {
+  const known = readContext(context)
+  if (!known) return 'The officer is not on a shift right now.'
+  return [
+    writeSite(known),
+    writeShift(known, clock),
+    writeCheckpoints(known),
+    writeCheckIn(known),
+    writeLogs(known, clock),
+  ]
+    .filter(Boolean)
+    .join('\n')
+}
+
+/** The parts of the shift that the question is about; all of the short ones when it is about none. */
+export function answerFromShift(query: string, context: unknown, clock: AssistantClock): string {
+  const known = readContext(context)
+  if (!known)
+    return 'You are not on a shift right now. Start a patrol, and I can tell you about your site and checkpoints.'
+  const parts: [RegExp, string][] = [
+    [/where|site|address|contact|phone|client|instruction|protocol|order/i, writeSite(known)],
+    [/shift|long|time|start|end/i, writeShift(known, clock)],
+    [/checkpoint|scan|next|missed|overdue|patrol/i, writeCheckpoints(known)],
+    [/check.?in|due/i, writeCheckIn(known)],
+    [/log|happen|earlier|record|last/i, writeLogs(known, clock)],
+  ]
+  const fitting = parts.filter(([about, text]) => text && about.test(query)).map(([, text]) => text)
+  if (fitting.length > 0) return fitting.join('\n\n')
+  return [writeShift(known, clock), writeCheckpoints(known), writeCheckIn(known)].filter(Boolean).join('\n\n')
+}
+
+function readContext(context: unknown): ShiftContext | null {
+  const known = typeof context === 'object' && context !== null ? (context as ShiftContext) : null
+  return known?.available ? known : null
+}
+
+function writeSite({ site = {} }: ShiftContext): string {
+  const { name, address, clientName, instructions, contactName, contactPhone } = site
+  const contact = [contactName, contactPhone].filter(Boolean).join(', ')
+  return [
+    `You are at **${name ?? 'your site'}**${address ? `, ${address}` : ''}.`,
+    clientName && `Client: ${clientName}.`,
+    contact && `Contact: ${contact}.`,
+    instructions && `Instructions: ${instructions}`,
+  ]
+    .filter(Boolean)
+    .join('\n')
+}
+
+function writeShift({ shift = {} }: ShiftContext, clock: AssistantClock): string {
+  if (!shift.startTime) return ''
+  return `Your shift began at ${clock.time(shift.startTime)}, ${formatDuration(clock.now - shift.startTime)} ago.`
+}
+
+function writeCheckpoints({ checkpoints = {} }: ShiftContext): string {
+  const { total = 0, completed = 0, overdue = 0, nextDue } = checkpoints
+  if (total === 0) return 'This site has no checkpoints.'
+  return [
+    `**${completed} of ${total}** checkpoints are scanned.`,
+    overdue > 0 && `**${overdue}** overdue.`,
+    nextDue?.name && `Next: ${nextDue.name}${describeDue(nextDue.dueInMinutes)}.`,
+  ]
+    .filter(Boolean)
+    .join(' ')
+}
+
+function describeDue(minutes: number | undefined): string {
+  if (minutes === undefined) return ''
+  return minutes > 0 ? `, due in ${minutes} min` : ', due now'
+}
+
+function writeCheckIn({ checkIn = {} }: ShiftContext): string {
+  if (checkIn.isOverdue) return '**Your check-in is overdue.** Please check in now.'
+  return typeof checkIn.minutesUntilDue === 'number'
+    ? `Your next check-in is due in ${checkIn.minutesUntilDue} min.`
+    : ''
+}
+
+function writeLogs({ recentLogs = [] }: ShiftContext, clock: AssistantClock): string {
+  if (recentLogs.length === 0) return ''
+  const lines = recentLogs.map(
+    ({ timestamp, content }) => `- ${timestamp ? `${clock.time(timestamp)} ` : ''}${content}`,
+  )
+  return `Latest entries:\n${lines.join('\n')}`
+}
