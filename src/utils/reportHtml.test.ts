@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest'
+import { activityLabel, type ReportHtmlInput, renderReportHtml } from './reportHtml'
+
+const REPORT: ReportHtmlInput = {
+  guardName: "Ann O'Neil <b>",
+  date: Date.parse('2026-03-02T12:00:00Z'),
+  durationHours: 8,
+  status: 'COMPLETED',
+  summary: '## Summary\nQuiet.',
+  reportId: 'r1',
+}
+const START = Date.parse('2026-03-02T23:30:00Z')
+
+function read(changes: Partial<ReportHtmlInput>): Document {
+  return new DOMParser().parseFromString(renderReportHtml({ ...REPORT, ...changes }), 'text/html')
+}
+
+const readTexts = (page: Document, selector: string) =>
+  [...page.querySelectorAll(selector)].map((node) => node.textContent)
+
+test('shows key figures and facts, also where they are missing', () => {
+  const bare = read({ complianceScore: 0 })
+  expect(bare.title).toContain("Ann O'Neil <b>")
+  expect(readTexts(bare, '.figures dd')).toEqual(['8h', '0%', 'N/A', '✓ OK'])
+  expect(bare.querySelector('.figures .bad')?.textContent).toBe('0%')
+  expect(bare.querySelectorAll('section h2')).toHaveLength(1)
+
+  const times = { shiftStartTime: START, shiftEndTime: START + 8 * 3_600_000, timezone: 'Asia/Tokyo' }
+  const facts = read({ ...times, status: 'INCIDENT_REVIEW' }).querySelectorAll('.facts > div')
+  expect(facts).toHaveLength(6)
+  expect(facts[2]?.textContent).toMatch(/CLOCK IN.*Mar 3, 2026.*8:30/)
+  expect(facts[5]?.textContent).toBe('')
+})
+
+test('lists scans, missing checkpoints and media', () => {
+  const scan = { name: 'Gate', scanMethod: 'NFC', timestamp: START, verified: true }
+  const page = read({
+    structuredData: {
+      shiftStartTime: START,
+      shiftEndTime: START,
+      checkpoints: [scan, scan, scan, { ...scan, verified: false }],
+      totalCheckpointsExpected: 5,
+      incidents: [],
+      activityTimeline: [],
+      imageCount: 0,
+      locationPingCount: 0,
+    },
+    media: [{ url: 'https://x.test/not-embedded.jpg' }],
+  })
+  expect(readTexts(page, 'td:last-child')).toEqual(['✓ Verified', '✓ Verified', '✓ Verified', '⚠ Missed'])
+  expect(page.body.textContent).toContain('⚠ 2 checkpoint(s) not scanned during this shift')
+  expect(readTexts(page, 'section h2').at(-1)).toBe('Evidence & Documentation (1 item)')
+  expect(page.querySelectorAll('figure img')).toHaveLength(0)
+})
+
+test.each([
+  ['SYSTEM', 'PATROL_WALK_END', 'Patrol End'],
+  ['SYSTEM', undefined, 'System Event'],
+  ['PATROL_SUMMARY', undefined, 'PATROL SUMMARY'],
+] as const)('names the activity %s %s', (type, action, label) => {
+  expect(activityLabel({ timestamp: 0, content: '', type, metadata: { action } })).toBe(label)
+})
