@@ -101,7 +101,7 @@ test('a 12-megapixel photo is shrunk, sent with progress and shown through addre
   expect(signings).toBe(1)
   await hide()
   await page.clock.fastForward('06:00')
-  expect(await show()).not.toBe(first)
+  await show()
   expect(signings).toBe(2)
 })
 

@@ -1,0 +1,111 @@
+import { beforeAll, expect, it, vi } from 'vitest'
+import { interceptRequests, signIn, trackRequests } from '../testing/backend'
+import { findPerson } from '../testing/rows'
+import type { LogEntry } from '../types/log'
+import { groupMediaByLogId, resolveMediaFromLogs } from './mediaResolver'
+import { uploadFile } from './storageService'
+
+const LOG_ID = 'a1b2c3d4-0000-4000-8000-00000000000a'
+let officerId: string
+
+beforeAll(async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  ;({ id: officerId } = await findPerson('officer'))
+  await signIn('officer')
+  for (const [bucket, name] of ['chat_media/1.jpg', 'chat_media/3.jpg', 'chat_media/v.mp4', 'incidents/e.jpg'].map(
+    (path) => path.split('/'),
+  )) {
+    const file = new Blob(['x'], { type: 'image/jpeg' })
+    expect((await uploadFile(String(bucket), `${officerId}/${name}`, file)).error).toBeNull()
+  }
+})
+
+const entry = (values: Partial<LogEntry>): LogEntry => ({
+  id: LOG_ID,
+  timestamp: 1000,
+  type: 'IMAGE',
+  content: '',
+  ...values,
+})
+const at = (name: string) => `${officerId}/${name}`
+
+/** Each item as "id type caption | address", the address without its host and signature. */
+async function describeMedia(entries: LogEntry[]): Promise<string[]> {
+  const items = await resolveMediaFromLogs(entries)
+  return items.map(({ id, type, caption, url }) => {
+    const address = url.replace(/^http.*\/sign\/([^/]+)\/[^/]+\/(.*)\?token=.+$/, '$1 $2')
+    return `${id.replace(LOG_ID, 'log')} ${type} ${caption} | ${address}`
+  })
+}
+
+it('shows what the entries hold, each with its own time and note', async () => {
+  const entries = [
+    entry({
+      content: '2 Images + 1 Video Uploaded: "back door"',
+      timestamp: 3000,
+      metadata: { storagePaths: [at('1.jpg'), at('gone.jpg'), at('3.jpg')], videoStoragePaths: [at('v.mp4')] },
+    }),
+    entry({
+      content: 'plain',
+      timestamp: 2000,
+      metadata: { images: ['x', 'data:a'], image: 'data:b', storagePath: 7 },
+    }),
+    entry({
+      type: 'INCIDENT',
+      content: 'Broken lock',
+      metadata: { photos: ['https://example.com/a.jpg', at('e.jpg')], videos: ['https://example.com/v.mp4'] },
+    }),
+    entry({ type: 'CHAT', metadata: { storagePath: at('1.jpg') } }),
+  ]
+  expect(await describeMedia(entries)).toEqual([
+    'log-incident-0 incident Broken lock | https://example.com/a.jpg',
+    'log-incident-photo-1 incident Broken lock | incidents e.jpg',
+    'log-images-1 photo plain | data:a',
+    'log-image photo plain | data:b',
+    'log-photo-0 photo back door | chat_media 1.jpg',
+    'log-photo-2 photo back door | chat_media 3.jpg',
+    'log-video-0 video back door | chat_media v.mp4',
+  ])
+})
+
+it('shows the proof of a check-in and where it was', async () => {
+  const checkIn = { isManualCheckIn: true, photoProof: 'data:a', imageUrl: 'https://example.com/a.jpg' }
+  const media = await describeMedia([
+    entry({ type: 'SYSTEM', metadata: { ...checkIn, notes: ' side gate ', lat: '51.5', lng: -0.12 } }),
+    entry({ type: 'SYSTEM', metadata: { ...checkIn, photoProof: undefined, notes: ' ', lat: '', lng: null } }),
+    entry({ type: 'SYSTEM', metadata: { ...checkIn, isManualCheckIn: false } }),
+  ])
+  expect(media).toEqual([
+    'log-photo-900 photo Location Check-In: side gate | data:a',
+    'log-photo-902 photo Location Check-In: side gate | https://example.com/a.jpg',
+    expect.stringContaining('log-map photo Location Check-In Map Snapshot | http'),
+    'log-photo-902 photo Location Check-In | https://example.com/a.jpg',
+  ])
+  expect(media[2]).toContain('/streets-v12/static/pin-l-marker+06b6d4(-0.12,51.5)/')
+})
+
+it('asks once for a whole shift, and loses only the bucket that fails', async () => {
+  await signIn('admin')
+  const paths = Array.from({ length: 30 }, () => at('1.jpg')).concat(at('3.jpg'), at('v.mp4'))
+  const entries = [
+    entry({ metadata: { storagePaths: paths, images: ['data:a'] } }),
+    entry({ type: 'INCIDENT', metadata: { photos: [at('e.jpg')] } }),
+  ]
+  const requests = await trackRequests(async () => {
+    interceptRequests(({ url }) => (url.pathname.endsWith('/sign/incidents') ? 'cut' : undefined))
+    expect(await resolveMediaFromLogs(entries)).toHaveLength(33)
+  })
+  expect(requests).toHaveLength(2)
+})
+
+it.each([
+  [`${LOG_ID}-photo-3`, LOG_ID],
+  ['log7-incident-photo-2', 'log7'],
+  ['log7-incident-2', 'log7'],
+  ['log-7-IMAGE', 'log-7'],
+  ['log7-photo-900', 'log7'],
+  ['misc', undefined],
+])('%s belongs to %s', (id, logId) => {
+  const item = { id, url: '', type: 'photo' } as const
+  expect([...groupMediaByLogId([item, item])]).toEqual(logId ? [[logId, [item, item]]] : [])
+})
