@@ -63,6 +63,20 @@ test.describe('an agency signs up', () => {
   })
 })
 
+test('an agency signs up with Google and lands in its dashboard', async ({ page }) => {
+  const email = newAddress()
+  await page.route('**/auth/v1/authorize?*', (route) =>
+    route.continue({ url: `${route.request().url()}&login_hint=${email}` }),
+  )
+  await page.goto('/login?view=signup')
+  const google = page.getByRole('button', { name: 'Continue with Google' })
+  await expect(google).toBeDisabled()
+  await page.getByLabel('Agency / Org Name').fill('Nightwatch Ltd')
+  await google.click()
+  await expect(administratorHome(page)).toBeVisible()
+  expect(await readProfile(email)).toMatchObject({ role: 'ADMIN', organizations: { name: 'Nightwatch Ltd' } })
+})
+
 test('says what is wrong and keeps what was typed', async ({ page, context }) => {
   const email = await createOfficer()
   await page.goto('/login')

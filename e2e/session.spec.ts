@@ -1,5 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
-import { createOfficer, DEMO_PASSWORD, send, signInElsewhere } from './backend.ts'
+import { createOfficer, DEMO_PASSWORD, rows, send, signInElsewhere } from './backend.ts'
 
 const officerHome = (page: Page) => page.locator('#nav-overview')
 const signInForm = (page: Page) => page.getByRole('button', { name: 'Sign In' })
@@ -19,6 +19,21 @@ test('a reload restores the session, even while the profile cannot be read', asy
   await expect(officerHome(page)).toBeVisible()
   await page.goto('/login')
   await expect(officerHome(page), 'the sign-in page sends signed-in people on').toBeVisible()
+})
+
+test('a sign-in reaches the other tab and is recorded once', async ({ page, context }) => {
+  const email = await createOfficer()
+  const otherTab = await context.newPage()
+  await otherTab.goto('/login')
+  await signIn(page, email)
+  await expect(officerHome(otherTab)).toBeVisible()
+  const countRecords = async () => [
+    (await rows(`audit_logs?action=eq.login_success&actor_email=eq.${email}`)).length,
+    (await rows(`user_sessions?select=id,profiles!inner(email)&profiles.email=eq.${email}`)).length,
+  ]
+  await expect.poll(countRecords).toEqual([1, 1])
+  await page.waitForTimeout(500)
+  expect(await countRecords()).toEqual([1, 1])
 })
 
 test('a sign-out reaches the other tab', async ({ page, context }) => {

@@ -2,9 +2,16 @@ import { Capacitor } from '@capacitor/core'
 import type { AuthChangeEvent, Session } from '@supabase/supabase-js'
 import { createLogger } from '../config/logger'
 import { NATIVE_CALLBACK_URL } from '../config/signInAddresses'
+import { withTimeout } from '../utils/withTimeout'
 import { backendClient } from './backendClient'
 
 const logger = createLogger('Auth')
+
+const SIGN_OUT_TIMEOUT_MS = 10_000
+/** Where the client library keeps the session. */
+const SESSION_KEY = /^sb-.+-auth-token$/
+
+let isPasswordChanging = false
 
 export type { AuthChangeEvent, Session } from '@supabase/supabase-js'
 
@@ -96,9 +103,21 @@ export async function startGoogleSignIn(): Promise<void> {
   if (error) throw error
 }
 
+/** Whatever becomes of the request, only the scope "others" leaves this device a session. */
 export async function signOut(scope: 'global' | 'local' | 'others' = 'global'): Promise<void> {
-  const { error } = await requireConnection().signOut({ scope })
-  if (error) throw error
+  try {
+    const request = requireConnection().signOut({ scope })
+    const { error } = await withTimeout(request, SIGN_OUT_TIMEOUT_MS, 'The auth server does not answer')
+    if (error) throw error
+  } catch (error) {
+    if (scope !== 'others') forgetSession()
+    throw error
+  }
+}
+
+/** The client keeps a session that it could not end at the server: the next start would sign the person in again. */
+function forgetSession(): void {
+  for (const key of Object.keys(localStorage)) if (SESSION_KEY.test(key)) localStorage.removeItem(key)
 }
 
 export async function requestPasswordReset(email: string): Promise<void> {
@@ -108,8 +127,18 @@ export async function requestPasswordReset(email: string): Promise<void> {
 
 /** Changes the password of the signed-in person. */
 export async function updatePassword(password: string): Promise<void> {
-  const { error } = await requireConnection().updateUser({ password })
-  if (error) throw error
+  isPasswordChanging = true
+  try {
+    const { error } = await requireConnection().updateUser({ password })
+    if (error) throw error
+  } finally {
+    isPasswordChanging = false
+  }
+}
+
+/** Tells this tab's change from one that the client reports from another tab. */
+export function isChangingPassword(): boolean {
+  return isPasswordChanging
 }
 
 function requireConnection() {

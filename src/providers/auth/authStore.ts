@@ -43,9 +43,14 @@ export class AuthStore {
   readonly dbConnected = isBackendConfigured()
   /** While it is set, the session of a new account is about to be given up again. */
   isAnsweringInvitation = false
+  /** The end of the last person's session, while it is under way. */
+  departure: Promise<void> | null = null
+  /** The profile that is being loaded. */
+  profileLoad: { userId: string; done: Promise<void> } | null = null
   private state: AuthState = { ...SIGNED_OUT, currentUser: readStoredUser() }
   private readonly listeners = new Set<() => void>()
   private readonly timers = new Set<ReturnType<typeof setTimeout>>()
+  private stay = new AbortController()
 
   getState = (): AuthState => this.state
 
@@ -56,6 +61,16 @@ export class AuthStore {
 
   get currentUser(): User | null {
     return this.state.currentUser
+  }
+
+  /** Who is here, or about to be once the profile has come. */
+  get presentId(): string | undefined {
+    return this.state.currentUser?.id ?? this.profileLoad?.userId
+  }
+
+  /** Aborted when the screen is signed out: what was begun for the person before must not bring them back. */
+  get presence(): AbortSignal {
+    return this.stay.signal
   }
 
   /** The row of this device's sign-in, which its heartbeat keeps alive. */
@@ -69,9 +84,8 @@ export class AuthStore {
 
   set(changes: Partial<AuthState>): void {
     const { currentUser } = this.state
-    this.state = { ...this.state, ...changes }
+    this.show(changes)
     if (this.state.currentUser !== currentUser) keepUser(this.state.currentUser)
-    for (const listener of this.listeners) listener()
   }
 
   /** Changes the user only while it is still the given one. */
@@ -89,16 +103,27 @@ export class AuthStore {
     this.timers.add(timer)
   }
 
-  /** Signs the screen out; the error tells the person why. */
-  reset({ authView = 'LOGIN', error = null }: Partial<Pick<AuthState, 'authView' | 'error'>> = {}): void {
+  /** Signs the screen out; the error tells the person why. `nextUserId` is whoever takes over the device's session. */
+  reset({ error = null, nextUserId }: { error?: string | null; nextUserId?: string } = {}): void {
+    this.stay.abort()
+    this.stay = new AbortController()
+    this.profileLoad = null
     for (const timer of this.timers) clearTimeout(timer)
     this.timers.clear()
-    this.set({ ...SIGNED_OUT, authView, error })
+    this.show({ ...SIGNED_OUT, error })
+    setMonitoredUser(null)
     const { USER, ADMIN_VIEW_MODE, ACTIVE_SITE, START_TIME } = STORAGE_KEYS
-    for (const key of [USER, SESSION_ID_KEY, ADMIN_VIEW_MODE, ACTIVE_SITE, START_TIME]) localStorage.removeItem(key)
+    // Other tabs take a missing user for a sign-out, so the next person's copy stays.
+    if (!nextUserId || !readStoredUser(nextUserId)) removeObfuscatedItem(USER)
+    for (const key of [SESSION_ID_KEY, ADMIN_VIEW_MODE, ACTIVE_SITE, START_TIME]) localStorage.removeItem(key)
     if (isNativeApp()) {
       void import('../../services/backgroundRunner').then((runner) => runner.clearBackgroundRunnerState())
     }
+  }
+
+  private show(changes: Partial<AuthState>): void {
+    this.state = { ...this.state, ...changes }
+    for (const listener of this.listeners) listener()
   }
 }
 
@@ -114,8 +139,12 @@ export function readStoredUser(userId?: string): User | null {
 }
 
 function keepUser(user: User | null): void {
-  if (user) writeObfuscatedItem(STORAGE_KEYS.USER, JSON.stringify(user))
-  else removeObfuscatedItem(STORAGE_KEYS.USER)
+  try {
+    if (user) writeObfuscatedItem(STORAGE_KEYS.USER, JSON.stringify(user))
+    else removeObfuscatedItem(STORAGE_KEYS.USER)
+  } catch (error) {
+    logger.warn('The device has no room for the user, who will need a network after a reload', error)
+  }
   setMonitoredUser(user)
   if (isNativeApp()) {
     void import('../../services/backgroundRunner').then((runner) => runner.syncBackgroundUserData(user))

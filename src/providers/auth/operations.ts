@@ -1,4 +1,5 @@
 import type { AuthContextValue, SignUpRequest } from '../../types/auth'
+import { readFailureMessage } from '../../utils/describeFailure'
 import { preserveCachedGuardCard } from '../../utils/guardCard'
 import type { AuthStore } from './authStore'
 import { googleLogin, login, logout } from './signIn'
@@ -23,8 +24,13 @@ export function createAuthOperations(store: AuthStore): AuthOperations {
     googleLogin: (...choice) => googleLogin(store, ...choice),
     logout: () => logout(store),
     async signUp(request: SignUpRequest) {
-      const { signUp } = await import('./signUp')
-      await signUp(store, request)
+      store.set({ isLoading: true, error: null })
+      try {
+        const { signUp } = await import('./signUp')
+        await signUp(store, request)
+      } catch (error) {
+        store.set({ isLoading: false, error: readFailureMessage(error, 'Sign up failed') })
+      }
     },
     updateCurrentUser: (user) => store.set({ currentUser: preserveCachedGuardCard(user, store.currentUser) }),
     setAuthView: (authView) => store.set({ authView }),

@@ -1,7 +1,7 @@
 import { PROFILE_FETCH_TIMEOUT_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import { PENDING_AGENCY_NAME_KEY } from '../../config/storageKeys'
-import { type Session, signOut } from '../../services/authService'
+import type { Session } from '../../services/authService'
 import {
   buildFallbackUser,
   createOrganization,
@@ -13,9 +13,11 @@ import type { ProfileRow } from '../../services/userRows'
 import type { User } from '../../types/user'
 import { getErrorMessage } from '../../utils/errors'
 import { preserveCachedGuardCard } from '../../utils/guardCard'
+import { isPassingFailure } from '../../utils/networkErrors'
 import { wait } from '../../utils/wait'
 import { withTimeout } from '../../utils/withTimeout'
 import { type AuthStore, readStoredUser } from './authStore'
+import { endSignIn } from './departure'
 import { describeProfileError, isTimeout, PROFILE_TIMEOUT_MESSAGE } from './profileErrors'
 import { hydrateGuardCard, hydrateProfile, isSuperAdminConfirmed, retryProfile } from './profileHydration'
 import { recordSignIn } from './signInRecord'
@@ -26,21 +28,34 @@ const RETRY_AFTER_MS = 500
 const DEACTIVATED =
   'Your account has been deactivated by your organization administrator. Please contact them for assistance.'
 
-/** Makes the session's person the current user: at once from the copy on this device, then from the profile. */
-export async function loadProfile(store: AuthStore, session: Session): Promise<void> {
+/**
+ * Makes the session's person the current user: at once from the copy on this device, then from the profile. Joins a load
+ * for the same person that is under way.
+ */
+export function loadProfile(store: AuthStore, session: Session): Promise<void> {
+  const userId = session.user.id
+  if (store.profileLoad?.userId !== userId) store.profileLoad = { userId, done: bringIn(store, session) }
+  return store.profileLoad.done
+}
+
+async function bringIn(store: AuthStore, session: Session): Promise<void> {
+  const { presence } = store
   const stored = readStoredUser(session.user.id)
   store.set({ isProfileHydrating: true, error: null, isLoading: !stored })
   if (stored) showStoredUser(store, stored)
   try {
-    const row = await readProfile(session.user.id)
+    const found = await readProfile(session.user.id)
+    const row = found && found.is_active !== false ? await openAgency(found, session) : found
+    if (presence.aborted) return
     if (!row) showMissingProfile(store, session, stored)
-    else if (row.is_active === false) await turnAway(store)
-    else showProfile(store, session, await openAgency(row, session), stored)
+    else if (row.is_active === false) turnAway(store)
+    else showProfile(store, session, row, stored)
   } catch (error) {
-    await showWithoutProfile(store, session, stored, error)
-  } finally {
-    store.set({ isLoading: false, isProfileHydrating: false })
+    if (!presence.aborted) showWithoutProfile(store, session, stored, error)
   }
+  if (presence.aborted) return
+  store.profileLoad = null
+  store.set({ isLoading: false, isProfileHydrating: false })
 }
 
 function showStoredUser(store: AuthStore, stored: User): void {
@@ -74,14 +89,19 @@ async function openAgency(row: ProfileRow, session: Session): Promise<ProfileRow
   const name = sessionStorage.getItem(PENDING_AGENCY_NAME_KEY)
   sessionStorage.removeItem(PENDING_AGENCY_NAME_KEY)
   if (!name || row.organization_id || session.user.app_metadata.provider !== 'google') return row
-  await createOrganization(name)
+  try {
+    await createOrganization(name)
+  } catch (error) {
+    if (isPassingFailure(error)) sessionStorage.setItem(PENDING_AGENCY_NAME_KEY, name)
+    throw error
+  }
   return (await fetchProfileRow(row.id)) ?? row
 }
 
-async function turnAway(store: AuthStore): Promise<void> {
+function turnAway(store: AuthStore): void {
   logger.warn('A deactivated account tried to sign in')
   store.reset({ error: DEACTIVATED })
-  await signOut().catch((error) => logger.warn('Could not end the session of a deactivated account', error))
+  void endSignIn(store)
 }
 
 function showMissingProfile(store: AuthStore, session: Session, stored: User | null): void {
@@ -89,7 +109,7 @@ function showMissingProfile(store: AuthStore, session: Session, stored: User | n
   if (!stored) store.set({ error: 'User profile not found.' })
 }
 
-async function showWithoutProfile(store: AuthStore, session: Session, stored: User | null, error: unknown) {
+function showWithoutProfile(store: AuthStore, session: Session, stored: User | null, error: unknown): void {
   const isTableMissing = isProfilesTableMissing(error)
   const fallback = stored ?? (isTimeout(error) || isTableMissing ? buildFallbackUser(session, null) : null)
   if (!fallback) {

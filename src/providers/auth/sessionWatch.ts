@@ -2,14 +2,17 @@ import { createLogger } from '../../config/logger'
 import { STORAGE_KEYS } from '../../config/storageKeys'
 import {
   type AuthChangeEvent,
+  isChangingPassword,
   readSession,
   refreshSession,
   type Session,
   signOut,
   watchAuthEvents,
 } from '../../services/authService'
+import { readFailureMessage } from '../../utils/describeFailure'
 import { isNetworkError, isPassingFailure } from '../../utils/networkErrors'
 import type { AuthStore } from './authStore'
+import { endSignIn, isLeaving } from './departure'
 
 const logger = createLogger('Auth')
 
@@ -30,9 +33,12 @@ export function watchSession(store: AuthStore): () => void {
   const stopEvents = watchAuthEvents((event, session) => {
     // Known before the profile is, so that the dashboard does not flash up.
     if (event === 'PASSWORD_RECOVERY') store.set({ passwordRecoveryPending: true })
+    // A session that is being given up again is nobody's to follow.
+    if (session && (store.isAnsweringInvitation || store.departure)) return
+    const isOwnPassword = event === 'USER_UPDATED' && isChangingPassword()
     lastWork = lastWork
       .then(() => new Promise<void>((next) => setTimeout(next, 0)))
-      .then(() => followEvent(store, event, session))
+      .then(() => followEvent(store, event, session, isOwnPassword))
       .catch((error) => logger.error(`Following ${event} failed:`, error))
   })
   const heartbeat = setInterval(() => void beat(store), SESSION_HEARTBEAT_INTERVAL_MS)
@@ -44,20 +50,28 @@ export function watchSession(store: AuthStore): () => void {
   }
 }
 
-async function followEvent(store: AuthStore, event: AuthChangeEvent, session: Session | null): Promise<void> {
+async function followEvent(
+  store: AuthStore,
+  event: AuthChangeEvent,
+  session: Session | null,
+  isOwnPassword: boolean,
+): Promise<void> {
   switch (event) {
     case 'INITIAL_SESSION':
+      if (isLeaving()) return endSignIn(store)
       return session ? enter(store, session) : confirmSignedOut(store)
     case 'SIGNED_IN':
     case 'TOKEN_REFRESHED':
-      if (session && !store.isAnsweringInvitation && !isComplete(store, session)) await enter(store, session)
+      if (session && !isComplete(store, session)) enter(store, session)
       return
     case 'PASSWORD_RECOVERY':
+      if (session && !isComplete(store, session)) enter(store, session)
       store.set({ passwordRecoveryPending: true })
-      if (session && !isComplete(store, session)) await enter(store, session)
       return
     case 'USER_UPDATED':
-      return session ? noteNewPassword(store) : undefined
+      // Here rather than at the card: the tab that asked for the link shows one too.
+      store.later(RECOVERY_ENDS_AFTER_MS, () => store.set({ passwordRecoveryPending: false }))
+      return isOwnPassword ? secureAccount(store) : undefined
     case 'SIGNED_OUT':
       return confirmSignedOut(store)
   }
@@ -68,23 +82,30 @@ function isComplete({ currentUser }: AuthStore, { user }: Session): boolean {
   return currentUser?.id === user.id && currentUser.organizationId !== undefined
 }
 
-async function enter(store: AuthStore, session: Session): Promise<void> {
-  const { currentUser } = store
-  if (currentUser && currentUser.id !== session.user.id) {
+/** Nobody waits for the profile: the next event, such as a sign-out, must not stand behind a slow one. */
+function enter(store: AuthStore, session: Session): void {
+  const userId = session.user.id
+  if ((store.presentId ?? userId) !== userId) {
     logger.warn('Another person has signed in on this device')
-    store.reset()
+    store.reset({ nextUserId: userId })
   }
-  const { loadProfile } = await loadSignedIn()
-  await loadProfile(store, session)
+  const { presence } = store
+  if (!store.currentUser) store.set({ isLoading: true })
+  loadSignedIn()
+    .then(({ loadProfile }) => (presence.aborted ? undefined : loadProfile(store, session)))
+    .catch((error) => {
+      logger.error('The person could not be brought in:', error)
+      const text = readFailureMessage(error, 'Failed to load user profile.')
+      if (!presence.aborted) store.set({ isLoading: false, error: store.currentUser ? null : text })
+    })
 }
 
 /** Signs the screen out unless the client still holds the person's session, or cannot tell without a network. */
 async function confirmSignedOut(store: AuthStore): Promise<void> {
-  const { currentUser } = store
-  if (!currentUser) return
+  if (!store.presentId) return
   try {
     const session = await readSession()
-    if (session?.user.id === currentUser.id) return
+    if (session?.user.id === store.presentId) return
   } catch (error) {
     logger.warn('The session could not be read:', error)
     // An officer who opens the app in a cellar stays who they are; the session is renewed later.
@@ -95,9 +116,7 @@ async function confirmSignedOut(store: AuthStore): Promise<void> {
 }
 
 /** A new password ends every other sign-in of the person. */
-async function noteNewPassword(store: AuthStore): Promise<void> {
-  // Here rather than at the card: the tab that asked for the link shows one too.
-  store.later(RECOVERY_ENDS_AFTER_MS, () => store.set({ passwordRecoveryPending: false }))
+async function secureAccount(store: AuthStore): Promise<void> {
   await signOut('others').catch((error) => logger.warn('Other sessions could not be ended', error))
   if (store.currentUser) (await loadSignedIn()).recordPasswordChange(store.currentUser)
 }

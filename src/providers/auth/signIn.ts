@@ -1,11 +1,12 @@
 import { createLogger } from '../../config/logger'
 import { PENDING_AGENCY_NAME_KEY } from '../../config/storageKeys'
-import { isGoogleAccount, signInWithPassword, signOut, startGoogleSignIn } from '../../services/authService'
+import { isGoogleAccount, signInWithPassword, startGoogleSignIn } from '../../services/authService'
 import { type User, UserRole } from '../../types/user'
 import { readFailureMessage } from '../../utils/describeFailure'
 import { isNativeApp } from '../../utils/deviceDetection'
 import { isValidEmail, sanitizeText, validatePassword } from '../../utils/validation'
 import type { AuthStore } from './authStore'
+import { endSignIn } from './departure'
 
 const logger = createLogger('Auth')
 
@@ -29,7 +30,10 @@ export async function login(store: AuthStore, email: string, password: string, u
     })
     return
   }
+  // What comes after the sign-in is fetched meanwhile; if it does not come, the sign-in will ask again.
+  import('./signedIn').catch(() => {})
   try {
+    await store.departure
     await signInWithPassword(email, password)
   } catch (error) {
     logger.warn('Sign-in failed', error)
@@ -54,8 +58,10 @@ export async function googleLogin(store: AuthStore, agencyName = '', users: User
   }
   store.set({ isLoading: true, error: null })
   const name = sanitizeText(agencyName, MAX_AGENCY_NAME_LENGTH)
+  sessionStorage.removeItem(PENDING_AGENCY_NAME_KEY)
   if (name) keepForSession(PENDING_AGENCY_NAME_KEY, name)
   try {
+    await store.departure
     await startGoogleSignIn()
     watchForReturn(store)
   } catch (error) {
@@ -81,17 +87,14 @@ export async function logout(store: AuthStore): Promise<void> {
   sessionStorage.removeItem(PENDING_AGENCY_NAME_KEY)
   store.reset()
   if (!store.dbConnected) return
-  const warn = (what: string) => (error: unknown) => logger.warn(`${what} failed during sign-out`, error)
   if (user && isNativeApp()) {
     void import('../../services/pushRegistration')
       .then((push) => push.unregisterPushNotifications(user.id))
-      .catch(warn('Leaving push messages'))
+      .catch((error) => logger.warn('Leaving push messages failed', error))
   }
-  if (user) {
-    const { recordSignOut } = await import('./signedIn')
-    await recordSignOut(user, sessionId).catch(warn('Recording the end of the session'))
-  }
-  await signOut().catch(warn('Ending the session'))
+  await endSignIn(store, async () => {
+    if (user) await (await import('./signedIn')).recordSignOut(user, sessionId)
+  })
 }
 
 export function keepForSession(key: string, value: string): void {

@@ -14,13 +14,21 @@ import type { AuthStore } from './authStore'
 
 const logger = createLogger('Auth')
 
+const SESSION_LOCK = 'tq_session_id'
+
 /** Notes the sign-in for the organisation and gets the device ready for its messages. Never throws. */
 export async function recordSignIn(store: AuthStore, user: User, session: Session): Promise<void> {
   const warn = (what: string) => (error: unknown) => logger.warn(`${what} failed`, error)
   await Promise.all([
-    recordSession(store, user, session).catch(warn('Recording the session')),
+    recordSessionOnce(store, user, session).catch(warn('Recording the session')),
     preparePush(user).catch(warn('Push registration')),
   ])
+}
+
+/** Every open tab hears of a sign-in: the first one records it, and the others find its row. */
+async function recordSessionOnce(...signIn: Parameters<typeof recordSession>): Promise<void> {
+  const record = () => recordSession(...signIn)
+  await (navigator.locks ? navigator.locks.request(SESSION_LOCK, record) : record())
 }
 
 /** A reload goes on with the session row it has; only a new one is a sign-in. */

@@ -26,6 +26,7 @@ export async function signUp(store: AuthStore, request: SignUpRequest): Promise<
   store.set({ isLoading: !fault, error: fault })
   if (fault) return
   try {
+    await store.departure
     const invitation = request.inviteToken ? await readInvitation(request.inviteToken) : null
     if (!store.dbConnected) signUpWithoutBackend(store, request, invitation)
     else if (invitation) await answerInvitation(store, request, invitation)
@@ -99,7 +100,6 @@ async function joinWithNewAccount(store: AuthStore, account: CreatedAccount, tok
 async function signInToExistingAccount(store: AuthStore, { email, password }: SignUpRequest): Promise<void> {
   try {
     const session = await signInWithPassword(email, password)
-    store.isAnsweringInvitation = false
     const { loadProfile } = await import('./signedIn')
     await loadProfile(store, session)
   } catch (error) {

@@ -1,0 +1,227 @@
+import { createClient } from '@supabase/supabase-js'
+import { act, cleanup, renderHook, waitFor } from '@testing-library/react'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { signOut, updatePassword } from '../services/authService'
+import {
+  backend,
+  DEMO_PASSWORD,
+  DEMO_PEOPLE,
+  type DemoPerson,
+  interceptRequests,
+  trackRequests,
+} from '../testing/backend'
+import { findPerson } from '../testing/rows'
+import type { User } from '../types/user'
+import { AuthProvider, useAuth } from './AuthProvider'
+
+const DEACTIVATED =
+  'Your account has been deactivated by your organization administrator. Please contact them for assistance.'
+
+/** Every user that was drawn, were it for a moment. */
+const shownUsers: unknown[] = []
+function useShownAuth() {
+  const auth = useAuth()
+  if (auth.currentUser) shownUsers.push(auth.currentUser)
+  return auth
+}
+
+const openApp = () => renderHook(useShownAuth, { wrapper: AuthProvider }).result
+type App = ReturnType<typeof openApp>
+
+/** A client with the same storage: what another tab of the browser holds. */
+const openOtherTab = () => createClient(backend.url, backend.anonKey, { auth: { flowType: 'pkce' } }).auth
+
+const signIn = (app: App, person: DemoPerson) => act(() => app.current.login(DEMO_PEOPLE[person], DEMO_PASSWORD))
+const expectUser = (app: App, person: DemoPerson | null) =>
+  waitFor(() => expect(app.current.currentUser?.email).toBe(person ? DEMO_PEOPLE[person] : undefined))
+const settle = () => act(() => new Promise((done) => setTimeout(done, 300)))
+
+/** The backend does its work, but the answers to these requests arrive only after the returned operation was called. */
+function holdAnswers(path: string): () => void {
+  const { fetch } = globalThis
+  let release = () => {}
+  const released = new Promise<void>((done) => {
+    release = done
+  })
+  vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
+    const answer = await fetch(...request)
+    if (String(request[0]).includes(path)) await released
+    return answer
+  })
+  return () => {
+    vi.unstubAllGlobals()
+    release()
+  }
+}
+
+beforeEach(() => vi.spyOn(console, 'warn').mockImplementation(() => {}))
+afterEach(async () => {
+  cleanup()
+  vi.useRealTimers()
+  interceptRequests(null)
+  await signOut('local')
+  localStorage.clear()
+  sessionStorage.clear()
+})
+
+it('stays signed out when the profile arrives after the sign-out', async () => {
+  const app = openApp()
+  await signIn(app, 'officer')
+  await expectUser(app, 'officer')
+  cleanup()
+
+  const release = holdAnswers('/profiles')
+  const reloaded = openApp()
+  await settle()
+  expect(reloaded.current.currentUser).not.toBeNull()
+  await act(() => reloaded.current.logout())
+  shownUsers.length = 0
+  release()
+  await settle()
+  expect(shownUsers).toEqual([])
+})
+
+it('signs out for good without a network', async () => {
+  const app = openApp()
+  await signIn(app, 'officer')
+  await expectUser(app, 'officer')
+  interceptRequests(() => 'cut')
+  await act(() => app.current.logout())
+  interceptRequests(null)
+  cleanup()
+  const reloaded = openApp()
+  await settle()
+  await expectUser(reloaded, null)
+})
+
+it('lets the next person in while the last one is still leaving', async () => {
+  const app = openApp()
+  await signIn(app, 'officer')
+  await expectUser(app, 'officer')
+  const release = holdAnswers('/logout')
+  const leaving = app.current.logout()
+  await settle()
+  const entering = signIn(app, 'admin')
+  await settle()
+  release()
+  await Promise.all([leaving, entering])
+  await settle()
+  await expectUser(app, 'admin')
+})
+
+it('follows another person who signs in in another tab', async () => {
+  const app = openApp()
+  await signIn(app, 'officer')
+  await expectUser(app, 'officer')
+  await openOtherTab().signInWithPassword({ email: DEMO_PEOPLE.admin, password: DEMO_PASSWORD })
+  await expectUser(app, 'admin')
+})
+
+it('tells a deactivated person why', async () => {
+  const app = openApp()
+  await signIn(app, 'otherOfficer')
+  await expectUser(app, 'otherOfficer')
+  const { id } = await findPerson('otherOfficer')
+  await backend.sql('update profiles set is_active = false where id = $1', [id])
+  cleanup()
+  const reloaded = openApp()
+  await waitFor(() => expect(reloaded.current.error).toBe(DEACTIVATED))
+  await settle()
+  expect(reloaded.current).toMatchObject({ currentUser: null, error: DEACTIVATED, isLoading: false })
+})
+
+it('ends the session of a person who closed the app while signing out', async () => {
+  const app = openApp()
+  await signIn(app, 'officer')
+  await expectUser(app, 'officer')
+  const release = holdAnswers('/rpc/log_audit_event')
+  const leaving = app.current.logout()
+  await settle()
+  cleanup()
+  const reopened = openApp()
+  await settle()
+  expect(reopened.current.currentUser).toBeNull()
+  release()
+  await leaving
+})
+
+it('takes the operator mark from the backend, not from the copy on the device', async () => {
+  const app = openApp()
+  await signIn(app, 'officer')
+  await expectUser(app, 'officer')
+  act(() => app.current.updateCurrentUser({ ...(app.current.currentUser as User), isSuperAdmin: true }))
+  cleanup()
+  const reloaded = openApp()
+  expect(reloaded.current.currentUser?.isSuperAdmin).toBe(true)
+  await waitFor(() => expect(reloaded.current.currentUser?.isSuperAdmin).toBe(false))
+})
+
+it('points people who have only ever used Google to its button', async () => {
+  const { id } = await findPerson('otherAdmin')
+  await backend.sql("update auth.identities set provider = 'google' where user_id = $1", [id])
+  const app = openApp()
+  await act(() => app.current.login(` ${DEMO_PEOPLE.otherAdmin.toUpperCase()}`, 'wrong-Password-1'))
+  expect(app.current).toMatchObject({
+    error: "This account uses Google sign-in. Please use the 'Sign in with Google' button below.",
+    isLoading: false,
+  })
+})
+
+it.each([
+  ['GUARD', { message: 'Query timed out' }, { currentUser: { role: 'GUARD', isSuperAdmin: false }, error: null }],
+  ['ADMIN', { message: 'Query timed out' }, 'Connection timed out. Please check your internet connection.'],
+  ['ADMIN', { code: '42P01' }, 'Database schema not configured. Please contact support.'],
+  ['GUARD', { code: 'PGRST301' }, 'Unable to access user data. Please try logging in again.'],
+  ['GUARD', { code: '42501' }, 'Access denied. Please contact your administrator.'],
+  ['GUARD', { code: 'XX000' }, 'Failed to load user profile.'],
+])('lets a %s whose profile fails with %o in, or says why not', async (role, failure, outcome) => {
+  const metadata = JSON.stringify({ role })
+  await backend.sql('update auth.users set raw_user_meta_data = $2 where email = $1', [DEMO_PEOPLE.officer, metadata])
+  interceptRequests(({ url }) =>
+    url.pathname.endsWith('/profiles') ? Response.json({ message: '', ...failure }, { status: 400 }) : undefined,
+  )
+  const app = openApp()
+  await signIn(app, 'officer')
+  const expected = typeof outcome === 'string' ? { currentUser: null, error: outcome } : outcome
+  await waitFor(() => expect(app.current).toMatchObject({ ...expected, isLoading: false }), { timeout: 3000 })
+})
+
+it('renews the session in time, and warns an officer on patrol when that fails', async () => {
+  const app = openApp()
+  await signIn(app, 'officer')
+  await expectUser(app, 'officer')
+  await settle()
+  cleanup()
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'], now: Date.now() })
+  const patrolling = openApp()
+  localStorage.setItem('tq_active_site', '{}')
+  interceptRequests(({ url }) =>
+    url.search.includes('refresh_token') ? Response.json({ msg: 'No such token' }, { status: 400 }) : undefined,
+  )
+  vi.setSystemTime(Date.now() + 46 * 60_000)
+  act(() => void vi.advanceTimersByTime(300_000))
+  await settle()
+  expect(patrolling.current.authWarning).toBe('Session expiring soon. Data will be saved locally.')
+
+  interceptRequests(null)
+  const requests = await trackRequests(async () => {
+    act(() => void vi.advanceTimersByTime(300_000))
+    await settle()
+  })
+  expect(patrolling.current.authWarning).toBeNull()
+  expect(requests).toContain('POST /auth/v1/token')
+})
+
+it('records a new password once, however many tabs are open', async () => {
+  const app = openApp()
+  await signIn(app, 'admin')
+  await expectUser(app, 'admin')
+  await openOtherTab().updateUser({ password: 'Another-Password-2' })
+  await settle()
+  await updatePassword(DEMO_PASSWORD)
+  await settle()
+  const changes = await backend.sql(
+    "select from audit_logs where action = 'password_changed' and created_at > now() - interval '1 minute'",
+  )
+  expect(changes).toHaveLength(1)
+})

@@ -1,0 +1,32 @@
+import { createLogger } from '../../config/logger'
+import { signOut } from '../../services/authService'
+import { withTimeout } from '../../utils/withTimeout'
+import type { AuthStore } from './authStore'
+
+const logger = createLogger('Auth')
+
+const FAREWELL_TIMEOUT_MS = 5000
+const LEAVING_KEY = 'tq_leaving'
+
+/** Whether the app was closed before the last person's session had ended. */
+export const isLeaving = () => localStorage.getItem(LEAVING_KEY) !== null
+
+/**
+ * Ends the device's session, after a farewell that still needs it. Never rejects. A next sign-in has to wait: with the
+ * backend's answer the client drops whatever session it then holds.
+ */
+export function endSignIn(store: AuthStore, farewell = async () => {}): Promise<void> {
+  store.departure ??= leave(farewell).finally(() => {
+    store.departure = null
+  })
+  return store.departure
+}
+
+async function leave(farewell: () => Promise<void>): Promise<void> {
+  localStorage.setItem(LEAVING_KEY, 'true')
+  await withTimeout(farewell(), FAREWELL_TIMEOUT_MS, 'No answer').catch((error) =>
+    logger.warn('Recording the sign-out failed', error),
+  )
+  await signOut().catch((error) => logger.warn('The session ended on this device only', error))
+  localStorage.removeItem(LEAVING_KEY)
+}
