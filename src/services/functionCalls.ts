@@ -1,5 +1,5 @@
 import { getErrorMessage } from '../utils/errors'
-import { requireBackendClient } from './backendClient'
+import { BACKEND_ANON_KEY, BACKEND_URL, requireBackendClient } from './backendClient'
 
 interface FunctionAnswer {
   error?: string
@@ -12,6 +12,19 @@ export async function invokeFunction(name: string, body: object): Promise<Functi
   if (error) throw new Error((await readRefusal(error)) || getErrorMessage(error), { cause: error })
   if (data?.error) throw new Error(data.error)
   return data
+}
+
+/** A request of the app's own, where the answer's status counts. */
+export function postToFunction(name: string, body: object, accessToken: string): Promise<Response> {
+  return fetch(`${BACKEND_URL}/functions/v1/${name}`, {
+    method: 'POST',
+    headers: {
+      'Content-Type': 'application/json',
+      Authorization: `Bearer ${accessToken}`,
+      apikey: BACKEND_ANON_KEY,
+    },
+    body: JSON.stringify(body),
+  })
 }
 
 /** The client library keeps the answer of a failed call in `context`, and its text out of the message. */

@@ -10,7 +10,8 @@ import {
 import { UserRole } from '../types/user'
 import { getErrorMessage } from '../utils/errors'
 import { expectChange, readAnswer } from './backendAnswers'
-import { BACKEND_ANON_KEY, BACKEND_URL, backendClient } from './backendClient'
+import { BACKEND_ANON_KEY, backendClient } from './backendClient'
+import { postToFunction } from './functionCalls'
 
 const logger = createLogger('InviteService')
 
@@ -216,18 +217,6 @@ async function requestValidation(token: string): Promise<InviteValidationResult>
     logger.error('Failed to validate invitation:', error)
     return { valid: false, error: 'Failed to validate invitation. Please try again.' }
   }
-}
-
-function postToFunction(name: string, body: object, accessToken: string): Promise<Response> {
-  return fetch(`${BACKEND_URL}/functions/v1/${name}`, {
-    method: 'POST',
-    headers: {
-      'Content-Type': 'application/json',
-      Authorization: `Bearer ${accessToken}`,
-      apikey: BACKEND_ANON_KEY,
-    },
-    body: JSON.stringify(body),
-  })
 }
 
 function rememberVerdict(token: string, verdict: InviteValidationResult): void {
