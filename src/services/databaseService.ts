@@ -1,4 +1,11 @@
 /** The data services under one roof, for callers that load them on demand. */
+export {
+  DAY_OF_WEEK_LABELS,
+  FREQUENCY_LABELS,
+  FREQUENCY_LABELS as EMAIL_REPORT_FREQUENCY_LABELS,
+  REPORT_TYPE_LABELS,
+  REPORT_TYPE_LABELS as EMAIL_REPORT_TYPE_LABELS,
+} from '../types/scheduledReport'
 export { fetchActiveGuards, fetchGuardsWithStats, invalidateActiveGuardsCache } from './activeGuardService'
 export {
   computeChanges,
@@ -48,6 +55,25 @@ export {
   ShiftReportSavedLocallyError,
   saveShiftReport,
 } from './reportService'
+// The settings screen calls scheduled reports "email reports".
+export {
+  createScheduledReport,
+  createScheduledReport as createEmailReport,
+  deleteScheduledReport,
+  deleteScheduledReport as deleteEmailReport,
+  fetchScheduledReportById,
+  fetchScheduledReportById as fetchEmailReportById,
+  fetchScheduledReportLogs,
+  fetchScheduledReportLogs as fetchEmailReportLogs,
+  fetchScheduledReports,
+  fetchScheduledReports as fetchEmailReports,
+  sendScheduledReportNow,
+  sendScheduledReportNow as sendEmailReportNow,
+  toggleScheduledReportActive,
+  toggleScheduledReportActive as toggleEmailReportActive,
+  updateScheduledReport,
+  updateScheduledReport as updateEmailReport,
+} from './scheduledReportService'
 export {
   checkSessionValid,
   createSession,

@@ -1,0 +1,230 @@
+import { createLogger } from '../config/logger'
+import type {
+  ReportFrequency,
+  ScheduledReport,
+  ScheduledReportInput,
+  ScheduledReportLog,
+  ScheduledReportType,
+  SendScheduledReportResult,
+} from '../types/scheduledReport'
+import { getErrorMessage } from '../utils/errors'
+import { validateOptionalEmail, validateRequiredText } from '../utils/validation'
+import { expectChange, readAnswer, readChangedRow } from './backendAnswers'
+import { requireBackendClient } from './backendClient'
+
+const logger = createLogger('ScheduledReportService')
+
+const MAX_NAME_LENGTH = 300
+const SEND_FAILED = 'Failed to send report'
+
+interface ScheduledReportRow {
+  id: string
+  organization_id: string
+  name: string
+  report_type: ScheduledReportType
+  frequency: ReportFrequency
+  recipients: string[] | null
+  include_pdf: boolean
+  include_charts: boolean
+  site_ids: string[] | null
+  guard_ids: string[] | null
+  day_of_week: number
+  day_of_month: number
+  hour_of_day: number
+  timezone: string
+  is_active: boolean
+  last_sent_at: string | null
+  next_scheduled_at: string | null
+  send_count: number
+  created_at: string
+  updated_at: string
+  created_by: string | null
+}
+
+interface ScheduledReportLogRow {
+  id: string
+  scheduled_report_id: string
+  sent_at: string
+  status: string
+  recipients_sent: string[] | null
+  recipients_failed: string[] | null
+  report_period_start: string | null
+  report_period_end: string | null
+  metrics_snapshot: Record<string, unknown> | null
+  error_message: string | null
+  created_at: string
+}
+
+export async function fetchScheduledReports(): Promise<ScheduledReport[]> {
+  const query = schedules().select('*').order('created_at', { ascending: false })
+  return (await logFailure(readAnswer<ScheduledReportRow[]>(query), 'Failed to fetch scheduled reports')).map(
+    mapScheduledReportRow,
+  )
+}
+
+export async function fetchScheduledReportById(id: string): Promise<ScheduledReport | null> {
+  const query = schedules().select('*').eq('id', id).maybeSingle()
+  const row = await logFailure(readAnswer<ScheduledReportRow | null>(query), 'Failed to fetch scheduled report')
+  return row && mapScheduledReportRow(row)
+}
+
+export async function createScheduledReport(
+  organizationId: string,
+  input: ScheduledReportInput,
+): Promise<ScheduledReport> {
+  const client = requireBackendClient()
+  validateInput({ ...input, name: input.name ?? '' })
+  logger.info('Creating scheduled report')
+  const { data } = await client.auth.getSession()
+  const { isActive: _, ...values } = input
+  const insertion = schedules()
+    .insert({ ...toColumns(values), organization_id: organizationId, created_by: data.session?.user.id ?? null })
+    .select('*')
+    .single()
+  return mapScheduledReportRow(
+    await logFailure(readAnswer<ScheduledReportRow>(insertion), 'Failed to create scheduled report'),
+  )
+}
+
+/** Writes only the fields given. */
+export async function updateScheduledReport(
+  id: string,
+  changes: Partial<ScheduledReportInput>,
+): Promise<ScheduledReport> {
+  const table = schedules()
+  validateInput(changes)
+  const update = table.update(toColumns(changes)).eq('id', id).select('*').maybeSingle()
+  return mapScheduledReportRow(
+    await logFailure(readChangedRow<ScheduledReportRow>(update), 'Error updating scheduled report:'),
+  )
+}
+
+export async function deleteScheduledReport(id: string): Promise<void> {
+  await logFailure(
+    expectChange(schedules().delete({ count: 'exact' }).eq('id', id)),
+    'Error deleting scheduled report:',
+  )
+}
+
+export function toggleScheduledReportActive(id: string, isActive: boolean): Promise<ScheduledReport> {
+  return updateScheduledReport(id, { isActive })
+}
+
+/** The latest deliveries first. */
+export async function fetchScheduledReportLogs(scheduledReportId: string, limit = 20): Promise<ScheduledReportLog[]> {
+  const query = requireBackendClient()
+    .from('scheduled_report_logs')
+    .select('*')
+    .eq('scheduled_report_id', scheduledReportId)
+    .order('sent_at', { ascending: false })
+    .limit(limit)
+  const rows = await logFailure(readAnswer<ScheduledReportLogRow[]>(query), 'Error fetching scheduled report logs:')
+  return rows.map(toLog)
+}
+
+/** A failure comes back in the result. */
+export async function sendScheduledReportNow(id: string): Promise<SendScheduledReportResult> {
+  const client = requireBackendClient()
+  try {
+    const body = { scheduledReportId: id }
+    const { data, error } = await client.functions.invoke<unknown>('send-scheduled-report', { body })
+    return error ? { success: false, error: error.message || SEND_FAILED } : readSendReply(data)
+  } catch (error) {
+    logger.error('Error sending scheduled report:', error)
+    return { success: false, error: getErrorMessage(error, SEND_FAILED) || SEND_FAILED }
+  }
+}
+
+export function mapScheduledReportRow(row: ScheduledReportRow): ScheduledReport {
+  return {
+    id: row.id,
+    organizationId: row.organization_id,
+    name: row.name,
+    reportType: row.report_type,
+    frequency: row.frequency,
+    recipients: row.recipients ?? [],
+    includePdf: row.include_pdf,
+    includeCharts: row.include_charts,
+    siteIds: row.site_ids,
+    guardIds: row.guard_ids,
+    dayOfWeek: row.day_of_week,
+    dayOfMonth: row.day_of_month,
+    hourOfDay: row.hour_of_day,
+    timezone: row.timezone,
+    isActive: row.is_active,
+    lastSentAt: row.last_sent_at,
+    nextScheduledAt: row.next_scheduled_at,
+    sendCount: row.send_count,
+    createdAt: row.created_at,
+    updatedAt: row.updated_at,
+    createdBy: row.created_by,
+  }
+}
+
+function schedules() {
+  return requireBackendClient().from('scheduled_reports')
+}
+
+function validateInput({ name, recipients }: Partial<ScheduledReportInput>): void {
+  if (name !== undefined) validateRequiredText(name, 'Report name', MAX_NAME_LENGTH)
+  recipients?.forEach((address, i) => {
+    validateOptionalEmail(address, `Recipient ${i + 1}`)
+  })
+}
+
+/** Fields that are not given stay out of the request; the table has their defaults. */
+function toColumns(input: Partial<ScheduledReportInput>): Partial<ScheduledReportRow> {
+  return {
+    name: input.name,
+    report_type: input.reportType,
+    frequency: input.frequency,
+    recipients: input.recipients,
+    include_pdf: input.includePdf,
+    include_charts: input.includeCharts,
+    site_ids: input.siteIds,
+    guard_ids: input.guardIds,
+    day_of_week: input.dayOfWeek,
+    day_of_month: input.dayOfMonth,
+    hour_of_day: input.hourOfDay,
+    timezone: input.timezone,
+    is_active: input.isActive,
+  }
+}
+
+function toLog(row: ScheduledReportLogRow): ScheduledReportLog {
+  return {
+    id: row.id,
+    scheduledReportId: row.scheduled_report_id,
+    sentAt: row.sent_at,
+    status: row.status,
+    recipientsSent: row.recipients_sent ?? [],
+    recipientsFailed: row.recipients_failed ?? [],
+    reportPeriodStart: row.report_period_start,
+    reportPeriodEnd: row.report_period_end,
+    metricsSnapshot: row.metrics_snapshot ?? {},
+    errorMessage: row.error_message,
+    createdAt: row.created_at,
+  }
+}
+
+function readSendReply(reply: unknown): SendScheduledReportResult {
+  if (typeof reply !== 'object' || reply === null) return { success: true }
+  const { success, queued, alreadyQueued, jobId, message, error } = reply as Record<string, unknown>
+  if (typeof error === 'string' && error) return { success: false, error }
+  return {
+    success: success !== false,
+    ...(queued === true && { queued }),
+    ...(alreadyQueued === true && { alreadyQueued }),
+    ...(typeof jobId === 'string' && { jobId }),
+    ...(typeof message === 'string' && { message }),
+  }
+}
+
+async function logFailure<Result>(work: Promise<Result>, failure: string): Promise<Result> {
+  try {
+    return await work
+  } catch (error) {
+    logger.error(failure, error)
+    throw error
+  }
+}

@@ -1,0 +1,79 @@
+export const REPORT_TYPE_LABELS = {
+  shift_summary: 'Shift Summary',
+  compliance_report: 'Compliance Report',
+  incident_report: 'Incident Report',
+  performance_report: 'Performance Report',
+  payroll_report: 'Payroll Report',
+} as const
+export type ScheduledReportType = keyof typeof REPORT_TYPE_LABELS
+
+export const FREQUENCY_LABELS = { daily: 'Daily', weekly: 'Weekly', monthly: 'Monthly' } as const
+export type ReportFrequency = keyof typeof FREQUENCY_LABELS
+
+/** By the number of the weekday. */
+export const DAY_OF_WEEK_LABELS = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
+
+/** A report that the backend mails on its own; times as ISO texts. */
+export interface ScheduledReport {
+  id: string
+  organizationId: string
+  name: string
+  reportType: ScheduledReportType
+  frequency: ReportFrequency
+  recipients: string[]
+  includePdf: boolean
+  includeCharts: boolean
+  /** Null for all sites. */
+  siteIds: string[] | null
+  /** Null for all officers. */
+  guardIds: string[] | null
+  /** 0 is Sunday. */
+  dayOfWeek: number
+  dayOfMonth: number
+  hourOfDay: number
+  timezone: string
+  isActive: boolean
+  lastSentAt: string | null
+  nextScheduledAt: string | null
+  sendCount: number
+  createdAt: string
+  updatedAt: string
+  createdBy: string | null
+}
+
+type ScheduleChoices = Pick<
+  ScheduledReport,
+  'includePdf' | 'includeCharts' | 'siteIds' | 'guardIds' | 'dayOfWeek' | 'dayOfMonth' | 'hourOfDay' | 'timezone'
+>
+
+export interface ScheduledReportInput
+  extends Pick<ScheduledReport, 'name' | 'reportType' | 'frequency' | 'recipients'>,
+    Partial<ScheduleChoices> {
+  /** Read by updates alone: a new schedule is active. */
+  isActive?: boolean
+}
+
+/** One delivery. */
+export interface ScheduledReportLog {
+  id: string
+  scheduledReportId: string
+  sentAt: string
+  /** "success", "partial" or "failed". */
+  status: string
+  recipientsSent: string[]
+  recipientsFailed: string[]
+  reportPeriodStart: string | null
+  reportPeriodEnd: string | null
+  metricsSnapshot: Record<string, unknown>
+  errorMessage: string | null
+  createdAt: string
+}
+
+export interface SendScheduledReportResult {
+  success: boolean
+  queued?: boolean
+  alreadyQueued?: boolean
+  jobId?: string
+  message?: string
+  error?: string
+}
