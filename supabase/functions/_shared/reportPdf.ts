@@ -1,5 +1,24 @@
-import type { Column, Content, ContentTable, TableCell, TDocumentDefinitions } from 'pdfmake/interfaces'
+import type { Column, Content, TableCell, TDocumentDefinitions } from 'pdfmake/interfaces'
 import type { ReportActivity, StructuredReportData } from '../../../src/types/structuredReport.ts'
+import {
+  ACCENT,
+  BAD,
+  clean,
+  FAINT,
+  GOOD,
+  INK,
+  keyFigures,
+  LINE,
+  label,
+  layOutPages,
+  letterhead,
+  PAGE_WIDTH,
+  RULED,
+  TEXT,
+  titled,
+  titledTable,
+  WARNING,
+} from './pdfParts.ts'
 import { createReportClock, type ReportClock } from './reportClock.ts'
 import { parseReportMarkdown, type ReportSection, splitBoldRuns } from './reportText.ts'
 import type { ReportRow } from './shiftRecord.ts'
@@ -19,21 +38,8 @@ interface ReportPdfInput {
   timezone: string | null
 }
 
-const INK = '#0f172a'
-const TEXT = '#334155'
-const FAINT = '#64748b'
-const LINE = '#dbe2ea'
-const ACCENT = '#0e7490'
-const GOOD = '#047857'
-const WARNING = '#b45309'
-const BAD = '#b91c1c'
-
-const PAGE_MARGIN = 46
-const PAGE_WIDTH = 612 - 2 * PAGE_MARGIN
 const PICTURE_GAP = 10
 const PICTURES_IN_ROW = 3
-
-const LOGO = `<svg viewBox="0 0 100 100" fill="${ACCENT}" stroke="${ACCENT}" stroke-width="6" stroke-linejoin="round"><path d="M50 9 84 21v8H16v-8Z"/><path d="M16 43h26v44C26 79 16 67 16 49Z"/><path d="M84 43H58v44c16-8 26-20 26-38Z"/></svg>`
 
 /** With the facts at hand, the text's own account of them would only repeat them. */
 const TOLD_BY_FACTS = new Set(['compliance', 'incidents', 'timeline'])
@@ -49,18 +55,16 @@ export function layOutReport({
   const sections = parseReportMarkdown(report.summary).filter(
     ({ type, content }) => type !== 'header' && content.length > 0 && !(facts && TOLD_BY_FACTS.has(type)),
   )
+  const place = [report.site_name || 'Unknown Site', report.site_address].filter(Boolean).join(' • ')
   const isClosing = ({ type }: ReportSection) => type === 'recommendations'
   return {
-    pageSize: 'LETTER',
-    pageMargins: [PAGE_MARGIN, PAGE_MARGIN, PAGE_MARGIN, 60],
-    info: {
-      title: clean(`Shift Report – ${report.guard_name ?? 'Officer'} – ${clock.date(report.date)}`),
-      creator: 'Tarvoxen Quarn',
-    },
-    defaultStyle: { font: 'Roboto', fontSize: 9.5, lineHeight: 1.3, color: TEXT },
+    ...layOutPages(`Shift Report – ${report.guard_name ?? 'Officer'} – ${clock.date(report.date)}`, [
+      `Report ID: ${report.id}`,
+      `All times in ${clock.zone}`,
+    ]),
     content: [
-      letterhead(report, clock),
-      keyFigures(report),
+      letterhead('End of Watch Report', place, clock.date(report.date)),
+      keyFigures(rateShift(report)),
       shiftFacts(report, clock),
       ...sections.filter((section) => !isClosing(section)).map(textSection),
       ...(facts ? [checkpointLog(facts, clock), incidents(facts, clock)] : []),
@@ -68,52 +72,18 @@ export function layOutReport({
       ...evidence(pictures, omittedMedia, clock),
       ...(facts ? [activity(facts.activityTimeline, clock)] : []),
     ],
-    footer: (page, pageCount) => footer(report, clock, page, pageCount),
   }
 }
 
-function letterhead(report: ReportRow, clock: ReportClock): Content {
-  const place = [report.site_name || 'Unknown Site', report.site_address].filter(Boolean).join(' • ')
-  return {
-    stack: [
-      {
-        columns: [
-          { svg: LOGO, width: 30 },
-          {
-            width: '*',
-            margin: [4, 9, 0, 0],
-            text: 'TARVOXEN QUARN',
-            fontSize: 8.5,
-            bold: true,
-            characterSpacing: 1.6,
-            color: ACCENT,
-          },
-          { width: 'auto', margin: [0, 9, 0, 0], text: clock.date(report.date), alignment: 'right', color: FAINT },
-        ],
-      },
-      { text: 'End of Watch Report', fontSize: 25, lineHeight: 1.1, bold: true, color: INK, margin: [0, 18, 0, 3] },
-      { text: clean(place), fontSize: 11, color: FAINT },
-    ],
-    margin: [0, 0, 0, 16],
-  }
-}
-
-function keyFigures({ duration_hours, compliance_score, verification_confidence, status }: ReportRow): Content {
+function rateShift({ duration_hours, compliance_score, verification_confidence, status }: ReportRow) {
   const isInReview = status === 'INCIDENT_REVIEW'
-  const figures: [label: string, value: string, color: string][] = [
-    ['Duration', duration_hours === null ? 'N/A' : `${round(duration_hours)}h`, INK],
+  const figures: Parameters<typeof keyFigures>[0] = [
+    ['Duration', duration_hours === null ? 'N/A' : `${round(duration_hours)}h`],
     ['Compliance', percentage(compliance_score), gradeColor(compliance_score, 90, 70)],
     ['Trust Score', percentage(verification_confidence), gradeColor(verification_confidence, 90, 50)],
     ['Status', isInReview ? 'Review' : 'OK', isInReview ? WARNING : GOOD],
   ]
-  const cell = ([name, value, color]: (typeof figures)[number]): TableCell => ({
-    stack: [label(name), { text: value, fontSize: 17, lineHeight: 1.1, bold: true, color, margin: [0, 3, 0, 0] }],
-    margin: [4, 5, 4, 5],
-  })
-  return {
-    table: { widths: ['*', '*', '*', '*'], body: [figures.map(cell)] },
-    layout: { hLineColor: () => LINE, vLineColor: () => LINE, hLineWidth: () => 0.75, vLineWidth: () => 0.75 },
-  }
+  return figures
 }
 
 function shiftFacts(report: ReportRow, clock: ReportClock): Content {
@@ -267,63 +237,6 @@ function activity(entries: ReportActivity[], clock: ReportClock): Content {
   return titledTable(`Patrol Activity (${entries.length})`, [56, 70, '*'], ['Time', 'Entry', 'Details'], rows)
 }
 
-function footer(report: ReportRow, clock: ReportClock, page: number, pageCount: number): Content {
-  return {
-    margin: [PAGE_MARGIN, 18, PAGE_MARGIN, 0],
-    fontSize: 7.5,
-    color: FAINT,
-    columns: [
-      { width: '*', stack: [`Report ID: ${report.id}`, `All times in ${clock.zone}`] },
-      {
-        width: 'auto',
-        alignment: 'right',
-        stack: [`Page ${page} of ${pageCount}`, 'Confidential — For Authorized Recipients Only'],
-      },
-    ],
-  }
-}
-
-/** A heading never stands alone at the foot of a page. */
-function titled(title: string, [first = '', ...others]: Content[]): Content {
-  return [{ unbreakable: true, stack: [heading(title), first] }, ...others]
-}
-
-/** On every page that the table runs over, its title and column names come first. */
-function titledTable(title: string, widths: (number | '*')[], names: string[], rows: TableCell[][]): Content {
-  const titleRow: TableCell[] = [{ ...heading(title), colSpan: names.length }, ...names.slice(1).map(() => '')]
-  const table: ContentTable['table'] = {
-    widths,
-    headerRows: 2,
-    keepWithHeaderRows: 1,
-    dontBreakRows: true,
-    body: [titleRow, names.map((name) => label(name)), ...rows],
-  }
-  return { table, layout: { ...RULED, hLineWidth: (row) => (row < 2 ? 0 : 0.5) } }
-}
-
-const RULED = {
-  hLineColor: () => LINE,
-  vLineWidth: () => 0,
-  paddingLeft: (column: number) => (column === 0 ? 0 : 6),
-  paddingRight: () => 6,
-  paddingTop: () => 3.5,
-  paddingBottom: () => 1.5,
-}
-
-function heading(title: string) {
-  return {
-    text: clean(title),
-    fontSize: 13,
-    bold: true,
-    color: INK,
-    margin: [0, 18, 0, 6] as [number, number, number, number],
-  }
-}
-
-function label(text: string) {
-  return { text: text.toUpperCase(), fontSize: 7, bold: true, characterSpacing: 0.7, color: FAINT }
-}
-
 function gradeColor(score: number | null, good: number, fair: number): string {
   if (score === null) return FAINT
   return score >= good ? GOOD : score >= fair ? WARNING : BAD
@@ -340,17 +253,6 @@ function percentage(score: number | null): string {
 
 function round(value: number): number {
   return Math.round(value * 10) / 10
-}
-
-/**
- * The font has letters of many scripts but no emoji, which would print as empty boxes. Words beyond all measure get
- * places to break, because the library looks for them letter by letter.
- */
-function clean(text: string): string {
-  return text
-    .replace(/(?![©®™])\p{Extended_Pictographic}|\u{FE0F}|\u{200D}|[\u{1F3FB}-\u{1F3FF}]/gu, '')
-    .replace(/\S{40}(?=\S)/g, '$&\u200B')
-    .trim()
 }
 
 function shorten(text: string, length: number): string {

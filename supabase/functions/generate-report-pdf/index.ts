@@ -1,4 +1,5 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
+import { encodeBase64 } from '../../../src/utils/base64.ts'
 import { answerPost, Refusal, requireId } from '../_shared/answers.ts'
 import { requireCaller } from '../_shared/caller.ts'
 import { createPdf, isDrawable } from '../_shared/pdf.ts'
@@ -59,11 +60,4 @@ async function downloadPicture(
   const { data } = await client.storage.from(source.bucket).download(source.path)
   if (!data || data.size > MAX_PICTURE_BYTES) return null
   return `data:${data.type};base64,${encodeBase64(new Uint8Array(await data.arrayBuffer()))}`
-}
-
-/** Piece by piece, since a call takes only so many arguments. */
-function encodeBase64(bytes: Uint8Array): string {
-  let text = ''
-  for (let i = 0; i < bytes.length; i += 0x8000) text += String.fromCharCode(...bytes.subarray(i, i + 0x8000))
-  return btoa(text)
 }

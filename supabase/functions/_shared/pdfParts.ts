@@ -1,0 +1,136 @@
+import type { Content, ContentTable, TableCell, TDocumentDefinitions } from 'pdfmake/interfaces'
+
+// What all documents of an agency share: their look, their letterhead and their tables.
+
+export const INK = '#0f172a'
+export const TEXT = '#334155'
+export const FAINT = '#64748b'
+export const LINE = '#dbe2ea'
+export const ACCENT = '#0e7490'
+export const GOOD = '#047857'
+export const WARNING = '#b45309'
+export const BAD = '#b91c1c'
+
+export const PAGE_MARGIN = 46
+export const PAGE_WIDTH = 612 - 2 * PAGE_MARGIN
+
+const LOGO = `<svg viewBox="0 0 100 100" fill="${ACCENT}" stroke="${ACCENT}" stroke-width="6" stroke-linejoin="round"><path d="M50 9 84 21v8H16v-8Z"/><path d="M16 43h26v44C26 79 16 67 16 49Z"/><path d="M84 43H58v44c16-8 26-20 26-38Z"/></svg>`
+
+/** Everything of a document but its content. */
+export function layOutPages(title: string, footerLines: string[]): Omit<TDocumentDefinitions, 'content'> {
+  return {
+    pageSize: 'LETTER',
+    pageMargins: [PAGE_MARGIN, PAGE_MARGIN, PAGE_MARGIN, 60],
+    info: { title: clean(title), creator: 'Tarvoxen Quarn' },
+    defaultStyle: { font: 'Roboto', fontSize: 9.5, lineHeight: 1.3, color: TEXT },
+    footer: (page, pageCount) => ({
+      margin: [PAGE_MARGIN, 18, PAGE_MARGIN, 0],
+      fontSize: 7.5,
+      color: FAINT,
+      columns: [
+        { width: '*', stack: footerLines.map(clean) },
+        {
+          width: 'auto',
+          alignment: 'right',
+          stack: [`Page ${page} of ${pageCount}`, 'Confidential — For Authorized Recipients Only'],
+        },
+      ],
+    }),
+  }
+}
+
+export function letterhead(title: string, subtitle: string, date: string): Content {
+  return {
+    stack: [
+      {
+        columns: [
+          { svg: LOGO, width: 30 },
+          {
+            width: '*',
+            margin: [4, 9, 0, 0],
+            text: 'TARVOXEN QUARN',
+            fontSize: 8.5,
+            bold: true,
+            characterSpacing: 1.6,
+            color: ACCENT,
+          },
+          { width: 'auto', margin: [0, 9, 0, 0], text: date, alignment: 'right', color: FAINT },
+        ],
+      },
+      { text: clean(title), fontSize: 25, lineHeight: 1.1, bold: true, color: INK, margin: [0, 18, 0, 3] },
+      { text: clean(subtitle), fontSize: 11, color: FAINT },
+    ],
+    margin: [0, 0, 0, 16],
+  }
+}
+
+/** The most important numbers, side by side. */
+export function keyFigures(figures: [label: string, value: string, color?: string][]): Content {
+  const cells = figures.map(
+    ([name, value, color = INK]): TableCell => ({
+      stack: [label(name), { text: value, fontSize: 17, lineHeight: 1.1, bold: true, color, margin: [0, 3, 0, 0] }],
+      margin: [4, 5, 4, 5],
+    }),
+  )
+  return {
+    table: { widths: cells.map(() => '*'), body: [cells] },
+    layout: { hLineColor: () => LINE, vLineColor: () => LINE, hLineWidth: () => 0.75, vLineWidth: () => 0.75 },
+  }
+}
+
+/** A heading never stands alone at the foot of a page. */
+export function titled(title: string, [first = '', ...others]: Content[]): Content {
+  return [{ unbreakable: true, stack: [heading(title), first] }, ...others]
+}
+
+/** On every page that the table runs over, its title and column names come first. */
+export function titledTable(
+  title: string,
+  widths: (number | 'auto' | '*')[],
+  names: string[],
+  rows: TableCell[][],
+): Content {
+  const titleRow: TableCell[] = [{ ...heading(title), colSpan: names.length }, ...names.slice(1).map(() => '')]
+  const table: ContentTable['table'] = {
+    widths,
+    headerRows: 2,
+    keepWithHeaderRows: 1,
+    dontBreakRows: true,
+    body: [titleRow, names.map((name) => label(name)), ...rows],
+  }
+  return { table, layout: { ...RULED, hLineWidth: (row) => (row < 2 ? 0 : 0.5) } }
+}
+
+export const RULED = {
+  hLineColor: () => LINE,
+  vLineWidth: () => 0,
+  paddingLeft: (column: number) => (column === 0 ? 0 : 6),
+  paddingRight: () => 6,
+  paddingTop: () => 3.5,
+  paddingBottom: () => 1.5,
+}
+
+export function heading(title: string) {
+  return {
+    text: clean(title),
+    fontSize: 13,
+    bold: true,
+    color: INK,
+    margin: [0, 18, 0, 6] as [number, number, number, number],
+  }
+}
+
+export function label(text: string) {
+  return { text: text.toUpperCase(), fontSize: 7, bold: true, characterSpacing: 0.7, color: FAINT }
+}
+
+/**
+ * The font has letters of many scripts but no emoji, which would print as empty boxes. Words beyond all measure get
+ * places to break, because the library looks for them letter by letter.
+ */
+export function clean(text: string): string {
+  return text
+    .replace(/(?![©®™])\p{Extended_Pictographic}|\u{FE0F}|\u{200D}|[\u{1F3FB}-\u{1F3FF}]/gu, '')
+    .replace(/\S{40}(?=\S)/g, '$&\u200B')
+    .trim()
+}
