@@ -24,6 +24,8 @@ const environment: Environment = {
   async setup(global, options) {
     const network = Object.fromEntries(NETWORK.map((name) => [name, global[name]]))
     const browser = await builtinEnvironments['happy-dom'].setup(global, options)
+    // Its animations end in errors; the app leaves them out for people who want less motion.
+    global.happyDOM.settings.device.prefersReducedMotion = 'reduce'
     for (const [name, value] of Object.entries(network)) {
       Object.defineProperty(global, name, { value, writable: true, configurable: true })
     }

@@ -28,9 +28,11 @@ export function LegalFooter() {
           <a href={`mailto:${SUPPORT_EMAIL}`}>Contact Support</a>
         </LinkColumn>
       </div>
-      <p className="mx-auto max-w-5xl border-t px-4 py-5 text-sm text-muted-foreground sm:px-6">
-        © {new Date().getFullYear()} Tarvoxen Quarn. All rights reserved.
-      </p>
+      <div className="mx-auto max-w-5xl px-4 sm:px-6">
+        <p className="border-t py-5 text-sm text-muted-foreground">
+          © {new Date().getFullYear()} Tarvoxen Quarn. All rights reserved.
+        </p>
+      </div>
     </footer>
   )
 }

@@ -64,7 +64,7 @@ export function Sidebar(props: SidebarProps) {
             : 'hidden',
         )}
       >
-        <header className="flex items-center gap-3 px-4 py-4">
+        <header className="flex items-center gap-3 px-3 py-4">
           <span className="grid size-11 shrink-0 place-items-center rounded-xl border bg-background">
             <Logo imageUrl={LOGO_PATH} className="size-7" />
           </span>
@@ -81,7 +81,7 @@ export function Sidebar(props: SidebarProps) {
           onChoose={choose}
         />
         {isCommandMode && <DeploymentButton {...props} />}
-        <footer className="border-t p-4">
+        <footer className="border-t p-3">
           <p className="flex items-center gap-2 pb-3 font-mono text-xs text-muted-foreground">
             System_Ctrl
             <span className="ml-auto size-1.5 animate-pulse rounded-full bg-success" />

@@ -1,5 +1,6 @@
 import './tour.css'
 import { AnimatePresence } from 'motion/react'
+import { useEffect, useState } from 'react'
 import type { TooltipRenderProps } from 'react-joyride'
 import { MotionDiv } from '../../ui/MotionDiv'
 
@@ -17,21 +18,23 @@ const NEXT_NUMBER = {
 
 export function TourTooltip(props: TooltipRenderProps) {
   const { continuous, index, isLastStep, size, step, tooltipProps, backProps, primaryProps, skipProps } = props
+  const number = useGlidingIndex(index) + 1
   return (
     <MotionDiv
       {...ENTRANCE}
       {...tooltipProps}
+      aria-label={`Step ${index + 1} of ${size}`}
       className="max-w-[min(360px,100vw-32px)] min-w-[min(280px,100vw-32px)] text-foreground"
     >
       <div className="tour-card px-6 py-5.5">
         <p className="mb-3 inline-flex items-center gap-1.5 rounded-full border border-primary/20 bg-primary/10 px-2.5 py-1 font-mono text-label uppercase">
           <span className="inline-flex items-center gap-1 text-primary">
-            Step <StepNumber number={index + 1} />
-          </span>
+            Step <StepNumber number={number} />
+          </span>{' '}
           <span className="text-muted-foreground">of {size}</span>
         </p>
         <div className="mb-4 h-0.5 overflow-hidden rounded-full bg-foreground/10">
-          <div className="tour-progress" style={{ width: `${((index + 1) / size) * 100}%` }} />
+          <div className="tour-progress" style={{ width: `${(number / size) * 100}%` }} />
         </div>
         {step.content}
         <footer className="mt-3.5 flex items-center gap-2 border-t pt-3.5">
@@ -67,6 +70,18 @@ export function TourTooltip(props: TooltipRenderProps) {
       </div>
     </MotionDiv>
   )
+}
+
+let lastIndex = 0
+
+/** The tooltip is built anew for every step: it begins with the number of the last one and moves on from there. */
+function useGlidingIndex(index: number): number {
+  const [shownIndex, setShownIndex] = useState(Math.abs(lastIndex - index) === 1 ? lastIndex : index)
+  useEffect(() => {
+    lastIndex = index
+    setShownIndex(index)
+  }, [index])
+  return shownIndex
 }
 
 function StepNumber({ number }: { number: number }) {

@@ -1,0 +1,142 @@
+import { act, cleanup, render, screen, waitFor, within } from '@testing-library/react'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { Site } from '../../types/site'
+import type { UserRole } from '../../types/user'
+import { AppRoot } from './AppRoot'
+
+/** Every screen is a region of its name with a button for each operation that it was given. */
+vi.mock('./screens', async () => {
+  const drawAs = (name: string) => (properties: Record<string, unknown>) => {
+    const operations = Object.entries(properties).filter(([, value]) => typeof value === 'function')
+    return (
+      <section aria-label={name}>
+        {operations.map(([key, run]) => (
+          <button key={key} type="button" onClick={() => (run as () => void)()}>
+            {key}
+          </button>
+        ))}
+      </section>
+    )
+  }
+  const names = Object.keys(await vi.importActual('./screens'))
+  return Object.fromEntries(names.map((name) => [name, drawAs(name)]))
+})
+
+const patrol = vi.hoisted(() => ({ activeSite: null as Partial<Site> | null }))
+vi.mock('../../providers/PatrolProvider', () => ({
+  PatrolProvider: ({ children }: { children: React.ReactNode }) => children,
+  usePatrol: () => patrol,
+}))
+
+function open(path: string, role?: UserRole, more = {}) {
+  if (role) {
+    const user = { id: 'u1', name: 'Ana Ruiz', email: 'ana@agency.test', role, ...more }
+    localStorage.setItem('tq_user', JSON.stringify(user))
+  }
+  window.history.replaceState(null, '', path)
+  render(<AppRoot />)
+}
+
+const press = async (home: string, operation: string) =>
+  act(async () =>
+    within(screen.getByRole('region', { name: home }))
+      .getByText(operation)
+      .click(),
+  )
+const expectScreens = (...names: string[]) =>
+  waitFor(() => {
+    const regions = screen.queryAllByRole('region').map((region) => region.getAttribute('aria-label'))
+    expect(regions).toEqual(names)
+  })
+
+beforeEach(() => {
+  localStorage.clear()
+  sessionStorage.clear()
+  patrol.activeSite = null
+})
+afterEach(cleanup)
+
+const OPEN_PATHS = [
+  ['/', '/login', 'AuthScreen'],
+  ['/login', '/login', 'AuthScreen'],
+  ['/auth/accept-invite', '/auth/accept-invite', 'AuthScreen'],
+  ['/terms', '/terms', 'TermsPage'],
+  ['/privacy', '/privacy', 'PrivacyPage'],
+  ['/scan', '/scan', 'ScanHandler'],
+  ['/download', '/download', 'DownloadPage'],
+  ['/report/share/t0k3n', '/report/share/t0k3n', 'PublicShiftReportPage'],
+  ['/loginx', '/login', 'AuthScreen'],
+] as const
+const DASHBOARD_PATHS = ['/dashboard', '/dashboard/reports/r1', '/dashboard/sites/s1', '/dashboard/personnel/g1']
+const HOMES = { GUARD: 'GuardDashboard', ADMIN: 'AdminDashboard', SUPER_ADMIN: 'AdminDashboard' }
+
+const cases: [UserRole | undefined, string, string, string][] = [undefined, 'GUARD', 'ADMIN', 'SUPER_ADMIN'].flatMap(
+  (role) => {
+    const signedIn = role as UserRole | undefined
+    const guarded = (path: string, name: string, shownPath = path) =>
+      [signedIn, path, signedIn ? shownPath : '/login', signedIn ? name : 'AuthScreen'] as (typeof cases)[number]
+    const home = signedIn ? HOMES[signedIn] : ''
+    return [
+      ...OPEN_PATHS.map((row) => [signedIn, ...row] as (typeof cases)[number]),
+      ...DASHBOARD_PATHS.map((path) => guarded(path, home)),
+      guarded('/simulation', home, '/dashboard'),
+      guarded('/test-orchestrator', 'TestOrchestrator'),
+    ]
+  },
+)
+
+it.each(cases)('as %s, %s leads to %s with %s', async (role, path, shownPath, name) => {
+  open(path, role)
+  await expectScreens(name)
+  expect(window.location.pathname).toBe(shownPath)
+})
+
+it('lets an administrator go on patrol and come back', async () => {
+  open('/dashboard', 'ADMIN')
+  await press('AdminDashboard', 'onEnterPatrol')
+  await expectScreens('PatrolSetupWizard')
+  await press('PatrolSetupWizard', 'onCancel')
+  await expectScreens('AdminDashboard')
+})
+
+it('keeps a running patrol mounted behind the officer home', async () => {
+  patrol.activeSite = { name: 'Harbour' }
+  open('/dashboard', 'GUARD')
+  await expectScreens('GuardDashboard')
+  const patrolScreen = screen.getByRole('region', { name: 'GuardView', hidden: true })
+  expect(patrolScreen.closest('[hidden]')).not.toBeNull()
+
+  await press('GuardDashboard', 'onResumePatrol')
+  await expectScreens('GuardView')
+  expect(screen.getByRole('region', { name: 'GuardView' })).toBe(patrolScreen)
+  await press('GuardView', 'onMinimize')
+  await expectScreens('GuardDashboard')
+  expect(screen.queryByText('onExitPatrolMode')).toBeNull()
+})
+
+it('opens the operator console for a super admin only', async () => {
+  open('/dashboard', 'ADMIN', { isSuperAdmin: true })
+  await press('AdminDashboard', 'onEnterSuperAdmin')
+  await expectScreens('SuperAdminDashboard')
+  await press('SuperAdminDashboard', 'onExitSuperAdmin')
+  await expectScreens('AdminDashboard')
+  cleanup()
+
+  open('/dashboard', 'ADMIN')
+  await press('AdminDashboard', 'onEnterSuperAdmin')
+  await expectScreens('AdminDashboard')
+})
+
+it('shows the splash once in a tab, and never on public pages', async () => {
+  const isSplashShown = () => screen.queryByText('Secure Operations Platform') !== null
+  open('/report/share/t0k3n')
+  expect(isSplashShown()).toBe(false)
+  cleanup()
+
+  open('/loginx')
+  expect(isSplashShown()).toBe(true)
+  await waitFor(() => expect(isSplashShown()).toBe(false), { timeout: 4000 })
+  cleanup()
+  open('/loginx')
+  expect(isSplashShown()).toBe(false)
+})
