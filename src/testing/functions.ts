@@ -28,6 +28,7 @@ export interface OutboxMail {
   subject: string
   html: string
   text?: string
+  attachments?: { filename: string; content: string }[]
 }
 
 /** The mails that wait in the outbox, newest first. */

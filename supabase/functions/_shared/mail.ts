@@ -2,6 +2,8 @@ import { Refusal, readRetryAfter } from './answers.ts'
 import { requireSetting } from './clients.ts'
 import { sendThroughOutbox } from './outbox.ts'
 
+export const MAX_RECIPIENTS = 50
+
 export interface Mail {
   to: string[]
   subject: string

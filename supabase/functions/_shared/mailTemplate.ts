@@ -1,11 +1,19 @@
+import type { BarChart, FactTable, KeyFigure } from './figures.ts'
 import { escapeHtml } from './html.ts'
+import { renderChart, renderFigures, renderTable, writeFigures, writeTable } from './mailFigures.ts'
 
 /** The content of a mail; every text is plain and gets escaped. */
 export interface MailContent {
   heading: string
+  /** Small, below the heading. */
+  subtitle?: string
   paragraphs: string[]
   /** Label and value, one below the other. */
   facts?: [label: string, value: string][]
+  figures?: KeyFigure[]
+  /** For the eye alone: the plain text leaves them out. */
+  charts?: BarChart[]
+  tables?: FactTable[]
   button?: { label: string; url: string }
   /** Small print. */
   footnote?: string
@@ -24,6 +32,10 @@ const STYLE_SHEET = `
   .line { border-color: #1e293b !important; }
   .button { background: #06b6d4 !important; color: #020617 !important; }
   .link { color: #22d3ee !important; }
+  .bar { background: #06b6d4 !important; }
+  .good { color: #34d399 !important; }
+  .warning { color: #fbbf24 !important; }
+  .bad { color: #f87171 !important; }
 }`
 const FONT = "font-family: -apple-system, 'Segoe UI', Roboto, Helvetica, Arial, sans-serif;"
 
@@ -32,7 +44,8 @@ export function renderMail(content: MailContent): { html: string; text: string }
   return { html: renderHtml(content), text: renderText(content) }
 }
 
-function renderHtml({ heading, paragraphs, facts = [], button, footnote }: MailContent): string {
+function renderHtml({ heading, subtitle, paragraphs, facts = [], button, footnote, ...content }: MailContent): string {
+  const { figures = [], charts = [], tables = [] } = content
   return `<!doctype html>
 <html lang="en">
 <head>
@@ -50,9 +63,12 @@ function renderHtml({ heading, paragraphs, facts = [], button, footnote }: MailC
 <table role="presentation" width="100%" cellpadding="0" cellspacing="0" style="max-width: 560px; ${FONT}">
 <tr><td class="strong" style="padding: 0 4px 16px; color: #0f172a; font-size: 13px; font-weight: 700; letter-spacing: 0.12em;">TARVOXEN QUARN</td></tr>
 <tr><td class="card" style="padding: 32px; background: #ffffff; border: 1px solid #e2e8f0; border-top: 3px solid #06b6d4; border-radius: 8px;">
-<h1 class="strong" style="margin: 0 0 16px; color: #0f172a; font-size: 22px; line-height: 1.3;">${escapeHtml(heading)}</h1>
+<h1 class="strong" style="margin: 0 0 ${subtitle ? 4 : 16}px; color: #0f172a; font-size: 22px; line-height: 1.3;">${escapeHtml(heading)}</h1>
+${subtitle ? `<p class="faint" style="margin: 0 0 16px; color: #475569; font-size: 14px; line-height: 1.5;">${escapeHtml(subtitle)}</p>` : ''}
 ${paragraphs.map(renderParagraph).join('\n')}
 ${facts.length > 0 ? renderFacts(facts) : ''}
+${figures.length > 0 ? renderFigures(figures) : ''}
+${[...charts.map(renderChart), ...tables.map(renderTable)].join('\n')}
 ${button ? renderButton(button) : ''}
 </td></tr>
 <tr><td class="faint" style="padding: 16px 4px 0; color: #475569; font-size: 13px; line-height: 1.5;">${escapeHtml(footnote ?? '')}</td></tr>
@@ -83,11 +99,15 @@ function renderButton({ label, url }: { label: string; url: string }): string {
 <p class="faint" style="margin: 0; color: #475569; font-size: 13px; line-height: 1.5;">If the button does not work, open this address:<br><a class="link" href="${address}" style="color: #0e7490; word-break: break-all;">${address}</a></p>`
 }
 
-function renderText({ heading, paragraphs, facts = [], button, footnote }: MailContent): string {
+function renderText({ heading, subtitle, paragraphs, facts = [], button, footnote, ...content }: MailContent): string {
+  const { figures = [], tables = [] } = content
   const blocks = [
     heading,
+    subtitle,
     ...paragraphs,
     facts.map(([label, value]) => `${label}: ${value}`).join('\n'),
+    writeFigures(figures),
+    ...tables.map(writeTable),
     button && `${button.label}: ${button.url}`,
     footnote,
   ]

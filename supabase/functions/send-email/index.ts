@@ -1,9 +1,7 @@
 import { answerPost, type Body, isEmailAddress, isId, Refusal } from '../_shared/answers.ts'
 import { type Caller, requireCaller } from '../_shared/caller.ts'
 import { createServiceClient, unwrap } from '../_shared/clients.ts'
-import { type Mail, sendMail } from '../_shared/mail.ts'
-
-const MAX_RECIPIENTS = 50
+import { MAX_RECIPIENTS, type Mail, sendMail } from '../_shared/mail.ts'
 
 Deno.serve(
   answerPost(async (body, request) => {

@@ -1,0 +1,49 @@
+import { groupBy } from '../../../../src/utils/groupBy.ts'
+import type { ReportContent, ReportContext } from './content.ts'
+import { average, count, GOOD_SCORE, listShifts, NO_SHIFTS, rank, writeScore } from './words.ts'
+
+export async function composeCompliance({ source, timeZone }: ReportContext): Promise<ReportContent> {
+  const shifts = (await source.readShifts()).filter(({ compliance }) => compliance !== null)
+  const complete = shifts.filter(({ compliance }) => compliance === 100).length
+  const weak = shifts.filter(({ compliance }) => (compliance ?? 0) < GOOD_SCORE)
+  const mean = average(shifts, 'compliance')
+  const sites = [...groupBy(shifts, ({ siteKey }) => siteKey).values()].map((own) => ({
+    site: own[0]?.site ?? '',
+    own,
+    mean: average(own, 'compliance') ?? 0,
+  }))
+  return {
+    summary:
+      mean === null
+        ? NO_SHIFTS
+        : `Officers reached ${mean}% of the checkpoints on average. ${complete} of ${count(shifts.length, 'shift')} covered every one.`,
+    figures: [
+      { label: 'Compliance', ...writeScore(mean) },
+      { label: 'Trust Score', ...writeScore(average(shifts, 'trust')) },
+      { label: 'Complete Shifts', value: `${complete} of ${shifts.length}` },
+      { label: `Below ${GOOD_SCORE}%`, value: String(weak.length), tone: weak.length > 0 ? 'warning' : undefined },
+    ],
+    chart: {
+      title: 'Compliance by site',
+      bars: rank(sites.map(({ site, mean: value }) => ({ label: site, value, text: `${value}%` }))),
+    },
+    tables: [
+      {
+        title: 'Sites',
+        columns: ['Site', 'Shifts', 'Compliance'],
+        rows: sites
+          .toSorted((one, other) => one.mean - other.mean)
+          .map(({ site, own, mean: value }) => ({ name: site, values: [String(own.length), `${value}%`] })),
+        empty: NO_SHIFTS,
+      },
+      { ...listShifts(`Shifts below ${GOOD_SCORE}%`, weak, timeZone), empty: 'None.' },
+    ],
+    metrics: {
+      shifts: shifts.length,
+      compliance: mean,
+      trust: average(shifts, 'trust'),
+      complete_shifts: complete,
+      weak_shifts: weak.length,
+    },
+  }
+}

@@ -1,0 +1,170 @@
+import { FREQUENCY_LABELS, REPORT_TYPE_LABELS } from '../../../../src/types/scheduledReport.ts'
+import { encodeBase64 } from '../../../../src/utils/base64.ts'
+import { wait } from '../../../../src/utils/wait.ts'
+import { isEmailAddress, Refusal } from '../answers.ts'
+import { createServiceClient, unwrap } from '../clients.ts'
+import type { FactTable } from '../figures.ts'
+import { MAX_RECIPIENTS, type Mail, sendMail } from '../mail.ts'
+import { renderMail } from '../mailTemplate.ts'
+import { createPdf } from '../pdf.ts'
+import { isTimeZone } from '../reportClock.ts'
+import { composeReport, type ReportContent } from './content.ts'
+import { layOutScheduledReport } from './pdf.ts'
+import { findReportPeriod, type ReportPeriod } from './period.ts'
+import { createReportSource, type ScheduleRow } from './source.ts'
+
+/** Mail clients cut long mails off. */
+const MAX_ROWS_IN_MAIL = 40
+const MAX_ATTEMPTS = 3
+const MAX_PAUSE_S = 10
+
+export interface Delivery {
+  status: 'success' | 'partial' | 'failed'
+  sent: string[]
+  failed: string[]
+  /** Why nothing, or not everything, was sent. */
+  error: string | null
+}
+
+/** Builds the report, mails it and records the delivery. `userId` is who asked for it; null for the timer. */
+export async function deliverScheduledReport(schedule: ScheduleRow, userId: string | null): Promise<Delivery> {
+  const timeZone = isTimeZone(schedule.timezone) ? schedule.timezone : 'UTC'
+  const period = findReportPeriod(schedule.frequency, timeZone)
+  const recipients = listRecipients(schedule)
+  let content: ReportContent | null = null
+  let delivery: Delivery
+  try {
+    if (recipients.length === 0) throw new Refusal(400, 'This report has no recipients.')
+    if (recipients.length > MAX_RECIPIENTS) {
+      throw new Refusal(400, `A report can go to at most ${MAX_RECIPIENTS} recipients.`)
+    }
+    const source = createReportSource(createServiceClient(), schedule, period)
+    content = await composeReport(schedule.report_type, { source, period, timeZone })
+    delivery = await sendToAll(recipients, await buildMail(schedule, period, timeZone, content), userId)
+  } catch (error) {
+    if (!(error instanceof Refusal)) console.error('A scheduled report could not be built', error)
+    const reason = error instanceof Refusal ? error.message : 'The report could not be built.'
+    delivery = { status: 'failed', sent: [], failed: recipients, error: reason }
+  }
+  await record(schedule, period, content, delivery)
+  return delivery
+}
+
+function listRecipients({ recipients }: ScheduleRow): string[] {
+  return [...new Set((recipients ?? []).map((address) => address.trim().toLowerCase()).filter(Boolean))]
+}
+
+async function buildMail(
+  schedule: ScheduleRow,
+  period: ReportPeriod,
+  timeZone: string,
+  content: ReportContent,
+): Promise<Omit<Mail, 'to'>> {
+  const { name } = unwrap(
+    await createServiceClient()
+      .from('organizations')
+      .select('name')
+      .eq('id', schedule.organization_id)
+      .single<{ name: string }>(),
+  )
+  const agency = name || 'Your security agency'
+  const type = REPORT_TYPE_LABELS[schedule.report_type]
+  const zone = timeZone.replaceAll('_', ' ')
+  const paper = { title: schedule.name, subtitle: `${type}, ${agency}`, period: period.label, agency, timeZone: zone }
+  return {
+    subject: `${schedule.name}: ${period.label}`,
+    ...renderMail({
+      heading: schedule.name,
+      subtitle: `${type}, ${period.label}`,
+      paragraphs: [content.summary],
+      figures: content.figures,
+      charts: schedule.include_charts ? [content.chart] : [],
+      tables: content.tables.map((table) => shorten(table, schedule.include_pdf)),
+      footnote: `${agency} sends this report ${FREQUENCY_LABELS[schedule.frequency].toLowerCase()}; they can change or stop it for you. All times in ${zone}.`,
+    }),
+    attachments: schedule.include_pdf
+      ? [
+          {
+            filename: toFileName(schedule.name, period),
+            content: encodeBase64(await createPdf(layOutScheduledReport(paper, content))),
+          },
+        ]
+      : undefined,
+  }
+}
+
+function shorten(table: FactTable, hasPdf: boolean): FactTable {
+  const rest = table.rows.length - MAX_ROWS_IN_MAIL
+  if (rest <= 0) return table
+  const place = hasPdf ? 'The attached PDF lists them all.' : 'The app lists them all.'
+  return { ...table, rows: table.rows.slice(0, MAX_ROWS_IN_MAIL), remark: `${rest} more. ${place}` }
+}
+
+function toFileName(name: string, { days }: ReportPeriod): string {
+  const safeName = name
+    .replace(/[^\p{L}\p{N}]+/gu, '_')
+    .replace(/^_|_$/g, '')
+    .slice(0, 80)
+  return `${safeName || 'Report'}_${days[0]}.pdf`
+}
+
+/** A mail for each, so that clients do not see each other and one bad address stops nobody else's. */
+async function sendToAll(recipients: string[], mail: Omit<Mail, 'to'>, userId: string | null): Promise<Delivery> {
+  const sent: string[] = []
+  const failed: string[] = []
+  let error: string | null = null
+  for (const address of recipients) {
+    try {
+      if (!isEmailAddress(address)) throw new Refusal(400, `"${address}" is not a valid email address.`)
+      await sendPatiently({ ...mail, to: [address] }, userId)
+      sent.push(address)
+    } catch (failure) {
+      failed.push(address)
+      error ??= failure instanceof Refusal ? failure.message : 'The email could not be sent.'
+    }
+  }
+  return { status: failed.length === 0 ? 'success' : sent.length > 0 ? 'partial' : 'failed', sent, failed, error }
+}
+
+/** Mail services take only a few messages a second. */
+async function sendPatiently(mail: Mail, userId: string | null): Promise<void> {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      await sendMail(mail, userId)
+      return
+    } catch (error) {
+      const isBusy = error instanceof Refusal && error.status === 429
+      if (!isBusy || attempt === MAX_ATTEMPTS) throw error
+      await wait(Math.min(error.retryAfterS ?? 1, MAX_PAUSE_S) * 1000)
+    }
+  }
+}
+
+/** The mails are out: trouble with their record must not report them as failed, or they would be sent again. */
+async function record(
+  schedule: ScheduleRow,
+  period: ReportPeriod,
+  content: ReportContent | null,
+  { status, sent, failed, error }: Delivery,
+): Promise<void> {
+  const client = createServiceClient()
+  const sentAt = new Date().toISOString()
+  const log = await client.from('scheduled_report_logs').insert({
+    scheduled_report_id: schedule.id,
+    sent_at: sentAt,
+    status,
+    recipients_sent: sent,
+    recipients_failed: failed,
+    report_period_start: period.start.toISOString(),
+    report_period_end: period.end.toISOString(),
+    metrics_snapshot: content?.metrics,
+    error_message: error,
+  })
+  if (log.error) console.error('The delivery of a scheduled report was not recorded', log.error)
+  if (status === 'failed') return
+  const change = await client
+    .from('scheduled_reports')
+    .update({ last_sent_at: sentAt, send_count: schedule.send_count + 1 })
+    .eq('id', schedule.id)
+  if (change.error) console.error('A scheduled report does not know its last delivery', change.error)
+}

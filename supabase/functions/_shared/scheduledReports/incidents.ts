@@ -1,0 +1,57 @@
+import type { ReportContent, ReportContext } from './content.ts'
+import type { Incident } from './source.ts'
+import { capitalize, count, createClock } from './words.ts'
+
+const SEVERITIES = ['CRITICAL', 'HIGH', 'MEDIUM', 'LOW']
+
+export async function composeIncidents({ source, timeZone }: ReportContext): Promise<ReportContent> {
+  const incidents = await source.readIncidents()
+  const countOf = (severity: string) => incidents.filter((incident) => incident.severity === severity).length
+  const open = incidents.filter(({ isReviewed }) => !isReviewed).length
+  const clock = createClock(timeZone)
+  return {
+    summary: `${describeIncidents(incidents)}${open > 0 ? ` ${count(open, 'incident')} still ${open === 1 ? 'waits' : 'wait'} for a review.` : ''}`,
+    figures: [
+      { label: 'Incidents', value: String(incidents.length) },
+      { label: 'Critical', value: String(countOf('CRITICAL')), tone: countOf('CRITICAL') > 0 ? 'bad' : undefined },
+      { label: 'High', value: String(countOf('HIGH')), tone: countOf('HIGH') > 0 ? 'bad' : undefined },
+      { label: 'Not Reviewed', value: String(open), tone: open > 0 ? 'warning' : undefined },
+    ],
+    chart: {
+      title: 'Incidents by severity',
+      bars: SEVERITIES.map((severity) => {
+        const value = countOf(severity)
+        return { label: capitalize(severity), value, text: String(value) }
+      }),
+    },
+    tables: [
+      {
+        title: 'Incidents',
+        columns: ['Incident', 'Severity'],
+        rows: incidents
+          .toSorted((one, other) => SEVERITIES.indexOf(one.severity) - SEVERITIES.indexOf(other.severity))
+          .map((incident) => ({
+            name: `${capitalize(incident.category)} at ${incident.site}`,
+            note: `${clock.moment(incident.time)}, ${incident.officer}`,
+            text: [incident.description, incident.actionTaken && `Action taken: ${incident.actionTaken}`]
+              .filter(Boolean)
+              .join('\n'),
+            values: [capitalize(incident.severity)],
+          })),
+        empty: 'No incidents were reported.',
+      },
+    ],
+    metrics: {
+      incidents: incidents.length,
+      ...Object.fromEntries(SEVERITIES.map((severity) => [severity.toLowerCase(), countOf(severity)])),
+      not_reviewed: open,
+    },
+  }
+}
+
+export function describeIncidents(incidents: Incident[]): string {
+  if (incidents.length === 0) return 'No incidents were reported.'
+  const severe = incidents.filter(({ severity }) => severity === 'CRITICAL' || severity === 'HIGH').length
+  const verb = incidents.length === 1 ? 'was' : 'were'
+  return `${count(incidents.length, 'incident')} ${verb} reported${severe > 0 ? `, ${severe} of high or critical severity` : ''}.`
+}

@@ -1,0 +1,60 @@
+import { groupBy } from '../../../../src/utils/groupBy.ts'
+import type { ReportContent, ReportContext } from './content.ts'
+import type { WorkedTime } from './source.ts'
+import { capitalize, count, createClock, rank, round, sumHours, toHoursBar, writeHours, writeNumber } from './words.ts'
+
+export async function composePayroll({ source, timeZone }: ReportContext): Promise<ReportContent> {
+  const times = await source.readWorkedTimes()
+  const officers = [...groupBy(times, ({ officerId }) => officerId).values()].sort(
+    (one, other) => sumHours(other) - sumHours(one),
+  )
+  const isPending = ({ status }: WorkedTime) => status === 'PENDING'
+  const hours = sumHours(times)
+  const pendingHours = sumHours(times.filter(isPending))
+  const clock = createClock(timeZone)
+  const empty = 'No hours were recorded in this period.'
+  return {
+    summary:
+      times.length > 0
+        ? `${count(officers.length, 'officer')} worked ${writeHours(hours)}. ${pendingHours > 0 ? `${writeHours(pendingHours)} still wait for approval.` : 'All of them are approved.'}`
+        : empty,
+    figures: [
+      { label: 'Hours', value: writeNumber(hours) },
+      {
+        label: 'Waiting for Approval',
+        value: writeNumber(pendingHours),
+        tone: pendingHours > 0 ? 'warning' : undefined,
+      },
+      { label: 'Officers', value: String(officers.length) },
+      { label: 'Shifts', value: String(times.length) },
+    ],
+    chart: { title: 'Hours by officer', bars: rank(officers.map((own) => toHoursBar(own[0]?.officer ?? '', own))) },
+    tables: [
+      {
+        title: 'Officers',
+        columns: ['Officer', 'Shifts', 'Waiting', 'Hours'],
+        rows: officers.map((own) => ({
+          name: own[0]?.officer ?? '',
+          values: [String(own.length), writeNumber(sumHours(own.filter(isPending))), writeNumber(sumHours(own))],
+        })),
+        empty,
+      },
+      {
+        title: 'Worked times',
+        columns: ['Officer', 'Status', 'Hours'],
+        rows: officers.flat().map((time) => ({
+          name: time.officer,
+          note: clock.span(time.start, time.end),
+          values: [capitalize(time.status), writeNumber(time.hours)],
+        })),
+        empty,
+      },
+    ],
+    metrics: {
+      officers: officers.length,
+      shifts: times.length,
+      hours: round(hours),
+      pending_hours: round(pendingHours),
+    },
+  }
+}

@@ -1,0 +1,60 @@
+import type { Content, TableCell, TDocumentDefinitions } from 'pdfmake/interfaces'
+import type { FactRow, FactTable, Tone } from '../figures.ts'
+import {
+  BAD,
+  clean,
+  FAINT,
+  GOOD,
+  INK,
+  keyFigures,
+  layOutPages,
+  letterhead,
+  titled,
+  titledTable,
+  WARNING,
+} from '../pdfParts.ts'
+import type { ReportContent } from './content.ts'
+
+const TONE_COLORS: Record<Tone, string> = { good: GOOD, warning: WARNING, bad: BAD }
+
+interface Paper {
+  title: string
+  subtitle: string
+  period: string
+  agency: string
+  timeZone: string
+}
+
+export function layOutScheduledReport(
+  { title, subtitle, period, agency, timeZone }: Paper,
+  { summary, figures, tables }: ReportContent,
+): TDocumentDefinitions {
+  return {
+    ...layOutPages(`${title} – ${period}`, [agency, `All times in ${timeZone}`]),
+    content: [
+      letterhead(title, subtitle, period),
+      keyFigures(figures.map(({ label, value, tone }) => [label, value, tone && TONE_COLORS[tone]])),
+      { text: clean(summary), fontSize: 10.5, lineHeight: 1.45, margin: [0, 12, 0, 0] },
+      ...tables.map(layOutTable),
+    ],
+  }
+}
+
+function layOutTable({ title, columns, rows, empty }: FactTable): Content {
+  if (rows.length === 0) return titled(title, [{ text: clean(empty), color: FAINT }])
+  const widths = columns.map((_, i) => (i === 0 ? ('*' as const) : 75))
+  return titledTable(title, widths, columns, rows.map(layOutRow))
+}
+
+function layOutRow({ name, note, text, values }: FactRow): TableCell[] {
+  return [
+    {
+      stack: [
+        { text: clean(name), bold: true, color: INK },
+        ...(note ? [{ text: clean(note), fontSize: 8.5, color: FAINT }] : []),
+        ...(text ? [{ text: clean(text) }] : []),
+      ],
+    },
+    ...values.map((value): TableCell => ({ text: clean(value), color: INK })),
+  ]
+}

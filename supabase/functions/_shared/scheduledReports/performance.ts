@@ -1,0 +1,63 @@
+import { groupBy } from '../../../../src/utils/groupBy.ts'
+import type { ReportContent, ReportContext } from './content.ts'
+import { average, count, NO_SHIFTS, rank, round, sumHours, writeHours, writeNumber, writeScore } from './words.ts'
+
+export async function composePerformance({ source }: ReportContext): Promise<ReportContent> {
+  const [shifts, incidents] = await Promise.all([source.readShifts(), source.readIncidents()])
+  const officers = [...groupBy(shifts, ({ officerId }) => officerId)]
+    .map(([id, own]) => ({
+      name: own[0]?.officer ?? '',
+      own,
+      compliance: average(own, 'compliance'),
+      trust: average(own, 'trust'),
+      incidents: incidents.filter(({ officerId }) => officerId === id).length,
+    }))
+    .sort((one, other) => (other.compliance ?? 0) - (one.compliance ?? 0) || sumHours(other.own) - sumHours(one.own))
+  const compliance = average(shifts, 'compliance')
+  return {
+    summary:
+      officers.length > 0
+        ? `${count(officers.length, 'officer')} worked ${count(shifts.length, 'shift')}, ${writeHours(sumHours(shifts))} in all.`
+        : NO_SHIFTS,
+    figures: [
+      { label: 'Officers', value: String(officers.length) },
+      { label: 'Hours', value: writeNumber(sumHours(shifts)) },
+      { label: 'Compliance', ...writeScore(compliance) },
+      { label: 'Trust Score', ...writeScore(average(shifts, 'trust')) },
+    ],
+    chart: {
+      title: 'Compliance by officer',
+      bars: rank(
+        officers.map(({ name, compliance: value }) => ({
+          label: name,
+          value: value ?? 0,
+          text: writeScore(value).value,
+        })),
+      ),
+    },
+    tables: [
+      {
+        title: 'Officers',
+        columns: ['Officer', 'Hours', 'Compliance', 'Trust'],
+        rows: officers.map((officer) => ({
+          name: officer.name,
+          note: `${count(officer.own.length, 'shift')}, ${count(officer.incidents, 'incident')} reported`,
+          values: [
+            writeNumber(sumHours(officer.own)),
+            writeScore(officer.compliance).value,
+            writeScore(officer.trust).value,
+          ],
+        })),
+        empty: NO_SHIFTS,
+      },
+    ],
+    metrics: {
+      officers: officers.length,
+      shifts: shifts.length,
+      hours: round(sumHours(shifts)),
+      compliance,
+      trust: average(shifts, 'trust'),
+      incidents: incidents.length,
+    },
+  }
+}

@@ -1,0 +1,71 @@
+import type { ReportFrequency } from '../../../../src/types/scheduledReport.ts'
+
+const DAY_MS = 86_400_000
+
+/** The days that a report covers, on the calendar of its zone. */
+export interface ReportPeriod {
+  /** As "2026-03-02", oldest first. */
+  days: [string, ...string[]]
+  start: Date
+  /** The first moment after it. */
+  end: Date
+  label: string
+}
+
+/** The day before, the 7 days before or the month before. */
+export function findReportPeriod(frequency: ReportFrequency, timeZone: string, now = Date.now()): ReportPeriod {
+  const today = Date.parse(writeDay(now, timeZone))
+  const month = new Date(today)
+  const [first, next] = {
+    daily: [today - DAY_MS, today],
+    weekly: [today - 7 * DAY_MS, today],
+    monthly: [
+      Date.UTC(month.getUTCFullYear(), month.getUTCMonth() - 1),
+      Date.UTC(month.getUTCFullYear(), month.getUTCMonth()),
+    ],
+  }[frequency] as [number, number]
+  const others = Array.from({ length: (next - first) / DAY_MS - 1 }, (_, i) => toKey(first + (i + 1) * DAY_MS))
+  return {
+    days: [toKey(first), ...others],
+    start: findDayStart(first, timeZone),
+    end: findDayStart(next, timeZone),
+    label: describe(frequency, first, next - DAY_MS),
+  }
+}
+
+function describe(frequency: ReportFrequency, first: number, last: number): string {
+  const options: Record<ReportFrequency, Intl.DateTimeFormatOptions> = {
+    daily: { dateStyle: 'full' },
+    weekly: { dateStyle: 'long' },
+    monthly: { year: 'numeric', month: 'long' },
+  }
+  const format = new Intl.DateTimeFormat('en-US', { ...options[frequency], timeZone: 'UTC' })
+  return toPlainSpaces(format.formatRange(first, last))
+}
+
+/** The format's thin spaces are missing from many fonts. */
+export function toPlainSpaces(text: string): string {
+  return text.replace(/\s/g, ' ')
+}
+
+/** `day` is midnight UTC of a calendar day. */
+function findDayStart(day: number, timeZone: string): Date {
+  const guess = day - readOffset(day, timeZone)
+  // The clock may have changed between the two moments.
+  return new Date(day - readOffset(guess, timeZone))
+}
+
+/** How far the zone's clocks are ahead of UTC (ms). */
+function readOffset(time: number, timeZone: string): number {
+  // Swedish writes "2026-03-02 08:00:00".
+  const clock = new Intl.DateTimeFormat('sv-SE', { dateStyle: 'short', timeStyle: 'medium', timeZone }).format(time)
+  return Date.parse(`${clock.replace(' ', 'T')}Z`) - time
+}
+
+function writeDay(time: number, timeZone: string): string {
+  return new Intl.DateTimeFormat('sv-SE', { dateStyle: 'short', timeZone }).format(time)
+}
+
+function toKey(day: number): string {
+  return new Date(day).toISOString().slice(0, 10)
+}

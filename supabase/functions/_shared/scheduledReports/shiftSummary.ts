@@ -1,0 +1,72 @@
+import { groupBy } from '../../../../src/utils/groupBy.ts'
+import type { Tone } from '../figures.ts'
+import type { ReportContent, ReportContext } from './content.ts'
+import { describeIncidents } from './incidents.ts'
+import type { Incident } from './source.ts'
+import {
+  average,
+  count,
+  listShifts,
+  NO_SHIFTS,
+  rank,
+  round,
+  sumHours,
+  toHoursBar,
+  writeDay,
+  writeHours,
+  writeNumber,
+  writeScore,
+} from './words.ts'
+
+export async function composeShiftSummary({ source, period, timeZone }: ReportContext): Promise<ReportContent> {
+  const [shifts, incidents] = await Promise.all([source.readShifts(), source.readIncidents()])
+  const officers = groupBy(shifts, ({ officerId }) => officerId).size
+  const sites = [...groupBy(shifts, ({ siteKey }) => siteKey).values()]
+  const hours = sumHours(shifts)
+  const worked = `${count(officers, 'officer')} worked ${count(shifts.length, 'shift')} at ${count(sites.length, 'site')}, ${writeHours(hours)} in all.`
+  return {
+    summary: `${shifts.length > 0 ? worked : NO_SHIFTS} ${describeIncidents(incidents)}`,
+    figures: [
+      { label: 'Shifts', value: String(shifts.length) },
+      { label: 'Hours', value: writeNumber(hours) },
+      { label: 'Incidents', value: String(incidents.length), tone: rateIncidents(incidents) },
+      { label: 'Compliance', ...writeScore(average(shifts, 'compliance')) },
+    ],
+    chart:
+      period.days.length === 7
+        ? {
+            title: 'Hours by day',
+            bars: period.days.map((day) =>
+              toHoursBar(
+                writeDay(day),
+                shifts.filter((shift) => shift.day === day),
+              ),
+            ),
+          }
+        : { title: 'Hours by site', bars: rank(sites.map((own) => toHoursBar(own[0]?.site ?? '', own))) },
+    tables: [
+      {
+        title: 'Sites',
+        columns: ['Site', 'Shifts', 'Hours'],
+        rows: sites
+          .toSorted((one, other) => sumHours(other) - sumHours(one))
+          .map((own) => ({ name: own[0]?.site ?? '', values: [String(own.length), writeNumber(sumHours(own))] })),
+        empty: NO_SHIFTS,
+      },
+      listShifts('Shifts', shifts, timeZone),
+    ],
+    metrics: {
+      shifts: shifts.length,
+      hours: round(hours),
+      officers,
+      sites: sites.length,
+      incidents: incidents.length,
+      compliance: average(shifts, 'compliance'),
+    },
+  }
+}
+
+function rateIncidents(incidents: Incident[]): Tone | undefined {
+  if (incidents.some(({ severity }) => severity === 'CRITICAL' || severity === 'HIGH')) return 'bad'
+  return incidents.length > 0 ? 'warning' : undefined
+}

@@ -1,0 +1,191 @@
+// @vitest-environment node
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { backend, interceptRequests, signedInClient } from '../../src/testing/backend'
+import { postFunction, readMails } from '../../src/testing/functions'
+import { findPerson, readRow } from '../../src/testing/rows'
+import { deliverScheduledReport } from '../functions/_shared/scheduledReports/delivery.ts'
+import { findReportPeriod } from '../functions/_shared/scheduledReports/period.ts'
+
+const SAMUEL = 'b0000000-0000-4000-8000-000000000004'
+const LAKESIDE_TOWER = 'c0000000-0000-4000-8000-000000000002'
+const HOSTILE = `<script>hacked()</script><img src="https://elsewhere.test/x.png">"'>`
+
+let admin: SupabaseClient
+let organizationId: string
+
+beforeAll(async () => {
+  admin = await signedInClient('admin')
+  ;({ organizationId } = await findPerson('admin'))
+})
+
+/** A weekly schedule of the demo agency; resolves to its id. */
+async function addSchedule(values: Record<string, unknown> = {}): Promise<string> {
+  const schedule = {
+    name: 'Monday report',
+    report_type: 'shift_summary',
+    frequency: 'weekly',
+    recipients: ['client@mill.test'],
+    organization_id: organizationId,
+    ...values,
+  }
+  const { data, error } = await admin.from('scheduled_reports').insert(schedule).select('id').single()
+  if (error) throw error
+  return data.id
+}
+
+async function send(scheduledReportId: unknown, caller = admin) {
+  return (await postFunction('send-scheduled-report', { scheduledReportId }, caller)).body
+}
+
+const readLog = (id: string) =>
+  readRow('select * from scheduled_report_logs where scheduled_report_id = $1 order by sent_at desc limit 1', [id])
+
+it('A due report goes out once, and leaves its log', async () => {
+  const id = await addSchedule({ recipients: ['One@mill.test ', 'two@mill.test', 'one@mill.test', ''] })
+  await backend.sql("update scheduled_reports set next_scheduled_at = now() - interval '1 minute' where id = $1", [id])
+  const runJobs = async () => (await postFunction('run-jobs', {}, backend.serviceKey)).body.sent_reports
+  expect([await runJobs(), await runJobs()]).toEqual([1, 0])
+
+  const [second, first] = await readMails()
+  expect([first?.to, second?.to]).toEqual([['one@mill.test'], ['two@mill.test']])
+  expect(second).toMatchObject({
+    subject: expect.stringMatching(/^Monday report: \w+ \d+ – /),
+    attachments: [
+      {
+        filename: expect.stringMatching(/^Monday_report_\d{4}-\d\d-\d\d\.pdf$/),
+        content: expect.stringMatching(/^JVBERi/),
+      },
+    ],
+    html: expect.stringContaining('Hours by day'),
+    text: expect.stringContaining('Shifts: '),
+  })
+  expect(await readLog(id)).toMatchObject({
+    status: 'success',
+    recipients_sent: ['one@mill.test', 'two@mill.test'],
+    recipients_failed: [],
+    error_message: null,
+  })
+  const { send_count, last_sent_at, is_ahead } = await readRow(
+    'select send_count, last_sent_at, next_scheduled_at > now() as is_ahead from scheduled_reports where id = $1',
+    [id],
+  )
+  expect([send_count, last_sent_at !== null, is_ahead]).toEqual([1, true, true])
+})
+
+const SHIFTS = { shifts: 4, hours: 32, compliance: 96 }
+it.each([
+  ['shift_summary', { guard_ids: [SAMUEL] }, { ...SHIFTS, officers: 1, sites: 3, incidents: 3 }],
+  [
+    'compliance_report',
+    { guard_ids: [SAMUEL] },
+    { shifts: 4, compliance: 96, trust: 95, complete_shifts: 3, weak_shifts: 1 },
+  ],
+  [
+    'incident_report',
+    { guard_ids: [SAMUEL] },
+    { incidents: 3, critical: 1, high: 1, medium: 0, low: 1, not_reviewed: 1 },
+  ],
+  ['performance_report', { guard_ids: [SAMUEL], site_ids: [] }, { ...SHIFTS, officers: 1, trust: 95, incidents: 3 }],
+  ['payroll_report', { site_ids: [LAKESIDE_TOWER] }, { officers: 3, shifts: 3, hours: 24, pending_hours: 16 }],
+])('The %s counts what its sites and officers did', async (type, filter, metrics) => {
+  const id = await addSchedule({ report_type: type, ...filter })
+  expect(await send(id)).toEqual({ success: true, message: 'Report sent to client@mill.test.' })
+  expect((await readLog(id)).metrics_snapshot).toEqual(metrics)
+})
+
+it('A report without PDF, charts and data still tells its result', async () => {
+  await send(await addSchedule({ include_pdf: false, include_charts: false, site_ids: [crypto.randomUUID()] }))
+  const [mail] = await readMails()
+  expect(mail).not.toHaveProperty('attachments')
+  expect(mail?.html).not.toContain('Hours by day')
+  expect(mail?.text).toContain('No shifts ended with a report in this period. No incidents were reported.')
+})
+
+it.each(['shift_summary', 'incident_report'])('Hostile names stay text in the %s', async (type) => {
+  await backend.sql(`update shift_reports set guard_name = $1, site_name = $1 where guard_id = $2`, [HOSTILE, SAMUEL])
+  await backend.sql(
+    `update log_entries set metadata = metadata || jsonb_build_object('description', $1::text, 'category', $1::text)
+     where type = 'INCIDENT' and user_id = $2`,
+    [HOSTILE, SAMUEL],
+  )
+  await send(await addSchedule({ report_type: type, guard_ids: [SAMUEL], name: `${HOSTILE}\r\nBcc: all@mill.test` }))
+  const [mail] = await readMails()
+  expect(mail?.subject).toMatch(/^<script>.* Bcc: all@mill\.test: /)
+  expect(mail?.html).toContain('&lt;script&gt;hacked()')
+  expect(mail?.html).not.toMatch(/<script|<img/i)
+  const pdf = Buffer.from(mail?.attachments?.[0]?.content ?? '', 'base64').toString('latin1')
+  expect(pdf.match(/\/(URI|JavaScript|JS|Launch|OpenAction|Annot|EmbeddedFile)\b/g)).toBeNull()
+})
+
+describe('Recipients', () => {
+  it('that cannot be reached do not stop the others', async () => {
+    const id = await addSchedule({ recipients: ['client@mill', 'client@mill.test'] })
+    expect(await send(id)).toEqual({
+      success: true,
+      message: 'Report sent to 1 of 2 recipients. It did not reach client@mill.',
+    })
+    expect(await readLog(id)).toMatchObject({
+      status: 'partial',
+      recipients_sent: ['client@mill.test'],
+      recipients_failed: ['client@mill'],
+    })
+  })
+
+  it.each([
+    ['none', [' '], 'This report has no recipients.'],
+    ['a crowd', Array.from({ length: 51 }, (_, i) => `${i}@mill.test`), 'A report can go to at most 50 recipients.'],
+  ])('are refused: %s', async (_, recipients, error) => {
+    const mails = (await readMails()).length
+    const id = await addSchedule({ recipients })
+    expect(await send(id)).toEqual({ error })
+    expect(await readLog(id)).toMatchObject({ status: 'failed', error_message: error })
+    expect(await readRow('select send_count from scheduled_reports where id = $1', [id])).toEqual({ send_count: 0 })
+    expect(await readMails()).toHaveLength(mails)
+  })
+})
+
+it('Only administrators send, and only schedules of their agency', async () => {
+  const id = await addSchedule()
+  expect(await send(id, await signedInClient('otherAdmin'))).toEqual({
+    error: 'This scheduled report was not found.',
+  })
+  expect(await send(id, await signedInClient('officer'))).toEqual({ error: 'Only administrators may do this.' })
+  expect(await backend.sql('select from scheduled_report_logs where scheduled_report_id = $1', [id])).toEqual([])
+})
+
+describe('With a mail service', () => {
+  beforeEach(() => {
+    const settings: Record<string, string> = {
+      SUPABASE_URL: backend.url,
+      SUPABASE_SERVICE_ROLE_KEY: backend.serviceKey,
+      RESEND_API_KEY: 'key',
+      MAIL_FROM: 'desk@demo.test',
+    }
+    vi.stubGlobal('Deno', { env: { get: (name: string) => settings[name] } })
+  })
+
+  it('a busy moment is waited for', async () => {
+    const schedule = await readRow('select * from scheduled_reports where id = $1', [await addSchedule()])
+    let calls = 0
+    interceptRequests(({ url }) => {
+      if (url.host !== 'api.resend.com') return undefined
+      return ++calls === 1
+        ? new Response('', { status: 429, headers: { 'retry-after': '0.01' } })
+        : Response.json({ id: 'mail-1' })
+    })
+    expect(await deliverScheduledReport(schedule as never, null)).toMatchObject({ status: 'success' })
+    expect(calls).toBe(2)
+  })
+})
+
+const LOS_ANGELES = 'America/Los_Angeles'
+it.each([
+  ['daily', LOS_ANGELES, '2026-03-03T06:00Z', 'Sunday, March 1, 2026', '2026-03-01T08:00Z', '2026-03-02T08:00Z'],
+  ['weekly', LOS_ANGELES, '2026-03-09T15:00Z', 'March 2 – 8, 2026', '2026-03-02T08:00Z', '2026-03-09T07:00Z'],
+  ['monthly', 'UTC', '2026-01-15T08:00Z', 'December 2025', '2025-12-01T00:00Z', '2026-01-01T00:00Z'],
+  ['daily', 'Pacific/Auckland', '2026-06-01T12:30Z', 'Monday, June 1, 2026', '2026-05-31T12:00Z', '2026-06-01T12:00Z'],
+] as const)('A %s report in %s covers whole days of its zone', (frequency, zone, now, label, start, end) => {
+  const period = findReportPeriod(frequency, zone, Date.parse(now))
+  expect(period).toMatchObject({ label, start: new Date(start), end: new Date(end) })
+})
