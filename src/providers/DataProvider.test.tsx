@@ -1,0 +1,186 @@
+import { act, cleanup, renderHook, waitFor } from '@testing-library/react'
+import type { ReactNode } from 'react'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { cacheService } from '../services/cacheService'
+import { backend, type DemoPerson, interceptRequests, signedInClient, signIn, trackRequests } from '../testing/backend'
+import { findPerson } from '../testing/rows'
+import type { AuthContextValue } from '../types/auth'
+import type { User } from '../types/user'
+import { AuthContext } from './AuthProvider'
+import { DataProvider, useData } from './DataProvider'
+
+let auth: Partial<AuthContextValue>
+
+function Providers({ children }: { children: ReactNode }) {
+  return (
+    <AuthContext value={auth as AuthContextValue}>
+      <DataProvider>{children}</DataProvider>
+    </AuthContext>
+  )
+}
+
+function showUser(user: Partial<User> | null, dbConnected = true): void {
+  auth = { dbConnected, isAuthenticated: user !== null, currentUser: user as User | null }
+}
+
+async function open(person: DemoPerson) {
+  await signIn(person)
+  showUser({ ...(await findPerson(person)), role: person === 'officer' ? 'GUARD' : 'ADMIN' })
+  const app = renderHook(useData, { wrapper: Providers })
+  await expectState(app, 'success')
+  return app
+}
+
+type App = ReturnType<typeof renderHook<ReturnType<typeof useData>, unknown>>
+const expectState = ({ result }: App, state: string) => waitFor(() => expect(result.current.loadingState).toBe(state))
+const nameSites = ({ result }: App) => result.current.sites.map(({ name }) => name)
+const nameUsers = ({ result }: App) => result.current.users.map(({ name }) => name)
+const refuse = (table: string, status: number, body: object) =>
+  interceptRequests(({ url }) => (url.pathname === `/rest/v1/${table}` ? Response.json(body, { status }) : undefined))
+
+beforeEach(() => {
+  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+})
+afterEach(() => {
+  cleanup()
+  cacheService.clear()
+  sessionStorage.clear()
+  localStorage.clear()
+})
+
+it('gives an officer the sites, and asks for no other people', async () => {
+  const requests = await trackRequests(async () => {
+    const app = await open('officer')
+    expect(nameSites(app).length).toBeGreaterThan(0)
+    expect(nameUsers(app)).toEqual([])
+  })
+  expect(requests).toContain('GET /rest/v1/sites')
+  expect(requests).not.toContain('GET /rest/v1/profiles')
+})
+
+it('removes people, finds them among the deactivated, and brings them back', async () => {
+  const app = await open('admin')
+  const findUser = (name: string) => app.result.current.users.find((user) => user.name === name) as User
+  expect(await app.result.current.removeUser(findUser('Elena Torres').id)).toEqual({
+    success: false,
+    error: 'User has an active patrol. End the patrol before deleting.',
+  })
+  const { id } = findUser('Samuel Okafor')
+  expect(await act(() => app.result.current.removeUser(id))).toEqual({ success: true })
+  expect(nameUsers(app)).toContain('Elena Torres')
+  expect(nameUsers(app)).not.toContain('Samuel Okafor')
+  expect(await app.result.current.fetchDeactivatedUsers()).toMatchObject([{ id, isActive: false }])
+
+  expect(await act(() => app.result.current.reactivateUser(id))).toEqual({ success: true })
+  expect(nameUsers(app)).toContain('Samuel Okafor')
+  expect(await app.result.current.reactivateUser(id)).toEqual({ success: false, error: 'User is already active' })
+})
+
+it('saves a change for everybody, and keeps the list when it was refused', async () => {
+  const app = await open('admin')
+  const user = app.result.current.users.find(({ name }) => name === 'Samuel Okafor') as User
+  const changed = { ...user, name: 'Sam Okafor' }
+  refuse('profiles', 403, { code: '42501', message: 'Not yours' })
+  await expect(app.result.current.updateUser(changed)).rejects.toThrow('Not yours')
+  expect(nameUsers(app)).toContain('Samuel Okafor')
+
+  interceptRequests(null)
+  await act(() => app.result.current.updateUser(changed))
+  expect(nameUsers(app)).toContain('Sam Okafor')
+  expect(await backend.sql('select name from profiles where id = $1', [user.id])).toEqual([{ name: 'Sam Okafor' }])
+})
+
+it('reads everybody, past the first page', async () => {
+  const { organizationId } = await findPerson('otherAdmin')
+  await backend.sql(`insert into auth.users (id, email, raw_user_meta_data)
+    select gen_random_uuid(), 'many' || n || '@other.test', jsonb_build_object('name', 'Officer ' || n)
+    from generate_series(1, 401) n`)
+  await backend.sql(
+    `update profiles set organization_id = $1, role = 'GUARD', is_active = name <> 'Officer 99' where email like 'many%'`,
+    [organizationId],
+  )
+  const app = await open('otherAdmin')
+  expect(new Set(nameUsers(app)).size).toBe(402)
+  expect(await app.result.current.fetchDeactivatedUsers()).toMatchObject([{ name: 'Officer 99' }])
+})
+
+it('shows a site that somebody else has changed', async () => {
+  const app = await open('officer')
+  const { organizationId } = await findPerson('admin')
+  const site = app.result.current.sites[0]
+  const admin = await signedInClient('admin')
+  // The subscription may still be on its way.
+  await waitFor(
+    async () => {
+      await admin.from('sites').update({ name: 'AAA Renamed' }).eq('id', site?.id)
+      expect(nameSites(app)).toContain('AAA Renamed')
+    },
+    { timeout: 10_000, interval: 500 },
+  )
+  expect(app.result.current.sites.every((listed) => listed.organizationId === organizationId)).toBe(true)
+})
+
+it('keeps what it has when a list cannot be read, and says so', async () => {
+  const app = await open('admin')
+  const sites = nameSites(app)
+  refuse('sites', 500, { message: 'Out of memory' })
+  cacheService.clear()
+  sessionStorage.clear()
+  await act(() => app.result.current.refreshData())
+  expect(app.result.current).toMatchObject({
+    loadingState: 'error',
+    loadError: 'Some data failed to load. Showing available data.',
+    schemaMissing: false,
+  })
+  expect(nameSites(app)).toEqual(sites)
+
+  refuse('profiles', 404, { code: '42P01', message: 'relation "profiles" does not exist' })
+  await act(() => app.result.current.refreshData())
+  expect(app.result.current).toMatchObject({
+    users: [],
+    sites: [],
+    schemaMissing: true,
+    loadError: 'Database schema is missing. Please contact support.',
+  })
+})
+
+it('never shows one organisation to the people of another', async () => {
+  const app = await open('admin')
+  await signIn('otherAdmin')
+  const shownSites: string[] = []
+  const { organizationId } = await findPerson('otherAdmin')
+  void app.result.current.refreshData()
+  showUser({ ...(await findPerson('otherAdmin')), role: 'ADMIN' })
+  app.rerender()
+  await waitFor(() => {
+    shownSites.push(...app.result.current.sites.map((site) => String(site.organizationId)))
+    expect(app.result.current.loadingState).toBe('success')
+  })
+  expect(new Set(shownSites)).toEqual(new Set([organizationId]))
+
+  showUser(null)
+  app.rerender()
+  expect(app.result.current).toMatchObject({ users: [], sites: [], loadingState: 'idle' })
+})
+
+it('gives up on a backend that does not answer', async () => {
+  await signIn('admin')
+  showUser({ ...(await findPerson('admin')), role: 'ADMIN' })
+  vi.stubGlobal('fetch', () => new Promise(() => {}))
+  vi.useFakeTimers()
+  const { result } = renderHook(useData, { wrapper: Providers })
+  await act(() => vi.advanceTimersByTimeAsync(30_000))
+  expect(result.current).toMatchObject({ loadingState: 'error', loadError: 'Data fetch timed out' })
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+it('lists the demo people without a backend, and keeps changes on the device', async () => {
+  showUser(null, false)
+  const { result } = renderHook(useData, { wrapper: Providers })
+  expect(result.current.users.map(({ role }) => role)).toEqual(['ADMIN', 'GUARD'])
+  expect(result.current.loadError).toBe('Database connection failed. Please check your environment configuration.')
+  expect(await act(() => result.current.removeUser('demo-guard'))).toEqual({ success: true })
+  await waitFor(() => expect(JSON.parse(localStorage.getItem('tq_users_mock') ?? '[]')).toHaveLength(1))
+  expect(localStorage.getItem('tq_sites')).toBeNull()
+})
