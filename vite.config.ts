@@ -11,7 +11,7 @@ export default defineConfig(({ mode }) => ({
     rolldownOptions: {
       input:
         mode === 'e2e'
-          ? ['index.html', 'kit.html', 'e2e/offline.html', 'e2e/media.html', 'e2e/report.html']
+          ? ['index.html', 'kit.html', 'e2e/offline.html', 'e2e/media.html', 'e2e/report.html', 'e2e/tour.html']
           : ['index.html'],
     },
   },

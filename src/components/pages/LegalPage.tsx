@@ -1,6 +1,6 @@
 import { ArrowLeft } from 'lucide-react'
 import { type ReactNode, useEffect } from 'react'
-import { Link } from 'react-router'
+import { Link, useLocation } from 'react-router'
 import { SUPPORT_EMAIL } from '../../config/buildSettings'
 import { LOGO_PATH } from '../../config/constants'
 import { formatReportDate } from '../../utils/reportDateTime'
@@ -17,8 +17,10 @@ interface LegalPageProps {
 }
 
 export function LegalPage({ title, revisedOn, children }: LegalPageProps) {
-  // The pages link to each other from their far ends.
-  useEffect(() => void window.scrollTo(0, 0), [])
+  const { key } = useLocation()
+  // The pages link to each other, and to themselves, from their far ends.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every press on a link has a key of its own.
+  useEffect(() => void window.scrollTo(0, 0), [key])
 
   return (
     <div className="relative isolate min-h-dvh">

@@ -16,11 +16,8 @@ interface ErrorFallbackProps {
 export function ErrorFallback({ error, onRetry, onGoHome, onReload }: ErrorFallbackProps) {
   if (error) logger.error('ErrorFallback displaying error:', error)
   return (
-    <div
-      role="alert"
-      className="dark flex min-h-dvh items-center justify-center bg-background px-4 pt-[max(1rem,var(--spacing-safe-top))] pb-[max(1rem,var(--spacing-safe-bottom))] text-foreground"
-    >
-      <div className="w-full max-w-md rounded-2xl border bg-card p-6 text-center shadow-raised sm:p-8">
+    <main className="dark flex min-h-dvh items-center justify-center bg-background px-4 pt-[max(1rem,var(--spacing-safe-top))] pb-[max(1rem,var(--spacing-safe-bottom))] text-foreground">
+      <div role="alert" className="w-full max-w-md rounded-2xl border bg-card p-6 text-center shadow-raised sm:p-8">
         <span className="mx-auto grid size-16 place-items-center rounded-full border border-destructive/25 bg-destructive/10 text-destructive">
           <TriangleAlert className="size-7" />
         </span>
@@ -63,6 +60,6 @@ export function ErrorFallback({ error, onRetry, onGoHome, onReload }: ErrorFallb
           </a>
         </p>
       </div>
-    </div>
+    </main>
   )
 }
