@@ -1,0 +1,62 @@
+import { GPS_MAX_ACCURACY_M, HIGH_ACCURACY_POSITION_OPTIONS, LOW_ACCURACY_POSITION_OPTIONS } from '../config/constants'
+import { isNativeApp } from '../utils/deviceDetection'
+import { wait } from '../utils/wait'
+
+const MAX_ATTEMPTS = 3
+const RETRY_AFTER_MS = 1000
+const IP_ONLY = 'Unable to get accurate GPS position - only IP-based location available'
+
+export interface DeviceFix {
+  latitude: number
+  longitude: number
+  /** Metres. */
+  accuracy: number
+  /** When the device took it (ms). */
+  timestamp: number
+}
+
+/** One usable fix. After an error of the platform a coarser one will do; a fix by network address never does. */
+export async function getBestPosition(): Promise<DeviceFix> {
+  if (!isNativeApp() && !navigator.geolocation) throw new Error('Geolocation is not supported')
+  let options = HIGH_ACCURACY_POSITION_OPTIONS
+  let lastError: unknown
+  for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt++) {
+    if (attempt > 0) await wait(RETRY_AFTER_MS)
+    try {
+      const fix = await requestPosition(options)
+      if (fix.accuracy < GPS_MAX_ACCURACY_M) return fix
+      lastError = new Error(IP_ONLY)
+      options = HIGH_ACCURACY_POSITION_OPTIONS
+    } catch (error) {
+      lastError = error
+      options = LOW_ACCURACY_POSITION_OPTIONS
+    }
+  }
+  throw lastError
+}
+
+async function requestPosition(options: PositionOptions): Promise<DeviceFix> {
+  const { coords, timestamp } = isNativeApp()
+    ? await (await loadPlugin()).getCurrentPosition(options)
+    : await new Promise<GeolocationPosition>((done, fail) =>
+        navigator.geolocation.getCurrentPosition(done, fail, options),
+      )
+  return { latitude: coords.latitude, longitude: coords.longitude, accuracy: coords.accuracy, timestamp }
+}
+
+/** Whether the phone lets the app use its position; `onAsk` is called before the person is asked. */
+export async function ensureLocationPermission(onAsk: () => void): Promise<boolean> {
+  if (!isNativeApp()) return true
+  const plugin = await loadPlugin()
+  if (isGranted(await plugin.checkPermissions())) return true
+  onAsk()
+  return isGranted(await plugin.requestPermissions())
+}
+
+function isGranted({ location, coarseLocation }: { location: string; coarseLocation: string }): boolean {
+  return location === 'granted' || coarseLocation === 'granted'
+}
+
+async function loadPlugin() {
+  return (await import('@capacitor/geolocation')).Geolocation
+}
