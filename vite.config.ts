@@ -11,7 +11,15 @@ export default defineConfig(({ mode }) => ({
     rolldownOptions: {
       input:
         mode === 'e2e'
-          ? ['index.html', 'kit.html', 'e2e/offline.html', 'e2e/media.html', 'e2e/report.html', 'e2e/tour.html']
+          ? [
+              'index.html',
+              'kit.html',
+              'e2e/offline.html',
+              'e2e/media.html',
+              'e2e/report.html',
+              'e2e/tour.html',
+              'e2e/maps.html',
+            ]
           : ['index.html'],
     },
   },

@@ -1,0 +1,146 @@
+import './mapboxMap.css'
+import { LoaderCircle, MapPinOff, Minus, Plus, RotateCw } from 'lucide-react'
+import { useMemo } from 'react'
+import { GPS_ACCURACY_THRESHOLDS, type MapStyleKey } from '../../config/mapSettings'
+import type { LogEntry } from '../../types/log'
+import type { MapCallbacks, MapContent, MapGuard, MapPoint } from '../../types/maps'
+import type { Checkpoint, Site } from '../../types/site'
+import { classNames } from '../../utils/classNames'
+import { Button, IconButton } from '../ui/Button'
+import { useMapHost } from './useMapHost'
+
+export interface MapboxMapProps extends Partial<MapContent>, MapCallbacks {
+  center?: MapPoint | null
+  showUserLocation?: boolean
+  trackUserLocation?: boolean
+  mapStyle?: MapStyleKey
+  showControls?: boolean
+  className?: string
+  /** Metres: a worse fix counts as a weak signal. */
+  minAccuracy?: number
+  isIndoorSite?: boolean
+  interactive?: boolean
+  prewarmWorker?: boolean
+  maxTileCacheSize?: number
+  fadeDuration?: number
+}
+
+const NO_SITES: Site[] = []
+const NO_GUARDS: MapGuard[] = []
+const NO_CHECKPOINTS: Checkpoint[] = []
+const NO_LOGS: LogEntry[] = []
+const TAP_MS = 5
+
+/** The interactive map that every live view embeds. It fills its parent. */
+export function MapboxMap({
+  site,
+  sites = NO_SITES,
+  guards = NO_GUARDS,
+  checkpoints = NO_CHECKPOINTS,
+  logs = NO_LOGS,
+  selectedGuardId,
+  selectedSiteId,
+  comparisonMode = false,
+  heatmapData,
+  showHeatmap = false,
+  center,
+  showUserLocation = true,
+  trackUserLocation = true,
+  mapStyle,
+  showControls = true,
+  className,
+  minAccuracy = GPS_ACCURACY_THRESHOLDS.poor,
+  isIndoorSite = false,
+  interactive = true,
+  prewarmWorker = false,
+  maxTileCacheSize,
+  fadeDuration,
+  ...callbacks
+}: MapboxMapProps) {
+  const content = useMemo(
+    () => ({
+      site,
+      sites,
+      guards,
+      checkpoints,
+      logs,
+      selectedGuardId,
+      selectedSiteId,
+      comparisonMode,
+      heatmapData,
+      showHeatmap,
+    }),
+    [site, sites, guards, checkpoints, logs, selectedGuardId, selectedSiteId, comparisonMode, heatmapData, showHeatmap],
+  )
+  const location = showUserLocation ? { trackUserLocation, minAccuracy, isIndoorSite } : null
+  const map = useMapHost({
+    options: { interactive, prewarmWorker, maxTileCacheSize, fadeDuration, location },
+    mapStyle,
+    center,
+    content,
+    callbacks,
+  })
+
+  return (
+    <div className={classNames('relative size-full overflow-hidden bg-muted', className)}>
+      {/* The renderer sets the position of its container, so the size comes from a frame around it. */}
+      <div className="absolute inset-0" hidden={map.mapError !== null}>
+        <div key={map.retryCount} ref={map.container} className="size-full" />
+      </div>
+      {map.mapError !== null && <FailedMap message={map.mapError} retryCount={map.retryCount} onRetry={map.retry} />}
+      {map.mapError === null && !map.isMapReady && <LoadingMap />}
+      {map.mapError === null && map.isMapReady && showControls && <MapControls onZoom={map.zoom} />}
+    </div>
+  )
+}
+
+function LoadingMap() {
+  return (
+    <div
+      role="status"
+      className="absolute inset-0 flex flex-col items-center justify-center gap-3 bg-background/80 text-sm text-muted-foreground"
+    >
+      <LoaderCircle className="size-6 animate-spin text-primary" />
+      Loading map...
+    </div>
+  )
+}
+
+function FailedMap({ message, retryCount, onRetry }: { message: string; retryCount: number; onRetry: () => void }) {
+  return (
+    <div role="alert" className="absolute inset-0 flex flex-col items-center justify-center gap-2 p-6 text-center">
+      <MapPinOff className="size-10 text-destructive" aria-hidden />
+      <h3 className="font-semibold">Failed to load map</h3>
+      <p className="max-w-sm text-sm text-balance text-muted-foreground">{message}</p>
+      <div className="mt-3 flex gap-2">
+        <Button icon={RotateCw} onClick={onRetry}>
+          Retry
+        </Button>
+        {retryCount >= 2 && <Button onClick={() => window.location.reload()}>Reload Page</Button>}
+      </div>
+    </div>
+  )
+}
+
+function MapControls({ onZoom }: { onZoom: (direction: 'in' | 'out') => void }) {
+  const press = (direction: 'in' | 'out') => {
+    navigator.vibrate?.(TAP_MS)
+    onZoom(direction)
+  }
+  return (
+    <div className="absolute top-1/2 right-3 flex -translate-y-1/2 flex-col gap-2">
+      <IconButton
+        icon={Plus}
+        label="Zoom in"
+        onClick={() => press('in')}
+        className="border border-border-strong bg-card shadow-raised"
+      />
+      <IconButton
+        icon={Minus}
+        label="Zoom out"
+        onClick={() => press('out')}
+        className="border border-border-strong bg-card shadow-raised"
+      />
+    </div>
+  )
+}

@@ -1,0 +1,106 @@
+import { createLogger } from '../../config/logger'
+import type { MapStyleKey } from '../../config/mapSettings'
+import type { MapContent, MapPoint } from '../../types/maps'
+import { getErrorMessage } from '../../utils/errors'
+import { loadRenderer, prewarmRenderer } from './loadRenderer'
+import { type MapOptions, MapSession } from './mapSession'
+import { UserLocation, type UserLocationListener, type UserLocationOptions } from './userLocation'
+
+const logger = createLogger('MapboxMap')
+
+const FIRST_FIX_FLIGHT_MS = 1500
+
+export interface MapHostOptions extends MapOptions {
+  prewarmWorker: boolean
+  /** Null: the map has nothing to do with the device's position. */
+  location: UserLocationOptions | null
+}
+
+export interface MapHostListener extends UserLocationListener {
+  onReady(isForced: boolean): void
+  onFailure(message: string): void
+  onGuardSelect(guardId: string): void
+  onSiteSelect(siteId: string): void
+}
+
+/** A map and the device's position on it. When the map fails, the position goes on without it. */
+export class MapHost {
+  private session: MapSession | null = null
+  private readonly location: UserLocation | null
+  private content: MapContent | null = null
+  private styleKey: MapStyleKey
+  private center: MapPoint | null = null
+  private isEnded = false
+
+  constructor(
+    container: HTMLElement,
+    private readonly options: MapHostOptions,
+    private readonly listener: MapHostListener,
+  ) {
+    this.styleKey = options.styleKey
+    this.location =
+      options.location &&
+      new UserLocation(options.location, {
+        onChange: (update) => listener.onChange(update),
+        onFix: (fix, isFirst) => {
+          listener.onFix(fix, isFirst)
+          if (isFirst) this.session?.flyTo(fix, FIRST_FIX_FLIGHT_MS)
+        },
+      })
+    this.open(container).catch((error) => this.fail(getErrorMessage(error, '') || 'Failed to initialize map'))
+  }
+
+  show(content: MapContent): void {
+    this.content = content
+    this.session?.show(content)
+  }
+
+  setStyle(styleKey: MapStyleKey): void {
+    this.styleKey = styleKey
+    this.session?.setStyle(styleKey)
+  }
+
+  flyTo(center: MapPoint): void {
+    this.center = center
+    this.session?.flyTo(center)
+  }
+
+  zoom(direction: 'in' | 'out'): void {
+    this.session?.zoom(direction)
+  }
+
+  retryGps = (): void => this.location?.retry()
+
+  end(): void {
+    this.isEnded = true
+    this.session?.end()
+    this.location?.end()
+  }
+
+  private async open(container: HTMLElement): Promise<void> {
+    const renderer = await loadRenderer()
+    if (this.isEnded) return
+    if (this.options.prewarmWorker) prewarmRenderer(renderer)
+    const options = { ...this.options, styleKey: this.styleKey, center: this.center ?? this.options.center }
+    this.session = new MapSession(renderer, container, options, this.location, {
+      onReady: (isForced) => {
+        this.listener.onReady(isForced)
+        // The map's own control begins with the map; one that never loads must not keep an officer from work.
+        if (isForced) this.location?.goOnWithoutMap()
+      },
+      onFailure: (message) => this.fail(message),
+      onGuardSelect: (id) => this.listener.onGuardSelect(id),
+      onSiteSelect: (id) => this.listener.onSiteSelect(id),
+    })
+    if (this.content) this.session.show(this.content)
+  }
+
+  private fail(message: string): void {
+    if (this.isEnded) return
+    logger.error('The map has failed:', message)
+    this.session?.end()
+    this.session = null
+    this.listener.onFailure(message)
+    this.location?.goOnWithoutMap()
+  }
+}

@@ -1,0 +1,131 @@
+import { DEFAULT_CHECKPOINT_CADENCE_MIN, MINUTE_MS } from '../../config/constants'
+import type { MapContent, MapPoint } from '../../types/maps'
+import type { Checkpoint } from '../../types/site'
+import { escapeHtml } from '../../utils/escapeHtml'
+import type { Renderer } from './loadRenderer'
+import type { Marker, RendererMap } from './renderer'
+
+interface MarkerPlan {
+  key: string
+  point: MapPoint
+  /** Class names say what the marker looks like; they follow its state. */
+  look: string
+  /** Escaped HTML. */
+  popup: string
+  popupOffset: number
+  label: string
+  onTap?: () => void
+}
+
+/** Sites, checkpoints and incidents as page elements, kept by key and moved rather than made anew. */
+export class MapMarkers {
+  private readonly markers = new Map<string, { marker: Marker; element: HTMLElement }>()
+
+  constructor(
+    private readonly renderer: Renderer,
+    private readonly map: RendererMap,
+    private readonly onSiteSelect: (siteId: string) => void,
+  ) {}
+
+  show(content: MapContent): void {
+    const plans = [...planSites(content, this.onSiteSelect), ...planCheckpoints(content), ...planIncidents(content)]
+    for (const plan of plans) this.place(plan)
+    const keys = new Set(plans.map(({ key }) => key))
+    for (const [key, { marker }] of this.markers) {
+      if (keys.has(key)) continue
+      marker.remove()
+      this.markers.delete(key)
+    }
+  }
+
+  end(): void {
+    for (const { marker } of this.markers.values()) marker.remove()
+    this.markers.clear()
+  }
+
+  private place(plan: MarkerPlan): void {
+    const { key, point, look } = plan
+    const known = this.markers.get(key)
+    if (known) {
+      known.marker.setLngLat(point)
+      if (known.element.dataset.look === look) return
+      known.element.classList.remove(...splitClasses(known.element.dataset.look))
+      known.element.classList.add(...splitClasses(look))
+      known.element.dataset.look = look
+      return
+    }
+    const element = createElement(plan)
+    const popup = new this.renderer.Popup({ offset: plan.popupOffset, className: 'map-popup' }).setHTML(plan.popup)
+    const marker = new this.renderer.Marker({ element }).setLngLat(point).setPopup(popup).addTo(this.map)
+    this.markers.set(key, { marker, element })
+  }
+}
+
+function createElement({ look, label, onTap }: MarkerPlan): HTMLElement {
+  const element = document.createElement('div')
+  element.classList.add('map-marker', ...splitClasses(look))
+  element.dataset.look = look
+  element.setAttribute('role', 'button')
+  element.setAttribute('aria-label', label)
+  if (onTap) {
+    element.addEventListener('click', (event) => {
+      event.stopPropagation()
+      onTap()
+    })
+  }
+  return element
+}
+
+function splitClasses(look = ''): string[] {
+  return look.split(' ').filter(Boolean)
+}
+
+function planSites({ site: current, sites, selectedSiteId }: MapContent, onSelect: (id: string) => void): MarkerPlan[] {
+  return sites
+    .filter(({ id, location }) => location && id !== current?.id)
+    .map(({ id, name, address, location }) => ({
+      key: `site-${id}`,
+      point: location,
+      look: id === selectedSiteId ? 'map-site map-site-selected' : 'map-site',
+      popup: `<strong>${escapeHtml(name)}</strong>${address ? `<small>${escapeHtml(address)}</small>` : ''}`,
+      popupOffset: 25,
+      label: name,
+      onTap: () => onSelect(id),
+    }))
+}
+
+function planCheckpoints({ site, checkpoints }: MapContent): MarkerPlan[] {
+  const listed = new Set(checkpoints.map(({ id }) => id))
+  const all = [...checkpoints, ...(site?.checkpoints ?? []).filter(({ id }) => !listed.has(id))]
+  return all.flatMap((checkpoint) => {
+    const { id, name, type = 'QR', location } = checkpoint
+    if (!location) return []
+    return {
+      key: `cp-${id}`,
+      point: location,
+      look: isOverdue(checkpoint) ? 'map-checkpoint map-checkpoint-overdue' : 'map-checkpoint',
+      popup: `<strong>${escapeHtml(name)}</strong><small>${escapeHtml(type)} Checkpoint</small>`,
+      popupOffset: 10,
+      label: name,
+    }
+  })
+}
+
+function isOverdue({ lastScanned = 0, requiredCadenceMin = DEFAULT_CHECKPOINT_CADENCE_MIN }: Checkpoint): boolean {
+  return Date.now() - lastScanned > requiredCadenceMin * MINUTE_MS
+}
+
+function planIncidents({ logs }: MapContent): MarkerPlan[] {
+  return logs.flatMap(({ id, type, content, location }) =>
+    type === 'INCIDENT' && location
+      ? {
+          key: `incident-${id}`,
+          point: location,
+          look: 'map-incident',
+          popup: `<strong>INCIDENT</strong><small>${escapeHtml(content)}</small>`,
+          popupOffset: 15,
+          label: `Incident: ${content}`,
+        }
+      : [],
+  )
+}

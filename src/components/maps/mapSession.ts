@@ -1,0 +1,178 @@
+import { createLogger } from '../../config/logger'
+import { MAP_DEFAULTS, MAP_STYLES, type MapStyleKey } from '../../config/mapSettings'
+import type { MapContent, MapPoint } from '../../types/maps'
+import { getErrorMessage } from '../../utils/errors'
+import { GuardDots } from './guardDots'
+import { GuardPaths } from './guardPaths'
+import { showHeatmap } from './heatmap'
+import type { Renderer } from './loadRenderer'
+import { MapMarkers } from './mapMarkers'
+import type { RendererMap } from './renderer'
+import type { UserLocation } from './userLocation'
+
+const logger = createLogger('MapboxMap')
+
+const STYLE_WATCH_MS = 10_000
+const LOAD_WATCH_MS = 15_000
+/** The layout has settled by then. */
+const RESIZE_DELAY_MS = 100
+const LOCATE_DELAY_MS = 200
+
+export interface MapOptions {
+  styleKey: MapStyleKey
+  center: MapPoint | null
+  interactive: boolean
+  maxTileCacheSize?: number
+  fadeDuration?: number
+}
+
+interface MapListener {
+  /** The map has loaded; `isForced` when it took so long that it is taken for ready. */
+  onReady(isForced: boolean): void
+  onFailure(message: string): void
+  onGuardSelect(guardId: string): void
+  onSiteSelect(siteId: string): void
+}
+
+/** One map on the page, from its creation to its removal. Nothing of it runs on afterwards. */
+export class MapSession {
+  private readonly map: RendererMap
+  private readonly markers: MapMarkers
+  private readonly dots: GuardDots
+  private readonly paths: GuardPaths
+  private readonly timers = new Set<ReturnType<typeof setTimeout>>()
+  private readonly listeners = new AbortController()
+  private readonly sizeObserver: ResizeObserver
+  private content: MapContent | null = null
+  private styleKey: MapStyleKey
+  private isReady = false
+
+  constructor(
+    renderer: Renderer,
+    private readonly container: HTMLElement,
+    { styleKey, center, interactive, maxTileCacheSize, fadeDuration }: MapOptions,
+    private readonly location: UserLocation | null,
+    private readonly listener: MapListener,
+  ) {
+    const { zoom, minZoom, maxZoom, pitch, bearing } = MAP_DEFAULTS
+    this.styleKey = styleKey
+    this.map = new renderer.RendererMap({
+      container,
+      style: MAP_STYLES[styleKey],
+      center: center ?? MAP_DEFAULTS.center,
+      zoom,
+      minZoom,
+      maxZoom,
+      pitch,
+      bearing,
+      interactive,
+      attributionControl: false,
+      pitchWithRotate: false,
+      performanceMetricsCollection: false,
+      ...(maxTileCacheSize !== undefined && { maxTileCacheSize }),
+      ...(fadeDuration !== undefined && { fadeDuration }),
+    })
+    this.map.addControl(new renderer.AttributionControl({ compact: true }), 'bottom-right')
+    if (location) this.map.addControl(location.createControl(renderer), 'top-right')
+    this.markers = new MapMarkers(renderer, this.map, (id) => listener.onSiteSelect(id))
+    this.dots = new GuardDots(this.map, (id) => listener.onGuardSelect(id))
+    this.paths = new GuardPaths(renderer, this.map)
+    this.sizeObserver = new ResizeObserver(() => this.fit())
+    this.listen()
+  }
+
+  /** Draws what has changed; before the map is ready it only remembers. */
+  show(content: MapContent): void {
+    this.content = content
+    if (this.isReady) this.draw()
+  }
+
+  setStyle(styleKey: MapStyleKey): void {
+    if (styleKey === this.styleKey) return
+    this.styleKey = styleKey
+    this.map.setStyle(MAP_STYLES[styleKey])
+  }
+
+  flyTo(center: MapPoint, durationMs = 1000): void {
+    this.map.flyTo({ center, zoom: MAP_DEFAULTS.zoom, duration: durationMs })
+  }
+
+  zoom(direction: 'in' | 'out'): void {
+    if (direction === 'in') this.map.zoomIn()
+    else this.map.zoomOut()
+  }
+
+  end(): void {
+    this.listeners.abort()
+    this.sizeObserver.disconnect()
+    for (const timer of this.timers) clearTimeout(timer)
+    this.markers.end()
+    this.dots.end()
+    this.paths.end()
+    this.map.remove()
+  }
+
+  private listen(): void {
+    const { map } = this
+    const styleWatch = this.later(STYLE_WATCH_MS, () => logger.warn('Map style/tiles not loaded after 10s'))
+    const loadWatch = this.later(LOAD_WATCH_MS, () => {
+      logger.warn('Map load timed out after 15s — forcing ready state')
+      this.listener.onReady(true)
+    })
+    map.once('styledata', () => clearTimeout(styleWatch))
+    map.once('load', () => {
+      clearTimeout(loadWatch)
+      this.listener.onReady(false)
+      this.later(RESIZE_DELAY_MS, () => this.fit())
+      this.later(LOCATE_DELAY_MS, () => void this.location?.locate())
+    })
+    // Also after each change of style, which takes all images, sources and layers away.
+    map.on('style.load', () => {
+      this.isReady = true
+      this.dots.addLayers()
+      this.draw()
+    })
+    map.on('error', ({ error }) => this.judgeError(getErrorMessage(error, 'Unknown map error')))
+    this.sizeObserver.observe(this.container)
+    const refit = () => this.later(RESIZE_DELAY_MS, () => this.fit())
+    window.addEventListener('resize', refit, this.listeners)
+    const refitWhenVisible = () => document.visibilityState === 'visible' && refit()
+    document.addEventListener('visibilitychange', refitWhenVisible, this.listeners)
+  }
+
+  private draw(): void {
+    const { content } = this
+    if (!content) return
+    this.markers.show(content)
+    this.dots.setGuards(content.guards)
+    this.paths.show(content.guards, content.selectedGuardId, content.comparisonMode)
+    showHeatmap(this.map, content.heatmapData, content.showHeatmap)
+  }
+
+  /** Refused access and a lost drawing surface take the map away; a missing tile does not. */
+  private judgeError(message: string): void {
+    if (/401|403|access token|unauthorized|forbidden/i.test(message)) {
+      this.listener.onFailure(
+        'Mapbox access token is invalid or expired. Please check the VITE_MAP_TOKEN build setting.',
+      )
+    } else if (/webgl|context lost|container/i.test(message)) {
+      this.listener.onFailure(message)
+    } else {
+      logger.warn('Map non-fatal error (ignored):', message)
+    }
+  }
+
+  private fit(): void {
+    const { clientWidth, clientHeight } = this.container
+    if (clientWidth > 0 && clientHeight > 0) this.map.resize()
+  }
+
+  private later(delayMs: number, run: () => void): ReturnType<typeof setTimeout> {
+    const timer = setTimeout(() => {
+      this.timers.delete(timer)
+      run()
+    }, delayMs)
+    this.timers.add(timer)
+    return timer
+  }
+}
