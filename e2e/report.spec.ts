@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises'
 import { type BrowserContext, expect, type Locator, type Page, test } from '@playwright/test'
 import { localKeys } from '../local-backend/keys.ts'
 import { APP_URL, BACKEND_URL } from '../playwright.config.ts'
@@ -9,7 +8,6 @@ import type { Reports } from './reportPage.tsx'
 declare const reports: Reports
 
 const SEEDED_REPORT = 'f2000000-0000-4000-8000-000000000013'
-const SEEDED_INCIDENT = 'f1000000-0000-4000-8000-000000000013'
 const HOSTILE =
   `"'><img src=https://elsewhere.test/a.png onerror=hacked()><script>hacked()</script>` +
   '![x](https://elsewhere.test/b.png)[y](javascript:hacked())'
@@ -58,17 +56,6 @@ async function watchForHarm(context: BrowserContext): Promise<string[]> {
 }
 
 test('a shared report opens in a private window, and its file offline with all pictures', async ({ browser }) => {
-  const [report] = await rows<{ guard_id: string }>(`shift_reports?id=eq.${SEEDED_REPORT}`)
-  const path = `${report?.guard_id}/incidents/fence.png`
-  const stored = await fetch(`${BACKEND_URL}/storage/v1/object/incidents/${path}`, {
-    method: 'POST',
-    headers: { authorization: `Bearer ${localKeys.serviceKey}`, 'content-type': 'image/png', 'x-upsert': 'true' },
-    body: await readFile('public/pwa-192x192.png'),
-  })
-  expect(stored.status).toBe(200)
-  const [incident] = await rows<{ metadata: object }>(`log_entries?id=eq.${SEEDED_INCIDENT}`)
-  await rows(`log_entries?id=eq.${SEEDED_INCIDENT}`, 'PATCH', { metadata: { ...incident?.metadata, photos: [path] } })
-
   const token = await shareReport(SEEDED_REPORT)
   const reader = await (await browser.newContext()).newPage()
   await reader.goto(`/report/share/${token}`)
@@ -102,7 +89,7 @@ test('a shared report opens in a private window, and its file offline with all p
   const file = await createFile(reader, payload)
   const offline = await (await browser.newContext({ offline: true })).newPage()
   await offline.setContent(file)
-  await expect(offline.getByRole('heading', { name: 'Evidence & Documentation (1 item)' })).toBeVisible()
+  await expect(offline.getByRole('heading', { name: 'Evidence & Documentation (2 items)' })).toBeVisible()
   await expectAllLoaded(offline.getByRole('img'))
 })
 

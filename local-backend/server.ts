@@ -11,6 +11,7 @@ import { createFunctionsHost } from './functions/index.ts'
 import { localKeys } from './keys.ts'
 import { attachRealtime } from './realtime/index.ts'
 import { createRestService } from './rest/index.ts'
+import { uploadSeedFiles } from './seedFiles.ts'
 import { createStorageService } from './storage/index.ts'
 
 export interface LocalBackendOptions {
@@ -51,10 +52,12 @@ export async function startLocalBackend(options: LocalBackendOptions = {}): Prom
     filesFolder: folder && join(folder, 'files'),
   }
   const realtime = attachRealtime(server, context)
+  const storage = createStorageService(context)
+  if (options.seed) await uploadSeedFiles(context, storage)
   const services: Record<string, RequestHandler> = {
     rest: createRestService(context),
     auth: createAuthService(context),
-    storage: createStorageService(context),
+    storage,
     functions: createFunctionsHost(context),
     realtime: realtime.handle,
   }

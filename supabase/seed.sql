@@ -106,10 +106,10 @@ from (values
 join public.organizations o on right(o.id::text, 1) = c.agency::text;
 
 insert into public.sites (
-  id, organization_id, name, client_name, client_id, address, location_lat, location_lng, contact_name, contact_phone,
+  id, organization_id, name, client_name, address, location_lat, location_lng, contact_name, contact_phone,
   instructions, patrol_scan_required, is_indoor_site, timezone, expected_patrol_duration_min, geofence_radius
 )
-select format('c0000000-0000-4000-8000-%s', lpad(s.n::text, 12, '0'))::uuid, c.organization_id, s.name, c.name, c.id, s.address,
+select format('c0000000-0000-4000-8000-%s', lpad(s.n::text, 12, '0'))::uuid, c.organization_id, s.name, c.name, s.address,
   s.lat, s.lng, c.contact_name, c.contact_phone, s.instructions, true, s.indoor, 'America/Los_Angeles', s.minutes, s.radius
 from (values
   (1, 1, 'Bayline Distribution Center', '2100 Maritime St, Oakland, CA 94607', 37.8089, -122.3062, false, 55, 300,
@@ -315,25 +315,28 @@ update public.checkpoints c set last_scanned = (
   select max("timestamp") from public.log_entries e where e.type = 'SCAN' and e.metadata ->> 'checkpointId' = c.id::text
 );
 
-create temp table incidents (shift int, after interval, category text, severity text, description text, action text);
+-- The photos lie in the folder seed, from where the local backend uploads them.
+create temp table incidents (
+  shift int, after interval, category text, severity text, description text, action text, photo text
+);
 insert into incidents values
   (1, '1:42', 'SECURITY', 'MEDIUM', 'White pickup parked at the cold storage gate with its engine running. The driver could not name a contact on site.',
-    'Noted the plate, asked the driver to leave and informed dispatch.'),
+    'Noted the plate, asked the driver to leave and informed dispatch.', 'white-pickup'),
   (2, '3:05', 'MEDICAL', 'HIGH', 'Visitor collapsed next to the main elevators, conscious but short of breath.',
-    'Called the emergency team and kept the area clear until it took over three minutes later.'),
+    'Called the emergency team and kept the area clear until it took over three minutes later.', null),
   (3, '2:18', 'PROPERTY', 'HIGH', 'The padlock of tool container 4 has been cut. Two cordless drills and a grinder are missing.',
-    'Secured the container with a spare lock, photographed the area and called the site manager and the police.'),
-  (5, '1:10', 'SAFETY', 'LOW', 'Wet floor at the west staff entrance without a warning sign.', 'Put up a sign and called the cleaning crew.'),
+    'Secured the container with a spare lock, photographed the area and called the site manager and the police.', 'cut-padlock'),
+  (5, '1:10', 'SAFETY', 'LOW', 'Wet floor at the west staff entrance without a warning sign.', 'Put up a sign and called the cleaning crew.', 'wet-floor'),
   (6, '4:07', 'FIRE', 'CRITICAL', 'Smoke and flames from a waste skip beside the scaffold.',
-    'Put the fire out with two extinguishers. The fire department checked the skip and left at 3:05 AM.'),
+    'Put the fire out with two extinguishers. The fire department checked the skip and left at 3:05 AM.', 'burnt-skip'),
   (8, '7:20', 'SECURITY', 'MEDIUM', 'Four people refused to leave the loading dock after closing time.',
-    'Talked to them calmly; they left after ten minutes.'),
-  (11, '4:36', 'PROPERTY', 'MEDIUM', 'Shop window of unit 12 cracked by a delivery cart.', 'Taped off the area and informed the tenant.'),
+    'Talked to them calmly; they left after ten minutes.', null),
+  (11, '4:36', 'PROPERTY', 'MEDIUM', 'Shop window of unit 12 cracked by a delivery cart.', 'Taped off the area and informed the tenant.', 'cracked-window'),
   (12, '2:31', 'MAINTENANCE', 'LOW', 'Water drips from a ceiling pipe onto bay 41 in garage level P2.',
-    'Placed cones and called building management.'),
+    'Placed cones and called building management.', 'garage-puddle'),
   (13, '3:48', 'SECURITY', 'HIGH', 'A panel of the north fence is bent outward, with fresh tracks on the far side.',
-    'Walked the yard with the shift supervisor, nothing missing. Tied the panel down and informed the client.'),
-  (14, '1:15', 'NOTICE', 'LOW', 'Trailer 7 arrived without its paperwork.', 'Parked it at the gate until the office opens.');
+    'Walked the yard with the shift supervisor, nothing missing. Tied the panel down and informed the client.', 'bent-fence'),
+  (14, '1:15', 'NOTICE', 'LOW', 'Trailer 7 arrived without its paperwork.', 'Parked it at the gate until the office opens.', null);
 
 insert into public.log_entries (
   id, user_id, site_id, organization_id, type, content, location_lat, location_lng, location_timestamp, "timestamp", metadata,
@@ -342,7 +345,8 @@ insert into public.log_entries (
 select entry.id, w.user_id, w.site_id, w.organization_id, 'INCIDENT', format('[%s] %s', i.category, i.description), w.lat + 0.0003,
   w.lng + 0.0002, entry.happened, entry.happened,
   jsonb_build_object('incidentId', entry.id, 'category', i.category, 'severity', i.severity, 'description', i.description,
-    'actionTaken', i.action, 'photos', '[]'::jsonb, 'videos', '[]'::jsonb, 'guardName', w.officer, 'siteName', w.site_name,
+    'actionTaken', i.action, 'photos', array_remove(array[w.user_id || '/incidents/' || i.photo || '.jpg'], null),
+    'videos', '[]'::jsonb, 'guardName', w.officer, 'siteName', w.site_name,
     'offSiteWarning', false, 'locationVerification', 'ON_SITE')
   || case when w.n <= 6 then jsonb_build_object('reviewed', true, 'reviewedAt', w.ended + interval '3 hours',
     'reviewedBy', admin.id, 'reviewedByName', admin.name) else '{}' end,
@@ -374,6 +378,14 @@ from (values
 join worked w on w.n = c.shift
 cross join lateral (select w.started + c.after as happened) moment;
 
+insert into public.log_entries (
+  user_id, site_id, organization_id, type, content, location_lat, location_lng, location_timestamp, "timestamp", metadata, audience
+)
+select w.user_id, w.site_id, w.organization_id, 'IMAGE', 'Image Uploaded: "Cold storage reads -21 °C."', w.lat, w.lng, happened,
+  happened, jsonb_build_object('storagePath', w.user_id || '/patrol/cold-storage-display.jpg', 'imageCount', 1), 'officer'
+from worked w cross join lateral (select w.started + interval '1:33' as happened) moment
+where w.n = 13;
+
 create temp table talk (shift int, after interval, question text, answer text);
 insert into talk values
   (13, '0:50', 'Which checkpoints are left on this round?', 'Three are left: Fuel Station, North Perimeter Fence and Drivers'' Lounge. The fuel station is closest.'),
@@ -400,6 +412,11 @@ cross join lateral (values
   ('SHIFT_START', 'Patrol started at ', w.started), ('SHIFT_END', 'Patrol ended at ', w.ended)
 ) edge (type, content, happened)
 where edge.happened is not null
+union all
+select w.id, e.organization_id, 'IMAGE', replace(e.content, 'Image Uploaded:', 'Photo:'), e.location_lat, e.location_lng,
+  e."timestamp" + interval '1 second', jsonb_build_object('imageCount', 1, 'guardName', w.officer)
+from worked w
+join public.log_entries e on e.user_id = w.user_id and e.type = 'IMAGE'
 union all
 select w.id, e.organization_id, e.type, e.content, e.location_lat, e.location_lng, e."timestamp" + interval '1 second', e.metadata
 from worked w
@@ -498,7 +515,7 @@ insert into public.scheduled_reports (
   organization_id, name, report_type, frequency, recipients, day_of_week, hour_of_day, created_by, site_ids, last_sent_at, send_count, created_at
 )
 select c.organization_id, r.name, r.type, r.frequency, array[r.recipient], 1, 16, admin.id,
-  case when r.site then (select array_agg(s.id) from public.sites s where s.client_id = c.id) end,
+  case when r.site then (select array_agg(s.id) from public.sites s where s.client_name = c.name) end,
   now() - r.sent, r.times, now() - interval '3 months'
 from (values
   ('Weekly summary for Bayline', 'shift_summary', 'weekly', 'karen.liu@bayline.test', true, interval '4 days', 12),

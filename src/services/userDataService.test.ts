@@ -73,7 +73,11 @@ describe('erasing a person', () => {
       password: DEMO_PASSWORD,
     })
     expect(error?.message).toBe('Invalid login credentials')
-    expect(await backend.sql('select name from storage.objects where name like $1', [`${officer.id}/%`])).toEqual([])
+    // Evidence belongs to the agency's reports.
+    const buckets = await backend.sql('select distinct bucket_id from storage.objects where name like $1 order by 1', [
+      `${officer.id}/%`,
+    ])
+    expect(buckets).toEqual([{ bucket_id: 'chat_media' }, { bucket_id: 'incidents' }])
 
     // The agency's records stay, without the name.
     expect(await countRows('log_entries', 'user_id', officer.id)).toBeGreaterThanOrEqual(entries)

@@ -17,6 +17,8 @@ beforeAll(async () => {
       (select id from profiles p where p.organization_id = r.organization_id and p.id <> r.guard_id and role = 'GUARD' limit 1) as colleague
     from shift_reports r join profiles p on p.id = r.guard_id
     where p.email = 'officer@demo.test' and handoff_notes is not null order by r.id desc limit 1`)
+  // The demo's own pictures would only be in the way.
+  await backend.sql("update log_entries set metadata = metadata - array['photos', 'storagePath']")
   const officer = await signedInClient('officer')
   const path = `${report.officer}/incidents/fence.png`
   const file = Buffer.from(PIXEL.slice(PIXEL.indexOf(',') + 1), 'base64')
