@@ -10,6 +10,7 @@ import { generateShiftReport } from './shiftReportWriter'
 
 /** The pauses between attempts, in seconds and without their random part; none is really waited. */
 const pauses = vi.hoisted(() => [] as number[])
+vi.spyOn(Math, 'random').mockReturnValue(0)
 vi.mock('../utils/wait', () => ({
   wait: async (durationMs: number) => void pauses.push(Math.floor(durationMs / 1000)),
 }))
