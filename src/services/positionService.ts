@@ -4,7 +4,6 @@ import { wait } from '../utils/wait'
 
 const MAX_ATTEMPTS = 3
 const RETRY_AFTER_MS = 1000
-const IP_ONLY = 'Unable to get accurate GPS position - only IP-based location available'
 
 export interface DeviceFix {
   latitude: number
@@ -13,6 +12,13 @@ export interface DeviceFix {
   accuracy: number
   /** When the device took it (ms). */
   timestamp: number
+}
+
+/** The device knows its place by a network address at best; `fix` tells how roughly. */
+export class CoarsePositionError extends Error {
+  constructor(readonly fix: DeviceFix) {
+    super('Unable to get accurate GPS position - only IP-based location available')
+  }
 }
 
 /** One usable fix. After an error of the platform a coarser one will do; a fix by network address never does. */
@@ -25,7 +31,7 @@ export async function getBestPosition(): Promise<DeviceFix> {
     try {
       const fix = await requestPosition(options)
       if (fix.accuracy < GPS_MAX_ACCURACY_M) return fix
-      lastError = new Error(IP_ONLY)
+      lastError = new CoarsePositionError(fix)
       options = HIGH_ACCURACY_POSITION_OPTIONS
     } catch (error) {
       lastError = error

@@ -22,7 +22,13 @@ export class GuardPaths {
   constructor(
     private readonly renderer: Renderer,
     private readonly map: RendererMap,
-  ) {}
+  ) {
+    // Not every style of the provider brings this picture.
+    map.on('styleimagemissing', ({ id }) => {
+      const arrow = id === ARROW_IMAGE && drawArrow()
+      if (arrow) map.addImage(id, arrow, { sdf: true, pixelRatio: 2 })
+    })
+  }
 
   show(guards: MapGuard[], selectedGuardId: string | null | undefined, isComparison: boolean): void {
     this.clearEnds()
@@ -73,9 +79,6 @@ export class GuardPaths {
 
   private addPathLayers(): void {
     if (this.map.getLayer(PATH.line)) return
-    // Not every style of the provider brings this picture.
-    const arrow = this.map.hasImage(ARROW_IMAGE) ? null : drawArrow()
-    if (arrow) this.map.addImage(ARROW_IMAGE, arrow, { sdf: true, pixelRatio: 2 })
     this.addLine(PATH.glow, PATH.source, {
       'line-color': '#0ea5e9',
       'line-width': 8,

@@ -1,23 +1,27 @@
 import { createLogger } from '../../config/logger'
 import type { MapStyleKey } from '../../config/mapSettings'
+import type { GpsStatusUpdate } from '../../types/gps'
 import type { MapContent, MapPoint } from '../../types/maps'
 import { getErrorMessage } from '../../utils/errors'
 import { loadRenderer, prewarmRenderer } from './loadRenderer'
 import { type MapOptions, MapSession } from './mapSession'
-import { UserLocation, type UserLocationListener, type UserLocationOptions } from './userLocation'
+import { type FixGrading, UserLocation, type UserLocationListener, type UserLocationOptions } from './userLocation'
 
 const logger = createLogger('MapboxMap')
 
 const FIRST_FIX_FLIGHT_MS = 1500
+const LOCATE_DELAY_MS = 200
 
 export interface MapHostOptions extends MapOptions {
   prewarmWorker: boolean
   /** Null: the map has nothing to do with the device's position. */
   location: UserLocationOptions | null
+  /** What a map before this one knew. */
+  knownLocation?: GpsStatusUpdate
 }
 
 export interface MapHostListener extends UserLocationListener {
-  onReady(isForced: boolean): void
+  onReady(): void
   onFailure(message: string): void
   onGuardSelect(guardId: string): void
   onSiteSelect(siteId: string): void
@@ -30,6 +34,8 @@ export class MapHost {
   private content: MapContent | null = null
   private styleKey: MapStyleKey
   private center: MapPoint | null = null
+  private locateTimer: ReturnType<typeof setTimeout> | undefined
+  private isReady = false
   private isEnded = false
 
   constructor(
@@ -40,13 +46,17 @@ export class MapHost {
     this.styleKey = options.styleKey
     this.location =
       options.location &&
-      new UserLocation(options.location, {
-        onChange: (update) => listener.onChange(update),
-        onFix: (fix, isFirst) => {
-          listener.onFix(fix, isFirst)
-          if (isFirst) this.session?.flyTo(fix, FIRST_FIX_FLIGHT_MS)
+      new UserLocation(
+        options.location,
+        {
+          onChange: (update) => listener.onChange(update),
+          onFix: (fix, isFirst) => {
+            listener.onFix(fix, isFirst)
+            if (isFirst) this.session?.flyTo(fix, FIRST_FIX_FLIGHT_MS)
+          },
         },
-      })
+        options.knownLocation,
+      )
     this.open(container).catch((error) => this.fail(getErrorMessage(error, '') || 'Failed to initialize map'))
   }
 
@@ -69,10 +79,15 @@ export class MapHost {
     this.session?.zoom(direction)
   }
 
+  grade(grading: FixGrading): void {
+    this.location?.grade(grading)
+  }
+
   retryGps = (): void => this.location?.retry()
 
   end(): void {
     this.isEnded = true
+    clearTimeout(this.locateTimer)
     this.session?.end()
     this.location?.end()
   }
@@ -82,11 +97,15 @@ export class MapHost {
     if (this.isEnded) return
     if (this.options.prewarmWorker) prewarmRenderer(renderer)
     const options = { ...this.options, styleKey: this.styleKey, center: this.center ?? this.options.center }
-    this.session = new MapSession(renderer, container, options, this.location, {
-      onReady: (isForced) => {
-        this.listener.onReady(isForced)
-        // The map's own control begins with the map; one that never loads must not keep an officer from work.
-        if (isForced) this.location?.goOnWithoutMap()
+    const control = this.location?.createControl(renderer) ?? null
+    this.session = new MapSession(renderer, container, options, control, {
+      onLoad: () => {
+        this.becomeReady()
+        this.locateTimer = setTimeout(() => control && this.location?.follow(control), LOCATE_DELAY_MS)
+      },
+      onHang: () => {
+        this.becomeReady()
+        this.location?.goOnWithoutMap()
       },
       onFailure: (message) => this.fail(message),
       onGuardSelect: (id) => this.listener.onGuardSelect(id),
@@ -95,9 +114,16 @@ export class MapHost {
     if (this.content) this.session.show(this.content)
   }
 
+  private becomeReady(): void {
+    if (this.isReady) return
+    this.isReady = true
+    this.listener.onReady()
+  }
+
   private fail(message: string): void {
     if (this.isEnded) return
     logger.error('The map has failed:', message)
+    clearTimeout(this.locateTimer)
     this.session?.end()
     this.session = null
     this.listener.onFailure(message)

@@ -17,9 +17,16 @@ interface MarkerPlan {
   onTap?: () => void
 }
 
+interface PlacedMarker {
+  marker: Marker
+  element: HTMLElement
+  /** What it shows by now. */
+  plan?: MarkerPlan
+}
+
 /** Sites, checkpoints and incidents as page elements, kept by key and moved rather than made anew. */
 export class MapMarkers {
-  private readonly markers = new Map<string, { marker: Marker; element: HTMLElement }>()
+  private readonly markers = new Map<string, PlacedMarker>()
 
   constructor(
     private readonly renderer: Renderer,
@@ -44,36 +51,39 @@ export class MapMarkers {
   }
 
   private place(plan: MarkerPlan): void {
-    const { key, point, look } = plan
-    const known = this.markers.get(key)
-    if (known) {
-      known.marker.setLngLat(point)
-      if (known.element.dataset.look === look) return
-      known.element.classList.remove(...splitClasses(known.element.dataset.look))
-      known.element.classList.add(...splitClasses(look))
-      known.element.dataset.look = look
-      return
+    const known = this.markers.get(plan.key) ?? this.create(plan)
+    const { marker, element, plan: shown } = known
+    marker.setLngLat(plan.point)
+    if (shown?.look !== plan.look) {
+      element.classList.remove(...splitClasses(shown?.look))
+      element.classList.add(...splitClasses(plan.look))
     }
-    const element = createElement(plan)
-    const popup = new this.renderer.Popup({ offset: plan.popupOffset, className: 'map-popup' }).setHTML(plan.popup)
-    const marker = new this.renderer.Marker({ element }).setLngLat(point).setPopup(popup).addTo(this.map)
-    this.markers.set(key, { marker, element })
+    if (shown?.popup !== plan.popup) marker.getPopup()?.setHTML(plan.popup)
+    if (shown?.label !== plan.label) element.setAttribute('aria-label', plan.label)
+    known.plan = plan
   }
-}
 
-function createElement({ look, label, onTap }: MarkerPlan): HTMLElement {
-  const element = document.createElement('div')
-  element.classList.add('map-marker', ...splitClasses(look))
-  element.dataset.look = look
-  element.setAttribute('role', 'button')
-  element.setAttribute('aria-label', label)
-  if (onTap) {
-    element.addEventListener('click', (event) => {
-      event.stopPropagation()
-      onTap()
-    })
+  private create({ key, point, popupOffset, onTap }: MarkerPlan): PlacedMarker {
+    const element = document.createElement('div')
+    element.className = 'map-marker'
+    const popup = new this.renderer.Popup({ offset: popupOffset, className: 'map-popup' })
+    const marker = new this.renderer.Marker({ element }).setLngLat(point).setPopup(popup).addTo(this.map)
+    if (onTap) {
+      element.addEventListener('click', (event) => {
+        // The map would take it for a tap on the ground, so the popup is opened here.
+        event.stopPropagation()
+        marker.togglePopup()
+        onTap()
+      })
+      // The renderer opens the popup on these keys.
+      element.addEventListener('keypress', ({ code }) => {
+        if (code === 'Enter' || code === 'Space') onTap()
+      })
+    }
+    const placed: PlacedMarker = { marker, element }
+    this.markers.set(key, placed)
+    return placed
   }
-  return element
 }
 
 function splitClasses(look = ''): string[] {

@@ -6,9 +6,9 @@ import { GuardDots } from './guardDots'
 import { GuardPaths } from './guardPaths'
 import { showHeatmap } from './heatmap'
 import type { Renderer } from './loadRenderer'
+import type { LocationControl } from './locationControl'
 import { MapMarkers } from './mapMarkers'
 import type { RendererMap } from './renderer'
-import type { UserLocation } from './userLocation'
 
 const logger = createLogger('MapboxMap')
 
@@ -16,7 +16,8 @@ const STYLE_WATCH_MS = 10_000
 const LOAD_WATCH_MS = 15_000
 /** The layout has settled by then. */
 const RESIZE_DELAY_MS = 100
-const LOCATE_DELAY_MS = 200
+/** A checkpoint becomes overdue by itself. */
+const MARKER_REFRESH_MS = 60_000
 
 export interface MapOptions {
   styleKey: MapStyleKey
@@ -27,8 +28,10 @@ export interface MapOptions {
 }
 
 interface MapListener {
-  /** The map has loaded; `isForced` when it took so long that it is taken for ready. */
-  onReady(isForced: boolean): void
+  /** The map has loaded. */
+  onLoad(): void
+  /** It takes so long that its owner should not wait for it any more. */
+  onHang(): void
   onFailure(message: string): void
   onGuardSelect(guardId: string): void
   onSiteSelect(siteId: string): void
@@ -44,14 +47,16 @@ export class MapSession {
   private readonly listeners = new AbortController()
   private readonly sizeObserver: ResizeObserver
   private content: MapContent | null = null
+  /** What the layers show by now; null when the map has none of them. */
+  private drawn: MapContent | null = null
   private styleKey: MapStyleKey
-  private isReady = false
+  private hasStyle = false
 
   constructor(
     renderer: Renderer,
     private readonly container: HTMLElement,
     { styleKey, center, interactive, maxTileCacheSize, fadeDuration }: MapOptions,
-    private readonly location: UserLocation | null,
+    control: LocationControl | null,
     private readonly listener: MapListener,
   ) {
     const { zoom, minZoom, maxZoom, pitch, bearing } = MAP_DEFAULTS
@@ -73,7 +78,7 @@ export class MapSession {
       ...(fadeDuration !== undefined && { fadeDuration }),
     })
     this.map.addControl(new renderer.AttributionControl({ compact: true }), 'bottom-right')
-    if (location) this.map.addControl(location.createControl(renderer), 'top-right')
+    if (control) this.map.addControl(control.element, 'top-right')
     this.markers = new MapMarkers(renderer, this.map, (id) => listener.onSiteSelect(id))
     this.dots = new GuardDots(this.map, (id) => listener.onGuardSelect(id))
     this.paths = new GuardPaths(renderer, this.map)
@@ -81,16 +86,20 @@ export class MapSession {
     this.listen()
   }
 
-  /** Draws what has changed; before the map is ready it only remembers. */
   show(content: MapContent): void {
     this.content = content
-    if (this.isReady) this.draw()
+    this.draw()
   }
 
   setStyle(styleKey: MapStyleKey): void {
     if (styleKey === this.styleKey) return
     this.styleKey = styleKey
-    this.map.setStyle(MAP_STYLES[styleKey])
+    // Wholly replaced: a comparison of the two would take our layers away without a word.
+    this.map.setStyle(MAP_STYLES[styleKey], {
+      diff: false,
+      localFontFamily: null,
+      localIdeographFontFamily: 'sans-serif',
+    })
   }
 
   flyTo(center: MapPoint, durationMs = 1000): void {
@@ -117,22 +126,23 @@ export class MapSession {
     const styleWatch = this.later(STYLE_WATCH_MS, () => logger.warn('Map style/tiles not loaded after 10s'))
     const loadWatch = this.later(LOAD_WATCH_MS, () => {
       logger.warn('Map load timed out after 15s — forcing ready state')
-      this.listener.onReady(true)
+      this.listener.onHang()
     })
     map.once('styledata', () => clearTimeout(styleWatch))
     map.once('load', () => {
       clearTimeout(loadWatch)
-      this.listener.onReady(false)
+      this.listener.onLoad()
       this.later(RESIZE_DELAY_MS, () => this.fit())
-      this.later(LOCATE_DELAY_MS, () => void this.location?.locate())
     })
     // Also after each change of style, which takes all images, sources and layers away.
     map.on('style.load', () => {
-      this.isReady = true
+      this.hasStyle = true
+      this.drawn = null
       this.dots.addLayers()
       this.draw()
     })
     map.on('error', ({ error }) => this.judgeError(getErrorMessage(error, 'Unknown map error')))
+    this.refreshMarkers()
     this.sizeObserver.observe(this.container)
     const refit = () => this.later(RESIZE_DELAY_MS, () => this.fit())
     window.addEventListener('resize', refit, this.listeners)
@@ -140,13 +150,19 @@ export class MapSession {
     document.addEventListener('visibilitychange', refitWhenVisible, this.listeners)
   }
 
+  /** Draws what has changed. Markers are page elements and need no style; layers do. */
   private draw(): void {
-    const { content } = this
+    const { content, drawn } = this
     if (!content) return
     this.markers.show(content)
-    this.dots.setGuards(content.guards)
-    this.paths.show(content.guards, content.selectedGuardId, content.comparisonMode)
-    showHeatmap(this.map, content.heatmapData, content.showHeatmap)
+    if (!this.hasStyle) return
+    this.drawn = content
+    const hasChanged = (...keys: (keyof MapContent)[]) => keys.some((key) => content[key] !== drawn?.[key])
+    if (hasChanged('guards')) this.dots.setGuards(content.guards)
+    if (hasChanged('guards', 'selectedGuardId', 'comparisonMode')) {
+      this.paths.show(content.guards, content.selectedGuardId, content.comparisonMode)
+    }
+    if (hasChanged('heatmapData', 'showHeatmap')) showHeatmap(this.map, content.heatmapData, content.showHeatmap)
   }
 
   /** Refused access and a lost drawing surface take the map away; a missing tile does not. */
@@ -160,6 +176,13 @@ export class MapSession {
     } else {
       logger.warn('Map non-fatal error (ignored):', message)
     }
+  }
+
+  private refreshMarkers(): void {
+    this.later(MARKER_REFRESH_MS, () => {
+      if (this.content) this.markers.show(this.content)
+      this.refreshMarkers()
+    })
   }
 
   private fit(): void {

@@ -1,15 +1,16 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { createLogger } from '../../config/logger'
-import { MAP_STYLES, type MapStyleKey } from '../../config/mapSettings'
+import type { MapStyleKey } from '../../config/mapSettings'
 import { useTheme } from '../../providers/ThemeProvider'
 import { isValidLocation } from '../../services/geocodingService'
+import type { GpsFix, GpsStatusUpdate } from '../../types/gps'
 import type { MapCallbacks, MapContent, MapPoint } from '../../types/maps'
 import { MapHost, type MapHostOptions } from './mapHost'
 
 const logger = createLogger('MapboxMap')
 
 interface MapHostInput {
-  options: Omit<MapHostOptions, 'styleKey' | 'center'>
+  options: Omit<MapHostOptions, 'styleKey' | 'center' | 'knownLocation'>
   mapStyle?: MapStyleKey
   center?: MapPoint | null
   content: MapContent
@@ -23,27 +24,36 @@ export function useMapHost({ options, mapStyle, center, content, callbacks }: Ma
   const [isMapReady, setIsMapReady] = useState(false)
   const [mapError, setMapError] = useState<string | null>(null)
   const [retryCount, setRetryCount] = useState(0)
+  const knownLocation = useRef<GpsStatusUpdate>(undefined)
   const styleKey = useStyleKey(mapStyle)
 
   const createHost = useEffectEvent((element: HTMLElement) => {
-    const start = { ...options, styleKey, center: chooseStart(center, content.site) }
-    return new MapHost(element, start, listener)
+    const start = {
+      ...options,
+      styleKey,
+      center: chooseStart(center, content.site),
+      knownLocation: knownLocation.current,
+    }
+    const created = new MapHost(element, start, listener)
+    created.show(content)
+    return created
   })
   // The newest callbacks, whenever the map calls.
   const call = useEffectEvent((use: (current: MapCallbacks) => void) => use(callbacks))
   const listener = {
-    onReady(isForced: boolean) {
+    onReady() {
       setIsMapReady(true)
-      if (!isForced) call((current) => current.onMapReady?.())
+      call((current) => current.onMapReady?.())
     },
     onFailure(message: string) {
       setMapError(message)
       call((current) => current.onMapError?.(message))
     },
-    onChange: (update: Parameters<NonNullable<MapCallbacks['onGPSChange']>>[0]) =>
-      call((current) => current.onGPSChange?.(update)),
-    onFix: (fix: Parameters<NonNullable<MapCallbacks['onLocationUpdate']>>[0]) =>
-      call((current) => current.onLocationUpdate?.(fix)),
+    onChange(update: GpsStatusUpdate) {
+      knownLocation.current = update
+      call((current) => current.onGPSChange?.(update))
+    },
+    onFix: (fix: GpsFix) => call((current) => current.onLocationUpdate?.(fix)),
     onGuardSelect: (id: string) => call((current) => current.onGuardSelect?.(id)),
     onSiteSelect: (id: string) => call((current) => current.onSiteSelect?.(id)),
   }
@@ -63,6 +73,11 @@ export function useMapHost({ options, mapStyle, center, content, callbacks }: Ma
 
   useEffect(() => host.current?.show(content), [content])
   useEffect(() => host.current?.setStyle(styleKey), [styleKey])
+
+  const { minAccuracy, isIndoorSite } = options.location ?? {}
+  useEffect(() => {
+    if (minAccuracy !== undefined) host.current?.grade({ minAccuracy, isIndoorSite: isIndoorSite === true })
+  }, [minAccuracy, isIndoorSite])
 
   const { lat, lng } = center ?? {}
   useEffect(() => {
@@ -93,8 +108,12 @@ function chooseStart(center: MapPoint | null | undefined, site: MapContent['site
 /** Follows the theme, except on satellite pictures, which know none. */
 function useStyleKey(mapStyle: MapStyleKey | undefined): MapStyleKey {
   const { theme } = useTheme()
-  const [startTheme] = useState(theme)
-  if (mapStyle === 'satellite') return mapStyle
   const themed = theme === 'dark' ? 'dark' : 'light'
-  return mapStyle && mapStyle in MAP_STYLES && theme === startTheme ? mapStyle : themed
+  const [styleKey, setStyleKey] = useState(mapStyle ?? themed)
+  const [followedTheme, setFollowedTheme] = useState(theme)
+  if (theme !== followedTheme) {
+    setFollowedTheme(theme)
+    if (styleKey !== 'satellite') setStyleKey(themed)
+  }
+  return styleKey
 }

@@ -1,11 +1,12 @@
 import { createLogger } from '../../config/logger'
-import { GEOLOCATE_OPTIONS } from '../../config/mapSettings'
-import { ensureLocationPermission, getBestPosition } from '../../services/positionService'
+import { ensureLocationPermission } from '../../services/positionService'
 import type { GpsFix, GpsSignalState, GpsStatusUpdate } from '../../types/gps'
 import { isNativeApp } from '../../utils/deviceDetection'
 import { getErrorMessage } from '../../utils/errors'
 import { GpsFixFilter, type RawFix } from '../../utils/gpsFixFilter'
+import { DeviceLocation } from './deviceLocation'
 import type { Renderer } from './loadRenderer'
+import { LocationControl, type PositionError, type PositionListener, type PositionSource } from './locationControl'
 
 const logger = createLogger('MapboxMap')
 
@@ -13,14 +14,18 @@ const GPS_ACQUISITION_TIMEOUT_MS = 30_000
 const STALE_RETRY_MS = 500
 /** The phone's permission dialog needs a moment to go away. */
 const NATIVE_START_DELAY_MS = 250
-const DEVICE_FIX_INTERVAL_MS = 10_000
 const STATUS_BY_CODE: Record<number, GpsSignalState> = { 1: 'permission_denied', 2: 'unavailable', 3: 'timeout' }
 
-export interface UserLocationOptions {
-  trackUserLocation: boolean
-  /** Metres. */
+export const UNKNOWN_LOCATION: GpsStatusUpdate = { status: 'initializing', location: null, accuracy: null, error: null }
+
+export interface FixGrading {
+  /** Metres: a worse fix counts as a weak signal, but not indoors. */
   minAccuracy: number
   isIndoorSite: boolean
+}
+
+export interface UserLocationOptions extends FixGrading {
+  trackUserLocation: boolean
 }
 
 export interface UserLocationListener {
@@ -28,61 +33,51 @@ export interface UserLocationListener {
   onFix(fix: GpsFix, isFirst: boolean): void
 }
 
-type GeolocateControl = InstanceType<Renderer['GeolocateControl']>
-
 /**
  * Where the device is, graded for whoever must decide something by it. The fixes come from the map's own control;
  * when there is no map to ask, from the device.
  */
-export class UserLocation {
-  private state: GpsStatusUpdate = { status: 'initializing', location: null, accuracy: null, error: null }
+export class UserLocation implements PositionListener {
   private readonly filter = new GpsFixFilter()
-  private readonly timers = new Set<ReturnType<typeof setTimeout>>()
+  private readonly device: DeviceLocation
+  private source: PositionSource | null = null
+  private timer: ReturnType<typeof setTimeout> | undefined
   private acquisitionTimer: ReturnType<typeof setTimeout> | undefined
-  private control: GeolocateControl | null = null
   private hasFirstFix = false
   private isEnded = false
   private permission: Promise<boolean> | null = null
 
   constructor(
-    private readonly options: UserLocationOptions,
+    private options: UserLocationOptions,
     private readonly listener: UserLocationListener,
-  ) {}
-
-  /** The control for the map; its events feed the filter. */
-  createControl({ GeolocateControl }: Renderer): GeolocateControl {
-    const control = new GeolocateControl({
-      ...GEOLOCATE_OPTIONS,
-      trackUserLocation: this.options.trackUserLocation,
-    })
-    control.on('trackuserlocationstart', () => this.beginAcquisition())
-    control.on('geolocate', ({ coords, timestamp }) =>
-      this.receive({
-        lat: coords.latitude,
-        lng: coords.longitude,
-        accuracy: coords.accuracy,
-        takenAt: timestamp || Date.now(),
-      }),
-    )
-    control.on('error', (error) => this.receiveError(error))
-    this.control = control
-    return control
+    private state = UNKNOWN_LOCATION,
+  ) {
+    this.device = new DeviceLocation(options.trackUserLocation, this)
   }
 
-  /** Asks for the position, after the person has allowed it. */
-  async locate(): Promise<void> {
-    if (!(await this.ensurePermission()) || this.isEnded) return
-    this.later(isNativeApp() ? NATIVE_START_DELAY_MS : 0, () => {
-      if (this.control) this.control.trigger()
-      else void this.askDevice()
-    })
+  createControl(renderer: Renderer): LocationControl {
+    return new LocationControl(renderer, this.options.trackUserLocation, this)
   }
 
-  /** The map is gone, the officer is not: from now on the device is asked directly. */
-  goOnWithoutMap(): void {
-    this.control = null
-    this.beginAcquisition()
+  /** From now on this source is asked; it replaces the one before. */
+  follow(source: PositionSource): void {
+    if (source === this.source) return
+    this.source?.end()
+    this.source = source
     void this.locate()
+  }
+
+  /** The map is gone, the officer is not. */
+  goOnWithoutMap(): void {
+    this.follow(this.device)
+  }
+
+  grade({ minAccuracy, isIndoorSite }: FixGrading): void {
+    this.options = { ...this.options, minAccuracy, isIndoorSite }
+    const { location } = this.state
+    if (location && this.isLocated() && this.judgeSignal(location) !== this.state.status) {
+      this.change({ status: this.judgeSignal(location) })
+    }
   }
 
   retry(): void {
@@ -96,11 +91,14 @@ export class UserLocation {
 
   end(): void {
     this.isEnded = true
+    this.source?.end()
     clearTimeout(this.acquisitionTimer)
-    for (const timer of this.timers) clearTimeout(timer)
+    clearTimeout(this.timer)
   }
 
-  private beginAcquisition(): void {
+  onStart(): void {
+    // Whoever only brings the map back to their own position has one: nothing is being looked for.
+    if (this.isEnded || (this.hasFirstFix && this.isLocated())) return
     this.change({ status: 'acquiring' })
     clearTimeout(this.acquisitionTimer)
     this.acquisitionTimer = setTimeout(() => {
@@ -110,9 +108,10 @@ export class UserLocation {
     }, GPS_ACQUISITION_TIMEOUT_MS)
   }
 
-  private receive(raw: RawFix): void {
+  onFix(raw: RawFix): void {
     if (this.isEnded) return
     clearTimeout(this.acquisitionTimer)
+    const { previous } = this.filter
     const verdict = this.filter.judge(raw)
     if (verdict.isAccepted) {
       if (verdict.isForced) logger.warn('Too many rejected positions, forcing update')
@@ -120,9 +119,8 @@ export class UserLocation {
     } else if (verdict.reason === 'stale') {
       logger.warn(`Refused a position that is ${Math.round(verdict.ageMs / 1000)} s old`)
       this.change({ status: 'stale', error: 'Position is stale - refreshing...' })
-      this.later(STALE_RETRY_MS, () => this.control?.trigger())
+      this.startLater(STALE_RETRY_MS)
     } else {
-      const { previous } = this.filter
       logger.warn(
         `Refused an impossible jump (${verdict.description}) from ${describe(previous)} to ${describe(raw)}:`,
         `${Math.round(verdict.distanceM)} m, refusal ${verdict.rejectionCount}`,
@@ -130,35 +128,35 @@ export class UserLocation {
     }
   }
 
+  onError({ code, message }: PositionError): void {
+    if (this.isEnded) return
+    const status = code === undefined ? 'unavailable' : (STATUS_BY_CODE[code] ?? 'error')
+    this.change({ status, error: message || 'Location unavailable' })
+  }
+
   private accept(fix: GpsFix): void {
-    const isWeak = fix.accuracy > this.options.minAccuracy && !this.options.isIndoorSite
     const isFirst = !this.hasFirstFix
     this.hasFirstFix = true
-    this.change({
-      status: isWeak ? 'weak_signal' : 'locked',
-      location: fix,
-      accuracy: fix.accuracy,
-      error: null,
-    })
+    this.change({ status: this.judgeSignal(fix), location: fix, accuracy: fix.accuracy, error: null })
     this.listener.onFix(fix, isFirst)
   }
 
-  private receiveError(error: { code?: number; message?: string }): void {
-    if (this.isEnded) return
-    const status = error.code === undefined ? 'unavailable' : (STATUS_BY_CODE[error.code] ?? 'error')
-    this.change({ status, error: error.message || 'Location unavailable' })
+  private judgeSignal({ accuracy }: GpsFix): GpsSignalState {
+    return accuracy > this.options.minAccuracy && !this.options.isIndoorSite ? 'weak_signal' : 'locked'
   }
 
-  private async askDevice(): Promise<void> {
-    try {
-      const { latitude, longitude, accuracy, timestamp } = await getBestPosition()
-      this.receive({ lat: latitude, lng: longitude, accuracy, takenAt: timestamp })
-    } catch (error) {
-      this.receiveError(error as { code?: number; message?: string })
-    }
-    if (!this.isEnded && this.options.trackUserLocation) {
-      this.later(DEVICE_FIX_INTERVAL_MS, () => void this.askDevice())
-    }
+  private isLocated(): boolean {
+    return this.state.status === 'locked' || this.state.status === 'weak_signal'
+  }
+
+  /** Asks for the position, after the person has allowed it. */
+  private async locate(): Promise<void> {
+    if ((await this.ensurePermission()) && !this.isEnded) this.startLater(isNativeApp() ? NATIVE_START_DELAY_MS : 0)
+  }
+
+  private startLater(delayMs: number): void {
+    clearTimeout(this.timer)
+    this.timer = setTimeout(() => this.source?.start(), delayMs)
   }
 
   /** One dialog at a time: whoever comes meanwhile waits for its answer. */
@@ -183,14 +181,6 @@ export class UserLocation {
     if (this.isEnded) return
     this.state = { ...this.state, ...changes }
     this.listener.onChange(this.state)
-  }
-
-  private later(delayMs: number, run: () => void): void {
-    const timer = setTimeout(() => {
-      this.timers.delete(timer)
-      run()
-    }, delayMs)
-    this.timers.add(timer)
   }
 }
 
