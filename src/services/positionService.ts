@@ -1,3 +1,5 @@
+import type { PermissionState } from '@capacitor/core'
+import type { PermissionStatus } from '@capacitor/geolocation'
 import { GPS_MAX_ACCURACY_M, HIGH_ACCURACY_POSITION_OPTIONS, LOW_ACCURACY_POSITION_OPTIONS } from '../config/constants'
 import { isNativeApp } from '../utils/deviceDetection'
 import { wait } from '../utils/wait'
@@ -50,17 +52,19 @@ async function requestPosition(options: PositionOptions): Promise<DeviceFix> {
   return { latitude: coords.latitude, longitude: coords.longitude, accuracy: coords.accuracy, timestamp }
 }
 
-/** Whether the phone lets the app use its position; `onAsk` is called before the person is asked. */
-export async function ensureLocationPermission(onAsk: () => void): Promise<boolean> {
-  if (!isNativeApp()) return true
+/** The phone's word on the app's use of its position; `onAsk` is called before the person is asked. */
+export async function requestLocationPermission(onAsk?: () => void): Promise<PermissionState> {
+  if (!isNativeApp()) return 'granted'
   const plugin = await loadPlugin()
-  if (isGranted(await plugin.checkPermissions())) return true
-  onAsk()
-  return isGranted(await plugin.requestPermissions())
+  const known = readState(await plugin.checkPermissions())
+  if (known === 'granted') return known
+  onAsk?.()
+  return readState(await plugin.requestPermissions())
 }
 
-function isGranted({ location, coarseLocation }: { location: string; coarseLocation: string }): boolean {
-  return location === 'granted' || coarseLocation === 'granted'
+/** A rough position is better than none: people may allow that alone. */
+function readState({ location, coarseLocation }: PermissionStatus): PermissionState {
+  return coarseLocation === 'granted' ? 'granted' : location
 }
 
 async function loadPlugin() {

@@ -1,5 +1,5 @@
 import { createLogger } from '../../config/logger'
-import { ensureLocationPermission } from '../../services/positionService'
+import { requestLocationPermission } from '../../services/positionService'
 import type { GpsFix, GpsSignalState, GpsStatusUpdate } from '../../types/gps'
 import { isNativeApp } from '../../utils/deviceDetection'
 import { getErrorMessage } from '../../utils/errors'
@@ -45,7 +45,7 @@ export class UserLocation implements PositionListener {
   private acquisitionTimer: ReturnType<typeof setTimeout> | undefined
   private hasFirstFix = false
   private isEnded = false
-  private permission: Promise<boolean> | null = null
+  private permission: ReturnType<typeof requestLocationPermission> | null = null
 
   constructor(
     private options: UserLocationOptions,
@@ -161,9 +161,9 @@ export class UserLocation implements PositionListener {
 
   /** One dialog at a time: whoever comes meanwhile waits for its answer. */
   private async ensurePermission(): Promise<boolean> {
-    this.permission ??= ensureLocationPermission(() => this.change({ status: 'acquiring', error: null }))
+    this.permission ??= requestLocationPermission(() => this.change({ status: 'acquiring', error: null }))
     try {
-      const isGranted = await this.permission
+      const isGranted = (await this.permission) === 'granted'
       if (!isGranted) {
         this.permission = null
         this.change({ status: 'permission_denied', error: 'Location permission is required to acquire GPS.' })
