@@ -50,7 +50,7 @@ export async function playTone({ voices, reverb }: Tone, volume: number): Promis
  * all missed alerts would sound at once later.
  */
 async function getRunningContext(): Promise<AudioContext | null> {
-  if (!('AudioContext' in globalThis)) return null
+  if (typeof AudioContext === 'undefined') return null
   if (!sharedContext || sharedContext.state === 'closed') sharedContext = new AudioContext()
   const context = sharedContext
   if (context.state !== 'running') await Promise.race([context.resume(), wait(UNLOCK_TIMEOUT_MS)])
