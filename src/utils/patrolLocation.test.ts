@@ -47,6 +47,9 @@ test.each<[string, Site, ReturnType<typeof at>, object]>([
     { siteLocationValid: false, canStartPatrol: true },
   ],
 ])('an officer %s', (_, place, position, expected) => {
-  expect(checkPatrolLocation(place, position, false)).toMatchObject(expected)
-  expect(checkPatrolLocation(place, position, true)).toMatchObject({ canStartPatrol: true, isConfirmedByHand: true })
+  expect(checkPatrolLocation(place, position)).toMatchObject(expected)
+  expect(checkPatrolLocation(place, position, 'indoor')).toMatchObject({
+    canStartPatrol: true,
+    needsIndoorOverride: false,
+  })
 })

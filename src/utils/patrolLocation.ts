@@ -13,10 +13,13 @@ export interface PatrolPosition {
   accuracy: number | null
 }
 
+/** How the officer confirmed being on site: indoors, where GPS is weak, or on a computer, which has none. */
+export type OnSiteConfirmation = 'indoor' | 'computer'
+
 export function checkPatrolLocation(
   site: Site | null,
   { status, location, accuracy }: PatrolPosition,
-  isConfirmedByHand: boolean,
+  confirmation: OnSiteConfirmation | null = null,
 ): PatrolLocationCheck {
   const siteLocationValid = isSiteLocationValid(site)
   const distanceToSite =
@@ -25,9 +28,10 @@ export function checkPatrolLocation(
       : null
   const reachM = (site?.geofenceRadius || DEFAULT_GEOFENCE_RADIUS_M) + GEOFENCE_TOLERANCE_M + (accuracy ?? 0)
   const isOnSite = distanceToSite === null || distanceToSite <= reachM
-  const hasFix = status === 'locked' || status === 'weak_signal'
+  const hasFix = hasPosition(status)
   const isPrecise = accuracy !== null && accuracy > 0 && accuracy <= GPS_ACCURACY_MODERATE_M
   const isIndoors = site?.isIndoorSite ?? false
+  const isConfirmedByHand = confirmation !== null
 
   const canStartPatrol = (() => {
     if (isConfirmedByHand) return true
@@ -44,7 +48,7 @@ export function checkPatrolLocation(
     canStartPatrol,
     needsIndoorOverride:
       isIndoors &&
-      !isConfirmedByHand &&
+      confirmation !== 'indoor' &&
       !(status === 'locked' && isPrecise) &&
       (status === 'weak_signal' || (accuracy ?? 0) > GPS_ACCURACY_MODERATE_M),
     siteLocationValid,
@@ -52,7 +56,16 @@ export function checkPatrolLocation(
   }
 }
 
-export function isIpOnly(accuracy: number | null): boolean {
+/** Whether to ask an officer at a computer, whose place is known by its network address at best. */
+export function needsComputerConfirmation({ status, location, accuracy, isConfirmedByHand }: PatrolLocationCheck) {
+  return isIpOnly(accuracy) && !isConfirmedByHand && location !== null && hasPosition(status)
+}
+
+function hasPosition(status: GpsSignalState): boolean {
+  return status === 'locked' || status === 'weak_signal'
+}
+
+function isIpOnly(accuracy: number | null): boolean {
   return accuracy !== null && accuracy >= IP_ONLY_ACCURACY_M
 }
 

@@ -110,13 +110,14 @@ function planCheckpoints({ site, checkpoints }: MapContent): MarkerPlan[] {
   return all.flatMap((checkpoint) => {
     const { id, name, type = 'QR', location } = checkpoint
     if (!location) return []
+    const hasLapsed = isOverdue(checkpoint)
     return {
       key: `cp-${id}`,
       point: location,
-      look: isOverdue(checkpoint) ? 'map-checkpoint map-checkpoint-overdue' : 'map-checkpoint',
+      look: hasLapsed ? 'map-checkpoint map-checkpoint-overdue' : 'map-checkpoint',
       popup: `<strong>${escapeHtml(name)}</strong><small>${escapeHtml(type)} Checkpoint</small>`,
       popupOffset: 10,
-      label: name,
+      label: hasLapsed ? `${name}, overdue` : name,
     }
   })
 }

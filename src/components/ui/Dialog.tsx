@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { classNames } from '../../utils/classNames'
 import { Modal, type ModalProps } from './Modal'
 import { MODAL_STYLES } from './modalStyles'
@@ -34,8 +35,11 @@ export function Dialog({ size = 'md', ...modal }: DialogProps) {
 }
 
 /** Takes the whole screen: camera, scanner, live map. */
-export function FullScreenPanel(modal: ModalProps) {
-  return (
-    <Modal {...modal} surface={{ motion: PANEL_MOTION, frame: '', look: 'size-full pt-safe-top pb-safe-bottom' }} />
-  )
+export function FullScreenPanel({
+  icon,
+  isFlush,
+  ...modal
+}: ModalProps & { icon?: ReactNode /** Lets the content reach the edges. */; isFlush?: boolean }) {
+  const look = 'size-full pt-safe-top pb-safe-bottom'
+  return <Modal {...modal} surface={{ motion: PANEL_MOTION, frame: '', look, icon, isFlush, hasLargeClose: true }} />
 }

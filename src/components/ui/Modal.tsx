@@ -19,6 +19,7 @@ export interface ModalProps {
   footer?: ReactNode
   /** While something runs that must not be left, nothing closes the dialog. */
   isLocked?: boolean
+  closeLabel?: string
   className?: string
 }
 
@@ -28,6 +29,11 @@ interface ModalSurface {
   frame: string
   look: string
   grabBar?: ReactNode
+  icon?: ReactNode
+  /** Lets the content reach the edges. */
+  isFlush?: boolean
+  /** A round button that a finger finds at once. */
+  hasLargeClose?: boolean
 }
 
 type ModalContentProps = Omit<ModalProps, 'isOpen'> & { surface: ModalSurface }
@@ -55,6 +61,7 @@ export function Modal({ isOpen = true, ...content }: ModalProps & { surface: Mod
 
 function ModalContent(props: ModalContentProps) {
   const { surface, title, description, children, footer, isLocked = false, className, onClose } = props
+  const { closeLabel = 'Close' } = props
   // Read before any field in here takes the focus.
   const [opener] = useState(() => document.activeElement)
 
@@ -82,6 +89,7 @@ function ModalContent(props: ModalContentProps) {
         >
           {surface.grabBar}
           <header className={classNames('flex items-start gap-3', MODAL_STYLES.MODAL_HEADER)}>
+            {surface.icon}
             <div className="min-w-0 flex-1 self-center">
               <Primitive.Title className="font-semibold">{title}</Primitive.Title>
               {description && (
@@ -90,9 +98,18 @@ function ModalContent(props: ModalContentProps) {
                 </Primitive.Description>
               )}
             </div>
-            <IconButton icon={X} label="Close" size="sm" disabled={isLocked} onClick={onClose} className="-mr-1.5" />
+            <IconButton
+              icon={X}
+              label={closeLabel}
+              size={surface.hasLargeClose ? 'lg' : 'sm'}
+              disabled={isLocked}
+              onClick={onClose}
+              className={surface.hasLargeClose ? 'rounded-full! border border-border-strong bg-card' : '-mr-1.5'}
+            />
           </header>
-          <div className={classNames('min-h-0 flex-1 overflow-y-auto', MODAL_STYLES.MODAL_BODY)}>{children}</div>
+          <div className={classNames('min-h-0 flex-1 overflow-y-auto', !surface.isFlush && MODAL_STYLES.MODAL_BODY)}>
+            {children}
+          </div>
           {footer && (
             <footer className={classNames('flex flex-wrap justify-end gap-3', MODAL_STYLES.MODAL_FOOTER)}>
               {footer}

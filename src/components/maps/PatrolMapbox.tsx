@@ -1,0 +1,82 @@
+import { LoaderCircle, MapPinCheck, Navigation } from 'lucide-react'
+import { GPS_ACCURACY_THRESHOLDS } from '../../config/mapSettings'
+import type { PatrolLocationCheck } from '../../types/gps'
+import type { MapCallbacks } from '../../types/maps'
+import type { Site } from '../../types/site'
+import { classNames } from '../../utils/classNames'
+import { MapboxMap } from './MapboxMap'
+import { OnSitePrompts } from './OnSitePrompts'
+import { usePatrolLocationCheck } from './usePatrolLocationCheck'
+
+interface PatrolMapboxProps extends Pick<MapCallbacks, 'onLocationUpdate' | 'onMapReady' | 'onRetryGPSRef'> {
+  site: Site | null
+  sites?: Site[]
+  onGPSChange?: (check: PatrolLocationCheck) => void
+  className?: string
+}
+
+const NO_SITES: Site[] = []
+const PILL =
+  'pointer-events-auto flex items-center gap-2 rounded-full border bg-card px-3 py-1.5 text-sm font-semibold shadow-raised'
+
+/** Where the officer stands, and whether a patrol of the chosen site may start there. */
+export function PatrolMapbox({
+  site,
+  sites = NO_SITES,
+  onGPSChange,
+  onLocationUpdate,
+  onMapReady,
+  onRetryGPSRef,
+  className,
+}: PatrolMapboxProps) {
+  const { check, receiveStatus, receiveLocation, confirm } = usePatrolLocationCheck(site, onGPSChange)
+  const isAcquiring = check.status === 'acquiring' || check.status === 'initializing'
+  const isIndoorSite = site?.isIndoorSite === true
+
+  return (
+    <div className={classNames('relative size-full overflow-hidden', className)}>
+      <MapboxMap
+        site={site}
+        sites={sites}
+        prewarmWorker
+        maxTileCacheSize={96}
+        minAccuracy={isIndoorSite ? GPS_ACCURACY_THRESHOLDS.poor : GPS_ACCURACY_THRESHOLDS.moderate}
+        isIndoorSite={isIndoorSite}
+        onGPSChange={receiveStatus}
+        onLocationUpdate={(fix) => {
+          receiveLocation(fix)
+          onLocationUpdate?.(fix)
+        }}
+        onMapReady={onMapReady}
+        onRetryGPSRef={onRetryGPSRef}
+      />
+      {site && isAcquiring && !check.canStartPatrol && (
+        <div role="status" className={classNames(PILL, 'absolute top-3 left-1/2 -translate-x-1/2 whitespace-nowrap')}>
+          <LoaderCircle className="size-4 animate-spin text-primary" />
+          Acquiring GPS...
+        </div>
+      )}
+      {/* Above the map's own line with its sources. */}
+      <div className="pointer-events-none absolute inset-x-3 top-3 bottom-9 flex flex-col items-end justify-end gap-2">
+        {site && check.distanceToSite !== null && (
+          <DistanceChip distanceM={check.distanceToSite} isOnSite={check.isOnSite} />
+        )}
+        {site && <OnSitePrompts key={site.id} siteName={site.name} check={check} onConfirm={confirm} />}
+      </div>
+    </div>
+  )
+}
+
+function DistanceChip({ distanceM, isOnSite }: { distanceM: number; isOnSite: boolean }) {
+  const ChipIcon = isOnSite ? MapPinCheck : Navigation
+  return (
+    <div className={classNames(PILL, isOnSite ? 'text-success' : 'text-orange')}>
+      <ChipIcon className="size-4" />
+      {isOnSite ? 'On-site' : `${formatDistance(distanceM)} away`}
+    </div>
+  )
+}
+
+function formatDistance(distanceM: number): string {
+  return distanceM < 1000 ? `${Math.round(distanceM)}m` : `${(distanceM / 1000).toFixed(1)}km`
+}
