@@ -1,0 +1,277 @@
+import { expect, type Page, test } from '@playwright/test'
+import type { PatrolLocationCheck } from '../src/types/gps.ts'
+import { MAP_BROWSER_ARGUMENTS, PROVIDER, replaceMapProvider } from './mapProvider.ts'
+import type { MapTools } from './mapsPage.tsx'
+
+declare const maps: MapTools
+
+const DOCK = { latitude: 37.806, longitude: -122.305 }
+const METRE_NORTH = 1 / 111_194.93
+
+test.use({
+  launchOptions: async ({ launchOptions }, use) =>
+    use({ ...launchOptions, args: [...(launchOptions.args ?? []), ...MAP_BROWSER_ARGUMENTS] }),
+  permissions: ['geolocation'],
+  geolocation: { ...DOCK, accuracy: 12 },
+})
+
+const stand = (page: Page, metresNorth: number, accuracy: number) =>
+  page.context().setGeolocation({ ...DOCK, latitude: DOCK.latitude + metresNorth * METRE_NORTH, accuracy })
+
+/** The newest of the noted events of this name. */
+const readLast = <Value>(page: Page, name: string) =>
+  page.evaluate((wanted) => maps.events.findLast(([noted]) => noted === wanted)?.[1], name) as Promise<Value>
+const countEvents = (page: Page, name: string) =>
+  page.evaluate((wanted) => maps.events.filter(([noted]) => noted === wanted).length, name)
+
+const expectCheck = (page: Page, expected: Partial<PatrolLocationCheck>) =>
+  expect.poll(() => readLast<PatrolLocationCheck>(page, 'check')).toMatchObject(expected)
+
+test('grades positions and tells who may start a patrol', async ({ page }) => {
+  await replaceMapProvider(page)
+  await page.goto('/e2e/maps.html?view=patrol')
+  await expectCheck(page, { status: 'locked', isOnSite: true, canStartPatrol: true })
+
+  const cases: [metresNorth: number, accuracy: number, expected: Partial<PatrolLocationCheck>, chip: string][] = [
+    [1100, 20, { status: 'locked', isOnSite: true, canStartPatrol: true }, 'On-site'],
+    [1500, 20, { status: 'locked', isOnSite: false, canStartPatrol: false }, '1.5km away'],
+    [1100, 150, { status: 'weak_signal', isOnSite: true, canStartPatrol: false }, 'On-site'],
+    [40, 80, { status: 'locked', isOnSite: true, canStartPatrol: true }, 'On-site'],
+  ]
+  for (const [metresNorth, accuracy, expected, chip] of cases) {
+    await stand(page, metresNorth, accuracy)
+    await page.evaluate(() => maps.retryGps())
+    await expectCheck(page, { accuracy, ...expected })
+    await expect(page.getByText(chip, { exact: true })).toBeVisible()
+  }
+
+  await test.step('refuses four impossible jumps, then believes the move', async () => {
+    for (let jump = 1; jump <= 5; jump++) {
+      const known = await countEvents(page, 'fix')
+      await stand(page, 1500 + jump, 20)
+      if (jump < 5) await page.waitForTimeout(150)
+      else await expect.poll(() => countEvents(page, 'fix')).toBe(known + 1)
+      expect(await countEvents(page, 'fix')).toBe(jump < 5 ? known : known + 1)
+    }
+    await expectCheck(page, { isOnSite: false, canStartPatrol: false })
+  })
+})
+
+test('lets officers confirm being on site where GPS cannot tell, for that site only', async ({ page }) => {
+  await replaceMapProvider(page)
+  await stand(page, 0, 1500)
+  await page.goto('/e2e/maps.html?view=patrol')
+
+  const computer = page.getByRole('region', { name: 'Using a Computer?' })
+  await expect(computer).toContainText('IP-based location (±1.5km)')
+  await expectCheck(page, { canStartPatrol: false })
+  await computer.getByRole('button', { name: "Confirm I'm On-Site" }).click()
+  await expectCheck(page, { canStartPatrol: true, isConfirmedByHand: true })
+  await expect(computer).toBeHidden()
+
+  await page.evaluate(() => maps.change({ site: maps.yard }))
+  await expectCheck(page, { canStartPatrol: false, isConfirmedByHand: false })
+  await page.evaluate(() => maps.change({ site: maps.site }))
+  await expectCheck(page, { canStartPatrol: false, isConfirmedByHand: false })
+
+  await stand(page, 0, 250)
+  await page.evaluate(() => maps.change({ site: { ...maps.site, id: 'hall', isIndoorSite: true } }))
+  await page.evaluate(() => maps.retryGps())
+  const indoor = page.getByRole('region', { name: 'Indoor Location?' })
+  await expect(indoor).toContainText('GPS signal is weak (±250m)', { timeout: 8000 })
+  await expectCheck(page, { status: 'locked', canStartPatrol: true, needsIndoorOverride: true })
+  await indoor.getByRole('button', { name: 'Close' }).click()
+  await expect(indoor).toBeHidden()
+  await expect(indoor).toBeVisible({ timeout: 8000 })
+})
+
+test('a refused token keeps nobody from work', async ({ page }) => {
+  let asked = 0
+  await page.route(PROVIDER, (route) => {
+    asked++
+    return route.fulfill({ status: 401, json: { message: 'Not Authorized - Invalid Token' } })
+  })
+  await page.goto('/e2e/maps.html?view=patrol')
+  const failure = page.getByRole('alert')
+  await expect(failure).toContainText('Failed to load map')
+  await expect(failure).toContainText('Mapbox access token is invalid or expired.')
+  await expect(failure).toContainText('VITE_MAP_TOKEN')
+  await expectCheck(page, { status: 'locked', canStartPatrol: true })
+
+  const reload = page.getByRole('button', { name: 'Reload Page' })
+  for (const press of [1, 2]) {
+    await expect(reload).toBeHidden()
+    const before = asked
+    await page.getByRole('button', { name: 'Retry' }).click()
+    await expect.poll(() => asked, `press ${press}`).toBeGreaterThan(before)
+    await expect(failure).toBeVisible()
+  }
+  await expect(reload).toBeVisible()
+
+  await page.unroute(PROVIDER)
+  await replaceMapProvider(page)
+  await page.getByRole('button', { name: 'Retry' }).click()
+  await expect(page.getByRole('button', { name: 'Zoom in' })).toBeVisible()
+  await expectCheck(page, { status: 'locked', canStartPatrol: true })
+})
+
+test('without a drawing surface the live map says so and can be left', async ({ page }) => {
+  await replaceMapProvider(page)
+  await page.addInitScript(() => {
+    const { getContext } = HTMLCanvasElement.prototype
+    Object.assign(HTMLCanvasElement.prototype, {
+      getContext(this: HTMLCanvasElement, kind: string) {
+        return kind.startsWith('webgl') ? null : getContext.call(this, kind)
+      },
+    })
+  })
+  await page.goto('/e2e/maps.html?view=live')
+  await expect(page.getByText('Failed to load map')).toBeVisible()
+  await expect(page.getByText('Initializing Map...')).toBeHidden()
+  await expect(page.getByText('SIGNAL LOCKED')).toBeVisible()
+  await page.getByRole('button', { name: 'Retry' }).click()
+  await page.getByRole('button', { name: 'Exit Map' }).click()
+  await expect(page.getByRole('dialog')).toBeHidden()
+})
+
+test('a silent provider is waited for 15 seconds', async ({ page }) => {
+  await page.route(PROVIDER, () => {})
+  await page.goto('/e2e/maps.html?view=patrol')
+  await expect(page.getByText('Loading map...')).toBeVisible()
+  await expectCheck(page, { status: 'initializing', canStartPatrol: false })
+  await expect(page.getByText('Loading map...')).toBeHidden({ timeout: 20_000 })
+  await expectCheck(page, { status: 'locked', canStartPatrol: true })
+})
+
+test('draws everybody again after a change of theme', async ({ page }) => {
+  const asked = await replaceMapProvider(page)
+  await page.emulateMedia({ reducedMotion: 'reduce' })
+  await page.goto('/e2e/maps.html')
+  await expect(page.getByRole('button', { name: 'Zoom in' })).toBeVisible()
+  expect(asked).toContain('/styles/v1/mapbox/dark-v11')
+  const dark = await countPathPixels(page)
+  expect(dark).toBeGreaterThan(500)
+
+  await page.evaluate(() => maps.change({ theme: 'light' }))
+  await expect.poll(() => asked).toContain('/styles/v1/mapbox/light-v11')
+  await expect.poll(() => countPathPixels(page)).toBeGreaterThan(dark / 2)
+  await selectOfficer(page)
+  await expect.poll(() => readLast(page, 'guard')).toBe('guard-1')
+})
+
+test('markers follow the state of what they mark', async ({ page }) => {
+  await replaceMapProvider(page)
+  await page.goto('/e2e/maps.html')
+  const checkpoint = page.getByRole('button', { name: 'Fuel <b>Station</b>' })
+  await expect(checkpoint).toHaveAccessibleName('Fuel <b>Station</b>, overdue')
+  await checkpoint.click()
+  await expect(page.getByText('Fuel <b>Station</b>')).toBeVisible()
+  await expect(page.getByText('NFC Checkpoint')).toBeVisible()
+  await page.evaluate(() => {
+    const checkpoints = maps.site.checkpoints.map((known) => ({ ...known, lastScanned: Date.now() }))
+    maps.change({ site: { ...maps.site, checkpoints } })
+  })
+  await expect(checkpoint).toHaveAccessibleName('Fuel <b>Station</b>')
+
+  const yard = page.getByRole('button', { name: 'Rail Yard' })
+  await yard.click()
+  await expect.poll(() => readLast(page, 'site')).toBe('yard')
+  await page.evaluate(() => maps.change({ site: maps.yard, logs: [] }))
+  await expect(yard).toBeHidden()
+  await expect(page.getByRole('button', { name: 'Bayline Distribution Center' })).toBeVisible()
+  await expect(page.getByRole('button', { name: /^Incident/ })).toBeHidden()
+})
+
+test('a closed map leaves nothing behind', async ({ page }) => {
+  await replaceMapProvider(page)
+  await page.addInitScript(watchTimers)
+  await page.goto('/e2e/maps.html?location')
+  const browser = await page.context().newCDPSession(page)
+  const openAndClose = async () => {
+    const ready = await countEvents(page, 'ready')
+    await page.evaluate(() => maps.change({ isShown: true }))
+    await expect.poll(() => countEvents(page, 'ready')).toBe(ready + 1)
+    await page.waitForTimeout(300)
+    await page.evaluate(() => maps.change({ isShown: false }))
+    await expect(page.locator('canvas, .mapboxgl-marker, .mapboxgl-popup')).toHaveCount(0)
+    await page.waitForTimeout(300)
+    expect(await page.evaluate(() => [...pendingTimers.values()])).toEqual([])
+    await browser.send('HeapProfiler.collectGarbage')
+    return browser.send('Memory.getDOMCounters')
+  }
+  await expect.poll(() => countEvents(page, 'ready')).toBe(1)
+  await page.evaluate(() => maps.change({ isShown: false }))
+  const first = await openAndClose()
+  for (let round = 0; round < 4; round++) await openAndClose()
+  const last = await openAndClose()
+  expect(last.jsEventListeners - first.jsEventListeners).toBeLessThanOrEqual(5)
+  expect(last.nodes - first.nodes).toBeLessThanOrEqual(20)
+})
+
+declare const pendingTimers: Map<number, string>
+
+/** Runs in the page: `pendingTimers` holds every timer and frame that is still to come, with who asked for it. */
+function watchTimers(): void {
+  const pending = new Map<number, string>()
+  Object.assign(window, { pendingTimers: pending })
+  const watch = (start: 'setTimeout' | 'setInterval' | 'requestAnimationFrame', stop: string) => {
+    const original = { start: window[start] as (...all: unknown[]) => number, stop: Reflect.get(window, stop) }
+    Object.assign(window, {
+      [start](run: (...values: unknown[]) => void, ...others: unknown[]) {
+        const id = original.start.call(
+          window,
+          (...values: unknown[]) => {
+            if (start !== 'setInterval') pending.delete(id)
+            run(...values)
+          },
+          ...others,
+        )
+        pending.set(id, `${start} ${others[0]} ${new Error('asked').stack?.split('\n').slice(2, 5).join()}`)
+        return id
+      },
+      [stop](id: number) {
+        pending.delete(id)
+        original.stop.call(window, id)
+      },
+    })
+  }
+  watch('setTimeout', 'clearTimeout')
+  watch('setInterval', 'clearInterval')
+  watch('requestAnimationFrame', 'cancelAnimationFrame')
+}
+
+/** The officer's path is the only thing of its blue on the map. */
+async function countPathPixels(page: Page): Promise<number> {
+  const picture = (await page.screenshot()).toString('base64')
+  return page.evaluate(async (data) => {
+    const bitmap = await createImageBitmap(await (await fetch(`data:image/png;base64,${data}`)).blob())
+    const surface = new OffscreenCanvas(bitmap.width, bitmap.height).getContext(
+      '2d',
+    ) as OffscreenCanvasRenderingContext2D
+    surface.drawImage(bitmap, 0, 0)
+    const pixels = surface.getImageData(0, 0, bitmap.width, bitmap.height).data
+    let count = 0
+    for (let i = 0; i < pixels.length; i += 4) {
+      const [red = 0, green = 0, blue = 0] = pixels.subarray(i, i + 3)
+      if (blue > 180 && blue - red > 90 && green > 120 && green < blue - 20) count++
+    }
+    return count
+  }, picture)
+}
+
+/** Taps the second officer's dot: the map stands at zoom 16 around the site. */
+async function selectOfficer(page: Page): Promise<void> {
+  const offset = await page.evaluate(() => {
+    const worldPx = 512 * 2 ** 16
+    const project = ({ lat, lng }: { lat: number; lng: number }) => ({
+      x: (lng / 360) * worldPx,
+      y: (-Math.asinh(Math.tan((lat * Math.PI) / 180)) / (2 * Math.PI)) * worldPx,
+    })
+    const officer = maps.guards[1]?.currentLocation
+    if (!officer) throw new Error('The officer has no place')
+    const [from, to] = [project(maps.site.location), project(officer)]
+    return { x: to.x - from.x, y: to.y - from.y }
+  })
+  const { width = 0, height = 0 } = page.viewportSize() ?? {}
+  await page.mouse.click(width / 2 + offset.x, height / 2 + offset.y)
+}
