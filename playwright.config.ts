@@ -24,6 +24,8 @@ export default defineConfig({
   timeout: 60_000,
   use: {
     baseURL: APP_URL,
+    // A service worker would answer in place of the tests' own routes; its test allows it.
+    serviceWorkers: 'block',
     launchOptions: {
       executablePath: findChromium() ?? undefined,
       args: ['--disable-quic', '--disable-background-networking', '--disable-component-update', '--disable-sync'],

@@ -1,9 +1,10 @@
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig, type Plugin } from 'vite'
+import { serviceWorker } from './scripts/serviceWorkerPlugin.ts'
 
 export default defineConfig(({ mode }) => ({
-  plugins: [react(), tailwindcss(), preloadSignIn()],
+  plugins: [react(), tailwindcss(), preloadSignIn(), serviceWorker()],
   server: { port: 5173, strictPort: true, watch: { ignored: ['**/.local/**'] } },
   build: {
     target: 'es2022',
