@@ -1,5 +1,6 @@
 import { createLogger } from '../config/logger'
 import { wait } from '../utils/wait'
+import { withTimeout } from '../utils/withTimeout'
 import { BACKEND_URL } from './backendClient'
 import { getVerifiedSession } from './verifiedSession'
 
@@ -13,6 +14,8 @@ export const GEMINI_RETRY_CONFIG = {
 } as const
 
 const MAX_PLAIN_ERROR_LENGTH = 200
+/** Photos go up whole, perhaps over a weak connection. */
+const ANSWER_TIMEOUT_MS = 120_000
 
 /** The AI function's refusal; such a request is not worth repeating as it is. */
 export class AiRequestError extends Error {
@@ -26,12 +29,25 @@ export class AiRequestError extends Error {
 
 /** One request to the AI function, as the person of the verified session. */
 export async function postToAi(accessToken: string, body: object, signal?: AbortSignal): Promise<Response> {
-  return fetch(`${BACKEND_URL}/functions/v1/gemini-api`, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${accessToken}` },
-    body: JSON.stringify(body),
-    signal,
-  })
+  const send = (ownSignal: AbortSignal) =>
+    fetch(`${BACKEND_URL}/functions/v1/gemini-api`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${accessToken}` },
+      body: JSON.stringify(body),
+      signal: ownSignal,
+    })
+  return signal ? send(signal) : runWithin(ANSWER_TIMEOUT_MS, send)
+}
+
+/** Ends the work at its limit, whatever it waits for: a phone's broken connection may stay silent for ever. */
+export async function runWithin<T>(limitMs: number, work: (signal: AbortSignal) => Promise<T>): Promise<T> {
+  const controller = new AbortController()
+  try {
+    return await withTimeout(work(controller.signal), limitMs, 'No answer before the timeout')
+  } catch (error) {
+    controller.abort()
+    throw error
+  }
 }
 
 export function requireAiAddress(): void {
@@ -78,8 +94,8 @@ export async function readResponseError(response: Response): Promise<string> {
   const body = await response.text().catch(() => 'Unknown error')
   const fallback = `Server error: ${response.status}`
   try {
-    const { error } = JSON.parse(body) as { error?: string }
-    return error || fallback
+    const answer = JSON.parse(body) as { error?: string } | null
+    return answer?.error || fallback
   } catch {
     return body && body.length < MAX_PLAIN_ERROR_LENGTH ? body : fallback
   }

@@ -13,6 +13,7 @@ import {
   postToAi,
   readResponseError,
   requireAiAddress,
+  runWithin,
 } from './aiRequests'
 import { backendClient } from './backendClient'
 import { getVerifiedSession } from './verifiedSession'
@@ -64,7 +65,7 @@ async function askForReport(body: object): Promise<string | null> {
   for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt++) {
     const label = `(attempt ${attempt + 1}/${MAX_ATTEMPTS})`
     try {
-      const answer = await requestReport(body)
+      const answer = await runWithin(REQUEST_TIMEOUT_MS, (signal) => requestReport(body, signal))
       if (typeof answer === 'string') return answer
       lastFailure = answer.failure
       const delayMs = answer.retryAfterMs || computeRetryDelay(attempt)
@@ -90,27 +91,19 @@ interface Setback {
 }
 
 /** The report's text, or why the same request is worth repeating. */
-async function requestReport(body: object): Promise<string | Setback> {
-  const limit = new AbortController()
-  const timer = setTimeout(() => limit.abort(new Error('The report took too long')), REQUEST_TIMEOUT_MS)
-  try {
-    const { access_token: accessToken } = await getVerifiedSession()
-    const response = await postToAi(accessToken, body, limit.signal)
-    if (response.status === 429) {
-      return { failure: 'Rate limited', isRateLimited: true, retryAfterMs: parseRetryAfter(response) }
-    }
-    if (!response.ok) {
-      const failure = await readResponseError(response)
-      if (response.status < 500) throw new AiRequestError(failure, response.status)
-      return { failure }
-    }
-    const { text } = (await response.json()) as { text?: unknown }
-    return typeof text === 'string' && text.trim()
-      ? text
-      : { failure: 'Shift report response was empty', isEmpty: true }
-  } finally {
-    clearTimeout(timer)
+async function requestReport(body: object, signal: AbortSignal): Promise<string | Setback> {
+  const { access_token: accessToken } = await getVerifiedSession()
+  const response = await postToAi(accessToken, body, signal)
+  if (response.status === 429) {
+    return { failure: 'Rate limited', isRateLimited: true, retryAfterMs: parseRetryAfter(response) }
   }
+  if (!response.ok) {
+    const failure = await readResponseError(response)
+    if (response.status < 500) throw new AiRequestError(failure, response.status)
+    return { failure }
+  }
+  const { text } = (await response.json()) as { text?: unknown }
+  return typeof text === 'string' && text.trim() ? text : { failure: 'Shift report response was empty', isEmpty: true }
 }
 
 function isComplete({ lat, lng, timestamp }: GeoPoint): boolean {
