@@ -24,12 +24,23 @@ export function hasModel(): boolean {
   return Boolean(Deno.env.get('GEMINI_API_KEY'))
 }
 
-/** The model's text; without a key the plain text that the function makes from its data. */
+/** The model's text; without a key, or when it has nothing to say, the plain text that the function makes of its data. */
 export async function writeText(request: ModelRequest, writePlainText: () => string): Promise<string> {
-  return hasModel() ? askModel(request) : writePlainText()
+  return (hasModel() && (await askModel(request))) || writePlainText()
 }
 
 export async function askModel(request: ModelRequest): Promise<string> {
+  try {
+    return await requestText(request)
+  } catch (error) {
+    // The app knows the word "timeout" and tells the person to try again.
+    if (error instanceof Error && error.name === 'TimeoutError')
+      throw new Refusal(504, 'The assistant hit its timeout.')
+    throw error
+  }
+}
+
+async function requestText(request: ModelRequest): Promise<string> {
   const model = Deno.env.get('GEMINI_MODEL') || DEFAULT_MODEL
   const response = await fetch(`https://generativelanguage.googleapis.com/v1beta/models/${model}:generateContent`, {
     method: 'POST',

@@ -21,7 +21,7 @@ export async function describeImages(images: Body[], note: unknown): Promise<str
     },
     () => {
       const what = media.length === 1 ? 'One photo was' : `${media.length} photos were`
-      return `${what} added to the record.${remark ? ` The officer notes: ${remark}` : ''}`
+      return `${what} added to the record.${remark ? ` Note: ${remark}` : ''}`
     },
   )
 }

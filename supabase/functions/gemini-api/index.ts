@@ -1,5 +1,5 @@
 import { answerPost, type Body, Refusal, requireText } from '../_shared/answers.ts'
-import { answerAdmin } from '../_shared/assistant/answerAdmin.ts'
+import { answerAdminPlainly } from '../_shared/assistant/answerAdmin.ts'
 import { type Caller, checkClaim, requireCaller } from '../_shared/caller.ts'
 import { readGuardCard } from './guardCard.ts'
 import { describeImages } from './images.ts'
@@ -9,13 +9,14 @@ const ACTIONS: Record<string, (body: Body, caller: Caller) => Promise<object>> =
   analyzeImage: async (body) => ({ text: await describeImages([body], body.description) }),
   analyzeMultipleImages: async (body) => ({ text: await describeImages(readList(body, 'images'), body.description) }),
   extractGuardCardData: readGuardCard,
-  generateShiftReport: async (body) => ({ text: await writeShiftReport(body) }),
+  generateShiftReport: async (body, caller) => ({ text: await writeShiftReport(body, caller) }),
   askAdmin,
 }
 
 Deno.serve(
   answerPost(async (body, request) => {
     const caller = await requireCaller(request)
+    checkClaim(body, 'userId', caller.id)
     const run = ACTIONS[requireText(body, 'action')]
     if (!run) throw new Refusal(400, 'Unknown action')
     return run(body, caller)
@@ -24,11 +25,10 @@ Deno.serve(
 
 /** The stand-in of the administrator's assistant: one answer, no conversation. */
 async function askAdmin(body: Body, caller: Caller): Promise<object> {
-  checkClaim(body, 'userId', caller.id)
   const { organizationId } = caller
   if (!caller.isAdmin || !organizationId) throw new Refusal(403, 'Only administrators may ask this.')
   const question = { query: requireText(body, 'query'), conversationId: 'askAdmin', timeZone: body.time_zone }
-  return { text: await answerAdmin({ ...caller, organizationId }, question) }
+  return { text: await answerAdminPlainly({ ...caller, organizationId }, question) }
 }
 
 function readList(body: Body, key: string): Body[] {

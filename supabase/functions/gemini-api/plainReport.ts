@@ -1,4 +1,6 @@
 import { type AssistantClock, formatDuration } from '../_shared/assistant/clock.ts'
+import { dropTag, toLine } from '../_shared/assistant/lines.ts'
+import { capitalize, count } from '../_shared/scheduledReports/words.ts'
 
 export interface ReportLog {
   timestamp: number
@@ -10,116 +12,115 @@ export interface ReportLog {
 export interface ReportCheckpoint {
   id: string
   name: string
-  requiredCadenceMin?: number
-  lastScanned?: number | null
 }
 
 export interface ShiftFacts {
   officer: string
+  site: { name: string; address: string | null } | null
   clock: AssistantClock
   logs: ReportLog[]
   checkpoints: ReportCheckpoint[]
+  positionCount: number
   startTime?: number
   endTime?: number
 }
 
-const SEVERE = ['HIGH', 'CRITICAL']
+interface Visit extends ReportCheckpoint {
+  /** Times of its scans, oldest first. */
+  scans: number[]
+}
 
 /** A complete report from the facts alone. The same shift always reads the same. */
 export function writePlainReport(facts: ShiftFacts): string {
-  const { clock, logs } = facts
-  const incidents = logs.filter(({ type }) => type === 'INCIDENT')
-  const observations = logs.filter(({ type }) => type === 'OBSERVATION')
-  const scans = readScans(facts)
+  const { clock, logs, site } = facts
+  const ofType = (type: string) => logs.filter((log) => log.type === type)
+  const [incidents, observations] = [ofType('INCIDENT'), ofType('OBSERVATION')]
+  const visits = gatherVisits(facts.checkpoints, ofType('SCAN'))
+  const sections: [title: string, lines: string[]][] = [
+    ['Executive Summary', [...writeHead(facts), '', writeSummary(visits, incidents.length, observations.length)]],
+    ['Patrol Compliance', writeCompliance(visits, ofType('SCAN').length, facts)],
+    ['Incidents', incidents.map((log) => writeIncident(log, clock))],
+    ['Observations', observations.map((log) => `- ${clock.time(log.timestamp)}: ${dropTag(log.content)}`)],
+    ['Recommendations', writeRecommendations(visits, incidents, clock)],
+    ['Timeline', logs.map((log) => `- **${clock.time(log.timestamp)}** ${toLine(log.content)}`)],
+  ]
   return [
-    '# Shift Report',
-    writeSection('Executive Summary', writeSummary(facts, incidents.length, observations.length, scans)),
-    writeSection('Patrol Compliance', writeCompliance(facts, scans)),
-    writeSection(
-      'Incidents',
-      incidents.map((log) => writeIncident(log, clock)),
-    ),
-    writeSection(
-      'Observations',
-      observations.map((log) => `- ${clock.time(log.timestamp)}: ${toLine(log.content)}`),
-    ),
-    writeSection('Recommendations', writeRecommendations(facts, incidents, scans)),
-    writeSection(
-      'Timeline',
-      logs.map((log) => `- ${clock.time(log.timestamp)} ${toLine(log.content)}`),
-    ),
+    `# Shift Report${site ? `: ${toLine(site.name)}` : ''}`,
+    ...sections.filter(([, lines]) => lines.length > 0).map(([title, lines]) => `## ${title}\n${lines.join('\n')}`),
+  ].join('\n\n')
+}
+
+function writeHead({ officer, site, clock, startTime, endTime }: ShiftFacts): string[] {
+  const head = [`**Officer:** ${toLine(officer)}`]
+  if (site) head.push(`**Site:** ${toLine([site.name, site.address].filter(Boolean).join(', '))}`)
+  if (startTime === undefined || endTime === undefined) return head
+  const period = `${clock.moment(startTime)} — ${clock.moment(endTime)}`
+  return [
+    ...head,
+    `**Date:** ${clock.day(startTime)}`,
+    `**Shift Period:** ${period} (${formatDuration(endTime - startTime)})`,
+  ]
+}
+
+function writeSummary(visits: Visit[], incidentCount: number, observationCount: number): string {
+  const scannedCount = visits.filter(({ scans }) => scans.length > 0).length
+  const coverage =
+    scannedCount === visits.length ? 'Every checkpoint' : `${scannedCount} of ${count(visits.length, 'checkpoint')}`
+  const events = [count(incidentCount, 'incident'), count(observationCount, 'observation')].join(' and ')
+  return [
+    visits.length > 0 && `${coverage} ${scannedCount === 1 || coverage.startsWith('Every') ? 'was' : 'were'} scanned.`,
+    incidentCount + observationCount > 0
+      ? `The officer recorded ${events}.`
+      : 'The shift passed without incidents or special observations.',
   ]
     .filter(Boolean)
-    .join('\n\n')
+    .join(' ')
 }
 
-function writeSection(title: string, lines: string[]): string {
-  return lines.length > 0 ? `## ${title}\n${lines.join('\n')}` : ''
+function gatherVisits(checkpoints: ReportCheckpoint[], scans: ReportLog[]): Visit[] {
+  return checkpoints.map(({ id, name }) => ({
+    id,
+    name,
+    scans: scans.filter((scan) => isScanOf(scan, id, name)).map(({ timestamp }) => timestamp),
+  }))
 }
 
-function writeSummary(
-  { officer, clock, startTime, endTime, checkpoints }: ShiftFacts,
-  incidentCount: number,
-  observationCount: number,
-  scans: Map<string, number>,
-): string[] {
-  const hasTimes = startTime !== undefined && endTime !== undefined
-  const period = hasTimes ? `${clock.moment(startTime)} — ${clock.moment(endTime)}` : 'not recorded'
-  const length = hasTimes ? ` of ${formatDuration(endTime - startTime)}` : ''
-  const coverage = checkpoints.length > 0 ? ` ${scans.size} of ${checkpoints.length} checkpoints were scanned.` : ''
-  return [
-    `**Officer:** ${officer}`,
-    `**Date:** ${startTime === undefined ? 'not recorded' : clock.day(startTime)}`,
-    `**Shift Period:** ${period}`,
-    '',
-    `The officer completed a shift${length}.${coverage} ${countOf(incidentCount, 'incident')} and ${countOf(observationCount, 'observation').toLowerCase()} were recorded.`,
-  ]
+/** Scans that waited on a phone may have lost their checkpoint's id. */
+function isScanOf({ content, metadata }: ReportLog, id: string, name: string): boolean {
+  if (metadata?.checkpointId) return metadata.checkpointId === id
+  const scanned = metadata?.checkpointName ?? content.replace(/^Verified Checkpoint:/i, '')
+  return toLine(String(scanned)).toLowerCase() === toLine(name).toLowerCase()
 }
 
-/** Scans by checkpoint id. */
-function readScans({ logs, checkpoints }: ShiftFacts): Map<string, number> {
-  const scans = new Map<string, number>()
-  for (const { type, metadata, content } of logs) {
-    if (type !== 'SCAN') continue
-    const named = checkpoints.find(({ name }) => content.toLowerCase().includes(name.toLowerCase()))
-    const id = typeof metadata?.checkpointId === 'string' ? metadata.checkpointId : named?.id
-    if (id) scans.set(id, (scans.get(id) ?? 0) + 1)
+/** The report's page draws a card for each "Checkpoint:", marked as missed where it was scanned "never". */
+function writeCompliance(visits: Visit[], scanCount: number, { clock, positionCount }: ShiftFacts): string[] {
+  const lines = [`- **Scans Completed:** ${scanCount}`]
+  if (positionCount > 0) lines.push(`- **Positions Recorded:** ${positionCount}`)
+  for (const { name, scans } of visits) {
+    const last = scans.at(-1)
+    const times = scans.length === 1 ? 'once' : `${scans.length} times`
+    lines.push(
+      `- **Checkpoint:** ${toLine(name)}`,
+      last === undefined ? '- Last scanned: never in this shift' : `- Scanned ${times}, last at ${clock.time(last)}`,
+    )
   }
-  return scans
+  return lines
 }
 
-function writeCompliance({ checkpoints }: ShiftFacts, scans: Map<string, number>): string[] {
-  return checkpoints.map(({ id, name }) => {
-    const count = scans.get(id) ?? 0
-    return `- ${name}: ${count > 0 ? `scanned ${count === 1 ? 'once' : `${count} times`}` : 'not scanned'}`
-  })
-}
-
+/** The text before the first " - " is the incident's title, by which the page finds its photos. */
 function writeIncident({ timestamp, content, metadata }: ReportLog, clock: AssistantClock): string {
-  const severity = typeof metadata?.severity === 'string' ? ` Severity: ${metadata.severity.toLowerCase()}.` : ''
-  const action = typeof metadata?.actionTaken === 'string' ? ` Action taken: ${toLine(metadata.actionTaken)}` : ''
-  return `- ${toLine(content)} - Reported at ${clock.time(timestamp)}.${severity}${action}`
+  const { category, severity, actionTaken } = metadata ?? {}
+  const kind = typeof category === 'string' ? `${capitalize(category)} incident` : 'Incident'
+  const weight = typeof severity === 'string' ? `, ${severity.toLowerCase()} severity` : ''
+  const action = typeof actionTaken === 'string' && actionTaken ? ` Action taken: ${toLine(actionTaken)}` : ''
+  return `- ${dropTag(content)} - ${kind}${weight}, reported at ${clock.time(timestamp)}.${action}`
 }
 
-function writeRecommendations(
-  { checkpoints }: ShiftFacts,
-  incidents: ReportLog[],
-  scans: Map<string, number>,
-): string[] {
-  const missed = checkpoints.filter(({ id }) => !scans.has(id)).map(({ name }) => name)
-  const severeCount = incidents.filter(({ metadata }) => SEVERE.includes(String(metadata?.severity))).length
+function writeRecommendations(visits: Visit[], incidents: ReportLog[], clock: AssistantClock): string[] {
+  const severe = incidents.filter(({ metadata }) => /^(high|critical)$/i.test(String(metadata?.severity)))
+  const missed = visits.filter(({ scans }) => scans.length === 0).map(({ name }) => toLine(name))
   return [
-    ...(severeCount > 0 ? [`- ${countOf(severeCount, 'severe incident')} must be followed up with the client.`] : []),
+    ...severe.map(({ timestamp }) => `- The incident of ${clock.time(timestamp)} must be followed up.`),
     ...(missed.length > 0 ? [`- The next patrol should begin with: ${missed.join(', ')}.`] : []),
   ]
-}
-
-function countOf(count: number, noun: string): string {
-  if (count === 0) return `No ${noun}s`
-  return `${count === 1 ? 'One' : count} ${noun}${count === 1 ? '' : 's'}`
-}
-
-/** One entry is one line: a line break inside would begin a section of its own. */
-function toLine(text: string): string {
-  return text.replace(/\s+/g, ' ').trim()
 }

@@ -5,6 +5,11 @@ export interface Message {
   content: string
 }
 
+export interface Question {
+  text: string
+  at: number
+}
+
 /** Enough for "and yesterday?", short enough for a quick answer. */
 const REMEMBERED_MESSAGES = 10
 
@@ -24,6 +29,15 @@ export async function readConversation(
       .limit(REMEMBERED_MESSAGES),
   )
   return (rows as Message[]).reverse()
+}
+
+/** The rows of a question and its answer, each with its own time: the chats sort by it, and one insert may share one. */
+export function toRows(owner: { user_id: string; conversation_id: string }, asked: Question, answer: string) {
+  const answeredAt = Math.max(Date.now(), asked.at + 1)
+  return [
+    { ...owner, role: 'user', content: asked.text, created_at: new Date(asked.at).toISOString() },
+    { ...owner, role: 'assistant', content: answer, created_at: new Date(answeredAt).toISOString() },
+  ] as const
 }
 
 export function readConversationId(value: unknown, fallback: string): string {

@@ -1,4 +1,11 @@
 import { type AssistantClock, formatDuration } from '../_shared/assistant/clock.ts'
+import { toLine } from '../_shared/assistant/lines.ts'
+import { EMERGENCY_ADVICE } from './appTasks.ts'
+
+const EMERGENCY =
+  /emergenc|danger|bleed|injur|hurt|unconscious|collaps|heart|weapon|\bgun\b|knife|shoot|\bshot\b|attack|assault|threat|\bfire\b|smoke|\bhelp me\b/i
+const REPORTING =
+  'Use the app buttons to report an incident, with photos where it is safe. It reaches your administrators and the shift report.'
 
 /** What the officer's phone tells of the running shift; every part may be missing. */
 interface ShiftContext {
@@ -33,18 +40,22 @@ export function describeShift(context: unknown, clock: AssistantClock): string {
 /** The parts of the shift that the question is about; all of the short ones when it is about none. */
 export function answerFromShift(query: string, context: unknown, clock: AssistantClock): string {
   const known = readContext(context)
+  if (EMERGENCY.test(query)) return [EMERGENCY_ADVICE, known && writeSite(known)].filter(Boolean).join('\n\n')
   if (!known)
     return 'You are not on a shift right now. Start a patrol, and I can tell you about your site and checkpoints.'
   const parts: [RegExp, string][] = [
-    [/where|site|address|contact|phone|client|instruction|protocol|order/i, writeSite(known)],
+    [/where|site|address|contact|phone|call|client|instruction|protocol|order/i, writeSite(known)],
     [/shift|long|time|start|end/i, writeShift(known, clock)],
-    [/checkpoint|scan|next|missed|overdue|patrol/i, writeCheckpoints(known)],
+    [/checkpoint|scan|missed|overdue|patrol/i, writeCheckpoints(known)],
     [/check.?in|due/i, writeCheckIn(known)],
-    [/log|happen|earlier|record|last/i, writeLogs(known, clock)],
+    [/log|happen|earlier|last/i, writeLogs(known, clock)],
+    [/incident|report/i, REPORTING],
   ]
   const fitting = parts.filter(([about, text]) => text && about.test(query)).map(([, text]) => text)
   if (fitting.length > 0) return fitting.join('\n\n')
-  return [writeShift(known, clock), writeCheckpoints(known), writeCheckIn(known)].filter(Boolean).join('\n\n')
+  return ['Here is where your shift stands.', writeShift(known, clock), writeCheckpoints(known), writeCheckIn(known)]
+    .filter(Boolean)
+    .join('\n\n')
 }
 
 function readContext(context: unknown): ShiftContext | null {
@@ -97,7 +108,7 @@ function writeCheckIn({ checkIn = {} }: ShiftContext): string {
 function writeLogs({ recentLogs = [] }: ShiftContext, clock: AssistantClock): string {
   if (recentLogs.length === 0) return ''
   const lines = recentLogs.map(
-    ({ timestamp, content }) => `- ${timestamp ? `${clock.time(timestamp)} ` : ''}${content}`,
+    ({ timestamp, content = '' }) => `- ${timestamp ? `${clock.time(timestamp)} ` : ''}${toLine(content)}`,
   )
   return `Latest entries:\n${lines.join('\n')}`
 }

@@ -1,14 +1,16 @@
-import type { SupabaseClient } from '@supabase/supabase-js'
+import type { Admin } from '../caller.ts'
 import { unwrap } from '../clients.ts'
+import { count } from '../scheduledReports/words.ts'
 import { type AssistantClock, DAY_MS, formatDuration } from './clock.ts'
+import { dropTag } from './lines.ts'
 
-/** A small read of the agency's data, as the asking administrator may see it. */
+/** A small read of the agency's data. The row rules alone would show an operator every agency. */
 export interface AssistantTool {
   name: string
   /** Words of a question that this read answers. */
   about: RegExp
   /** A short Markdown section with its finding. */
-  run(client: SupabaseClient, clock: AssistantClock): Promise<string>
+  run(admin: Admin, clock: AssistantClock): Promise<string>
 }
 
 interface Named {
@@ -16,23 +18,24 @@ interface Named {
 }
 
 export const ADMIN_TOOLS: AssistantTool[] = [
-  { name: 'officers_on_patrol', about: /patrol|duty|officer|guard|who|where|active|now/i, run: readOfficersOnPatrol },
   {
-    name: 'recent_incidents',
-    about: /incident|alert|alarm|happen|problem|emergenc|critical|today/i,
-    run: readIncidents,
+    name: 'officers_on_patrol',
+    about: /patrol|on (duty|shift|site)|where|working|active|who is|right now/i,
+    run: readOfficersOnPatrol,
   },
-  { name: 'weekly_activity', about: /week|activity|summary|overview|trend|scan|report/i, run: readActivity },
+  { name: 'recent_incidents', about: /incident|alert|alarm|happen|problem|emergenc|critical/i, run: readIncidents },
+  { name: 'weekly_activity', about: /activit|trend|scan|observation|how many|incident.*week/i, run: readActivity },
   { name: 'expiring_cards', about: /card|licen[cs]e|expir|credential|certif/i, run: readExpiringCards },
-  { name: 'worked_hours', about: /hour|time ?sheet|payroll|overtime|worked/i, run: readHours },
-  { name: 'checkpoint_compliance', about: /complian|checkpoint|coverage|missed|site/i, run: readCompliance },
+  { name: 'worked_hours', about: /hours|time ?sheet|payroll|overtime|worked/i, run: readHours },
+  { name: 'checkpoint_compliance', about: /complian|checkpoint|coverage|missed/i, run: readCompliance },
 ]
 
-async function readOfficersOnPatrol(client: SupabaseClient, clock: AssistantClock): Promise<string> {
+async function readOfficersOnPatrol({ client, organizationId }: Admin, clock: AssistantClock): Promise<string> {
   const rows = unwrap(
     await client
       .from('guards')
       .select('site_name, shift_start_time, updated_at, profiles:user_id(name)')
+      .eq('organization_id', organizationId)
       .in('status', ['ON_PATROL', 'INCIDENT'])
       .order('shift_start_time')
       .overrideTypes<
@@ -47,11 +50,12 @@ async function readOfficersOnPatrol(client: SupabaseClient, clock: AssistantCloc
   return writeSection('Officers on patrol', lines, 'Nobody is on patrol right now.')
 }
 
-async function readIncidents(client: SupabaseClient, clock: AssistantClock): Promise<string> {
+async function readIncidents({ client, organizationId }: Admin, clock: AssistantClock): Promise<string> {
   const rows = unwrap(
     await client
       .from('log_entries')
       .select('content, severity, timestamp, profiles!user_id(name), sites!site_id(name)')
+      .eq('organization_id', organizationId)
       .eq('type', 'INCIDENT')
       .gte('timestamp', new Date(clock.now - DAY_MS).toISOString())
       .order('timestamp', { ascending: false })
@@ -63,25 +67,26 @@ async function readIncidents(client: SupabaseClient, clock: AssistantClock): Pro
   )
   const lines = rows.map((row) => {
     const place = row.sites?.name ? ` at ${row.sites.name}` : ''
-    return `**${row.severity ?? 'LOW'}** ${clock.moment(row.timestamp)}${place}: ${row.content} (${row.profiles?.name ?? 'unknown officer'})`
+    return `**${row.severity ?? 'LOW'}** ${clock.moment(row.timestamp)}${place}: ${dropTag(row.content)} (${row.profiles?.name ?? 'unknown officer'})`
   })
   return writeSection('Incidents of the last 24 hours', lines, 'No incidents were reported in the last 24 hours.')
 }
 
-async function readActivity(client: SupabaseClient, clock: AssistantClock): Promise<string> {
+async function readActivity({ client, organizationId }: Admin, clock: AssistantClock): Promise<string> {
   const since = new Date(clock.now - 7 * DAY_MS).toISOString()
-  const count = async (table: string, column: string, type?: string) => {
-    let query = client.from(table).select('id', { count: 'exact', head: true }).gte(column, since)
+  const countRows = async (table: string, column: string, type?: string) => {
+    const rows = client.from(table).select('id', { count: 'exact', head: true })
+    let query = rows.eq('organization_id', organizationId).gte(column, since)
     if (type) query = query.eq('type', type)
     const { count: found, error } = await query
     if (error) throw error
     return found ?? 0
   }
   const [shifts, scans, incidents, observations] = await Promise.all([
-    count('shift_reports', 'shift_end_time'),
-    count('log_entries', 'timestamp', 'SCAN'),
-    count('log_entries', 'timestamp', 'INCIDENT'),
-    count('log_entries', 'timestamp', 'OBSERVATION'),
+    countRows('shift_reports', 'shift_end_time'),
+    countRows('log_entries', 'timestamp', 'SCAN'),
+    countRows('log_entries', 'timestamp', 'INCIDENT'),
+    countRows('log_entries', 'timestamp', 'OBSERVATION'),
   ])
   return writeSection('Activity of the last 7 days', [
     `Completed shifts: ${shifts}`,
@@ -91,11 +96,12 @@ async function readActivity(client: SupabaseClient, clock: AssistantClock): Prom
   ])
 }
 
-async function readExpiringCards(client: SupabaseClient, clock: AssistantClock): Promise<string> {
+async function readExpiringCards({ client, organizationId }: Admin, clock: AssistantClock): Promise<string> {
   const rows = unwrap(
     await client
       .from('guard_cards')
       .select('expiration, profiles(name)')
+      .eq('organization_id', organizationId)
       .not('expiration', 'is', null)
       .lte('expiration', new Date(clock.now + 90 * DAY_MS).toISOString())
       .order('expiration')
@@ -103,17 +109,18 @@ async function readExpiringCards(client: SupabaseClient, clock: AssistantClock):
   )
   const lines = rows.map(({ expiration, profiles }) => {
     const days = Math.ceil((Date.parse(expiration) - clock.now) / DAY_MS)
-    const state = days < 0 ? 'has expired' : `expires in ${days} days`
+    const state = days < 0 ? 'has expired' : `expires in ${count(days, 'day')}`
     return `**${profiles?.name ?? 'An officer'}**: ${state} (${expiration.slice(0, 10)})`
   })
   return writeSection('Guard cards to renew', lines, 'No guard card expires in the next 90 days.')
 }
 
-async function readHours(client: SupabaseClient, clock: AssistantClock): Promise<string> {
+async function readHours({ client, organizationId }: Admin, clock: AssistantClock): Promise<string> {
   const rows = unwrap(
     await client
       .from('time_logs')
       .select('user_id, start_time, end_time, status')
+      .eq('organization_id', organizationId)
       .gte('start_time', new Date(clock.now - 7 * DAY_MS).toISOString())
       .overrideTypes<
         { user_id: string; start_time: string; end_time: string | null; status: string }[],
@@ -133,11 +140,12 @@ async function readHours(client: SupabaseClient, clock: AssistantClock): Promise
   return writeSection('Hours of the last 7 days', lines, 'No hours were recorded in the last 7 days.')
 }
 
-async function readCompliance(client: SupabaseClient, clock: AssistantClock): Promise<string> {
+async function readCompliance({ client, organizationId }: Admin, clock: AssistantClock): Promise<string> {
   const rows = unwrap(
     await client
       .from('shift_reports')
       .select('site_name, compliance_score')
+      .eq('organization_id', organizationId)
       .gte('shift_end_time', new Date(clock.now - 7 * DAY_MS).toISOString())
       .not('compliance_score', 'is', null)
       .overrideTypes<{ site_name: string | null; compliance_score: number }[], { merge: false }>(),
@@ -150,18 +158,14 @@ async function readCompliance(client: SupabaseClient, clock: AssistantClock): Pr
   const lines = [...bySite]
     .map(([site, scores]) => ({ site, mean: scores.reduce((sum, score) => sum + score, 0) / scores.length, scores }))
     .sort((one, other) => one.mean - other.mean)
-    .map(({ site, mean, scores }) => `**${site}**: ${Math.round(mean)} % over ${countOf(scores.length, 'shift')}`)
+    .map(({ site, mean, scores }) => `**${site}**: ${Math.round(mean)} % over ${count(scores.length, 'shift')}`)
   return writeSection('Checkpoint compliance of the last 7 days', lines, 'No shift of the last 7 days has a score.')
 }
 
-async function readNames(client: SupabaseClient, ids: string[]): Promise<Map<string, string | null>> {
+async function readNames(client: Admin['client'], ids: string[]): Promise<Map<string, string | null>> {
   if (ids.length === 0) return new Map()
   const rows = unwrap(await client.from('profiles').select('id, name').in('id', ids))
   return new Map(rows.map(({ id, name }) => [id, name]))
-}
-
-function countOf(count: number, noun: string): string {
-  return `${count} ${noun}${count === 1 ? '' : 's'}`
 }
 
 function writeSection(title: string, lines: string[], empty = ''): string {

@@ -1,3 +1,5 @@
+import { toPlainSpaces } from '../scheduledReports/period.ts'
+
 const HOUR_MS = 3_600_000
 export const DAY_MS = 24 * HOUR_MS
 
@@ -13,12 +15,12 @@ export function createAssistantClock(timeZone: unknown, now = Date.now()): Assis
   const zone = isTimeZone(timeZone) ? timeZone : 'UTC'
   const format = (options: Intl.DateTimeFormatOptions) => {
     const formatter = new Intl.DateTimeFormat('en-US', { ...options, timeZone: zone })
-    return (value: number | string) => formatter.format(new Date(value))
+    return (value: number | string) => toPlainSpaces(formatter.format(new Date(value)))
   }
   return {
     now,
     time: format({ hour: 'numeric', minute: '2-digit' }),
-    day: format({ month: 'short', day: 'numeric' }),
+    day: format({ month: 'long', day: 'numeric', year: 'numeric' }),
     moment: format({ month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' }),
   }
 }

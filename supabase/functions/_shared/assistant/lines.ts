@@ -1,0 +1,9 @@
+/** One entry is one line: a line break inside would begin a section of its own. */
+export function toLine(text: string): string {
+  return text.replace(/\s+/g, ' ').trim()
+}
+
+/** The app puts the category in front of what people write: "[SAFETY] Wet floor". */
+export function dropTag(text: string): string {
+  return toLine(text).replace(/^\[[^\]]*\] ?/, '')
+}

@@ -1,0 +1,58 @@
+import type { AssistantClock } from '../_shared/assistant/clock.ts'
+import { dropTag, toLine } from '../_shared/assistant/lines.ts'
+import { capitalize, count } from '../_shared/scheduledReports/words.ts'
+
+/**
+ * Without a model: the facts that a task of the app carries, and none of its instructions to the model, since the
+ * answer becomes part of the shift's record.
+ */
+export function answerAppTask(task: string, clock: AssistantClock): string {
+  if (task.includes('WALK SUMMARY')) return summarizeWalk(task)
+  if (task.includes('INCIDENT REPORT')) return answerIncident(task)
+  if (task.includes('VISUAL DATA')) return answerPhotos(task, clock)
+  return `Noted at ${clock.time(clock.now)}.`
+}
+
+interface WalkEvent {
+  time: string
+  type: string
+  content: string
+}
+
+function summarizeWalk(task: string): string {
+  const events = [...task.matchAll(/^(\S.{2,20}?): \[([A-Z_]+)\] (.*)$/gm)].map(
+    ([, time = '', type = '', content = '']): WalkEvent => ({ time, type, content }),
+  )
+  const ofType = (...types: string[]) => events.filter(({ type }) => types.includes(type))
+  const scans = ofType('SCAN')
+  const places = new Set(scans.map(({ content }) => toLine(content.replace(/^Verified Checkpoint:/i, ''))))
+  const photoCount = ofType('IMAGE').length
+  const told = [
+    ...(scans.length > 0 ? [`${count(scans.length, 'checkpoint scan')}: ${[...places].join(', ')}.`] : []),
+    ...ofType('INCIDENT', 'ALERT', 'OBSERVATION').map(
+      ({ time, type, content }) => `${capitalize(type)} at ${time}: ${endSentence(dropTag(content))}`,
+    ),
+    ...(photoCount > 0 ? [`${count(photoCount, 'photo upload')}.`] : []),
+  ]
+  return ['Patrol walk completed.', ...(told.length > 0 ? told : ['Nothing special to report.'])].join(' ')
+}
+
+function answerIncident(task: string): string {
+  const [, category = '', severity = ''] = /Category: (.+?) Severity: (\w+)/.exec(task) ?? []
+  const noted = category ? `${capitalize(category)} incident noted, ${severity.toLowerCase()} severity.` : 'Noted.'
+  return /high|critical/i.test(severity)
+    ? `${noted} ${EMERGENCY_ADVICE}`
+    : `${noted} Add to the record what you do next.`
+}
+
+export const EMERGENCY_ADVICE =
+  '**If anyone is in danger, call emergency services first.** Keep a safe distance, and record in the app what you see and do.'
+
+function answerPhotos(task: string, clock: AssistantClock): string {
+  const [, analysis = ''] = /IMAGE ANALYSIS RESULTS:\s*(.*?)\s*(?:INSTRUCTION:|$)/s.exec(task) ?? []
+  return `Received at ${clock.time(clock.now)}. ${analysis}`.trim()
+}
+
+function endSentence(text: string): string {
+  return /[.!?]$/.test(text) ? text : `${text}.`
+}
