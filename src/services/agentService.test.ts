@@ -61,6 +61,17 @@ describe('the administrator’s assistant', () => {
     })
   })
 
+  it('tells an operator of the own agency alone', async () => {
+    await backend.sql(`update profiles set is_super_admin = true where id = $1`, [admin.id])
+    await backend.sql(`insert into guards (user_id, status, site_name)
+      select id, 'ON_PATROL', 'Foreign site' from profiles where email = 'officer@other.test'
+      on conflict (user_id) do update set status = excluded.status, site_name = excluded.site_name`)
+    const { response } = await askAdminAgent('Who is on duty?', admin.id)
+    expect(response).toContain('Elena Torres')
+    expect(response).not.toContain('Foreign site')
+    await backend.sql(`update profiles set is_super_admin = false where id = $1`, [admin.id])
+  })
+
   it('serves administrators only, and nobody in another person’s name', async () => {
     const officer = await signedInClient('officer')
     const asked = { query: 'Hours?', context_type: 'admin' }
@@ -92,11 +103,39 @@ describe('the officer’s assistant', () => {
       `guard-${officer.id}-1`,
     ])
     expect(rows).toEqual([{ role: 'user' }, { role: 'assistant' }])
+  })
 
-    await askGuardAgent('[SYSTEM: summary] Walk of 12 minutes', undefined, 2, officer.id)
+  test.each([
+    [
+      `[SYSTEM: PATROL WALK SUMMARY REQUEST — DO NOT call any tools.]\n\nSummarize. Events:
+3:41 PM: [SYSTEM] Patrol Walk Started at Dock 4\n3:42 PM: [SCAN] Verified Checkpoint: Main Gate
+3:44 PM: [INCIDENT] [SAFETY] Wet floor`,
+      'Patrol walk completed. 1 checkpoint scan: Main Gate. Incident at 3:44 PM: Wet floor.',
+    ],
+    [
+      '[SYSTEM EVENT: INCIDENT REPORT] Officer: Marcus Reed Category: FIRE Severity: HIGH Details: "Smoke"',
+      'Fire incident noted, high severity. **If anyone is in danger, call emergency services first.**',
+    ],
+    [
+      '[SYSTEM EVENT: VISUAL DATA] Officer uploaded image\n\nIMAGE ANALYSIS RESULTS:\nA door.\n\nINSTRUCTION: You are',
+      /^Received at [^.]+\. A door\.$/,
+    ],
+  ])('does the app’s own tasks from their facts, outside the conversation', async (task, answer) => {
+    const officer = await signIn('officer')
+    const { response } = await askGuardAgent(task, undefined, 2, officer.id)
+    expect(response).toMatch(answer)
     expect(
       await backend.sql('select 1 from guard_chat_history where conversation_id = $1', [`guard-${officer.id}-2`]),
     ).toEqual([])
+  })
+
+  it('puts emergency services first, and nothing into a colleague’s conversation', async () => {
+    const officer = await signedInClient('officer')
+    const ask = (body: object) => postFunction('orchestrator', { context_type: 'officer', ...body }, officer)
+    expect((await ask({ query: 'Somebody is bleeding' })).body.response).toContain('call emergency services first')
+    expect((await ask({ query: 'Hello', conversation_id: `guard-${admin.id}-1` })).body).toEqual({
+      error: 'This conversation belongs to somebody else.',
+    })
   })
 
   test.each<[string, (input: GuardAgentInput) => GuardAgentInput, string]>([

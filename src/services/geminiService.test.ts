@@ -1,5 +1,6 @@
 import { afterEach, describe, expect, it, test, vi } from 'vitest'
-import { backend, interceptRequests, signIn } from '../testing/backend'
+import { backend, type DemoPerson, interceptRequests, signedInClient, signIn } from '../testing/backend'
+import { postFunction } from '../testing/functions'
 import type { LogEntry, LogEntryType } from '../types/log'
 import { groupBy } from '../utils/groupBy'
 import { compactLogsForReport, compactReportMetadata, truncateWithEllipsis } from '../utils/shiftReportDigest'
@@ -140,8 +141,20 @@ describe('the shift report', () => {
       '## Timeline',
     ])
     expect(text).toContain('**Officer:** Marcus Reed')
-    expect(text).toContain('- Dock: scanned once\n- Roof: not scanned')
-    expect(text).toContain('Severity: high. Action taken: Cones set')
+    expect(text).toContain('- **Checkpoint:** Roof\n- Last scanned: never')
+    expect(text).toContain('- Wet ## floor - Incident, high severity, reported at')
+  })
+
+  it('is written for officers about themselves, for administrators about their agency', async () => {
+    const ask = async (person: DemoPerson, guardId: string) => {
+      const body = { action: 'generateShiftReport', guardId, logs: [] }
+      return (await postFunction('gemini-api', body, await signedInClient(person))).status
+    }
+    const [other] = await backend.sql<{ id: string }>("select id from profiles where email = 'admin@demo.test'")
+    expect(await ask('officer', String(other?.id))).toBe(403)
+    expect(await ask('admin', officer.id)).toBe(200)
+    expect(await ask('otherAdmin', officer.id)).toBe(403)
+    expect(await ask('admin', crypto.randomUUID())).toBe(200)
   })
 
   test.each<[string, (Response | 'cut')[], string, number[]]>([
@@ -169,5 +182,45 @@ describe('the shift report', () => {
       gpsAccuracy: 12,
     })
     expect(compactReportMetadata({ verification: {} })).toBeUndefined()
+  })
+})
+
+describe('a server that never answers', () => {
+  const { fetch } = globalThis
+  let release: (() => void)[] = []
+
+  /** Each silent request costs just the time that it may take. */
+  function silence(path: string, limitMs: number): void {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    vi.stubGlobal('fetch', (...request: Parameters<typeof fetch>) => {
+      if (!String(request[0]).endsWith(path)) return fetch(...request)
+      setImmediate(() => vi.advanceTimersByTime(limitMs))
+      return new Promise((_, fail) => release.push(() => fail(new TypeError('Failed to fetch'))))
+    })
+  }
+
+  afterEach(() => {
+    for (const end of release) end()
+    release = []
+    vi.useRealTimers()
+    vi.stubGlobal('fetch', fetch)
+  })
+
+  it('costs a photo five requests of two minutes', async () => {
+    silence('/gemini-api', 120_000)
+    await expect(analyzeImageWithGemini('AAAA', 'image/jpeg', '')).rejects.toThrow('No answer before the timeout')
+    expect(release).toHaveLength(5)
+    expect(pauses).toEqual([1, 2, 4, 8])
+  })
+
+  it('tells an officer to take the card again', async () => {
+    silence('/gemini-api', 120_000)
+    expect((await extractGuardCardData('a', 'b', '')).reason).toContain('The analysis timed out')
+  })
+
+  it.each(['/gemini-api', '/auth/v1/user'])('still gives a report after 35 seconds three times: %s', async (path) => {
+    silence(path, 35_000)
+    expect(await generateShiftReport([], 'Marcus Reed', officer.id, 's', 'x')).toContain('(Locally Generated)')
+    expect(pauses).toEqual([1, 2])
   })
 })

@@ -32,7 +32,12 @@ export interface TestBackend {
   sql<Row = Record<string, unknown>>(sql: string, parameters?: unknown[]): Promise<Row[]>
 }
 
-type Interceptor = (request: { url: URL; method: string; body: unknown }) => Response | 'cut' | 'cut-after' | undefined
+type Interceptor = (request: {
+  url: URL
+  method: string
+  body: unknown
+  headers: Headers
+}) => Response | 'cut' | 'cut-after' | undefined
 
 const realFetch = globalThis.fetch
 let interceptor: Interceptor | null = null
@@ -107,7 +112,7 @@ async function sendThroughFaults(...[input, init]: Parameters<typeof fetch>): Pr
   const url = new URL(input instanceof Request ? input.url : input)
   const method = init?.method ?? (input instanceof Request ? input.method : 'GET')
   tracked?.push(`${method} ${url.pathname}`)
-  const fault = interceptor?.({ url, method, body: init?.body })
+  const fault = interceptor?.({ url, method, body: init?.body, headers: new Headers(init?.headers) })
   if (fault instanceof Response) return fault
   if (fault === 'cut') throw new TypeError('Failed to fetch')
   const answer = await realFetch(input, init)

@@ -108,8 +108,22 @@ test('the model gets instructions, history and pictures; without a key a plain t
     },
   ])
 
+  let address = ''
+  interceptRequests(({ url, headers }) => {
+    if (url.host !== host) return undefined
+    address = `${url.pathname} ${headers.get('x-goog-api-key')}`
+    return Response.json({ candidates: [{ finishReason: 'SAFETY' }] })
+  })
+  expect(await writeText(request, () => 'plain')).toBe('plain')
+  expect(address).toBe('/v1beta/models/gemini-2.5-flash:generateContent key')
+
   answerOutside({ [host]: () => new Response('', { status: 429, headers: { 'retry-after': '7' } }) })
   await expect(askModel(request)).rejects.toMatchObject({ status: 429, retryAfterS: 7 })
+
+  interceptRequests(() => {
+    throw new DOMException('', 'TimeoutError')
+  })
+  await expect(askModel(request)).rejects.toMatchObject({ status: 504, message: expect.stringContaining('timeout') })
 })
 
 function answerOutside(answers: Record<string, (body: unknown) => Response>): void {
