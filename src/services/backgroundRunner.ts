@@ -18,7 +18,9 @@ let runner: BackgroundRunner | null = null
 export async function getBackgroundRunner(): Promise<BackgroundRunner | null> {
   if (!Capacitor.isNativePlatform()) return null
   try {
-    runner ??= (await import('@capacitor/background-runner')).BackgroundRunner
+    const { BackgroundRunner } = await import('@capacitor/background-runner')
+    // Wrapped: a promise would take the plugin itself for another promise and never settle.
+    runner ??= { dispatchEvent: (event) => BackgroundRunner.dispatchEvent(event) }
   } catch (error) {
     logger.warn('BackgroundRunner not available:', error)
   }

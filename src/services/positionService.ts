@@ -45,7 +45,7 @@ export async function getBestPosition(): Promise<DeviceFix> {
 
 async function requestPosition(options: PositionOptions): Promise<DeviceFix> {
   const { coords, timestamp } = isNativeApp()
-    ? await (await loadPlugin()).getCurrentPosition(options)
+    ? await (await loadPlugin()).Geolocation.getCurrentPosition(options)
     : await new Promise<GeolocationPosition>((done, fail) =>
         navigator.geolocation.getCurrentPosition(done, fail, options),
       )
@@ -55,11 +55,11 @@ async function requestPosition(options: PositionOptions): Promise<DeviceFix> {
 /** The phone's word on the app's use of its position; `onAsk` is called before the person is asked. */
 export async function requestLocationPermission(onAsk?: () => void): Promise<PermissionState> {
   if (!isNativeApp()) return 'granted'
-  const plugin = await loadPlugin()
-  const known = readState(await plugin.checkPermissions())
+  const { Geolocation } = await loadPlugin()
+  const known = readState(await Geolocation.checkPermissions())
   if (known === 'granted') return known
   onAsk?.()
-  return readState(await plugin.requestPermissions())
+  return readState(await Geolocation.requestPermissions())
 }
 
 /** A rough position is better than none: people may allow that alone. */
@@ -67,6 +67,7 @@ function readState({ location, coarseLocation }: PermissionStatus): PermissionSt
   return coarseLocation === 'granted' ? 'granted' : location
 }
 
-async function loadPlugin() {
-  return (await import('@capacitor/geolocation')).Geolocation
+/** The module, not the plugin: a promise would take the plugin for another promise and never settle. */
+function loadPlugin() {
+  return import('@capacitor/geolocation')
 }

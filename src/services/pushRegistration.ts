@@ -23,12 +23,14 @@ export interface PushRegistration extends ServiceResult {
 let pendingPushRegistration: Promise<PushRegistration> | null = null
 let pushListenerHandles: PluginListenerHandle[] = []
 
-const loadPlugin = async () => (await import('@capacitor/push-notifications')).PushNotifications
+/** The module, not the plugin: a promise would take the plugin for another promise and never settle. */
+const loadPlugin = () => import('@capacitor/push-notifications')
 
 export async function getPushPermissionStatus(): Promise<string> {
   if (!isNativeApp()) return 'unknown'
   try {
-    return (await (await loadPlugin()).checkPermissions()).receive
+    const { PushNotifications } = await loadPlugin()
+    return (await PushNotifications.checkPermissions()).receive
   } catch (error) {
     logger.warn('Unable to read push permission status:', error)
     return 'unknown'
@@ -41,10 +43,10 @@ export async function requestPushPermission(): Promise<boolean> {
     return false
   }
   try {
-    const plugin = await loadPlugin()
-    let { receive } = await plugin.checkPermissions()
+    const { PushNotifications } = await loadPlugin()
+    let { receive } = await PushNotifications.checkPermissions()
     if (receive === 'denied') logger.warn('Push notification permission previously denied')
-    else if (receive !== 'granted') receive = (await plugin.requestPermissions()).receive
+    else if (receive !== 'granted') receive = (await PushNotifications.requestPermissions()).receive
     const isGranted = receive === 'granted'
     localStorage.setItem(PUSH_STORAGE_KEYS.PERMISSION_STATUS, isGranted ? 'granted' : 'denied')
     logger.info('Push permission:', receive)
@@ -105,19 +107,21 @@ async function register(userId: string, organizationId: string): Promise<PushReg
 
 /** The push service answers by an event; the first outcome counts. */
 async function requestToken(): Promise<{ token: string } | { error: string } | 'timeout'> {
-  const plugin = await loadPlugin()
+  const { PushNotifications } = await loadPlugin()
   const handles: PluginListenerHandle[] = []
   let timer: ReturnType<typeof setTimeout> | undefined
   try {
     return await new Promise((settle) => {
       timer = setTimeout(() => settle('timeout'), REGISTRATION_TIMEOUT_MS)
       Promise.all([
-        plugin.addListener('registration', ({ value }) => settle({ token: value })),
-        plugin.addListener('registrationError', ({ error }) => settle({ error: error || 'Registration failed' })),
+        PushNotifications.addListener('registration', ({ value }) => settle({ token: value })),
+        PushNotifications.addListener('registrationError', ({ error }) =>
+          settle({ error: error || 'Registration failed' }),
+        ),
       ]).then(
         (added) => {
           handles.push(...added)
-          plugin.register().catch((error: unknown) => {
+          PushNotifications.register().catch((error: unknown) => {
             logger.warn('Push registration failed (Firebase may not be configured):', error)
             settle({ error: 'Push service not configured. Firebase setup required.' })
           })
@@ -157,12 +161,12 @@ export async function attachPushListeners({ showForegroundNotification = true } 
   if (!isNativeApp()) return
   void detachPushListeners()
   try {
-    const plugin = await loadPlugin()
+    const { PushNotifications } = await loadPlugin()
     pushListenerHandles = await Promise.all([
-      plugin.addListener('pushNotificationReceived', ({ title = '', body = '', data = {} }) => {
+      PushNotifications.addListener('pushNotificationReceived', ({ title = '', body = '', data = {} }) => {
         if (showForegroundNotification && (title || body)) void showPush(title, body, data)
       }),
-      plugin.addListener('pushNotificationActionPerformed', ({ notification }) => {
+      PushNotifications.addListener('pushNotificationActionPerformed', ({ notification }) => {
         logger.info('Push notification tapped:', notification.title)
       }),
     ])

@@ -1,0 +1,240 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { backend, interceptRequests, signIn } from '../testing/backend'
+import { Phone } from '../testing/phone'
+import { findPerson } from '../testing/rows'
+import {
+  attachPushListeners,
+  createNotificationChannels,
+  detachPushListeners,
+  getPushNotificationSettings,
+  registerPushNotifications,
+  sendEmergencyLocalNotification,
+  sendPushNotification,
+  unregisterPushNotifications,
+  updatePushNotificationSettings,
+} from './pushService'
+
+let phone: Phone
+let admin: { id: string; organizationId: string }
+
+beforeEach(async () => {
+  phone = new Phone()
+  phone.answer('PushNotifications.checkPermissions', { receive: 'granted' })
+  phone.answer('PushNotifications.register', () => phone.emit('registration', { value: 'new-token' }))
+  phone.answer('LocalNotifications.checkPermissions', { display: 'granted' })
+  localStorage.clear()
+  await backend.sql('delete from device_tokens')
+  admin = await findPerson('admin')
+  await signIn('admin')
+})
+
+afterEach(async () => {
+  await detachPushListeners()
+  phone.leave()
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+const register = () => registerPushNotifications(admin.id, admin.organizationId)
+const readTokens = async () =>
+  Object.fromEntries(
+    (await backend.sql<{ token: string; active: boolean }>('select token, active from device_tokens')).map(
+      ({ token, active }) => [token, active],
+    ),
+  )
+
+describe('registration', () => {
+  it('makes this phone the one of its kind on which the user gets pushes', async () => {
+    await backend.sql(
+      "insert into device_tokens (user_id, token, platform) values ($1, 'old-phone', 'android'), ($1, 'tablet', 'ios')",
+      [admin.id],
+    )
+    const registered = { success: true, token: 'new-token' }
+    expect(await Promise.all([register(), register()])).toEqual([registered, registered])
+    expect(phone.listCalls('PushNotifications.register')).toHaveLength(1)
+    expect(await readTokens()).toEqual({ 'old-phone': false, tablet: true, 'new-token': true })
+    expect(localStorage.getItem('tq_push_device_token')).toBe('new-token')
+    expect(localStorage.getItem('tq_push_permission_status')).toBe('granted')
+    expect(phone.listHeardEvents()).toEqual([])
+
+    await unregisterPushNotifications(admin.id)
+    expect(await readTokens()).toMatchObject({ 'new-token': false })
+    expect(localStorage.getItem('tq_push_device_token')).toBeNull()
+    expect(localStorage.getItem('tq_push_enabled')).toBeNull()
+  })
+
+  it.each([
+    [
+      'denied',
+      'Push permission is blocked in Android settings. Enable notifications for Tarvoxen Quarn and try again.',
+      0,
+    ],
+    ['prompt', 'Push permission not granted', 1],
+  ])('without the permission (%s)', async (receive, error, dialogs) => {
+    vi.spyOn(console, 'warn').mockReturnValue()
+    phone.answer('PushNotifications.checkPermissions', { receive })
+    phone.answer('PushNotifications.requestPermissions', { receive: 'prompt-with-rationale' })
+    expect(await register()).toEqual({ success: false, error })
+    expect(phone.listCalls('PushNotifications.requestPermissions')).toHaveLength(dialogs)
+    expect(localStorage.getItem('tq_push_permission_status')).toBe('denied')
+  })
+
+  it('asks whoever has not decided yet', async () => {
+    phone.answer('PushNotifications.checkPermissions', { receive: 'prompt' })
+    phone.answer('PushNotifications.requestPermissions', { receive: 'granted' })
+    expect(await register()).toMatchObject({ success: true })
+  })
+
+  it.each([
+    [() => phone.emit('registrationError', { error: 'No Play services' }), 'No Play services'],
+    [new Error('No configuration'), 'Push service not configured. Firebase setup required.'],
+  ])('says why the push service refused', async (answer, error) => {
+    vi.spyOn(console, 'warn').mockReturnValue()
+    phone.answer('PushNotifications.register', answer)
+    expect(await register()).toEqual({ success: false, error })
+    expect(phone.listHeardEvents()).toEqual([])
+  })
+
+  it('gives up after 15 seconds without an answer, and the old token with it', async () => {
+    vi.spyOn(console, 'warn').mockReturnValue()
+    await register()
+    phone.answer('PushNotifications.register', undefined)
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+    const registration = register()
+    await vi.waitFor(() => expect(phone.listCalls('PushNotifications.register')).toHaveLength(2))
+    await vi.advanceTimersByTimeAsync(15_000)
+    expect(await registration).toEqual({
+      success: false,
+      error:
+        'Push registration timed out before Firebase returned a fresh device token. Disable and re-enable push notifications, then try again.',
+    })
+    expect(await readTokens()).toEqual({ 'new-token': false })
+    expect(localStorage.getItem('tq_push_device_token')).toBeNull()
+  })
+})
+
+describe('notices on the phone', () => {
+  it('show the pushes that arrive while the app is open', async () => {
+    await attachPushListeners()
+    await attachPushListeners()
+    expect(phone.listHeardEvents().sort()).toEqual(['pushNotificationActionPerformed', 'pushNotificationReceived'])
+
+    phone.emit('pushNotificationReceived', { title: '', body: '', data: {} })
+    phone.emit('pushNotificationReceived', { body: 'Gate 3 is open', data: { channelId: 'incident_alerts', count: 3 } })
+    const id = expect.any(Number)
+    await vi.waitFor(() =>
+      expect(phone.listCalls('LocalNotifications.schedule')).toEqual([
+        {
+          notifications: [
+            {
+              id,
+              title: 'Tarvoxen Quarn',
+              body: 'Gate 3 is open',
+              channelId: 'incident_alerts',
+              extra: { channelId: 'incident_alerts' },
+            },
+          ],
+        },
+      ]),
+    )
+  })
+
+  it('have ids that a phone can hold', async () => {
+    await sendEmergencyLocalNotification('Panic', 'Pier 7')
+    const [call] = phone.listCalls('LocalNotifications.schedule') as { notifications: { id: number }[] }[]
+    expect(call?.notifications[0]).toMatchObject({ channelId: 'emergency_alerts', title: 'Panic', body: 'Pier 7' })
+    const id = call?.notifications[0]?.id
+    expect(id).toBe(Number(id) | 0)
+  })
+
+  it.each([
+    ['denied', 0],
+    ['granted', 1],
+  ])('need the permission (%s)', async (display, count) => {
+    vi.spyOn(console, 'warn').mockReturnValue()
+    phone.answer('LocalNotifications.checkPermissions', { display: 'prompt' })
+    phone.answer('LocalNotifications.requestPermissions', { display })
+    await sendEmergencyLocalNotification('Panic', 'Pier 7')
+    expect(phone.listCalls('LocalNotifications.schedule')).toHaveLength(count)
+  })
+
+  it('come in channels of their own weight', async () => {
+    await createNotificationChannels()
+    const list = (plugin: string) =>
+      (phone.listCalls(`${plugin}.createChannel`) as Record<string, unknown>[]).map((channel) =>
+        [channel.id, channel.importance, channel.sound, channel.vibration, channel.lightColor].join(' '),
+      )
+    expect(list('PushNotifications')).toEqual([
+      'emergency_alerts 5 beep.wav true #dc2626',
+      'incident_alerts 4 beep.wav true #f59e0b',
+      'patrol_reminders 3  true #0891b2',
+      'general_notifications 3  true #0891b2',
+    ])
+    expect(list('LocalNotifications')).toEqual([
+      'emergency_alerts 5 beep.wav true ',
+      'incident_alerts 4 beep.wav true ',
+      'patrol_reminders 3  true ',
+      'general_notifications 2  false ',
+    ])
+  })
+})
+
+it('hands the whole message to the function that delivers it', async () => {
+  const payload = {
+    userIds: [admin.id],
+    title: 'Emergency',
+    body: 'Pier 7',
+    data: { channelId: 'emergency_alerts' },
+    type: 'admin_alert_emergency',
+    organizationId: admin.organizationId,
+  }
+  const sent: unknown[] = []
+  const answerWith = (answer?: Response) =>
+    interceptRequests(({ url, body }) => {
+      if (url.pathname !== '/functions/v1/send-push-notification') return undefined
+      sent.push(JSON.parse(String(body)))
+      return answer
+    })
+  answerWith()
+  expect(await sendPushNotification(payload)).toEqual({ success: true })
+  expect(sent).toEqual([payload])
+
+  vi.spyOn(console, 'error').mockReturnValue()
+  answerWith(Response.json({ error: 'No such device' }))
+  expect(await sendPushNotification(payload)).toEqual({ success: false, error: 'No such device' })
+  answerWith(Response.json({}, { status: 500 }))
+  expect(await sendPushNotification(payload)).toEqual({ success: false, error: expect.any(String) })
+})
+
+it('keeps the settings of the organisation, for those who may set them', async () => {
+  const { organizationId } = admin
+  await backend.sql(`update organizations set push_notification_settings = '{"enabled": true}' where id = $1`, [
+    organizationId,
+  ])
+  const settings = await getPushNotificationSettings(organizationId)
+  expect(settings).toEqual({
+    enabled: true,
+    notifyOnCriticalIncident: true,
+    notifyOnHighIncident: true,
+    notifyOnEmergency: true,
+    notifyOnGuardUnresponsive: true,
+    notifyOnMissedCadence: false,
+    notifyOnCredentialExpiry: true,
+  })
+  expect(await updatePushNotificationSettings(organizationId, { notifyOnHighIncident: false })).toEqual({
+    success: true,
+  })
+  expect(await getPushNotificationSettings(organizationId)).toEqual({ ...settings, notifyOnHighIncident: false })
+
+  await signIn('officer')
+  expect(await updatePushNotificationSettings(organizationId, { enabled: false })).toMatchObject({ success: false })
+  expect(await getPushNotificationSettings(organizationId)).toMatchObject({ enabled: true })
+})
+
+it('does nothing in a browser', async () => {
+  phone.leave()
+  expect(await register()).toEqual({ success: false, error: 'Push not supported on this platform' })
+  await createNotificationChannels()
+  await sendEmergencyLocalNotification('Panic', 'Pier 7')
+  expect(phone.calls).toEqual([])
+})
