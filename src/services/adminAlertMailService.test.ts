@@ -44,6 +44,12 @@ it('records the alert and mails it to the administrators', async () => {
   expect(mail?.text).toContain('View Incident: http')
 })
 
+it('leaves out administrators who were removed', async () => {
+  await backend.sql("update profiles set role = 'ADMIN', is_active = false where email = 'elena.torres@demo.test'")
+  await notify()
+  await vi.waitFor(async () => expect((await readMails()).map(({ to }) => to)).toEqual([['admin@demo.test']]))
+})
+
 it('mails although the record fails', async () => {
   interceptRequests(({ url }) =>
     url.pathname.endsWith('/admin_alerts') ? Response.json({ message: 'Full' }, { status: 500 }) : undefined,

@@ -86,7 +86,12 @@ async function saveAlert(row: object): Promise<void> {
 async function readAdminEmails(organizationId: string): Promise<string[]> {
   const members = await readOrLog<{ email: string | null; role: UserRole; is_super_admin: boolean }[]>(
     'Failed to fetch admins for notification:',
-    backendClient?.from('profiles').select('email, role, is_super_admin').eq('organization_id', organizationId),
+    backendClient
+      ?.from('profiles')
+      .select('email, role, is_super_admin')
+      .eq('organization_id', organizationId)
+      // Whoever was removed must hear no more of the agency's incidents.
+      .eq('is_active', true),
   )
   return (members ?? []).flatMap(({ email, role, is_super_admin }) => {
     const isAdmin = role === UserRole.ADMIN || role === UserRole.SUPER_ADMIN || is_super_admin

@@ -55,18 +55,14 @@ async function mayOfficerWrite(officer: Caller, recipients: string[], body: Body
 
 /** The addresses of the officer's administrators, of the platform's operators and of the support desk. */
 async function readSupporters({ organizationId }: Caller): Promise<Set<string>> {
+  const operators = 'role.eq.SUPER_ADMIN,is_super_admin.eq.true'
   const profiles = unwrap(
     await createServiceClient()
       .from('profiles')
-      .select('email, role, organization_id, is_super_admin')
-      .or('role.in.(ADMIN,SUPER_ADMIN),is_super_admin.eq.true')
+      .select('email, role, is_super_admin')
+      .or(organizationId ? `${operators},organization_id.eq.${organizationId}` : operators)
       .not('email', 'is', null),
   )
-  const emails = profiles
-    .filter((person) => {
-      const isOperator = person.is_super_admin || person.role === 'SUPER_ADMIN'
-      return isOperator || (organizationId !== null && person.organization_id === organizationId)
-    })
-    .map(({ email }) => String(email))
+  const emails = profiles.filter((person) => person.role !== 'GUARD' || person.is_super_admin).map(({ email }) => email)
   return new Set([...emails, Deno.env.get('SUPPORT_MAILBOX') ?? ''].map((email) => email.toLowerCase()))
 }
