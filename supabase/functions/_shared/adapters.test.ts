@@ -16,6 +16,8 @@ const MAIL = {
 let settings: Record<string, string>
 /** Bodies that went to services outside, by host. */
 let sent: Record<string, unknown[]>
+/** Addresses and keys of these requests. */
+let addresses: string[]
 
 beforeEach(() => {
   settings = {
@@ -36,6 +38,7 @@ test('a mail waits in the outbox without a key, and leaves only its address ther
   expect(sent['api.resend.com']).toMatchObject([
     { from: 'Desk <desk@demo.test>', to: MAIL.to, subject: 'Hello Bcc: x@y.test', reply_to: 'r@demo.test' },
   ])
+  expect(addresses).toEqual(['POST https://api.resend.com/emails Bearer key'])
   expect(await readOutbox()).toMatchObject({
     sent_at: expect.anything(),
     payload: { to: MAIL.to, subject: 'Hello Bcc: x@y.test' },
@@ -82,6 +85,7 @@ test('a push goes out under a signed statement of the service account, and lost 
   expect(sent['fcm.googleapis.com']?.[0]).toMatchObject({
     message: { token: 'good', android: { notification: { channel_id: 'alerts' } } },
   })
+  expect(addresses.at(-1)).toBe('POST https://fcm.googleapis.com/v1/projects/demo/messages:send Bearer access')
   expect(await backend.sql("select active from device_tokens where token = 'lost'")).toEqual([{ active: false }])
 })
 
@@ -108,14 +112,9 @@ test('the model gets instructions, history and pictures; without a key a plain t
     },
   ])
 
-  let address = ''
-  interceptRequests(({ url, headers }) => {
-    if (url.host !== host) return undefined
-    address = `${url.pathname} ${headers.get('x-goog-api-key')}`
-    return Response.json({ candidates: [{ finishReason: 'SAFETY' }] })
-  })
+  answerOutside({ [host]: () => Response.json({ candidates: [{ finishReason: 'SAFETY' }] }) })
   expect(await writeText(request, () => 'plain')).toBe('plain')
-  expect(address).toBe('/v1beta/models/gemini-2.5-flash:generateContent key')
+  expect(addresses).toEqual([`POST https://${host}/v1beta/models/gemini-2.5-flash:generateContent key`])
 
   answerOutside({ [host]: () => new Response('', { status: 429, headers: { 'retry-after': '7' } }) })
   await expect(askModel(request)).rejects.toMatchObject({ status: 429, retryAfterS: 7 })
@@ -128,11 +127,13 @@ test('the model gets instructions, history and pictures; without a key a plain t
 
 function answerOutside(answers: Record<string, (body: unknown) => Response>): void {
   sent = {}
-  interceptRequests(({ url, body }) => {
+  addresses = []
+  interceptRequests(({ url, method, body, headers }) => {
     const answer = answers[url.host]
     if (!answer) return undefined
     const content: unknown = typeof body === 'string' ? JSON.parse(body) : body
     sent[url.host] = [...(sent[url.host] ?? []), content]
+    addresses.push(`${method} ${url} ${headers.get('authorization') ?? headers.get('x-goog-api-key')}`)
     return answer(content)
   })
 }

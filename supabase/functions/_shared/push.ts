@@ -59,6 +59,8 @@ function buildMessage({ title, body, data = {} }: Push, token: string) {
     notification: { title, body },
     data,
     android: { priority: 'high', ...(channelId && { notification: { channel_id: channelId } }) },
+    // Without a sound named here an iPhone stays silent.
+    apns: { payload: { aps: { sound: 'default' } } },
   }
 }
 
