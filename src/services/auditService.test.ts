@@ -41,10 +41,12 @@ it('records who did what, and fails nobody when it cannot', async () => {
 
 it.each([
   ['Gate, north', 'GATE, N'],
-  ['Hall (old)', '(old)'],
-  ['100% wool', '0% w'],
+  ['Hall (A,B)', '(A,B)'],
+  ['100% wool', '%'],
+  ['x"y', 'x"y'],
   ['back\\slash "quoted"', '\\slash "q'],
   ['a_b', 'a_b'],
+  ['Odd ),id.neq.0', '),id.neq.0'],
 ])('finds "%s" by the literal text %s', async (name, search) => {
   for (const other of ['Gate north', 'Hall', '100 wool', 'a-b', name]) await log(other)
   const { logs } = await fetchAuditLogs(organizationId, { search })

@@ -43,6 +43,7 @@ export async function deactivateUser(
       email: person.userEmail,
       reason: deactivation.deactivation_reason,
     })
+    logger.info('User deactivated successfully', userId)
   })
 }
 
@@ -79,6 +80,7 @@ export async function reactivateUser(
       actorId,
       { email },
     )
+    logger.info('User reactivated successfully', userId)
   })
 }
 
@@ -137,6 +139,7 @@ export async function deleteUserComplete(
       authUserDeleted: result.authUserDeleted,
       exportedBeforeDeletion: Boolean(result.exportedData),
     })
+    logger.info('User profile deleted successfully', { userId, deletedTables })
   })
 }
 
@@ -148,7 +151,6 @@ async function reportOutcome<Result extends UserStatusChangeResult>(
   try {
     await run(result)
     result.success = true
-    logger.info(`${operation} succeeded for`, result.userId)
   } catch (error) {
     logger.error(`Error in ${operation}:`, error)
     result.error = getErrorMessage(error, 'Unknown error')

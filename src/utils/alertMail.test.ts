@@ -22,7 +22,7 @@ it('escapes every value in the page and none in the texts', () => {
   ])
   for (const escaped of [
     'Gate &quot;A&quot; &amp; &lt;b&gt;',
-    'O&#039;Neil',
+    'O&#39;Neil',
     '&lt;Mill&gt;',
     'View &lt;it&gt;',
     'href="https://app.test/?a=1&amp;b=&quot;2&quot;"',

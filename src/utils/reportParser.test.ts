@@ -62,7 +62,7 @@ describe('HTML', () => {
     ['text\n\n\n- one\n2. two', 'text<br><div>one</div><br><div>two</div>'],
     ['* kept\n---', '* kept<br>---'],
     ['a\n\nb', 'a</p><p>b'],
-    [`<img src=x onerror="alert('x')">`, '&lt;img src=x onerror=&quot;alert(&#039;x&#039;)&quot;&gt;'],
+    [`<img src=x onerror="alert('x')">`, '&lt;img src=x onerror=&quot;alert(&#39;x&#39;)&quot;&gt;'],
   ])('%j', (text, html) => {
     expect(toHtml(text)).toBe(html)
   })
