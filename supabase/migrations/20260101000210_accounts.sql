@@ -44,16 +44,25 @@ language plpgsql security definer set search_path = ''
 as $$
 declare
   invitation public.invitations;
+  joined_as text;
 begin
-  if auth.uid() is null then
-    perform app.require(exists (
-      select from public.profiles p where p.id = p_user_id and p.organization_id is null
-    ));
-  else
-    perform app.require(p_user_id = app.uid());
+  perform app.require(auth.uid() is null or p_user_id = app.uid());
+  select * into invitation from public.invitations i where i.token = p_token for update;
+
+  -- A phone that lost the answer asks again, and must not hear that somebody else was faster.
+  select p.role into joined_as
+  from public.profiles p join auth.users u on u.id = p.id
+  where p.id = p_user_id
+    and p.organization_id = invitation.organization_id
+    and lower(u.email) = lower(invitation.email)
+    and invitation.accepted_at > now() - interval '10 minutes';
+  if found then
+    return json_build_object('organization_id', invitation.organization_id, 'role', joined_as);
   end if;
 
-  select * into invitation from public.invitations i where i.token = p_token for update;
+  perform app.require(auth.uid() is not null or exists (
+    select from public.profiles p where p.id = p_user_id and p.organization_id is null
+  ));
   if invitation.id is null then
     raise exception 'Invalid invitation token';
   elsif invitation.status = 'accepted' then

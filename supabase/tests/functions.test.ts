@@ -147,6 +147,11 @@ describe('Accounts', () => {
 
     expect((await accept('good', signedOut)).data).toEqual({ organization_id: AGENCY, role: 'ADMIN' })
     expect(await readProfile(id)).toEqual({ role: 'ADMIN', organization_id: AGENCY, owner_id: ADMIN })
+    // The answer may have been lost on the way; others, and the person later on, find the invitation used.
+    for (const caller of [client, signedOut]) {
+      expect((await accept('good', caller)).data).toEqual({ organization_id: AGENCY, role: 'ADMIN' })
+    }
+    await backend.sql("update invitations set accepted_at = now() - interval '1 hour' where token = 'good'")
     expect((await accept('good')).error?.message).toBe('This invitation has already been used')
   })
 
