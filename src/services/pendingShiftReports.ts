@@ -4,6 +4,8 @@ import type { SaveShiftReportParams } from '../types/shiftReport'
 const logger = createLogger('ReportService')
 
 const PENDING_REPORTS_KEY = 'tq_pending_shift_reports'
+/** A file as an address; an officer's own words may begin with "data:" too. */
+const PICTURE = /^data:[\w.+-]+\/[\w.+-]+[;,]/
 
 export interface PendingShiftReport {
   params: SaveShiftReportParams
@@ -31,11 +33,11 @@ export function enqueuePendingShiftReport(params: SaveShiftReportParams): boolea
   return isStored
 }
 
-/** Takes a saved report off the list, unless a newer one of that shift has replaced it meanwhile. */
-export function removePendingShiftReport({ params, queuedAt }: PendingShiftReport): void {
-  writePendingShiftReports(
-    readPendingShiftReports().filter((entry) => entry.queuedAt !== queuedAt || !isSameShift(entry.params, params)),
-  )
+/** Takes the report of a saved shift off the list, unless it was queued after the one that has been saved. */
+export function removePendingShiftReport(params: SaveShiftReportParams, savedAt = Date.now()): void {
+  const waiting = readPendingShiftReports()
+  const others = waiting.filter((entry) => entry.queuedAt > savedAt || !isSameShift(entry.params, params))
+  if (others.length < waiting.length) writePendingShiftReports(others)
 }
 
 function writePendingShiftReports(reports: PendingShiftReport[]): boolean {
@@ -55,7 +57,7 @@ function isSameShift(one: SaveShiftReportParams, other: SaveShiftReportParams): 
 /** Pictures held inside the record would fill the device's storage; their uploads have a queue of their own. */
 function withoutPictures(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(withoutPictures).filter((item) => item !== undefined)
-  if (typeof value === 'string') return value.startsWith('data:') ? undefined : value
+  if (typeof value === 'string') return PICTURE.test(value) ? undefined : value
   if (typeof value !== 'object' || value === null) return value
   return Object.fromEntries(Object.entries(value).map(([key, item]) => [key, withoutPictures(item)]))
 }

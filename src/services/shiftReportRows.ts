@@ -68,7 +68,8 @@ export function mapShiftReportRow(row: ShiftReportRow): ShiftReport {
     handoffFromReportId: row.handoff_from_report_id ?? undefined,
     endLocationVerified: row.end_location_verified ?? undefined,
     distanceFromSiteAtEnd: row.distance_from_site_at_end ?? undefined,
-    endLocation: lat === null || lng === null ? undefined : { lat, lng },
+    // Older tables do not have these columns at all.
+    endLocation: typeof lat === 'number' && typeof lng === 'number' ? { lat, lng } : undefined,
     isCorrected: row.is_corrected ?? undefined,
     correctedAt: toTime(row.corrected_at),
     correctedBy: row.corrected_by ?? undefined,

@@ -83,6 +83,27 @@ describe('a report that the backend does not take', () => {
     expect(await countReports()).toBe(before)
   })
 
+  it('does not come back over a later try, nor over what an administrator has corrected', async () => {
+    const params = makeParams({ summary: 'data: first try' })
+    const block = () =>
+      interceptRequests(({ url }) => (url.pathname.endsWith('shift_reports') ? 'cut-after' : undefined))
+    block()
+    await expect(saveShiftReport(params)).rejects.toMatchObject({ backupReason: 'network' })
+    expect(readPendingShiftReports()[0]?.params.summary).toBe('data: first try')
+    interceptRequests(null)
+    const { id } = await saveShiftReport({ ...params, summary: 'Second try' })
+    expect(readPendingShiftReports()).toEqual([])
+
+    block()
+    await expect(saveShiftReport(params)).rejects.toMatchObject({ backupReason: 'network' })
+    interceptRequests(null)
+    await backend.sql("update shift_reports set is_corrected = true, summary = 'Corrected' where id = $1", [id])
+    expect(await flushPendingShiftReports()).toBe(1)
+    expect(await backend.sql('select summary from shift_reports where id = $1', [id])).toEqual([
+      { summary: 'Corrected' },
+    ])
+  })
+
   it('is not called saved when the device cannot keep it', async () => {
     interceptRequests(({ url }) => (url.pathname.endsWith('shift_reports') ? 'cut' : undefined))
     vi.spyOn(localStorage, 'setItem').mockImplementationOnce(() => {

@@ -4,7 +4,7 @@ import { toErrorObject } from '../utils/errors'
 import { isNetworkError, isPassingFailure } from '../utils/networkErrors'
 import { buildPayloadLadder, type ShiftReportFigures, type ShiftReportPayload } from '../utils/shiftReportPayloads'
 import { buildVerificationInput, computeVerificationConfidence } from '../utils/verificationConfidence'
-import { type BackendError, toBackendError } from './backendAnswers'
+import { type BackendError, readAnswer, toBackendError } from './backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { enqueuePendingShiftReport, readPendingShiftReports, removePendingShiftReport } from './pendingShiftReports'
 import { mapShiftReportRow, type ShiftReportRow } from './shiftReportRows'
@@ -36,15 +36,20 @@ export class ShiftReportSavedLocallyError extends Error {
 /** Writes the report that closes a shift: once for each officer and shift start, however often it is tried. */
 export async function saveShiftReport(params: SaveShiftReportParams, isFromQueue = false): Promise<ShiftReport> {
   requireBackendClient()
-  if (!isFromQueue) void flushPendingShiftReports()
   const figures = computeFigures(params)
+  // A later try must not take its own moment for the end of the shift.
+  const waiting = { ...params, shiftStartTime: figures.startTime, shiftEndTime: figures.endTime }
   try {
-    return mapShiftReportRow(await writeReport(params, figures))
+    const row = await writeReport(params, figures)
+    if (!isFromQueue) {
+      // An earlier try of this shift that still waits must not overwrite what was saved now.
+      removePendingShiftReport(waiting)
+      void flushPendingShiftReports()
+    }
+    return mapShiftReportRow(row)
   } catch (error) {
     logger.error('Unexpected error in saveShiftReport:', error)
     if (isFromQueue) throw error
-    // A later try must not take its own moment for the end of the shift.
-    const waiting = { ...params, shiftStartTime: figures.startTime, shiftEndTime: figures.endTime }
     if (isNetworkError(error) || isPassingFailure(error)) {
       if (!enqueuePendingShiftReport(waiting)) throw error
       throw new ShiftReportSavedLocallyError(
@@ -64,18 +69,21 @@ export async function saveShiftReport(params: SaveShiftReportParams, isFromQueue
 
 let isFlushing = false
 
-/** Sends the waiting reports of the signed-in officer; each leaves the list only once it is saved. */
+/**
+ * Sends the waiting reports; each leaves the list only once it is saved. Whose reports the signed-in person may file is
+ * for the backend to say: an officer their own, an administrator also those of the agency's officers.
+ */
 export async function flushPendingShiftReports(): Promise<number> {
   if (isFlushing || readPendingShiftReports().length === 0) return 0
   isFlushing = true
   let savedCount = 0
   try {
     const { data } = await requireBackendClient().auth.getSession()
-    const own = readPendingShiftReports().filter(({ params }) => params.guardId === data.session?.user.id)
-    for (const report of own) {
+    if (!data.session) return 0
+    for (const { params, queuedAt } of readPendingShiftReports()) {
       try {
-        await saveShiftReport(report.params, true)
-        removePendingShiftReport(report)
+        await saveShiftReport(params, true)
+        removePendingShiftReport(params, queuedAt)
         savedCount++
         logger.info('Pending shift report saved successfully')
       } catch (error) {
@@ -136,13 +144,18 @@ async function writeReport(params: SaveShiftReportParams, figures: ShiftReportFi
 /** The stored report of the same officer and shift; older backends know it by site and day. */
 async function updateExistingReport(payload: ShiftReportPayload): Promise<ShiftReportRow | null> {
   const { id: _newId, guard_id, shift_start_time, ...changes } = payload
-  let query = requireBackendClient().from('shift_reports').update(changes).eq('guard_id', guard_id)
-  if (shift_start_time) query = query.eq('shift_start_time', shift_start_time)
-  else query = query.eq('site_id', changes.site_id).eq('date', changes.date)
-  const { data, error } = await query.select('*').single()
-  if (!error) return data
-  logger.error('Failed to update existing completed report:', error.code, error.message)
-  return null
+  const { site_id, date } = changes
+  const key = shift_start_time ? { guard_id, shift_start_time } : { guard_id, site_id, date }
+  const reports = () => requireBackendClient().from('shift_reports')
+  const { data, error, status } = await reports().update(changes).match(key).select('*').maybeSingle()
+  if (error) {
+    logger.error('Failed to update existing completed report:', error.code, error.message)
+    const failure = toBackendError(error, status)
+    if (isPassingFailure(failure)) throw failure
+    return null
+  }
+  // Once an administrator has corrected the report, it stays as it is.
+  return data ?? (await readAnswer<ShiftReportRow | null>(reports().select('*').match(key).maybeSingle()))
 }
 
 function computeFigures(params: SaveShiftReportParams): ShiftReportFigures {
