@@ -1,0 +1,81 @@
+import { beforeEach, describe, expect, it } from 'vitest'
+import { backend, signIn } from '../testing/backend'
+import { addSite, findPerson, readRow } from '../testing/rows'
+import {
+  acknowledgeHandoff,
+  clearRememberedAcknowledgedHandoffLink,
+  getPendingHandoffs,
+  getRememberedAcknowledgedHandoffLink,
+  rememberAcknowledgedHandoffLink,
+} from './shiftHandoffService'
+
+const officer = await findPerson('officer')
+const [colleague, third] = await backend.sql<{ id: string }>(
+  "select id from profiles where organization_id = $1 and role = 'GUARD' and id <> $2 order by id limit 2",
+  [officer.organizationId, officer.id],
+)
+let siteId: string
+
+beforeEach(async () => {
+  await signIn('officer')
+  siteId = await addSite(officer.organizationId, 'Dock')
+})
+
+/** A report that ended so many hours ago, by a colleague unless said otherwise. */
+async function leaveNote(notes: string, hoursAgo: number, to?: string, author = colleague?.id): Promise<string> {
+  const { id } = await readRow<{ id: string }>(
+    `insert into shift_reports (organization_id, guard_id, guard_name, site_id, status, date, handoff_notes,
+       handoff_to_guard_id, shift_start_time, shift_end_time)
+     values ($1, $2, 'Kim', $3, 'COMPLETED', current_date, $4, $5, now() - $6 * interval '1 hour' - interval '8 hours',
+       now() - $6 * interval '1 hour') returning id`,
+    [officer.organizationId, author, siteId, notes, to ?? null, hoursAgo],
+  )
+  return id
+}
+
+const readNotes = async () => (await getPendingHandoffs(officer.id, siteId)).map(({ handoffNotes }) => handoffNotes)
+
+describe('pending notes', () => {
+  it('are those for the officer by name, then the latest for everybody', async () => {
+    await leaveNote('all, 47 hours', 47)
+    await leaveNote('all, 49 hours', 49)
+    await leaveNote('own', 1, undefined, officer.id)
+    await leaveNote('for a colleague', 2, third?.id)
+    for (const days of [3, 4, 5, 6, 7, 8]) await leaveNote(`named, ${days} days`, days * 24, officer.id)
+    expect(await readNotes()).toEqual([
+      'named, 3 days',
+      'named, 4 days',
+      'named, 5 days',
+      'named, 6 days',
+      'named, 7 days',
+      'all, 47 hours',
+    ])
+  })
+
+  it('end for whoever acknowledges them, and stay for the others', async () => {
+    const broadcast = await leaveNote('all', 1)
+    const named = await leaveNote('named', 2, officer.id)
+    expect([await acknowledgeHandoff(broadcast, officer.id), await acknowledgeHandoff(named, officer.id)]).toEqual([
+      true,
+      true,
+    ])
+    expect(await readNotes()).toEqual([])
+    await signIn('admin')
+    expect(await getPendingHandoffs(third?.id ?? '', siteId)).toHaveLength(1)
+  })
+
+  it('of somebody else are not acknowledged', async () => {
+    expect(await acknowledgeHandoff(await leaveNote('for a colleague', 1, third?.id), officer.id)).toBe(false)
+    expect(await acknowledgeHandoff(crypto.randomUUID(), officer.id)).toBe(false)
+  })
+})
+
+it('remembers the note that the officer took over', () => {
+  rememberAcknowledgedHandoffLink('g', 's', ' r1 ')
+  expect(getRememberedAcknowledgedHandoffLink('g', 's')).toBe('r1')
+  clearRememberedAcknowledgedHandoffLink('g', 's')
+  expect(getRememberedAcknowledgedHandoffLink('g', 's')).toBeUndefined()
+  rememberAcknowledgedHandoffLink('g', 's', ' ')
+  expect(getRememberedAcknowledgedHandoffLink('g', 's')).toBeUndefined()
+  expect(localStorage.getItem('tq_acknowledged_handoff_link:g:s')).toBeNull()
+})
