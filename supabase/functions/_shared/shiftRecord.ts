@@ -101,7 +101,9 @@ async function readSite(client: SupabaseClient, report: ReportRow): Promise<Site
 async function readEntries(client: SupabaseClient, report: ReportRow): Promise<EntryRow[]> {
   const span = readSpan(report)
   if (!span) return []
-  const entries = client.from('log_entries').select('id, type, content, timestamp, metadata')
+  let entries = client.from('log_entries').select('id, type, content, timestamp, metadata')
+  // The margin may reach into the officer's next shift, at the site of another client.
+  if (report.site_id) entries = entries.or(`site_id.is.null,site_id.eq.${report.site_id}`)
   return unwrap(
     await entries
       .eq('user_id', report.guard_id)

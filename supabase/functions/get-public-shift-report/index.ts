@@ -80,7 +80,7 @@ function toPublicReport(report: ReportRow): object {
     shiftStartTime: toTime(report.shift_start_time),
     // Noon is on the same day in nearly every zone.
     date: Date.parse(`${report.date}T12:00:00Z`),
-    durationHours: report.duration_hours,
+    durationHours: report.duration_hours ?? undefined,
     complianceScore: report.compliance_score,
     summary: report.summary,
     vcBreakdown: report.vc_breakdown,
