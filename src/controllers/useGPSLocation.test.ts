@@ -1,18 +1,17 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { Phone } from '../testing/phone'
 import { ensureLocationPermission } from './useGPSLocation'
-
-const dialog = vi.hoisted(() => ({ checkPermissions: vi.fn(), requestPermissions: vi.fn() }))
-vi.mock('@capacitor/geolocation', () => ({ Geolocation: dialog }))
 
 const answer = (location: string, coarseLocation = location) => ({ location, coarseLocation })
 
+let phone: Phone
+
 beforeEach(() => {
-  vi.stubGlobal('Capacitor', { isNativePlatform: () => true })
-  dialog.checkPermissions.mockReset().mockResolvedValue(answer('prompt'))
-  dialog.requestPermissions.mockReset()
+  phone = new Phone()
+  phone.answer('Geolocation.checkPermissions', answer('prompt'))
 })
 
-afterEach(() => vi.unstubAllGlobals())
+afterEach(() => phone.leave())
 
 it.each([
   [answer('granted'), { granted: true, status: 'granted' }],
@@ -23,22 +22,21 @@ it.each([
     { granted: false, status: 'prompt-with-rationale', message: 'Location permission denied' },
   ],
 ])('after the answer %o', async (choice, permission) => {
-  dialog.requestPermissions.mockResolvedValue(choice)
+  phone.answer('Geolocation.requestPermissions', choice)
   expect(await ensureLocationPermission()).toEqual(permission)
 })
 
 it('shows no dialog for a position that is allowed already, and none in a browser', async () => {
-  dialog.checkPermissions.mockResolvedValue(answer('granted'))
+  phone.answer('Geolocation.checkPermissions', answer('granted'))
   expect(await ensureLocationPermission()).toEqual({ granted: true, status: 'granted' })
-  vi.stubGlobal('Capacitor', undefined)
+  phone.leave()
   expect(await ensureLocationPermission()).toEqual({ granted: true, status: 'granted' })
-  expect(dialog.checkPermissions).toHaveBeenCalledTimes(1)
-  expect(dialog.requestPermissions).not.toHaveBeenCalled()
+  expect(phone.calls).toEqual([['Geolocation.checkPermissions', undefined]])
 })
 
 it('says when the phone could not be asked', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
-  dialog.checkPermissions.mockRejectedValue(new Error('Location services are off'))
+  phone.answer('Geolocation.checkPermissions', new Error('Location services are off'))
   expect(await ensureLocationPermission()).toEqual({
     granted: false,
     status: 'denied',

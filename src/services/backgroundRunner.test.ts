@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { runInNewContext } from 'node:vm'
-import { Capacitor } from '@capacitor/core'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { Phone } from '../testing/phone'
 import type { Site } from '../types/site'
 import type { User } from '../types/user'
 import {
@@ -20,9 +20,7 @@ const SCRIPT = readFileSync('public/background.js', 'utf8')
 const store = new Map<string, string>()
 const send = vi.fn<typeof fetch>()
 const schedule = vi.fn()
-const bridge = vi.hoisted(() => ({ dispatchEvent: vi.fn() }))
-
-vi.mock('@capacitor/background-runner', () => ({ BackgroundRunner: bridge }))
+let phone: Phone
 
 /** Like the phone shell: every event gets a fresh engine, and only the store lives on. */
 function runEvent({ event, details }: { event: string; details?: Record<string, string> }): Promise<unknown> {
@@ -49,12 +47,13 @@ const read = (key: string) => JSON.parse(store.get(key) || 'null')
 
 beforeEach(() => {
   vi.useFakeTimers({ now: NOW, toFake: ['Date'] })
-  vi.spyOn(Capacitor, 'isNativePlatform').mockReturnValue(true)
-  bridge.dispatchEvent.mockImplementation(runEvent)
+  phone = new Phone()
+  phone.answer('CapacitorBackgroundRunner.dispatchEvent', runEvent)
   send.mockImplementation(async () => Response.json({ ok: true }))
 })
 
 afterEach(() => {
+  phone.leave()
   store.clear()
   vi.useRealTimers()
   vi.restoreAllMocks()
@@ -167,7 +166,12 @@ it('reads and writes single values', async () => {
 it('forgets the officer at sign-out even when one value cannot be written', async () => {
   await startPatrol()
   store.set('lastLocation', '{}')
-  bridge.dispatchEvent.mockRejectedValueOnce(new Error('The runner is busy'))
+  let isBusy = true
+  phone.answer('CapacitorBackgroundRunner.dispatchEvent', (event: Parameters<typeof runEvent>[0]) => {
+    if (!isBusy) return runEvent(event)
+    isBusy = false
+    throw new Error('The runner is busy')
+  })
   await clearBackgroundRunnerState()
   expect(Object.fromEntries(store)).toEqual({ lastLocation: '{}', activeShift: '', userData: '', apiUrl: '' })
 
@@ -177,9 +181,9 @@ it('forgets the officer at sign-out even when one value cannot be written', asyn
 })
 
 it('does nothing in a browser', async () => {
-  vi.mocked(Capacitor.isNativePlatform).mockReturnValue(false)
+  phone.leave()
   await startPatrol()
   await syncBackgroundApiConfig()
   await clearBackgroundRunnerState()
-  expect(bridge.dispatchEvent).not.toHaveBeenCalled()
+  expect(phone.calls).toEqual([])
 })

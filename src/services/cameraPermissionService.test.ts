@@ -1,51 +1,51 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { Phone } from '../testing/phone'
 
-const dialog = vi.hoisted(() => ({ checkPermissions: vi.fn(), requestPermissions: vi.fn() }))
-vi.mock('@capacitor/camera', () => ({ Camera: dialog }))
-
+let phone: Phone
 let ensureCameraPermission: typeof import('./cameraPermissionService').ensureCameraPermission
 
 beforeEach(async () => {
-  vi.stubGlobal('Capacitor', { isNativePlatform: () => true })
+  phone = new Phone()
+  phone.answer('Camera.checkPermissions', { camera: 'prompt' })
   vi.resetModules()
   ensureCameraPermission = (await import('./cameraPermissionService')).ensureCameraPermission
-  dialog.checkPermissions.mockReset().mockResolvedValue({ camera: 'prompt' })
-  dialog.requestPermissions.mockReset()
 })
 
-afterEach(() => vi.unstubAllGlobals())
+afterEach(() => phone.leave())
 
 it('asks once for everybody who wants the camera, and remembers the consent', async () => {
-  dialog.requestPermissions.mockResolvedValue({ camera: 'granted' })
+  phone.answer('Camera.requestPermissions', { camera: 'granted' })
   const both = await Promise.all([ensureCameraPermission(), ensureCameraPermission()])
   const consent = { granted: true, justGranted: true, status: 'granted' }
   expect(both).toEqual([consent, consent])
   expect(await ensureCameraPermission()).toEqual({ ...consent, justGranted: false })
-  expect(dialog.requestPermissions.mock.calls).toEqual([[{ permissions: ['camera'] }]])
-  expect(dialog.checkPermissions).toHaveBeenCalledTimes(1)
+  expect(phone.calls).toEqual([
+    ['Camera.checkPermissions', undefined],
+    ['Camera.requestPermissions', { permissions: ['camera'] }],
+  ])
 })
 
 it.each(['denied', 'prompt'])('asks again after the answer "%s"', async (status) => {
-  dialog.requestPermissions.mockResolvedValue({ camera: status })
+  phone.answer('Camera.requestPermissions', { camera: status })
   expect(await ensureCameraPermission()).toEqual({ granted: false, justGranted: false, status })
   await ensureCameraPermission()
-  expect(dialog.requestPermissions).toHaveBeenCalledTimes(2)
+  expect(phone.listCalls('Camera.requestPermissions')).toHaveLength(2)
 })
 
 it('shows no dialog for a camera that is allowed already, and none in a browser', async () => {
   const known = { granted: true, justGranted: false, status: 'granted' }
-  vi.stubGlobal('Capacitor', undefined)
+  phone.leave()
   expect(await ensureCameraPermission()).toEqual(known)
-  expect(dialog.checkPermissions).not.toHaveBeenCalled()
+  expect(phone.calls).toEqual([])
 
-  vi.stubGlobal('Capacitor', { isNativePlatform: () => true })
-  dialog.checkPermissions.mockResolvedValue({ camera: 'granted' })
+  phone = new Phone()
+  phone.answer('Camera.checkPermissions', { camera: 'granted' })
   expect(await ensureCameraPermission()).toEqual(known)
-  expect(dialog.requestPermissions).not.toHaveBeenCalled()
+  expect(phone.calls).toEqual([['Camera.checkPermissions', undefined]])
 })
 
 it('counts a failing camera as not allowed', async () => {
   vi.spyOn(console, 'warn').mockReturnValue()
-  dialog.checkPermissions.mockRejectedValue(new Error('The plugin is missing'))
+  phone.answer('Camera.checkPermissions', new Error('The plugin is missing'))
   expect(await ensureCameraPermission()).toEqual({ granted: false, justGranted: false, status: 'prompt' })
 })

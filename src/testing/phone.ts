@@ -11,7 +11,7 @@ interface Listener {
 }
 
 const METHODS: Record<string, string[]> = {
-  BackgroundRunner: ['dispatchEvent'],
+  CapacitorBackgroundRunner: ['dispatchEvent'],
   Camera: ['checkPermissions', 'requestPermissions'],
   Geolocation: ['checkPermissions', 'requestPermissions', 'getCurrentPosition'],
   LocalNotifications: ['checkPermissions', 'requestPermissions', 'schedule', 'createChannel'],
