@@ -52,8 +52,13 @@ create policy "People read themselves, their administrators and, as administrato
   );
 create policy "People and administrators change profiles" on public.profiles for update to authenticated
   using (id = (select app.uid()) or organization_id = (select app.admin_org()));
+-- Operators belong to the platform, also while they are members of an agency.
 create policy "People and administrators delete profiles" on public.profiles for delete to authenticated
-  using (id = (select app.uid()) or organization_id = (select app.admin_org()));
+  using (
+    id = (select app.uid())
+    or (organization_id = (select app.admin_org())
+      and (not (is_super_admin or role = 'SUPER_ADMIN') or (select app.is_operator())))
+  );
 
 -- Every save of the own profile sends the role, perhaps an old one: it keeps its value without an error.
 create function app.protect_profile_rights() returns trigger
@@ -68,7 +73,13 @@ begin
       raise exception 'You cannot activate or deactivate your own account' using errcode = '42501';
     end if;
     new.role := old.role;
-  elsif 'SUPER_ADMIN' in (old.role, new.role) then
+    return new;
+  end if;
+  if new.is_active is distinct from old.is_active
+    and (old.is_super_admin or old.role = 'SUPER_ADMIN') and not app.is_operator() then
+    raise exception 'Only platform operators activate or deactivate an operator' using errcode = '42501';
+  end if;
+  if 'SUPER_ADMIN' in (old.role, new.role) then
     new.role := old.role;
   end if;
   return new;

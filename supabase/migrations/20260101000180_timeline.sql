@@ -36,12 +36,15 @@ create policy "Officers edit their entries, administrators all" on public.log_en
 create policy "Officers delete their entries" on public.log_entries for delete to authenticated
   using (user_id = (select app.uid()));
 
--- Entries queued on a phone may arrive after their site is gone.
+-- Entries queued on a phone may arrive after their site is gone. A stranger's site counts as gone too: reports, which the
+-- server writes past all row rules, would tell its name.
 create function app.drop_missing_site() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
-  if new.site_id is not null and not exists (select from public.sites s where s.id = new.site_id) then
+  if not exists (
+    select from public.sites s where s.id = new.site_id and s.organization_id = new.organization_id
+  ) then
     new.site_id := null;
   end if;
   return new;
@@ -72,8 +75,6 @@ begin
   return new;
 end
 $$;
-create trigger drop_missing_site before insert on public.log_entries
-  for each row execute function app.drop_missing_site();
 create trigger fill_organization before insert on public.log_entries
   for each row execute function app.fill_organization('user_id');
 create trigger fill_profile_ref before insert on public.log_entries
@@ -82,3 +83,6 @@ create trigger keep_columns before update on public.log_entries
   for each row execute function app.keep_columns('user_id', 'profile_ref', 'organization_id');
 create trigger protect_log_entry before insert or update on public.log_entries
   for each row execute function app.protect_log_entry();
+-- Triggers run in the order of their names: by now the organisation is known.
+create trigger unset_missing_site before insert or update of site_id on public.log_entries
+  for each row execute function app.drop_missing_site();

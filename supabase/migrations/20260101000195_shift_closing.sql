@@ -42,13 +42,13 @@ declare
 begin
   -- Two calls at once (phone and job) take turns here.
   select g.*, s.timezone, coalesce(s.name, g.site_name) as place into patrol
-  from public.guards g left join public.sites s on s.id = g.site_id
+  from public.guards g left join public.sites s on s.id = g.site_id and s.organization_id = g.organization_id
   where g.user_id = p_user_id
   for update of g;
 
   for shift in
     select sh.*, s.timezone, s.name as place
-    from public.shifts sh left join public.sites s on s.id = sh.site_id
+    from public.shifts sh left join public.sites s on s.id = sh.site_id and s.organization_id = sh.organization_id
     where sh.user_id = p_user_id and sh.status in ('ACTIVE', 'LOCKED')
     order by sh.start_time
     for update of sh

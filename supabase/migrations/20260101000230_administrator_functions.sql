@@ -16,12 +16,12 @@ begin
   if organization is null then
     return;
   end if;
-  -- The address is the one that the request came from, not the one it claims.
+  -- Who acted and from where is taken from the request: people can write anything into their profile.
   insert into public.audit_logs (
     organization_id, actor_id, actor_email, actor_role, action, resource_type, resource_id, resource_name,
     changes, metadata, ip_address, user_agent
   )
-  select organization, p.id, p.email, p.role, p_action, p_resource_type, nullif(p_resource_id, ''),
+  select organization, p.id, coalesce(auth.jwt() ->> 'email', p.email), p.role, p_action, p_resource_type, nullif(p_resource_id, ''),
     nullif(p_resource_name, ''), p_changes, p_metadata, app.request_ip(), p_user_agent
   from public.profiles p where p.id = app.uid();
 end
@@ -126,3 +126,4 @@ $$;
 revoke execute on function
   public.log_audit_event, public.force_logout_user, public.get_organization_daily_incidents, public.cleanup_old_data
   from public, anon;
+revoke execute on function app.delete_old_data from public;

@@ -147,6 +147,38 @@ describe('attacks', () => {
     const change = { role: 'SUPER_ADMIN', is_super_admin: true }
     const { data } = await admin.from('profiles').update(change).eq('id', people.colleague).select().single()
     expect(data).toMatchObject({ role: 'GUARD', is_super_admin: false })
+
+    await backend.sql('update profiles set is_super_admin = true where id = $1', [people.colleague])
+    const colleague = () => admin.from('profiles')
+    const deactivated = await colleague().update({ is_active: false }).eq('id', people.colleague)
+    const deleted = await colleague().delete({ count: 'exact' }).eq('id', people.colleague)
+    const erased = await admin.functions.invoke('delete-account', { body: { userId: people.colleague } })
+    await backend.sql('update profiles set is_super_admin = false where id = $1', [people.colleague])
+    expect([deactivated.error?.code, deleted.count, erased.data]).toEqual(['42501', 0, { error: expect.any(String) }])
+  })
+
+  test('the audit trail names the address that signed in, not the one in the profile', async () => {
+    await officer.from('profiles').update({ email: 'admin@demo.test' }).eq('id', people.officer)
+    const event = { p_organization_id: null, p_actor_id: null, p_action: 'site_deleted', p_resource_type: 'site' }
+    await officer.rpc('log_audit_event', event)
+    const { data } = await admin.from('audit_logs').select('actor_email').eq('actor_id', people.officer)
+    expect(data).toContainEqual({ actor_email: 'officer@demo.test' })
+    expect(data).not.toContainEqual({ actor_email: 'admin@demo.test' })
+  })
+
+  test("records at another agency's site do not tell its name", async () => {
+    const [site] = await backend.sql<{ id: string }>('select id from sites where organization_id = $1 limit 1', [
+      people.otherOrganization,
+    ])
+    const place = { user_id: people.officer, site_id: site?.id }
+    const entry = { ...place, type: 'INCIDENT', content: '', audience: 'both' }
+    expect((await officer.from('log_entries').insert(entry).select('site_id').single()).data).toEqual({ site_id: null })
+
+    const start_time = new Date(Date.now() - 3_600_000).toISOString()
+    expect((await officer.from('shifts').insert({ ...place, start_time })).error).toBeNull()
+    await backend.sql('select close_shift($1)', [people.officer])
+    const { data } = await officer.from('time_logs').select('metadata').eq('start_time', start_time).single()
+    expect(data?.metadata).toEqual({})
   })
 
   test('sign-up data decide no role and no organisation', async () => {

@@ -4,6 +4,7 @@ import { createCallerClient, createServiceClient, requireSetting, unwrap } from 
 
 export interface Caller {
   id: string
+  /** The address that the account signs in with; the one in the profile is what the person wrote there. */
   email: string
   name: string
   role: 'GUARD' | 'ADMIN' | 'SUPER_ADMIN'
@@ -17,7 +18,6 @@ export interface Caller {
 
 interface ProfileRow {
   name: string | null
-  email: string | null
   role: Caller['role']
   is_super_admin: boolean
   is_active: boolean
@@ -27,7 +27,7 @@ interface ProfileRow {
 }
 
 const PROFILE_COLUMNS =
-  'name, email, role, is_super_admin, is_active, owner_id, organization_id, organization:organizations(is_suspended)'
+  'name, role, is_super_admin, is_active, owner_id, organization_id, organization:organizations(is_suspended)'
 
 /** The signed-in person behind the request: active, and not of a suspended agency. */
 export async function requireCaller(request: Request): Promise<Caller> {
@@ -41,7 +41,7 @@ export async function requireCaller(request: Request): Promise<Caller> {
   if (profile.organization?.is_suspended && !isOperator) throw new Refusal(403, 'This organization is suspended.')
   return {
     id,
-    email: profile.email ?? email,
+    email,
     name: profile.name ?? email,
     role: profile.role,
     ownerId: profile.owner_id,

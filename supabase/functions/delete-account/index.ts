@@ -19,14 +19,19 @@ Deno.serve(
 async function checkRight(request: Request, userId: string): Promise<void> {
   const { id } = await requireAccount(request)
   const service = createServiceClient()
-  const profiles = service.from('profiles').select('organization_id').eq('id', userId)
-  const profile = unwrap(await profiles.maybeSingle<{ organization_id: string | null }>())
+  const profiles = service.from('profiles').select('organization_id, role, is_super_admin').eq('id', userId)
+  const profile = unwrap(
+    await profiles.maybeSingle<{ organization_id: string | null; role: string; is_super_admin: boolean }>(),
+  )
   if (id === userId) {
     // Usually the profile is gone by now, and the sign-in alone proves who asks.
     if (profile) await requireCaller(request)
     return
   }
-  const { organizationId } = await requireAdmin(request)
+  const { organizationId, isOperator } = await requireAdmin(request)
+  if ((profile?.is_super_admin || profile?.role === 'SUPER_ADMIN') && !isOperator) {
+    throw new Refusal(403, 'Only platform operators may do this.')
+  }
   const isMember = profile
     ? profile.organization_id === organizationId
     : await hasDeletedProfile(userId, organizationId)
