@@ -21,8 +21,8 @@ begin
     organization_id, actor_id, actor_email, actor_role, action, resource_type, resource_id, resource_name,
     changes, metadata, ip_address, user_agent
   )
-  select organization, p.id, coalesce(auth.jwt() ->> 'email', p.email), p.role, p_action, p_resource_type, nullif(p_resource_id, ''),
-    nullif(p_resource_name, ''), p_changes, p_metadata, app.request_ip(), p_user_agent
+  select organization, p.id, coalesce(auth.jwt() ->> 'email', p.email), p.role, p_action, p_resource_type,
+    nullif(p_resource_id, ''), nullif(p_resource_name, ''), p_changes, p_metadata, app.request_ip(), p_user_agent
   from public.profiles p where p.id = app.uid();
 end
 $$;
