@@ -58,6 +58,12 @@ test('an officer ends the own shift once, at the latest now', async () => {
   expect(await readStatus()).toBe('ON_PATROL')
 })
 
+test('a phone whose clock was set back does not lose the hours', async () => {
+  const body = { shiftId: await startShift(5), shiftEndTime: Date.now() - 24 * HOUR_MS }
+  await postFunction('end-shift', body, officerClient)
+  expect(await readHours()).toMatchObject([{ hours: 5 }])
+})
+
 test('an administrator ends the patrol of a member at a given time', async () => {
   await startShift(5)
   const { organizationId } = officer

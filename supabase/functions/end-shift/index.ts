@@ -28,7 +28,10 @@ async function endOwnShift(body: Body, caller: Caller): Promise<object> {
   const timeLogId =
     shift.status === 'COMPLETED'
       ? await findTimeLog(caller, shift)
-      : await closeShift(caller.id, body, typeof body.timezone === 'string' ? body.timezone : null)
+      : await closeShift(caller.id, body, {
+          timezone: typeof body.timezone === 'string' ? body.timezone : null,
+          startTime: Date.parse(shift.start_time),
+        })
   return { success: true, timeLogId: timeLogId ?? undefined }
 }
 
@@ -38,13 +41,18 @@ async function endForMember(body: Body, request: Request): Promise<object> {
   const members = client.from('profiles').select('id').eq('organization_id', organizationId)
   const member = unwrap(await members.eq('id', requireId(body, 'targetUserId')).maybeSingle<{ id: string }>())
   if (!member) throw new Refusal(404, 'This person is not a member of your organization.')
-  await closeShift(member.id, body, null)
+  await closeShift(member.id, body)
   return { success: true }
 }
 
-async function closeShift(userId: string, { shiftEndTime }: Body, timezone: string | null): Promise<string | null> {
+/** An end that cannot be, by a phone whose clock was set back, must not cost the officer the hours: then it is now. */
+async function closeShift(
+  userId: string,
+  { shiftEndTime }: Body,
+  { timezone = null, startTime = 0 }: { timezone?: string | null; startTime?: number } = {},
+): Promise<string | null> {
   const now = Date.now()
-  const end = typeof shiftEndTime === 'number' && shiftEndTime > 0 ? Math.min(shiftEndTime, now) : now
+  const end = typeof shiftEndTime === 'number' && shiftEndTime > startTime ? Math.min(shiftEndTime, now) : now
   return unwrap(
     await createServiceClient().rpc('close_shift', {
       p_user_id: userId,
