@@ -10,7 +10,8 @@ import {
   interceptRequests,
   trackRequests,
 } from '../testing/backend'
-import { findPerson } from '../testing/rows'
+import { Phone } from '../testing/phone'
+import { findPerson, readRow } from '../testing/rows'
 import type { User } from '../types/user'
 import { AuthProvider, useAuth } from './AuthProvider'
 
@@ -115,6 +116,23 @@ it('follows another person who signs in in another tab', async () => {
   await expectUser(app, 'officer')
   await openOtherTab().signInWithPassword({ email: DEMO_PEOPLE.admin, password: DEMO_PASSWORD })
   await expectUser(app, 'admin')
+})
+
+it('registers a phone for pushes after the sign-in, and takes it off before the session ends', async () => {
+  const phone = new Phone()
+  phone.answer('PushNotifications.checkPermissions', { receive: 'granted' })
+  phone.answer('PushNotifications.register', () => phone.emit('registration', { value: 'phone' }))
+  const isActive = async () => (await readRow("select active from device_tokens where token = 'phone'")).active
+  const app = openApp()
+  await signIn(app, 'officer')
+  await waitFor(() => expect(phone.listHeardEvents()).toContain('pushNotificationReceived'))
+  expect(await isActive()).toBe(true)
+  expect(phone.listCalls('PushNotifications.createChannel')).toHaveLength(4)
+
+  await act(() => app.current.logout())
+  expect(await isActive()).toBe(false)
+  expect(phone.listHeardEvents()).toEqual([])
+  phone.leave()
 })
 
 it('tells a deactivated person why', async () => {

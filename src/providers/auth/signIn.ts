@@ -87,14 +87,19 @@ export async function logout(store: AuthStore): Promise<void> {
   sessionStorage.removeItem(PENDING_AGENCY_NAME_KEY)
   store.reset()
   if (!store.dbConnected) return
-  if (user && isNativeApp()) {
-    void import('../../services/pushRegistration')
-      .then((push) => push.unregisterPushNotifications(user.id))
-      .catch((error) => logger.warn('Leaving push messages failed', error))
-  }
   await endSignIn(store, async () => {
-    if (user) await (await import('./signedIn')).recordSignOut(user, sessionId)
+    if (!user) return
+    await Promise.all([
+      import('./signedIn').then(({ recordSignOut }) => recordSignOut(user, sessionId)),
+      isNativeApp() && leavePush(user.id),
+    ])
   })
+}
+
+/** Whoever has left a phone must not get its pushes any more; the backend takes that from the signed-in person only. */
+async function leavePush(userId: string): Promise<void> {
+  const { unregisterPushNotifications } = await import('../../services/pushRegistration')
+  await unregisterPushNotifications(userId)
 }
 
 export function keepForSession(key: string, value: string): void {
