@@ -35,6 +35,7 @@ export function useOfflineSync() {
   }, [triggerSync])
 
   useEffect(() => {
+    void forwardOfflineLogs()
     setOfflineStatus(offlineService.getStatus())
     return offlineService.onStatusChange(setOfflineStatus)
   }, [])

@@ -4,7 +4,7 @@ import { findPerson, readRow } from '../testing/rows'
 import { LogEntryType } from '../types/log'
 import { queueLogOffline } from './offlineLogService'
 
-vi.mock('./offlineLogService', () => ({ queueLogOffline: vi.fn() }))
+vi.mock('./offlineLogService', () => ({ holdLog: vi.fn(), queueLogOffline: vi.fn(), releaseLog: vi.fn() }))
 
 type Service = typeof import('./logService')
 

@@ -1,12 +1,12 @@
 import { createLogger } from '../config/logger'
-import { LogAudience, LogEntryType } from '../types/log'
+import { LogAudience, type LogEntry, LogEntryType } from '../types/log'
 import { ShiftEventType } from '../types/shift'
 import type { GeoPoint } from '../types/site'
 import { validateRequiredText } from '../utils/validation'
 import { expectChange } from './backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 import { getDefaultLogAudience, type NewLogEntry, pastTime, writeLogEntry } from './logEntryWriter'
-import { queueLogOffline } from './offlineLogService'
+import { holdLog, queueLogOffline, releaseLog } from './offlineLogService'
 import { createShiftEvent } from './shiftService'
 
 export { getDefaultLogAudience }
@@ -48,7 +48,7 @@ export async function createLogEntry(
     {
       id: entryId ?? crypto.randomUUID(),
       userId,
-      siteId: siteId ?? null,
+      siteId: siteId || null,
       type,
       content,
       location: location ?? null,
@@ -82,7 +82,7 @@ export async function logScanEvent(
     {
       id: entryId ?? crypto.randomUUID(),
       userId,
-      siteId: siteId ?? null,
+      siteId: siteId || null,
       type: LogEntryType.SCAN,
       content,
       location: location ?? null,
@@ -128,20 +128,8 @@ async function writeEntry(
   { queueOnFailure = true, throwOnFailure = false }: LogWriteOptions,
   queuedMetadata?: Record<string, unknown>,
 ): Promise<boolean> {
-  try {
-    await writeLogEntry(entry)
-    return true
-  } catch (error) {
-    logger.error(`Failed to write ${entry.type} log entry:`, error)
-    if (throwOnFailure) throw error
-  }
-  if (!queueOnFailure) {
-    logger.warn(`${entry.type} log entry not queued (queueOnFailure=false)`)
-    return false
-  }
-  logger.info(`Queuing ${entry.type} log for offline sync`)
   const { id, timestamp, type, content, audience, userId, siteId } = entry
-  queueLogOffline({
+  const deviceEntry: LogEntry = {
     id,
     timestamp,
     type,
@@ -149,6 +137,22 @@ async function writeEntry(
     audience,
     location: entry.location ?? undefined,
     metadata: { ...entry.metadata, userId, siteId, ...queuedMetadata },
-  })
+  }
+  holdLog(deviceEntry)
+  try {
+    await writeLogEntry(entry)
+    return true
+  } catch (error) {
+    logger.error(`Failed to write ${type} log entry:`, error)
+    if (throwOnFailure) throw error
+  } finally {
+    releaseLog(id)
+  }
+  if (!queueOnFailure) {
+    logger.warn(`${type} log entry not queued (queueOnFailure=false)`)
+    return false
+  }
+  logger.info(`Queuing ${type} log for offline sync`)
+  queueLogOffline(deviceEntry)
   return false
 }

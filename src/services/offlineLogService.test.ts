@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { interceptRequests } from '../testing/backend'
 import { openPage } from '../testing/offlinePage'
 import type { LogEntry } from '../types/log'
 
@@ -21,6 +22,24 @@ it('forwards an entry that the full list has no room for', async () => {
   setItem.mockRestore()
   expect(page.holdsEntry(entry.id)).toBe(true)
   await page.whenSaved()
+})
+
+it('keeps an entry whose page ends while it is being written', async () => {
+  interceptRequests(() => 'cut')
+  await openPage()
+  const send = globalThis.fetch
+  vi.stubGlobal('fetch', () => new Promise(() => {}))
+  const { createLogEntry } = await import('./logService')
+  void createLogEntry(USER, null, entry.type, entry.content, null, undefined, entry.id)
+  const { forwardOfflineLogs: forwardInSamePage } = await import('./offlineLogService')
+  await forwardInSamePage()
+  vi.stubGlobal('fetch', send)
+
+  const page = await openPage()
+  expect(page.holdsEntry(entry.id)).toBe(false)
+  const { forwardOfflineLogs } = await import('./offlineLogService')
+  await forwardOfflineLogs()
+  expect(page.holdsEntry(entry.id)).toBe(true)
 })
 
 it('hands over what an older release left in the list', async () => {

@@ -9,6 +9,21 @@ const logger = createLogger('OfflineStorage')
 const OFFLINE_LOGS_KEY = 'tq_offline_logs'
 const MAX_STORED_PATH_POINTS = 500
 
+/** Entries of this page whose first write is under way. */
+const heldIds = new Set<string>()
+
+/** Keeps a timeline entry on the device while it is being written, for the page may end in the middle. Never throws. */
+export function holdLog(entry: LogEntry): void {
+  heldIds.add(entry.id)
+  writeOfflineLogs([...getOfflineLogs(), entry])
+}
+
+/** The write has ended, either way. */
+export function releaseLog(entryId: string): void {
+  heldIds.delete(entryId)
+  removeOfflineLog(entryId)
+}
+
 /** Keeps a timeline entry on the device whose write failed. Never throws. */
 export function queueLogOffline(entry: LogEntry): void {
   const entries = getOfflineLogs()
@@ -29,7 +44,7 @@ export function getOfflineLogs(): LogEntry[] {
 
 /** Hands the queue what an older release, or a page that ended too early, left in the list. */
 export async function forwardOfflineLogs(): Promise<void> {
-  for (const entry of getOfflineLogs()) await forwardLog(entry)
+  for (const entry of getOfflineLogs()) if (!heldIds.has(entry.id)) await forwardLog(entry)
 }
 
 /** Keeps walked path points on the device that were not uploaded. Never throws. */
@@ -52,7 +67,7 @@ async function forwardLog(entry: LogEntry): Promise<void> {
   try {
     if (!offlineService.holdsEntry(entry.id)) enqueueLog(entry)
     if (!(await offlineService.whenSaved())) return
-    writeOfflineLogs(getOfflineLogs().filter(({ id }) => id !== entry.id))
+    removeOfflineLog(entry.id)
   } catch (error) {
     logger.warn('Failed to queue log in OfflineService', error)
   }
@@ -79,6 +94,10 @@ function enqueueLog({ id, timestamp, type, content, audience, ...entry }: LogEnt
   } else {
     offlineService.enqueueChat(userId, siteId, content, location, { ...metadata, originalType: type })
   }
+}
+
+function removeOfflineLog(entryId: string): void {
+  writeOfflineLogs(getOfflineLogs().filter(({ id }) => id !== entryId))
 }
 
 function writeOfflineLogs(entries: LogEntry[]): void {
