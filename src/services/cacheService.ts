@@ -1,6 +1,7 @@
 import { createLogger } from '../config/logger'
 import { splitIntoBatches } from '../utils/batches'
 import { readMirror, removeMirror, writeMirror } from './cacheMirror'
+import { onUserChange } from './perUser'
 
 const logger = createLogger('CacheService')
 
@@ -13,6 +14,7 @@ export const CACHE_CONFIG = {
   DASHBOARD_STATS_TTL: 30_000,
   GUARD_STATUS_TTL: 10_000,
   SCAN_COUNTS_TTL: 30_000,
+  DEDUP_WINDOW: 1_000,
   /** Entries held in memory. */
   MAX_CACHE_SIZE: 500,
   CLEANUP_INTERVAL: 30_000,
@@ -216,6 +218,9 @@ export class CacheService {
 }
 
 export const cacheService = new CacheService()
+
+// Some keys do not name an organisation: what one person may see is not for the next one.
+onUserChange(() => cacheService.clear())
 
 function isWithinStaleWindow(entry: CacheEntry, now: number): boolean {
   return entry.expiresAt + CACHE_CONFIG.STALE_WHILE_REVALIDATE > now

@@ -64,11 +64,12 @@ export function mapSiteRow(row: SiteRow, checkpoints: CheckpointRow[]): Site {
 
 export function mapCheckpointRow(row: CheckpointRow): Checkpoint {
   const { location_lat: lat, location_lng: lng } = row
+  // A checkpoint without a position is stored at 0, 0.
+  const hasLocation = lat !== null && lng !== null && (lat !== 0 || lng !== 0)
   return {
     id: row.id,
     name: row.name,
-    location:
-      lat !== null && lng !== null ? { lat, lng, timestamp: toMilliseconds(row.location_timestamp) ?? 0 } : undefined,
+    location: hasLocation ? { lat, lng, timestamp: toMilliseconds(row.location_timestamp) ?? 0 } : undefined,
     gpsVerificationEnabled: row.type === CheckpointType.GPS || row.gps_verification_enabled,
     lastScanned: toMilliseconds(row.last_scanned),
     nfcTagUid: row.nfc_tag_uid ?? undefined,

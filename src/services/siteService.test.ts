@@ -67,6 +67,7 @@ describe('saveSite', () => {
       adminId,
     )
     expect(created.checkpoints.map(({ name }) => name)).toEqual(['Attic', 'Cellar', 'Gate'])
+    expect(created.checkpoints[1]?.location).toBeUndefined()
     expect(created.checkpoints[2]).toMatchObject({ id: GATE_ID.toLowerCase(), gpsVerificationEnabled: true })
 
     // The officer scans while both administrators have the form open.
@@ -195,6 +196,17 @@ describe('saveSite', () => {
     await deleteSite(id, adminId)
     await expect(deleteSite(id)).rejects.toThrow('Nothing was changed')
   })
+})
+
+it('shows nobody the sites that were read for somebody else', async () => {
+  await backend.sql(
+    "insert into sites (organization_id, name) select organization_id, 'Foreign' from profiles where email = 'admin@other.test'",
+  )
+  const listNames = async () => (await fetchSites()).map(({ name }) => name)
+  await signIn('otherAdmin')
+  expect(await listNames()).toContain('Foreign')
+  await signIn('admin')
+  expect(await listNames()).not.toContain('Foreign')
 })
 
 it('tells a missing table by its code', async () => {
