@@ -5,6 +5,7 @@ import { getErrorMessage, isAuthError } from '../utils/errors'
 import { readAnswer, toBackendError } from './backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { readCheckpoints } from './checkpointService'
+import { invokeFunction } from './functionCalls'
 import { mapSiteRow, type SiteRow } from './siteRows'
 
 const logger = createLogger('GuardService')
@@ -89,13 +90,8 @@ export async function endPatrolAsAdmin(
   organizationId: string | null,
   endTime?: number,
 ): Promise<void> {
-  const client = requireBackendClient()
   try {
-    const { data, error } = await client.functions.invoke<{ error?: string }>('end-shift', {
-      body: { organizationId, targetUserId, shiftEndTime: endTime },
-    })
-    if (error) throw new Error(getErrorMessage(error, 'Failed to end patrol'))
-    if (data?.error) throw new Error(data.error)
+    await invokeFunction('end-shift', { organizationId, targetUserId, shiftEndTime: endTime })
   } catch (error) {
     logger.error('Failed to end patrol as admin:', error)
     throw error

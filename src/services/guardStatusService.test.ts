@@ -44,6 +44,13 @@ it('writes at most once in 30 seconds, and then the newest report', async () => 
   expect(writes).toEqual(['PATCH /rest/v1/guards'])
 })
 
+it('goes on reporting after the clock of the phone was set back', async () => {
+  await updateGuardStatus(officerId, null, 90)
+  vi.setSystemTime(Date.now() - 3_600_000)
+  await updateGuardStatus(officerId, null, 80)
+  expect(await readBattery()).toBe(80)
+})
+
 it('tries again after 1 and 2 seconds without an answer', async () => {
   let cuts = 0
   interceptRequests(({ method }) => (method === 'PATCH' && cuts++ < 2 ? 'cut' : undefined))

@@ -3,6 +3,7 @@ import { createLogger } from '../config/logger'
 import type { GuardStatusUpdateResult } from '../types/guard'
 import type { GeoPoint } from '../types/site'
 import { getErrorMessage, isAuthError } from '../utils/errors'
+import { toIsoTime } from '../utils/storedTime'
 import { wait } from '../utils/wait'
 import { type BackendError, expectChange } from './backendAnswers'
 import { backendClient } from './backendClient'
@@ -24,7 +25,8 @@ let pendingGuardStatus: StatusUpdate | null = null
 export async function updateGuardStatus(...update: StatusUpdate): Promise<GuardStatusUpdateResult> {
   if (!backendClient) return { success: false, error: 'The backend is not configured' }
   const sinceLastWriteMs = Date.now() - lastGuardStatusWriteAt
-  if (sinceLastWriteMs < GUARD_STATUS_THROTTLE_MS) {
+  // A clock that was set back meanwhile must not hold up the reports until it has caught up.
+  if (sinceLastWriteMs >= 0 && sinceLastWriteMs < GUARD_STATUS_THROTTLE_MS) {
     deferUpdate(update, GUARD_STATUS_THROTTLE_MS - sinceLastWriteMs)
     return { success: true, retriedCount: 0 }
   }
@@ -64,7 +66,7 @@ async function writeStatus(
     ...(location && {
       current_location_lat: location.lat,
       current_location_lng: location.lng,
-      current_location_timestamp: new Date(location.timestamp).toISOString(),
+      current_location_timestamp: toIsoTime(location.timestamp),
     }),
   }
   for (let attempt = 0; ; attempt++) {

@@ -3,7 +3,7 @@ import { createLogger } from '../config/logger'
 import { type CheckpointScan, LogEntryType } from '../types/log'
 import { ShiftEventType } from '../types/shift'
 import { splitIntoBatches } from '../utils/batches'
-import { MAX_IDS_PER_REQUEST, readAnswer, toBackendError } from './backendAnswers'
+import { MAX_IDS_PER_REQUEST, readAnswer, readCount } from './backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 import { CACHE_CONFIG, CACHE_KEYS, cacheService } from './cacheService'
 
@@ -191,12 +191,4 @@ export async function fetchDashboardStats(
     fetchScanCompliance(organizationId),
   ])
   return { incidentCount, scanCompliance }
-}
-
-async function readCount(
-  request: PromiseLike<{ count: number | null; error: { message: string } | null; status: number }>,
-): Promise<number> {
-  const { count, error, status } = await request
-  if (error) throw toBackendError(error, status)
-  return count ?? 0
 }
