@@ -20,8 +20,8 @@ export interface PushRegistration extends ServiceResult {
   token?: string
 }
 
-let pendingPushRegistration: Promise<PushRegistration> | null = null
-let pushListenerHandles: PluginListenerHandle[] = []
+let pendingPushRegistration: { userId: string; result: Promise<PushRegistration> } | null = null
+const pushListenerHandles: PluginListenerHandle[] = []
 
 /** The module, not the plugin: a promise would take the plugin for another promise and never settle. */
 const loadPlugin = () => import('@capacitor/push-notifications')
@@ -60,18 +60,20 @@ export async function requestPushPermission(): Promise<boolean> {
 /** Gets this device a push token and stores it for the user; callers at the same time share one registration. */
 export async function registerPushNotifications(userId: string, organizationId: string): Promise<PushRegistration> {
   if (!isNativeApp()) return { success: false, error: 'Push not supported on this platform' }
-  if (pendingPushRegistration) {
+  if (pendingPushRegistration?.userId === userId) {
     logger.info('Push registration already in progress, reusing pending request')
-    return pendingPushRegistration
+    return pendingPushRegistration.result
   }
-  pendingPushRegistration = register(userId, organizationId).catch((error) => ({
-    success: false,
-    error: getErrorMessage(error, 'Unknown error'),
-  }))
+  // One at a time, but the last person's registration is of no use to the next one on the phone.
+  const result = Promise.resolve(pendingPushRegistration?.result)
+    .then(() => register(userId, organizationId))
+    .catch((error) => ({ success: false, error: getErrorMessage(error, 'Unknown error') }))
+  const registration = { userId, result }
+  pendingPushRegistration = registration
   try {
-    return await pendingPushRegistration
+    return await result
   } finally {
-    pendingPushRegistration = null
+    if (pendingPushRegistration === registration) pendingPushRegistration = null
   }
 }
 
@@ -162,7 +164,7 @@ export async function attachPushListeners({ showForegroundNotification = true } 
   void detachPushListeners()
   try {
     const { PushNotifications } = await loadPlugin()
-    pushListenerHandles = await Promise.all([
+    const added = await Promise.all([
       PushNotifications.addListener('pushNotificationReceived', ({ title = '', body = '', data = {} }) => {
         if (showForegroundNotification && (title || body)) void showPush(title, body, data)
       }),
@@ -170,6 +172,7 @@ export async function attachPushListeners({ showForegroundNotification = true } 
         logger.info('Push notification tapped:', notification.title)
       }),
     ])
+    pushListenerHandles.push(...added)
   } catch (error) {
     logger.error('Could not attach push listeners:', error)
   }

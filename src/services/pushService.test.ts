@@ -63,6 +63,22 @@ describe('registration', () => {
     expect(localStorage.getItem('tq_push_enabled')).toBeNull()
   })
 
+  it('belongs to the person who signs in while the last one is still waiting for theirs', async () => {
+    phone.answer('PushNotifications.register', undefined)
+    const first = register()
+    await vi.waitFor(() => expect(phone.listCalls('PushNotifications.register')).toHaveLength(1))
+    const officer = await findPerson('officer')
+    await signIn('officer')
+    const second = registerPushNotifications(officer.id, officer.organizationId)
+    phone.answer('PushNotifications.register', () => phone.emit('registration', { value: 'new-token' }))
+    phone.emit('registration', { value: 'new-token' })
+    expect(await first).toMatchObject({ success: false })
+    expect(await second).toEqual({ success: true, token: 'new-token' })
+    expect(await backend.sql('select user_id, active from device_tokens')).toEqual([
+      { user_id: officer.id, active: true },
+    ])
+  })
+
   it.each([
     [
       'denied',
