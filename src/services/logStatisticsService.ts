@@ -48,10 +48,10 @@ export async function getCheckpointScanCountsBatch(
   try {
     const answers = await Promise.all(
       splitIntoBatches(checkpointIds, MAX_IDS_PER_REQUEST).map((batch) =>
-        readAnswer<{ metadata: { checkpointId: string } }[]>(
+        readAnswer<{ checkpointId: string }[]>(
           client
             .from('log_entries')
-            .select('metadata')
+            .select(`checkpointId:${CHECKPOINT_ID}`)
             .eq('type', LogEntryType.SCAN)
             .eq('organization_id', organizationId)
             .in(CHECKPOINT_ID, batch)
@@ -59,9 +59,7 @@ export async function getCheckpointScanCountsBatch(
         ),
       ),
     )
-    for (const { metadata } of answers.flat()) {
-      counts.set(metadata.checkpointId, (counts.get(metadata.checkpointId) ?? 0) + 1)
-    }
+    for (const { checkpointId } of answers.flat()) counts.set(checkpointId, (counts.get(checkpointId) ?? 0) + 1)
   } catch (error) {
     logger.error('Error fetching batch scan counts:', error)
   }
