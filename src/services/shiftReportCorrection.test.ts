@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { backend, signIn } from '../testing/backend'
 import { findPerson, readRow } from '../testing/rows'
+import { toLocalDateKey } from '../utils/reportDateTime'
 import { correctShiftReportTimes, regenerateShiftReportSummary } from './shiftReportCorrection'
 
 const HOUR = 3_600_000
@@ -89,6 +90,26 @@ describe('correcting a report', () => {
       'hours to 3',
     ])
     expect(await readRecords(start + 9 * HOUR, start + 13 * HOUR)).toEqual(later)
+
+    const dayBefore = start - 24 * HOUR
+    await correct(reportId, { newShiftStartTime: dayBefore, newShiftEndTime: dayBefore + HOUR })
+    expect(await readRecords(dayBefore, start + 6 * HOUR)).toEqual([
+      'Patrol Started at Dock 0',
+      'SHIFT_START 0',
+      'hours from 0',
+      'Patrol Ended at Dock 1',
+      'SHIFT_END 1',
+      'hours to 1',
+    ])
+    const day = toLocalDateKey(dayBefore)
+    expect(
+      await readRow(
+        `select r.date::text as report, t.date::text as hours
+         from shift_reports r join time_logs t on t.user_id = r.guard_id and t.start_time = r.shift_start_time
+         where r.id = $1`,
+        [reportId],
+      ),
+    ).toEqual({ report: day, hours: day })
   })
 
   it.each([

@@ -93,7 +93,8 @@ async function carryOver(report: ShiftReport, correction: ShiftReportCorrection,
     ['time log', () => moveTimeLog(report, correction, oldStart)],
     ['patrol end entry', async () => end && moveLogEntry(report.guardId, 'Patrol Ended', end)],
     ['patrol start entry', async () => start && moveLogEntry(report.guardId, 'Patrol Started', start)],
-    ['shift events', () => moveShiftEvents(report, correction, oldStart, start !== null)],
+    // The shift itself keeps the start that it was begun with.
+    ['shift events', () => moveShiftEvents(report, correction, report.originalShiftStartTime ?? oldStart, !!start)],
   ]
   for (const [name, run] of steps) {
     await run().catch((error) => logger.warn(`Failed to correct the ${name} (non-critical)`, error))
@@ -109,10 +110,13 @@ async function moveTimeLog(
   { newShiftStartTime, newShiftEndTime, organizationId }: ShiftReportCorrection,
   oldStart: number,
 ): Promise<void> {
+  const newDay = toLocalDateKey(newShiftStartTime ?? oldStart)
   const changes = {
     end_time: toIso(newShiftEndTime),
     updated_at: new Date().toISOString(),
     ...(newShiftStartTime !== undefined && { start_time: toIso(newShiftStartTime) }),
+    // Only a start on another day moves the date, which was written down on the calendar of the site.
+    ...(newDay !== toLocalDateKey(oldStart) && { date: newDay }),
   }
   await readAnswer(
     around(
@@ -140,12 +144,12 @@ async function moveLogEntry(guardId: string, firstWords: string, { from, to }: M
 async function moveShiftEvents(
   report: ShiftReport,
   { newShiftEndTime, organizationId, newShiftStartTime }: ShiftReportCorrection,
-  oldStart: number,
+  firstStart: number,
   isStartMoved: boolean,
 ): Promise<void> {
   const client = requireBackendClient()
   const shifts = client.from('shifts').select('id').eq('user_id', report.guardId).eq('organization_id', organizationId)
-  const [shift] = await readAnswer<{ id: string }[]>(around(shifts, 'start_time', oldStart).limit(1))
+  const [shift] = await readAnswer<{ id: string }[]>(around(shifts, 'start_time', firstStart).limit(1))
   if (!shift) return
   const move = (type: string, time: number) =>
     readAnswer(
