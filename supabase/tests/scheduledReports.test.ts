@@ -94,6 +94,13 @@ it.each([
   expect((await readLog(id)).metrics_snapshot).toEqual(metrics)
 })
 
+it('The payroll finds corrected hours at their site', async () => {
+  await backend.sql("update time_logs set start_time = start_time + interval '1 hour'")
+  const id = await addSchedule({ report_type: 'payroll_report', site_ids: [LAKESIDE_TOWER] })
+  await send(id)
+  expect((await readLog(id)).metrics_snapshot).toMatchObject({ shifts: 3, hours: 21 })
+})
+
 it('A report without PDF, charts and data still tells its result', async () => {
   await send(await addSchedule({ include_pdf: false, include_charts: false, site_ids: [crypto.randomUUID()] }))
   const [mail] = await readMails()

@@ -1,5 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import type { ReportFrequency, ScheduledReportType } from '../../../../src/types/scheduledReport.ts'
+import { groupBy } from '../../../../src/utils/groupBy.ts'
 import { unwrap } from '../clients.ts'
 import type { ReportPeriod } from './period.ts'
 
@@ -98,7 +99,7 @@ export function createReportSource(client: SupabaseClient, schedule: ScheduleRow
   }
 
   async function readWorkedTimes(): Promise<WorkedTime[]> {
-    const [rows, people, shifts] = await Promise.all([
+    const [rows, people, findSite] = await Promise.all([
       client
         .from('time_logs')
         .select('user_id, start_time, end_time, status')
@@ -109,18 +110,20 @@ export function createReportSource(client: SupabaseClient, schedule: ScheduleRow
         .order('start_time')
         .overrideTypes<WorkedRow[], { merge: false }>(),
       client.from('profiles').select('id, name').eq('organization_id', organizationId),
-      // Worked times know no site; the shift that began with them does.
-      siteIds?.length ? readShiftStarts() : null,
+      siteIds?.length ? readSiteFinder() : null,
     ])
     const names = new Map(unwrap(people).map(({ id, name }) => [id, name]))
     return unwrap(rows)
-      .filter((row) => isWanted(row.user_id) && (!shifts || shifts.has(toShiftKey(row))))
+      .filter((row) => isWanted(row.user_id) && (!findSite || isWantedSite(findSite(row))))
       .map((row) => toWorkedTime(row, names.get(row.user_id)))
   }
 
-  /** The shifts at the wanted sites, a day more on either side for the sake of other zones. */
-  async function readShiftStarts(): Promise<Set<string>> {
-    const rows = unwrap(
+  /**
+   * Worked times know no site. The officer's shift that began closest to them does: a corrected time no longer begins
+   * with its shift. A day more is read on either side for the sake of other zones.
+   */
+  async function readSiteFinder(): Promise<(time: WorkedRow) => string | null> {
+    const rows: { user_id: string; start_time: string; site_id: string | null }[] = unwrap(
       await client
         .from('shifts')
         .select('user_id, start_time, site_id')
@@ -128,7 +131,13 @@ export function createReportSource(client: SupabaseClient, schedule: ScheduleRow
         .gte('start_time', new Date(start.getTime() - 24 * HOUR_MS).toISOString())
         .lt('start_time', new Date(end.getTime() + 24 * HOUR_MS).toISOString()),
     )
-    return new Set(rows.filter((row) => isWantedSite(row.site_id)).map(toShiftKey))
+    const shifts = groupBy(rows, (row) => row.user_id)
+    return (time) => {
+      const distance = (shift: { start_time: string }) =>
+        Math.abs(Date.parse(shift.start_time) - Date.parse(time.start_time))
+      const [closest] = (shifts.get(time.user_id) ?? []).toSorted((one, other) => distance(one) - distance(other))
+      return closest?.site_id ?? null
+    }
   }
 
   return { readShifts, readIncidents, readWorkedTimes }
@@ -210,8 +219,4 @@ function toWorkedTime(row: WorkedRow, name: string | null | undefined): WorkedTi
     hours: Math.max(0, end - start) / HOUR_MS,
     status: row.status,
   }
-}
-
-function toShiftKey({ user_id: userId, start_time: start }: { user_id: string; start_time: string }): string {
-  return `${userId} ${Date.parse(start)}`
 }
