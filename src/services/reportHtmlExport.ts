@@ -9,6 +9,8 @@ type ReportMedia = NonNullable<ReportHtmlInput['media']>[number]
 
 const logger = createLogger('ReportHtmlExport')
 const VIDEO_LINK_LIFETIME_S = 7 * 24 * 3600
+/** On a connection that has gone silent the report is saved without the picture. */
+const PICTURE_TIMEOUT_MS = 30_000
 
 /**
  * The printable report as one file that opens offline: it carries its pictures inside. Videos would make it too large
@@ -22,7 +24,7 @@ export async function generateReportHtml({ media = [], ...input }: ReportHtmlInp
 async function embedPicture(item: ReportMedia): Promise<ReportMedia> {
   if (item.url.startsWith('data:')) return item
   try {
-    const response = await fetch(item.url)
+    const response = await fetch(item.url, { signal: AbortSignal.timeout(PICTURE_TIMEOUT_MS) })
     if (!response.ok) throw new Error(`The server answered ${response.status}`)
     return { ...item, url: await encodeDataUrl(await response.blob()) }
   } catch (error) {
