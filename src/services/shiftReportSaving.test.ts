@@ -2,7 +2,8 @@ import { afterEach, describe, expect, it, vi } from 'vitest'
 import { backend, interceptRequests, signIn } from '../testing/backend'
 import type { LogEntry } from '../types/log'
 import type { SaveShiftReportParams } from '../types/shiftReport'
-import { readPendingShiftReports } from './pendingShiftReports'
+import { watchPendingShiftReports } from './pendingReportWatch'
+import { enqueuePendingShiftReport, readPendingShiftReports } from './pendingShiftReports'
 import { findShiftReportByGuardAndTime } from './reportService'
 import { flushPendingShiftReports, saveShiftReport } from './shiftReportSaving'
 
@@ -102,6 +103,20 @@ describe('a report that the backend does not take', () => {
     expect(await backend.sql('select summary from shift_reports where id = $1', [id])).toEqual([
       { summary: 'Corrected' },
     ])
+  })
+
+  it('is sent at the start of the app, on a reconnection and after a sign-in', async () => {
+    const page = new AbortController()
+    for (const happen of [
+      () => watchPendingShiftReports(page.signal),
+      () => window.dispatchEvent(new Event('online')),
+      () => signIn('officer'),
+    ]) {
+      enqueuePendingShiftReport(makeParams())
+      await happen()
+      await vi.waitFor(() => expect(readPendingShiftReports()).toEqual([]))
+    }
+    page.abort()
   })
 
   it('is not called saved when the device cannot keep it', async () => {
