@@ -120,7 +120,10 @@ begin
     new := old;
     new.updated_at := sent.updated_at;
   end if;
-  new.last_scanned := greatest(old.last_scanned, sent.last_scanned);
+  -- A phone whose clock runs ahead must not make the checkpoint look scanned for days, with no way back.
+  new.last_scanned := greatest(
+    old.last_scanned, case when sent.last_scanned > now() then now() else sent.last_scanned end
+  );
   return new;
 end
 $$;

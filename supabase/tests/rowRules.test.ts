@@ -277,13 +277,16 @@ describe('attacks', () => {
     expect(data?.metadata).toEqual({ reviewed: true, reviewedByName: 'Ada', photos: ['a.jpg'] })
   })
 
-  test('a scan time never moves back, and an officer changes nothing else', async () => {
+  test('a scan time never moves back nor ahead of now, and an officer changes nothing else', async () => {
     const { id, name } = fixtures.checkpoints.row
     const save = (client: SupabaseClient, change: object) =>
       client.from('checkpoints').update(change).eq('id', id).select('name, last_scanned').single()
     await save(officer, { last_scanned: '2026-02-01T10:00:00Z', name: 'Elsewhere' })
     const { data } = await save(admin, { last_scanned: null })
     expect(data).toEqual({ name, last_scanned: '2026-02-01T10:00:00+00:00' })
+
+    const ahead = await save(officer, { last_scanned: '2099-01-01T00:00:00Z' })
+    expect(Date.parse(ahead.data?.last_scanned)).toBeLessThanOrEqual(Date.now())
   })
 
   test('a lock yields to an extension, not to a wish', async () => {
