@@ -28,6 +28,7 @@ interface Glide {
 /** Officers as dots that glide to each new position. They are many and move often, so they are points of one source. */
 export class GuardDots {
   private readonly glides = new Map<string, Glide>()
+  private readonly image: PulsingDotImage
   private frame = 0
   private lastDrawnAt = 0
 
@@ -35,6 +36,7 @@ export class GuardDots {
     private readonly map: RendererMap,
     onSelect: (guardId: string) => void,
   ) {
+    this.image = new PulsingDotImage(map)
     map.on('click', GUARDS_LAYER, ({ features }) => {
       const id = features?.[0]?.properties?.id
       if (typeof id === 'string') onSelect(id)
@@ -46,7 +48,7 @@ export class GuardDots {
   /** After each change of style the map has forgotten images and layers. */
   addLayers(): void {
     const { map } = this
-    if (!map.hasImage(DOT_IMAGE)) map.addImage(DOT_IMAGE, new PulsingDotImage(), { pixelRatio: 2 })
+    if (!map.hasImage(DOT_IMAGE)) map.addImage(DOT_IMAGE, this.image, { pixelRatio: 2 })
     if (map.getSource(GUARDS_SOURCE)) return
     setSource(map, GUARDS_SOURCE, [])
     map.addLayer({
@@ -89,10 +91,11 @@ export class GuardDots {
 
   end(): void {
     cancelAnimationFrame(this.frame)
+    this.image.end()
   }
 
   private start(): void {
-    this.end()
+    cancelAnimationFrame(this.frame)
     this.frame = requestAnimationFrame((now) => this.animate(now))
   }
 

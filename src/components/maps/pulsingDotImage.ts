@@ -1,7 +1,13 @@
+import type { RendererMap } from './renderer'
+
 const SIZE = 100
 const CYCLE_MS = 1000
-/** Smooth enough for a slow ring; every further frame would cost the page a whole redrawing of the map. */
-const FRAME_MS = 80
+/** Smooth enough for a slow ring. */
+const MIN_FRAME_MS = 80
+/** One slow frame, as while the map loads, must not stop the ring. */
+const MAX_FRAME_MS = 1000
+/** Each step redraws the whole map: standing still may take a twelfth of the page's time, however many officers. */
+const REST_PER_WORK = 12
 const COLOUR = '16, 185, 129'
 
 /** An officer's dot, with a ring that grows and fades once a second. */
@@ -11,30 +17,25 @@ export class PulsingDotImage {
   data = new Uint8ClampedArray(SIZE * SIZE * 4)
   private readonly surface = createSurface()
   private readonly isStill = matchMedia('(prefers-reduced-motion: reduce)').matches
-  private map: { triggerRepaint(): void } | null = null
+  private isDue = true
+  private askedAt: number | null = null
   private timer: ReturnType<typeof setTimeout> | undefined
-  private drawnAt = Number.NEGATIVE_INFINITY
 
-  onAdd(map: { triggerRepaint(): void }): void {
-    this.map = map
+  constructor(private readonly map: RendererMap) {
+    map.on('render', () => this.planNext())
   }
 
-  onRemove(): void {
+  end(): void {
     clearTimeout(this.timer)
-    this.map = null
   }
 
-  /** Called for each frame of the map; true when the picture has changed. */
+  /** Called at the beginning of each frame that shows the dot; true when the picture has changed. */
   render(): boolean {
     const { surface } = this
     const now = performance.now()
-    if (!surface || now - this.drawnAt < FRAME_MS) return false
-    if (this.isStill && this.drawnAt > 0) return false
-    this.drawnAt = now
-    if (!this.isStill) {
-      clearTimeout(this.timer)
-      this.timer = setTimeout(() => this.map?.triggerRepaint(), FRAME_MS)
-    }
+    this.askedAt = now
+    if (!surface || !this.isDue) return false
+    this.isDue = false
     const phase = this.isStill ? 0 : (now % CYCLE_MS) / CYCLE_MS
     const innerRadius = (SIZE / 2) * 0.3
     const outerRadius = (SIZE / 2) * 0.7 * phase + innerRadius
@@ -46,6 +47,20 @@ export class PulsingDotImage {
     surface.stroke()
     this.data = surface.getImageData(0, 0, SIZE, SIZE).data as Uint8ClampedArray<ArrayBuffer>
     return true
+  }
+
+  private planNext(): void {
+    if (this.askedAt === null || this.isStill || this.isDue) return
+    const workMs = performance.now() - this.askedAt
+    this.askedAt = null
+    this.timer ??= setTimeout(
+      () => {
+        this.timer = undefined
+        this.isDue = true
+        this.map.triggerRepaint()
+      },
+      Math.min(MAX_FRAME_MS, Math.max(MIN_FRAME_MS, workMs * REST_PER_WORK)),
+    )
   }
 }
 
