@@ -2,7 +2,7 @@ import { createLogger } from '../config/logger'
 import type { AdminAlertType } from '../types/alert'
 import { UserRole } from '../types/user'
 import { buildAlertMail, buildIncidentActionUrl, formatAlertTime } from '../utils/alertMail'
-import { readAnswer } from './backendAnswers'
+import { ONCE_BY_ID, readAnswer } from './backendAnswers'
 import { BACKEND_URL, backendClient } from './backendClient'
 import { getVerifiedSession } from './verifiedSession'
 
@@ -80,7 +80,10 @@ async function completeOfficer(officerId: string, { organizationId, guardName }:
 
 /** The mail goes out even when the record fails. */
 async function saveAlert(row: object): Promise<void> {
-  await readOrLog('Failed to save admin alert:', backendClient?.from('admin_alerts').insert(row))
+  await readOrLog(
+    'Failed to save admin alert:',
+    backendClient?.from('admin_alerts').upsert({ id: crypto.randomUUID(), ...row }, ONCE_BY_ID),
+  )
 }
 
 async function readAdminEmails(organizationId: string): Promise<string[]> {

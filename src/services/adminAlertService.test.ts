@@ -2,6 +2,7 @@ import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { backend, interceptRequests, signIn } from '../testing/backend'
 import { findPerson, readRow } from '../testing/rows'
 import type { AdminAlertType } from '../types/alert'
+import { notifyAdminOfAlert } from './adminAlertMailService'
 import { createAdminAlert, createLocationMismatchAlert, readStoredAlerts } from './adminAlertService'
 
 let officer: { id: string; organizationId: string }
@@ -62,6 +63,13 @@ it('keeps the newest hundred, and gives up an unreadable list', async () => {
   localStorage.setItem('tq_admin_alerts', JSON.stringify(old))
   await raise('MISSED_CHECKPOINT')
   expect([readStoredAlerts().length, readStoredAlerts().at(-1)?.id]).toEqual([100, '98'])
+})
+
+it('is raised once when the browser sends it twice', async () => {
+  interceptRequests(() => 'twice')
+  expect(await raise('FIRE')).toEqual({ success: true })
+  await notifyAdminOfAlert('FIRE', 'Smoke', officer.id, { organizationId: officer.organizationId, guardName: 'Ann' })
+  expect(await backend.sql('select id from admin_alerts')).toHaveLength(2)
 })
 
 it('reports a refused alert and leaves the list alone', async () => {

@@ -5,7 +5,7 @@ import type { ServiceResult } from '../types/result'
 import { UserRole } from '../types/user'
 import { getErrorMessage, isAuthError } from '../utils/errors'
 import { readStoredJson } from '../utils/readStoredJson'
-import { readAnswer, toBackendError } from './backendAnswers'
+import { ONCE_BY_ID, readAnswer, toBackendError } from './backendAnswers'
 import { backendClient } from './backendClient'
 import {
   isPushSupported,
@@ -62,6 +62,7 @@ export async function createAdminAlert(alert: NewAdminAlert): Promise<ServiceRes
       return { success: true }
     }
     const row = {
+      id: crypto.randomUUID(),
       type,
       details,
       officer_id: officerId,
@@ -70,12 +71,12 @@ export async function createAdminAlert(alert: NewAdminAlert): Promise<ServiceRes
       read: false,
       timestamp: new Date().toISOString(),
     }
-    const { data, error, status } = await backendClient.from('admin_alerts').insert(row).select('id').single()
+    const { error, status } = await backendClient.from('admin_alerts').upsert(row, ONCE_BY_ID)
     if (error) {
       logger.error('Failed to create admin alert:', error)
       return toFailure(toBackendError(error, status))
     }
-    keepAlertOnDevice({ id: data.id, type, details, officer_id: officerId, read: false, timestamp: Date.now() })
+    keepAlertOnDevice({ id: row.id, type, details, officer_id: officerId, read: false, timestamp: Date.now() })
     notifyAtOnce(alert)
     return { success: true }
   } catch (error) {

@@ -55,6 +55,7 @@ describe('startPatrol', () => {
   it.each([
     ['cut', false],
     ['cut-after', true],
+    ['twice', true],
   ] as const)('reports what became of a start whose connection broke: %s', async (fault, isStarted) => {
     interceptRequests(({ method }) => (method === 'POST' ? fault : undefined))
     const result = await start()

@@ -2,7 +2,6 @@ import { beforeAll, describe, expect, it, vi } from 'vitest'
 import { backend, interceptRequests, signIn } from '../testing/backend'
 import { addSite, findPerson, readRow } from '../testing/rows'
 import { ShiftEventType } from '../types/shift'
-import { requireBackendClient } from './backendClient'
 import {
   buildGuardConversationId,
   completeShift,
@@ -68,16 +67,9 @@ describe('a shift', () => {
 })
 
 it('takes an insert that the browser sends twice for one', async () => {
+  interceptRequests(() => 'twice')
   const shiftId = await begin()
-  let body: unknown
-  interceptRequests((request) => {
-    if (request.method === 'POST') body = request.body
-    return undefined
-  })
   await createShiftEvent(shiftId, organizationId, ShiftEventType.NOTE, 'Once')
-  const events = requireBackendClient().from('shift_events')
-  const { error } = await events.upsert(JSON.parse(String(body)), { onConflict: 'id', ignoreDuplicates: true })
-  expect(error).toBeNull()
   expect(await backend.sql('select id from shift_events where shift_id = $1', [shiftId])).toHaveLength(1)
 })
 

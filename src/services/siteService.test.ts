@@ -176,13 +176,8 @@ describe('saveSite', () => {
   })
 
   it('makes one site of a request that the network repeats', async () => {
-    const send = globalThis.fetch
-    vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
-      await send(...request)
-      return send(...request)
-    })
+    interceptRequests(() => 'twice')
     await saveSite(newSite({ name: 'Twin', checkpoints: newCheckpoints(1) }))
-    vi.stubGlobal('fetch', send)
     const twins = (await fetchSites(organizationId)).filter(({ name }) => name === 'Twin')
     expect(twins.map(({ checkpoints }) => checkpoints.length)).toEqual([1])
   })
