@@ -35,6 +35,8 @@ it('tells a whole busy month, without chats and internal notes', async () => {
     coverageAnalysis: { hasGaps: false, hasOverlaps: false },
   })
 
-  interceptRequests(({ url }) => (url.pathname.endsWith('log_entries') ? 'cut' : undefined))
+  interceptRequests(({ url }) =>
+    url.pathname.endsWith('log_entries') ? Response.json({}, { status: 400 }) : undefined,
+  )
   expect(await report(siteId)).toMatchObject({ totalShifts: 501, fieldEvents: [] })
 })
