@@ -1,5 +1,6 @@
-/** Stands in for the map provider: an empty ground in the colour of the asked style, and no glyphs. */
+/** Stands in for the map provider: an empty ground in the colour of the asked style. */
 import type { Page } from '@playwright/test'
+import { drawGlyphs } from './mapGlyphs.ts'
 
 const GROUNDS: Record<string, string> = { dark: '#16202f', light: '#dfe5ec', satellite: '#2c3a2b' }
 
@@ -15,12 +16,16 @@ export const MAP_BROWSER_ARGUMENTS = [
 /** Answers for the provider; the list names each request's path, so that tests can tell what was asked. */
 export async function replaceMapProvider(page: Page): Promise<string[]> {
   const asked: string[] = []
+  let glyphs: Promise<Buffer> | undefined
   await page.route(PROVIDER, async (route) => {
     const { pathname } = new URL(route.request().url())
     asked.push(pathname)
     const style = /^\/styles\/v1\/mapbox\/(\w+)-[\w-]+$/.exec(pathname)?.[1]
     if (style) await route.fulfill({ json: emptyStyle(GROUNDS[style] ?? GROUNDS.light) })
-    else await route.fulfill({ status: 200, contentType: 'application/x-protobuf', body: '' })
+    else if (pathname.endsWith('/0-255.pbf')) {
+      glyphs ??= drawGlyphs(page.context())
+      await route.fulfill({ contentType: 'application/x-protobuf', body: await glyphs })
+    } else await route.fulfill({ status: 204 })
   })
   return asked
 }

@@ -15,7 +15,8 @@ const server = await preview({ mode: 'e2e', build: { outDir }, preview: { port: 
 const browser = await chromium.launch({ executablePath: findChromium() ?? undefined, args: MAP_BROWSER_ARGUMENTS })
 
 for (const [name, query] of Object.entries(VIEWS)) {
-  const page = await browser.newPage({ viewport: { width: 1280, height: 800 }, serviceWorkers: 'block' })
+  const context = await browser.newContext({ viewport: { width: 1280, height: 800 }, serviceWorkers: 'block' })
+  const page = await context.newPage()
   await replaceMapProvider(page)
   await page.goto(`${server.resolvedUrls?.local[0]}e2e/maps.html?${OFFICERS}${query}`)
   await page.getByRole('button', { name: 'Zoom in' }).waitFor({ timeout: 60_000 })
@@ -32,7 +33,7 @@ for (const [name, query] of Object.entries(VIEWS)) {
   await page.waitForTimeout(MEASURE_MS)
   const share = ((await readBusyMs()) - busyBefore) / (performance.now() - start)
   console.log(`200 officers of 500 path points each, ${name}: ${(share * 100).toFixed(1)} % of the main thread`)
-  await page.close()
+  await context.close()
 }
 await browser.close()
 await server.close()

@@ -83,8 +83,9 @@ export function MapboxMap({
 
   return (
     <div className={classNames('relative size-full overflow-hidden bg-muted', className)}>
-      {/* The renderer sets the position of its container, so the size comes from a frame around it. */}
-      <div className="absolute inset-0" hidden={map.mapError !== null}>
+      {/* The renderer sets the position of its container, so the size comes from a frame around it, which also keeps
+          the renderer's layers below ours. */}
+      <div className="absolute inset-0 isolate" hidden={map.mapError !== null}>
         <div key={map.retryCount} ref={map.container} className="size-full" />
       </div>
       {map.mapError !== null && <FailedMap message={map.mapError} retryCount={map.retryCount} onRetry={map.retry} />}

@@ -91,7 +91,7 @@ function OnSitePrompt({
     <section
       aria-labelledby={titleId}
       aria-live="polite"
-      className="pointer-events-auto flex min-h-0 w-full max-w-md animate-rise-in flex-col self-center rounded-2xl border border-warning/40 bg-raised text-sm shadow-raised"
+      className="absolute inset-x-3 bottom-9 mx-auto flex max-h-[calc(100%-3rem)] max-w-md animate-rise-in flex-col rounded-2xl border border-warning/40 bg-raised text-sm shadow-raised"
     >
       <header className="flex items-center gap-3 pt-2 pr-2 pl-4">
         <TitleIcon className="size-5 shrink-0 text-warning" />
@@ -111,9 +111,11 @@ function OnSitePrompt({
           <li>This override will be logged for audit purposes</li>
         </ul>
       </div>
-      <Button variant="primary" onClick={onConfirm} className="mx-4 mb-4">
-        Confirm I'm On-Site
-      </Button>
+      <footer className="flex flex-col border-t p-3">
+        <Button variant="primary" onClick={onConfirm}>
+          Confirm I'm On-Site
+        </Button>
+      </footer>
     </section>
   )
 }

@@ -17,7 +17,7 @@ interface PatrolMapboxProps extends Pick<MapCallbacks, 'onLocationUpdate' | 'onM
 
 const NO_SITES: Site[] = []
 const PILL =
-  'pointer-events-auto flex items-center gap-2 rounded-full border bg-card px-3 py-1.5 text-sm font-semibold shadow-raised'
+  'pointer-events-none absolute flex items-center gap-2 rounded-full border bg-card px-3 py-1.5 text-sm font-semibold shadow-raised'
 
 /** Where the officer stands, and whether a patrol of the chosen site may start there. */
 export function PatrolMapbox({
@@ -51,18 +51,15 @@ export function PatrolMapbox({
         onRetryGPSRef={onRetryGPSRef}
       />
       {site && isAcquiring && !check.canStartPatrol && (
-        <div role="status" className={classNames(PILL, 'absolute top-3 left-1/2 -translate-x-1/2 whitespace-nowrap')}>
+        <div role="status" className={classNames(PILL, 'top-3 left-1/2 -translate-x-1/2 whitespace-nowrap')}>
           <LoaderCircle className="size-4 animate-spin text-primary" />
           Acquiring GPS...
         </div>
       )}
-      {/* Above the map's own line with its sources. */}
-      <div className="pointer-events-none absolute inset-x-3 top-3 bottom-9 flex flex-col items-end justify-end gap-2">
-        {site && check.distanceToSite !== null && (
-          <DistanceChip distanceM={check.distanceToSite} isOnSite={check.isOnSite} />
-        )}
-        {site && <OnSitePrompts key={site.id} siteName={site.name} check={check} onConfirm={confirm} />}
-      </div>
+      {site && check.distanceToSite !== null && (
+        <DistanceChip distanceM={check.distanceToSite} isOnSite={check.isOnSite} />
+      )}
+      {site && <OnSitePrompts key={site.id} siteName={site.name} check={check} onConfirm={confirm} />}
     </div>
   )
 }
@@ -70,7 +67,7 @@ export function PatrolMapbox({
 function DistanceChip({ distanceM, isOnSite }: { distanceM: number; isOnSite: boolean }) {
   const ChipIcon = isOnSite ? MapPinCheck : Navigation
   return (
-    <div className={classNames(PILL, isOnSite ? 'text-success' : 'text-orange')}>
+    <div className={classNames(PILL, 'right-3 bottom-9', isOnSite ? 'text-success' : 'text-orange')}>
       <ChipIcon className="size-4" />
       {isOnSite ? 'On-site' : `${formatDistance(distanceM)} away`}
     </div>
