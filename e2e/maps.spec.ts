@@ -40,7 +40,12 @@ test('grades positions and tells who may start a patrol', async ({ page }) => {
   ]
   for (const [metresNorth, accuracy, expected, chip] of cases) {
     await stand(page, metresNorth, accuracy)
-    await page.evaluate(() => maps.retryGps())
+    // The browser may first answer with the place before this one.
+    await expect(async () => {
+      await page.evaluate(() => maps.retryGps())
+      const readDistance = async () => (await readLast<PatrolLocationCheck>(page, 'check')).distanceToSite
+      await expect.poll(readDistance, { timeout: 1000 }).toBeCloseTo(metresNorth, -1)
+    }).toPass()
     await expectCheck(page, { accuracy, ...expected })
     await expect(page.getByText(chip, { exact: true })).toBeVisible()
   }
@@ -202,10 +207,11 @@ test('a closed map leaves nothing behind', async ({ page }) => {
   await expect.poll(() => countEvents(page, 'ready')).toBe(1)
   await page.evaluate(() => maps.change({ isShown: false }))
   const first = await openAndClose()
-  for (let round = 0; round < 4; round++) await openAndClose()
+  for (let round = 0; round < 2; round++) await openAndClose()
   const last = await openAndClose()
-  expect(last.jsEventListeners - first.jsEventListeners).toBeLessThanOrEqual(5)
-  expect(last.nodes - first.nodes).toBeLessThanOrEqual(20)
+  // Fewer than one for each round.
+  expect(last.jsEventListeners - first.jsEventListeners).toBeLessThan(3)
+  expect(last.nodes - first.nodes).toBeLessThan(3)
 })
 
 declare const pendingTimers: Map<number, string>
