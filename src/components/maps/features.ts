@@ -1,7 +1,13 @@
 import type { FeatureCollection, GeoJsonProperties, Feature as JsonFeature, LineString, Point } from 'geojson'
+import type { MapPoint } from '../../types/maps'
 import type { GeoJSONSource, RendererMap } from './renderer'
 
 export type Feature = JsonFeature<Point | LineString>
+
+/** The renderer throws at any other point, and would take the whole screen with it. */
+export function isOnEarth(point: Partial<MapPoint> | null | undefined): point is MapPoint {
+  return Number.isFinite(point?.lat) && Number.isFinite(point?.lng) && Math.abs(point?.lat ?? 0) <= 90
+}
 
 export function toCollection(features: Feature[]): FeatureCollection {
   return { type: 'FeatureCollection', features }

@@ -1,6 +1,6 @@
 import type { MapGuard } from '../../types/maps'
 import { calculateDistance } from '../../utils/distance'
-import { setSource, toPoint } from './features'
+import { isOnEarth, setSource, toPoint } from './features'
 import { PulsingDotImage } from './pulsingDotImage'
 import type { RendererMap } from './renderer'
 
@@ -80,8 +80,8 @@ export class GuardDots {
     const now = performance.now()
     const listed = new Set<string>()
     for (const { id, name, status, currentLocation } of guards) {
-      const { lat, lng } = currentLocation ?? {}
-      if (typeof lat !== 'number' || typeof lng !== 'number' || Number.isNaN(lat) || Number.isNaN(lng)) continue
+      if (!isOnEarth(currentLocation)) continue
+      const { lat, lng } = currentLocation
       listed.add(id)
       this.glides.set(id, moveGlide(this.glides.get(id), { id, name, status }, lat, lng, now))
     }
@@ -121,7 +121,7 @@ export class GuardDots {
   }
 }
 
-function moveGlide(
+export function moveGlide(
   glide: Glide | undefined,
   officer: Pick<Glide, 'id' | 'name' | 'status'>,
   lat: number,

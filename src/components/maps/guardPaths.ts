@@ -1,7 +1,7 @@
 import type { MapGuard } from '../../types/maps'
 import type { GeoPoint } from '../../types/site'
 import { simplifyPath } from '../../utils/locationSampling'
-import { type Feature, removeAll, setSource, toLine, toPoint } from './features'
+import { type Feature, isOnEarth, removeAll, setSource, toLine, toPoint } from './features'
 import { GUARDS_LAYER } from './guardDots'
 import type { Renderer } from './loadRenderer'
 import type { Marker, RendererMap } from './renderer'
@@ -153,7 +153,7 @@ function comparisonIds(guardId: string) {
 }
 
 function readPath(guard: Pick<MapGuard, 'path'> | undefined): GeoPoint[] {
-  const points = (guard?.path ?? []).filter(({ lat, lng }) => Number.isFinite(lat) && Number.isFinite(lng))
+  const points = (guard?.path ?? []).filter(isOnEarth)
   return simplifyPath(points, { maxPoints: 500, minDistanceMeters: 4 })
 }
 

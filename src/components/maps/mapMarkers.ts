@@ -2,6 +2,7 @@ import { DEFAULT_CHECKPOINT_CADENCE_MIN, MINUTE_MS } from '../../config/constant
 import type { MapContent, MapPoint } from '../../types/maps'
 import type { Checkpoint } from '../../types/site'
 import { escapeHtml } from '../../utils/escapeHtml'
+import { isOnEarth } from './features'
 import type { Renderer } from './loadRenderer'
 import type { Marker, RendererMap } from './renderer'
 
@@ -92,7 +93,7 @@ function splitClasses(look = ''): string[] {
 
 function planSites({ site: current, sites, selectedSiteId }: MapContent, onSelect: (id: string) => void): MarkerPlan[] {
   return sites
-    .filter(({ id, location }) => location && id !== current?.id)
+    .filter(({ id, location }) => isOnEarth(location) && id !== current?.id)
     .map(({ id, name, address, location }) => ({
       key: `site-${id}`,
       point: location,
@@ -109,7 +110,7 @@ function planCheckpoints({ site, checkpoints }: MapContent): MarkerPlan[] {
   const all = [...checkpoints, ...(site?.checkpoints ?? []).filter(({ id }) => !listed.has(id))]
   return all.flatMap((checkpoint) => {
     const { id, name, type = 'QR', location } = checkpoint
-    if (!location) return []
+    if (!isOnEarth(location)) return []
     const hasLapsed = isOverdue(checkpoint)
     return {
       key: `cp-${id}`,
@@ -128,7 +129,7 @@ function isOverdue({ lastScanned = 0, requiredCadenceMin = DEFAULT_CHECKPOINT_CA
 
 function planIncidents({ logs }: MapContent): MarkerPlan[] {
   return logs.flatMap(({ id, type, content, location }) =>
-    type === 'INCIDENT' && location
+    type === 'INCIDENT' && isOnEarth(location)
       ? {
           key: `incident-${id}`,
           point: location,

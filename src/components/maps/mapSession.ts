@@ -2,6 +2,7 @@ import { createLogger } from '../../config/logger'
 import { MAP_DEFAULTS, MAP_STYLES, type MapStyleKey } from '../../config/mapSettings'
 import type { MapContent, MapPoint } from '../../types/maps'
 import { getErrorMessage } from '../../utils/errors'
+import { isOnEarth } from './features'
 import { GuardDots } from './guardDots'
 import { GuardPaths } from './guardPaths'
 import { showHeatmap } from './heatmap'
@@ -64,7 +65,7 @@ export class MapSession {
     this.map = new renderer.RendererMap({
       container,
       style: MAP_STYLES[styleKey],
-      center: center ?? MAP_DEFAULTS.center,
+      center: isOnEarth(center) ? center : MAP_DEFAULTS.center,
       zoom,
       minZoom,
       maxZoom,
@@ -103,7 +104,7 @@ export class MapSession {
   }
 
   flyTo(center: MapPoint, durationMs = 1000): void {
-    this.map.flyTo({ center, zoom: MAP_DEFAULTS.zoom, duration: durationMs })
+    if (isOnEarth(center)) this.map.flyTo({ center, zoom: MAP_DEFAULTS.zoom, duration: durationMs })
   }
 
   zoom(direction: 'in' | 'out'): void {
