@@ -35,6 +35,7 @@ it('formats in the zone of the site', () => {
   const moment = Date.UTC(2026, 2, 1, 8, 5)
   expect(formatReportTime(moment, options)).toContain('03:05')
   expect(formatReportTime(moment, options, 'Europe/Berlin')).toContain('09:05')
+  expect(formatReportTime(moment, options, 'Nowhere/Unknown')).toContain('03:05')
   expect(formatReportDate('2026-03-01', { day: '2-digit' }, 'Asia/Tokyo')).toContain('02')
   expect(formatReportDate('2026-03-01')).toBe(toDateValue('2026-03-01').toLocaleDateString())
 })

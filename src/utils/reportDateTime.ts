@@ -53,5 +53,12 @@ export function formatReportDateTime(
 }
 
 function format(value: DateValue, options: Intl.DateTimeFormatOptions, timeZone: string | undefined): string {
-  return toDateValue(value).toLocaleString(undefined, timeZone ? { ...options, timeZone } : options)
+  const date = toDateValue(value)
+  try {
+    return date.toLocaleString(undefined, timeZone ? { ...options, timeZone } : options)
+  } catch (error) {
+    // A site's zone is free text: one that the device does not know must not take the screen away.
+    if (timeZone && error instanceof RangeError) return date.toLocaleString(undefined, options)
+    throw error
+  }
 }
