@@ -37,7 +37,7 @@ type Interceptor = (request: {
   method: string
   body: unknown
   headers: Headers
-}) => Response | 'cut' | 'cut-after' | 'twice' | undefined
+}) => Response | URL | 'cut' | 'cut-after' | 'twice' | undefined
 
 const realFetch = globalThis.fetch
 let interceptor: Interceptor | null = null
@@ -75,8 +75,8 @@ export async function trackRequests(run: () => Promise<unknown>): Promise<string
 }
 
 /**
- * Puts faults between client and backend until the test ends: return an answer, 'cut' (the request never
- * arrives), 'cut-after' (the backend does its work, the answer is lost), 'twice' (as a browser repeats a request
+ * Puts faults between client and backend until the test ends: return an answer, another address, 'cut' (the request
+ * never arrives), 'cut-after' (the backend does its work, the answer is lost), 'twice' (as a browser repeats a request
  * whose connection broke), or nothing to let it pass.
  */
 export function interceptRequests(next: Interceptor | null): void {
@@ -115,6 +115,7 @@ async function sendThroughFaults(...[input, init]: Parameters<typeof fetch>): Pr
   tracked?.push(`${method} ${url.pathname}`)
   const fault = interceptor?.({ url, method, body: init?.body, headers: new Headers(init?.headers) })
   if (fault instanceof Response) return fault
+  if (fault instanceof URL) return realFetch(fault, init)
   if (fault === 'cut') throw new TypeError('Failed to fetch')
   if (fault === 'twice') await realFetch(input, init)
   const answer = await realFetch(input, init)

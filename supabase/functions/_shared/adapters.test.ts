@@ -1,6 +1,10 @@
 // @vitest-environment node
 import { generateKeyPairSync, verify } from 'node:crypto'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { once } from 'node:events'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { text } from 'node:stream/consumers'
+import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { backend, interceptRequests } from '../../../src/testing/backend'
 import { askModel, writeText } from './ai.ts'
 import { sendMail } from './mail.ts'
@@ -18,6 +22,13 @@ let settings: Record<string, string>
 let sent: Record<string, unknown[]>
 /** Addresses and keys of these requests. */
 let addresses: string[]
+let answers: Record<string, (body: unknown) => Response>
+
+/** Stands in for the services outside. */
+const receiver = createServer((request, response) => void receive(request, response)).listen(0, '127.0.0.1')
+await once(receiver, 'listening')
+const receiverUrl = `http://127.0.0.1:${(receiver.address() as AddressInfo).port}`
+afterAll(() => receiver.close())
 
 beforeEach(() => {
   settings = {
@@ -125,17 +136,25 @@ test('the model gets instructions, history and pictures; without a key a plain t
   await expect(askModel(request)).rejects.toMatchObject({ status: 504, message: expect.stringContaining('timeout') })
 })
 
-function answerOutside(answers: Record<string, (body: unknown) => Response>): void {
+/** Sends the requests for these hosts to the receiver, which notes what arrived. */
+function answerOutside(next: typeof answers): void {
   sent = {}
   addresses = []
-  interceptRequests(({ url, method, body, headers }) => {
-    const answer = answers[url.host]
-    if (!answer) return undefined
-    const content: unknown = typeof body === 'string' ? JSON.parse(body) : body
-    sent[url.host] = [...(sent[url.host] ?? []), content]
-    addresses.push(`${method} ${url} ${headers.get('authorization') ?? headers.get('x-goog-api-key')}`)
-    return answer(content)
-  })
+  answers = next
+  interceptRequests(({ url }) =>
+    url.host in answers ? new URL(`/${url.host}${url.pathname}`, receiverUrl) : undefined,
+  )
+}
+
+async function receive(request: IncomingMessage, response: ServerResponse): Promise<void> {
+  const [, host = '', path] = /^\/([^/]+)(.*)/.exec(request.url ?? '') ?? []
+  const { headers, method } = request
+  const body = await text(request)
+  const content: unknown = headers['content-type']?.includes('json') ? JSON.parse(body) : new URLSearchParams(body)
+  sent[host] = [...(sent[host] ?? []), content]
+  addresses.push(`${method} https://${host}${path} ${headers.authorization ?? headers['x-goog-api-key']}`)
+  const answer = answers[host]?.(content) ?? new Response(null, { status: 404 })
+  response.writeHead(answer.status, Object.fromEntries(answer.headers)).end(await answer.text())
 }
 
 async function readOutbox(): Promise<unknown> {
