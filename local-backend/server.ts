@@ -1,4 +1,4 @@
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import { createServer, type IncomingMessage, type RequestListener, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
@@ -38,7 +38,12 @@ const EXPOSED_HEADERS = 'Content-Range, Retry-After, Content-Length, Content-Dis
 
 export async function startLocalBackend(options: LocalBackendOptions = {}): Promise<LocalBackend> {
   const folder = options.memory ? null : (options.dataFolder ?? null)
-  const server = createServer()
+  // The port is taken first, for two servers on one database would spoil it. Whoever comes early waits.
+  let beginAnswering: (listener: RequestListener) => void = () => {}
+  const listening = new Promise<RequestListener>((begin) => {
+    beginAnswering = begin
+  })
+  const server = createServer((...exchange) => void listening.then((listener) => listener(...exchange)))
   await new Promise<void>((done, fail) => {
     server.once('error', fail)
     server.listen(options.port ?? 54321, '127.0.0.1', done)
@@ -61,7 +66,7 @@ export async function startLocalBackend(options: LocalBackendOptions = {}): Prom
     functions: createFunctionsHost(context),
     realtime: realtime.handle,
   }
-  server.on('request', (request, response) => {
+  beginAnswering((request, response) => {
     answer(request, response, services, context).catch((error) => {
       // The usual cause is a client that has gone away in the middle of an answer.
       if (!response.destroyed) console.error(`${request.method} ${request.url} failed:`, error)
