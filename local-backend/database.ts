@@ -72,8 +72,8 @@ async function runMissing(postgres: PGlite, sources: Source[]): Promise<void> {
 
 async function run(postgres: PGlite, { name, sql }: Source): Promise<void> {
   try {
-    await postgres.exec(`begin; ${sql}\n; commit; discard temp`)
-    await postgres.query('insert into local.migrations (name) values ($1)', [name])
+    const remember = `insert into local.migrations (name) values (${quoteText(name)})`
+    await postgres.exec(`begin; ${sql}\n; ${remember}; commit; discard temp`)
   } catch (error) {
     throw new Error(`${name}: ${describeSqlError(error, sql)}`, { cause: error })
   }
