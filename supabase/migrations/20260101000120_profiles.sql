@@ -98,7 +98,11 @@ language plpgsql security definer set search_path = ''
 as $$
 begin
   update public.guards set organization_id = new.organization_id where user_id = new.id;
-  update public.guard_cards set organization_id = new.organization_id where user_id = new.id;
+  -- What administrators elsewhere decided, perhaps the person about oneself, opens no patrols here.
+  update public.guard_cards c
+  set organization_id = new.organization_id,
+    validation_status = case when app.is_unproven(c) then 'pending_review' else c.validation_status end
+  where c.user_id = new.id;
   update public.device_tokens set organization_id = new.organization_id where user_id = new.id;
   return null;
 end

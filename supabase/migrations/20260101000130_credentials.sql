@@ -39,10 +39,12 @@ create policy "Officers and administrators add cards" on public.guard_cards for 
 create policy "Officers and administrators change cards" on public.guard_cards for update to authenticated
   using (user_id = (select app.uid()) or organization_id = (select app.admin_org()));
 
-create function app.has_valid_reading(card public.guard_cards) returns boolean
+-- Whether the card claims to be valid, though the server has not read just this from just these pictures. Every word but
+-- these four could read as "validated" somewhere ("approved", "Verified").
+create function app.is_unproven(card public.guard_cards) returns boolean
 language sql stable security definer set search_path = ''
 as $$
-  select exists (
+  select card.validation_status not in ('pending', 'scanning', 'rejected', 'pending_review') and not exists (
     select from public.guard_card_readings r
     where r.user_id = card.user_id
       and r.front_path = card.front_image_url
@@ -69,9 +71,7 @@ begin
   ) then
     return old;
   end if;
-  -- Every other word could read as "validated" somewhere ("approved", "Verified").
-  if new.validation_status not in ('pending', 'scanning', 'rejected', 'pending_review')
-    and not app.has_valid_reading(new) then
+  if app.is_unproven(new) then
     new.validation_status := 'pending_review';
   end if;
   new.expiration_adjusted_by := null;

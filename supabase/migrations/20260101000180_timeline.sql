@@ -60,7 +60,7 @@ declare
   sent public.log_entries := new;
   stored jsonb;
 begin
-  if current_user <> 'authenticated' or app.is_admin() then
+  if current_user <> 'authenticated' or new.organization_id = app.admin_org() then
     return new;
   end if;
   if tg_op = 'UPDATE' then

@@ -268,6 +268,17 @@ describe('attacks', () => {
     expect(await save({ front_image_url: null, back_image_url: null })).toMatchObject({ number: 'G-1' })
   })
 
+  test('nobody brings a card along that was declared valid in an agency of the own', async () => {
+    const client = await signedInClient(null)
+    const sent = { email: 'founder@demo.test', password: DEMO_PASSWORD, options: { data: { agency_name: 'Sham' } } }
+    const user_id = (await client.auth.signUp(sent)).data.user?.id
+    const card = { user_id, number: '1', validation_status: 'validated' }
+    expect((await client.from('guard_cards').insert(card).select().single()).data?.validation_status).toBe('validated')
+    await backend.sql('update profiles set organization_id = $1 where id = $2', [people.organization, user_id])
+    const [moved] = await backend.sql('select validation_status from guard_cards where user_id = $1', [user_id])
+    expect(moved).toEqual({ validation_status: 'pending_review' })
+  })
+
   test("a review stays the administrator's word", async () => {
     const { id } = fixtures.log_entries.row
     const edit = (client: SupabaseClient, metadata: object) =>
