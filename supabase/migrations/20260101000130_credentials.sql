@@ -39,8 +39,8 @@ create policy "Officers and administrators add cards" on public.guard_cards for 
 create policy "Officers and administrators change cards" on public.guard_cards for update to authenticated
   using (user_id = (select app.uid()) or organization_id = (select app.admin_org()));
 
--- Whether the card claims to be valid, though the server has not read just this from just these pictures. Every word but
--- these four could read as "validated" somewhere ("approved", "Verified").
+-- Whether the card claims to be valid, though the server has not read just this from just these pictures. Every word
+-- but these four could read as "validated" somewhere ("approved", "Verified").
 create function app.is_unproven(card public.guard_cards) returns boolean
 language sql stable security definer set search_path = ''
 as $$

@@ -36,8 +36,8 @@ create policy "Officers edit their entries, administrators all" on public.log_en
 create policy "Officers delete their entries" on public.log_entries for delete to authenticated
   using (user_id = (select app.uid()));
 
--- Entries queued on a phone may arrive after their site is gone. A stranger's site counts as gone too: reports, which the
--- server writes past all row rules, would tell its name.
+-- Entries queued on a phone may arrive after their site is gone. A stranger's site counts as gone too: reports, which
+-- the server writes past all row rules, would tell its name.
 create function app.drop_missing_site() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
