@@ -139,14 +139,19 @@ test('without a drawing surface the live map says so and can be left', async ({ 
   await expect(page.getByRole('dialog')).toBeHidden()
 })
 
-test('a silent provider is waited for 15 seconds', async ({ page }) => {
-  await page.route(PROVIDER, () => {})
-  await page.goto('/e2e/maps.html?view=patrol')
-  await expect(page.getByText('Loading map...')).toBeVisible()
-  await expectCheck(page, { status: 'initializing', canStartPatrol: false })
-  await expect(page.getByText('Loading map...')).toBeHidden({ timeout: 20_000 })
-  await expectCheck(page, { status: 'locked', canStartPatrol: true })
-})
+for (const [name, address] of [
+  ['provider', PROVIDER],
+  ['map library', '**/assets/renderer-*.js'],
+] as const) {
+  test(`a silent ${name} is waited for 15 seconds`, async ({ page }) => {
+    await page.route(address, () => {})
+    await page.goto('/e2e/maps.html?view=patrol')
+    await expect(page.getByText('Loading map...')).toBeVisible()
+    await expectCheck(page, { status: 'initializing', canStartPatrol: false })
+    await expect(page.getByText('Loading map...')).toBeHidden({ timeout: 20_000 })
+    await expectCheck(page, { status: 'locked', canStartPatrol: true })
+  })
+}
 
 test('draws everybody again after a change of theme', async ({ page }) => {
   const asked = await replaceMapProvider(page)
@@ -157,6 +162,11 @@ test('draws everybody again after a change of theme', async ({ page }) => {
   const dark = await countPathPixels(page)
   expect(dark).toBeGreaterThan(500)
 
+  // Officers report also while the new style is on its way.
+  await page.route('**/light-v11*', async (route) => {
+    await page.evaluate(() => maps.change({ guards: [...maps.guards] }))
+    await route.fallback()
+  })
   await page.evaluate(() => maps.change({ theme: 'light' }))
   await expect.poll(() => asked).toContain('/styles/v1/mapbox/light-v11')
   await expect.poll(() => countPathPixels(page)).toBeGreaterThan(dark / 2)
@@ -190,6 +200,8 @@ test('markers follow the state of what they mark', async ({ page }) => {
 test('a closed map leaves nothing behind', async ({ page }) => {
   await replaceMapProvider(page)
   await page.addInitScript(watchTimers)
+  // As on a phone, which has a compass.
+  await page.addInitScript(() => Object.assign(DeviceOrientationEvent, { requestPermission: async () => 'granted' }))
   await page.goto('/e2e/maps.html?location')
   const browser = await page.context().newCDPSession(page)
   const openAndClose = async () => {

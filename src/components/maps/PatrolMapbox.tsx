@@ -4,6 +4,7 @@ import type { PatrolLocationCheck } from '../../types/gps'
 import type { MapCallbacks } from '../../types/maps'
 import type { Site } from '../../types/site'
 import { classNames } from '../../utils/classNames'
+import { formatDistance } from '../../utils/distance'
 import { MapboxMap } from './MapboxMap'
 import { OnSitePrompts } from './OnSitePrompts'
 import { usePatrolLocationCheck } from './usePatrolLocationCheck'
@@ -72,8 +73,4 @@ function DistanceChip({ distanceM, isOnSite }: { distanceM: number; isOnSite: bo
       {isOnSite ? 'On-site' : `${formatDistance(distanceM)} away`}
     </div>
   )
-}
-
-function formatDistance(distanceM: number): string {
-  return distanceM < 1000 ? `${Math.round(distanceM)}m` : `${(distanceM / 1000).toFixed(1)}km`
 }

@@ -6,7 +6,7 @@ import type { RendererMap } from './renderer'
 
 export const GUARDS_SOURCE = 'guards-source'
 export const GUARDS_LAYER = 'guards-layer'
-const GUARDS_HALO = 'guards-halo'
+export const GUARDS_HALO = 'guards-halo'
 const DOT_IMAGE = 'pulsing-dot'
 
 const GLIDE_MS = 2000

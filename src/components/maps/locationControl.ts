@@ -54,8 +54,10 @@ export class LocationControl implements PositionSource {
     }
   }
 
-  /** The map ends it. */
-  end(): void {}
+  /** The map ends the rest, but would leave the compass on. */
+  end(): void {
+    this.element.setShowUserHeading(false)
+  }
 
   private countRequests(geolocation: Geolocation): Geolocation {
     const { positionOptions } = GEOLOCATE_OPTIONS

@@ -11,6 +11,7 @@ const logger = createLogger('MapboxMap')
 
 const FIRST_FIX_FLIGHT_MS = 1500
 const LOCATE_DELAY_MS = 200
+const LOAD_WATCH_MS = 15_000
 
 export interface MapHostOptions extends MapOptions {
   prewarmWorker: boolean
@@ -35,6 +36,7 @@ export class MapHost {
   private styleKey: MapStyleKey
   private center: MapPoint | null = null
   private locateTimer: ReturnType<typeof setTimeout> | undefined
+  private readonly loadWatch: ReturnType<typeof setTimeout>
   private isReady = false
   private isEnded = false
 
@@ -57,6 +59,12 @@ export class MapHost {
         },
         options.knownLocation,
       )
+    // The map's library may hang as well as the map.
+    this.loadWatch = setTimeout(() => {
+      logger.warn('Map load timed out after 15s — forcing ready state')
+      this.becomeReady()
+      this.location?.goOnWithoutMap()
+    }, LOAD_WATCH_MS)
     this.open(container).catch((error) => this.fail(getErrorMessage(error, '') || 'Failed to initialize map'))
   }
 
@@ -87,9 +95,10 @@ export class MapHost {
 
   end(): void {
     this.isEnded = true
+    clearTimeout(this.loadWatch)
     clearTimeout(this.locateTimer)
-    this.session?.end()
     this.location?.end()
+    this.session?.end()
   }
 
   private async open(container: HTMLElement): Promise<void> {
@@ -100,12 +109,9 @@ export class MapHost {
     const control = this.location?.createControl(renderer) ?? null
     this.session = new MapSession(renderer, container, options, control, {
       onLoad: () => {
+        clearTimeout(this.loadWatch)
         this.becomeReady()
         this.locateTimer = setTimeout(() => control && this.location?.follow(control), LOCATE_DELAY_MS)
-      },
-      onHang: () => {
-        this.becomeReady()
-        this.location?.goOnWithoutMap()
       },
       onFailure: (message) => this.fail(message),
       onGuardSelect: (id) => this.listener.onGuardSelect(id),
@@ -123,6 +129,7 @@ export class MapHost {
   private fail(message: string): void {
     if (this.isEnded) return
     logger.error('The map has failed:', message)
+    clearTimeout(this.loadWatch)
     clearTimeout(this.locateTimer)
     this.session?.end()
     this.session = null

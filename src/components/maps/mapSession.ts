@@ -14,7 +14,6 @@ import type { RendererMap } from './renderer'
 const logger = createLogger('MapboxMap')
 
 const STYLE_WATCH_MS = 10_000
-const LOAD_WATCH_MS = 15_000
 /** The layout has settled by then. */
 const RESIZE_DELAY_MS = 100
 /** A checkpoint becomes overdue by itself. */
@@ -31,8 +30,6 @@ export interface MapOptions {
 interface MapListener {
   /** The map has loaded. */
   onLoad(): void
-  /** It takes so long that its owner should not wait for it any more. */
-  onHang(): void
   onFailure(message: string): void
   onGuardSelect(guardId: string): void
   onSiteSelect(siteId: string): void
@@ -95,6 +92,8 @@ export class MapSession {
   setStyle(styleKey: MapStyleKey): void {
     if (styleKey === this.styleKey) return
     this.styleKey = styleKey
+    // Until the new one is here, the map takes no layers and throws at whoever tries.
+    this.hasStyle = false
     // Wholly replaced: a comparison of the two would take our layers away without a word.
     this.map.setStyle(MAP_STYLES[styleKey], {
       diff: false,
@@ -125,13 +124,8 @@ export class MapSession {
   private listen(): void {
     const { map } = this
     const styleWatch = this.later(STYLE_WATCH_MS, () => logger.warn('Map style/tiles not loaded after 10s'))
-    const loadWatch = this.later(LOAD_WATCH_MS, () => {
-      logger.warn('Map load timed out after 15s — forcing ready state')
-      this.listener.onHang()
-    })
     map.once('styledata', () => clearTimeout(styleWatch))
     map.once('load', () => {
-      clearTimeout(loadWatch)
       this.listener.onLoad()
       this.later(RESIZE_DELAY_MS, () => this.fit())
     })

@@ -50,14 +50,18 @@ it('gives up after 30 s without a fix, and still takes a late one', async () => 
   expect(newest()?.status).toBe('locked')
 })
 
-it('asks again for a position that is too old', async () => {
+it('asks again for a position that is too old, and gives up after 30 s', async () => {
   const { location, source, newest } = createLocation()
   location.follow(source)
   await vi.advanceTimersByTimeAsync(0)
+  location.onFix(fix(20))
   location.onFix(fix(10, 31_000))
-  expect(newest()).toMatchObject({ status: 'stale', location: null, error: 'Position is stale - refreshing...' })
+  expect(newest()).toMatchObject({ status: 'stale', accuracy: 20, error: 'Position is stale - refreshing...' })
   await vi.advanceTimersByTimeAsync(500)
   expect(source.start).toHaveBeenCalledTimes(2)
+  expect(newest()?.status).toBe('acquiring')
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(newest()?.status).toBe('timeout')
 })
 
 it('does not look for the position of a person who refuses', async () => {

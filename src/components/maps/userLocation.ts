@@ -102,7 +102,6 @@ export class UserLocation implements PositionListener {
     this.change({ status: 'acquiring' })
     clearTimeout(this.acquisitionTimer)
     this.acquisitionTimer = setTimeout(() => {
-      if (this.hasFirstFix) return
       logger.warn('No GPS fix since tracking began')
       this.change({ status: 'timeout', error: 'GPS is taking too long. Please check location permissions.' })
     }, GPS_ACQUISITION_TIMEOUT_MS)
