@@ -61,7 +61,7 @@ export function LiveMapModal(props: LiveMapModalProps) {
           onMapError={() => setMapState('failed')}
         />
         {/* Beside the map's own button for the person's position. */}
-        <ConnectionStatusBadge className="absolute top-3 right-16" />
+        <ConnectionStatusBadge className="absolute top-5 right-16" />
         {site && checkpoints.length > 0 && <CheckpointCount count={checkpoints.length} />}
         {mapState === 'loading' && (
           <Overlay title="Initializing Map..." className="bg-background">

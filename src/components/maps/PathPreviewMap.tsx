@@ -38,8 +38,9 @@ export function PathPreviewMap({ className, ...input }: PathPreviewInput & { cla
         </g>
         {preview.heat.length > 0 && (
           <g fill="#ef4444" fillOpacity="0.28" opacity="0.7" filter={`url(#${id}-heat)`}>
-            {preview.heat.map(({ x, y }) => (
-              <circle key={`${x} ${y}`} cx={x} cy={y} r="22" />
+            {preview.heat.map(({ x, y }, index) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: people stand still, so places repeat.
+              <circle key={index} cx={x} cy={y} r="22" />
             ))}
           </g>
         )}
@@ -65,8 +66,9 @@ export function PathPreviewMap({ className, ...input }: PathPreviewInput & { cla
             <circle cx={preview.site.x} cy={preview.site.y} r="10" />
           </g>
         )}
-        {preview.checkpoints.map(({ x, y }) => (
-          <rect key={`${x} ${y}`} x={x - 8} y={y - 8} width="16" height="16" rx="4" fill="#ffffff" opacity="0.9" />
+        {preview.checkpoints.map(({ x, y }, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: checkpoints on several floors share one place.
+          <rect key={index} x={x - 8} y={y - 8} width="16" height="16" rx="4" fill="#ffffff" opacity="0.9" />
         ))}
         {preview.guards.map(
           ({ id: guardId, color, position }) =>
