@@ -35,6 +35,7 @@ type App = ReturnType<typeof renderHook<ReturnType<typeof useData>, unknown>>
 const expectState = ({ result }: App, state: string) => waitFor(() => expect(result.current.loadingState).toBe(state))
 const nameSites = ({ result }: App) => result.current.sites.map(({ name }) => name)
 const nameUsers = ({ result }: App) => result.current.users.map(({ name }) => name)
+const certification = (title: string) => ({ id: '', title, imageUrl: '', dateAdded: Date.UTC(2026, 0, 1) })
 const refuse = (table: string, status: number, body: object) =>
   interceptRequests(({ url }) => (url.pathname === `/rest/v1/${table}` ? Response.json(body, { status }) : undefined))
 
@@ -88,6 +89,22 @@ it('saves a change for everybody, and keeps the list when it was refused', async
   await act(() => app.result.current.updateUser(changed))
   expect(nameUsers(app)).toContain('Sam Okafor')
   expect(await backend.sql('select name from profiles where id = $1', [user.id])).toEqual([{ name: 'Sam Okafor' }])
+})
+
+it('does not put an old copy of the certifications over newer ones', async () => {
+  const app = await open('admin')
+  const own = { ...auth.currentUser, name: 'Avery Stone', certifications: [certification('Old')] } as User
+  showUser(own)
+  app.rerender()
+  await act(() => app.result.current.updateUser({ ...own, certifications: [certification('New')] }))
+  const readTitles = () => backend.sql('select title from certifications where user_id = $1', [own.id])
+  expect(await readTitles()).toEqual([{ title: 'New' }])
+
+  // The signed-in record still has the old ones: a screen that shows it saves a phone number.
+  await act(() => app.result.current.updateUser({ ...own, phone: '+1 555 000 2222' }))
+  expect(await readTitles()).toEqual([{ title: 'New' }])
+  const listed = app.result.current.users.find(({ id }) => id === own.id)
+  expect(listed).toMatchObject({ phone: '+1 555 000 2222', certifications: [{ title: 'New' }] })
 })
 
 it('reads everybody, past the first page', async () => {

@@ -1,7 +1,5 @@
 import { createLogger } from '../config/logger'
 import { isMissingTable } from '../services/backendAnswers'
-import { fetchAllOrganizationUsers } from '../services/organizationUsers'
-import { fetchSites } from '../services/siteService'
 import type { Site } from '../types/site'
 import type { User } from '../types/user'
 import { getErrorMessage } from '../utils/errors'
@@ -31,10 +29,7 @@ interface Reading {
 /** Never rejects. Only administrators get the list of users. */
 export async function readOrganizationData(organizationId: string, isAdminViewer: boolean): Promise<Reading> {
   try {
-    const lists = Promise.allSettled([
-      isAdminViewer ? fetchAllOrganizationUsers(organizationId) : [],
-      fetchSites(organizationId),
-    ])
+    const lists = Promise.allSettled([isAdminViewer ? readUsers(organizationId) : [], readSites(organizationId)])
     const [users, sites] = await withTimeout(lists, DATA_LOAD_TIMEOUT_MS, 'Data fetch timed out')
     const failures = [users, sites].filter((list) => list.status === 'rejected').map((list) => list.reason as unknown)
     if (failures.some(isMissingSchemaError)) {
@@ -53,6 +48,16 @@ export async function readOrganizationData(organizationId: string, isAdminViewer
     logger.error('Error loading data:', error)
     return { outcome: failed(getErrorMessage(error, 'Failed to load data')) }
   }
+}
+
+// The services come with the first reading: the sign-in screen has no use for them.
+async function readUsers(organizationId: string): Promise<User[]> {
+  const { fetchAllOrganizationUsers } = await import('../services/organizationUsers')
+  return fetchAllOrganizationUsers(organizationId)
+}
+async function readSites(organizationId: string): Promise<Site[]> {
+  const { fetchSites } = await import('../services/siteService')
+  return fetchSites(organizationId)
 }
 
 export function failed(loadError: string): LoadOutcome {

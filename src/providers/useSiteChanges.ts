@@ -1,6 +1,5 @@
 import { useEffect } from 'react'
 import { createLogger } from '../config/logger'
-import { fetchSites, invalidateSitesCache } from '../services/siteService'
 import { watchTable } from '../services/tableChanges'
 import type { Site } from '../types/site'
 import { useAuth } from './AuthProvider'
@@ -19,8 +18,9 @@ export function useSiteChanges(showSites: (sites: Site[]) => void): void {
     async function readSites() {
       const read = ++newestRead
       logger.info('Site change detected via realtime, refreshing sites')
-      invalidateSitesCache(organizationId)
       try {
+        const { fetchSites, invalidateSitesCache } = await import('../services/siteService')
+        invalidateSitesCache(organizationId)
         const sites = await fetchSites(organizationId)
         if (read === newestRead) showSites(sites)
       } catch (error) {

@@ -1,12 +1,13 @@
 import { type Dispatch, type SetStateAction, useCallback, useMemo } from 'react'
 import { createLogger } from '../config/logger'
-import { fetchAllOrganizationUsers } from '../services/organizationUsers'
-import { deactivateUser, reactivateUser, saveUser } from '../services/userService'
 import type { ServiceResult } from '../types/result'
 import type { User } from '../types/user'
 import { useAuth } from './AuthProvider'
 
 const logger = createLogger('DataContext')
+
+// Nobody on the sign-in screen needs it.
+const loadUserService = () => import('../services/userService')
 
 /** What administrators do with the people of their organisation. */
 export function useUserOperations(
@@ -20,14 +21,20 @@ export function useUserOperations(
 
   const updateUser = useCallback(
     async (user: User) => {
+      let shown = user
       if (dbConnected) {
-        const before = users.find(({ id }) => id === user.id) ?? (currentUser?.id === user.id ? currentUser : undefined)
-        await saveUser(user, undefined, before).catch((error: unknown) => {
+        try {
+          const { saveUser } = await loadUserService()
+          // A screen edits either the listed record or the person's own, which can differ in age.
+          const copies = [...users, ...(currentUser ? [currentUser] : [])].filter(({ id }) => id === user.id)
+          const { guardCard, certifications } = await saveUser(user, undefined, ...copies)
+          shown = { ...user, guardCard, certifications }
+        } catch (error) {
           logger.error('Error saving user:', error)
           throw error
-        })
+        }
       }
-      setUsers((listed) => listed.map((other) => (other.id === user.id ? user : other)))
+      setUsers((listed) => listed.map((other) => (other.id === user.id ? shown : other)))
     },
     [dbConnected, users, currentUser, setUsers],
   )
@@ -41,7 +48,7 @@ export function useUserOperations(
 
       async removeUser(userId: string): Promise<ServiceResult> {
         if (dbConnected && actorId) {
-          const error = await findFailure(deactivateUser(userId, { actorId }), {
+          const error = await findFailure(async () => (await loadUserService()).deactivateUser(userId, { actorId }), {
             log: 'Error deactivating user:',
             text: 'Failed to remove user. Please try again.',
           })
@@ -53,7 +60,7 @@ export function useUserOperations(
 
       async reactivateUser(userId: string): Promise<ServiceResult> {
         if (!dbConnected || !actorId) return { success: false, error: 'Not connected to database' }
-        const error = await findFailure(reactivateUser(userId, { actorId }), {
+        const error = await findFailure(async () => (await loadUserService()).reactivateUser(userId, { actorId }), {
           log: 'Error reactivating user:',
           text: 'Failed to reactivate user. Please try again.',
         })
@@ -65,6 +72,7 @@ export function useUserOperations(
       async fetchDeactivatedUsers(): Promise<User[]> {
         if (!dbConnected || !organizationId) return []
         try {
+          const { fetchAllOrganizationUsers } = await import('../services/organizationUsers')
           const everybody = await fetchAllOrganizationUsers(organizationId, { includeDeactivated: true })
           return everybody.filter((user) => user.isActive === false)
         } catch (error) {
@@ -79,9 +87,9 @@ export function useUserOperations(
 }
 
 /** The service reports a refusal in its answer and throws when it could not even ask. */
-async function findFailure(change: Promise<ServiceResult>, failure: { log: string; text: string }) {
+async function findFailure(change: () => Promise<ServiceResult>, failure: { log: string; text: string }) {
   try {
-    const result = await change
+    const result = await change()
     if (result.success) return null
     logger.error(failure.log, result.error)
     return result.error || failure.text

@@ -64,11 +64,11 @@ export async function fetchUsers(options: FetchUsersOptions = {}): Promise<User[
 }
 
 /**
- * Saves a person who has an account, and resolves to what is stored now. `before` is the record that the caller started
- * from: the card and the certifications are written only where `user` differs from it, since an old copy would undo an
- * administrator's decision.
+ * Saves a person who has an account, and resolves to what is stored now. `copies` are the records that the caller may
+ * have started from: a card or a list of certifications that is still as in one of them is not written, since an old
+ * copy would undo an administrator's decision.
  */
-export async function saveUser(user: User, actorId?: string, before?: User): Promise<User> {
+export async function saveUser(user: User, actorId?: string, ...copies: User[]): Promise<User> {
   if (DEVICE_ONLY_ID.test(user.id)) throw new Error('Creating new users requires authentication setup')
   const profiles = requireBackendClient().from('profiles')
   const stored = await readAnswer<ProfileRow | null>(profiles.select('*').eq('id', user.id).maybeSingle()).catch(
@@ -86,8 +86,8 @@ export async function saveUser(user: User, actorId?: string, before?: User): Pro
     failures.push(error)
     return null
   }
-  const card = await saveGuardCard(user, saved, before, actorId).catch(noteFailure('Failed to upsert guard card'))
-  const certifications = await saveCertifications(user, before).catch(noteFailure('Failed to replace certifications'))
+  const card = await saveGuardCard(user, saved, copies, actorId).catch(noteFailure('Failed to upsert guard card'))
+  const certifications = await saveCertifications(user, copies).catch(noteFailure('Failed to replace certifications'))
   if (failures.length > 0) throw failures[0]
   const { ownerId, organizationId, ...record } = mapUserRow({
     ...saved,
@@ -146,12 +146,12 @@ function logProfileChange(before: ProfileRow | null, after: ProfileRow, actorId?
 async function saveGuardCard(
   { id, name, guardCard }: User,
   { organization_id }: ProfileRow,
-  before: User | undefined,
+  copies: User[],
   actorId: string | undefined,
 ): Promise<GuardCardRow | null> {
   if (!hasGuardCardData(guardCard)) return null
   const values = toGuardCardRow(guardCard)
-  if (before?.guardCard && isSame(values, toGuardCardRow(before.guardCard))) return null
+  if (copies.some((copy) => copy.guardCard && isSame(values, toGuardCardRow(copy.guardCard)))) return null
   const row = { user_id: id, ...values, ...(organization_id && { organization_id }) }
   const saved = await readAnswer<GuardCardRow>(
     requireBackendClient().from('guard_cards').upsert(row, { onConflict: 'user_id' }).select('*').single(),
@@ -169,10 +169,10 @@ async function saveGuardCard(
 }
 
 /** Resolves to the stored list, or to null when there was nothing to write. */
-async function saveCertifications({ id, certifications }: User, before?: User): Promise<CertificationRow[] | null> {
+async function saveCertifications({ id, certifications }: User, copies: User[]): Promise<CertificationRow[] | null> {
   if (!certifications) return null
   const rows = toCertificationRows(certifications)
-  if (before && isSame(rows, toCertificationRows(before.certifications))) return null
+  if (copies.some((copy) => isSame(rows, toCertificationRows(copy.certifications)))) return null
   const client = requireBackendClient()
   await readAnswer(client.rpc('replace_certifications', { p_user_id: id, p_certifications: rows }))
   return readAnswer(client.from('certifications').select('*').eq('user_id', id))
