@@ -110,6 +110,14 @@ test('below 1280 px the sidebar is a drawer', async ({ page }) => {
   await button(page, 'Close menu').click()
   await expect(drawer).toBeHidden()
 
+  await page.keyboard.press('Enter')
+  await expect(drawer).toBeFocused()
+  await page.keyboard.press('Tab')
+  await expect(button(page, 'Close menu')).toBeFocused()
+  await page.keyboard.press('Escape')
+  await expect(drawer).toBeHidden()
+  await expect(button(page, 'Open menu')).toBeFocused()
+
   await page.setViewportSize({ width: 1280, height: 844 })
   await expect(drawer).toBeVisible()
   expect((await drawer.boundingBox())?.width).toBe(256)

@@ -1,4 +1,5 @@
 import { LogOut, Navigation, Radio, X } from 'lucide-react'
+import { useRef } from 'react'
 import { LOGO_PATH } from '../../config/constants'
 import type { Site } from '../../types/site'
 import { type User, UserRole } from '../../types/user'
@@ -8,6 +9,7 @@ import { Button, IconButton } from '../ui/Button'
 import { Logo } from '../ui/Logo'
 import { SidebarNavigation } from './SidebarNavigation'
 import { getCommandSections, OFFICER_SECTIONS, type SidebarItem } from './sidebarSections'
+import { useDrawerFocus } from './useDrawerFocus'
 
 const ROLE_LABELS = { SUPER_ADMIN: 'Super Admin', ADMIN: 'Admin', GUARD: 'Guard' }
 
@@ -35,6 +37,8 @@ export function Sidebar(props: SidebarProps) {
   const { user, forceGuardMode = false, isMobileOpen = false, onMobileClose } = props
   const isAdministrator = user.role === UserRole.ADMIN || user.role === UserRole.SUPER_ADMIN
   const isCommandMode = isAdministrator && !forceGuardMode
+  const drawer = useRef<HTMLElement>(null)
+  useDrawerFocus(drawer, isMobileOpen, onMobileClose)
   const commandSections = () =>
     getCommandSections({ ...props, onEnterSuperAdmin: props.isSuperAdmin ? props.onEnterSuperAdmin : undefined })
 
@@ -51,13 +55,16 @@ export function Sidebar(props: SidebarProps) {
           type="button"
           tabIndex={-1}
           aria-hidden
+          onMouseDown={(event) => event.preventDefault()}
           onClick={onMobileClose}
           className="fixed inset-0 z-drawer animate-fade-in cursor-default bg-black/60 backdrop-blur-sm xl:hidden"
         />
       )}
       <aside
+        ref={drawer}
+        tabIndex={-1}
         className={classNames(
-          'flex-col border-r bg-card pt-safe-top pb-safe-bottom pl-safe-left xl:flex xl:h-full xl:w-64 xl:shrink-0',
+          'flex-col border-r bg-card outline-none pt-safe-top pb-safe-bottom pl-safe-left xl:flex xl:h-full xl:w-64 xl:shrink-0',
           'max-xl:fixed max-xl:inset-y-0 max-xl:left-0 max-xl:z-drawer max-xl:w-72 max-xl:max-w-[85vw] max-xl:shadow-raised',
           isMobileOpen
             ? 'flex max-xl:transition-transform max-xl:duration-200 max-xl:starting:-translate-x-full'
