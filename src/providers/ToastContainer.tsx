@@ -52,7 +52,7 @@ export function ToastItem({ toast, onDismiss }: { toast: Toast; onDismiss: () =>
             type="button"
             aria-label="Dismiss"
             onClick={onDismiss}
-            className="relative grid size-8 shrink-0 place-items-center rounded-lg text-muted-foreground transition-colors after:absolute after:-inset-1.5 hover:bg-foreground/5 hover:text-foreground"
+            className="relative -mt-1 grid size-8 shrink-0 place-items-center rounded-lg text-muted-foreground transition-colors after:absolute after:-inset-1.5 hover:bg-foreground/5 hover:text-foreground"
           >
             <X aria-hidden className="size-4" />
           </button>

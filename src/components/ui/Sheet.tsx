@@ -12,7 +12,7 @@ export function Sheet(modal: ModalProps) {
         motion: BOTTOM_SHEET_MOTION,
         frame: 'items-end justify-center pt-[calc(2rem+var(--spacing-safe-top))]',
         look: classNames(
-          'max-h-full w-full max-w-xl overflow-hidden rounded-b-none border-b-0 pb-safe-bottom',
+          'relative max-h-full w-full max-w-xl overflow-hidden rounded-b-none border-b-0 pb-safe-bottom',
           MODAL_STYLES.MODAL_BORDER,
           'rounded-t-2xl',
         ),

@@ -57,7 +57,7 @@ function OfficerList({ onAdd }: { onAdd: () => void }) {
   )
   return (
     <Card
-      title="Officers"
+      title="Posts"
       description="Tonight, by last scan"
       isFlush
       className="lg:col-span-2"
