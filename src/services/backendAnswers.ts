@@ -1,5 +1,6 @@
 /** How the services read what the backend client answers. */
 import { toErrorObject } from '../utils/errors'
+import { withTimeout } from '../utils/withTimeout'
 
 export interface BackendError extends Error {
   code?: string
@@ -18,6 +19,8 @@ interface Answer {
 
 const NOTHING_CHANGED = 'Nothing was changed. The record is gone, or you may not change it.'
 
+const PATIENCE_MS = 10_000
+
 /** Ids in one request: longer lists make addresses that gateways refuse. */
 export const MAX_IDS_PER_REQUEST = 100
 
@@ -34,6 +37,14 @@ export async function readAnswer<Result = unknown>(request: PromiseLike<Answer>)
   const { data, error, status } = await request
   if (error) throw toBackendError(error, status)
   return data as Result
+}
+
+/**
+ * For writes that an officer waits for: a connection that hangs counts as lost, so that the device can take over.
+ * The write may still arrive later.
+ */
+export function answerSoon<Result>(write: Promise<Result>): Promise<Result> {
+  return withTimeout(write, PATIENCE_MS, 'Network request failed: no answer in time')
 }
 
 /** How many rows a request found or changed that was sent with an exact count. */

@@ -3,7 +3,7 @@ import type { Checkpoint } from '../types/site'
 import { splitIntoBatches } from '../utils/batches'
 import { getErrorMessage } from '../utils/errors'
 import { isUuid } from '../utils/uuid'
-import { isMissingTable, MAX_IDS_PER_REQUEST, readAnswer } from './backendAnswers'
+import { answerSoon, isMissingTable, MAX_IDS_PER_REQUEST, readAnswer } from './backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { type CheckpointRow, mapCheckpointRow, type SiteRow, toCheckpointRow } from './siteRows'
 
@@ -33,7 +33,7 @@ export async function readCheckpoints(siteId: string): Promise<Checkpoint[]> {
 export async function updateCheckpointLastScanned(checkpointId: string, scannedAt = Date.now()): Promise<void> {
   const times = { last_scanned: new Date(scannedAt).toISOString(), updated_at: new Date().toISOString() }
   try {
-    await readAnswer(requireBackendClient().from('checkpoints').update(times).eq('id', checkpointId))
+    await answerSoon(readAnswer(requireBackendClient().from('checkpoints').update(times).eq('id', checkpointId)))
   } catch (error) {
     logger.error('Error updating checkpoint scan timestamp:', error)
     throw error

@@ -2,9 +2,15 @@ import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vite
 import { backend, interceptRequests, signIn, trackRequests } from '../testing/backend'
 import { findPerson, readRow } from '../testing/rows'
 import { LogEntryType } from '../types/log'
+import { isNetworkError } from '../utils/networkErrors'
 import { queueLogOffline } from './offlineLogService'
 
-vi.mock('./offlineLogService', () => ({ holdLog: vi.fn(), queueLogOffline: vi.fn(), releaseLog: vi.fn() }))
+vi.mock('./offlineLogService', () => ({
+  correctQueuedLog: vi.fn(),
+  holdLog: vi.fn(),
+  queueLogOffline: vi.fn(),
+  releaseLog: vi.fn(),
+}))
 
 type Service = typeof import('./logService')
 
@@ -129,6 +135,23 @@ describe('a failed write', () => {
     interceptRequests(null)
     await write(id, { throwOnFailure: true })
     expect(await readRows(id)).toHaveLength(1)
+  })
+
+  it('on a connection that hangs keeps nobody waiting', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    const { updateCheckpointLastScanned } = await import('./checkpointService')
+    vi.stubGlobal('fetch', () => new Promise(() => {}))
+    const id = crypto.randomUUID()
+    const [entry, ...raised] = [
+      write(id),
+      write(undefined, { throwOnFailure: true }).catch(isNetworkError),
+      updateCheckpointLastScanned(crypto.randomUUID()).catch(isNetworkError),
+    ]
+    await vi.advanceTimersByTimeAsync(10_000)
+    vi.unstubAllGlobals()
+    await entry
+    expect(getQueuedEntries()).toMatchObject([{ id }])
+    expect(await Promise.all(raised)).toEqual([true, true])
   })
 
   it('is raised or dropped instead when the caller says so', async () => {

@@ -3,10 +3,10 @@ import { LogAudience, type LogEntry, LogEntryType } from '../types/log'
 import { ShiftEventType } from '../types/shift'
 import type { GeoPoint } from '../types/site'
 import { validateRequiredText } from '../utils/validation'
-import { expectChange } from './backendAnswers'
+import { answerSoon, expectChange } from './backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 import { getDefaultLogAudience, type NewLogEntry, pastTime, writeLogEntry } from './logEntryWriter'
-import { holdLog, queueLogOffline, releaseLog } from './offlineLogService'
+import { correctQueuedLog, holdLog, queueLogOffline, releaseLog } from './offlineLogService'
 import { createShiftEvent } from './shiftService'
 
 export { getDefaultLogAudience }
@@ -14,6 +14,9 @@ export { getDefaultLogAudience }
 const logger = createLogger('LogService')
 
 const MAX_CONTENT_LENGTH = 50_000
+
+/** By entry id: a correction must not overtake the entry. */
+const writesUnderWay = new Map<string, Promise<void>>()
 
 export interface LogWriteOptions {
   /** A failed write goes to the offline queue; default true. */
@@ -103,7 +106,7 @@ export async function logScanEvent(
 }
 
 export async function updateLogEntryContent(entryId: string, content: string): Promise<void> {
-  if (!backendClient) return
+  if (!backendClient || (await correctOnDevice(entryId, content))) return
   try {
     await expectChange(backendClient.from('log_entries').update({ content }, { count: 'exact' }).eq('id', entryId))
   } catch (error) {
@@ -113,7 +116,7 @@ export async function updateLogEntryContent(entryId: string, content: string): P
 }
 
 export async function deleteLogEntry(entryId: string): Promise<void> {
-  if (!backendClient) return
+  if (!backendClient || (await correctOnDevice(entryId, null))) return
   try {
     await expectChange(backendClient.from('log_entries').delete({ count: 'exact' }).eq('id', entryId))
   } catch (error) {
@@ -122,8 +125,22 @@ export async function deleteLogEntry(entryId: string): Promise<void> {
   }
 }
 
+/** An entry that still waits to be sent takes its correction along. */
+async function correctOnDevice(entryId: string, content: string | null): Promise<boolean> {
+  await writesUnderWay.get(entryId)
+  return correctQueuedLog(entryId, content)
+}
+
+function writeEntry(...parameters: Parameters<typeof writeOrQueue>): Promise<boolean> {
+  const [{ id }] = parameters
+  const write = writeOrQueue(...parameters)
+  const forget = () => void writesUnderWay.delete(id)
+  writesUnderWay.set(id, write.then(forget, forget))
+  return write
+}
+
 /** True when the entry reached the backend; else it was queued, raised or dropped as the options say. */
-async function writeEntry(
+async function writeOrQueue(
   entry: NewLogEntry,
   { queueOnFailure = true, throwOnFailure = false }: LogWriteOptions,
   queuedMetadata?: Record<string, unknown>,
@@ -140,7 +157,7 @@ async function writeEntry(
   }
   holdLog(deviceEntry)
   try {
-    await writeLogEntry(entry)
+    await answerSoon(writeLogEntry(entry))
     return true
   } catch (error) {
     logger.error(`Failed to write ${type} log entry:`, error)

@@ -1,7 +1,7 @@
 /** Replays of timeline entries: each is written under its own id, type, audience, text and time. */
 import type { AdminAlertType } from '../types/alert'
 import { IncidentCategory, IncidentSeverity, LogAudience, LogEntryType } from '../types/log'
-import type { EntryMetadata, QueuedActionOf } from '../types/offline'
+import type { EntryActionType, EntryMetadata, QueuedActionOf } from '../types/offline'
 import { createSessionMissingError } from '../utils/errors'
 import { isUuid } from '../utils/uuid'
 import { notifyAdminOfAlert } from './adminAlertMailService'
@@ -14,13 +14,20 @@ import { confirmSender } from './offlineSender'
 /** The checkpoints that a sync has met, with their last scan (ms). */
 export type KnownCheckpoints = Map<string, { lastScanned: number }>
 
-type EntryAction = QueuedActionOf<'CHAT' | 'INCIDENT' | 'OBSERVATION'>
+type EntryAction = QueuedActionOf<EntryActionType>
 
 export async function sendEntry(action: EntryAction, defaultType: LogEntryType): Promise<void> {
   if (!backendClient) return
   const { userId, siteId, content, location, metadata } = action.payload
   const { type = defaultType, ...original } = readOriginal(action.id, action.timestamp, metadata)
+  if (metadata?.correction === 'deleted') {
+    await readAnswer(backendClient.from('log_entries').delete().eq('id', original.id))
+    return
+  }
   await writeLogEntry({ audience: getDefaultLogAudience(type), content, ...original, userId, siteId, type, location })
+  // An entry that had arrived before it was edited still has its older text.
+  if (metadata?.correction === 'edited')
+    await readAnswer(backendClient.from('log_entries').update({ content }).eq('id', original.id))
 }
 
 /** While there was no network, nobody could be told of a severe incident. */
@@ -75,7 +82,7 @@ interface OriginalEntry {
 
 /** What the entry was on the device, as far as the action says so. */
 function readOriginal(actionId: string, actionTime: number, given: EntryMetadata | undefined): OriginalEntry {
-  const { originalType, originalAudience, originalContent, originalTimestamp, ...metadata } = given ?? {}
+  const { originalType, originalAudience, originalContent, originalTimestamp, correction, ...metadata } = given ?? {}
   const type = Object.values(LogEntryType).find((known) => known === originalType)
   const audience = Object.values(LogAudience).find((known) => known === originalAudience)
   return {

@@ -32,6 +32,13 @@ export function queueLogOffline(entry: LogEntry): void {
   void forwardLog(entry)
 }
 
+/** Gives a waiting entry another text, or deletes it (null); false when it does not wait on this device. */
+export function correctQueuedLog(entryId: string, content: string | null): boolean {
+  if (!offlineService.correctEntry(entryId, content)) return false
+  removeOfflineLog(entryId)
+  return true
+}
+
 /** The entries that the queue does not have on disk yet. */
 export function getOfflineLogs(): LogEntry[] {
   try {

@@ -84,6 +84,56 @@ describe('an entry kept on the device', () => {
   })
 })
 
+describe('an entry that is corrected while it waits', () => {
+  const texts = async (id: string) =>
+    (await backend.sql<{ content: string }>('select content from log_entries where id = $1', [id])).map(
+      ({ content }) => content,
+    )
+  const write = async (id: string) => {
+    const { createLogEntry } = await import('./logService')
+    await createLogEntry(officer.id, null, 'OBSERVATION', 'A door stands open', null, {}, id)
+  }
+
+  it.each(['cut', 'cut-after'] as const)('takes the correction along: first write %s', async (fault) => {
+    const { deleteLogEntry, updateLogEntryContent } = await import('./logService')
+    const [edited, deleted] = [crypto.randomUUID(), crypto.randomUUID()]
+    interceptRequests(({ method }) => (method === 'POST' ? fault : undefined))
+    await write(edited)
+    await write(deleted)
+    await updateLogEntryContent(edited, 'A window stands open')
+    await deleteLogEntry(deleted)
+    interceptRequests(null)
+    expect(await page.syncAll()).toMatchObject({ success: true, remaining: 0 })
+    expect(await texts(edited)).toEqual(['A window stands open'])
+    expect(await texts(deleted)).toEqual([])
+  })
+
+  it('takes the correction along from the middle of a replay', async () => {
+    const { deleteLogEntry } = await import('./logService')
+    const id = crypto.randomUUID()
+    interceptRequests(() => 'cut')
+    await write(id)
+    let deletion: Promise<void> | undefined
+    interceptRequests(({ method }) => {
+      if (method === 'POST') deletion ??= deleteLogEntry(id)
+      return undefined
+    })
+    await page.syncAll()
+    await deletion
+    expect(await texts(id)).toHaveLength(1)
+    await page.syncAll()
+    expect(await texts(id)).toEqual([])
+  })
+
+  it('is corrected after its first write has ended', async () => {
+    const { createLogEntry, deleteLogEntry } = await import('./logService')
+    const id = crypto.randomUUID()
+    const write = createLogEntry(officer.id, null, 'OBSERVATION', 'A door stands open', null, {}, id)
+    await Promise.all([write, deleteLogEntry(id)])
+    expect(await texts(id)).toEqual([])
+  })
+})
+
 it('stamps the checkpoint of a late scan, but never back', async () => {
   const scan = (scannedAt: number) =>
     page.enqueueScan(officer.id, checkpoint.id, checkpoint.site_id, checkpoint.name, null, { scannedAt })

@@ -13,19 +13,23 @@ const TIMEOUT_MS = 15_000
  * wait rather than be given up.
  */
 export async function confirmSender(): Promise<string | null> {
-  const client = requireBackendClient()
   try {
-    const { data } = await withTimeout(client.auth.getUser(), TIMEOUT_MS, 'The auth server does not answer')
-    if (!data.user) {
-      logger.debug('Skipping offline sync because there is no active session')
-      return null
-    }
-    const profile = await readAnswer<{ is_active: boolean } | null>(
-      client.from('profiles').select('is_active').eq('id', data.user.id).maybeSingle().retry(false),
-    )
-    return profile?.is_active ? data.user.id : null
+    return await withTimeout(findActiveUser(), TIMEOUT_MS, 'The backend does not answer')
   } catch (error) {
     logger.debug('Skipping offline sync because session verification failed', error)
     return null
   }
+}
+
+async function findActiveUser(): Promise<string | null> {
+  const client = requireBackendClient()
+  const { data } = await client.auth.getUser()
+  if (!data.user) {
+    logger.debug('Skipping offline sync because there is no active session')
+    return null
+  }
+  const profile = await readAnswer<{ is_active: boolean } | null>(
+    client.from('profiles').select('is_active').eq('id', data.user.id).maybeSingle().retry(false),
+  )
+  return profile?.is_active ? data.user.id : null
 }

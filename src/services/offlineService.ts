@@ -1,17 +1,27 @@
 import { createLogger } from '../config/logger'
 import type {
   DeadLetterEntry,
+  EntryActionType,
   EntryMetadata,
   EntryPayload,
   GeofenceEventMetadata,
   OfflineActionType,
   OfflineStatus,
   QueuedAction,
+  QueuedActionOf,
   SpeedAnomalyMetadata,
   SyncResult,
 } from '../types/offline'
 import type { GeoPoint } from '../types/site'
-import { createAction, limitPath, MAX_QUEUE_SIZE, mergePath, mergePing, type NewAction } from '../utils/offlineQueue'
+import {
+  correctEntry,
+  createAction,
+  limitPath,
+  MAX_QUEUE_SIZE,
+  mergePath,
+  mergePing,
+  type NewAction,
+} from '../utils/offlineQueue'
 import { ActionQueue } from './offlineActions'
 import { writeSyncTimes } from './offlineCopies'
 import { DeadLetterQueue } from './offlineDeadLetters'
@@ -181,9 +191,17 @@ export class OfflineService {
 
   /** Whether this timeline entry waits here already. */
   holdsEntry(entryId: string): boolean {
-    return [...this.queue.actions, ...this.deadLetters.entries].some(
-      ({ payload }) => 'metadata' in payload && (payload.metadata as EntryMetadata)?.originalLogId === entryId,
-    )
+    return [...this.queue.actions, ...this.deadLetters.entries].some((action) => standsFor(action, entryId))
+  }
+
+  /** Gives a waiting timeline entry another text, or deletes it (null). False when there is no such entry here. */
+  correctEntry(entryId: string, content: string | null): boolean {
+    const isWanted = (action: QueuedAction) => isEntryAction(action) && standsFor(action, entryId)
+    const action = this.queue.actions.find(isWanted) ?? this.deadLetters.take(isWanted)[0]
+    if (!action || !isEntryAction(action)) return false
+    this.queue.put(correctEntry(action, content))
+    this.notifySubscribers()
+    return true
   }
 
   getAction(id: string): QueuedAction | undefined {
@@ -280,6 +298,14 @@ export class OfflineService {
 }
 
 export const offlineService = new OfflineService()
+
+function standsFor({ payload }: QueuedAction, entryId: string): boolean {
+  return 'metadata' in payload && (payload.metadata as EntryMetadata)?.originalLogId === entryId
+}
+
+function isEntryAction(action: QueuedAction): action is QueuedActionOf<EntryActionType> {
+  return 'content' in action.payload
+}
 
 function toEntryPayload([userId, siteId, content, location, metadata]: EntryParameters): EntryPayload {
   return { userId, siteId, content, location, metadata }

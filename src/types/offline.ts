@@ -26,6 +26,8 @@ export interface EntryMetadata {
   originalContent?: string
   /** Milliseconds. */
   originalTimestamp?: number
+  /** What the officer did to the entry since; the backend may have the older state already. */
+  correction?: 'edited' | 'deleted'
   [key: string]: unknown
 }
 
@@ -100,6 +102,8 @@ export interface QueuedActionOf<Type extends OfflineActionType> {
   retryCount: number
   priority: ActionPriority
 }
+/** Entries with a text of their own. */
+export type EntryActionType = 'CHAT' | 'INCIDENT' | 'OBSERVATION'
 export type QueuedAction = { [Type in OfflineActionType]: QueuedActionOf<Type> }[OfflineActionType]
 
 export type DeadLetterEntry = QueuedAction & {

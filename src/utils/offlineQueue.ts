@@ -1,6 +1,8 @@
 /** The rules of the offline queue: what goes first, what merges, what a full storage keeps. */
 import type {
   ActionPriority,
+  EntryActionType,
+  EntryPayload,
   OfflineActionType,
   OfflinePayloads,
   QueuedAction,
@@ -95,6 +97,21 @@ export function mergePath(queue: QueuedAction[], userId: string, points: GeoPoin
 
 export function limitPath(points: GeoPoint[]): GeoPoint[] {
   return points.slice(-MAX_PATH_POINTS)
+}
+
+/** The waiting entry with another text, or as the order to delete it when there is none. */
+export function correctEntry(action: QueuedActionOf<EntryActionType>, content: string | null): QueuedAction {
+  const { originalLogId, ...metadata } = action.payload.metadata ?? {}
+  const payload: EntryPayload = {
+    ...action.payload,
+    content: content ?? '',
+    metadata:
+      content === null
+        ? { originalLogId, correction: 'deleted' }
+        : { ...metadata, originalLogId, correction: 'edited' },
+  }
+  // Hardly later, for it may be the entry's own time, but enough to tell it from the state that is being sent.
+  return { ...action, payload, timestamp: action.timestamp + 1 } as QueuedAction
 }
 
 /** What still fits when the device refuses the whole queue: a quarter of its usual size, important things first. */
