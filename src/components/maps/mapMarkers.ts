@@ -67,7 +67,8 @@ export class MapMarkers {
   private create({ key, point, popupOffset, onTap }: MarkerPlan): PlacedMarker {
     const element = document.createElement('div')
     element.className = 'map-marker'
-    const popup = new this.renderer.Popup({ offset: popupOffset, className: 'map-popup' })
+    // Any tap beside it closes it, and so does its marker.
+    const popup = new this.renderer.Popup({ offset: popupOffset, className: 'map-popup', closeButton: false })
     const marker = new this.renderer.Marker({ element }).setLngLat(point).setPopup(popup).addTo(this.map)
     if (onTap) {
       element.addEventListener('click', (event) => {
