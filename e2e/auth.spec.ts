@@ -27,6 +27,12 @@ async function signUpAgency(page: Page, email: string) {
   await press(page, 'Create Agency')
 }
 
+async function setUp(page: Page, password = NEW_PASSWORD) {
+  await page.getByLabel('Password').fill(password)
+  await page.getByLabel('Confirm').fill(password)
+  await press(page, 'Complete Setup')
+}
+
 /** An administrator invites somebody; the answer is the link in the mail. */
 async function invite(email: string, name = 'Dana Whitfield') {
   const admin = await signInElsewhere('admin@demo.test')
@@ -132,9 +138,7 @@ test.describe('an invitation', () => {
     await expect(page.getByLabel('Your Full Name')).toHaveValue('Dana Whitfield')
     await expect(page.getByLabel('Email Address')).toHaveValue(email)
     await expect(page.getByLabel('Email Address')).not.toBeEditable()
-    await page.getByLabel('Password').fill(NEW_PASSWORD)
-    await page.getByLabel('Confirm').fill(NEW_PASSWORD)
-    await press(page, 'Complete Setup')
+    await setUp(page)
 
     await expect(page.getByText('Account Created Successfully')).toBeVisible()
     await signIn(page, email, NEW_PASSWORD)
@@ -214,8 +218,12 @@ test.describe('an invitation', () => {
 
     await press(page, 'Sever Link')
     await page.goto(link)
-    await press(page, 'Already have an account? Sign In')
-    await signIn(page, email, NEW_PASSWORD)
+    await setUp(page, 'Wrong-Password-1')
+    await expect(page.getByRole('alert')).toHaveText(
+      'An account with this email already exists. Please sign in with your existing password to accept the invitation.',
+    )
+    await press(page, 'Continue Setup')
+    await setUp(page)
     await press(page, 'Accept & Switch Organization')
     await expect(officerHome(page)).toBeVisible()
   })

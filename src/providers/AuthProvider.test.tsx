@@ -13,6 +13,7 @@ import {
 import { Phone } from '../testing/phone'
 import { findPerson, readRow } from '../testing/rows'
 import type { User } from '../types/user'
+import { readObfuscatedItem, writeObfuscatedItem } from '../utils/obfuscatedStorage'
 import { AuthProvider, useAuth } from './AuthProvider'
 
 const DEACTIVATED =
@@ -116,6 +117,22 @@ it('follows another person who signs in in another tab', async () => {
   await expectUser(app, 'officer')
   await openOtherTab().signInWithPassword({ email: DEMO_PEOPLE.admin, password: DEMO_PASSWORD })
   await expectUser(app, 'admin')
+})
+
+it.each([
+  ['stays where the next person already is', 'officer', 'officer'],
+  ['leaves the next person everything', 'admin', null],
+] as const)('hears late of a sign-out in another tab and %s', async (_, storedPerson, shownPerson) => {
+  const app = openApp()
+  await signIn(app, 'officer')
+  await expectUser(app, 'officer')
+  const { id } = await findPerson(storedPerson)
+  writeObfuscatedItem('tq_user', JSON.stringify({ ...app.current.currentUser, id }))
+  localStorage.setItem('tq_active_site', '{}')
+  act(() => void window.dispatchEvent(new StorageEvent('storage', { key: 'tq_user', newValue: null })))
+  await expectUser(app, shownPerson)
+  expect(readObfuscatedItem('tq_user')).toContain(id)
+  expect(localStorage.getItem('tq_active_site')).toBe('{}')
 })
 
 it('registers a phone for pushes after the sign-in, and takes it off before the session ends', async () => {

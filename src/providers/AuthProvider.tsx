@@ -38,15 +38,16 @@ export function AuthProvider({ children }: { children: ReactNode }) {
   }, [store, organizationId])
 
   const operations = useMemo(() => createAuthOperations(store), [store])
-  const value = useMemo<AuthContextValue>(
-    () => ({
-      ...state,
+  const value = useMemo<AuthContextValue>(() => {
+    const { profileLoad, ...shown } = state
+    return {
+      ...shown,
       ...operations,
       isAuthenticated: state.currentUser !== null,
+      isProfileHydrating: profileLoad !== null,
       dbConnected: store.dbConnected,
-    }),
-    [state, operations, store],
-  )
+    }
+  }, [state, operations, store])
   return <AuthContext value={value}>{children}</AuthContext>
 }
 

@@ -18,7 +18,7 @@ interface AuthFrameProps {
 /** The page around everything that is shown to people who are not in yet. */
 export function AuthFrame({ title, description, alertIcon: AlertIcon, children }: AuthFrameProps) {
   return (
-    <main className="relative isolate grid min-h-dvh items-center overflow-hidden px-5 pt-[calc(2rem+var(--spacing-safe-top))] pb-[calc(1.5rem+var(--spacing-safe-bottom))]">
+    <main className="relative isolate grid min-h-dvh items-center overflow-clip px-5 pt-[calc(2rem+var(--spacing-safe-top))] pb-[calc(1.5rem+var(--spacing-safe-bottom))]">
       <div className="mx-auto w-full max-w-md">
         <header className="relative mb-7 flex flex-col items-center text-center">
           <Rings />

@@ -22,7 +22,7 @@ function AuthViews() {
   if (invite.isForOtherPerson || invite.isSigningOut) {
     return (
       <AuthFrame>
-        <LoadingState label="Preparing invitation..." />
+        <LoadingState label="Preparing invitation..." className="min-h-0!" />
       </AuthFrame>
     )
   }
@@ -38,7 +38,7 @@ function AuthViews() {
 function ValidatingCard() {
   return (
     <AuthFrame title="Validating Invitation" description="Please wait while we verify your invitation...">
-      <LoadingState label="" />
+      <LoadingState label="" className="min-h-0!" />
     </AuthFrame>
   )
 }

@@ -23,8 +23,9 @@ export interface AuthState {
   authView: AuthView
   organizationName: string | null
   authWarning: string | null
-  isProfileHydrating: boolean
   passwordRecoveryPending: boolean
+  /** The profile that is being loaded. */
+  profileLoad: { userId: string; done: Promise<void> } | null
 }
 
 const SIGNED_OUT: AuthState = {
@@ -34,8 +35,8 @@ const SIGNED_OUT: AuthState = {
   authView: 'LOGIN',
   organizationName: null,
   authWarning: null,
-  isProfileHydrating: false,
   passwordRecoveryPending: false,
+  profileLoad: null,
 }
 
 /** Who is signed in on this device. Steps that finish later ask here whether their user is still the same. */
@@ -45,8 +46,6 @@ export class AuthStore {
   isAnsweringInvitation = false
   /** The end of the last person's session, while it is under way. */
   departure: Promise<void> | null = null
-  /** The profile that is being loaded. */
-  profileLoad: { userId: string; done: Promise<void> } | null = null
   private state: AuthState = { ...SIGNED_OUT, currentUser: readStoredUser() }
   private readonly listeners = new Set<() => void>()
   private readonly timers = new Set<ReturnType<typeof setTimeout>>()
@@ -65,7 +64,7 @@ export class AuthStore {
 
   /** Who is here, or about to be once the profile has come. */
   get presentId(): string | undefined {
-    return this.state.currentUser?.id ?? this.profileLoad?.userId
+    return this.state.currentUser?.id ?? this.state.profileLoad?.userId
   }
 
   /** Aborted when the screen is signed out: what was begun for the person before must not bring them back. */
@@ -103,19 +102,20 @@ export class AuthStore {
     this.timers.add(timer)
   }
 
-  /** Signs the screen out; the error tells the person why. `nextUserId` is whoever takes over the device's session. */
-  reset({ error = null, nextUserId }: { error?: string | null; nextUserId?: string } = {}): void {
+  /** Signs the screen out; the error tells the person why. */
+  reset(error: string | null = null): void {
+    const { currentUser } = this.state
     this.stay.abort()
     this.stay = new AbortController()
-    this.profileLoad = null
     for (const timer of this.timers) clearTimeout(timer)
     this.timers.clear()
     this.show({ ...SIGNED_OUT, error })
     setMonitoredUser(null)
+    // Another tab may have let the next person in already: what the device keeps is theirs then.
+    const stored = readStoredUser()
+    if (stored && stored.id !== currentUser?.id) return
     const { USER, ADMIN_VIEW_MODE, ACTIVE_SITE, START_TIME } = STORAGE_KEYS
-    // Other tabs take a missing user for a sign-out, so the next person's copy stays.
-    if (!nextUserId || !readStoredUser(nextUserId)) removeObfuscatedItem(USER)
-    for (const key of [SESSION_ID_KEY, ADMIN_VIEW_MODE, ACTIVE_SITE, START_TIME]) localStorage.removeItem(key)
+    for (const key of [USER, SESSION_ID_KEY, ADMIN_VIEW_MODE, ACTIVE_SITE, START_TIME]) localStorage.removeItem(key)
     if (isNativeApp()) {
       void import('../../services/backgroundRunner').then((runner) => runner.clearBackgroundRunnerState())
     }

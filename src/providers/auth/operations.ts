@@ -1,8 +1,11 @@
+import { createLogger } from '../../config/logger'
 import type { AuthContextValue, SignUpRequest } from '../../types/auth'
 import { readFailureMessage } from '../../utils/describeFailure'
 import { preserveCachedGuardCard } from '../../utils/guardCard'
 import type { AuthStore } from './authStore'
 import { googleLogin, login, logout } from './signIn'
+
+const logger = createLogger('Auth')
 
 type AuthOperations = Pick<
   AuthContextValue,
@@ -29,6 +32,7 @@ export function createAuthOperations(store: AuthStore): AuthOperations {
         const { signUp } = await import('./signUp')
         await signUp(store, request)
       } catch (error) {
+        logger.warn('Sign-up failed', error)
         store.set({ isLoading: false, error: readFailureMessage(error, 'Sign up failed') })
       }
     },

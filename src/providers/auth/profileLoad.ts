@@ -34,14 +34,17 @@ const DEACTIVATED =
  */
 export function loadProfile(store: AuthStore, session: Session): Promise<void> {
   const userId = session.user.id
-  if (store.profileLoad?.userId !== userId) store.profileLoad = { userId, done: bringIn(store, session) }
-  return store.profileLoad.done
+  const { profileLoad } = store.getState()
+  if (profileLoad?.userId === userId) return profileLoad.done
+  const done = bringIn(store, session)
+  store.set({ profileLoad: { userId, done } })
+  return done
 }
 
 async function bringIn(store: AuthStore, session: Session): Promise<void> {
   const { presence } = store
   const stored = readStoredUser(session.user.id)
-  store.set({ isProfileHydrating: true, error: null, isLoading: !stored })
+  store.set({ error: null, isLoading: !stored })
   if (stored) showStoredUser(store, stored)
   try {
     const found = await readProfile(session.user.id)
@@ -53,9 +56,7 @@ async function bringIn(store: AuthStore, session: Session): Promise<void> {
   } catch (error) {
     if (!presence.aborted) showWithoutProfile(store, session, stored, error)
   }
-  if (presence.aborted) return
-  store.profileLoad = null
-  store.set({ isLoading: false, isProfileHydrating: false })
+  if (!presence.aborted) store.set({ isLoading: false, profileLoad: null })
 }
 
 function showStoredUser(store: AuthStore, stored: User): void {
@@ -100,7 +101,7 @@ async function openAgency(row: ProfileRow, session: Session): Promise<ProfileRow
 
 function turnAway(store: AuthStore): void {
   logger.warn('A deactivated account tried to sign in')
-  store.reset({ error: DEACTIVATED })
+  store.reset(DEACTIVATED)
   void endSignIn(store)
 }
 

@@ -87,7 +87,7 @@ function enter(store: AuthStore, session: Session): void {
   const userId = session.user.id
   if ((store.presentId ?? userId) !== userId) {
     logger.warn('Another person has signed in on this device')
-    store.reset({ nextUserId: userId })
+    store.reset()
   }
   const { presence } = store
   if (!store.currentUser) store.set({ isLoading: true })

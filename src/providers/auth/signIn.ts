@@ -75,7 +75,7 @@ function watchForReturn(store: AuthStore): void {
   const onVisible = () => {
     if (document.visibilityState !== 'visible') return
     listeners.abort()
-    if (!store.currentUser && !store.getState().isProfileHydrating) store.set({ isLoading: false })
+    if (!store.presentId) store.set({ isLoading: false })
   }
   document.addEventListener('visibilitychange', onVisible, listeners)
   window.addEventListener('pageshow', onVisible, listeners)

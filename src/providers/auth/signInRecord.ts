@@ -8,7 +8,7 @@ import {
   registerPushNotifications,
   unregisterPushNotifications,
 } from '../../services/pushService'
-import { createSession, resumeSession } from '../../services/sessionService'
+import { createSession, endSession, resumeSession } from '../../services/sessionService'
 import type { User } from '../../types/user'
 import type { AuthStore } from './authStore'
 
@@ -37,12 +37,8 @@ async function recordSession(store: AuthStore, user: User, session: Session): Pr
   const { sessionId } = store
   if (sessionId && (await resumeSession(sessionId, user.id, organizationId))) return
   void logAuditEvent({
-    organizationId,
-    actorId: user.id,
+    ...describeAccount(user),
     action: 'login_success',
-    resourceType: 'authentication',
-    resourceId: user.id,
-    resourceName: user.name || user.email,
     metadata: {
       email: user.email,
       provider: session.user.app_metadata.provider ?? 'email',
@@ -51,6 +47,31 @@ async function recordSession(store: AuthStore, user: User, session: Session): Pr
   })
   const created = await createSession(user.id, organizationId)
   if (created && store.currentUser?.id === user.id) store.keepSessionId(created.id)
+}
+
+export async function recordSignOut(user: User, sessionId: string | null): Promise<void> {
+  if (sessionId) await endSession(sessionId).catch((error) => logger.warn('Could not end the session row', error))
+  if (!user.organizationId) return
+  await logAuditEvent({
+    ...describeAccount(user),
+    action: 'session_force_logout',
+    metadata: { email: user.email, logoutType: 'user_initiated', timestamp: new Date().toISOString() },
+  })
+}
+
+export function recordPasswordChange(user: User): void {
+  if (!user.organizationId) return
+  void logAuditEvent({ ...describeAccount(user), action: 'password_changed', metadata: { email: user.email } })
+}
+
+function describeAccount({ id, name, email, organizationId = '' }: User) {
+  return {
+    organizationId,
+    actorId: id,
+    resourceType: 'authentication',
+    resourceId: id,
+    resourceName: name || email,
+  }
 }
 
 async function preparePush(user: User): Promise<void> {

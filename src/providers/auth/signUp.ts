@@ -5,7 +5,6 @@ import { acceptInvitation, validateInvite } from '../../services/inviteService'
 import type { SignUpRequest } from '../../types/auth'
 import type { InvitationDetails } from '../../types/invitation'
 import { UserRole } from '../../types/user'
-import { readFailureMessage } from '../../utils/describeFailure'
 import { getErrorMessage } from '../../utils/errors'
 import type { AuthStore } from './authStore'
 import { findCredentialFault, keepForSession } from './signIn'
@@ -20,21 +19,15 @@ const WRONG_PASSWORD =
   'An account with this email already exists. Please sign in with your existing password to accept the invitation.'
 const IS_REGISTERED = 'This email is already registered. Please sign in instead.'
 
-/** Opens an agency, or the account that an invitation is for. */
+/** Opens an agency, or the account that an invitation is for. Rejects with what the person is told. */
 export async function signUp(store: AuthStore, request: SignUpRequest): Promise<void> {
   const fault = findFault(request)
-  store.set({ isLoading: !fault, error: fault })
-  if (fault) return
-  try {
-    await store.departure
-    const invitation = request.inviteToken ? await readInvitation(request.inviteToken) : null
-    if (!store.dbConnected) signUpWithoutBackend(store, request, invitation)
-    else if (invitation) await answerInvitation(store, request, invitation)
-    else await openAgency(store, request)
-  } catch (error) {
-    logger.warn('Sign-up failed', error)
-    store.set({ error: readFailureMessage(error, 'Sign up failed'), isLoading: false })
-  }
+  if (fault) throw new Error(fault)
+  await store.departure
+  const invitation = request.inviteToken ? await readInvitation(request.inviteToken) : null
+  if (!store.dbConnected) signUpWithoutBackend(store, request, invitation)
+  else if (invitation) await answerInvitation(store, request, invitation)
+  else await openAgency(store, request)
 }
 
 function findFault({ email, password, confirmPassword, fullName }: SignUpRequest): string | null {
@@ -65,11 +58,10 @@ async function openAgency(store: AuthStore, request: SignUpRequest): Promise<voi
   // With a session the client's event brings the new administrator in.
 }
 
-/** Ends at the sign-in form: an invited person signs in next. */
 async function answerInvitation(store: AuthStore, request: SignUpRequest, invitation: InvitationDetails) {
+  const { fullName: name, agencyName, email, password, inviteToken = '' } = request
   store.isAnsweringInvitation = true
   try {
-    const { fullName: name, agencyName, email, password, inviteToken = '' } = request
     const account = await createAccount({
       email,
       password,
@@ -81,13 +73,14 @@ async function answerInvitation(store: AuthStore, request: SignUpRequest, invita
         organization_id: invitation.organizationId,
       },
     })
-    if (account.isTaken) await signInToExistingAccount(store, request)
-    else await joinWithNewAccount(store, account, inviteToken)
+    if (!account.isTaken) return await joinWithNewAccount(store, account, inviteToken)
   } finally {
     store.isAnsweringInvitation = false
   }
+  await signInToExistingAccount(store, email, password)
 }
 
+/** Ends at the sign-in form: the invited person signs in next. */
 async function joinWithNewAccount(store: AuthStore, account: CreatedAccount, token: string): Promise<void> {
   const { accepted, error } = await acceptInvitation(token, account.userId ?? '')
   if (account.session) await signOut('local').catch((failure) => logger.warn('Local sign-out failed', failure))
@@ -97,11 +90,9 @@ async function joinWithNewAccount(store: AuthStore, account: CreatedAccount, tok
 }
 
 /** The right password signs the person in; the invitation's card then asks whether the account may move. */
-async function signInToExistingAccount(store: AuthStore, { email, password }: SignUpRequest): Promise<void> {
+async function signInToExistingAccount(store: AuthStore, email: string, password: string): Promise<void> {
   try {
-    const session = await signInWithPassword(email, password)
-    const { loadProfile } = await import('./signedIn')
-    await loadProfile(store, session)
+    await signInWithPassword(email, password)
   } catch (error) {
     const message = getErrorMessage(error, '').toLowerCase()
     const isUnconfirmed = message.includes('not confirmed')

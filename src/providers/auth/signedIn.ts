@@ -1,14 +1,13 @@
 /** What only signed-in people need: loaded with the first sign-in, so that the form itself stays light. */
 import { createLogger } from '../../config/logger'
-import { logAuditEvent } from '../../services/auditService'
 import { fetchOrganizationName } from '../../services/profileService'
-import { endSession, updateSessionActivity } from '../../services/sessionService'
+import { updateSessionActivity } from '../../services/sessionService'
 import { watchTable } from '../../services/tableChanges'
-import type { User } from '../../types/user'
 import type { AuthStore } from './authStore'
 import { refreshTimeLogs } from './profileHydration'
 
 export { loadProfile } from './profileLoad'
+export { recordPasswordChange, recordSignOut } from './signInRecord'
 
 const logger = createLogger('Auth')
 
@@ -64,29 +63,4 @@ export async function loadOrganizationName(store: AuthStore, organizationId: str
     return null
   })
   if (store.currentUser?.organizationId === organizationId) store.set({ organizationName: name })
-}
-
-export async function recordSignOut(user: User, sessionId: string | null): Promise<void> {
-  if (sessionId) await endSession(sessionId).catch((error) => logger.warn('Could not end the session row', error))
-  if (!user.organizationId) return
-  await logAuditEvent({
-    ...describeAccount(user),
-    action: 'session_force_logout',
-    metadata: { email: user.email, logoutType: 'user_initiated', timestamp: new Date().toISOString() },
-  })
-}
-
-export function recordPasswordChange(user: User): void {
-  if (!user.organizationId) return
-  void logAuditEvent({ ...describeAccount(user), action: 'password_changed', metadata: { email: user.email } })
-}
-
-function describeAccount({ id, name, email, organizationId = '' }: User) {
-  return {
-    organizationId,
-    actorId: id,
-    resourceType: 'authentication',
-    resourceId: id,
-    resourceName: name || email,
-  }
 }
