@@ -10,6 +10,13 @@ export default defineConfig(({ mode }) => ({
     target: 'es2022',
     // The other pages serve development and the browser tests; no release carries them.
     rolldownOptions: {
+      // Phones fetch all files of a release in the background. This one, by far the largest, is the same in most.
+      output: {
+        codeSplitting: {
+          includeDependenciesRecursively: false,
+          groups: [{ name: 'mapLibrary', test: /mapbox-gl\/dist\/esm\/(core|shared|mapbox-gl)\.js$/ }],
+        },
+      },
       input:
         mode === 'e2e'
           ? [
