@@ -65,6 +65,8 @@ export function Sidebar(props: SidebarProps) {
         tabIndex={-1}
         className={classNames(
           'flex-col border-r bg-card outline-none pt-safe-top pb-safe-bottom pl-safe-left xl:flex xl:h-full xl:w-64 xl:shrink-0',
+          // A phone on its side has no room for a menu that scrolls between fixed ends.
+          'short:overflow-y-auto',
           'max-xl:fixed max-xl:inset-y-0 max-xl:left-0 max-xl:z-drawer max-xl:w-72 max-xl:max-w-[85vw] max-xl:shadow-raised',
           isMobileOpen
             ? 'flex max-xl:transition-transform max-xl:duration-200 max-xl:starting:-translate-x-full'
@@ -87,8 +89,8 @@ export function Sidebar(props: SidebarProps) {
           activeTab={props.activeTab}
           onChoose={choose}
         />
-        {isCommandMode && <DeploymentButton {...props} />}
         <footer className="border-t p-3">
+          {isCommandMode && <DeploymentButton {...props} />}
           <p className="flex items-center gap-2 pb-3 font-mono text-xs text-muted-foreground">
             System_Ctrl
             <span className="ml-auto size-1.5 animate-pulse rounded-full bg-success" />
@@ -115,7 +117,7 @@ export function Sidebar(props: SidebarProps) {
 
 function ProfileCard({ user, detail }: { user: User; detail: string }) {
   return (
-    <div className="mx-3 flex items-center gap-3 rounded-xl border bg-background p-3">
+    <div className="mx-3 mb-2 flex items-center gap-3 rounded-xl border bg-background p-3">
       <div className="relative">
         <Avatar src={user.avatar} name={user.name} size={44} rounded="xl" />
         <span className="absolute -right-0.5 -bottom-0.5 size-3 rounded-full border-2 border-background bg-success" />
@@ -133,23 +135,21 @@ function DeploymentButton({ activeSite, onResumePatrol, onEnterPatrol }: Sidebar
   const run = isResuming ? onResumePatrol : onEnterPatrol
   if (!run) return null
   return (
-    <div className="px-3 pb-3">
-      <Button
-        variant="primary"
-        id={isResuming ? 'btn-resume-patrol' : 'btn-enter-patrol'}
-        icon={isResuming ? Radio : Navigation}
-        onClick={() => run()}
-        className="h-13 w-full"
-      >
-        {isResuming ? (
-          <span className="min-w-0 text-left leading-tight">
-            Resume Duty
-            <span className="block truncate text-xs font-normal">{activeSite?.name}</span>
-          </span>
-        ) : (
-          'Initiate Deployment'
-        )}
-      </Button>
-    </div>
+    <Button
+      variant="primary"
+      id={isResuming ? 'btn-resume-patrol' : 'btn-enter-patrol'}
+      icon={isResuming ? Radio : Navigation}
+      onClick={() => run()}
+      className="mb-3 h-13 w-full"
+    >
+      {isResuming ? (
+        <span className="min-w-0 text-left leading-tight">
+          Resume Duty
+          <span className="block truncate text-xs font-normal">{activeSite?.name}</span>
+        </span>
+      ) : (
+        'Initiate Deployment'
+      )}
+    </Button>
   )
 }

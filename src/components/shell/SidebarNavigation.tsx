@@ -18,7 +18,7 @@ export function SidebarNavigation({ sections, activeTab, onChoose }: SidebarNavi
     <nav
       ref={navigation}
       aria-label="Main"
-      className="relative min-h-0 flex-1 space-y-5 overflow-y-auto overscroll-contain px-3 py-4"
+      className="relative min-h-0 flex-1 space-y-5 overflow-y-auto overscroll-contain px-3 pt-2 pb-4 short:flex-none short:overflow-visible"
     >
       {indicator && (
         <MotionDiv
@@ -57,7 +57,7 @@ function SidebarButton({ item, isActive, onClick }: { item: SidebarItem; isActiv
       aria-current={isActive ? 'page' : undefined}
       onClick={onClick}
       className={classNames(
-        'flex min-h-11 w-full touch-manipulation items-center gap-3 rounded-xl px-3 text-left text-sm font-medium transition-colors',
+        'flex min-h-11 w-full scroll-my-4 touch-manipulation items-center gap-3 rounded-xl px-3 text-left text-sm font-medium transition-colors',
         isActive ? 'bg-primary/10 text-primary' : 'text-muted-foreground hover:bg-foreground/5 hover:text-foreground',
       )}
     >
@@ -77,6 +77,7 @@ function useActiveItemPosition(navigation: RefObject<HTMLElement | null>, active
     if (!element) return
     const measure = () => {
       const item = element.querySelector<HTMLElement>('[aria-current="page"]')
+      item?.scrollIntoView?.({ block: 'nearest' })
       setPosition(item?.offsetHeight ? { top: item.offsetTop, height: item.offsetHeight } : null)
     }
     measure()
