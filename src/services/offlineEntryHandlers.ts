@@ -1,7 +1,7 @@
 /** Replays of timeline entries: each is written under its own id, type, audience, text and time. */
 import type { AdminAlertType } from '../types/alert'
 import { IncidentCategory, IncidentSeverity, LogAudience, LogEntryType } from '../types/log'
-import type { EntryActionType, EntryMetadata, QueuedActionOf } from '../types/offline'
+import type { EntryMetadata, QueuedActionOf } from '../types/offline'
 import { createSessionMissingError } from '../utils/errors'
 import { isUuid } from '../utils/uuid'
 import { notifyAdminOfAlert } from './adminAlertMailService'
@@ -14,7 +14,7 @@ import { confirmSender } from './offlineSender'
 /** The checkpoints that a sync has met, with their last scan (ms). */
 export type KnownCheckpoints = Map<string, { lastScanned: number }>
 
-type EntryAction = QueuedActionOf<EntryActionType>
+type EntryAction = QueuedActionOf<'CHAT' | 'INCIDENT' | 'OBSERVATION'>
 
 export async function sendEntry(action: EntryAction, defaultType: LogEntryType): Promise<void> {
   if (!backendClient) return

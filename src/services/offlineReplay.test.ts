@@ -272,6 +272,19 @@ describe('an action that fails', () => {
     expect(page.getDeadLetterCount()).toBe(1)
   })
 
+  it('goes again by itself once a person has asked for another attempt', async () => {
+    refuseWrites(() => Response.json({ message: 'Refused' }, { status: 400 }))
+    addChat('Second attempt')
+    await page.syncAll()
+    interceptRequests(null)
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect(page.getDeadLetterCount()).toBe(1)
+    page.retryAllDeadLetterItems()
+    await vi.advanceTimersByTimeAsync(60_000)
+    await vi.waitFor(() => expect(page.getStatus().queueSize).toBe(0))
+    expect(await readEntries('Second attempt')).toHaveLength(1)
+  })
+
   it('for a backend that is down costs few attempts, and everything arrives when it is well', async () => {
     const contents = Array.from({ length: 8 }, (_, index) => `Outage ${index}`)
     for (const content of contents) addChat(content)

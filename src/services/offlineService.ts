@@ -1,14 +1,11 @@
 import { createLogger } from '../config/logger'
 import type {
   DeadLetterEntry,
-  EntryActionType,
   EntryMetadata,
-  EntryPayload,
   GeofenceEventMetadata,
   OfflineActionType,
   OfflineStatus,
   QueuedAction,
-  QueuedActionOf,
   SpeedAnomalyMetadata,
   SyncResult,
 } from '../types/offline'
@@ -16,11 +13,14 @@ import type { GeoPoint } from '../types/site'
 import {
   correctEntry,
   createAction,
+  type EntryParameters,
   limitPath,
   MAX_QUEUE_SIZE,
   mergePath,
   mergePing,
   type NewAction,
+  standsForEntry,
+  toEntryPayload,
 } from '../utils/offlineQueue'
 import { ActionQueue } from './offlineActions'
 import { writeSyncTimes } from './offlineCopies'
@@ -38,13 +38,6 @@ const logger = createLogger('OfflineService')
 const FILLING_UP_SIZE = 400
 
 type StatusListener = (status: OfflineStatus) => void
-type EntryParameters = [
-  userId: string,
-  siteId: string | null,
-  content: string,
-  location: GeoPoint | null,
-  metadata?: EntryMetadata,
-]
 
 /**
  * Keeps what an officer did while the backend was out of reach, and sends it once, as what it was, when the backend
@@ -134,7 +127,11 @@ export class OfflineService {
     const action = createAction(given) as QueuedAction
     const size = this.queue.actions.length
     if (size >= MAX_QUEUE_SIZE) {
-      logger.warn(`Offline queue at capacity (${MAX_QUEUE_SIZE}). Low-priority items may be dropped.`, action.type)
+      logger.warn(
+        `Offline queue at capacity (${MAX_QUEUE_SIZE}). Low-priority items may be dropped.`,
+        action.type,
+        action.priority,
+      )
     } else if (size >= FILLING_UP_SIZE) {
       logger.warn(`Offline queue at ${Math.round((size / MAX_QUEUE_SIZE) * 100)}% capacity. Consider syncing soon.`)
     }
@@ -191,17 +188,15 @@ export class OfflineService {
 
   /** Whether this timeline entry waits here already. */
   holdsEntry(entryId: string): boolean {
-    return [...this.queue.actions, ...this.deadLetters.entries].some((action) => standsFor(action, entryId))
+    return [...this.queue.actions, ...this.deadLetters.entries].some((action) => standsForEntry(action, entryId))
   }
 
   /** Gives a waiting timeline entry another text, or deletes it (null). False when there is no such entry here. */
   correctEntry(entryId: string, content: string | null): boolean {
-    const isWanted = (action: QueuedAction) => isEntryAction(action) && standsFor(action, entryId)
+    const isWanted = (action: QueuedAction) => action.type !== 'SCAN' && standsForEntry(action, entryId)
     const action = this.queue.actions.find(isWanted) ?? this.deadLetters.take(isWanted)[0]
-    if (!action || !isEntryAction(action)) return false
-    this.queue.put(correctEntry(action, content))
-    this.notifySubscribers()
-    return true
+    if (action) this.putBack([correctEntry(action, content)])
+    return action !== undefined
   }
 
   getAction(id: string): QueuedAction | undefined {
@@ -291,22 +286,15 @@ export class OfflineService {
 
   private retryDeadLetters(isWanted: (entry: DeadLetterEntry) => boolean): number {
     const actions = this.deadLetters.take(isWanted)
-    for (const action of actions) this.queue.put(action)
-    if (actions.length > 0) this.notifySubscribers()
+    if (actions.length > 0) this.putBack(actions)
     return actions.length
+  }
+
+  private putBack(actions: QueuedAction[]): void {
+    for (const action of actions) this.queue.put(action)
+    this.notifySubscribers()
+    this.sync.continueLater()
   }
 }
 
 export const offlineService = new OfflineService()
-
-function standsFor({ payload }: QueuedAction, entryId: string): boolean {
-  return 'metadata' in payload && (payload.metadata as EntryMetadata)?.originalLogId === entryId
-}
-
-function isEntryAction(action: QueuedAction): action is QueuedActionOf<EntryActionType> {
-  return 'content' in action.payload
-}
-
-function toEntryPayload([userId, siteId, content, location, metadata]: EntryParameters): EntryPayload {
-  return { userId, siteId, content, location, metadata }
-}

@@ -44,6 +44,11 @@ export class OfflineSync {
     if (!this.schedule.request(delayMs)) this.continueLater()
   }
 
+  /** Sees to it that waiting work is sent without another reason. */
+  continueLater(): void {
+    if (this.hasWork() && navigator.onLine) this.schedule.continueLater()
+  }
+
   /** The backend may be in reach again. */
   noteConnection(): void {
     this.schedule.speedUp()
@@ -149,10 +154,6 @@ export class OfflineSync {
   /** The backend is well again: what only failed for its absence gets another chance. */
   private returnPassingDeadLetters(): void {
     for (const action of this.deadLetters.take((entry) => this.isPassing(entry))) this.queue.put(action)
-  }
-
-  private continueLater(): void {
-    if (this.hasWork() && navigator.onLine) this.schedule.continueLater()
   }
 
   private hasWork(): boolean {

@@ -102,8 +102,6 @@ export interface QueuedActionOf<Type extends OfflineActionType> {
   retryCount: number
   priority: ActionPriority
 }
-/** Entries with a text of their own. */
-export type EntryActionType = 'CHAT' | 'INCIDENT' | 'OBSERVATION'
 export type QueuedAction = { [Type in OfflineActionType]: QueuedActionOf<Type> }[OfflineActionType]
 
 export type DeadLetterEntry = QueuedAction & {

@@ -1,7 +1,7 @@
 /** The rules of the offline queue: what goes first, what merges, what a full storage keeps. */
 import type {
   ActionPriority,
-  EntryActionType,
+  EntryMetadata,
   EntryPayload,
   OfflineActionType,
   OfflinePayloads,
@@ -49,6 +49,18 @@ export function createAction<Type extends OfflineActionType>(given: NewAction<Ty
     retryCount: 0,
     priority: ACTION_PRIORITIES[type],
   }
+}
+
+export type EntryParameters = [
+  userId: string,
+  siteId: string | null,
+  content: string,
+  location: GeoPoint | null,
+  metadata?: EntryMetadata,
+]
+
+export function toEntryPayload([userId, siteId, content, location, metadata]: EntryParameters): EntryPayload {
+  return { userId, siteId, content, location, metadata }
 }
 
 /** The usable actions of a stored list; throws for anything but a list. */
@@ -99,18 +111,20 @@ export function limitPath(points: GeoPoint[]): GeoPoint[] {
   return points.slice(-MAX_PATH_POINTS)
 }
 
-/** The waiting entry with another text, or as the order to delete it when there is none. */
-export function correctEntry(action: QueuedActionOf<EntryActionType>, content: string | null): QueuedAction {
-  const { originalLogId, ...metadata } = action.payload.metadata ?? {}
-  const payload: EntryPayload = {
-    ...action.payload,
-    content: content ?? '',
-    metadata:
-      content === null
-        ? { originalLogId, correction: 'deleted' }
-        : { ...metadata, originalLogId, correction: 'edited' },
-  }
-  // Hardly later, for it may be the entry's own time, but enough to tell it from the state that is being sent.
+/** Whether the action is to write this timeline entry, which the device shows already. */
+export function standsForEntry({ payload }: QueuedAction, entryId: string): boolean {
+  return 'metadata' in payload && (payload.metadata as EntryMetadata)?.originalLogId === entryId
+}
+
+/** The waiting entry with another text, or, for null, as the order to delete it. */
+export function correctEntry(action: QueuedAction, content: string | null): QueuedAction {
+  const entry = action.payload as EntryPayload
+  const { originalLogId } = entry.metadata ?? {}
+  const payload: EntryPayload =
+    content === null
+      ? { ...entry, content: '', metadata: { originalLogId, correction: 'deleted' } }
+      : { ...entry, content, metadata: { ...entry.metadata, correction: 'edited' } }
+  // Hardly later, for this may be the entry's own time, but enough to tell it from the state that is being sent.
   return { ...action, payload, timestamp: action.timestamp + 1 } as QueuedAction
 }
 
