@@ -31,12 +31,16 @@ export class GuardDots {
   private readonly image: PulsingDotImage
   private frame = 0
   private lastDrawnAt = 0
+  private hasMapLoaded = false
 
   constructor(
     private readonly map: RendererMap,
     onSelect: (guardId: string) => void,
   ) {
     this.image = new PulsingDotImage(map)
+    map.once('load', () => {
+      this.hasMapLoaded = true
+    })
     map.on('click', GUARDS_LAYER, ({ features }) => {
       const id = features?.[0]?.properties?.id
       if (typeof id === 'string') onSelect(id)
@@ -77,13 +81,14 @@ export class GuardDots {
   }
 
   setGuards(guards: MapGuard[]): void {
-    const now = performance.now()
+    // A dot on its way changes the map at every frame, which would then take until its arrival to load.
+    const startTime = performance.now() - (this.hasMapLoaded ? 0 : GLIDE_MS)
     const listed = new Set<string>()
     for (const { id, name, status, currentLocation } of guards) {
       if (!isOnEarth(currentLocation)) continue
       const { lat, lng } = currentLocation
       listed.add(id)
-      this.glides.set(id, moveGlide(this.glides.get(id), { id, name, status }, lat, lng, now))
+      this.glides.set(id, moveGlide(this.glides.get(id), { id, name, status }, lat, lng, startTime))
     }
     for (const id of this.glides.keys()) if (!listed.has(id)) this.glides.delete(id)
     this.start()
@@ -126,12 +131,13 @@ export function moveGlide(
   officer: Pick<Glide, 'id' | 'name' | 'status'>,
   lat: number,
   lng: number,
-  now: number,
+  startTime: number,
 ): Glide {
-  if (!glide) return { ...officer, startLat: lat, startLng: lng, targetLat: lat, targetLng: lng, startTime: now }
+  const arrival = { ...officer, targetLat: lat, targetLng: lng }
+  if (!glide) return { ...arrival, startLat: lat, startLng: lng, startTime: startTime - GLIDE_MS }
   const { targetLat: startLat, targetLng: startLng } = glide
   if (calculateDistance(startLat, startLng, lat, lng) < MIN_MOVE_M) return { ...glide, ...officer }
-  return { ...officer, startLat, startLng, targetLat: lat, targetLng: lng, startTime: now }
+  return { ...arrival, startLat, startLng, startTime }
 }
 
 /** Many dots at once are drawn less often. */
