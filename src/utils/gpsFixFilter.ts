@@ -1,6 +1,6 @@
 import type { GpsFix } from '../types/gps'
 
-export const STALE_POSITION_MS = 30_000
+const STALE_POSITION_MS = 30_000
 const INSTANT_JUMP_WINDOW_MS = 2000
 const MAX_INSTANT_JUMP_M = 500
 const MAX_SPEED_MPS = 50

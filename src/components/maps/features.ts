@@ -9,7 +9,7 @@ export function isOnEarth(point: Partial<MapPoint> | null | undefined): point is
   return Number.isFinite(point?.lat) && Number.isFinite(point?.lng) && Math.abs(point?.lat ?? 0) <= 90
 }
 
-export function toCollection(features: Feature[]): FeatureCollection {
+function toCollection(features: Feature[]): FeatureCollection {
   return { type: 'FeatureCollection', features }
 }
 

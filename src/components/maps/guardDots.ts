@@ -4,7 +4,7 @@ import { isOnEarth, setSource, toPoint } from './features'
 import { PulsingDotImage } from './pulsingDotImage'
 import type { RendererMap } from './renderer'
 
-export const GUARDS_SOURCE = 'guards-source'
+const GUARDS_SOURCE = 'guards-source'
 export const GUARDS_LAYER = 'guards-layer'
 export const GUARDS_HALO = 'guards-halo'
 const DOT_IMAGE = 'pulsing-dot'

@@ -16,7 +16,7 @@ const STALE_RETRY_MS = 500
 const NATIVE_START_DELAY_MS = 250
 const STATUS_BY_CODE: Record<number, GpsSignalState> = { 1: 'permission_denied', 2: 'unavailable', 3: 'timeout' }
 
-export const UNKNOWN_LOCATION: GpsStatusUpdate = { status: 'initializing', location: null, accuracy: null, error: null }
+const UNKNOWN_LOCATION: GpsStatusUpdate = { status: 'initializing', location: null, accuracy: null, error: null }
 
 export interface FixGrading {
   /** Metres: a worse fix counts as a weak signal, but not indoors. */
