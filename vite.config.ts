@@ -14,7 +14,11 @@ export default defineConfig(({ mode }) => ({
       output: {
         codeSplitting: {
           includeDependenciesRecursively: false,
-          groups: [{ name: 'mapLibrary', test: /mapbox-gl\/dist\/esm\/(core|shared|mapbox-gl)\.js$/ }],
+          groups: [
+            { name: 'mapLibrary', test: /mapbox-gl\/dist\/esm\/(core|shared|mapbox-gl)\.js$/ },
+            // Left to itself, the code of the first screen falls into twenty small files, which compress worse.
+            ...(mode === 'e2e' ? [] : [{ name: 'start', tags: ['$initial' as const] }]),
+          ],
         },
       },
       input:
