@@ -26,3 +26,14 @@ it('takes the fifth jump in a row for a real move', () => {
   const outcomes = [1, 2, 3, 4, 5, 6].map((count) => filter.judge(...fix(-74, count * 100)).isAccepted)
   expect(outcomes).toEqual([false, false, false, false, true, true])
 })
+
+it('trusts fixes that all seem equally old, for the phone runs ahead, but not an old one delivered again', () => {
+  const filter = new GpsFixFilter()
+  const outcomes = [
+    fix(-75, 0, 10, 60_000),
+    fix(-75, 500, 10, 60_500),
+    fix(-75, 1000, 10, 60_000),
+    fix(-75, 9000, 10, 60_200),
+  ]
+  expect(outcomes.map(([raw, now]) => filter.judge(raw, now).isAccepted)).toEqual([false, false, true, true])
+})

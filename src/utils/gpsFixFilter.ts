@@ -1,6 +1,7 @@
 import type { GpsFix } from '../types/gps'
 
 const STALE_POSITION_MS = 30_000
+const CLOCK_TOLERANCE_MS = 2000
 const INSTANT_JUMP_WINDOW_MS = 2000
 const MAX_INSTANT_JUMP_M = 500
 const MAX_SPEED_MPS = 50
@@ -27,10 +28,12 @@ export type FixVerdict =
 export class GpsFixFilter {
   previous: GpsFix | null = null
   private rejectionCount = 0
+  private lastStale: { takenAt: number; ageMs: number } | null = null
 
   judge({ takenAt, ...position }: RawFix, now = Date.now()): FixVerdict {
     const ageMs = now - takenAt
-    if (ageMs > STALE_POSITION_MS) return { isAccepted: false, reason: 'stale', ageMs }
+    if (ageMs > STALE_POSITION_MS && !this.isClockAhead(takenAt, ageMs))
+      return { isAccepted: false, reason: 'stale', ageMs }
     const fix: GpsFix = { ...position, timestamp: now }
     const jump = this.previous && findJump(this.previous, fix)
     if (jump && ++this.rejectionCount < MAX_CONSECUTIVE_REJECTIONS) {
@@ -44,6 +47,16 @@ export class GpsFixFilter {
   reset(): void {
     this.previous = null
     this.rejectionCount = 0
+  }
+
+  /**
+   * Satellites tell a fix's time, the phone that of its receipt. New fixes that all seem equally old come from a phone
+   * whose clock runs ahead; a fix kept from earlier grows older each time it is delivered.
+   */
+  private isClockAhead(takenAt: number, ageMs: number): boolean {
+    const last = this.lastStale
+    this.lastStale = { takenAt, ageMs }
+    return last !== null && takenAt > last.takenAt && Math.abs(ageMs - last.ageMs) < CLOCK_TOLERANCE_MS
   }
 }
 
