@@ -13,6 +13,8 @@ export const PUSH_CHANNELS = {
 
 const MAX_ID = 2 ** 31 - 1
 
+let lastTime = 0
+
 export type NotificationData = Record<string, string>
 
 /** Shows a notification on this device at once. Never throws; outside the phone shell it does nothing. */
@@ -29,12 +31,16 @@ export async function sendLocalNotification(
       return
     }
     const { LocalNotifications } = await import('@capacitor/local-notifications')
-    // Phones take ids of 32 bits only; the time's last digits are as good as unique.
-    const id = Date.now() % MAX_ID
-    await LocalNotifications.schedule({ notifications: [{ id, title, body, channelId, extra: data }] })
+    await LocalNotifications.schedule({ notifications: [{ id: createId(), title, body, channelId, extra: data }] })
   } catch (error) {
     logger.error('Error sending local notification:', error)
   }
+}
+
+/** The time, cut to the 32 bits that phones take. A second notice with the same id would replace the first. */
+function createId(): number {
+  lastTime = Math.max(Date.now(), lastTime + 1)
+  return lastTime % MAX_ID
 }
 
 export function sendEmergencyLocalNotification(title: string, body: string, data?: NotificationData): Promise<void> {

@@ -21,7 +21,8 @@ export interface PushRegistration extends ServiceResult {
 }
 
 let pendingPushRegistration: { userId: string; result: Promise<PushRegistration> } | null = null
-const pushListenerHandles: PluginListenerHandle[] = []
+/** A promise, so that listeners still being attached can be replaced or removed as well. */
+let pushListenerHandles = Promise.resolve<PluginListenerHandle[]>([])
 
 /** The module, not the plugin: a promise would take the plugin for another promise and never settle. */
 const loadPlugin = () => import('@capacitor/push-notifications')
@@ -89,7 +90,8 @@ async function register(userId: string, organizationId: string): Promise<PushReg
   }
   const answer = await requestToken()
   if (answer === 'timeout') {
-    await retireStoredToken(userId)
+    // A token that the push service no longer confirms must not be used again.
+    if (await retireStoredToken(userId)) logger.warn('Push registration timed out, clearing cached token')
     return {
       success: false,
       error:
@@ -137,13 +139,12 @@ async function requestToken(): Promise<{ token: string } | { error: string } | '
   }
 }
 
-/** A token that the push service no longer confirms must not be used again. */
-async function retireStoredToken(userId: string): Promise<void> {
+/** Resolves to whether there was one. */
+async function retireStoredToken(userId: string): Promise<boolean> {
   const token = localStorage.getItem(PUSH_STORAGE_KEYS.DEVICE_TOKEN)
-  if (!token) return
-  logger.warn('Push registration timed out, clearing cached token')
-  await deactivateDeviceToken(userId, token)
   clearStoredPushToken()
+  if (token) await deactivateDeviceToken(userId, token)
+  return token !== null
 }
 
 export function clearStoredPushToken(): void {
@@ -152,19 +153,26 @@ export function clearStoredPushToken(): void {
 }
 
 export async function unregisterPushNotifications(userId: string): Promise<void> {
-  const token = localStorage.getItem(PUSH_STORAGE_KEYS.DEVICE_TOKEN)
-  if (token) await deactivateDeviceToken(userId, token)
-  clearStoredPushToken()
-  await detachPushListeners()
+  const registration = pendingPushRegistration
+  await Promise.all([retireStoredToken(userId), detachPushListeners()])
+  if (registration?.userId !== userId) return
+  // Its token is still on the way, and would bring this person's pushes to whoever has the phone next.
+  await registration.result
+  await retireStoredToken(userId)
 }
 
 /** Shows pushes that arrive while the app is open, which the phone itself does not. */
 export async function attachPushListeners({ showForegroundNotification = true } = {}): Promise<void> {
   if (!isNativeApp()) return
   void detachPushListeners()
+  pushListenerHandles = addPushListeners(showForegroundNotification)
+  await pushListenerHandles
+}
+
+async function addPushListeners(showForegroundNotification: boolean): Promise<PluginListenerHandle[]> {
   try {
     const { PushNotifications } = await loadPlugin()
-    const added = await Promise.all([
+    return await Promise.all([
       PushNotifications.addListener('pushNotificationReceived', ({ title = '', body = '', data = {} }) => {
         if (showForegroundNotification && (title || body)) void showPush(title, body, data)
       }),
@@ -172,9 +180,9 @@ export async function attachPushListeners({ showForegroundNotification = true } 
         logger.info('Push notification tapped:', notification.title)
       }),
     ])
-    pushListenerHandles.push(...added)
   } catch (error) {
     logger.error('Could not attach push listeners:', error)
+    return []
   }
 }
 
@@ -191,5 +199,7 @@ export async function removePushListeners(handles: PluginListenerHandle[]): Prom
 }
 
 export async function detachPushListeners(): Promise<void> {
-  await removePushListeners(pushListenerHandles.splice(0))
+  const handles = pushListenerHandles
+  pushListenerHandles = Promise.resolve([])
+  await removePushListeners(await handles)
 }

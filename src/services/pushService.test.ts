@@ -63,6 +63,17 @@ describe('registration', () => {
     expect(localStorage.getItem('tq_push_enabled')).toBeNull()
   })
 
+  it('does not outlive a sign-out that comes before its token', async () => {
+    phone.answer('PushNotifications.register', undefined)
+    const registration = register()
+    await vi.waitFor(() => expect(phone.listCalls('PushNotifications.register')).toHaveLength(1))
+    const leaving = unregisterPushNotifications(admin.id)
+    phone.emit('registration', { value: 'late-token' })
+    await Promise.all([registration, leaving])
+    expect(await readTokens()).toEqual({ 'late-token': false })
+    expect(localStorage.getItem('tq_push_device_token')).toBeNull()
+  })
+
   it('belongs to the person who signs in while the last one is still waiting for theirs', async () => {
     phone.answer('PushNotifications.register', undefined)
     const first = register()
@@ -131,9 +142,12 @@ describe('registration', () => {
 
 describe('notices on the phone', () => {
   it('show the pushes that arrive while the app is open', async () => {
-    await attachPushListeners()
-    await attachPushListeners()
-    expect(phone.listHeardEvents().sort()).toEqual(['pushNotificationActionPerformed', 'pushNotificationReceived'])
+    await Promise.all([attachPushListeners(), detachPushListeners()])
+    expect(phone.listHeardEvents()).toEqual([])
+    await Promise.all([attachPushListeners(), attachPushListeners()])
+    await vi.waitFor(() =>
+      expect(phone.listHeardEvents().sort()).toEqual(['pushNotificationActionPerformed', 'pushNotificationReceived']),
+    )
 
     phone.emit('pushNotificationReceived', { title: '', body: '', data: {} })
     phone.emit('pushNotificationReceived', { body: 'Gate 3 is open', data: { channelId: 'incident_alerts', count: 3 } })
@@ -155,12 +169,15 @@ describe('notices on the phone', () => {
     )
   })
 
-  it('have ids that a phone can hold', async () => {
-    await sendEmergencyLocalNotification('Panic', 'Pier 7')
-    const [call] = phone.listCalls('LocalNotifications.schedule') as { notifications: { id: number }[] }[]
-    expect(call?.notifications[0]).toMatchObject({ channelId: 'emergency_alerts', title: 'Panic', body: 'Pier 7' })
-    const id = call?.notifications[0]?.id
-    expect(id).toBe(Number(id) | 0)
+  it('have ids that a phone can hold, each its own', async () => {
+    vi.useFakeTimers({ toFake: ['Date'] })
+    await Promise.all([1, 2].map((pier) => sendEmergencyLocalNotification('Panic', `Pier ${pier}`)))
+    const calls = phone.listCalls('LocalNotifications.schedule') as { notifications: { id: number }[] }[]
+    const notices = calls.flatMap(({ notifications }) => notifications)
+    expect(notices[0]).toMatchObject({ channelId: 'emergency_alerts', title: 'Panic', body: 'Pier 1' })
+    const ids = notices.map(({ id }) => id)
+    expect(new Set(ids).size).toBe(2)
+    expect(ids).toEqual(ids.map((id) => id | 0))
   })
 
   it.each([
