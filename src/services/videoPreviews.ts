@@ -13,11 +13,13 @@ const LOAD_TIMEOUT_MS = 10_000
 /** Many recordings begin with a dark or shaking picture. */
 const FRAME_TIME_S = 1
 
-const readState = createPerUser(() => ({
-  thumbnails: new ExpiringCache<string>(),
+class PreviewState {
+  readonly thumbnails = new ExpiringCache<string>()
   /** Previews being made, so that no video is decoded twice at a time. */
-  pending: new Map<string, Promise<VideoPreview>>(),
-}))
+  readonly pending = new Map<string, Promise<VideoPreview>>()
+}
+
+const readState = createPerUser(() => new PreviewState())
 
 /** The address of a video and a small picture of it; either may be missing. */
 export async function getVideoPreview(
@@ -26,7 +28,9 @@ export async function getVideoPreview(
   lifetimeS = SIGNED_URL_LIFETIME_S,
 ): Promise<VideoPreview> {
   if (!path) return { signedUrl: null, thumbnailUrl: null }
-  return makePreview(bucket, path, lifetimeS, () => getSignedUrl(bucket, path, lifetimeS))
+  return makePreview(readState(), mediaKey(bucket, path, lifetimeS), lifetimeS, () =>
+    getSignedUrl(bucket, path, lifetimeS),
+  )
 }
 
 /** Makes the pictures of a list of videos before they are shown. */
@@ -36,12 +40,11 @@ export async function prefetchVideoPreviews(
   lifetimeS = SIGNED_URL_LIFETIME_S,
 ): Promise<void> {
   try {
-    const { thumbnails } = readState()
-    const missing = paths.filter(
-      (path) => path && !isMediaUrl(path) && !thumbnails.read(mediaKey(bucket, path, lifetimeS)),
-    )
+    const state = readState()
+    const toKey = (path: string) => mediaKey(bucket, path, lifetimeS)
+    const missing = paths.filter((path) => path && !isMediaUrl(path) && !state.thumbnails.read(toKey(path)))
     const urls = await getSignedUrlsBatch(bucket, missing, lifetimeS)
-    await Promise.all([...urls].map(([path, url]) => makePreview(bucket, path, lifetimeS, async () => url)))
+    await Promise.all([...urls].map(([path, url]) => makePreview(state, toKey(path), lifetimeS, async () => url)))
   } catch (error) {
     logger.warn('Video preview prefetch failed:', error)
   }
@@ -76,13 +79,11 @@ export function generateVideoThumbnail(url: string, maxSize = 320, quality = 0.7
 }
 
 function makePreview(
-  bucket: string,
-  path: string,
+  { pending, thumbnails }: PreviewState,
+  key: string,
   lifetimeS: number,
   findUrl: () => Promise<string | null>,
 ): Promise<VideoPreview> {
-  const { pending, thumbnails } = readState()
-  const key = mediaKey(bucket, path, lifetimeS)
   const make = async (): Promise<VideoPreview> => {
     const signedUrl = await findUrl()
     if (!signedUrl) return { signedUrl: null, thumbnailUrl: null }
