@@ -92,8 +92,8 @@ it('asks once for a whole shift, and loses only the bucket that fails', async ()
     entry({ type: 'INCIDENT', metadata: { photos: [at('e.jpg')] } }),
   ]
   const requests = await trackRequests(async () => {
-    interceptRequests(({ url }) => (url.pathname.endsWith('/sign/incidents') ? 'cut' : undefined))
-    expect(await resolveMediaFromLogs(entries)).toHaveLength(33)
+    interceptRequests(({ url }) => (url.pathname.endsWith('/sign/chat_media') ? 'cut' : undefined))
+    expect((await resolveMediaFromLogs(entries)).map(({ type }) => type)).toEqual(['photo', 'incident'])
   })
   expect(requests).toHaveLength(2)
 })
