@@ -46,7 +46,12 @@ function preloadSignIn(): Plugin {
       handler(_page, { bundle = {} }) {
         const screen = Object.values(bundle).find((file) => file.type === 'chunk' && file.name === 'AuthScreen')
         if (screen?.type !== 'chunk') return
-        const scripts = [screen.fileName, ...screen.imports].map((file) => ({ rel: 'modulepreload', href: `/${file}` }))
+        const files = new Set([screen.fileName])
+        for (const name of files) {
+          const file = bundle[name]
+          if (file?.type === 'chunk') for (const imported of file.imports) files.add(imported)
+        }
+        const scripts = [...files].map((file) => ({ rel: 'modulepreload', href: `/${file}` }))
         const styles = [...(screen.viteMetadata?.importedCss ?? [])].map((file) => ({
           rel: 'stylesheet',
           href: `/${file}`,
