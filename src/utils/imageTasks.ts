@@ -31,7 +31,13 @@ function shrinkImage(image: Blob, maxDimension: number, quality: number): Promis
 }
 
 async function shrinkDataUrl(dataUrl: string, maxDimension: number, quality: number): Promise<string | null> {
-  const small = await shrinkImage(decodeDataUrl(dataUrl) ?? new Blob(), maxDimension, quality)
+  let image = new Blob()
+  try {
+    image = decodeDataUrl(dataUrl) ?? image
+  } catch {
+    // Fails to decode below, like any other broken picture.
+  }
+  const small = await shrinkImage(image, maxDimension, quality)
   return small && encodeDataUrl(small)
 }
 

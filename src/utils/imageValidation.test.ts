@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { readExifOrientation } from './exifOrientation'
 import { measureEdges } from './imageTasks'
-import { compressImageFile, validateImageFile } from './imageValidation'
+import { compressDataUrl, compressImageFile, validateImageFile } from './imageValidation'
 
 const MISMATCH = 'File content does not match its declared type. The file may be corrupted or tampered with.'
 const UNREADABLE = 'Failed to read image. The file may be corrupted.'
@@ -36,6 +36,7 @@ it('leaves small files and videos as they are, without opening them', async () =
   }
   const broken = toFile('x'.repeat(512_000), 'image/jpeg')
   await expect(compressImageFile(broken)).rejects.toThrow('Failed to load image for compression')
+  await expect(compressDataUrl('data:image/png;base64,?')).rejects.toThrow('Failed to load image for compression')
 })
 
 it('tells sharp pictures from blurred ones', () => {
