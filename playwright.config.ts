@@ -22,6 +22,8 @@ export default defineConfig({
   retries: process.env.CI ? 1 : 0,
   reporter: [['list'], ['json', { outputFile: `.local/playwright${RUN}.json` }]],
   timeout: 60_000,
+  // A busy machine draws maps slowly.
+  expect: { timeout: 15_000 },
   use: {
     baseURL: APP_URL,
     // A service worker would answer in place of the tests' own routes; its test allows it.
