@@ -111,6 +111,19 @@ it('lets the next person in while the last one is still leaving', async () => {
   await expectUser(app, 'admin')
 })
 
+it('gives the form back when no answer comes, and lets the person in when it comes late', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const release = holdAnswers('/token')
+  const app = openApp()
+  const entering = app.current.login(DEMO_PEOPLE.officer, DEMO_PASSWORD)
+  await act(() => vi.advanceTimersByTimeAsync(10_000))
+  expect(app.current).toMatchObject({ error: 'Unable to connect. Please check your internet.', isLoading: false })
+  vi.useRealTimers()
+  release()
+  await entering
+  await expectUser(app, 'officer')
+})
+
 it('follows another person who signs in in another tab', async () => {
   const app = openApp()
   await signIn(app, 'officer')
@@ -219,6 +232,23 @@ it.each([
   await signIn(app, 'officer')
   const expected = typeof outcome === 'string' ? { currentUser: null, error: outcome } : outcome
   await waitFor(() => expect(app.current).toMatchObject({ ...expected, isLoading: false }), { timeout: 3000 })
+})
+
+it('records the sign-in of a person whose profile came late', async () => {
+  await backend.sql(`update auth.users set raw_user_meta_data = '{"role": "GUARD"}' where email = $1`, [
+    DEMO_PEOPLE.officer,
+  ])
+  let isSlow = true
+  interceptRequests(({ url }) =>
+    isSlow && url.pathname.endsWith('/profiles') ? Response.json({ message: 'Timed out' }, { status: 400 }) : undefined,
+  )
+  const app = openApp()
+  await signIn(app, 'officer')
+  await expectUser(app, 'officer')
+  expect(app.current.currentUser?.organizationId).toBeUndefined()
+  isSlow = false
+  await waitFor(() => expect(app.current.currentUser?.organizationId).toBeDefined(), { timeout: 4000 })
+  await waitFor(() => expect(localStorage.getItem('tq_session_id')).not.toBeNull())
 })
 
 it('renews the session in time, and warns an officer on patrol when that fails', async () => {

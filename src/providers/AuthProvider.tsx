@@ -17,6 +17,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
 
   useEffect(() => watchSession(store), [store])
   useEffect(() => watchOtherTabs(store), [store])
+  useEffect(() => store.cancelTimers, [store])
 
   useEffect(() => {
     if (!userId || !store.dbConnected) return

@@ -7,6 +7,7 @@ import { backendClient } from './backendClient'
 
 const logger = createLogger('Auth')
 
+const SIGN_IN_TIMEOUT_MS = 10_000
 const SIGN_OUT_TIMEOUT_MS = 10_000
 /** Where the client library keeps the session. */
 const SESSION_KEY = /^sb-.+-auth-token$/
@@ -51,8 +52,10 @@ export async function refreshSession(): Promise<void> {
   if (error) throw error
 }
 
+/** A connection that hangs counts as lost; an answer that comes later still opens the session. */
 export async function signInWithPassword(email: string, password: string): Promise<Session> {
-  const { data, error } = await requireConnection().signInWithPassword({ email: email.trim().toLowerCase(), password })
+  const request = requireConnection().signInWithPassword({ email: email.trim().toLowerCase(), password })
+  const { data, error } = await withTimeout(request, SIGN_IN_TIMEOUT_MS, 'Failed to fetch')
   if (error) throw error
   return data.session
 }

@@ -102,13 +102,17 @@ export class AuthStore {
     this.timers.add(timer)
   }
 
+  cancelTimers = (): void => {
+    for (const timer of this.timers) clearTimeout(timer)
+    this.timers.clear()
+  }
+
   /** Signs the screen out; the error tells the person why. */
   reset(error: string | null = null): void {
     const { currentUser } = this.state
     this.stay.abort()
     this.stay = new AbortController()
-    for (const timer of this.timers) clearTimeout(timer)
-    this.timers.clear()
+    this.cancelTimers()
     this.show({ ...SIGNED_OUT, error })
     setMonitoredUser(null)
     // Another tab may have let the next person in already: what the device keeps is theirs then.

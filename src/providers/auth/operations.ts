@@ -1,5 +1,5 @@
 import { createLogger } from '../../config/logger'
-import type { AuthContextValue, SignUpRequest } from '../../types/auth'
+import type { AuthContextValue } from '../../types/auth'
 import { readFailureMessage } from '../../utils/describeFailure'
 import { preserveCachedGuardCard } from '../../utils/guardCard'
 import type { AuthStore } from './authStore'
@@ -7,26 +7,13 @@ import { googleLogin, login, logout } from './signIn'
 
 const logger = createLogger('Auth')
 
-type AuthOperations = Pick<
-  AuthContextValue,
-  | 'setAuthView'
-  | 'login'
-  | 'signUp'
-  | 'logout'
-  | 'googleLogin'
-  | 'setError'
-  | 'updateCurrentUser'
-  | 'setOrganizationName'
-  | 'clearPasswordRecovery'
->
-
 /** What screens may do with the sign-in. The operations stay the same for the provider's life. */
-export function createAuthOperations(store: AuthStore): AuthOperations {
+export function createAuthOperations(store: AuthStore) {
   return {
     login: (...credentials) => login(store, ...credentials),
     googleLogin: (...choice) => googleLogin(store, ...choice),
     logout: () => logout(store),
-    async signUp(request: SignUpRequest) {
+    async signUp(request) {
       store.set({ isLoading: true, error: null })
       try {
         const { signUp } = await import('./signUp')
@@ -41,5 +28,5 @@ export function createAuthOperations(store: AuthStore): AuthOperations {
     setError: (error) => store.set({ error }),
     setOrganizationName: (organizationName) => store.set({ organizationName }),
     clearPasswordRecovery: () => store.set({ passwordRecoveryPending: false }),
-  }
+  } satisfies Partial<AuthContextValue>
 }

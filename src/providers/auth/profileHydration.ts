@@ -2,7 +2,7 @@ import { SUPER_ADMIN_CHECK_TIMEOUT_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import type { Session } from '../../services/authService'
 import { fetchLatestGuardCard } from '../../services/guardCardLookup'
-import { fetchProfileRow, keepProviderAvatar } from '../../services/profileService'
+import { keepProviderAvatar } from '../../services/profileService'
 import { checkSuperAdminStatus } from '../../services/superAdminService'
 import { fetchRecentTimeLogsForUsers } from '../../services/timeLogService'
 import type { ProfileRow } from '../../services/userRows'
@@ -13,8 +13,6 @@ const logger = createLogger('Auth')
 
 const GUARD_CARD_ATTEMPTS = 4
 const GUARD_CARD_RETRY_MS = 1500
-const PROFILE_ATTEMPTS = 3
-const PROFILE_RETRY_MS = 2000
 
 /** Fills in what no screen has to wait for. */
 export async function hydrateProfile(store: AuthStore, session: Session, row: ProfileRow): Promise<void> {
@@ -50,27 +48,6 @@ export async function hydrateGuardCard(store: AuthStore, userId: string, reason:
   } else if (attempt < GUARD_CARD_ATTEMPTS && store.currentUser?.id === userId) {
     store.later(attempt * GUARD_CARD_RETRY_MS, () => void hydrateGuardCard(store, userId, reason, attempt + 1))
   }
-}
-
-/** Tries again to learn the organisation of a person who is shown without a profile. */
-export function retryProfile(store: AuthStore, session: Session, attempt = 1): void {
-  store.later(PROFILE_RETRY_MS, async () => {
-    const row = await fetchProfileRow(session.user.id).catch(() => null)
-    if (!row) {
-      if (attempt < PROFILE_ATTEMPTS) retryProfile(store, session, attempt + 1)
-      return
-    }
-    store.changeUser(row.id, (user) => ({
-      name: row.name || user.name,
-      role: row.role || user.role,
-      organizationId: row.organization_id ?? undefined,
-      ownerId: row.owner_id ?? user.ownerId,
-      phone: row.phone ?? user.phone,
-      onboardingStatus: row.onboarding_status ?? user.onboardingStatus,
-      settings: row.settings ?? user.settings,
-    }))
-    logger.info('The organisation is now available')
-  })
 }
 
 /** A failed or slow check counts as no. */

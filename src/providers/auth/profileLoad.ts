@@ -19,12 +19,14 @@ import { withTimeout } from '../../utils/withTimeout'
 import { type AuthStore, readStoredUser } from './authStore'
 import { endSignIn } from './departure'
 import { describeProfileError, isTimeout, PROFILE_TIMEOUT_MESSAGE } from './profileErrors'
-import { hydrateGuardCard, hydrateProfile, isSuperAdminConfirmed, retryProfile } from './profileHydration'
+import { hydrateGuardCard, hydrateProfile, isSuperAdminConfirmed } from './profileHydration'
 import { recordSignIn } from './signInRecord'
 
 const logger = createLogger('Auth')
 
 const RETRY_AFTER_MS = 500
+const LATE_ATTEMPTS = 3
+const LATE_RETRY_MS = 2000
 const DEACTIVATED =
   'Your account has been deactivated by your organization administrator. Please contact them for assistance.'
 
@@ -50,9 +52,8 @@ async function bringIn(store: AuthStore, session: Session): Promise<void> {
     const found = await readProfile(session.user.id)
     const row = found && found.is_active !== false ? await openAgency(found, session) : found
     if (presence.aborted) return
-    if (!row) showMissingProfile(store, session, stored)
-    else if (row.is_active === false) turnAway(store)
-    else showProfile(store, session, row, stored)
+    if (row) showProfile(store, session, row)
+    else showMissingProfile(store, session, stored)
   } catch (error) {
     if (!presence.aborted) showWithoutProfile(store, session, stored, error)
   }
@@ -66,19 +67,25 @@ function showStoredUser(store: AuthStore, stored: User): void {
 
 /** Tries twice, unless the backend did not answer in time. */
 async function readProfile(userId: string): Promise<ProfileRow | null> {
-  const read = () => withTimeout(fetchProfileRow(userId), PROFILE_FETCH_TIMEOUT_MS, PROFILE_TIMEOUT_MESSAGE)
-  const row = await read().catch((error) => {
+  const row = await readProfileOnce(userId).catch((error) => {
     if (isTimeout(error)) throw error
     return null
   })
   if (row) return row
   await wait(RETRY_AFTER_MS)
-  return read()
+  return readProfileOnce(userId)
 }
 
-function showProfile(store: AuthStore, session: Session, row: ProfileRow, stored: User | null): void {
-  const previous = store.currentUser?.id === row.id ? store.currentUser : null
-  const user = preserveCachedGuardCard(mapProfile(row, session, stored ?? previous), previous)
+function readProfileOnce(userId: string): Promise<ProfileRow | null> {
+  return withTimeout(fetchProfileRow(userId), PROFILE_FETCH_TIMEOUT_MS, PROFILE_TIMEOUT_MESSAGE)
+}
+
+function showProfile(store: AuthStore, session: Session, row: ProfileRow): void {
+  if (row.is_active === false) {
+    turnAway(store)
+    return
+  }
+  const user = preserveCachedGuardCard(mapProfile(row, session, store.currentUser), store.currentUser)
   store.set({ currentUser: user })
   if (!hasCardPictures(user)) void hydrateGuardCard(store, user.id, 'profile_loaded_missing_card')
   void hydrateProfile(store, session, row)
@@ -123,6 +130,17 @@ function showWithoutProfile(store: AuthStore, session: Session, stored: User | n
   void hydrateGuardCard(store, fallback.id, stored ? 'cached_profile_error' : 'fallback_profile_error')
   void isSuperAdminConfirmed(session).then((isSuperAdmin) => store.changeUser(fallback.id, () => ({ isSuperAdmin })))
   if (!fallback.organizationId && !isTableMissing) retryProfile(store, session)
+}
+
+/** Tries again to learn the organisation of a person who is shown without a profile. */
+function retryProfile(store: AuthStore, session: Session, attempt = 1): void {
+  const { presence } = store
+  store.later(LATE_RETRY_MS, async () => {
+    const row = await readProfileOnce(session.user.id).catch(() => null)
+    if (presence.aborted) return
+    if (row) showProfile(store, session, row)
+    else if (attempt < LATE_ATTEMPTS) retryProfile(store, session, attempt + 1)
+  })
 }
 
 function hasCardPictures({ guardCard }: User): boolean {
