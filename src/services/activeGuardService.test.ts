@@ -43,3 +43,9 @@ it('counts the scans since midnight', async () => {
   }
   expect(await fetchGuardsWithStats(organizationId)).toMatchObject([{ id: officerId, scansToday: 1 }])
 })
+
+it('shows nobody the officers that were read for somebody else', async () => {
+  expect(await fetchActiveGuards(organizationId)).toHaveLength(1)
+  await signIn('otherAdmin')
+  expect(await fetchActiveGuards(organizationId)).toEqual([])
+})

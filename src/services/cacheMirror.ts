@@ -41,6 +41,14 @@ export function removeMirror(key: string): void {
   } catch {}
 }
 
+export function clearMirror(): void {
+  try {
+    for (const key of Object.keys(sessionStorage)) {
+      if (key.startsWith(SESSION_CACHE_PREFIX)) sessionStorage.removeItem(key)
+    }
+  } catch {}
+}
+
 function isMirrored(key: string): boolean {
   return MIRRORED_PREFIXES.some((prefix) => key.startsWith(prefix))
 }

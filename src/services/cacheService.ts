@@ -1,6 +1,6 @@
 import { createLogger } from '../config/logger'
 import { splitIntoBatches } from '../utils/batches'
-import { readMirror, removeMirror, writeMirror } from './cacheMirror'
+import { clearMirror, readMirror, removeMirror, writeMirror } from './cacheMirror'
 import { onUserChange } from './perUser'
 
 const logger = createLogger('CacheService')
@@ -219,8 +219,11 @@ export class CacheService {
 
 export const cacheService = new CacheService()
 
-// Some keys do not name an organisation: what one person may see is not for the next one.
-onUserChange(() => cacheService.clear())
+// What one person may see is not for the next one.
+onUserChange(() => {
+  cacheService.clear()
+  clearMirror()
+})
 
 function isWithinStaleWindow(entry: CacheEntry, now: number): boolean {
   return entry.expiresAt + CACHE_CONFIG.STALE_WHILE_REVALIDATE > now
