@@ -1,8 +1,10 @@
 import { AGENT_DEDUP_WINDOW_MS, AGENT_RESPONSE_CACHE_MAX, AGENT_RESPONSE_CACHE_TTL_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import type { AdminChatMessage, AgentReply, GuardAgentInput } from '../types/agent'
+import { ExpiringCache } from '../utils/expiringCache'
 import { buildGuardAgentContext, buildOfflineAgentReply } from '../utils/guardAgentContext'
-import { backendClient } from './backendClient'
+import { backendClient, requireBackendClient } from './backendClient'
+import { invokeFunction } from './functionCalls'
 import { buildGuardConversationId } from './shiftService'
 
 export { buildGuardAgentContext, buildOfflineAgentReply } from '../utils/guardAgentContext'
@@ -14,19 +16,18 @@ const HISTORY_LIMIT = 50
 const OUT_OF_REACH = "I'm having trouble connecting to the AI core. Please try again in a moment."
 
 const requestsInFlight = new Map<string, Promise<AgentReply>>()
-/** In the order of their last use. */
-const answers = new Map<string, { reply: AgentReply; storedAt: number }>()
+const answers = new ExpiringCache<AgentReply>(AGENT_RESPONSE_CACHE_MAX)
 const lastRequestAt = new Map<string, number>()
 
 /** Answers an administrator's question; the same one, asked again soon, costs no second request. */
 export async function askAdminAgent(query: string, userId?: string, conversationId?: string): Promise<AgentReply> {
-  requireBackend()
+  requireBackendClient()
   const question = query.trim().toLowerCase().replaceAll(/\s+/g, ' ')
   const key = `${question}:${userId ?? 'anon'}:${conversationId ?? 'default'}`
   const running = requestsInFlight.get(key)
   const hasJustAsked = userId !== undefined && Date.now() - (lastRequestAt.get(userId) ?? 0) < AGENT_DEDUP_WINDOW_MS
   if (running && hasJustAsked) return running
-  const known = recallAnswer(key)
+  const known = answers.read(key)
   if (known) return known
 
   if (userId !== undefined) lastRequestAt.set(userId, Date.now())
@@ -34,7 +35,7 @@ export async function askAdminAgent(query: string, userId?: string, conversation
   requestsInFlight.set(key, request)
   try {
     const reply = await request
-    if (reply.mode === 'primary') rememberAnswer(key, reply)
+    if (reply.mode === 'primary') answers.store(key, reply, Date.now() + AGENT_RESPONSE_CACHE_TTL_MS)
     return reply
   } finally {
     requestsInFlight.delete(key)
@@ -47,23 +48,23 @@ export async function invokeAdminAgent(
   conversationId?: string,
   clientMsgId?: string,
 ): Promise<AgentReply> {
-  requireBackend()
+  requireBackendClient()
   const time = getLocalTimeContext()
   const context = { local_time: time.localTime, time_zone: time.timeZone }
   try {
-    const { response } = await invoke('orchestrator', {
+    return await askAssistant({
       query,
       conversation_id: conversationId || `admin-${crypto.randomUUID()}`,
       client_msg_id: clientMsgId,
       ...context,
       context_type: 'admin',
     })
-    return { response, mode: 'primary' }
   } catch (error) {
     logger.error('Admin Agent Failed:', error)
   }
   try {
-    const { text } = await invoke('gemini-api', { action: 'askAdmin', query, userId: null, ...context })
+    const question = { action: 'askAdmin', query, userId: null, ...context }
+    const { text } = await invokeFunction<{ text?: string }>('gemini-api', question)
     if (text) return { response: text, mode: 'fallback' }
   } catch (error) {
     logger.error('Admin fallback also failed:', error)
@@ -80,10 +81,10 @@ export async function askGuardAgent(
   clientMsgId?: string,
   snapshot?: GuardAgentInput,
 ): Promise<AgentReply> {
-  requireBackend()
+  requireBackendClient()
   try {
     const time = getLocalTimeContext()
-    const { response } = await invoke('orchestrator', {
+    return await askAssistant({
       query,
       conversation_id: userId ? buildGuardConversationId(userId, shiftStart) : `guard-session-${crypto.randomUUID()}`,
       client_msg_id: clientMsgId || crypto.randomUUID(),
@@ -93,7 +94,6 @@ export async function askGuardAgent(
       context_type: 'officer',
       guard_context: buildGuardAgentContext(snapshot),
     })
-    return { response, mode: 'primary' }
   } catch (error) {
     logger.error('Guard Agent Failed:', error)
     return { response: buildOfflineAgentReply(snapshot), mode: 'local' }
@@ -151,29 +151,7 @@ export function getLocalTimeContext(): { localTime: string; timeZone: string } {
   }
 }
 
-async function invoke(name: string, body: object) {
-  const { data, error } = await requireBackend().functions.invoke(name, { body })
-  if (error) throw error
-  if (data?.error) throw new Error(data.error)
-  return data
-}
-
-function recallAnswer(key: string): AgentReply | null {
-  const answer = answers.get(key)
-  if (!answer) return null
-  answers.delete(key)
-  if (Date.now() - answer.storedAt > AGENT_RESPONSE_CACHE_TTL_MS) return null
-  answers.set(key, answer)
-  return answer.reply
-}
-
-function rememberAnswer(key: string, reply: AgentReply): void {
-  const [oldest] = answers.keys()
-  if (answers.size >= AGENT_RESPONSE_CACHE_MAX && oldest !== undefined) answers.delete(oldest)
-  answers.set(key, { reply, storedAt: Date.now() })
-}
-
-function requireBackend() {
-  if (!backendClient) throw new Error('The backend is not configured')
-  return backendClient
+async function askAssistant(question: object): Promise<AgentReply> {
+  const { response } = await invokeFunction<{ response: string }>('orchestrator', question)
+  return { response, mode: 'primary' }
 }

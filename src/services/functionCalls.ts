@@ -1,14 +1,9 @@
 import { getErrorMessage } from '../utils/errors'
 import { BACKEND_ANON_KEY, BACKEND_URL, requireBackendClient } from './backendClient'
 
-interface FunctionAnswer {
-  error?: string
-  [key: string]: unknown
-}
-
 /** Calls an edge function as the signed-in person; a refusal throws the function's own words. */
-export async function invokeFunction(name: string, body: object): Promise<FunctionAnswer | null> {
-  const { data, error } = await requireBackendClient().functions.invoke<FunctionAnswer>(name, { body })
+export async function invokeFunction<Answer = unknown>(name: string, body: object): Promise<Answer> {
+  const { data, error } = await requireBackendClient().functions.invoke(name, { body })
   if (error) throw new Error((await readRefusal(error)) || getErrorMessage(error), { cause: error })
   if (data?.error) throw new Error(data.error)
   return data
@@ -30,6 +25,6 @@ export function postToFunction(name: string, body: object, accessToken: string):
 /** The client library keeps the answer of a failed call in `context`, and its text out of the message. */
 async function readRefusal({ context }: { context?: unknown }): Promise<string | undefined> {
   if (!(context instanceof Response)) return undefined
-  const answer: FunctionAnswer | null = await context.json().catch(() => null)
+  const answer: { error?: string } | null = await context.json().catch(() => null)
   return answer?.error
 }

@@ -12,7 +12,7 @@ export async function deleteOrganization(userId: string): Promise<object | null>
   try {
     requireBackendClient()
     await requireSignedInUser()
-    return await invokeFunction('delete-organization', { userId })
+    return await invokeFunction<object | null>('delete-organization', { userId })
   } catch (error) {
     logger.error('Error deleting organization:', error)
     throw new Error(getErrorMessage(error) || 'Failed to delete organization. Please try again.', { cause: error })
