@@ -4,7 +4,7 @@ import { BACKEND_ANON_KEY, BACKEND_URL, requireBackendClient } from './backendCl
 /** Calls an edge function as the signed-in person; a refusal throws the function's own words. */
 export async function invokeFunction<Answer = unknown>(name: string, body: object): Promise<Answer> {
   const { data, error } = await requireBackendClient().functions.invoke(name, { body })
-  if (error) throw new Error((await readRefusal(error)) || getErrorMessage(error), { cause: error })
+  if (error) throw new Error(await readFailure(error), { cause: error })
   if (data?.error) throw new Error(data.error)
   return data
 }
@@ -22,9 +22,11 @@ export function postToFunction(name: string, body: object, accessToken: string):
   })
 }
 
-/** The client library keeps the answer of a failed call in `context`, and its text out of the message. */
-async function readRefusal({ context }: { context?: unknown }): Promise<string | undefined> {
-  if (!(context instanceof Response)) return undefined
+/** The client library keeps the true reason in `context`: the answer of the function, or why none came. */
+async function readFailure(error: { context?: unknown }): Promise<string> {
+  const { context } = error
+  const fallback = getErrorMessage(error)
+  if (!(context instanceof Response)) return getErrorMessage(context, fallback)
   const answer: { error?: string } | null = await context.json().catch(() => null)
-  return answer?.error
+  return answer?.error || fallback
 }

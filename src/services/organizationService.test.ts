@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { interceptRequests, signIn, trackRequests } from '../testing/backend'
 import { findPerson } from '../testing/rows'
+import { isIgnorableNetworkError } from '../utils/networkErrors'
 import { requireBackendClient } from './backendClient'
 import { deleteOrganization } from './organizationService'
 
@@ -19,6 +20,8 @@ it('an administrator deletes the agency; failures come in words for the person',
     url.pathname.includes('/functions/') ? Response.json({ error: 'Down for repair' }, { status: 503 }) : undefined,
   )
   await expect(deleteOrganization(admin.id)).rejects.toThrow('Down for repair')
+  interceptRequests(({ url }) => (url.pathname.includes('/functions/') ? 'cut' : undefined))
+  await expect(deleteOrganization(admin.id)).rejects.toSatisfy(isIgnorableNetworkError)
   interceptRequests(null)
 
   expect(await deleteOrganization(admin.id)).toEqual({ success: true })
