@@ -7,8 +7,7 @@ import { backendClient } from './backendClient'
 
 const logger = createLogger('Auth')
 
-const SIGN_IN_TIMEOUT_MS = 10_000
-const SIGN_OUT_TIMEOUT_MS = 10_000
+const ANSWER_TIMEOUT_MS = 10_000
 /** Where the client library keeps the session. */
 const SESSION_KEY = /^sb-.+-auth-token$/
 
@@ -55,7 +54,7 @@ export async function refreshSession(): Promise<void> {
 /** A connection that hangs counts as lost; an answer that comes later still opens the session. */
 export async function signInWithPassword(email: string, password: string): Promise<Session> {
   const request = requireConnection().signInWithPassword({ email: email.trim().toLowerCase(), password })
-  const { data, error } = await withTimeout(request, SIGN_IN_TIMEOUT_MS, 'Failed to fetch')
+  const { data, error } = await withTimeout(request, ANSWER_TIMEOUT_MS, 'Failed to fetch')
   if (error) throw error
   return data.session
 }
@@ -110,7 +109,7 @@ export async function startGoogleSignIn(): Promise<void> {
 export async function signOut(scope: 'global' | 'local' | 'others' = 'global'): Promise<void> {
   try {
     const request = requireConnection().signOut({ scope })
-    const { error } = await withTimeout(request, SIGN_OUT_TIMEOUT_MS, 'The auth server does not answer')
+    const { error } = await withTimeout(request, ANSWER_TIMEOUT_MS, 'The auth server does not answer')
     if (error) throw error
   } catch (error) {
     if (scope !== 'others') forgetSession()

@@ -37,7 +37,11 @@ export function Notice({
   return (
     <div
       role={isUrgent ? 'alert' : 'status'}
-      className={classNames('flex items-start gap-3 rounded-xl border px-4 py-3 text-sm', look.box, className)}
+      className={classNames(
+        'flex items-start gap-3 rounded-xl border px-4 py-3 text-sm text-pretty',
+        look.box,
+        className,
+      )}
     >
       <ShownIcon className={classNames('mt-0.5 size-4 shrink-0', look.text)} />
       <div className="min-w-0 flex-1">
