@@ -71,8 +71,21 @@ export async function readChangedRow<Row>(request: PromiseLike<Answer>): Promise
   return row
 }
 
-/** The backend's query layer and the database each have a code of their own for it. */
+// The backend's query layer and the database each have a code of their own for what an older schema lacks.
+
 export function isMissingTable(error: unknown): boolean {
-  const { code } = toErrorObject(error)
-  return code === '42P01' || code === 'PGRST205'
+  return hasCode(error, '42P01', 'PGRST205')
+}
+
+export function isMissingColumn(error: unknown): boolean {
+  return hasCode(error, '42703', 'PGRST204')
+}
+
+/** A row with the same key is stored already. */
+export function isDuplicate(error: unknown): boolean {
+  return hasCode(error, '23505')
+}
+
+function hasCode(error: unknown, ...codes: string[]): boolean {
+  return codes.includes(String(toErrorObject(error).code))
 }

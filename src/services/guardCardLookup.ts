@@ -1,7 +1,7 @@
 import { createLogger } from '../config/logger'
 import type { GuardCard } from '../types/user'
-import { isAuthError, toErrorObject } from '../utils/errors'
-import { readAnswer } from './backendAnswers'
+import { isAuthError } from '../utils/errors'
+import { isMissingColumn, readAnswer } from './backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { type GuardCardRow, mapGuardCardRow, type ProfileRow, pickLatestGuardCardRow } from './userRows'
 
@@ -44,7 +44,7 @@ async function readCard(userId: string): Promise<GuardCardRow | null> {
   try {
     return await readNewestBy('updated_at')
   } catch (error) {
-    if (toErrorObject(error).code !== '42703') throw error
+    if (!isMissingColumn(error)) throw error
     logger.warn('updated_at column missing in guard_cards, falling back to created_at')
     return readNewestBy('created_at')
   }

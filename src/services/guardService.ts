@@ -2,15 +2,13 @@ import { createLogger } from '../config/logger'
 import { type ActivePatrol, GuardStatus, type PatrolStartResult } from '../types/guard'
 import { UserRole } from '../types/user'
 import { getErrorMessage, isAuthError } from '../utils/errors'
-import { readAnswer, toBackendError } from './backendAnswers'
+import { isDuplicate, readAnswer, toBackendError } from './backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { readCheckpoints } from './checkpointService'
 import { invokeFunction } from './functionCalls'
 import { mapSiteRow, type SiteRow } from './siteRows'
 
 const logger = createLogger('GuardService')
-
-const UNIQUE_VIOLATION = '23505'
 
 /** `INCIDENT` counts as on patrol wherever patrols are read or ended. */
 export const ACTIVE_STATUSES = [GuardStatus.ON_PATROL, GuardStatus.INCIDENT]
@@ -156,7 +154,7 @@ async function claimPatrol(
   if (!error && data.length > 0) return true
 
   const isAnswerLost = status === 0
-  if (error && !isAnswerLost && error.code !== UNIQUE_VIOLATION) throw toBackendError(error, status)
+  if (error && !isAnswerLost && !isDuplicate(error)) throw toBackendError(error, status)
   // A browser repeats a request whose connection broke, so the start in the way may be this very one.
   const own = await readAnswer<unknown[]>(
     client.from('guards').select('user_id').eq('user_id', row.user_id).eq('updated_at', row.updated_at),

@@ -1,18 +1,17 @@
 import { createLogger } from '../config/logger'
-import type { BackendError } from './backendAnswers'
+import { type BackendError, isMissingColumn, isMissingTable } from './backendAnswers'
 
 const logger = createLogger('LogService')
 
 const LOG_WRITE_COOLDOWN_MS = 300_000
-const SCHEMA_CODES = ['PGRST204', 'PGRST205', '42P01', '42703']
 const SCHEMA_PHRASES = ['schema cache', 'could not find the', 'does not exist']
 
 let suspendedAt: number | null = null
 
 /** A database without the table or a column refuses every entry alike: no use asking for each. */
 export function isLogSchemaMismatch(error: unknown): boolean {
-  const { code = '', status, message, details, hint } = error as BackendError
-  if (SCHEMA_CODES.includes(code) || status === 404) return true
+  const { status, message, details, hint } = error as BackendError
+  if (isMissingTable(error) || isMissingColumn(error) || status === 404) return true
   const text = `${message} ${details} ${hint}`.toLowerCase()
   return SCHEMA_PHRASES.some((phrase) => text.includes(phrase))
 }

@@ -2,8 +2,8 @@ import { createLogger } from '../config/logger'
 import { LogEntryType } from '../types/log'
 import type { OfflineActionType, QueuedAction, QueuedActionOf, StatusPayload } from '../types/offline'
 import type { GeoPoint } from '../types/site'
-import { createSessionMissingError, toErrorObject } from '../utils/errors'
-import { readAnswer } from './backendAnswers'
+import { createSessionMissingError } from '../utils/errors'
+import { isDuplicate, readAnswer } from './backendAnswers'
 import { backendClient } from './backendClient'
 import { saveGuardPathPoints } from './guardPathService'
 import { updateGuardStatus } from './guardStatusService'
@@ -13,7 +13,6 @@ const logger = createLogger('OfflineService')
 
 const EARLIEST_PING_TIME = Date.UTC(2020, 0, 1)
 const CLOCK_TOLERANCE_MS = 60_000
-const UNIQUE_VIOLATION = '23505'
 
 type Handlers = {
   [Type in OfflineActionType]: (action: QueuedActionOf<Type>, checkpoints: KnownCheckpoints) => Promise<void>
@@ -88,7 +87,7 @@ async function sendSpeedAnomaly({ id, payload }: QueuedActionOf<'SPEED_ANOMALY'>
   try {
     await readAnswer(backendClient.from('speed_anomalies').insert(row))
   } catch (error) {
-    if (toErrorObject(error).code !== UNIQUE_VIOLATION) throw error
+    if (!isDuplicate(error)) throw error
   }
 }
 

@@ -1,5 +1,6 @@
 import { createLogger } from '../config/logger'
 import type { ShiftReport } from '../types/shiftReport'
+import { isMissingColumn } from './backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { mapShiftReportRow } from './shiftReportRows'
 
@@ -74,7 +75,7 @@ async function readHandoff(reportId: string): Promise<HandoffRow | null> {
   const read = (columns: string) =>
     requireBackendClient().from('shift_reports').select(columns).eq('id', reportId).maybeSingle<HandoffRow>()
   let answer = await read('handoff_to_guard_id, handoff_acknowledged_by')
-  if (isColumnMissing(answer.error)) answer = await read('handoff_to_guard_id')
+  if (isMissingColumn(answer.error)) answer = await read('handoff_to_guard_id')
   if (answer.error) logger.error('Error fetching report for acknowledgment:', answer.error)
   else if (!answer.data) logger.error('Report not found for acknowledgment:', reportId)
   return answer.data
@@ -102,7 +103,7 @@ async function acknowledgeBroadcast(
 
   // The backend merges the map with the stored one, so two officers at the same moment both stay in it.
   const { error, count } = await write({ handoff_acknowledged_by: { ...acknowledgedBy, [guardId]: now } })
-  if (!isColumnMissing(error)) {
+  if (!isMissingColumn(error)) {
     if (error) logger.error('Error acknowledging broadcast handoff:', error)
     return !error && count === 1
   }
@@ -110,10 +111,6 @@ async function acknowledgeBroadcast(
   const fallback = await write({ handoff_acknowledged_at: now })
   if (fallback.error) logger.error('Fallback acknowledge also failed:', fallback.error)
   return !fallback.error && fallback.count === 1
-}
-
-function isColumnMissing(error: { code?: string } | null): boolean {
-  return error?.code === 'PGRST204' || error?.code === '42703'
 }
 
 const linkKey = (guardId: string, siteId: string) => `tq_acknowledged_handoff_link:${guardId}:${siteId}`

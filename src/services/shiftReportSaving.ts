@@ -4,7 +4,14 @@ import { toErrorObject } from '../utils/errors'
 import { isNetworkError, isPassingFailure } from '../utils/networkErrors'
 import { buildPayloadLadder, type ShiftReportFigures, type ShiftReportPayload } from '../utils/shiftReportPayloads'
 import { buildVerificationInput, computeVerificationConfidence } from '../utils/verificationConfidence'
-import { type BackendError, readAnswer, toBackendError } from './backendAnswers'
+import {
+  type BackendError,
+  isDuplicate,
+  isMissingColumn,
+  isMissingTable,
+  readAnswer,
+  toBackendError,
+} from './backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { enqueuePendingShiftReport, readPendingShiftReports, removePendingShiftReport } from './pendingShiftReports'
 import { mapShiftReportRow, type ShiftReportRow } from './shiftReportRows'
@@ -12,7 +19,7 @@ import { mapShiftReportRow, type ShiftReportRow } from './shiftReportRows'
 const logger = createLogger('ReportService')
 
 const HOUR_MS = 3_600_000
-const SCHEMA_OR_PERMISSION_CODES = ['PGRST204', 'PGRST205', '42P01', '42703', '42501']
+const NOT_ALLOWED = '42501'
 const SCHEMA_OR_PERMISSION_TEXTS = [
   'relation "profiles" does not exist',
   'schema cache',
@@ -100,7 +107,9 @@ export function isSchemaOrPermissionError(error: unknown): boolean {
   const { code, message } = toErrorObject(error)
   const text = String(message ?? '').toLowerCase()
   return (
-    SCHEMA_OR_PERMISSION_CODES.includes(String(code)) ||
+    isMissingTable(error) ||
+    isMissingColumn(error) ||
+    code === NOT_ALLOWED ||
     SCHEMA_OR_PERMISSION_TEXTS.some((phrase) => text.includes(phrase))
   )
 }
@@ -120,11 +129,11 @@ async function writeReport(params: SaveShiftReportParams, figures: ShiftReportFi
       return data
     }
     lastError = toBackendError(error, status)
-    if (error.code === 'PGRST204') {
+    if (isMissingColumn(error)) {
       logger.warn(`Shift report insert (${label}) hit missing column. Retrying with fewer fields.`)
       continue
     }
-    if (error.code === '23505') {
+    if (isDuplicate(error)) {
       logger.warn('Duplicate shift report detected (unique constraint). Updating existing report instead.')
       const row = await updateExistingReport(payload)
       if (row) return row

@@ -2,7 +2,7 @@ import { createLogger } from '../config/logger'
 import { type TimeLog, type TimeLogPage, TimeLogStatus } from '../types/user'
 import { splitIntoBatches } from '../utils/batches'
 import { groupBy } from '../utils/groupBy'
-import { expectChange, MAX_IDS_PER_REQUEST, readAnswer, toBackendError } from './backendAnswers'
+import { expectChange, isMissingColumn, MAX_IDS_PER_REQUEST, readAnswer, toBackendError } from './backendAnswers'
 import { requireBackendClient } from './backendClient'
 
 const logger = createLogger('UserService')
@@ -169,7 +169,7 @@ type TimeLogQuery = (columns: string) => PromiseLike<{
 /** Older databases lack the column `metadata`: then the entries are read without it. */
 async function readTimeLogs(query: TimeLogQuery, whose = ''): Promise<{ rows: TimeLogRow[]; total: number }> {
   let answer = await query(`${BASE_COLUMNS}, metadata`)
-  if (answer.error?.code === '42703' && answer.error.message.includes('metadata')) {
+  if (isMissingColumn(answer.error) && answer.error?.message.includes('metadata')) {
     logger.warn(`metadata column missing in time_logs, falling back to base fetch ${whose}`.trim())
     answer = await query(BASE_COLUMNS)
   }
