@@ -7,6 +7,8 @@ export const AI_VISION_MODEL_ID = 'gemini-2.5-flash'
 export const AI_REPORT_MODEL_ID = 'gemini-2.5-flash'
 
 export const MINUTE_MS = 60_000
+export const HOUR_MS = 3_600_000
+export const DAY_MS = 86_400_000
 
 // How long the interface shows things.
 export const TOAST_DEFAULT_DURATION_MS = 5000

@@ -3,10 +3,12 @@ import { STORAGE_KEYS } from '../config/storageKeys'
 import { type AdminAlert, AdminAlertType, type NewAdminAlert } from '../types/alert'
 import type { ServiceResult } from '../types/result'
 import { UserRole } from '../types/user'
+import { formatDistance } from '../utils/distance'
 import { getErrorMessage, isAuthError } from '../utils/errors'
 import { readStoredJson } from '../utils/readStoredJson'
 import { ONCE_BY_ID, readAnswer, toBackendError } from './backendAnswers'
 import { backendClient } from './backendClient'
+import { PUSH_CHANNELS } from './localNotificationService'
 import {
   isPushSupported,
   sendEmergencyLocalNotification,
@@ -92,13 +94,9 @@ export async function createLocationMismatchAlert(mismatch: LocationMismatch): P
     logger.warn('Skipping location mismatch alert due to poor GPS accuracy:', place.gpsAccuracy)
     return { success: false, error: 'Low GPS accuracy' }
   }
-  const distance =
-    place.distanceMeters >= 1000
-      ? `${(place.distanceMeters / 1000).toFixed(1)}km`
-      : `${Math.round(place.distanceMeters)}m`
   return createAdminAlert({
     type: AdminAlertType.LOCATION_MISMATCH,
-    details: `${guardName} started patrol at "${place.siteName}" but GPS shows they are ${distance} away. Site location may need to be updated, or guard may not be at the correct location.`,
+    details: `${guardName} started patrol at "${place.siteName}" but GPS shows they are ${formatDistance(place.distanceMeters)} away. Site location may need to be updated, or guard may not be at the correct location.`,
     officerId: guardId,
     organizationId,
     metadata: { ...place, timestamp: Date.now() },
@@ -122,7 +120,7 @@ export async function sendAdminAlertPush(organizationId: string, type: string, d
       userIds: admins.map(({ id }) => id),
       title: isEmergency ? 'EMERGENCY ALERT' : toNoticeTitle(type),
       body: details.slice(0, MAX_PUSH_BODY_LENGTH),
-      data: { alertType: type, channelId: isEmergency ? 'emergency_alerts' : 'incident_alerts' },
+      data: { alertType: type, channelId: isEmergency ? PUSH_CHANNELS.EMERGENCY : PUSH_CHANNELS.INCIDENTS },
       type: `admin_alert_${type.toLowerCase()}`,
       organizationId,
     })

@@ -1,4 +1,5 @@
 import { AUDIT_ACTIONS } from '../config/auditActions'
+import { DAY_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import type {
   AuditAction,
@@ -14,7 +15,6 @@ import { backendClient, requireBackendClient } from './backendClient'
 
 const logger = createLogger('AuditService')
 
-const DAY_MS = 86_400_000
 const MAX_PAGE_SIZE = 100
 const MAX_ROWS_FOR_STATS = 10_000
 const MOST_ACTIVE_PEOPLE = 10

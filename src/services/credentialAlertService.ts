@@ -1,3 +1,4 @@
+import { DAY_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import { AdminAlertType, type CredentialExpirations } from '../types/alert'
 import type { User } from '../types/user'
@@ -8,7 +9,6 @@ import { backendClient } from './backendClient'
 
 const logger = createLogger('AlertService')
 
-const DAY_MS = 86_400_000
 const DEFAULT_DAYS_AHEAD = 30
 const URGENT_DAYS = 7
 const MOCK_USERS_KEY = 'tq_users_mock'

@@ -1,3 +1,4 @@
+import { DAY_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import type { AuditChanges } from '../types/audit'
 import type { DataRetentionJob, DataRetentionSettings, DataStatistics } from '../types/dataRetention'
@@ -9,7 +10,6 @@ import { backendClient, requireBackendClient } from './backendClient'
 
 const logger = createLogger('DataRetentionService')
 
-const DAY_MS = 86_400_000
 const MAX_JOBS = 100
 
 /** As the organisation's row keeps them, written whole. */

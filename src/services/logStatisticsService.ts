@@ -1,4 +1,4 @@
-import { DEFAULT_CHECKPOINT_CADENCE_MIN, MINUTE_MS } from '../config/constants'
+import { DAY_MS, DEFAULT_CHECKPOINT_CADENCE_MIN, MINUTE_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import { type CheckpointScan, LogEntryType } from '../types/log'
 import { ShiftEventType } from '../types/shift'
@@ -9,7 +9,6 @@ import { CACHE_CONFIG, CACHE_KEYS, cacheService } from './cacheService'
 
 const logger = createLogger('LogService')
 
-const DAY_MS = 86_400_000
 const MAX_SCANS_COUNTED = 10_000
 const MAX_SCANS_LISTED = 1000
 const MAX_CHECKPOINTS_RATED = 1000

@@ -1,4 +1,4 @@
-import { MINUTE_MS } from '../config/constants'
+import { HOUR_MS, MINUTE_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import { GuardStatus, type OrphanCleanupResult } from '../types/guard'
 import { ShiftStatus } from '../types/shift'
@@ -8,8 +8,6 @@ import { ACTIVE_STATUSES, endPatrolAsAdmin, offDutyValues } from './guardService
 import { createTimeLog } from './timeLogService'
 
 const logger = createLogger('GuardService')
-
-const HOUR_MS = 60 * MINUTE_MS
 
 interface OrphanedRow {
   user_id: string

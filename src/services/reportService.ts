@@ -1,3 +1,4 @@
+import { DAY_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import type { ShiftReport } from '../types/shiftReport'
 import { toDateKey, toLocalDateKey } from '../utils/reportDateTime'
@@ -23,7 +24,6 @@ export {
 const logger = createLogger('ReportService')
 
 const MOCK_REPORTS_KEY = 'tq_mock_shift_reports'
-const DAY_MS = 86_400_000
 /** The times of a timesheet entry and of its report were taken at slightly different moments. */
 const START_TOLERANCE_MS = 120_000
 const MAX_SITE_REPORTS = 500

@@ -1,3 +1,4 @@
+import { HOUR_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import type { ShiftReport } from '../types/shiftReport'
 import { isMissingColumn } from './backendAnswers'
@@ -6,7 +7,6 @@ import { mapShiftReportRow } from './shiftReportRows'
 
 const logger = createLogger('ReportService')
 
-const HOUR_MS = 3_600_000
 const MAX_TARGETED_NOTES = 5
 const MAX_BROADCAST_NOTES = 10
 

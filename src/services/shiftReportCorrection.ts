@@ -1,3 +1,4 @@
+import { HOUR_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import type { LogEntry } from '../types/log'
 import type { ShiftReport } from '../types/shiftReport'
@@ -12,7 +13,6 @@ import { generateShiftReport } from './shiftReportWriter'
 
 const logger = createLogger('ReportService')
 
-const HOUR_MS = 3_600_000
 /** A shift's records were written at slightly different moments. */
 const TOLERANCE_MS = 60_000
 

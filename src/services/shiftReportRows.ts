@@ -1,5 +1,6 @@
 import type { ShiftReport, ShiftReportStatus, VcBreakdown, VcTier } from '../types/shiftReport'
 import { parseDateKey } from '../utils/reportDateTime'
+import { toMilliseconds } from '../utils/storedTime'
 
 /** A row of `shift_reports`. */
 export interface ShiftReportRow {
@@ -46,7 +47,7 @@ export function mapShiftReportRow(row: ShiftReportRow): ShiftReport {
     guardId: row.guard_id,
     guardName: row.guard_name,
     date: parseReportDate(row.date),
-    createdAt: toTime(row.created_at),
+    createdAt: toMilliseconds(row.created_at),
     summary: row.summary,
     status: row.status,
     complianceScore: row.compliance_score,
@@ -58,12 +59,12 @@ export function mapShiftReportRow(row: ShiftReportRow): ShiftReport {
     verificationConfidence: row.verification_confidence,
     vcTier: row.vc_tier,
     vcBreakdown: row.vc_breakdown,
-    shiftStartTime: toTime(row.shift_start_time),
-    shiftEndTime: toTime(row.shift_end_time),
+    shiftStartTime: toMilliseconds(row.shift_start_time),
+    shiftEndTime: toMilliseconds(row.shift_end_time),
     handoffNotes: row.handoff_notes ?? undefined,
     handoffToGuardId: row.handoff_to_guard_id ?? undefined,
     handoffToGuardName: row.handoff_to_guard_name ?? undefined,
-    handoffAcknowledgedAt: toTime(row.handoff_acknowledged_at),
+    handoffAcknowledgedAt: toMilliseconds(row.handoff_acknowledged_at),
     handoffAcknowledgedBy: row.handoff_acknowledged_by ?? undefined,
     handoffFromReportId: row.handoff_from_report_id ?? undefined,
     endLocationVerified: row.end_location_verified ?? undefined,
@@ -71,10 +72,10 @@ export function mapShiftReportRow(row: ShiftReportRow): ShiftReport {
     // Older tables do not have these columns at all.
     endLocation: typeof lat === 'number' && typeof lng === 'number' ? { lat, lng } : undefined,
     isCorrected: row.is_corrected ?? undefined,
-    correctedAt: toTime(row.corrected_at),
+    correctedAt: toMilliseconds(row.corrected_at),
     correctedBy: row.corrected_by ?? undefined,
-    originalShiftStartTime: toTime(row.original_shift_start_time),
-    originalShiftEndTime: toTime(row.original_shift_end_time),
+    originalShiftStartTime: toMilliseconds(row.original_shift_start_time),
+    originalShiftEndTime: toMilliseconds(row.original_shift_end_time),
     correctionReason: row.correction_reason ?? undefined,
   }
 }
@@ -103,8 +104,4 @@ export function sortReportsOldestFirst(reports: ShiftReport[]): ShiftReport[] {
 
 function compareOfficers(one: ShiftReport, other: ShiftReport): number {
   return (one.guardName ?? '').localeCompare(other.guardName ?? '')
-}
-
-function toTime(text: string | null | undefined): number | undefined {
-  return text ? new Date(text).getTime() : undefined
 }

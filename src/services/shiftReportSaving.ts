@@ -1,3 +1,4 @@
+import { HOUR_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import type { SaveShiftReportParams, ShiftReport, VcBreakdown } from '../types/shiftReport'
 import { toErrorObject } from '../utils/errors'
@@ -18,7 +19,6 @@ import { mapShiftReportRow, type ShiftReportRow } from './shiftReportRows'
 
 const logger = createLogger('ReportService')
 
-const HOUR_MS = 3_600_000
 const NOT_ALLOWED = '42501'
 const SCHEMA_OR_PERMISSION_TEXTS = [
   'relation "profiles" does not exist',

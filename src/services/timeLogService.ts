@@ -1,13 +1,15 @@
+import { DAY_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import { type TimeLog, type TimeLogPage, TimeLogStatus } from '../types/user'
 import { splitIntoBatches } from '../utils/batches'
 import { groupBy } from '../utils/groupBy'
+import { parseDateKey } from '../utils/reportDateTime'
+import { toMilliseconds } from '../utils/storedTime'
 import { expectChange, isMissingColumn, MAX_IDS_PER_REQUEST, readAnswer, toBackendError } from './backendAnswers'
 import { requireBackendClient } from './backendClient'
 
 const logger = createLogger('UserService')
 
-const DAY_MS = 86_400_000
 const MAX_PAGE_SIZE = 100
 const RECENT_TIME_LOG_DAYS = 90
 const RECENT_TIME_LOGS_PER_USER = 25
@@ -29,10 +31,9 @@ export interface TimeLogRow {
 export function mapTimeLogRow(row: TimeLogRow): TimeLog {
   return {
     id: row.id,
-    // Noon keeps the calendar day through every change of the clocks.
-    date: new Date(`${row.date}T12:00:00`).getTime(),
+    date: parseDateKey(row.date).getTime(),
     startTime: Date.parse(row.start_time),
-    endTime: row.end_time ? Date.parse(row.end_time) : 0,
+    endTime: toMilliseconds(row.end_time) ?? 0,
     status: row.status,
     ...(row.metadata && { metadata: row.metadata }),
   }

@@ -1,8 +1,8 @@
+import { MINUTE_MS } from '../config/constants'
 import type { GuardAgentInput } from '../types/agent'
 
 const MAX_RECENT_LOGS = 6
 const MAX_LOG_LENGTH = 180
-const MINUTE_MS = 60_000
 const CHECK_IN_SOON_MIN = 15
 
 /** What the officer's assistant is told of the officer's situation. */

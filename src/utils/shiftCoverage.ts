@@ -1,9 +1,8 @@
+import { HOUR_MS, MINUTE_MS } from '../config/constants'
 import type { ShiftReport } from '../types/shiftReport'
 import type { CoverageGap, OverlappingShiftPair } from '../types/siteReport'
 import { formatReportDate } from './reportDateTime'
 
-const MINUTE_MS = 60_000
-const HOUR_MS = 3_600_000
 const SHORT_SHIFT_HOURS = 0.5
 export const MIN_GAP_MINUTES = 30
 

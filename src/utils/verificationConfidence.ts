@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '../config/constants'
 import type { LogEntry } from '../types/log'
 import type { VcBreakdown, VcTier } from '../types/shiftReport'
 import type { Checkpoint, GeoPoint } from '../types/site'
@@ -33,7 +34,6 @@ export const VC_SCORING_RULES = {
 } as const
 
 const RULES = VC_SCORING_RULES
-const MINUTE_MS = 60_000
 const INACTIVITY_THRESHOLD_MS = 30 * MINUTE_MS
 
 export interface OfflineSegment {
