@@ -43,6 +43,7 @@ it.each([
   [new PermissionError(), 'Permission Denied', 'You do not have permission to perform this action.', false],
   [new NetworkError(), 'Save Failed', 'Failed to save client.', true],
   [new TypeError('Failed to fetch'), 'Save Failed', 'Failed to save client.', true],
+  [new Error('Network request failed: no answer in time'), 'Save Failed', 'Failed to save client.', true],
   [new Error('duplicate key value'), 'Save Failed', 'Failed to save client.', false],
 ])('puts %o into words', async (error, title, message, canRetry) => {
   const action = vi.fn(() => Promise.reject(error))

@@ -1,5 +1,5 @@
 import { getErrorMessage, NetworkError, PermissionError, ValidationError } from './errors'
-import { isIgnorableNetworkError } from './networkErrors'
+import { isAnswerMissing, isPassingFailure } from './networkErrors'
 
 export interface FailureTexts {
   /** What went wrong, such as "Save Failed". */
@@ -15,9 +15,9 @@ export interface Failure {
   canRetry: boolean
 }
 
-/** The failure's own words, where the browser's about a lost connection give way to the app's. */
+/** The failure's own words, where those about a lost connection give way to the app's. */
 export function readFailureMessage(error: unknown, fallback: string): string {
-  return isIgnorableNetworkError(error) ? new NetworkError().message : getErrorMessage(error, '') || fallback
+  return isAnswerMissing(error) ? new NetworkError().message : getErrorMessage(error, '') || fallback
 }
 
 /** Puts a failure into words for the person at the screen. */
@@ -25,6 +25,9 @@ export function describeFailure(error: unknown, { title, message }: FailureTexts
   if (error instanceof ValidationError) return { title, message: error.message, canRetry: false }
   if (error instanceof PermissionError) return { title: 'Permission Denied', message: error.message, canRetry: false }
   if (error instanceof NetworkError) return { title, message: message ?? error.message, canRetry: error.retryable }
-  if (isIgnorableNetworkError(error)) return { title, message: message ?? new NetworkError().message, canRetry: true }
-  return { title, message: message ?? getErrorMessage(error), canRetry: false }
+  return {
+    title,
+    message: message ?? readFailureMessage(error, getErrorMessage(null)),
+    canRetry: isPassingFailure(error),
+  }
 }

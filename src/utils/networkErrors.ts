@@ -41,7 +41,7 @@ export function isPassingFailure(error: unknown): boolean {
 }
 
 /** The backend client puts the status 0 where no answer came; every browser has words of its own for it. */
-function isAnswerMissing(error: unknown): boolean {
+export function isAnswerMissing(error: unknown): boolean {
   const message = getErrorMessage(error, '').toLowerCase()
   return (
     toErrorObject(error).status === 0 ||
