@@ -1,4 +1,5 @@
 import { createLogger } from '../config/logger'
+import { parseRetryAfter } from '../utils/retryAfter'
 import { wait } from '../utils/wait'
 import { withTimeout } from '../utils/withTimeout'
 import { BACKEND_URL } from './backendClient'
@@ -106,14 +107,4 @@ export function computeRetryDelay(attempt: number): number {
   const { INITIAL_DELAY_MS, MAX_DELAY_MS, JITTER_FACTOR } = GEMINI_RETRY_CONFIG
   const baseMs = Math.min(INITIAL_DELAY_MS * 2 ** attempt, MAX_DELAY_MS)
   return baseMs + baseMs * JITTER_FACTOR * Math.random()
-}
-
-/** The wait that the answer asks for (ms), given in seconds or as a date. */
-export function parseRetryAfter(response: Response): number | undefined {
-  const header = response.headers.get('Retry-After')
-  if (!header) return undefined
-  const seconds = Number.parseInt(header, 10)
-  if (!Number.isNaN(seconds)) return seconds * 1000
-  const time = Date.parse(header)
-  return Number.isNaN(time) ? undefined : Math.max(0, time - Date.now())
 }

@@ -1,3 +1,5 @@
+import { parseRetryAfter } from '../utils/retryAfter'
+
 const DATA_PATHS = ['/rest/v1/', '/auth/v1/']
 
 let pauseEndsAt = 0
@@ -17,12 +19,8 @@ export function getBackendPauseEnd(): number {
 }
 
 function notePause(answer: Response): void {
-  if (answer.ok) return
-  const retryAfter = answer.headers.get('Retry-After')
-  if (!retryAfter) return
-  const seconds = Number(retryAfter)
-  const endsAt = Number.isNaN(seconds) ? Date.parse(retryAfter) : Date.now() + seconds * 1000
-  if (endsAt > pauseEndsAt) pauseEndsAt = endsAt
+  const pauseMs = answer.ok ? undefined : parseRetryAfter(answer)
+  if (pauseMs) pauseEndsAt = Math.max(pauseEndsAt, Date.now() + pauseMs)
 }
 
 /**

@@ -4,12 +4,12 @@ import type { LogEntry } from '../types/log'
 import type { Checkpoint, GeoPoint } from '../types/site'
 import { getErrorMessage } from '../utils/errors'
 import { buildLocalShiftReport } from '../utils/localShiftReport'
+import { parseRetryAfter } from '../utils/retryAfter'
 import { compactLogsForReport } from '../utils/shiftReportDigest'
 import { wait } from '../utils/wait'
 import {
   AiRequestError,
   computeRetryDelay,
-  parseRetryAfter,
   postToAi,
   readResponseError,
   requireAiAddress,

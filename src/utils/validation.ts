@@ -1,4 +1,5 @@
 import { ValidationError } from './errors'
+import { MIN_PASSWORD_LENGTH } from './passwordStrength'
 
 /** Default limits, in characters after trimming. */
 export const FIELD_MAX_LENGTHS = { name: 200, email: 254, phone: 30 } as const
@@ -61,7 +62,7 @@ export function isValidEmail(value: unknown): boolean {
 /** What is wrong with a new password, or null. */
 export function validatePassword(value: unknown): string | null {
   if (typeof value !== 'string' || !value) return 'Password is required'
-  if (value.length < 8) return 'Password must be at least 8 characters'
+  if (value.length < MIN_PASSWORD_LENGTH) return `Password must be at least ${MIN_PASSWORD_LENGTH} characters`
   return value.length > 128 ? 'Password is too long' : null
 }
 
