@@ -39,6 +39,19 @@ export async function readAnswer<Result = unknown>(request: PromiseLike<Answer>)
   return data as Result
 }
 
+/** Reads a list of any length in pages; a full one is read on. The request names a fixed order. */
+export async function readAllPages<Row>(
+  pageSize: number,
+  readPage: (firstRow: number, lastRow: number) => PromiseLike<Answer>,
+): Promise<Row[]> {
+  const rows: Row[] = []
+  while (true) {
+    const page = await readAnswer<Row[]>(readPage(rows.length, rows.length + pageSize - 1))
+    rows.push(...page)
+    if (page.length < pageSize) return rows
+  }
+}
+
 /**
  * For writes that an officer waits for: a connection that hangs counts as lost, so that the device can take over.
  * The write may still arrive later.

@@ -2,6 +2,7 @@ import { DAY_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import type { ShiftReport } from '../types/shiftReport'
 import { toDateKey, toLocalDateKey } from '../utils/reportDateTime'
+import { readAllPages } from './backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 import {
   mapShiftReportRow,
@@ -26,7 +27,7 @@ const logger = createLogger('ReportService')
 const MOCK_REPORTS_KEY = 'tq_mock_shift_reports'
 /** The times of a timesheet entry and of its report were taken at slightly different moments. */
 const START_TOLERANCE_MS = 120_000
-const MAX_SITE_REPORTS = 500
+const REPORTS_PER_READ = 500
 const MAX_CANDIDATES = 10
 
 export async function fetchShiftReportById(reportId: string): Promise<ShiftReport | null> {
@@ -83,28 +84,23 @@ export async function fetchSiteReports(
   endDate: Date,
   organizationId?: string,
 ): Promise<ShiftReport[]> {
-  const rows: ShiftReportRow[] = []
-  // A busy month holds more than one read: a full answer is read on.
-  for (let isComplete = false; !isComplete; ) {
-    let query = requireBackendClient()
-      .from('shift_reports')
-      .select('*')
-      .eq('site_id', siteId)
-      .gte('date', toDateKey(startDate))
-      .lte('date', toDateKey(endDate))
-    if (organizationId) query = query.eq('organization_id', organizationId)
-    const { data, error } = await query
-      .order('date', { ascending: true })
-      .order('id')
-      .range(rows.length, rows.length + MAX_SITE_REPORTS - 1)
-    if (error) {
-      logger.error('Error fetching site reports:', error)
-      throw error
-    }
-    rows.push(...data)
-    isComplete = data.length < MAX_SITE_REPORTS
+  const client = requireBackendClient()
+  try {
+    const rows = await readAllPages<ShiftReportRow>(REPORTS_PER_READ, (firstRow, lastRow) => {
+      const reports = client
+        .from('shift_reports')
+        .select('*')
+        .eq('site_id', siteId)
+        .gte('date', toDateKey(startDate))
+        .lte('date', toDateKey(endDate))
+      const own = organizationId ? reports.eq('organization_id', organizationId) : reports
+      return own.order('date').order('id').range(firstRow, lastRow)
+    })
+    return sortReportsOldestFirst(rows.map(mapShiftReportRow))
+  } catch (error) {
+    logger.error('Error fetching site reports:', error)
+    throw error
   }
-  return sortReportsOldestFirst(rows.map(mapShiftReportRow))
 }
 
 /** The report of one shift of one officer, by its start or else by its day; null when there is none. */

@@ -3,7 +3,7 @@ import type { LogAudience, LogEntryType } from '../types/log'
 import type { SiteFieldEvent, SiteReportSummary } from '../types/siteReport'
 import { splitIntoBatches } from '../utils/batches'
 import { buildSiteReport } from '../utils/siteReport'
-import { MAX_IDS_PER_REQUEST } from './backendAnswers'
+import { MAX_IDS_PER_REQUEST, readAllPages } from './backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { fetchSiteReports } from './reportService'
 
@@ -42,10 +42,9 @@ export async function generateSiteReportSummary(
 
 /** The site's timeline of a range, without chats and internal notes, oldest first. */
 export async function fetchSiteFieldEvents(siteId: string, startDate: Date, endDate: Date): Promise<SiteFieldEvent[]> {
-  const rows: FieldEventRow[] = []
-  // A busy month holds more than one read: a full answer is read on.
-  for (let isComplete = false; !isComplete; ) {
-    const { data, error } = await requireBackendClient()
+  const client = requireBackendClient()
+  const rows = await readAllPages<FieldEventRow>(EVENTS_PER_READ, (firstRow, lastRow) =>
+    client
       .from('log_entries')
       .select(EVENT_COLUMNS)
       .eq('site_id', siteId)
@@ -53,16 +52,13 @@ export async function fetchSiteFieldEvents(siteId: string, startDate: Date, endD
       .lte('timestamp', endDate.toISOString())
       .neq('type', 'CHAT')
       .neq('audience', 'internal')
-      .order('timestamp', { ascending: true })
+      .order('timestamp')
       .order('id')
-      .range(rows.length, rows.length + EVENTS_PER_READ - 1)
-    if (error) {
-      logger.error('Error fetching site field events:', error)
-      throw error
-    }
-    rows.push(...data)
-    isComplete = data.length < EVENTS_PER_READ
-  }
+      .range(firstRow, lastRow),
+  ).catch((error) => {
+    logger.error('Error fetching site field events:', error)
+    throw error
+  })
   const names = await fetchNames([...new Set(rows.map((row) => row.user_id))])
   return rows.map((row) => mapFieldEventRow(row, names))
 }
