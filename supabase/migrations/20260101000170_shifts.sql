@@ -32,6 +32,9 @@ create policy "Officers start shifts" on public.shifts for insert to authenticat
     and organization_id is not distinct from (select app.org())
     -- A later date would keep the shift deletable.
     and created_at <= now()
+    -- The limits are the server's.
+    and soft_limit_minutes is null
+    and hard_limit_minutes is null
   );
 create policy "Officers change their shifts" on public.shifts for update to authenticated
   using (user_id = (select app.uid()));

@@ -11,7 +11,8 @@ as $$
 declare
   local_date date;
 begin
-  if ended < started + interval '1 minute' then
+  -- Also for a patrol that never noted its start.
+  if (ended - interval '1 minute' >= started) is not true then
     return;
   end if;
   begin

@@ -4,16 +4,26 @@ create function public.run_jobs() returns json
 language plpgsql security definer set search_path = ''
 as $$
 declare
-  patrols integer;
+  patrol record;
+  patrols integer := 0;
   shifts integer;
   invitations integer;
   sessions integer;
   organizations integer;
 begin
   -- Patrols whose phone has been silent for a day ended when it was last heard.
-  select count(*) into patrols
-  from public.guards g cross join lateral public.close_shift(g.user_id, g.updated_at, null, true)
-  where g.status in ('ON_PATROL', 'INCIDENT') and g.updated_at < now() - interval '24 hours';
+  for patrol in
+    select g.user_id, g.updated_at from public.guards g
+    where g.status in ('ON_PATROL', 'INCIDENT') and g.updated_at < now() - interval '24 hours'
+  loop
+    -- Its times come from a phone: one that cannot be must not stop the jobs of all.
+    begin
+      perform public.close_shift(patrol.user_id, patrol.updated_at, null, true);
+      patrols := patrols + 1;
+    exception when others then
+      raise warning 'The patrol of % could not be closed: %', patrol.user_id, sqlerrm;
+    end;
+  end loop;
 
   -- The officer's banner offers more time before these 15 minutes are over.
   update public.shifts s set status = 'LOCKED', locked_at = now(), locked_reason = 'hard_limit_exceeded'

@@ -93,3 +93,22 @@ it('Jobs do what is due, once', async () => {
   const [second] = await backend.sql<{ run_jobs: object }>('select run_jobs()')
   expect(new Set(Object.values(second?.run_jobs ?? {}))).toEqual(new Set([0]))
 })
+
+it('Jobs go on past the odd records that phones can write', async () => {
+  const officer = await signedInClient('officer')
+  const start_time = new Date(Date.now() - 86_400_000).toISOString()
+  const endless = { user_id: OFFICER, start_time, hard_limit_minutes: 2 ** 31 - 1 }
+  expect((await officer.from('shifts').insert(endless)).error?.code).toBe('42501')
+
+  const silent = { status: 'ON_PATROL', updated_at: '2026-01-01T00:00:00Z' }
+  for (const shift_start_time of [null, '4714-11-24 00:00:00+00 BC']) {
+    const { count } = await officer
+      .from('guards')
+      .update({ ...silent, shift_start_time }, { count: 'exact' })
+      .eq('user_id', OFFICER)
+    expect(count).toBe(1)
+    await backend.sql("insert into shifts (user_id, start_time) values ($1, now() - interval '2 days')", [STRANGER])
+    const [jobs] = await backend.sql<{ run_jobs: object }>('select run_jobs()')
+    expect(jobs?.run_jobs).toMatchObject({ locked_shifts: 1, closed_patrols: shift_start_time ? 0 : 1 })
+  }
+})
