@@ -170,8 +170,28 @@ test('draws everybody again after a change of theme', async ({ page }) => {
   await page.evaluate(() => maps.change({ theme: 'light' }))
   await expect.poll(() => asked).toContain('/styles/v1/mapbox/light-v11')
   await expect.poll(() => countPathPixels(page)).toBeGreaterThan(dark / 2)
-  await selectOfficer(page)
+  await selectOfficer(page, 1)
   await expect.poll(() => readLast(page, 'guard')).toBe('guard-1')
+})
+
+test('officers who stand close together are all on the map', async ({ page }) => {
+  await replaceMapProvider(page)
+  await page.goto('/e2e/maps.html')
+  await expect(page.getByRole('button', { name: 'Zoom in' })).toBeVisible()
+  await page.evaluate(() => {
+    const { lat, lng } = maps.site.location
+    const guards = maps.guards.map((guard, index) => ({
+      ...guard,
+      currentLocation: { lat: lat - 0.0008, lng: lng + index * 0.0004, timestamp: Date.now() },
+    }))
+    maps.change({ guards, selectedGuardId: null })
+  })
+  for (const index of [0, 1, 2]) {
+    await expect(async () => {
+      await selectOfficer(page, index)
+      expect(await readLast(page, 'guard')).toBe(`guard-${index}`)
+    }).toPass()
+  }
 })
 
 test('markers follow the state of what they mark', async ({ page }) => {
@@ -277,19 +297,19 @@ async function countPathPixels(page: Page): Promise<number> {
   }, picture)
 }
 
-/** Taps the second officer's dot: the map stands at zoom 16 around the site. */
-async function selectOfficer(page: Page): Promise<void> {
-  const offset = await page.evaluate(() => {
+/** Taps an officer's dot: the map stands at zoom 16 around the site. */
+async function selectOfficer(page: Page, index: number): Promise<void> {
+  const offset = await page.evaluate((wanted) => {
     const worldPx = 512 * 2 ** 16
     const project = ({ lat, lng }: { lat: number; lng: number }) => ({
       x: (lng / 360) * worldPx,
       y: (-Math.asinh(Math.tan((lat * Math.PI) / 180)) / (2 * Math.PI)) * worldPx,
     })
-    const officer = maps.guards[1]?.currentLocation
+    const officer = maps.guards[wanted]?.currentLocation
     if (!officer) throw new Error('The officer has no place')
     const [from, to] = [project(maps.site.location), project(officer)]
     return { x: to.x - from.x, y: to.y - from.y }
-  })
+  }, index)
   const { width = 0, height = 0 } = page.viewportSize() ?? {}
   await page.mouse.click(width / 2 + offset.x, height / 2 + offset.y)
 }

@@ -94,7 +94,7 @@ function Maps() {
     events,
     site,
     yard,
-    guards,
+    guards: view.guards ?? guards,
     retryGps: () => retryGps?.(),
     change(changes: Partial<View>) {
       if (changes.theme) setTheme(changes.theme)

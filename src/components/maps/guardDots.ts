@@ -68,6 +68,8 @@ export class GuardDots {
       layout: {
         'icon-image': DOT_IMAGE,
         'icon-allow-overlap': true,
+        // Where names would cover each other, the dot stays without its name.
+        'text-optional': true,
         'text-field': ['get', 'name'],
         'text-font': ['Open Sans Bold', 'Arial Unicode MS Bold'],
         'text-offset': [0, 1.5],
