@@ -58,6 +58,11 @@ begin
 end
 $$;
 
+-- The people whom the caller administers, for rows that know only their person: `in_org` would be asked for every row.
+create function app.admin_people() returns uuid[]
+language plpgsql stable security definer set search_path = ''
+as $$ begin return array(select p.id from public.profiles p where p.organization_id = app.admin_org()); end $$;
+
 -- The caller's address as the gateway saw it; null outside a request.
 create function app.request_ip() returns text
 language sql stable set search_path = ''

@@ -104,5 +104,5 @@ create policy "Officers read their certificates, administrators all" on public.c
   using (
     user_id = (select app.uid())
     or (select app.is_operator())
-    or ((select app.is_admin()) and app.in_org(user_id::text))
+    or user_id = any ((select app.admin_people())::uuid[])
   );

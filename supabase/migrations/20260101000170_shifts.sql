@@ -20,6 +20,7 @@ create table public.shifts (
 );
 create index on public.shifts (user_id, start_time desc);
 create index on public.shifts (organization_id, start_time);
+create index on public.shifts (profile_ref);
 
 alter table public.shifts enable row level security;
 create policy "Officers read their shifts, administrators all" on public.shifts for select to authenticated

@@ -23,6 +23,8 @@ create index on public.log_entries (user_id, "timestamp");
 create index on public.log_entries (organization_id, type, "timestamp" desc);
 create index on public.log_entries (site_id, "timestamp");
 create index on public.log_entries (organization_id, (metadata ->> 'checkpointId')) where type = 'SCAN';
+-- Deleting a person looks for these rows.
+create index on public.log_entries (profile_ref);
 
 alter table public.log_entries enable row level security;
 create policy "Officers read their timeline, administrators all" on public.log_entries for select to authenticated

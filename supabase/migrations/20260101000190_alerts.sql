@@ -9,6 +9,7 @@ create table public.admin_alerts (
   "timestamp" timestamptz not null default now()
 );
 create index on public.admin_alerts (organization_id, "timestamp" desc);
+create index on public.admin_alerts (officer_id);
 
 alter table public.admin_alerts enable row level security;
 create policy "Officers read their alerts, administrators all" on public.admin_alerts for select to authenticated

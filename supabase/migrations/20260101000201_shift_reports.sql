@@ -45,6 +45,7 @@ create index on public.shift_reports (organization_id, created_at desc);
 create index on public.shift_reports (guard_id, date desc);
 create index on public.shift_reports (site_id, date);
 create index on public.shift_reports (site_id, shift_end_time desc);
+create index on public.shift_reports (profile_ref);
 
 alter table public.shift_reports enable row level security;
 create policy "Officers read their reports, administrators all" on public.shift_reports for select to authenticated

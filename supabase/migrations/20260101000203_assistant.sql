@@ -21,7 +21,7 @@ create policy "Officers read their conversations, administrators all" on public.
   using (
     user_id = (select app.uid())
     or (select app.is_operator())
-    or ((select app.is_admin()) and app.in_org(user_id::text))
+    or user_id = any ((select app.admin_people())::uuid[])
   );
 
 create table public.admin_chat_history (
