@@ -5,8 +5,8 @@ import { playTone, type Tone } from './toneSynth'
 const audioLogger = createLogger('AudioAlerts')
 const hapticsLogger = createLogger('Haptics')
 
-export const AUDIO_PREFS_KEY = 'tq_audio_prefs'
-export const HAPTICS_ENABLED_KEY = 'tq_haptics_enabled'
+const AUDIO_PREFS_KEY = 'tq_audio_prefs'
+const HAPTICS_ENABLED_KEY = 'tq_haptics_enabled'
 
 /** How this device sounds, whoever uses it. */
 export interface AudioPrefs {

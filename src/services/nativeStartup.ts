@@ -14,7 +14,7 @@ export function startNativeShell(): void {
 }
 
 /** The shell brings the app's files itself; a service worker left by an older version would serve stale ones. */
-export async function resetServiceWorkers(): Promise<void> {
+async function resetServiceWorkers(): Promise<void> {
   if (!('serviceWorker' in navigator)) return
   try {
     const registrations = await navigator.serviceWorker.getRegistrations()

@@ -148,7 +148,7 @@ interface ShiftReportCandidate {
 }
 
 /** Among the reports of the day; one of another shift, whose times lie apart, never counts. */
-export function pickClosestReport(reports: ShiftReport[], start: number, end: number): ShiftReport | null {
+function pickClosestReport(reports: ShiftReport[], start: number, end: number): ShiftReport | null {
   const [best] = reports
     .filter((report) => !hasTimes(report) || overlaps(report, start, end))
     .map((report): ShiftReportCandidate => {

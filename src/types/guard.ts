@@ -1,3 +1,4 @@
+import type { ServiceResult } from './result'
 import type { GeoPoint, Site } from './site'
 
 /** An officer's live status. `ON_PATROL` and `INCIDENT` count as active. */
@@ -30,20 +31,13 @@ export interface ActivePatrol {
   startTime: number
 }
 
-export interface PatrolStartResult {
-  success: boolean
+export interface PatrolStartResult extends ServiceResult {
   startTime?: number
-  error?: string
-  /** True when the officer has to sign in again. */
-  authError?: boolean
 }
 
-export interface GuardStatusUpdateResult {
-  success: boolean
-  error?: string
+export interface GuardStatusUpdateResult extends ServiceResult {
   /** Number of the attempt that ended the call, counting from 0. */
   retriedCount?: number
-  authError?: boolean
 }
 
 export interface PathPointsSaveResult {

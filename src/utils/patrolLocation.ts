@@ -70,7 +70,7 @@ function isIpOnly(accuracy: number | null): boolean {
 }
 
 /** A site whose coordinates nobody can trust keeps no officer from work. */
-export function isSiteLocationValid(site: Site | null): boolean {
+function isSiteLocationValid(site: Site | null): boolean {
   if (!site?.location) return false
   const { lat, lng } = site.location
   if (!Number.isFinite(lat) || !Number.isFinite(lng) || (lat === 0 && lng === 0)) return false

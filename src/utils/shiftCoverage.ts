@@ -4,7 +4,7 @@ import type { CoverageGap, OverlappingShiftPair } from '../types/siteReport'
 import { formatReportDate } from './reportDateTime'
 
 const SHORT_SHIFT_HOURS = 0.5
-export const MIN_GAP_MINUTES = 30
+const MIN_GAP_MINUTES = 30
 
 type TimedReport = ShiftReport & { shiftStartTime: number; shiftEndTime: number }
 
