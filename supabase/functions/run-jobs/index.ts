@@ -9,23 +9,33 @@ const MAX_SENDING_MS = 60_000
 
 // Called every few minutes by a timer. The database does what it can alone; reports are built and mailed here.
 Deno.serve(
-  answerPost(async (_, request) => {
+  answerPost(async (body, request) => {
     requireServiceKey(request)
+    if (body.task === 'send_report') return { report: await sendDueReport() }
     const counts: object = unwrap(await createServiceClient().rpc('run_jobs'))
     return { ...counts, sent_reports: await sendDueReports() }
   }),
 )
 
-/** Takes one at a time, so that no report is lost with a run that ends early. */
+/**
+ * Each in a call of its own: the platform allows a call two seconds of computing, which a few long reports take, and
+ * then stops it in the middle of one.
+ */
 async function sendDueReports(): Promise<number> {
   const client = createServiceClient()
   const deadline = Date.now() + MAX_SENDING_MS
   let sent = 0
   while (Date.now() < deadline) {
-    const [due]: ScheduleRow[] = unwrap(await client.rpc('claim_due_reports', { p_limit: 1 }))
-    if (!due) break
-    const { status } = await deliverScheduledReport(due, null)
-    if (status !== 'failed') sent++
+    const { data, error } = await client.functions.invoke('run-jobs', { body: { task: 'send_report' } })
+    if (error) throw error
+    if (!data.report) break
+    if (data.report !== 'failed') sent++
   }
   return sent
+}
+
+/** Resolves to how the delivery went; null when nothing is due. */
+async function sendDueReport(): Promise<string | null> {
+  const [due]: ScheduleRow[] = unwrap(await createServiceClient().rpc('claim_due_reports', { p_limit: 1 }))
+  return due ? (await deliverScheduledReport(due, null)).status : null
 }
