@@ -4,6 +4,12 @@
 -- once and not for every row. The bodies are plpgsql: they may name tables of later migrations, and their plans stay
 -- cached.
 
+-- Most projects grant this by themselves, those created without "default privileges for new entities" do not. What a
+-- person reaches is decided by the row rules.
+alter default privileges in schema public grant all on tables to anon, authenticated, service_role;
+alter default privileges in schema public grant all on functions to anon, authenticated, service_role;
+alter default privileges in schema public grant all on sequences to anon, authenticated, service_role;
+
 create schema app;
 grant usage on schema app to authenticated, service_role;
 
