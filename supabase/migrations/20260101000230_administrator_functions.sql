@@ -115,7 +115,8 @@ $$;
 
 create function public.cleanup_old_data(p_organization_id uuid)
 returns table (log_entries_deleted integer, location_pings_deleted integer)
-language plpgsql security definer set search_path = ''
+-- The first cleanup removes years of records, which takes longer than a request usually may.
+language plpgsql security definer set search_path = '' set statement_timeout = '2min'
 as $$
 begin
   perform app.require(p_organization_id = app.admin_org());

@@ -1,7 +1,8 @@
 -- Everything that happens by the clock and needs no mail. Runs every few minutes, perhaps twice at once; returns how many
 -- of each it found.
 create function public.run_jobs() returns json
-language plpgsql security definer set search_path = ''
+-- Cleaning up may take longer than a request usually may.
+language plpgsql security definer set search_path = '' set statement_timeout = '2min'
 as $$
 declare
   patrol record;
