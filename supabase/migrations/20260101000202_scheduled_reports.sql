@@ -110,15 +110,17 @@ create policy "Whoever reads the schedule reads its deliveries" on public.schedu
   for select to authenticated
   using (scheduled_report_id in (select r.id from public.scheduled_reports r));
 
--- Takes the reports whose time has come and moves each to its next slot, so that a second run at the same moment finds
--- none. For the scheduled jobs.
-create function public.claim_due_reports() returns setof public.scheduled_reports
+-- Takes reports whose time has come and moves each to its next slot, so that a second run at the same moment finds none.
+-- Whoever sends them takes a few at a time, and loses no more than these when it is stopped. Null takes all.
+create function public.claim_due_reports(p_limit integer default null) returns setof public.scheduled_reports
 language sql security definer set search_path = ''
 as $$
   update public.scheduled_reports r set next_scheduled_at = app.next_report_slot(r)
   where r.id in (
     select due.id from public.scheduled_reports due
     where due.is_active and due.next_scheduled_at <= now()
+    order by due.next_scheduled_at
+    limit p_limit
     for update skip locked
   )
   returning r.*
