@@ -313,4 +313,21 @@ describe('Administrators', () => {
       last_cleanup_at: expect.any(String),
     })
   })
+
+  it('leave the path alone that a member once walked for another agency', async () => {
+    await backend.sql(
+      `insert into guard_paths (guard_id, location_lat, location_lng, "timestamp")
+       select id, 1, 1, now() - make_interval(days => 400 + n) from guards, generate_series(1, 3) n where user_id = $1`,
+      [OFFICER],
+    )
+    await backend.sql(`update guard_paths set organization_id = $1 where "timestamp" < now() - interval '402 days'`, [
+      OTHER_AGENCY,
+    ])
+    await admin
+      .from('organizations')
+      .update({ data_retention_settings: { location_pings_days: 365 } })
+      .eq('id', AGENCY)
+    const { data } = await admin.rpc('cleanup_old_data', { p_organization_id: AGENCY })
+    expect(data).toMatchObject([{ location_pings_deleted: 1 }])
+  })
 })

@@ -40,8 +40,21 @@ test('officers and administrators share reports of their own, and the link opens
   expect([status, body.shareUrl]).toEqual([200, expect.stringContaining(`/report/share/${body.token}`)])
   expect(await backend.sql('select * from report_share_links where token_hash = $1', [body.token])).toEqual([])
 
+  // The officer's time at another agency is not this one's to show.
+  await backend.sql(
+    `insert into guard_paths (guard_id, location_lat, location_lng, "timestamp")
+     select id, n, n, $2::timestamptz + make_interval(mins => n) from guards, generate_series(1, 2) n where user_id = $1`,
+    [report.officer, report.started],
+  )
+  await backend.sql(`update guard_paths set organization_id = null where location_lat = 2`)
+
   const shared = await openLink(body.token)
-  const { media, structuredData: facts } = shared.body as {
+  const {
+    pathPoints,
+    media,
+    structuredData: facts,
+  } = shared.body as {
+    pathPoints: { lat: number }[]
     media: { url: string; caption: string }[]
     structuredData: {
       activityTimeline: { type: string; content: string }[]
@@ -55,6 +68,7 @@ test('officers and administrators share reports of their own, and the link opens
     BROKEN_PICTURE,
   ])
   expect((await fetch(media[0]?.url ?? '')).status).toBe(200)
+  expect(pathPoints.map(({ lat }) => lat).filter((lat) => lat < 3)).toEqual([1])
   expect(facts.checkpoints).toHaveLength(facts.totalCheckpointsExpected)
   expect(facts.activityTimeline.map(({ content }) => content)).toContain(HOSTILE)
   expect(facts.activityTimeline.map(({ content }) => content)).not.toContain('For our eyes only')

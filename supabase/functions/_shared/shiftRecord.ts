@@ -120,9 +120,16 @@ async function readEntries(client: SupabaseClient, report: ReportRow): Promise<E
 async function readPath(client: SupabaseClient, report: ReportRow): Promise<PathRow[]> {
   const span = readSpan(report)
   if (!span) return []
-  const path = client.from('guard_paths').select('location_lat, location_lng, timestamp').eq('user_id', report.guard_id)
   return unwrap(
-    await path.gte('timestamp', span.start).lte('timestamp', span.end).order('timestamp').returns<PathRow[]>(),
+    await client
+      .from('guard_paths')
+      .select('location_lat, location_lng, timestamp')
+      .eq('user_id', report.guard_id)
+      .eq('organization_id', report.organization_id)
+      .gte('timestamp', span.start)
+      .lte('timestamp', span.end)
+      .order('timestamp')
+      .returns<PathRow[]>(),
   )
 }
 
