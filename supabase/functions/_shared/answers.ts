@@ -18,6 +18,8 @@ const CORS_HEADERS = {
   'access-control-allow-origin': '*',
   'access-control-allow-headers': 'authorization, apikey, content-type, x-client-info',
   'access-control-expose-headers': 'Retry-After',
+  // Without it browsers ask for leave before every single call, and each time a function has to answer.
+  'access-control-max-age': '3600',
 }
 
 /**
