@@ -11,7 +11,7 @@ const PLATFORM_FILE = fileURLToPath(new URL('platform.sql', import.meta.url))
 const SUPABASE_FOLDER = fileURLToPath(new URL('../supabase', import.meta.url))
 const SEED_FILE = join(SUPABASE_FOLDER, 'seed.sql')
 
-export interface DatabaseOptions {
+interface DatabaseOptions {
   /** Where the data persist; null keeps them in memory. */
   folder: string | null
   /** Puts the demo agencies into a new database. */

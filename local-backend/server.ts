@@ -14,7 +14,7 @@ import { createRestService } from './rest/index.ts'
 import { uploadSeedFiles } from './seedFiles.ts'
 import { createStorageService } from './storage/index.ts'
 
-export interface LocalBackendOptions {
+interface LocalBackendOptions {
   /** 0 takes any free port. */
   port?: number
   /** Where database and files persist; without it, or with `memory`, they end with the server. */

@@ -6,7 +6,7 @@ import { Connection, type RealtimeParts } from './connection.ts'
 import { handleBroadcast } from './httpBroadcast.ts'
 import { Rooms } from './rooms.ts'
 
-export interface Realtime {
+interface Realtime {
   /** Answers broadcasts sent by HTTP, which clients use before they have joined. */
   handle: RequestHandler
   /** Cuts all sockets, without which the server would never close. */

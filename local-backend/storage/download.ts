@@ -34,7 +34,7 @@ export async function answerFile({ files, request }: StorageCall, object: Stored
 }
 
 /** Understands one range ("bytes=0-99", "bytes=100-", "bytes=-50"); several at once get the whole file. */
-export function readRange(header: string | null, size: number): ByteRange | 'unsatisfiable' | null {
+function readRange(header: string | null, size: number): ByteRange | 'unsatisfiable' | null {
   const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? []
   if (first === undefined || last === undefined || first + last === '') return null
   const start = first ? Number(first) : Math.max(0, size - Number(last))

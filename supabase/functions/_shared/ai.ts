@@ -1,7 +1,7 @@
 import { Refusal, readRetryAfter } from './answers.ts'
 import { requireSetting } from './clients.ts'
 
-export interface ModelRequest {
+interface ModelRequest {
   /** Who the model is and how it answers; never text that came from outside. */
   instructions: string
   /** The question with the data it is about. */

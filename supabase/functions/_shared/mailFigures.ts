@@ -1,5 +1,5 @@
+import { escapeHtml } from '../../../src/utils/escapeHtml.ts'
 import type { BarChart, FactRow, FactTable, KeyFigure, Tone } from './figures.ts'
-import { escapeHtml } from './html.ts'
 
 const TONE_COLORS: Record<Tone, string> = { good: '#047857', warning: '#b45309', bad: '#b91c1c' }
 const FIGURES_IN_ROW = 2

@@ -1,9 +1,9 @@
+import { escapeHtml } from '../../../src/utils/escapeHtml.ts'
 import type { BarChart, FactTable, KeyFigure } from './figures.ts'
-import { escapeHtml } from './html.ts'
 import { renderChart, renderFigures, renderTable, writeFigures, writeTable } from './mailFigures.ts'
 
 /** The content of a mail; every text is plain and gets escaped. */
-export interface MailContent {
+interface MailContent {
   heading: string
   /** Small, below the heading. */
   subtitle?: string

@@ -11,7 +11,7 @@ export const GOOD = '#047857'
 export const WARNING = '#b45309'
 export const BAD = '#b91c1c'
 
-export const PAGE_MARGIN = 46
+const PAGE_MARGIN = 46
 export const PAGE_WIDTH = 612 - 2 * PAGE_MARGIN
 
 const LOGO = `<svg viewBox="0 0 100 100" fill="${ACCENT}" stroke="${ACCENT}" stroke-width="6" stroke-linejoin="round"><path d="M50 9 84 21v8H16v-8Z"/><path d="M16 43h26v44C26 79 16 67 16 49Z"/><path d="M84 43H58v44c16-8 26-20 26-38Z"/></svg>`

@@ -1,7 +1,7 @@
 import { createServiceClient, unwrap } from './clients.ts'
 import { sendThroughOutbox } from './outbox.ts'
 
-export interface Push {
+interface Push {
   /** Device tokens. */
   tokens: string[]
   title: string

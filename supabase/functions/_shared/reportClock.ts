@@ -24,10 +24,9 @@ export function createReportClock(timezone: string | null): ReportClock {
 }
 
 /** Formatting with any other name throws. */
-export function isTimeZone(name: string | null): name is string {
+export function isTimeZone(name: unknown): name is string {
   try {
-    new Intl.DateTimeFormat('en-US', { timeZone: name ?? '' })
-    return true
+    return typeof name === 'string' && Boolean(new Intl.DateTimeFormat('en-US', { timeZone: name }))
   } catch {
     return false
   }

@@ -36,7 +36,7 @@ export interface EntryRow {
   metadata: Record<string, unknown> | null
 }
 
-export interface CheckpointRow {
+interface CheckpointRow {
   id: string
   name: string
   type: string

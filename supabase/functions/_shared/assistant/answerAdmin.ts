@@ -5,7 +5,7 @@ import { ANSWER_FORM } from './answerForm.ts'
 import { type AssistantClock, createAssistantClock } from './clock.ts'
 import { runTool } from './toolRuns.ts'
 
-export interface AdminQuestion {
+interface AdminQuestion {
   query: string
   conversationId: string
   timeZone: unknown

@@ -1,3 +1,4 @@
+import { isTimeZone } from '../reportClock.ts'
 import { toPlainSpaces } from '../scheduledReports/period.ts'
 
 const HOUR_MS = 3_600_000
@@ -29,12 +30,4 @@ export function formatDuration(durationMs: number): string {
   const minutes = Math.max(0, Math.round(durationMs / 60_000))
   const hours = Math.floor(minutes / 60)
   return hours > 0 ? `${hours} h ${String(minutes % 60).padStart(2, '0')} min` : `${minutes} min`
-}
-
-export function isTimeZone(value: unknown): value is string {
-  try {
-    return typeof value === 'string' && Boolean(new Intl.DateTimeFormat('en-US', { timeZone: value }))
-  } catch {
-    return false
-  }
 }
