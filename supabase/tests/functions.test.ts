@@ -1,6 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { beforeAll, describe, expect, it } from 'vitest'
 import { backend, DEMO_PASSWORD, type DemoPerson, signedInClient } from '../../src/testing/backend'
+import { postFunction } from '../../src/testing/functions'
 
 const AGENCY = 'a0000000-0000-4000-8000-000000000001'
 const OTHER_AGENCY = 'a1000000-0000-4000-8000-000000000002'
@@ -153,6 +154,13 @@ describe('Accounts', () => {
     }
     await backend.sql("update invitations set accepted_at = now() - interval '1 hour' where token = 'good'")
     expect((await accept('good')).error?.message).toBe('This invitation has already been used')
+  })
+
+  it('look at an invitation with a public key of the newer kind, which is no token', async () => {
+    expect(await postFunction('validate-invite', { token: 'unknown' }, 'sb_publishable_key')).toEqual({
+      status: 200,
+      body: { valid: false, error: 'Invalid invitation token' },
+    })
   })
 
   it('tell operators and Google accounts apart', async () => {
