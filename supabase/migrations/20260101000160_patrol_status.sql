@@ -48,6 +48,8 @@ create table public.guard_paths (
   unique (guard_id, "timestamp")
 );
 create index on public.guard_paths (user_id, "timestamp");
+-- The agency's settings count and delete old positions.
+create index on public.guard_paths (organization_id, "timestamp");
 
 alter table public.guard_paths enable row level security;
 create policy "Officers read their path, administrators all" on public.guard_paths for select to authenticated

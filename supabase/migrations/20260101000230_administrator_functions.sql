@@ -99,11 +99,8 @@ begin
   delete from public.log_entries
   where organization_id = organization and log_days > 0 and "timestamp" < now() - make_interval(days => log_days);
   get diagnostics log_entries_deleted = row_count;
-  -- The index leads from people to their paths: whoever has patrolled here, also if the person works elsewhere by now.
   delete from public.guard_paths
-  where user_id in (select s.user_id from public.shifts s where s.organization_id = organization)
-    and organization_id = organization
-    and path_days > 0 and "timestamp" < now() - make_interval(days => path_days);
+  where organization_id = organization and path_days > 0 and "timestamp" < now() - make_interval(days => path_days);
   get diagnostics location_pings_deleted = row_count;
   delete from public.shift_reports
   where organization_id = organization and report_days > 0 and created_at < now() - make_interval(days => report_days);
