@@ -17,7 +17,7 @@ interface ToastContainerProps {
 export function ToastContainer({ toasts, removeToast }: ToastContainerProps) {
   if (toasts.length === 0) return null
   return (
-    <div className="pointer-events-none fixed inset-x-4 top-[calc(76px+var(--spacing-safe-top))] z-emergency flex flex-col items-center gap-1.5 sm:left-auto sm:items-end">
+    <div className="pointer-events-none fixed inset-x-4 top-[calc(76px+var(--spacing-safe-top))] z-emergency flex flex-col items-center gap-1.5 sm:right-[max(1rem,var(--spacing-safe-right))] sm:left-auto sm:items-end">
       {toasts.map((toast) => (
         <ToastItem key={toast.id} toast={toast} onDismiss={() => removeToast(toast.id)} />
       ))}

@@ -7,7 +7,7 @@ import { Logo } from '../ui/Logo'
 export function LegalFooter() {
   return (
     <footer className="border-t bg-card pb-safe-bottom">
-      <div className="mx-auto grid max-w-5xl grid-cols-2 gap-x-6 gap-y-8 px-4 py-10 sm:px-6 md:grid-cols-4">
+      <div className="mx-auto grid max-w-5xl grid-cols-2 gap-x-6 gap-y-8 px-page py-10 md:grid-cols-4">
         <div className="col-span-2 max-w-sm">
           <p className="flex items-center gap-3 font-bold tracking-widest">
             <Logo imageUrl={LOGO_PATH} className="size-8" />
@@ -28,7 +28,7 @@ export function LegalFooter() {
           <a href={`mailto:${SUPPORT_EMAIL}`}>Contact Support</a>
         </LinkColumn>
       </div>
-      <div className="mx-auto max-w-5xl px-4 sm:px-6">
+      <div className="mx-auto max-w-5xl px-page">
         <p className="border-t py-5 text-sm text-muted-foreground">
           © {new Date().getFullYear()} Tarvoxen Quarn. All rights reserved.
         </p>

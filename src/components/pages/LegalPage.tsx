@@ -29,7 +29,7 @@ export function LegalPage({ title, revisedOn, children }: LegalPageProps) {
         className="absolute inset-x-0 top-0 -z-10 h-96 bg-[radial-gradient(60%_100%_at_50%_0%,--alpha(var(--color-primary)/12%),transparent)]"
       />
       <header className="sticky top-0 z-bar border-b bg-background/80 pt-safe-top backdrop-blur-lg">
-        <div className="mx-auto flex h-16 max-w-5xl items-center justify-between gap-3 px-4 sm:px-6">
+        <div className="mx-auto flex min-h-16 max-w-5xl flex-wrap items-center justify-between gap-x-3 px-page py-2.5">
           <Link to="/" className="flex min-h-11 items-center gap-3 rounded-xl font-bold tracking-widest">
             <Logo imageUrl={LOGO_PATH} className="size-8" />
             <span className="max-sm:text-sm">TARVOXEN QUARN</span>
@@ -41,7 +41,7 @@ export function LegalPage({ title, revisedOn, children }: LegalPageProps) {
           </Link>
         </div>
       </header>
-      <main className="mx-auto max-w-5xl px-4 py-8 sm:px-6 sm:py-14">
+      <main className="mx-auto max-w-5xl px-page py-8 sm:py-14">
         <article className="rounded-2xl border bg-card px-5 py-8 sm:px-12 sm:py-12">
           <div className="mx-auto max-w-prose">
             <h1 className="text-3xl font-bold tracking-tight sm:text-4xl">{title}</h1>
@@ -70,7 +70,7 @@ export function LegalSection({ number, title, children }: { number: number; titl
 
 export function SupportLink() {
   return (
-    <a href={`mailto:${SUPPORT_EMAIL}`} className="font-medium text-primary hover:underline">
+    <a href={`mailto:${SUPPORT_EMAIL}`} className="font-medium wrap-anywhere text-primary hover:underline">
       {SUPPORT_EMAIL}
     </a>
   )

@@ -1,4 +1,4 @@
-import { House, RotateCw, TriangleAlert } from 'lucide-react'
+import { ChevronDown, House, RotateCw, TriangleAlert } from 'lucide-react'
 import { SUPPORT_EMAIL } from '../../config/buildSettings'
 import { createLogger } from '../../config/logger'
 import { Button } from '../ui/Button'
@@ -16,7 +16,7 @@ interface ErrorFallbackProps {
 export function ErrorFallback({ error, onRetry, onGoHome, onReload }: ErrorFallbackProps) {
   if (error) logger.error('ErrorFallback displaying error:', error)
   return (
-    <main className="dark flex min-h-dvh items-center justify-center bg-background px-4 pt-[max(1rem,var(--spacing-safe-top))] pb-[max(1rem,var(--spacing-safe-bottom))] text-foreground">
+    <main className="dark flex min-h-dvh items-center justify-center bg-background p-screen text-foreground">
       <div role="alert" className="w-full max-w-md rounded-2xl border bg-card p-6 text-center shadow-raised sm:p-8">
         <span className="mx-auto grid size-16 place-items-center rounded-full border border-destructive/25 bg-destructive/10 text-destructive">
           <TriangleAlert className="size-7" />
@@ -28,8 +28,9 @@ export function ErrorFallback({ error, onRetry, onGoHome, onReload }: ErrorFallb
         </p>
         {error && (
           <details className="group mt-5 rounded-xl border bg-field text-left text-sm">
-            <summary className="flex min-h-11 cursor-pointer items-center px-4 font-medium text-muted-foreground select-none group-open:text-foreground">
+            <summary className="flex min-h-11 cursor-pointer items-center justify-between gap-3 px-4 font-medium text-muted-foreground select-none group-open:text-foreground">
               View error details
+              <ChevronDown aria-hidden className="size-4 shrink-0 transition-transform group-open:rotate-180" />
             </summary>
             <p className="border-t px-4 py-3 font-mono wrap-anywhere text-destructive">
               {error.name}: {error.message}

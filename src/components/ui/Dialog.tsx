@@ -21,8 +21,7 @@ export function Dialog({ size = 'md', ...modal }: DialogProps) {
       {...modal}
       surface={{
         motion: MODAL_MOTION,
-        frame:
-          'items-center justify-center p-4 pt-[max(1rem,var(--spacing-safe-top))] pb-[max(1rem,var(--spacing-safe-bottom))]',
+        frame: 'items-center justify-center p-screen',
         look: classNames(
           'max-h-full w-full overflow-hidden',
           MODAL_STYLES.MODAL_BORDER,
@@ -40,6 +39,6 @@ export function FullScreenPanel({
   isFlush,
   ...modal
 }: ModalProps & { icon?: ReactNode /** Lets the content reach the edges. */; isFlush?: boolean }) {
-  const look = 'size-full pt-safe-top pb-safe-bottom'
+  const look = 'size-full pt-safe-top pr-safe-right pb-safe-bottom pl-safe-left'
   return <Modal {...modal} surface={{ motion: PANEL_MOTION, frame: '', look, icon, isFlush, hasLargeClose: true }} />
 }

@@ -46,16 +46,18 @@ export function Lightbox({ subject, onClose, onPrevious, onNext, children, capti
               icon={X}
               label={`Close ${subject} viewer`}
               size="lg"
+              variant="secondary"
               onClick={onClose}
-              className="absolute top-[max(0.75rem,var(--spacing-safe-top))] right-3 bg-night/60"
+              className="absolute top-[max(0.75rem,var(--spacing-safe-top))] right-[max(1.25rem,var(--spacing-safe-right))] rounded-full!"
             />
             {onPrevious && (
               <IconButton
                 icon={ChevronLeft}
                 label="Previous media item"
                 size="lg"
+                variant="secondary"
                 onClick={onPrevious}
-                className="absolute top-1/2 left-3 -translate-y-1/2 bg-night/60"
+                className="absolute top-1/2 left-[max(1.25rem,var(--spacing-safe-left))] -translate-y-1/2 rounded-full!"
               />
             )}
             {onNext && (
@@ -63,8 +65,9 @@ export function Lightbox({ subject, onClose, onPrevious, onNext, children, capti
                 icon={ChevronRight}
                 label="Next media item"
                 size="lg"
+                variant="secondary"
                 onClick={onNext}
-                className="absolute top-1/2 right-3 -translate-y-1/2 bg-night/60"
+                className="absolute top-1/2 right-[max(1.25rem,var(--spacing-safe-right))] -translate-y-1/2 rounded-full!"
               />
             )}
           </MotionDiv>

@@ -84,6 +84,8 @@ function ModalContent(props: ModalContentProps) {
           className={classNames(
             'pointer-events-auto flex flex-col bg-raised shadow-raised outline-none',
             surface.look,
+            // A phone on its side has no room for content that scrolls between fixed ends.
+            !surface.isFlush && 'short:overflow-y-auto',
             className,
           )}
         >
@@ -104,10 +106,15 @@ function ModalContent(props: ModalContentProps) {
               size={surface.hasLargeClose ? 'lg' : 'sm'}
               disabled={isLocked}
               onClick={onClose}
-              className={surface.hasLargeClose ? 'rounded-full! border border-border-strong bg-card' : '-mr-1.5'}
+              className={surface.hasLargeClose ? 'rounded-full! border border-border-strong bg-card' : CLOSE_IN_LINE}
             />
           </header>
-          <div className={classNames('min-h-0 flex-1 overflow-y-auto', !surface.isFlush && MODAL_STYLES.MODAL_BODY)}>
+          <div
+            className={classNames(
+              'min-h-0 flex-1 overflow-y-auto',
+              !surface.isFlush && `${MODAL_STYLES.MODAL_BODY} short:flex-none short:overflow-visible`,
+            )}
+          >
             {children}
           </div>
           {footer && (
@@ -120,6 +127,9 @@ function ModalContent(props: ModalContentProps) {
     </div>
   )
 }
+
+/** Its cross ends where the content ends, and its larger form for fingers makes the header no higher. */
+const CLOSE_IN_LINE = '-mr-3 pointer-coarse:-my-1 pointer-coarse:-mr-4'
 
 /** So that a screen reader begins with the title, and no button waits under the Enter key. */
 function focusDialogItself(event: Event): void {

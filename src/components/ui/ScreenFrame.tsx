@@ -28,15 +28,15 @@ export function ScreenFrame({
   width = 'normal',
   children,
 }: ScreenFrameProps) {
-  const column = classNames('mx-auto w-full px-4 sm:px-6', WIDTHS[width])
+  const column = classNames('mx-auto w-full px-page', WIDTHS[width])
   return (
     <div className="flex h-full min-h-0 flex-col">
       <header className="shrink-0 border-b bg-background pt-safe-top">
         <div className={classNames('flex min-h-16 flex-wrap items-center gap-x-3 gap-y-2 py-3', column)}>
           {onBack && <IconButton icon={ArrowLeft} label="Back" onClick={onBack} className="-ml-2" />}
           <div className="min-w-0 flex-1">
-            <h1 className="truncate text-xl font-bold tracking-tight">{title}</h1>
-            {description && <p className="truncate text-sm text-muted-foreground">{description}</p>}
+            <h1 className="line-clamp-2 text-xl wrap-anywhere font-bold tracking-tight">{title}</h1>
+            {description && <p className="line-clamp-2 text-sm text-muted-foreground">{description}</p>}
           </div>
           {actions && <div className="flex items-center gap-2">{actions}</div>}
         </div>
