@@ -79,7 +79,9 @@ export function Sidebar(props: SidebarProps) {
           </span>
           <div className="min-w-0 flex-1">
             <p className="truncate text-sm font-bold tracking-wider uppercase">Tarvoxen Quarn</p>
-            <p className="text-label text-primary">{isCommandMode ? 'COMMAND' : isAdministrator ? 'PATROL' : 'OPS'}</p>
+            <p className="truncate text-label text-primary">
+              {isCommandMode ? 'COMMAND' : isAdministrator ? 'PATROL' : 'OPS'}
+            </p>
           </div>
           {onMobileClose && <IconButton icon={X} label="Close menu" onClick={onMobileClose} className="xl:hidden" />}
         </header>
@@ -96,7 +98,7 @@ export function Sidebar(props: SidebarProps) {
             <span className="ml-auto size-1.5 animate-pulse rounded-full bg-success" />
             <span className="text-success">Stable</span>
           </p>
-          <div className="flex items-center gap-2">
+          <div className="flex flex-wrap items-center gap-2">
             <ThemeToggle />
             <Button
               icon={LogOut}
@@ -140,7 +142,7 @@ function DeploymentButton({ activeSite, onResumePatrol, onEnterPatrol }: Sidebar
       id={isResuming ? 'btn-resume-patrol' : 'btn-enter-patrol'}
       icon={isResuming ? Radio : Navigation}
       onClick={() => run()}
-      className="mb-3 h-13 w-full"
+      className="mb-3 min-h-13 w-full whitespace-normal"
     >
       {isResuming ? (
         <span className="min-w-0 text-left leading-tight">

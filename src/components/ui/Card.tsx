@@ -27,16 +27,21 @@ export function Card({
   return (
     <section className={classNames('min-w-0 rounded-2xl border bg-card', className)}>
       {title && (
-        <header className={classNames('flex min-h-11 items-center gap-3 px-5 pt-4', isFlush && 'border-b pb-4')}>
+        <header
+          className={classNames(
+            'flex min-h-11 flex-wrap items-center gap-3 px-4 pt-4 sm:px-5',
+            isFlush && 'border-b pb-4',
+          )}
+        >
           {TitleIcon && <TitleIcon className="size-5 shrink-0 text-primary" />}
-          <div className="min-w-0 flex-1">
+          <div className="min-w-[min(100%,8rem)] flex-1 wrap-anywhere">
             <h2 className="text-base font-semibold">{title}</h2>
             {description && <p className="text-sm text-muted-foreground">{description}</p>}
           </div>
           {actions}
         </header>
       )}
-      <div className={classNames(!isFlush && 'p-5')}>{children}</div>
+      <div className={classNames(!isFlush && 'px-4 py-5 sm:px-5')}>{children}</div>
     </section>
   )
 }

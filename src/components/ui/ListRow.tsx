@@ -21,15 +21,21 @@ export function List({ children }: { children: ReactNode }) {
 
 /** One entry of a `List`. */
 export function ListRow({ title, description, leading, trailing, onClick, isSelected = false }: ListRowProps) {
-  const look = classNames('flex min-h-16 w-full items-center gap-3 px-5 py-3 text-left', isSelected && 'bg-primary/10')
+  const look = classNames(
+    'flex min-h-16 w-full items-center gap-3 px-4 py-3 text-left sm:px-5',
+    isSelected && 'bg-primary/10',
+  )
   const content = (
     <>
       {leading}
-      <span className="min-w-0 flex-1">
-        <span className="block truncate text-sm font-semibold">{title}</span>
-        {description && <span className="block truncate text-sm text-muted-foreground">{description}</span>}
+      {/* Where both find no room in one line, what stands at the right goes below. */}
+      <span className="flex min-w-0 flex-1 flex-wrap items-center gap-x-3 gap-y-1">
+        <span className="min-w-[min(100%,6rem)] flex-1">
+          <span className="line-clamp-2 text-sm font-semibold wrap-anywhere">{title}</span>
+          {description && <span className="block truncate text-sm text-muted-foreground">{description}</span>}
+        </span>
+        {trailing}
       </span>
-      {trailing}
       {onClick && <ChevronRight className="size-4 shrink-0 text-muted-foreground" />}
     </>
   )

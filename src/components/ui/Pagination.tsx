@@ -36,12 +36,12 @@ export function Pagination({ currentPage, totalPages, onPageChange, className }:
   )
 
   return (
-    <nav aria-label="Pages" className={classNames('flex items-center justify-center gap-1 py-1.5', className)}>
+    <nav aria-label="Pages" className={classNames('flex items-center justify-center py-1.5 sm:gap-1', className)}>
       {arrow('First page', ChevronsLeft, 1, isFirst)}
       {arrow('Previous page', ChevronLeft, currentPage - 1, isFirst)}
       {pageWindow(currentPage, totalPages).map((page) =>
         typeof page === 'string' ? (
-          <span key={page} className="w-6 text-center text-sm text-muted-foreground">
+          <span key={page} className="w-4 text-center text-sm text-muted-foreground sm:w-6">
             ...
           </span>
         ) : (

@@ -33,7 +33,7 @@ export function StatTile({
   className,
 }: StatTileProps) {
   const look = classNames(
-    'flex min-w-0 flex-col items-start rounded-2xl border bg-card p-4 text-left sm:p-5',
+    'flex min-w-0 flex-col items-start rounded-2xl border bg-card p-4 text-left wrap-anywhere sm:p-5',
     className,
   )
   const content = (
@@ -41,11 +41,9 @@ export function StatTile({
       <span className={classNames('grid size-8 place-items-center rounded-lg sm:size-10 sm:rounded-xl', TONES[tone])}>
         <TileIcon className="size-4 sm:size-5" />
       </span>
-      <span className="mt-4 max-w-full truncate font-mono text-2xl font-semibold tracking-tight sm:text-3xl">
-        {value}
-      </span>
-      <span className="mt-1 max-w-full truncate text-label text-muted-foreground uppercase">{label}</span>
-      {footnote && <span className="mt-1 max-w-full truncate text-sm text-muted-foreground">{footnote}</span>}
+      <span className="mt-4 font-mono text-2xl font-semibold tracking-tight sm:text-3xl">{value}</span>
+      <span className="mt-1 text-label text-muted-foreground uppercase">{label}</span>
+      {footnote && <span className="mt-1 text-sm text-muted-foreground">{footnote}</span>}
     </>
   )
   if (!onClick) return <div className={look}>{content}</div>
@@ -62,5 +60,9 @@ export function StatTile({
 
 /** Figures side by side: two on phones, more as the screen grows. */
 export function StatGrid({ children, className }: { children: ReactNode; className?: string }) {
-  return <div className={classNames('grid grid-cols-2 gap-3 sm:gap-4 lg:grid-cols-4', className)}>{children}</div>
+  return (
+    <div className={classNames('grid min-[20rem]:grid-cols-2 gap-3 sm:gap-4 lg:grid-cols-4', className)}>
+      {children}
+    </div>
+  )
 }

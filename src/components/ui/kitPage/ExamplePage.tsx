@@ -67,8 +67,8 @@ function OfficerList({ onAdd }: { onAdd: () => void }) {
         </Button>
       }
     >
-      <div className="flex gap-3 border-b px-5 py-4">
-        <SearchInput value={search} onChange={setSearch} placeholder="Search officers..." className="flex-1" />
+      <div className="flex flex-wrap gap-3 border-b px-4 py-4 sm:px-5">
+        <SearchInput value={search} onChange={setSearch} placeholder="Search officers..." className="min-w-32 flex-1" />
         <Select
           aria-label="Status"
           value={status}
@@ -139,7 +139,7 @@ function SiteDialog({ onClose }: { onClose: () => void }) {
         </>
       }
     >
-      <div className="grid gap-4 sm:grid-cols-2">
+      <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">
         <Field
           label="Site name"
           isRequired
