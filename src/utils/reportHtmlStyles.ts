@@ -29,12 +29,15 @@ section > h2 { break-after: avoid; margin: 28px -40px 14px; padding: 10px 40px; 
 .text h2, .text h3 { break-after: avoid; }
 /* The line breaks after blocks would only leave gaps. */
 .text h2 + br, .text h3 + br, .text div + br, .text > p:first-child > br:first-child { display: none; }
+/* A list that follows a line of text. */
+.text br + div { margin-top: 6px; }
 .tiles { display: flex; flex-wrap: wrap; gap: 10px; }
 .tiles div { flex: 1 1 110px; padding: 12px; border: 1px solid #dbe2ea; border-radius: 8px; text-align: center; font-size: 11px; color: #64748b; }
 .tiles b { display: block; font-size: 24px; line-height: 1.3; }
 table { width: 100%; border-collapse: collapse; }
 th, td { padding: 8px 10px 8px 0; border-bottom: 1px solid #e9edf4; text-align: left; }
-td.good, td.warn { font-weight: 700; white-space: nowrap; }
+td + td { white-space: nowrap; }
+td.good, td.warn { font-weight: 700; }
 tr, article, figure { break-inside: avoid; }
 table + p { margin-top: 12px; }
 .badge { padding: 2px 8px; border-radius: 99px; font-size: 10px; font-weight: 700; }

@@ -44,7 +44,7 @@ function CheckpointRow({ scan }: { scan: ReportCheckpointScan }) {
   const { label, variant, icon } = METHOD_BADGES.get(scan.scanMethod) ?? QR_BADGE
   const StatusIcon = scan.verified ? CircleCheck : CircleDashed
   return (
-    <li className="flex min-h-12 break-inside-avoid items-center gap-3 py-2">
+    <li className="flex min-h-12 break-inside-avoid items-center gap-2 py-2 sm:gap-3">
       <Dot variant={scan.verified ? 'success' : 'warning'} />
       <span className="min-w-0 flex-1 font-medium wrap-anywhere">{scan.name}</span>
       <Badge variant={variant} icon={icon}>

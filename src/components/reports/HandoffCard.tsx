@@ -12,7 +12,7 @@ interface HandoffCardProps {
 export function HandoffCard({ notes, recipient, acknowledgedAt }: HandoffCardProps) {
   return (
     <section className="break-inside-avoid overflow-hidden rounded-2xl border border-warning/30 bg-card">
-      <div className="bg-warning/5 p-4 sm:p-6">
+      <div className="bg-warning/5 p-4 sm:p-5">
         <div className="flex flex-wrap items-center gap-3">
           <ArrowRightLeft className="size-5 shrink-0 text-warning" />
           <div className="min-w-0 flex-1">

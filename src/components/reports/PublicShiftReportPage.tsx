@@ -46,9 +46,9 @@ function SharedReport({ payload }: { payload: PublicShiftReportPayload }) {
   const isInReview = report.status === 'INCIDENT_REVIEW'
   const start = report.shiftStartTime
   return (
-    <main className="mx-auto max-w-4xl space-y-4 px-3 pt-[max(1rem,var(--spacing-safe-top))] pb-10 sm:space-y-5 sm:px-6 sm:pt-8 print:max-w-none print:p-0">
+    <main className="mx-auto max-w-4xl space-y-4 px-page pt-[max(1rem,var(--spacing-safe-top))] pb-10 sm:space-y-5 sm:pt-8 print:max-w-none print:p-0">
       <header className="overflow-hidden rounded-2xl border bg-card">
-        <div className="p-4 sm:p-6">
+        <div className="p-4 sm:p-5">
           <div className="flex flex-wrap gap-2">
             <Badge variant="info" icon={LockKeyhole}>
               Secure Share
@@ -68,10 +68,13 @@ function SharedReport({ payload }: { payload: PublicShiftReportPayload }) {
               value={typeof report.complianceScore === 'number' ? `${report.complianceScore}%` : 'N/A'}
             />
             <MetricCard label="GPS Pings" value={pathPoints.length} />
-            <MetricCard label="Expires" value={expiresAt && new Date(expiresAt).toLocaleString()} />
+            <MetricCard
+              label="Expires"
+              value={expiresAt && <span className="text-base/7">{new Date(expiresAt).toLocaleString()}</span>}
+            />
           </MetricRow>
         </div>
-        <p className="px-4 py-3 text-sm text-muted-foreground sm:px-6 print:hidden">
+        <p className="px-4 py-3 text-sm text-muted-foreground sm:px-5 print:hidden">
           This secure link displays media, evidence, and route context that are not fully represented in the PDF export.
         </p>
       </header>

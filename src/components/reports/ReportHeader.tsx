@@ -22,7 +22,7 @@ export function ReportHeader(props: ReportHeaderProps) {
   return (
     <header className="break-inside-avoid overflow-hidden rounded-2xl border bg-card">
       <div className="h-1 bg-primary [print-color-adjust:exact]" />
-      <div className="px-4 pt-5 pb-6 sm:px-6 sm:pt-7 sm:pb-8">
+      <div className="px-4 pt-5 pb-6 sm:px-5 sm:pt-7 sm:pb-8">
         <div className="flex flex-wrap items-center gap-x-4 gap-y-3">
           <img src={LOGO_PATH} alt="Tarvoxen Quarn logo" className="size-11 rounded-xl" />
           <div className="min-w-44 flex-1">
@@ -45,6 +45,8 @@ export function ReportHeader(props: ReportHeaderProps) {
               </Fact>
             }
           />
+        </MetricRow>
+        <MetricRow>
           {durationHours !== undefined && <MetricCard label="Operational Window" value={`${durationHours} HRS`} />}
           {complianceScore !== undefined && (
             <MetricCard label="Mission Compliance" value={<ComplianceFigure score={complianceScore} />} />

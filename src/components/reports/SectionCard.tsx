@@ -29,7 +29,7 @@ export function ReportCard({ isOpen = true, isAlwaysShown = false, onToggle, chi
             type="button"
             aria-expanded={isOpen}
             onClick={onToggle}
-            className="flex min-h-14 w-full items-center gap-3 rounded-2xl px-4 text-left transition-colors hover:bg-foreground/3 sm:px-6"
+            className="flex min-h-14 w-full items-center gap-3 rounded-2xl px-4 text-left transition-colors hover:bg-foreground/3 sm:px-5"
           >
             <CardHeading {...heading} />
             <ChevronDown
@@ -40,13 +40,13 @@ export function ReportCard({ isOpen = true, isAlwaysShown = false, onToggle, chi
             />
           </button>
         ) : (
-          <span className="flex min-h-14 items-center gap-3 px-4 sm:px-6">
+          <span className="flex min-h-14 items-center gap-3 px-4 sm:px-5">
             <CardHeading {...heading} />
           </span>
         )}
       </h3>
       <Collapsible isOpen={isOpen || isAlwaysShown}>
-        <div className="px-4 pb-5 sm:px-6 sm:pb-6">{children}</div>
+        <div className="px-4 pb-5 sm:px-5 sm:pb-6">{children}</div>
       </Collapsible>
     </section>
   )

@@ -5,7 +5,7 @@ import { formatReportTime } from '../../utils/reportDateTime'
 
 /** Figures in cells that share their lines and always fill the row. */
 export function MetricRow({ children }: { children: ReactNode }) {
-  return <dl className="flex flex-wrap gap-px">{children}</dl>
+  return <dl className="flex flex-wrap gap-px empty:hidden">{children}</dl>
 }
 
 /** Rows of figures, one below the other. */
@@ -19,7 +19,7 @@ interface MetricCardProps {
 
 export const MetricCard = memo(function MetricCard({ label, value, accent = false }: MetricCardProps) {
   return (
-    <div className="min-w-36 flex-1 bg-card px-4 py-4 sm:px-6">
+    <div className="min-w-36 flex-1 bg-card px-4 py-4 sm:px-5">
       <dt className="text-label text-muted-foreground uppercase">{label}</dt>
       <dd className={classNames('mt-1 font-mono text-lg font-semibold wrap-anywhere', accent && 'text-destructive')}>
         {value}
@@ -39,7 +39,7 @@ export const ShiftMetricsGrid = memo(function ShiftMetricsGrid(props: ShiftMetri
   const verified = data.checkpoints.filter((scan) => scan.verified).length
   return (
     <div className={classNames(METRIC_FRAME, 'break-inside-avoid rounded-2xl')}>
-      <dl className="flex flex-wrap items-baseline gap-x-4 gap-y-1 bg-card px-4 py-4 sm:px-6">
+      <dl className="flex flex-wrap items-baseline gap-x-4 gap-y-1 bg-card px-4 py-4 sm:px-5">
         <dt className="text-label text-muted-foreground uppercase">Shift</dt>
         <dd className="flex flex-1 justify-between gap-4 font-mono text-lg font-semibold">
           <span>

@@ -96,7 +96,7 @@ function StructuredBody({
       <IncidentsSection incidents={data.incidents} />
       {data.activityTimeline.length > 0 && <ActivityTimelineSection entries={data.activityTimeline} />}
       {complianceScore !== undefined && (
-        <section className="rounded-2xl border bg-card p-4 sm:p-6">
+        <section className="rounded-2xl border bg-card p-4 sm:p-5">
           <CompliancePanel score={complianceScore} caption="Patrol Compliance" />
         </section>
       )}
