@@ -28,7 +28,7 @@ export function MediaThumbnail({ item, fallbackLabel, label, onOpen, className }
       aria-label={label ?? (item.isVideo ? item.caption || fallbackLabel : undefined)}
       onClick={onOpen}
       className={classNames(
-        'group relative block min-w-0 overflow-hidden rounded-xl border bg-muted transition-transform hover:scale-102 active:scale-98 print:break-inside-avoid',
+        'group relative block min-w-0 overflow-hidden rounded-xl border bg-muted -outline-offset-2 transition-transform hover:scale-102 active:scale-98 print:break-inside-avoid',
         className,
       )}
     >

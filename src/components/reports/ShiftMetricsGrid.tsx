@@ -40,7 +40,7 @@ export const ShiftMetricsGrid = memo(function ShiftMetricsGrid(props: ShiftMetri
   return (
     <div className={classNames(METRIC_FRAME, 'break-inside-avoid rounded-2xl')}>
       <dl className="flex flex-wrap items-baseline gap-x-4 gap-y-1 bg-card px-4 py-4 sm:px-5">
-        <dt className="text-label text-muted-foreground uppercase">Shift</dt>
+        <dt className="text-label text-muted-foreground uppercase max-sm:w-full">Shift</dt>
         <dd className="flex flex-1 justify-between gap-4 font-mono text-lg font-semibold">
           <span>
             {formatReportTime(data.shiftStartTime)} – {formatReportTime(data.shiftEndTime)}

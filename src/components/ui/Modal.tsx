@@ -111,7 +111,7 @@ function ModalContent(props: ModalContentProps) {
           </header>
           <div
             className={classNames(
-              'min-h-0 flex-1 overflow-y-auto',
+              'min-h-0 flex-1 scroll-py-4 overflow-y-auto',
               !surface.isFlush && `${MODAL_STYLES.MODAL_BODY} short:flex-none short:overflow-visible`,
             )}
           >

@@ -43,7 +43,7 @@ export function ScreenFrame({
         {toolbar && <div className={classNames('flex flex-wrap items-center gap-3 pb-3', column)}>{toolbar}</div>}
       </header>
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a text without any control must scroll by keyboard too. */}
-      <main tabIndex={0} className="min-h-0 flex-1 overflow-y-auto -outline-offset-2">
+      <main tabIndex={0} className="min-h-0 flex-1 scroll-py-4 overflow-y-auto -outline-offset-2">
         <div
           className={classNames(
             'flex flex-col gap-4 pt-5 pb-[calc(1.5rem+var(--spacing-safe-bottom))] sm:gap-5',

@@ -98,7 +98,7 @@ function shiftFacts(report: ReportRow, clock: ReportClock): Content {
   const cells = facts.map(
     ([name = '', value = '']): TableCell => ({
       stack: [label(name), { text: clean(value), fontSize: 10.5, color: INK, margin: [0, 1, 0, 0] }],
-      margin: [4, 4, 4, 4],
+      margin: [0, 4, 0, 4],
     }),
   )
   if (cells.length % 2 === 1) cells.push('')
