@@ -83,6 +83,21 @@ it('stays signed out when the profile arrives after the sign-out', async () => {
   expect(shownUsers).toEqual([])
 })
 
+it('does not bring a person back whose record was still being saved at the sign-out', async () => {
+  const app = openApp()
+  await signIn(app, 'officer')
+  await expectUser(app, 'officer')
+  const saved = app.current.currentUser as User
+  await act(() => app.current.logout())
+  act(() => app.current.updateCurrentUser(saved))
+  expect(app.current.currentUser).toBeNull()
+
+  await signIn(app, 'admin')
+  await expectUser(app, 'admin')
+  act(() => app.current.updateCurrentUser(saved))
+  await expectUser(app, 'admin')
+})
+
 it('signs out for good without a network', async () => {
   const app = openApp()
   await signIn(app, 'officer')

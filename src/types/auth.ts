@@ -31,6 +31,7 @@ export interface AuthContextValue {
   googleLogin: (agencyName?: string, users?: User[]) => Promise<void>
   dbConnected: boolean
   setError: (error: string | null) => void
+  /** Replaces the signed-in person's record; a record of anybody else changes nothing. */
   updateCurrentUser: (user: User) => void
   organizationName: string | null
   setOrganizationName: (name: string | null) => void

@@ -23,7 +23,11 @@ export function createAuthOperations(store: AuthStore) {
         store.set({ isLoading: false, error: readFailureMessage(error, 'Sign up failed') })
       }
     },
-    updateCurrentUser: (user) => store.set({ currentUser: preserveCachedGuardCard(user, store.currentUser) }),
+    updateCurrentUser(user) {
+      // A save may end after the sign-out: it must not bring the person back.
+      if (user.id !== store.currentUser?.id) return
+      store.set({ currentUser: preserveCachedGuardCard(user, store.currentUser) })
+    },
     setAuthView: (authView) => store.set({ authView }),
     setError: (error) => store.set({ error }),
     setOrganizationName: (organizationName) => store.set({ organizationName }),
