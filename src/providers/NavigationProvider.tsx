@@ -1,6 +1,7 @@
 import { createContext, type ReactNode, useContext, useMemo, useState } from 'react'
 import { createLogger } from '../config/logger'
 import type { AdminViewMode, GuardViewMode } from '../types/navigation'
+import { useAuth } from './AuthProvider'
 
 const logger = createLogger('NavigationContext')
 
@@ -17,6 +18,14 @@ const NavigationContext = createContext<NavigationContextValue | null>(null)
 export function NavigationProvider({ children }: { children: ReactNode }) {
   const [guardViewMode, changeGuardViewMode] = useState<GuardViewMode>('DASHBOARD')
   const [adminViewMode, changeAdminViewMode] = useState<AdminViewMode>('DASHBOARD')
+  const userId = useAuth().currentUser?.id
+  const [ownerId, setOwnerId] = useState(userId)
+  // A session may also end elsewhere, without the sign-out that resets the modes.
+  if (userId !== ownerId) {
+    setOwnerId(userId)
+    changeGuardViewMode('DASHBOARD')
+    changeAdminViewMode('DASHBOARD')
+  }
 
   // Screens hold these operations in effects, so they stay the same for the provider's life.
   const operations = useMemo(

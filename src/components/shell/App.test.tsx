@@ -99,6 +99,15 @@ it('lets an administrator go on patrol and come back', async () => {
   await expectScreens('AdminDashboard')
 })
 
+it('starts the next person at their own home', async () => {
+  open('/dashboard', 'ADMIN')
+  await press('AdminDashboard', 'onEnterPatrol')
+  await expectScreens('PatrolSetupWizard')
+  const newValue = JSON.stringify({ id: 'u2', name: 'Ben Ode', email: 'ben@agency.test', role: 'ADMIN' })
+  act(() => void window.dispatchEvent(new StorageEvent('storage', { key: 'tq_user', newValue })))
+  await expectScreens('AdminDashboard')
+})
+
 it('keeps a running patrol mounted behind the officer home', async () => {
   patrol.activeSite = { name: 'Harbour' }
   open('/dashboard', 'GUARD')
