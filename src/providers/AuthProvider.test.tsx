@@ -1,5 +1,6 @@
 import { createClient } from '@supabase/supabase-js'
 import { act, cleanup, renderHook, waitFor } from '@testing-library/react'
+import type { ReactNode } from 'react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { signOut, updatePassword } from '../services/authService'
 import {
@@ -15,19 +16,29 @@ import { findPerson, readRow } from '../testing/rows'
 import type { User } from '../types/user'
 import { readObfuscatedItem, writeObfuscatedItem } from '../utils/obfuscatedStorage'
 import { AuthProvider, useAuth } from './AuthProvider'
+import { ToastProvider, useToast } from './ToastProvider'
 
 const DEACTIVATED =
   'Your account has been deactivated by your organization administrator. Please contact them for assistance.'
+
+function Providers({ children }: { children: ReactNode }) {
+  return (
+    <ToastProvider>
+      <AuthProvider>{children}</AuthProvider>
+    </ToastProvider>
+  )
+}
 
 /** Every user that was drawn, were it for a moment. */
 const shownUsers: unknown[] = []
 function useShownAuth() {
   const auth = useAuth()
+  const toast = useToast()
   if (auth.currentUser) shownUsers.push(auth.currentUser)
-  return auth
+  return { ...auth, toast }
 }
 
-const openApp = () => renderHook(useShownAuth, { wrapper: AuthProvider }).result
+const openApp = () => renderHook(useShownAuth, { wrapper: Providers }).result
 type App = ReturnType<typeof openApp>
 
 /** A client with the same storage: what another tab of the browser holds. */
@@ -96,6 +107,20 @@ it('does not bring a person back whose record was still being saved at the sign-
   await expectUser(app, 'admin')
   act(() => app.current.updateCurrentUser(saved))
   await expectUser(app, 'admin')
+})
+
+it('leaves the next person nothing to repeat or undo', async () => {
+  const app = openApp()
+  await signIn(app, 'officer')
+  await expectUser(app, 'officer')
+  const { toast } = app.current
+  act(() => {
+    toast.error('Save Failed', undefined, { onRetry: () => {} })
+    toast.success('Entry deleted', undefined, { onUndo: () => {} })
+    toast.info('Logging out...')
+  })
+  await act(() => app.current.logout())
+  expect(toast.toasts.map(({ title }) => title)).toEqual(['Logging out...'])
 })
 
 it('signs out for good without a network', async () => {

@@ -4,6 +4,7 @@ import { AuthStore } from './auth/authStore'
 import { createAuthOperations } from './auth/operations'
 import { watchSession } from './auth/sessionWatch'
 import { watchOtherTabs } from './auth/tabs'
+import { useToast } from './ToastProvider'
 
 export const AuthContext = createContext<AuthContextValue | null>(null)
 
@@ -14,6 +15,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
   const { currentUser } = state
   const userId = currentUser?.id
   const organizationId = currentUser?.organizationId
+  const toast = useToast()
 
   useEffect(() => watchSession(store), [store])
   useEffect(() => watchOtherTabs(store), [store])
@@ -37,6 +39,14 @@ export function AuthProvider({ children }: { children: ReactNode }) {
     if (!organizationId || !store.dbConnected) return
     void import('./auth/signedIn').then(({ loadOrganizationName }) => loadOrganizationName(store, organizationId))
   }, [store, organizationId])
+
+  useEffect(() => {
+    if (!userId) return
+    // "Retry" and "Undo" would act in the next person's name.
+    return () => {
+      for (const { id, onRetry, onUndo } of toast.toasts) if (onRetry || onUndo) toast.removeToast(id)
+    }
+  }, [toast, userId])
 
   const operations = useMemo(() => createAuthOperations(store), [store])
   const value = useMemo<AuthContextValue>(() => {
