@@ -23,13 +23,14 @@ export type NewToast = Omit<Toast, 'id' | 'duration' | 'dismissible'> & Partial<
 export interface ToastContextValue {
   /** The toasts on screen, oldest first. */
   readonly toasts: Toast[]
+  /** Gives the toast's id, as do the short forms below. */
   addToast: (toast: NewToast) => string
   removeToast: (id: string) => void
   clearAll: () => void
-  success: (title: string, message?: string, options?: { onUndo?: () => void }) => void
-  error: (title: string, message?: string, options?: { onRetry?: () => void }) => void
-  warning: (title: string, message?: string) => void
-  info: (title: string, message?: string) => void
+  success: (title: string, message?: string, options?: { onUndo?: () => void }) => string
+  error: (title: string, message?: string, options?: { onRetry?: () => void }) => string
+  warning: (title: string, message?: string) => string
+  info: (title: string, message?: string) => string
 }
 
 const UNDO_DURATION_MS = 6000
@@ -84,18 +85,16 @@ function createToasts(show: (toasts: Toast[]) => void): ToastContextValue {
     addToast,
     removeToast,
     clearAll: () => change([]),
-    success(title, message, { onUndo } = {}) {
+    success: (title, message, { onUndo } = {}) =>
       addToast({
         type: 'success',
         title,
         message,
         ...(onUndo && { onUndo, duration: UNDO_DURATION_MS, showProgress: true }),
-      })
-    },
-    error(title, message, { onRetry } = {}) {
-      addToast({ type: 'error', title, message, onRetry, duration: onRetry ? 0 : ERROR_DURATION_MS })
-    },
-    warning: (title, message) => void addToast({ type: 'warning', title, message }),
-    info: (title, message) => void addToast({ type: 'info', title, message }),
+      }),
+    error: (title, message, { onRetry } = {}) =>
+      addToast({ type: 'error', title, message, onRetry, duration: onRetry ? 0 : ERROR_DURATION_MS }),
+    warning: (title, message) => addToast({ type: 'warning', title, message }),
+    info: (title, message) => addToast({ type: 'info', title, message }),
   }
 }
