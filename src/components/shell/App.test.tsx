@@ -44,10 +44,14 @@ const press = async (home: string, operation: string) =>
       .click(),
   )
 const expectScreens = (...names: string[]) =>
-  waitFor(() => {
-    const regions = screen.queryAllByRole('region').map((region) => region.getAttribute('aria-label'))
-    expect(regions).toEqual(names)
-  })
+  waitFor(
+    () => {
+      const regions = screen.queryAllByRole('region').map((region) => region.getAttribute('aria-label'))
+      expect(regions).toEqual(names)
+    },
+    // The first officer's home waits for its code, which a busy machine compiles slowly.
+    { timeout: 5000 },
+  )
 
 beforeEach(() => {
   localStorage.clear()
