@@ -141,6 +141,14 @@ test('a toast can be answered while a dialog is open', async ({ page }) => {
   await expect(page.getByRole('dialog')).toBeVisible()
 })
 
+test('a failure that is told while a dialog is open reaches screen readers', async ({ page }) => {
+  await open(page, 'feedback')
+  await button(page, 'Failing action').click()
+  await button(page, 'Dialog').click()
+  await expect(page.getByText('Save Failed')).toBeVisible()
+  await expect(page.getByRole('alert').filter({ hasText: 'Save Failed' })).toBeVisible()
+})
+
 test('a confirm dialog waits, shows a failure, and closes on success', async ({ page }) => {
   await open(page, 'feedback')
   const dialog = page.getByRole('dialog', { name: 'Delete site' })

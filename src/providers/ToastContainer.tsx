@@ -1,4 +1,5 @@
 import { CircleAlert, CircleCheck, Info, TriangleAlert, X } from 'lucide-react'
+import { createPortal } from 'react-dom'
 import { classNames } from '../utils/classNames'
 import type { Toast, ToastType } from './ToastProvider'
 
@@ -16,12 +17,14 @@ interface ToastContainerProps {
 
 export function ToastContainer({ toasts, removeToast }: ToastContainerProps) {
   if (toasts.length === 0) return null
-  return (
+  // Beside the app's root, which an open dialog hides from screen readers.
+  return createPortal(
     <div className="pointer-events-none fixed inset-x-4 top-[calc(76px+var(--spacing-safe-top))] z-emergency flex flex-col items-center gap-1.5 sm:right-[max(1rem,var(--spacing-safe-right))] sm:left-auto sm:items-end">
       {toasts.map((toast) => (
         <ToastItem key={toast.id} toast={toast} onDismiss={() => removeToast(toast.id)} />
       ))}
-    </div>
+    </div>,
+    document.body,
   )
 }
 
