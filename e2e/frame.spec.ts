@@ -127,6 +127,7 @@ test('the download page hands over to the marketing site, but never leaves the p
   await page.route('https://www.example.com/**', (route) => route.fulfill({ body: 'Install page' }))
   await open(page, '/terms')
   await open(page, '/download')
+  await page.waitForURL('https://www.example.com/**')
   await expect(page.getByText('Install page')).toBeVisible()
   await page.goBack()
   await expect(heading(page, 'Terms of Service')).toBeVisible()
