@@ -58,3 +58,25 @@ it.each([
     expect(action).toHaveBeenCalledTimes(2)
   }
 })
+
+it('repeats with what is entered by then, and never after another try has succeeded', async () => {
+  const saved: string[] = []
+  let isConnected = false
+  const saveAs = (name: string) => async () => {
+    if (!isConnected) throw new NetworkError()
+    saved.push(name)
+  }
+  const { rerender } = render(<SaveButton action={saveAs('Harbor')} />, { wrapper: ToastProvider })
+  await press('Save')
+  rerender(<SaveButton action={saveAs('Harbour')} />)
+  isConnected = true
+  await press('Retry')
+  expect(saved).toEqual(['Harbour'])
+
+  isConnected = false
+  await press('Save')
+  isConnected = true
+  await press('Save')
+  expect(saved).toEqual(['Harbour', 'Harbour'])
+  expect(screen.queryByRole('button', { name: 'Retry' })).toBeNull()
+})

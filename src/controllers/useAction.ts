@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { createLogger } from '../config/logger'
 import { useToast } from '../providers/ToastProvider'
 import { describeFailure, type FailureTexts } from '../utils/describeFailure'
@@ -20,17 +20,25 @@ export function useAction<Inputs extends unknown[]>(
   const [isBusy, setIsBusy] = useState(false)
   // State is only seen at the next drawing: the second tap of a double tap comes before it.
   const isRunning = useRef(false)
+  const failureToast = useRef('')
+  // A "Retry" may be pressed long after the failure: it sends what is entered by then.
+  const newestAction = useRef(action)
+  useEffect(() => {
+    newestAction.current = action
+  })
 
   async function perform(...inputs: Inputs) {
     if (isRunning.current) return
     isRunning.current = true
     setIsBusy(true)
+    toast.removeToast(failureToast.current)
     try {
-      await action(...inputs)
+      await newestAction.current(...inputs)
     } catch (error) {
       logger.warn(failureTexts.title, error)
       const { title, message, canRetry } = describeFailure(error, failureTexts)
-      toast.error(title, message, canRetry ? { onRetry: () => void perform(...inputs) } : undefined)
+      const onRetry = canRetry ? () => void perform(...inputs) : undefined
+      failureToast.current = toast.error(title, message, { onRetry })
     } finally {
       isRunning.current = false
       setIsBusy(false)
