@@ -14,7 +14,7 @@ export function useOfflineSync() {
   const [lastSyncResult, setLastSyncResult] = useState<SyncResult | null>(null)
 
   const triggerSync = useCallback(async (): Promise<SyncResult> => {
-    if (!navigator.onLine) return describeFailure(0)
+    if (!navigator.onLine) return createFailedResult(0)
     setIsSyncing(true)
     const result = await syncEverything()
     setLastSyncResult(result)
@@ -50,11 +50,11 @@ async function syncEverything(): Promise<SyncResult> {
     return await offlineService.syncAll()
   } catch (error) {
     logger.error('[useOfflineSync] Sync failed:', error)
-    return describeFailure(1)
+    return createFailedResult(1)
   }
 }
 
-function describeFailure(failed: number): SyncResult {
+function createFailedResult(failed: number): SyncResult {
   const remaining = offlineService.getStatus().queueSize
   return { success: false, synced: 0, failed, remaining, storageWarning: null }
 }

@@ -23,19 +23,19 @@ export function PublicShiftReportPage() {
 
   if (answer.status === 'loading') {
     return (
-      <Notice icon={<LoaderCircle className="size-8 animate-spin text-primary" />}>
+      <CenteredMessage icon={<LoaderCircle className="size-8 animate-spin text-primary" />}>
         <p role="status">Loading shared report…</p>
-      </Notice>
+      </CenteredMessage>
     )
   }
   if (answer.status === 'failed' || !answer.data) {
     return (
-      <Notice icon={<CircleAlert className="size-10 text-destructive" />}>
+      <CenteredMessage icon={<CircleAlert className="size-10 text-destructive" />}>
         <h1 className="text-xl font-semibold text-foreground">Report Unavailable</h1>
         <p role="alert" className="mt-2">
-          {describeFailure(answer.error)}
+          {explainFailure(answer.error)}
         </p>
-      </Notice>
+      </CenteredMessage>
     )
   }
   return <SharedReport payload={answer.data} />
@@ -106,7 +106,7 @@ function SharedReport({ payload }: { payload: PublicShiftReportPayload }) {
   )
 }
 
-function Notice({ icon, children }: { icon: ReactNode; children: ReactNode }) {
+function CenteredMessage({ icon, children }: { icon: ReactNode; children: ReactNode }) {
   return (
     <main className="flex min-h-dvh flex-col items-center justify-center gap-4 p-6 text-center text-muted-foreground">
       {icon}
@@ -115,7 +115,7 @@ function Notice({ icon, children }: { icon: ReactNode; children: ReactNode }) {
   )
 }
 
-function describeFailure(error: unknown): string {
+function explainFailure(error: unknown): string {
   if (error === undefined) return 'This report link is unavailable.'
   return error instanceof Error ? error.message || 'This report link is unavailable.' : 'Failed to load report'
 }
