@@ -2,6 +2,7 @@ import { createLogger } from '../config/logger'
 import type { AdminAlertType } from '../types/alert'
 import { UserRole } from '../types/user'
 import { buildAlertMail, buildIncidentActionUrl, formatAlertTime } from '../utils/alertMail'
+import { isUuid } from '../utils/uuid'
 import { ONCE_BY_ID, readAnswer } from './backendAnswers'
 import { BACKEND_URL, backendClient } from './backendClient'
 import { getVerifiedSession } from './verifiedSession'
@@ -25,7 +26,15 @@ export interface AlertOptions {
 }
 
 /** Records an alert and mails it to the organisation's administrators. Never throws. */
-export async function notifyAdminOfAlert(
+export async function notifyAdminOfAlert(...alert: Parameters<typeof alertAdministrators>): Promise<void> {
+  await alertAdministrators(...alert).catch((error) => logger.error('Failed to notify admin of alert:', error))
+}
+
+/**
+ * The same for those who try again: throws when a step has failed, after the others were done all the same. An
+ * incident has one alert, however often it is raised.
+ */
+export async function alertAdministrators(
   type: AdminAlertType,
   details: string,
   officerId: string,
@@ -33,44 +42,46 @@ export async function notifyAdminOfAlert(
 ): Promise<void> {
   logger.warn(`[Admin Alert] ${type}: ${details}`)
   if (!BACKEND_URL || !backendClient) return
-  try {
-    const { access_token: accessToken } = await getVerifiedSession()
-    const { organizationId, guardName } = await completeOfficer(officerId, options)
-    const { siteId, siteName, incidentId, severity } = options
-    const time = formatAlertTime(options.occurredAt)
-    const actionUrl = options.actionUrl || buildIncidentActionUrl(incidentId)
-    const actionLabel = options.actionLabel || (incidentId ? 'View Incident' : 'Open Dashboard')
+  const failures: unknown[] = []
+  const { access_token: accessToken } = await getVerifiedSession()
+  const { organizationId, guardName } = await completeOfficer(officerId, options, failures)
+  const { siteId, siteName, incidentId, severity } = options
+  const time = formatAlertTime(options.occurredAt)
+  const actionUrl = options.actionUrl || buildIncidentActionUrl(incidentId)
+  const actionLabel = options.actionLabel || (incidentId ? 'View Incident' : 'Open Dashboard')
 
-    if (organizationId) {
-      const known = { siteId, siteName, incidentId, severity, actionUrl, occurredAt: time }
-      await saveAlert({
-        type,
-        details,
-        officer_id: officerId,
-        organization_id: organizationId,
-        metadata: { ...options.metadata, ...Object.fromEntries(Object.entries(known).filter(([, value]) => value)) },
-        read: false,
-        timestamp: new Date().toISOString(),
-      })
+  if (organizationId) {
+    const known = { siteId, siteName, incidentId, severity, actionUrl, occurredAt: time }
+    const row = {
+      id: isUuid(incidentId) ? incidentId : crypto.randomUUID(),
+      type,
+      details,
+      officer_id: officerId,
+      organization_id: organizationId,
+      metadata: { ...options.metadata, ...Object.fromEntries(Object.entries(known).filter(([, value]) => value)) },
+      read: false,
+      timestamp: new Date().toISOString(),
     }
-    const recipients = organizationId ? await readAdminEmails(organizationId) : []
-    if (recipients.length === 0) {
-      logger.warn('No admin emails found for organization - alert not emailed')
-      return
-    }
+    const record = backendClient.from('admin_alerts').upsert(row, ONCE_BY_ID)
+    await readOrLog('Failed to save admin alert:', record, failures)
+  }
+  const recipients = organizationId ? await readAdminEmails(organizationId, failures) : []
+  if (recipients.length > 0) {
     const action = actionUrl ? { label: actionLabel, url: actionUrl } : undefined
     const mail = buildAlertMail({ type, details, guardName, siteName, severity, incidentId, time, action })
     void postMail({ to: recipients, ...mail }, accessToken)
-  } catch (error) {
-    logger.error('Failed to notify admin of alert:', error)
+  } else {
+    logger.warn('No admin emails found for organization - alert not emailed')
   }
+  if (failures.length > 0) throw failures[0]
 }
 
-async function completeOfficer(officerId: string, { organizationId, guardName }: AlertOptions) {
+async function completeOfficer(officerId: string, { organizationId, guardName }: AlertOptions, failures: unknown[]) {
   if (organizationId && guardName) return { organizationId, guardName }
   const profile = await readOrLog<{ organization_id: string | null; name: string | null }>(
     'Failed to get user profile for alert:',
     backendClient?.from('profiles').select('organization_id, name').eq('id', officerId).single(),
+    failures,
   )
   return {
     organizationId: organizationId || profile?.organization_id,
@@ -78,15 +89,7 @@ async function completeOfficer(officerId: string, { organizationId, guardName }:
   }
 }
 
-/** The mail goes out even when the record fails. */
-async function saveAlert(row: object): Promise<void> {
-  await readOrLog(
-    'Failed to save admin alert:',
-    backendClient?.from('admin_alerts').upsert({ id: crypto.randomUUID(), ...row }, ONCE_BY_ID),
-  )
-}
-
-async function readAdminEmails(organizationId: string): Promise<string[]> {
+async function readAdminEmails(organizationId: string, failures: unknown[]): Promise<string[]> {
   const members = await readOrLog<{ email: string | null; role: UserRole; is_super_admin: boolean }[]>(
     'Failed to fetch admins for notification:',
     backendClient
@@ -95,6 +98,7 @@ async function readAdminEmails(organizationId: string): Promise<string[]> {
       .eq('organization_id', organizationId)
       // Whoever was removed must hear no more of the agency's incidents.
       .eq('is_active', true),
+    failures,
   )
   return (members ?? []).flatMap(({ email, role, is_super_admin }) => {
     const isAdmin = role === UserRole.ADMIN || role === UserRole.SUPER_ADMIN || is_super_admin
@@ -117,14 +121,16 @@ async function postMail(mail: { to: string[] } & object, accessToken: string): P
 }
 
 async function readOrLog<Result>(
-  failure: string,
+  text: string,
   request: Parameters<typeof readAnswer>[0] | undefined,
+  failures: unknown[],
 ): Promise<Result | null> {
   if (!request) return null
   try {
     return await readAnswer<Result>(request)
   } catch (error) {
-    logger.error(failure, error)
+    logger.error(text, error)
+    failures.push(error)
     return null
   }
 }

@@ -4,7 +4,7 @@ import { IncidentCategory, IncidentSeverity, LogAudience, LogEntryType } from '.
 import type { EntryMetadata, QueuedActionOf } from '../types/offline'
 import { createSessionMissingError } from '../utils/errors'
 import { isUuid } from '../utils/uuid'
-import { notifyAdminOfAlert } from './adminAlertMailService'
+import { alertAdministrators } from './adminAlertMailService'
 import { readAnswer } from './backendAnswers'
 import { backendClient } from './backendClient'
 import { updateCheckpointLastScanned } from './checkpointService'
@@ -38,7 +38,7 @@ export async function sendIncident(action: QueuedActionOf<'INCIDENT'>): Promise<
   if (severity !== IncidentSeverity.HIGH && severity !== IncidentSeverity.CRITICAL) return
   const { id, timestamp } = readOriginal(action.id, action.timestamp, metadata)
   const type = (toText(metadata.category) ?? IncidentCategory.OTHER) as AdminAlertType
-  await notifyAdminOfAlert(type, toText(metadata.description) ?? content, userId, {
+  await alertAdministrators(type, toText(metadata.description) ?? content, userId, {
     guardName: toText(metadata.guardName),
     siteId: siteId ?? undefined,
     siteName: toText(metadata.siteName),

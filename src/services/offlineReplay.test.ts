@@ -193,12 +193,15 @@ it('saves positions, speed anomalies and geofence events once, with their times'
   expect(await countRows('guard_paths', onShift)).toBe(1)
 })
 
-it('alerts the administrators of a severe incident when it has arrived', async () => {
+it('alerts the administrators of a severe incident once it has arrived, however often that breaks off', async () => {
   const metadata = { category: 'FIRE', severity: 'CRITICAL', description: 'Smoke in the cellar', photos: ['p.jpg'] }
   const id = page.enqueueIncident(officer.id, checkpoint.site_id, '[FIRE] Smoke in the cellar', null, metadata)
-  await page.syncAll()
-  const [alert] = await backend.sql("select * from admin_alerts where metadata->>'incidentId' = $1", [id])
-  expect(alert).toMatchObject({ type: 'FIRE', details: 'Smoke in the cellar', officer_id: officer.id })
+  const faults = ['cut', 'cut-after'] as const
+  let attempts = 0
+  interceptRequests(({ url }) => (url.pathname.endsWith('/admin_alerts') ? faults[attempts++] : undefined))
+  for (const remaining of [1, 1, 0]) expect(await page.syncAll()).toMatchObject({ remaining })
+  const alerts = await backend.sql("select * from admin_alerts where metadata->>'incidentId' = $1", [id])
+  expect(alerts).toMatchObject([{ type: 'FIRE', details: 'Smoke in the cellar', officer_id: officer.id }])
 })
 
 it('keeps path points that join a path while it is being sent', async () => {

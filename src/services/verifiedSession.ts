@@ -15,7 +15,7 @@ export async function getVerifiedSession(): Promise<Session> {
   const { data, error } = await backendClient.auth.getUser()
   if (!data.user) {
     logger.warn('Session found but user verification failed:', error?.message)
-    throw new Error('Authentication failed - please log in again')
+    throw new Error('Authentication failed - please log in again', { cause: error })
   }
   return session
 }
