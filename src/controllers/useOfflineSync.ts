@@ -3,12 +3,13 @@ import { createLogger } from '../config/logger'
 import { forwardOfflineLogs, queueLogOffline } from '../services/offlineLogService'
 import { offlineService } from '../services/offlineService'
 import type { SyncResult } from '../types/offline'
+import { useIsOnline } from './useIsOnline'
 
 const logger = createLogger('OfflineSync')
 
 /** What waits on this device to be sent, and the way to send it now. Also sends it when the network returns. */
 export function useOfflineSync() {
-  const [isOnline, setIsOnline] = useState(navigator.onLine)
+  const isOnline = useIsOnline()
   const [isSyncing, setIsSyncing] = useState(false)
   const [offlineStatus, setOfflineStatus] = useState(() => offlineService.getStatus())
   const [lastSyncResult, setLastSyncResult] = useState<SyncResult | null>(null)
@@ -23,15 +24,9 @@ export function useOfflineSync() {
   }, [])
 
   useEffect(() => {
-    const listeners = new AbortController()
-    const { signal } = listeners
-    const onOnline = () => {
-      setIsOnline(true)
-      void triggerSync()
-    }
-    window.addEventListener('online', onOnline, { signal })
-    window.addEventListener('offline', () => setIsOnline(false), { signal })
-    return () => listeners.abort()
+    const sync = () => void triggerSync()
+    window.addEventListener('online', sync)
+    return () => window.removeEventListener('online', sync)
   }, [triggerSync])
 
   useEffect(() => {

@@ -1,4 +1,5 @@
 import { WifiOff } from 'lucide-react'
+import { useIsOnline } from '../../controllers/useIsOnline'
 import { classNames } from '../../utils/classNames'
 import { LoadingState } from '../ui/LoadingState'
 import { Notice } from '../ui/Notice'
@@ -8,7 +9,6 @@ import { GoogleButton } from './GoogleButton'
 import { LoginForm } from './LoginForm'
 import { SignUpForm } from './SignUpForm'
 import type { AuthScreenState } from './useAuthScreen'
-import { useIsOnline } from './useIsOnline'
 
 export function MainCard({ screen }: { screen: AuthScreenState }) {
   const { auth, invite, view, form } = screen

@@ -1,11 +1,12 @@
 import { ChevronDown } from 'lucide-react'
 import type { ComponentProps, FocusEventHandler, ReactNode, Ref } from 'react'
+import { useMediaQuery } from '../../controllers/useMediaQuery'
 import { classNames } from '../../utils/classNames'
+import { isNativeApp } from '../../utils/deviceDetection'
 import { DrawnSelect } from './DrawnSelect'
 import { useFieldLink } from './Field'
 import { type SelectLook, selectLook } from './selectLook'
 import { readOptions, type SelectOption } from './selectOptions'
-import { useNativeList } from './useNativeList'
 
 export interface SelectProps<Value extends string> extends SelectLook {
   value: Value | ''
@@ -33,6 +34,8 @@ export interface SelectProps<Value extends string> extends SelectLook {
   /** The list element of the platform, or the button that opens the drawn list. */
   ref?: Ref<HTMLElement>
 }
+
+const SMALL_OR_TOUCHED = '(max-width: 768px), (pointer: coarse)'
 
 type FurtherAttributes = Omit<ComponentProps<'select'>, keyof SelectProps<string> | 'size'>
 
@@ -63,7 +66,8 @@ export function Select<Value extends string = string>({
   ref,
   ...furtherAttributes
 }: SelectProps<Value> & FurtherAttributes) {
-  const isNative = useNativeList()
+  const isSmallOrTouched = useMediaQuery(SMALL_OR_TOUCHED)
+  const isNative = isSmallOrTouched || isNativeApp()
   const field = useFieldLink()
   const choices = options.length > 0 ? options : readOptions<Value>(children)
   const selected = choices.find((option) => option.value === value)
