@@ -17,9 +17,10 @@ export class DeadLetterQueue {
 
   moveToDeadLetterQueue(action: QueuedAction, lastError: string, isPassing = false): void {
     const now = Date.now()
+    // What only wants for a backend waits for its owner, who may be on leave while others use the phone.
     const [expired, kept] = partition(
       this.entries,
-      ({ failedAt, timestamp }) => now - (failedAt ?? timestamp) >= LIFETIME_MS,
+      (entry) => !entry.isPassing && now - (entry.failedAt ?? entry.timestamp) >= LIFETIME_MS,
     )
     for (const entry of expired) this.store.put('done', entry)
     const entry = { ...action, failedAt: now, lastError, isPassing }

@@ -303,6 +303,23 @@ describe('an action that fails', () => {
     for (const content of contents) expect(await readEntries(content)).toHaveLength(1)
   })
 
+  it('for a backend that was down is still there after a week, when other failures go', async () => {
+    const failedAt = Date.now() - 8 * 24 * 60 * MINUTE
+    const entries = [true, false].map((isPassing) => ({
+      id: String(isPassing),
+      type: 'CHAT',
+      payload: { userId: crypto.randomUUID() },
+      timestamp: failedAt,
+      failedAt,
+      isPassing,
+    }))
+    localStorage.setItem('tq_offline_dead_letter', JSON.stringify(entries))
+    page = await openPage()
+    const scan = page.enqueueScan(officer.id, crypto.randomUUID(), null, 'Old gate', null)
+    await page.syncAll()
+    expect(page.getDeadLetterQueue().map(({ id }) => id)).toEqual(['true', scan])
+  })
+
   it('for want of an answer is tried again later', async () => {
     const id = addChat('Silence')
     const { fetch } = globalThis
