@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { UserRole } from '../../types/user'
 import { PageTransition, PageTransitionGroup } from '../ui/PageTransition'
 import { ErrorBoundary } from './ErrorBoundary'
@@ -10,6 +11,8 @@ export function OfficerShell({ shell }: { shell: DashboardShellState }) {
   const { guardViewMode, setGuardViewMode, setAdminViewMode } = navigation
   const isAdministrator = user.role !== UserRole.GUARD
   const leavePatrolMode = () => setAdminViewMode('DASHBOARD')
+  // One time for all drawings: the patrol screen knows its shift by the start.
+  const [openedAt] = useState(() => Date.now())
 
   return (
     <div className="relative h-dvh overflow-hidden">
@@ -20,7 +23,7 @@ export function OfficerShell({ shell }: { shell: DashboardShellState }) {
             <GuardView
               user={user}
               assignedSite={patrol.activeSite}
-              shiftStartTime={patrol.shiftStartTime ?? Date.now()}
+              shiftStartTime={patrol.shiftStartTime ?? openedAt}
               endShift={patrol.endShift}
               onMinimize={() => setGuardViewMode('DASHBOARD')}
               onUpdateUser={shell.updateUser}
