@@ -175,6 +175,8 @@ test('a browser killed right after "saved" has everything when it starts again',
   await first.page.context().setOffline(true)
   const recorded = await record(first.page, officer, 10)
   expect(await first.page.evaluate(() => device.queue.whenSaved())).toBe(true)
+  const saveReport = (id: string) => device.saveReport(id, 'All quiet')
+  expect(await first.page.evaluate(saveReport, officer.id)).toBe('ShiftReportSavedLocallyError')
   await first.kill()
 
   const second = await startBrowser(profile)
@@ -182,6 +184,8 @@ test('a browser killed right after "saved" has everything when it starts again',
   // The session lay in local storage, which had no time to reach the disk.
   await signIn(second.page, officer)
   await expectEmptyQueue(second.page)
+  const reports = `shift_reports?guard_id=eq.${officer.id}&select=summary`
+  await expect.poll(() => rows(reports)).toEqual([{ summary: 'All quiet' }])
   await second.kill()
   await expectArrival(officer, recorded)
 })

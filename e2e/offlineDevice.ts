@@ -2,6 +2,8 @@
 import { requireBackendClient } from '../src/services/backendClient'
 import { createLogEntry } from '../src/services/logService'
 import { offlineService } from '../src/services/offlineService'
+import { watchPendingShiftReports } from '../src/services/pendingReportWatch'
+import { saveShiftReport } from '../src/services/shiftReportSaving'
 
 export interface RecordedEntry {
   id: string
@@ -28,9 +30,18 @@ const device = {
     }
     return entries
   },
+  /** Resolves to the name of the error, if there was one. */
+  saveReport(guardId: string, summary: string): Promise<string | null> {
+    const report = saveShiftReport({ guardId, guardName: 'Ada', summary, durationHours: 8, status: 'COMPLETED' })
+    return report.then(
+      () => null,
+      (error) => error.name,
+    )
+  },
   queue: offlineService,
 }
 
 export type Device = typeof device
 
+watchPendingShiftReports()
 Object.assign(window, { device })

@@ -45,7 +45,7 @@ type StatusListener = (status: OfflineStatus) => void
  */
 export class OfflineService {
   private readonly syncCallbacks = new Set<StatusListener>()
-  private readonly store = new OfflineStore({
+  private readonly store = new OfflineStore('tq_offline', {
     onForeignChange: () => void this.sync.readStoredActions(),
     onFailure: () => this.flushQueue(),
   })

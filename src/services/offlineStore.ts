@@ -5,7 +5,6 @@ import { withTimeout } from '../utils/withTimeout'
 
 const logger = createLogger('OfflineService')
 
-const DATABASE = 'tq_offline'
 /** Long enough to outlive every stale copy of the queue in local storage. */
 const DONE_LIFETIME_MS = 86_400_000
 const FOREIGN_CHANGE_DELAY_MS = 300
@@ -14,17 +13,22 @@ const TIMEOUT_MS = 10_000
 /** `done` stays behind for a while, so that an old copy of the queue does not bring the action back. */
 export type ActionPlace = 'queue' | 'deadLetter' | 'done'
 
-export interface ActionRecord {
+interface StoredWork {
+  id: string
+  timestamp: number
+}
+
+export interface ActionRecord<Work = QueuedAction | DeadLetterEntry> {
   id: string
   place: ActionPlace
   /** The action's own time: a change of an older state loses against a merge made in another tab. */
   version: number
   changedAt: number
-  action?: QueuedAction | DeadLetterEntry
+  action?: Work
 }
 
-interface OfflineSchema extends DBSchema {
-  actions: { key: string; value: ActionRecord }
+interface OfflineSchema<Work> extends DBSchema {
+  actions: { key: string; value: ActionRecord<Work> }
 }
 
 interface StoreListener {
@@ -38,20 +42,25 @@ interface StoreListener {
  * The officer's unsent work on disk. Local storage reaches the disk only about once a minute, and phones end apps
  * without asking; what was put here and settled survives that.
  */
-export class OfflineStore {
+export class OfflineStore<Work extends StoredWork = QueuedAction | DeadLetterEntry> {
   isFailing = false
   /** Changes that are not on disk yet, by action id. */
-  private readonly pending = new Map<string, ActionRecord>()
+  private readonly pending = new Map<string, ActionRecord<Work>>()
   private writing: Promise<void> | null = null
   private foreignChangeTimer: ReturnType<typeof setTimeout> | undefined
-  private database: Promise<IDBPDatabase<OfflineSchema>> | null = null
-  private otherTabs = 'BroadcastChannel' in globalThis ? new BroadcastChannel(DATABASE) : null
+  private database: Promise<IDBPDatabase<OfflineSchema<Work>>> | null = null
+  private otherTabs: BroadcastChannel | null = null
 
-  constructor(private readonly listener: StoreListener) {
-    this.otherTabs?.addEventListener('message', () => this.hearOtherTab())
+  constructor(
+    private readonly name: string,
+    private readonly listener?: StoreListener,
+  ) {
+    if (!listener || !('BroadcastChannel' in globalThis)) return
+    this.otherTabs = new BroadcastChannel(name)
+    this.otherTabs.addEventListener('message', () => this.hearOtherTab())
   }
 
-  put(place: ActionPlace, action: QueuedAction | DeadLetterEntry): void {
+  put(place: ActionPlace, action: Work): void {
     const { id, timestamp: version } = action
     this.pending.set(id, { id, place, version, changedAt: Date.now(), ...(place !== 'done' && { action }) })
     this.writing ??= this.writePending()
@@ -72,7 +81,7 @@ export class OfflineStore {
    * Hands over everything known, by action id: what is on disk, and the changes on their way there. Not called when
    * the disk cannot be read.
    */
-  async read(use: (records: Map<string, ActionRecord>) => void): Promise<void> {
+  async read(use: (records: Map<string, ActionRecord<Work>>) => void): Promise<void> {
     try {
       const stored = await this.run((database) => database.getAll('actions'))
       // No waiting from here on: a change made in between would be missed.
@@ -83,7 +92,7 @@ export class OfflineStore {
   }
 
   /** Removes the traces of actions that were done long ago. */
-  async forgetDone(records: Iterable<ActionRecord>): Promise<void> {
+  async forgetDone(records: Iterable<ActionRecord<unknown>>): Promise<void> {
     const oldest = Date.now() - DONE_LIFETIME_MS
     const ids = [...records]
       .filter(({ place, changedAt }) => place === 'done' && changedAt < oldest)
@@ -106,7 +115,7 @@ export class OfflineStore {
   private hearOtherTab(): void {
     this.foreignChangeTimer ??= setTimeout(() => {
       this.foreignChangeTimer = undefined
-      this.listener.onForeignChange()
+      this.listener?.onForeignChange()
     }, FOREIGN_CHANGE_DELAY_MS)
   }
 
@@ -126,7 +135,7 @@ export class OfflineStore {
       this.noteFailure(error)
     }
     this.writing = null
-    if (this.isFailing) this.listener.onFailure()
+    if (this.isFailing) this.listener?.onFailure()
   }
 
   private noteFailure(error: unknown): void {
@@ -135,7 +144,7 @@ export class OfflineStore {
   }
 
   /** Systems cut the connection of a page that slept, or let it hang: one fresh connection is tried before giving up. */
-  private async run<Result>(work: (database: IDBPDatabase<OfflineSchema>) => Promise<Result>): Promise<Result> {
+  private async run<Result>(work: (database: IDBPDatabase<OfflineSchema<Work>>) => Promise<Result>): Promise<Result> {
     const tryOnce = () => withTimeout(this.connect().then(work), TIMEOUT_MS, 'The offline store does not answer')
     const used = this.database
     try {
@@ -148,15 +157,18 @@ export class OfflineStore {
     }
   }
 
-  private connect(): Promise<IDBPDatabase<OfflineSchema>> {
-    this.database ??= openDB<OfflineSchema>(DATABASE, 1, {
+  private connect(): Promise<IDBPDatabase<OfflineSchema<Work>>> {
+    this.database ??= openDB<OfflineSchema<Work>>(this.name, 1, {
       upgrade: (database) => void database.createObjectStore('actions', { keyPath: 'id' }),
     })
     return this.database
   }
 }
 
-async function writeRecords(database: IDBPDatabase<OfflineSchema>, records: ActionRecord[]): Promise<void> {
+async function writeRecords<Work>(
+  database: IDBPDatabase<OfflineSchema<Work>>,
+  records: ActionRecord<Work>[],
+): Promise<void> {
   // "strict" asks for the disk itself, not the system's memory: batteries run empty on patrol.
   const { store, done } = database.transaction('actions', 'readwrite', { durability: 'strict' })
   const writes = records.map(async (record) => {
@@ -166,7 +178,7 @@ async function writeRecords(database: IDBPDatabase<OfflineSchema>, records: Acti
   await Promise.all([...writes, done])
 }
 
-function isOutdated(record: ActionRecord, stored: ActionRecord): boolean {
+function isOutdated(record: ActionRecord<unknown>, stored: ActionRecord<unknown>): boolean {
   const isDoneAlready = stored.place === 'done' && record.place !== 'done'
   return stored.version > record.version || (isDoneAlready && stored.version === record.version)
 }

@@ -12,8 +12,8 @@ export function watchPendingShiftReports(signal = new AbortController().signal):
 }
 
 async function sendPendingShiftReports(): Promise<void> {
-  if (readPendingShiftReports().length === 0) return
   try {
+    if ((await readPendingShiftReports()).length === 0) return
     const { flushPendingShiftReports } = await import('./shiftReportSaving')
     await flushPendingShiftReports()
   } catch (error) {

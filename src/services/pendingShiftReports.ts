@@ -1,5 +1,6 @@
 import { createLogger } from '../config/logger'
 import type { SaveShiftReportParams } from '../types/shiftReport'
+import { OfflineStore } from './offlineStore'
 
 const logger = createLogger('ReportService')
 
@@ -8,39 +9,60 @@ const PENDING_REPORTS_KEY = 'tq_pending_shift_reports'
 const PICTURE = /^data:[\w.+-]+\/[\w.+-]+[;,]/
 
 export interface PendingShiftReport {
+  id: string
   params: SaveShiftReportParams
   queuedAt: number
 }
 
+/** Beside the copy in local storage, which reaches the disk too late for a phone that ends the app. */
+const store = new OfflineStore<PendingShiftReport & { timestamp: number }>(PENDING_REPORTS_KEY)
+
 /** Reports that wait on this device for a backend that takes them, newest first. */
-export function readPendingShiftReports(): PendingShiftReport[] {
+export async function readPendingShiftReports(): Promise<PendingShiftReport[]> {
+  let reports = readCopies()
+  await store.read((records) => {
+    const copies = readCopies()
+    reports = copies.filter(({ id }) => records.get(id)?.place !== 'done')
+    if (reports.length < copies.length) writeCopies(reports)
+    const copiedIds = new Set(copies.map(({ id }) => id))
+    for (const { id, action } of records.values()) if (action && !copiedIds.has(id)) reports.push(action)
+    void store.forgetDone(records.values())
+  })
+  return reports.sort((one, other) => other.queuedAt - one.queuedAt)
+}
+
+/** Keeps a report on the device; false when there is no room for it. A further try of the same shift replaces it. */
+export async function enqueuePendingShiftReport(given: SaveShiftReportParams): Promise<boolean> {
+  const earlier = await readPendingShiftReports()
+  const params = withoutPictures(given) as SaveShiftReportParams
+  const report = { id: crypto.randomUUID(), params, queuedAt: Date.now() }
+  store.put('queue', { ...report, timestamp: report.queuedAt })
+  const isCopied = writeCopies([report, ...readCopies()])
+  const isStored = (await store.settle()) || isCopied
+  if (!isStored) return false
+  logger.warn('Shift report queued for offline retry', params.guardId)
+  removePendingShiftReports(earlier.filter((entry) => isSameShift(entry.params, params)))
+  return true
+}
+
+export function removePendingShiftReports(reports: PendingShiftReport[]): void {
+  if (reports.length === 0) return
+  for (const report of reports) store.put('done', { ...report, timestamp: report.queuedAt })
+  const ids = new Set(reports.map(({ id }) => id))
+  writeCopies(readCopies().filter(({ id }) => !ids.has(id)))
+}
+
+function readCopies(): PendingShiftReport[] {
   try {
     const stored: unknown = JSON.parse(localStorage.getItem(PENDING_REPORTS_KEY) ?? '[]')
-    return Array.isArray(stored) ? stored : []
+    // Older releases gave them no id.
+    return Array.isArray(stored) ? stored.map((report) => ({ id: String(report.queuedAt), ...report })) : []
   } catch {
     return []
   }
 }
 
-/** Keeps a report on the device; false when there is no room for it. A further try of the same shift replaces it. */
-export function enqueuePendingShiftReport(params: SaveShiftReportParams): boolean {
-  const others = readPendingShiftReports().filter((entry) => !isSameShift(entry.params, params))
-  const isStored = writePendingShiftReports([
-    { params: withoutPictures(params) as SaveShiftReportParams, queuedAt: Date.now() },
-    ...others,
-  ])
-  if (isStored) logger.warn('Shift report queued for offline retry', params.guardId)
-  return isStored
-}
-
-/** Takes the report of a saved shift off the list, unless it was queued after the one that has been saved. */
-export function removePendingShiftReport(params: SaveShiftReportParams, savedAt = Date.now()): void {
-  const waiting = readPendingShiftReports()
-  const others = waiting.filter((entry) => entry.queuedAt > savedAt || !isSameShift(entry.params, params))
-  if (others.length < waiting.length) writePendingShiftReports(others)
-}
-
-function writePendingShiftReports(reports: PendingShiftReport[]): boolean {
+function writeCopies(reports: PendingShiftReport[]): boolean {
   try {
     localStorage.setItem(PENDING_REPORTS_KEY, JSON.stringify(reports))
     return true
@@ -50,7 +72,7 @@ function writePendingShiftReports(reports: PendingShiftReport[]): boolean {
   }
 }
 
-function isSameShift(one: SaveShiftReportParams, other: SaveShiftReportParams): boolean {
+export function isSameShift(one: SaveShiftReportParams, other: SaveShiftReportParams): boolean {
   return one.guardId === other.guardId && one.shiftStartTime === other.shiftStartTime
 }
 

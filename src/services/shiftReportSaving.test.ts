@@ -71,16 +71,16 @@ describe('a report that the backend does not take', () => {
       backupReason: 'network',
       message: 'Report saved locally and queued to retry when your connection is back.',
     })
-    const [waiting] = readPendingShiftReports()
+    const [waiting] = await readPendingShiftReports()
     expect(waiting?.params).toMatchObject({ shiftEndTime: expect.any(Number) })
     expect(waiting?.params.logs?.[0]?.metadata).toEqual({ photos: ['a/b.jpg'] })
 
     expect(await flushPendingShiftReports()).toBe(0)
-    expect(readPendingShiftReports()).toHaveLength(1)
+    expect(await readPendingShiftReports()).toHaveLength(1)
     interceptRequests(null)
     const before = await countReports()
     expect(await flushPendingShiftReports()).toBe(1)
-    expect(readPendingShiftReports()).toEqual([])
+    expect(await readPendingShiftReports()).toEqual([])
     expect(await countReports()).toBe(before)
   })
 
@@ -90,10 +90,10 @@ describe('a report that the backend does not take', () => {
       interceptRequests(({ url }) => (url.pathname.endsWith('shift_reports') ? 'cut-after' : undefined))
     block()
     await expect(saveShiftReport(params)).rejects.toMatchObject({ backupReason: 'network' })
-    expect(readPendingShiftReports()[0]?.params.summary).toBe('data: first try')
+    expect((await readPendingShiftReports())[0]?.params.summary).toBe('data: first try')
     interceptRequests(null)
     const { id } = await saveShiftReport({ ...params, summary: 'Second try' })
-    expect(readPendingShiftReports()).toEqual([])
+    expect(await readPendingShiftReports()).toEqual([])
 
     block()
     await expect(saveShiftReport(params)).rejects.toMatchObject({ backupReason: 'network' })
@@ -112,9 +112,9 @@ describe('a report that the backend does not take', () => {
       () => window.dispatchEvent(new Event('online')),
       () => signIn('officer'),
     ]) {
-      enqueuePendingShiftReport(makeParams())
+      await enqueuePendingShiftReport(makeParams())
       await happen()
-      await vi.waitFor(() => expect(readPendingShiftReports()).toEqual([]))
+      await vi.waitFor(async () => expect(await readPendingShiftReports()).toEqual([]))
     }
     page.abort()
   })
@@ -131,7 +131,7 @@ describe('a report that the backend does not take', () => {
     const foreign = makeParams({ guardId: crypto.randomUUID() })
     await expect(saveShiftReport(foreign)).rejects.toMatchObject({ backupReason: 'schema' })
     expect(await flushPendingShiftReports()).toBe(0)
-    expect(readPendingShiftReports()).toHaveLength(1)
+    expect(await readPendingShiftReports()).toHaveLength(1)
   })
 })
 

@@ -14,7 +14,12 @@ import {
   toBackendError,
 } from './backendAnswers'
 import { requireBackendClient } from './backendClient'
-import { enqueuePendingShiftReport, readPendingShiftReports, removePendingShiftReport } from './pendingShiftReports'
+import {
+  enqueuePendingShiftReport,
+  isSameShift,
+  readPendingShiftReports,
+  removePendingShiftReports,
+} from './pendingShiftReports'
 import { mapShiftReportRow, type ShiftReportRow } from './shiftReportRows'
 
 const logger = createLogger('ReportService')
@@ -46,11 +51,12 @@ export async function saveShiftReport(params: SaveShiftReportParams, isFromQueue
   const figures = computeFigures(params)
   // A later try must not take its own moment for the end of the shift.
   const waiting = { ...params, shiftStartTime: figures.startTime, shiftEndTime: figures.endTime }
+  const earlierReports = isFromQueue ? [] : readPendingShiftReports()
   try {
     const row = await writeReport(params, figures)
     if (!isFromQueue) {
       // An earlier try of this shift that still waits must not overwrite what was saved now.
-      removePendingShiftReport(waiting)
+      removePendingShiftReports((await earlierReports).filter((report) => isSameShift(report.params, waiting)))
       void flushPendingShiftReports()
     }
     return mapShiftReportRow(row)
@@ -58,13 +64,13 @@ export async function saveShiftReport(params: SaveShiftReportParams, isFromQueue
     logger.error('Unexpected error in saveShiftReport:', error)
     if (isFromQueue) throw error
     if (isNetworkError(error) || isPassingFailure(error)) {
-      if (!enqueuePendingShiftReport(waiting)) throw error
+      if (!(await enqueuePendingShiftReport(waiting))) throw error
       throw new ShiftReportSavedLocallyError(
         'Report saved locally and queued to retry when your connection is back.',
         'network',
       )
     }
-    if (isSchemaOrPermissionError(error) && enqueuePendingShiftReport(waiting)) {
+    if (isSchemaOrPermissionError(error) && (await enqueuePendingShiftReport(waiting))) {
       throw new ShiftReportSavedLocallyError(
         'Report saved locally because the server profile/schema checks are misconfigured.',
         'schema',
@@ -81,16 +87,18 @@ let isFlushing = false
  * for the backend to say: an officer their own, an administrator also those of the agency's officers.
  */
 export async function flushPendingShiftReports(): Promise<number> {
-  if (isFlushing || readPendingShiftReports().length === 0) return 0
+  if (isFlushing) return 0
   isFlushing = true
   let savedCount = 0
   try {
+    const reports = await readPendingShiftReports()
+    if (reports.length === 0) return 0
     const { data } = await requireBackendClient().auth.getSession()
     if (!data.session) return 0
-    for (const { params, queuedAt } of readPendingShiftReports()) {
+    for (const report of reports) {
       try {
-        await saveShiftReport(params, true)
-        removePendingShiftReport(params, queuedAt)
+        await saveShiftReport(report.params, true)
+        removePendingShiftReports([report])
         savedCount++
         logger.info('Pending shift report saved successfully')
       } catch (error) {
