@@ -7,9 +7,8 @@ import { queueLogOffline } from './offlineLogService'
 
 vi.mock('./offlineLogService', () => ({
   correctQueuedLog: vi.fn(),
-  holdLog: vi.fn(),
+  holdLog: () => () => {},
   queueLogOffline: vi.fn(),
-  releaseLog: vi.fn(),
 }))
 
 type Service = typeof import('./logService')

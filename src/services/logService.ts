@@ -6,7 +6,7 @@ import { validateRequiredText } from '../utils/validation'
 import { answerSoon, expectChange } from './backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 import { getDefaultLogAudience, type NewLogEntry, pastTime, writeLogEntry } from './logEntryWriter'
-import { correctQueuedLog, holdLog, queueLogOffline, releaseLog } from './offlineLogService'
+import { correctQueuedLog, holdLog, queueLogOffline } from './offlineLogService'
 import { createShiftEvent } from './shiftService'
 
 export { getDefaultLogAudience }
@@ -155,7 +155,7 @@ async function writeOrQueue(
     location: entry.location ?? undefined,
     metadata: { ...entry.metadata, userId, siteId, ...queuedMetadata },
   }
-  holdLog(deviceEntry)
+  const releaseLog = holdLog(deviceEntry)
   try {
     await answerSoon(writeLogEntry(entry))
     return true
@@ -163,7 +163,7 @@ async function writeOrQueue(
     logger.error(`Failed to write ${type} log entry:`, error)
     if (throwOnFailure) throw error
   } finally {
-    releaseLog(id)
+    releaseLog()
   }
   if (!queueOnFailure) {
     logger.warn(`${type} log entry not queued (queueOnFailure=false)`)

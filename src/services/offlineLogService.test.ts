@@ -30,7 +30,11 @@ it('keeps an entry whose page ends while it is being written', async () => {
   const send = globalThis.fetch
   vi.stubGlobal('fetch', () => new Promise(() => {}))
   const { createLogEntry } = await import('./logService')
+  const setItem = vi.spyOn(localStorage, 'setItem').mockImplementation(() => {
+    throw new Error('QuotaExceededError')
+  })
   void createLogEntry(USER, null, entry.type, entry.content, null, undefined, entry.id)
+  setItem.mockRestore()
   const { forwardOfflineLogs: forwardInSamePage } = await import('./offlineLogService')
   await forwardInSamePage()
   vi.stubGlobal('fetch', send)

@@ -3,25 +3,34 @@ import { type LogEntry, LogEntryType } from '../types/log'
 import type { EntryMetadata } from '../types/offline'
 import type { GeoPoint } from '../types/site'
 import { offlineService } from './offlineService'
+import { OfflineStore } from './offlineStore'
 
 const logger = createLogger('OfflineStorage')
 
 const OFFLINE_LOGS_KEY = 'tq_offline_logs'
 const MAX_STORED_PATH_POINTS = 500
 
-/** Entries of this page whose first write is under way. */
-const heldIds = new Set<string>()
-
-/** Keeps a timeline entry on the device while it is being written, for the page may end in the middle. Never throws. */
-export function holdLog(entry: LogEntry): void {
-  heldIds.add(entry.id)
-  writeOfflineLogs([...getOfflineLogs(), entry])
+interface HeldEntry {
+  id: string
+  timestamp: number
+  entry: LogEntry
 }
 
-/** The write has ended, either way. */
-export function releaseLog(entryId: string): void {
-  heldIds.delete(entryId)
-  removeOfflineLog(entryId)
+const heldEntries = new OfflineStore<HeldEntry>(OFFLINE_LOGS_KEY)
+const heldByThisPage = new Set<string>()
+
+/**
+ * Keeps a timeline entry on disk while it is being written, for the app may end in the middle. Returns the function
+ * to call when the write has ended, either way.
+ */
+export function holdLog(entry: LogEntry): () => void {
+  const held = { id: crypto.randomUUID(), timestamp: entry.timestamp, entry }
+  heldByThisPage.add(held.id)
+  heldEntries.put('queue', held)
+  return () => {
+    heldByThisPage.delete(held.id)
+    heldEntries.put('done', held)
+  }
 }
 
 /** Keeps a timeline entry on the device whose write failed. Never throws. */
@@ -49,9 +58,17 @@ export function getOfflineLogs(): LogEntry[] {
   }
 }
 
-/** Hands the queue what an older release, or a page that ended too early, left in the list. */
+/** Hands the queue what an older release, or a page that ended too early, left behind. */
 export async function forwardOfflineLogs(): Promise<void> {
-  for (const entry of getOfflineLogs()) if (!heldIds.has(entry.id)) await forwardLog(entry)
+  for (const entry of getOfflineLogs()) await forwardLog(entry)
+  let leftBehind: HeldEntry[] = []
+  await heldEntries.read((records) => {
+    leftBehind = [...records.values()].flatMap(({ action }) => action ?? [])
+    void heldEntries.forgetDone(records.values())
+  })
+  for (const held of leftBehind) {
+    if (!heldByThisPage.has(held.id) && (await forwardLog(held.entry))) heldEntries.put('done', held)
+  }
 }
 
 /** Keeps walked path points on the device that were not uploaded. Never throws. */
@@ -70,13 +87,16 @@ export function savePathPointsOffline(userId: string, points: GeoPoint[]): void 
   }
 }
 
-async function forwardLog(entry: LogEntry): Promise<void> {
+/** True when the queue has the entry on disk. */
+async function forwardLog(entry: LogEntry): Promise<boolean> {
   try {
     if (!offlineService.holdsEntry(entry.id)) enqueueLog(entry)
-    if (!(await offlineService.whenSaved())) return
+    if (!(await offlineService.whenSaved())) return false
     removeOfflineLog(entry.id)
+    return true
   } catch (error) {
     logger.warn('Failed to queue log in OfflineService', error)
+    return false
   }
 }
 
