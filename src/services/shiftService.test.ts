@@ -73,6 +73,15 @@ it('takes an insert that the browser sends twice for one', async () => {
   expect(await backend.sql('select id from shift_events where shift_id = $1', [shiftId])).toHaveLength(1)
 })
 
+it('knows a shift whose first answer was lost', async () => {
+  let writes = 0
+  interceptRequests(() => (writes++ === 0 ? 'cut-after' : undefined))
+  const startTime = Date.now()
+  const shiftId = await begin(startTime)
+  const start = new Date(startTime).toISOString()
+  expect(await backend.sql('select id from shifts where start_time = $1', [start])).toEqual([{ id: shiftId }])
+})
+
 it('names a conversation without a shift by the UTC date', () => {
   vi.useFakeTimers({ now: Date.parse('2024-03-10T23:30:00-05:00'), toFake: ['Date'] })
   expect(buildGuardConversationId('u')).toBe('guard-u-2024-03-11')

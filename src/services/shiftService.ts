@@ -1,6 +1,7 @@
 import { MINUTE_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import { type ShiftEventRow, ShiftEventType, ShiftStatus } from '../types/shift'
+import { withRetry } from '../utils/withRetry'
 import { expectChange, ONCE_BY_ID, readAnswer } from './backendAnswers'
 import { backendClient } from './backendClient'
 
@@ -31,21 +32,19 @@ export async function createShift(
   }
   const id = crypto.randomUUID()
   const conversationId = buildGuardConversationId(userId, startTime)
+  const row = {
+    id,
+    organization_id: organizationId,
+    user_id: userId,
+    site_id: siteId,
+    status: ShiftStatus.ACTIVE,
+    start_time: new Date(startTime).toISOString(),
+    conversation_id: conversationId,
+  }
+  const shifts = backendClient.from('shifts')
   try {
-    await readAnswer(
-      backendClient.from('shifts').upsert(
-        {
-          id,
-          organization_id: organizationId,
-          user_id: userId,
-          site_id: siteId,
-          status: ShiftStatus.ACTIVE,
-          start_time: new Date(startTime).toISOString(),
-          conversation_id: conversationId,
-        },
-        ONCE_BY_ID,
-      ),
-    )
+    // Without the id, a whole night would leave no events.
+    await withRetry(() => readAnswer(shifts.upsert(row, ONCE_BY_ID)), 2)
     logger.info('Created shift record', id, conversationId)
     return id
   } catch (error) {
