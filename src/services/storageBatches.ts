@@ -98,9 +98,12 @@ async function retryUpload(name: string, upload: () => Promise<UploadResult>): P
   }
 }
 
-/** Everything sent together carries the same time in its name. */
+let lastBatchTime = 0
+
+/** Everything sent together carries the same time in its name, and nothing else does: it would be replaced. */
 function nameBatch(userId: string, folder = 'general'): string {
-  return `${userId}/${folder}/${Date.now()}`
+  lastBatchTime = Math.max(Date.now(), lastBatchTime + 1)
+  return `${userId}/${folder}/${lastBatchTime}`
 }
 
 function readVideoExtension(fileName: string): string {

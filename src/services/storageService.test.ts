@@ -97,6 +97,12 @@ describe('a batch', () => {
     expect(await listStored(`${ids.officer}/shift-1/`)).toEqual(paths.map((name) => ({ name })))
   })
 
+  it('does not replace another one of the same moment', async () => {
+    const batches = await Promise.all(['one', 'other'].map((text) => uploadChatImages([photo(text)], ids.officer)))
+    const files = await Promise.all(batches.map(({ paths }) => downloadFile('chat_media', paths[0] ?? '')))
+    expect(await Promise.all(files.map(({ data }) => data?.text()))).toEqual(['one', 'other'])
+  })
+
   it('sorts photos and videos, and names videos by what they are', async () => {
     const items = [
       { dataUrl: 'data:video/webm;codecs=vp8,opus;base64,eA==', type: 'video' },
