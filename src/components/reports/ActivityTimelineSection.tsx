@@ -81,7 +81,7 @@ export const ActivityTimelineSection = memo(function ActivityTimelineSection({
       </ol>
       <ReportMediaViewer
         media={viewer?.media}
-        selected={viewer?.position ?? null}
+        selectedIndex={viewer?.position ?? null}
         onClose={() => setViewer(null)}
         onNavigate={(position) => setViewer((open) => open && { ...open, position })}
       />

@@ -50,7 +50,12 @@ export const MediaGallery = memo(function MediaGallery({ media = [], inline = fa
           </p>
         </SectionCard>
       )}
-      <LightboxModal media={media} selected={selected} onClose={() => setSelected(null)} onNavigate={setSelected} />
+      <LightboxModal
+        media={media}
+        selectedIndex={selected}
+        onClose={() => setSelected(null)}
+        onNavigate={setSelected}
+      />
     </>
   )
 })

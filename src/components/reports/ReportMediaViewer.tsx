@@ -5,15 +5,15 @@ import { Lightbox } from '../ui/Lightbox'
 interface ReportMediaViewerProps {
   media?: ReportMediaItem[]
   /** The position of the shown item; none keeps the viewer away. */
-  selected: number | null
+  selectedIndex: number | null
   onClose: () => void
   onNavigate?: (position: number) => void
 }
 
 /** Shows one item of a report's media in full, with the way to its neighbours. */
-export function ReportMediaViewer({ media = [], selected, onClose, onNavigate }: ReportMediaViewerProps) {
-  const item = selected === null ? undefined : media[selected]
-  if (!item || selected === null) return null
+export function ReportMediaViewer({ media = [], selectedIndex, onClose, onNavigate }: ReportMediaViewerProps) {
+  const item = selectedIndex === null ? undefined : media[selectedIndex]
+  if (!item || selectedIndex === null) return null
   const count = media.length
   const canNavigate = count > 1 && onNavigate !== undefined
   const label = item.caption || 'Report media'
@@ -22,8 +22,8 @@ export function ReportMediaViewer({ media = [], selected, onClose, onNavigate }:
     <Lightbox
       subject="report media"
       onClose={onClose}
-      onPrevious={canNavigate ? () => onNavigate((selected - 1 + count) % count) : undefined}
-      onNext={canNavigate ? () => onNavigate((selected + 1) % count) : undefined}
+      onPrevious={canNavigate ? () => onNavigate((selectedIndex - 1 + count) % count) : undefined}
+      onNext={canNavigate ? () => onNavigate((selectedIndex + 1) % count) : undefined}
       caption={
         <>
           {item.caption && <p className="text-foreground">{item.caption}</p>}
@@ -31,7 +31,7 @@ export function ReportMediaViewer({ media = [], selected, onClose, onNavigate }:
             {item.timestamp && <span>{new Date(item.timestamp).toLocaleString()}</span>}
             {canNavigate && (
               <span>
-                {selected + 1} / {count}
+                {selectedIndex + 1} / {count}
               </span>
             )}
           </p>
@@ -50,5 +50,5 @@ export function ReportMediaViewer({ media = [], selected, onClose, onNavigate }:
 
 /** The viewer as a gallery opens it: it fades away when the selection ends. */
 export function LightboxModal(viewer: ReportMediaViewerProps) {
-  return <AnimatePresence>{viewer.selected !== null && <ReportMediaViewer {...viewer} />}</AnimatePresence>
+  return <AnimatePresence>{viewer.selectedIndex !== null && <ReportMediaViewer {...viewer} />}</AnimatePresence>
 }

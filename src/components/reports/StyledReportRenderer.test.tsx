@@ -95,18 +95,18 @@ test('the verification panel lists what changed the score', () => {
 test('the viewer goes round its media and ends with Escape', async () => {
   const [onClose, onNavigate] = [vi.fn(), vi.fn()]
   const media = ['a', 'b', 'c'].map(photo)
-  const { rerender } = render(<ReportMediaViewer {...{ media, onClose, onNavigate }} selected={0} />)
+  const { rerender } = render(<ReportMediaViewer {...{ media, onClose, onNavigate }} selectedIndex={0} />)
   await userEvent.keyboard('{ArrowLeft}')
-  rerender(<ReportMediaViewer {...{ media, onClose, onNavigate }} selected={2} />)
+  rerender(<ReportMediaViewer {...{ media, onClose, onNavigate }} selectedIndex={2} />)
   await userEvent.keyboard('{ArrowRight}')
   expect(onNavigate.mock.calls).toEqual([[2], [0]])
 
-  rerender(<ReportMediaViewer {...{ onClose, onNavigate }} media={[photo('a')]} selected={0} />)
+  rerender(<ReportMediaViewer {...{ onClose, onNavigate }} media={[photo('a')]} selectedIndex={0} />)
   await userEvent.keyboard('{ArrowRight}{Escape}')
   expect(onNavigate).toHaveBeenCalledTimes(2)
   expect(onClose).toHaveBeenCalledOnce()
   expect(screen.queryByRole('button', { name: 'Next media item' })).toBeNull()
 
-  rerender(<ReportMediaViewer {...{ media, onClose }} selected={3} />)
+  rerender(<ReportMediaViewer {...{ media, onClose }} selectedIndex={3} />)
   expect(screen.queryByRole('dialog')).toBeNull()
 })
