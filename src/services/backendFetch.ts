@@ -2,6 +2,7 @@ import { parseRetryAfter } from '../utils/retryAfter'
 
 const DATA_PATHS = ['/rest/v1/', '/auth/v1/']
 
+/** On the page's own clock, which nobody sets back. */
 let pauseEndsAt = 0
 
 /** How the backend client sends its requests. */
@@ -13,14 +14,14 @@ export async function fetchFromBackend(...request: Parameters<typeof fetch>): Pr
   return answer
 }
 
-/** Until when the backend asked to be left alone (ms); in the past when it did not. */
-export function getBackendPauseEnd(): number {
-  return pauseEndsAt
+/** How much longer the backend asked to be left alone (ms). */
+export function getBackendPauseMs(): number {
+  return Math.max(0, pauseEndsAt - performance.now())
 }
 
 function notePause(answer: Response): void {
   const pauseMs = answer.ok ? undefined : parseRetryAfter(answer)
-  if (pauseMs) pauseEndsAt = Math.max(pauseEndsAt, Date.now() + pauseMs)
+  if (pauseMs) pauseEndsAt = Math.max(pauseEndsAt, performance.now() + pauseMs)
 }
 
 /**

@@ -8,9 +8,9 @@ let schedule: SyncSchedule
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.UTC(2026, 0, 15) })
   vi.spyOn(Math, 'random').mockReturnValue(0)
-  const start = Date.now()
+  const start = performance.now()
   syncs = []
-  schedule = new SyncSchedule(() => syncs.push(Date.now() - start))
+  schedule = new SyncSchedule(() => syncs.push(performance.now() - start))
 })
 afterEach(() => {
   vi.useRealTimers()
@@ -55,6 +55,8 @@ it.each([
   const answer = new Response(null, { status: 429, headers: { 'Retry-After': retryAfter } })
   vi.stubGlobal('fetch', () => Promise.resolve(answer))
   await fetchFromBackend('http://backend/rest/v1/log_entries')
+  // Nor hours later, once somebody has set the phone's clock back.
+  vi.setSystemTime(Date.now() - 3 * 3_600_000)
   schedule.request()
   vi.advanceTimersByTime(600_000)
   expect(syncs).toEqual([expected])

@@ -1,5 +1,5 @@
 import { createLogger } from '../config/logger'
-import { getBackendPauseEnd } from './backendFetch'
+import { getBackendPauseMs } from './backendFetch'
 
 const logger = createLogger('OfflineService')
 
@@ -53,10 +53,11 @@ export class SyncSchedule {
 
   private plan(delayMs: number): void {
     this.stop()
-    this.plannedFor = Math.max(Date.now() + delayMs, getBackendPauseEnd())
+    const pauseMs = Math.max(delayMs, getBackendPauseMs())
+    this.plannedFor = Date.now() + pauseMs
     this.syncTimeout = setTimeout(() => {
       this.syncTimeout = undefined
       this.startSync()
-    }, this.plannedFor - Date.now())
+    }, pauseMs)
   }
 }
