@@ -300,6 +300,13 @@ it('renews the session in time, and warns an officer on patrol when that fails',
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'], now: Date.now() })
   const patrolling = openApp()
   localStorage.setItem('tq_active_site', '{}')
+  vi.setSystemTime(Date.now() - 2 * 60 * 60_000)
+  const afterClockChange = await trackRequests(async () => {
+    act(() => void vi.advanceTimersByTime(300_000))
+    await settle()
+  })
+  expect(afterClockChange).toContain('POST /auth/v1/token')
+
   interceptRequests(({ url }) =>
     url.search.includes('refresh_token') ? Response.json({ msg: 'No such token' }, { status: 400 }) : undefined,
   )

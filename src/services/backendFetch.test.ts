@@ -1,7 +1,19 @@
 import { afterEach, expect, it, vi } from 'vitest'
+import { signIn } from '../testing/backend'
+import { readSession } from './authService'
 import { fetchFromBackend } from './backendFetch'
 
-afterEach(() => void vi.unstubAllGlobals())
+afterEach(() => {
+  vi.unstubAllGlobals()
+  vi.useRealTimers()
+})
+
+it.each([-2, 2])('lets a session last an hour on a phone whose clock is %s hours off', async (hours) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + hours * 3_600_000 })
+  await signIn('officer')
+  const { expires_at = 0 } = (await readSession()) ?? {}
+  expect(expires_at - Date.now() / 1000).toBeCloseTo(3600, -1)
+})
 
 it.each([
   { path: '/rest/v1/sites', status: 200, type: 'text/html; charset=utf-8', isForeign: true },

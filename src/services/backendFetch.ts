@@ -1,6 +1,7 @@
 import { parseRetryAfter } from '../utils/retryAfter'
 
 const DATA_PATHS = ['/rest/v1/', '/auth/v1/']
+const SESSION_PATH = '/auth/v1/token'
 
 /** On the page's own clock, which nobody sets back. */
 let pauseEndsAt = 0
@@ -11,7 +12,7 @@ export async function fetchFromBackend(...request: Parameters<typeof fetch>): Pr
   notePause(answer)
   // The words of a browser without a connection, so that everybody treats it as such.
   if (isForeignPage(answer)) throw new TypeError('Failed to fetch')
-  return answer
+  return answer.ok && answer.url.includes(SESSION_PATH) ? leaveOutSessionEnd(answer) : answer
 }
 
 /** How much longer the backend asked to be left alone (ms). */
@@ -22,6 +23,15 @@ export function getBackendPauseMs(): number {
 function notePause(answer: Response): void {
   const pauseMs = answer.ok ? undefined : parseRetryAfter(answer)
   if (pauseMs) pauseEndsAt = Math.max(pauseEndsAt, performance.now() + pauseMs)
+}
+
+/**
+ * Without the time at which the session ends, the client library counts its length from now. By the backend's time, a
+ * phone whose clock runs behind would go on sending a dead token, and one ahead would renew it for every request.
+ */
+async function leaveOutSessionEnd(answer: Response): Promise<Response> {
+  const { expires_at: _, ...session } = await answer.json()
+  return Response.json(session, { status: answer.status })
 }
 
 /**

@@ -131,8 +131,10 @@ async function checkToken(store: AuthStore): Promise<void> {
   try {
     const session = await readSession()
     if (!session?.expires_at) return
-    const isExpiring = session.expires_at - Math.floor(Date.now() / 1000) < TOKEN_REFRESH_MARGIN_S
-    if (isExpiring) await refreshSession()
+    const remainingS = session.expires_at - Math.floor(Date.now() / 1000)
+    // More than there was at first: the clock has been set back, and the session ends sooner than it seems.
+    const isMisjudged = remainingS > session.expires_in
+    if (remainingS < TOKEN_REFRESH_MARGIN_S || isMisjudged) await refreshSession()
     if (store.getState().authWarning) store.set({ authWarning: null })
   } catch (error) {
     logger.warn('Session refresh failed', error)
