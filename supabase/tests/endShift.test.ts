@@ -58,9 +58,14 @@ test('an officer ends the own shift once, at the latest now', async () => {
   expect(await readStatus()).toBe('ON_PATROL')
 })
 
-test('a phone whose clock was set back does not lose the hours', async () => {
-  const body = { shiftId: await startShift(5), shiftEndTime: Date.now() - 24 * HOUR_MS }
-  await postFunction('end-shift', body, officerClient)
+test.each([
+  ['was set back behind the start', { start: 5, recorded: 0, end: 24 }],
+  ['was set back during the shift', { start: 5, recorded: 5, end: 3 }],
+  ['ran ahead all the time', { start: 3, recorded: 5, end: -2 }],
+])('a phone whose clock %s does not cost the officer any hours', async (_, hoursAgo) => {
+  const shiftId = await startShift(hoursAgo.start)
+  await backend.sql(`update shifts set created_at = now() - $1 * interval '1 hour'`, [hoursAgo.recorded])
+  await postFunction('end-shift', { shiftId, shiftEndTime: Date.now() - hoursAgo.end * HOUR_MS }, officerClient)
   expect(await readHours()).toMatchObject([{ hours: 5 }])
 })
 

@@ -2,8 +2,12 @@ import { answerInvoke, type Body, Refusal, requireId } from '../_shared/answers.
 import { type Caller, checkClaim, requireAdmin, requireCaller } from '../_shared/caller.ts'
 import { createServiceClient, unwrap } from '../_shared/clients.ts'
 
+/** So long a start, an end or their recording may take. */
+const DELAY_TOLERANCE_MS = 300_000
+
 interface ShiftRow {
   start_time: string
+  created_at: string
   status: 'ACTIVE' | 'LOCKED' | 'COMPLETED'
 }
 
@@ -21,17 +25,14 @@ Deno.serve(
 
 async function endOwnShift(body: Body, caller: Caller): Promise<object> {
   checkClaim(body, 'organizationId', caller.organizationId)
-  const shifts = caller.client.from('shifts').select('start_time, status').eq('user_id', caller.id)
+  const shifts = caller.client.from('shifts').select('start_time, created_at, status').eq('user_id', caller.id)
   const shift = unwrap(await shifts.eq('id', requireId(body, 'shiftId')).maybeSingle<ShiftRow>())
   if (!shift) throw new Refusal(404, 'This shift is not one of yours.')
   // A late repetition must not end the patrol that has begun since.
   const timeLogId =
     shift.status === 'COMPLETED'
       ? await findTimeLog(caller, shift)
-      : await closeShift(caller.id, body, {
-          timezone: typeof body.timezone === 'string' ? body.timezone : null,
-          startTime: Date.parse(shift.start_time),
-        })
+      : await closeShift(caller.id, findEnd(body, shift), typeof body.timezone === 'string' ? body.timezone : null)
   return { success: true, timeLogId: timeLogId ?? undefined }
 }
 
@@ -41,18 +42,30 @@ async function endForMember(body: Body, request: Request): Promise<object> {
   const members = client.from('profiles').select('id').eq('organization_id', organizationId)
   const member = unwrap(await members.eq('id', requireId(body, 'targetUserId')).maybeSingle<{ id: string }>())
   if (!member) throw new Refusal(404, 'This person is not a member of your organization.')
-  await closeShift(member.id, body)
+  await closeShift(member.id, toPossibleEnd(body, 0))
   return { success: true }
 }
 
-/** An end that cannot be, by a phone whose clock was set back, must not cost the officer the hours: then it is now. */
-async function closeShift(
-  userId: string,
-  { shiftEndTime }: Body,
-  { timezone = null, startTime = 0 }: { timezone?: string | null; startTime?: number } = {},
-): Promise<string | null> {
+/**
+ * The phone's time, as long as it can be true. A shift is recorded when it begins: as much as has passed since then
+ * is owed to the officer, whatever the phone's clock showed at the start or was set to later.
+ */
+function findEnd(body: Body, shift: ShiftRow): number {
+  const start = Date.parse(shift.start_time)
+  const recordedAt = Date.parse(shift.created_at)
+  if (recordedAt - start > DELAY_TOLERANCE_MS) return toPossibleEnd(body, start)
+  const end = start + Date.now() - recordedAt
+  const isTrue = Math.abs(Number(body.shiftEndTime) - end) < DELAY_TOLERANCE_MS
+  return isTrue ? Number(body.shiftEndTime) : end
+}
+
+/** An end that cannot be must not cost the officer the hours: then it is now. */
+function toPossibleEnd({ shiftEndTime }: Body, startTime: number): number {
   const now = Date.now()
-  const end = typeof shiftEndTime === 'number' && shiftEndTime > startTime ? Math.min(shiftEndTime, now) : now
+  return typeof shiftEndTime === 'number' && shiftEndTime > startTime ? Math.min(shiftEndTime, now) : now
+}
+
+async function closeShift(userId: string, end: number, timezone: string | null = null): Promise<string | null> {
   return unwrap(
     await createServiceClient().rpc('close_shift', {
       p_user_id: userId,
