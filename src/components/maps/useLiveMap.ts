@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { useState } from 'react'
 import { isValidLocation } from '../../services/geocodingService'
 import type { GpsFix, GpsSignalState, GpsStatusUpdate } from '../../types/gps'
 import type { MapPoint } from '../../types/maps'
@@ -31,7 +31,7 @@ export function useLiveMap({ isOpen, center = null, site, checkpoints }: LiveMap
   return {
     gpsStatus,
     mapState,
-    center: useMemo(() => chooseCenter(position, site, checkpoints), [position, site, checkpoints]),
+    center: chooseCenter(position, site, checkpoints),
     receiveStatus: ({ status, location }: GpsStatusUpdate) =>
       setState((known) => ({ ...known, gpsStatus: status, position: location ?? known.position })),
     receiveLocation: (location: GpsFix) => setState((known) => ({ ...known, position: location })),
