@@ -1,5 +1,5 @@
 import './mapboxMap.css'
-import { LoaderCircle, MapPinOff, Minus, Plus, RotateCw } from 'lucide-react'
+import { MapPinOff, Minus, Plus, RotateCw } from 'lucide-react'
 import { useMemo } from 'react'
 import { GPS_ACCURACY_THRESHOLDS, type MapStyleKey } from '../../config/mapSettings'
 import type { LogEntry } from '../../types/log'
@@ -7,6 +7,7 @@ import type { MapCallbacks, MapContent, MapGuard, MapPoint } from '../../types/m
 import type { Checkpoint, Site } from '../../types/site'
 import { classNames } from '../../utils/classNames'
 import { Button, IconButton } from '../ui/Button'
+import { LoadingState } from '../ui/LoadingState'
 import { useMapHost } from './useMapHost'
 
 export interface MapboxMapProps extends Partial<MapContent>, MapCallbacks {
@@ -89,20 +90,10 @@ export function MapboxMap({
         <div key={map.retryCount} ref={map.container} className="size-full" />
       </div>
       {map.mapError !== null && <FailedMap message={map.mapError} retryCount={map.retryCount} onRetry={map.retry} />}
-      {map.mapError === null && !map.isMapReady && <LoadingMap />}
+      {map.mapError === null && !map.isMapReady && (
+        <LoadingState label="Loading map..." className="absolute inset-0 min-h-0! bg-background/80" />
+      )}
       {map.mapError === null && map.isMapReady && showControls && <MapControls onZoom={map.zoom} />}
-    </div>
-  )
-}
-
-function LoadingMap() {
-  return (
-    <div
-      role="status"
-      className="absolute inset-0 flex flex-col items-center justify-center gap-3 bg-background/80 text-sm text-muted-foreground"
-    >
-      <LoaderCircle className="size-6 animate-spin text-primary" />
-      Loading map...
     </div>
   )
 }

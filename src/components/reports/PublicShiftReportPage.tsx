@@ -1,5 +1,4 @@
-import { CircleAlert, LoaderCircle, LockKeyhole } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { CircleAlert, LockKeyhole } from 'lucide-react'
 import { useParams } from 'react-router'
 import { useLoad } from '../../controllers/useLoad'
 import { fetchPublicShiftReport, type PublicShiftReportPayload } from '../../services/reportShareService'
@@ -8,6 +7,7 @@ import { formatReportDate } from '../../utils/reportDateTime'
 import { PathPreviewMap } from '../maps/PathPreviewMap'
 import { Badge } from '../ui/Badge'
 import { Card } from '../ui/Card'
+import { LoadingState } from '../ui/LoadingState'
 import { METRIC_FRAME, MetricCard, MetricRow } from './ShiftMetricsGrid'
 import { StyledReportRenderer } from './StyledReportRenderer'
 
@@ -23,19 +23,20 @@ export function PublicShiftReportPage() {
 
   if (answer.status === 'loading') {
     return (
-      <CenteredMessage icon={<LoaderCircle className="size-8 animate-spin text-primary" />}>
-        <p role="status">Loading shared report…</p>
-      </CenteredMessage>
+      <main className="grid min-h-dvh place-items-center">
+        <LoadingState label="Loading shared report…" />
+      </main>
     )
   }
   if (answer.status === 'failed' || !answer.data) {
     return (
-      <CenteredMessage icon={<CircleAlert className="size-10 text-destructive" />}>
-        <h1 className="text-xl font-semibold text-foreground">Report Unavailable</h1>
-        <p role="alert" className="mt-2">
+      <main className="flex min-h-dvh flex-col items-center justify-center p-6 text-center">
+        <CircleAlert className="size-10 text-destructive" />
+        <h1 className="mt-4 text-xl font-semibold">Report Unavailable</h1>
+        <p role="alert" className="mt-2 text-muted-foreground">
           {explainFailure(answer.error)}
         </p>
-      </CenteredMessage>
+      </main>
     )
   }
   return <SharedReport payload={answer.data} />
@@ -102,15 +103,6 @@ function SharedReport({ payload }: { payload: PublicShiftReportPayload }) {
         media={media}
         structuredData={structuredData}
       />
-    </main>
-  )
-}
-
-function CenteredMessage({ icon, children }: { icon: ReactNode; children: ReactNode }) {
-  return (
-    <main className="flex min-h-dvh flex-col items-center justify-center gap-4 p-6 text-center text-muted-foreground">
-      {icon}
-      <div>{children}</div>
     </main>
   )
 }
