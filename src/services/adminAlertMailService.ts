@@ -62,8 +62,10 @@ export async function alertAdministrators(
       read: false,
       timestamp: new Date().toISOString(),
     }
-    const record = backendClient.from('admin_alerts').upsert(row, ONCE_BY_ID)
-    await readOrLog('Failed to save admin alert:', record, failures)
+    const record = backendClient.from('admin_alerts').upsert(row, ONCE_BY_ID).select('id')
+    const added = await readOrLog<unknown[]>('Failed to save admin alert:', record, failures)
+    // An earlier try has come this far, and mails by itself.
+    if (added?.length === 0) return
   }
   const recipients = organizationId ? await readAdminEmails(organizationId, failures) : []
   if (recipients.length > 0) {
