@@ -20,6 +20,7 @@ interface Answer {
 const NOTHING_CHANGED = 'Nothing was changed. The record is gone, or you may not change it.'
 
 const PATIENCE_MS = 10_000
+const PATIENCE_OFFLINE_MS = 500
 
 /** Ids in one request: longer lists make addresses that gateways refuse. */
 export const MAX_IDS_PER_REQUEST = 100
@@ -57,7 +58,9 @@ export async function readAllPages<Row>(
  * The write may still arrive later.
  */
 export function answerSoon<Result>(write: Promise<Result>): Promise<Result> {
-  return withTimeout(write, PATIENCE_MS, 'Network request failed: no answer in time')
+  // The client first tries for half a minute to renew an old session, even where there is no network.
+  const patienceMs = navigator.onLine ? PATIENCE_MS : PATIENCE_OFFLINE_MS
+  return withTimeout(write, patienceMs, 'Network request failed: no answer in time')
 }
 
 /** How many rows a request found or changed that was sent with an exact count. */

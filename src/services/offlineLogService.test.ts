@@ -1,5 +1,5 @@
-import { expect, it, vi } from 'vitest'
-import { interceptRequests } from '../testing/backend'
+import { afterEach, expect, it, vi } from 'vitest'
+import { interceptRequests, signIn } from '../testing/backend'
 import { openPage } from '../testing/offlinePage'
 import type { LogEntry } from '../types/log'
 
@@ -11,6 +11,11 @@ const entry: LogEntry = {
   content: 'Alarm',
   metadata: { userId: USER },
 }
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
 
 it('forwards an entry that the full list has no room for', async () => {
   const page = await openPage()
@@ -45,6 +50,18 @@ it('keeps an entry whose page ends while it is being written', async () => {
   await forwardOfflineLogs()
   expect(page.holdsEntry(entry.id)).toBe(true)
 })
+
+it('takes an entry at once where there is no network, also when the session has run out', async () => {
+  const page = await openPage()
+  const { id } = await signIn('officer')
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * 3_600_000 })
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  interceptRequests(() => 'cut')
+  const { createLogEntry } = await import('./logService')
+  await createLogEntry(id, null, entry.type, entry.content, null, undefined, entry.id)
+  expect(page.holdsEntry(entry.id)).toBe(true)
+  await page.whenSaved()
+}, 2000)
 
 it('hands over what an older release left in the list', async () => {
   localStorage.setItem('tq_offline_logs', JSON.stringify([entry]))

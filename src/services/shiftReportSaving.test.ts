@@ -38,7 +38,11 @@ const incident: LogEntry = { id: 'i', timestamp: 0, type: 'INCIDENT', content: '
 const countReports = async () =>
   Number((await backend.sql<{ count: number }>('select count(*)::int as count from shift_reports'))[0]?.count)
 
-afterEach(() => localStorage.removeItem('tq_pending_shift_reports'))
+afterEach(() => {
+  localStorage.removeItem('tq_pending_shift_reports')
+  vi.unstubAllGlobals()
+  vi.useRealTimers()
+})
 
 describe('saving', () => {
   it('keeps one report for each shift: two on one day, none twice', async () => {
@@ -117,6 +121,14 @@ describe('a report that the backend does not take', () => {
       await vi.waitFor(async () => expect(await readPendingShiftReports()).toEqual([]))
     }
     page.abort()
+  })
+
+  it('waits on the device when the connection hangs', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    vi.stubGlobal('fetch', () => new Promise(() => {}))
+    const save = saveShiftReport(makeParams()).catch((error) => error)
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect(await save).toMatchObject({ backupReason: 'network' })
   })
 
   it('is not called saved when the device cannot keep it', async () => {

@@ -6,6 +6,7 @@ import { isNetworkError, isPassingFailure } from '../utils/networkErrors'
 import { buildPayloadLadder, type ShiftReportFigures, type ShiftReportPayload } from '../utils/shiftReportPayloads'
 import { buildVerificationInput, computeVerificationConfidence } from '../utils/verificationConfidence'
 import {
+  answerSoon,
   type BackendError,
   isDuplicate,
   isMissingColumn,
@@ -53,7 +54,8 @@ export async function saveShiftReport(params: SaveShiftReportParams, isFromQueue
   const waiting = { ...params, shiftStartTime: figures.startTime, shiftEndTime: figures.endTime }
   const earlierReports = isFromQueue ? [] : readPendingShiftReports()
   try {
-    const row = await writeReport(params, figures)
+    const write = writeReport(params, figures)
+    const row = await (isFromQueue ? write : answerSoon(write))
     if (!isFromQueue) {
       // An earlier try of this shift that still waits must not overwrite what was saved now.
       removePendingShiftReports((await earlierReports).filter((report) => isSameShift(report.params, waiting)))
