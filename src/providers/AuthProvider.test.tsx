@@ -8,6 +8,7 @@ import {
   DEMO_PASSWORD,
   DEMO_PEOPLE,
   type DemoPerson,
+  holdAnswers,
   interceptRequests,
   trackRequests,
 } from '../testing/backend'
@@ -48,24 +49,6 @@ const signIn = (app: App, person: DemoPerson) => act(() => app.current.login(DEM
 const expectUser = (app: App, person: DemoPerson | null) =>
   waitFor(() => expect(app.current.currentUser?.email).toBe(person ? DEMO_PEOPLE[person] : undefined))
 const settle = () => act(() => new Promise((done) => setTimeout(done, 300)))
-
-/** The backend does its work, but the answers to these requests arrive only after the returned operation was called. */
-function holdAnswers(path: string): () => void {
-  const { fetch } = globalThis
-  let release = () => {}
-  const released = new Promise<void>((done) => {
-    release = done
-  })
-  vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
-    const answer = await fetch(...request)
-    if (String(request[0]).includes(path)) await released
-    return answer
-  })
-  return () => {
-    vi.unstubAllGlobals()
-    release()
-  }
-}
 
 beforeEach(() => vi.spyOn(console, 'warn').mockImplementation(() => {}))
 afterEach(async () => {

@@ -2,7 +2,15 @@ import { act, cleanup, renderHook, waitFor } from '@testing-library/react'
 import type { ReactNode } from 'react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { cacheService } from '../services/cacheService'
-import { backend, type DemoPerson, interceptRequests, signedInClient, signIn, trackRequests } from '../testing/backend'
+import {
+  backend,
+  type DemoPerson,
+  holdAnswers,
+  interceptRequests,
+  signedInClient,
+  signIn,
+  trackRequests,
+} from '../testing/backend'
 import { findPerson } from '../testing/rows'
 import type { AuthContextValue } from '../types/auth'
 import type { User } from '../types/user'
@@ -105,6 +113,19 @@ it('does not put an old copy of the certifications over newer ones', async () =>
   expect(await readTitles()).toEqual([{ title: 'New' }])
   const listed = app.result.current.users.find(({ id }) => id === own.id)
   expect(listed).toMatchObject({ phone: '+1 555 000 2222', certifications: [{ title: 'New' }] })
+})
+
+it('does not let a load that began earlier undo a change', async () => {
+  const app = await open('admin')
+  const findOfficer = () => app.result.current.users.find(({ name }) => name === 'Elena Torres') as User
+  const release = holdAnswers('offset=0')
+  const load = app.result.current.refreshData()
+  await new Promise((done) => setTimeout(done, 300))
+  const phone = '+1 555 000 3333'
+  await act(() => app.result.current.updateUser({ ...findOfficer(), phone }))
+  release()
+  await act(() => load)
+  expect(findOfficer().phone).toBe(phone)
 })
 
 it('reads everybody, past the first page', async () => {

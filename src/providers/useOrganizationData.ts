@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { type SetStateAction, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { DEMO_USERS } from '../config/demoAccounts'
 import { createLogger } from '../config/logger'
 import type { Site } from '../types/site'
@@ -9,6 +9,14 @@ import { failed, type LoadOutcome, readOrganizationData } from './readOrganizati
 const logger = createLogger('DataContext')
 const IDLE: LoadOutcome = { loadingState: 'idle', loadError: null, schemaMissing: false }
 
+interface RunningLoad {
+  organizationId: string
+  isAdminViewer: boolean
+  /** Whether the list was changed here since the load began, whose answer may be older. */
+  hasNewerUsers: boolean
+  hasNewerSites: boolean
+}
+
 /** The two lists, loaded for whoever is signed in, and the state of the last load. */
 export function useOrganizationData() {
   const { dbConnected, isAuthenticated, currentUser } = useAuth()
@@ -17,7 +25,7 @@ export function useOrganizationData() {
   const [users, setUsers] = useState<User[]>([])
   const [sites, setSites] = useState<Site[]>([])
   const [outcome, setOutcome] = useState(IDLE)
-  const runningLoad = useRef<{ organizationId: string; isAdminViewer: boolean; hasNewerSites: boolean } | null>(null)
+  const runningLoad = useRef<RunningLoad | null>(null)
   const shownOrganizationId = useRef<string | null>(null)
 
   const refreshData = useCallback(async () => {
@@ -49,7 +57,7 @@ export function useOrganizationData() {
     // Nobody may see the lists of an organisation that they have left.
     if (shownOrganizationId.current !== organizationId) replaceAll([], IDLE)
     shownOrganizationId.current = organizationId
-    const load = { organizationId, isAdminViewer, hasNewerSites: false }
+    const load = { organizationId, isAdminViewer, hasNewerUsers: false, hasNewerSites: false }
     runningLoad.current = load
     setOutcome((previous) => ({ ...previous, loadingState: 'loading', loadError: null }))
 
@@ -63,6 +71,7 @@ export function useOrganizationData() {
       return
     }
     runningLoad.current = null
+    if (load.hasNewerUsers) return refreshData()
     // A list that could not be read stays on screen as it is.
     if (reading.users) setUsers(reading.users)
     if (reading.sites && !load.hasNewerSites) setSites(reading.sites)
@@ -71,6 +80,11 @@ export function useOrganizationData() {
 
   useEffect(() => void refreshData(), [refreshData])
 
+  const changeUsers = useCallback((change: SetStateAction<User[]>) => {
+    if (runningLoad.current) runningLoad.current.hasNewerUsers = true
+    setUsers(change)
+  }, [])
+
   /** For sites read after a change: a load that began before it must not undo them. */
   const showChangedSites = useCallback((changedSites: Site[]) => {
     if (runningLoad.current) runningLoad.current.hasNewerSites = true
@@ -78,8 +92,8 @@ export function useOrganizationData() {
   }, [])
 
   const data = useMemo(
-    () => ({ users, sites, setUsers, setSites, refreshData, ...outcome }),
-    [users, sites, refreshData, outcome],
+    () => ({ users, sites, setUsers: changeUsers, setSites, refreshData, ...outcome }),
+    [users, sites, changeUsers, refreshData, outcome],
   )
   return { data, showChangedSites }
 }

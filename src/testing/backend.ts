@@ -83,6 +83,24 @@ export function interceptRequests(next: Interceptor | null): void {
   interceptor = next
 }
 
+/** The backend does its work, but the answers to these requests arrive only after the returned operation was called. */
+export function holdAnswers(path: string): () => void {
+  const { fetch } = globalThis
+  let release = () => {}
+  const released = new Promise<void>((done) => {
+    release = done
+  })
+  vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
+    const answer = await fetch(...request)
+    if (String(request[0]).includes(path)) await released
+    return answer
+  })
+  return () => {
+    vi.unstubAllGlobals()
+    release()
+  }
+}
+
 afterEach(() => interceptRequests(null))
 
 async function signInWith(client: SupabaseClient, email: string): Promise<User> {
