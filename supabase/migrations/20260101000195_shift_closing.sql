@@ -69,10 +69,12 @@ begin
   end loop;
 
   if patrol.status <> 'OFF_DUTY' then
-    -- The patrol's own shift row may be missing, when creating it had failed.
+    -- The patrol's own shift row may be missing, when creating it had failed. One that ended before the patrol began
+    -- is that of a start taken back a moment earlier.
     if patrol.status in ('ON_PATROL', 'INCIDENT') and not exists (
       select from public.shifts s
       where s.user_id = p_user_id and s.start_time >= patrol.shift_start_time - interval '1 minute'
+        and s.end_time > patrol.shift_start_time
     ) then
       perform app.log_hours(p_user_id, patrol.organization_id, patrol.shift_start_time, p_end,
         coalesce(p_timezone, patrol.timezone), patrol.place, p_auto);

@@ -55,6 +55,14 @@ test.each([
   expect(await timeLogs()).toHaveLength(expected.length)
 })
 
+test('a patrol without a shift row counts, also right after a start that was taken back', async () => {
+  await startPatrol('2026-03-02T18:00Z')
+  await startShift('2026-03-02T17:59:15Z', 'COMPLETED')
+  await backend.sql("update shifts set end_time = '2026-03-02T17:59:45Z' where user_id = $1", [officer])
+  await closeShift('2026-03-03T02:00Z')
+  expect(await timeLogs()).toMatchObject([{ hours: 8 }])
+})
+
 test('a deleted person leaves the records of the agency, but no name and no open patrol', async () => {
   await startPatrol('2026-03-02T18:00Z')
   await startShift('2026-03-02T18:00Z', 'ACTIVE')
