@@ -2,7 +2,7 @@ import { AI_VISION_MODEL_ID } from '../config/constants'
 import { askForText, requireAiAddress } from './aiRequests'
 
 export { notifyAdminOfAlert } from './adminAlertMailService'
-export { extractGuardCardData, type GuardCardExtraction } from './guardCardReader'
+export { extractGuardCardData, type GuardCardExtractionResult } from './guardCardReader'
 export { generateShiftReport } from './shiftReportWriter'
 
 export interface ImageForAnalysis {

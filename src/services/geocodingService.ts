@@ -1,5 +1,5 @@
 import { createLogger } from '../config/logger'
-import { MAP_ACCESS_TOKEN, MAP_API_URL } from '../config/mapSettings'
+import { MAP_ACCESS_TOKEN, MAP_API_URL } from '../config/mapboxConfig'
 import { extractStateFromAddress, isInLosAngeles, looksLikeLosAngelesAddress, US_STATE_NAMES } from '../utils/usAddress'
 
 export { validateCoordinatesForAddress } from '../utils/usAddress'

@@ -12,7 +12,7 @@ const MAX_ATTEMPTS = 3
 const FIRST_DELAY_MS = 1000
 
 /** What the AI has read on a guard licence card. */
-export interface GuardCardExtraction {
+export interface GuardCardExtractionResult {
   number: string
   /** Milliseconds; 0 when none was read. */
   expiration: number
@@ -40,7 +40,7 @@ export async function extractGuardCardData(
   frontImage: string,
   backImage: string,
   officerName: string,
-): Promise<GuardCardExtraction> {
+): Promise<GuardCardExtractionResult> {
   requireAiAddress()
   const { access_token: accessToken } = await getVerifiedSession()
   const body = {
@@ -77,7 +77,7 @@ async function requestCard(accessToken: string, body: object): Promise<CardAnswe
   throw new AiRequestError(text, status)
 }
 
-function toExtraction(answer: CardAnswer): GuardCardExtraction {
+function toExtraction(answer: CardAnswer): GuardCardExtractionResult {
   return {
     number: answer.cardNumber || '',
     expiration: readExpiration(answer.expiration),
@@ -99,7 +99,7 @@ function readExpiration(text: unknown): number {
 }
 
 /** The full number of a licence never reaches the log. */
-function logOutcome({ valid, type, confidence, number, reason }: GuardCardExtraction): void {
+function logOutcome({ valid, type, confidence, number, reason }: GuardCardExtractionResult): void {
   if (!valid) {
     logger.warn('Guard card validation failed', reason)
     return
@@ -116,7 +116,7 @@ const FAILURE_REASONS: [RegExp, string][] = [
 ]
 const FAILURE = 'Failed to analyze guard card after multiple attempts. Please try again or contact support.'
 
-function describeFailure(message: string): GuardCardExtraction {
+function describeFailure(message: string): GuardCardExtractionResult {
   return {
     number: '',
     expiration: 0,

@@ -4,8 +4,8 @@ import type {
   ScheduledReport,
   ScheduledReportInput,
   ScheduledReportLog,
+  ScheduledReportSendResult,
   ScheduledReportType,
-  SendScheduledReportResult,
 } from '../types/scheduledReport'
 import { getErrorMessage } from '../utils/errors'
 import { validateOptionalEmail, validateRequiredText } from '../utils/validation'
@@ -123,7 +123,7 @@ export async function fetchScheduledReportLogs(scheduledReportId: string, limit 
 }
 
 /** A failure comes back in the result. */
-export async function sendScheduledReportNow(id: string): Promise<SendScheduledReportResult> {
+export async function sendScheduledReportNow(id: string): Promise<ScheduledReportSendResult> {
   const client = requireBackendClient()
   try {
     const body = { scheduledReportId: id }
@@ -207,7 +207,7 @@ function toLog(row: ScheduledReportLogRow): ScheduledReportLog {
   }
 }
 
-function readSendReply(reply: unknown): SendScheduledReportResult {
+function readSendReply(reply: unknown): ScheduledReportSendResult {
   if (typeof reply !== 'object' || reply === null) return { success: true }
   const { success, queued, alreadyQueued, jobId, message, error } = reply as Record<string, unknown>
   if (typeof error === 'string' && error) return { success: false, error }

@@ -66,10 +66,12 @@ export interface SpeedAnomalyMetadata {
   timestamp: number
 }
 
+export type GeofenceEventType = 'ARRIVAL' | 'DEPARTURE' | 'OFF_SITE_ALERT' | 'RETURN'
+
 export interface GeofenceEventMetadata {
   organizationId: string | null
   siteId: string | null
-  eventType: 'ARRIVAL' | 'DEPARTURE' | 'OFF_SITE_ALERT' | 'RETURN'
+  eventType: GeofenceEventType
   locationLat: number
   locationLng: number
   accuracy?: number

@@ -69,7 +69,7 @@ export interface ScheduledReportLog {
   createdAt: string
 }
 
-export interface SendScheduledReportResult {
+export interface ScheduledReportSendResult {
   success: boolean
   queued?: boolean
   alreadyQueued?: boolean

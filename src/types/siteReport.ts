@@ -24,7 +24,7 @@ export interface FieldEventsByType {
   other: SiteFieldEvent[]
 }
 
-export interface OfficerWorkSummary {
+export interface SiteOfficerSummary {
   id: string
   name: string
   shifts: number
@@ -43,7 +43,7 @@ export interface OfficerFieldEventSummary {
   images: number
 }
 
-export interface ShiftTimelineEntry {
+export interface SiteShiftTimelineEntry {
   reportId: string
   guardId: string
   guardName: string
@@ -56,7 +56,7 @@ export interface ShiftTimelineEntry {
   isCorrected: boolean
 }
 
-export interface OverlappingShiftPair {
+export interface OverlappingShift {
   reportId1: string
   guardName1: string
   startTime1: number
@@ -79,13 +79,13 @@ export interface CoverageGap {
   followingGuardName: string
 }
 
-export interface SiteReportDay {
+export interface SiteDayBreakdown {
   /** Date key, "2026-03-01". */
   date: string
   shifts: number
   hours: number
   officers: string[]
-  shiftTimeline: ShiftTimelineEntry[]
+  shiftTimeline: SiteShiftTimelineEntry[]
   hasOverlap: boolean
   hasGap: boolean
   gapMinutes: number
@@ -105,8 +105,8 @@ export interface SiteReportSummary {
   totalHours: number
   averageComplianceScore: number
   totalIncidents: number
-  officersWorked: OfficerWorkSummary[]
-  dailyBreakdown: SiteReportDay[]
+  officersWorked: SiteOfficerSummary[]
+  dailyBreakdown: SiteDayBreakdown[]
   reports: ShiftReport[]
   fieldEvents: SiteFieldEvent[]
   fieldEventsByType: FieldEventsByType
@@ -116,7 +116,7 @@ export interface SiteReportSummary {
   totalAlerts: number
   totalImages: number
   coverageAnalysis: {
-    overlappingShifts: OverlappingShiftPair[]
+    overlappingShifts: OverlappingShift[]
     coverageGaps: CoverageGap[]
     totalGapMinutes: number
     hasOverlaps: boolean

@@ -1,4 +1,4 @@
-import { staticMapUrl } from '../config/mapSettings'
+import { staticMapUrl } from '../config/mapboxConfig'
 import { type LogEntry, LogEntryType } from '../types/log'
 import type { StorageBucket } from '../types/media'
 import type { ReportMediaItem } from '../types/reportMedia'

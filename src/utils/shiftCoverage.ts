@@ -1,6 +1,6 @@
 import { HOUR_MS, MINUTE_MS } from '../config/constants'
 import type { ShiftReport } from '../types/shiftReport'
-import type { CoverageGap, OverlappingShiftPair } from '../types/siteReport'
+import type { CoverageGap, OverlappingShift } from '../types/siteReport'
 import { formatReportDate } from './reportDateTime'
 
 const SHORT_SHIFT_HOURS = 0.5
@@ -17,7 +17,7 @@ export function roundToTenth(value: number): number {
   return Math.round(value * 10) / 10
 }
 
-export function detectOverlappingShifts(reports: ShiftReport[]): OverlappingShiftPair[] {
+export function detectOverlappingShifts(reports: ShiftReport[]): OverlappingShift[] {
   const timed = reports.filter(hasTimes)
   return timed.flatMap((one, index) =>
     timed.slice(index + 1).flatMap((other) => {
@@ -60,7 +60,7 @@ function hasTimes(report: ShiftReport): report is TimedReport {
   return report.shiftStartTime !== undefined && report.shiftEndTime !== undefined
 }
 
-function describeOverlap(one: TimedReport, other: TimedReport, overlapMinutes: number): OverlappingShiftPair {
+function describeOverlap(one: TimedReport, other: TimedReport, overlapMinutes: number): OverlappingShift {
   return {
     reportId1: one.id,
     guardName1: one.guardName,

@@ -2,11 +2,11 @@ import type { ShiftReport } from '../types/shiftReport'
 import type {
   FieldEventsByType,
   OfficerFieldEventSummary,
-  OfficerWorkSummary,
-  ShiftTimelineEntry,
+  SiteDayBreakdown,
   SiteFieldEvent,
-  SiteReportDay,
+  SiteOfficerSummary,
   SiteReportSummary,
+  SiteShiftTimelineEntry,
 } from '../types/siteReport'
 import { groupBy } from './groupBy'
 import { toLocalDateKey } from './reportDateTime'
@@ -110,7 +110,7 @@ export function summarizeOfficerFieldEvents(events: SiteFieldEvent[]): OfficerFi
     .sort((one, other) => other.totalEvents - one.totalEvents)
 }
 
-function summarizeOfficers(reports: ShiftReport[]): OfficerWorkSummary[] {
+function summarizeOfficers(reports: ShiftReport[]): SiteOfficerSummary[] {
   return [...groupBy(reports, ({ guardId }) => guardId)]
     .map(([id, own]) => ({
       id,
@@ -122,7 +122,7 @@ function summarizeOfficers(reports: ShiftReport[]): OfficerWorkSummary[] {
     .sort((one, other) => other.hours - one.hours)
 }
 
-function buildDays(reports: ShiftReport[], fieldEvents: SiteFieldEvent[]): SiteReportDay[] {
+function buildDays(reports: ShiftReport[], fieldEvents: SiteFieldEvent[]): SiteDayBreakdown[] {
   const reportsByDay = groupBy(reports, ({ date }) => toLocalDateKey(date))
   const eventsByDay = groupBy(fieldEvents, ({ timestamp }) => toLocalDateKey(timestamp))
   return [...new Set([...reportsByDay.keys(), ...eventsByDay.keys()])]
@@ -130,7 +130,7 @@ function buildDays(reports: ShiftReport[], fieldEvents: SiteFieldEvent[]): SiteR
     .map((date) => buildDay(date, reportsByDay.get(date) ?? [], eventsByDay.get(date) ?? []))
 }
 
-function buildDay(date: string, reports: ShiftReport[], events: SiteFieldEvent[]): SiteReportDay {
+function buildDay(date: string, reports: ShiftReport[], events: SiteFieldEvent[]): SiteDayBreakdown {
   const fieldEvents = events.toSorted(
     (one, other) => one.timestamp - other.timestamp || one.guardName.localeCompare(other.guardName),
   )
@@ -151,7 +151,7 @@ function buildDay(date: string, reports: ShiftReport[], events: SiteFieldEvent[]
   }
 }
 
-function describeShift(report: ShiftReport): ShiftTimelineEntry {
+function describeShift(report: ShiftReport): SiteShiftTimelineEntry {
   return {
     reportId: report.id,
     guardId: report.guardId,
@@ -166,7 +166,7 @@ function describeShift(report: ShiftReport): ShiftTimelineEntry {
   }
 }
 
-function compareShifts(one: ShiftTimelineEntry, other: ShiftTimelineEntry): number {
+function compareShifts(one: SiteShiftTimelineEntry, other: SiteShiftTimelineEntry): number {
   const [start, otherStart] = [one.startTime ?? Infinity, other.startTime ?? Infinity]
   return start === otherStart ? one.guardName.localeCompare(other.guardName) : start - otherStart
 }

@@ -1,7 +1,7 @@
 import './mapboxMap.css'
 import { MapPinOff, Minus, Plus, RotateCw } from 'lucide-react'
 import { useMemo } from 'react'
-import { GPS_ACCURACY_THRESHOLDS, type MapStyleKey } from '../../config/mapSettings'
+import { GPS_ACCURACY_THRESHOLDS, type MapStyleKey } from '../../config/mapboxConfig'
 import type { LogEntry } from '../../types/log'
 import type { MapCallbacks, MapContent, MapGuard, MapPoint } from '../../types/maps'
 import type { Checkpoint, Site } from '../../types/site'

@@ -1,5 +1,5 @@
 import { LoaderCircle, MapPinCheck, Navigation } from 'lucide-react'
-import { GPS_ACCURACY_THRESHOLDS } from '../../config/mapSettings'
+import { GPS_ACCURACY_THRESHOLDS } from '../../config/mapboxConfig'
 import type { PatrolLocationCheck } from '../../types/gps'
 import type { MapCallbacks } from '../../types/maps'
 import type { Site } from '../../types/site'

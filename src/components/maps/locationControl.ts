@@ -1,4 +1,4 @@
-import { GEOLOCATE_OPTIONS } from '../../config/mapSettings'
+import { GEOLOCATE_OPTIONS } from '../../config/mapboxConfig'
 import type { RawFix } from '../../utils/gpsFixFilter'
 import type { Renderer } from './loadRenderer'
 

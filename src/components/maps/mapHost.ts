@@ -1,5 +1,5 @@
 import { createLogger } from '../../config/logger'
-import type { MapStyleKey } from '../../config/mapSettings'
+import type { MapStyleKey } from '../../config/mapboxConfig'
 import type { GpsStatusUpdate } from '../../types/gps'
 import type { MapContent, MapPoint } from '../../types/maps'
 import { getErrorMessage } from '../../utils/errors'

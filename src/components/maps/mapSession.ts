@@ -1,5 +1,5 @@
 import { createLogger } from '../../config/logger'
-import { MAP_DEFAULTS, MAP_STYLES, type MapStyleKey } from '../../config/mapSettings'
+import { MAP_DEFAULTS, MAP_STYLES, type MapStyleKey } from '../../config/mapboxConfig'
 import type { MapContent, MapPoint } from '../../types/maps'
 import { getErrorMessage } from '../../utils/errors'
 import { isOnEarth } from './features'

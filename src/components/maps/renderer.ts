@@ -1,7 +1,7 @@
 import 'mapbox-gl/dist/mapbox-gl.css'
 import workerUrl from 'mapbox-gl/dist/esm/worker.js?worker&url'
 import { setAccessToken, setWorkerUrl } from 'mapbox-gl/esm'
-import { MAP_ACCESS_TOKEN } from '../../config/mapSettings'
+import { MAP_ACCESS_TOKEN } from '../../config/mapboxConfig'
 
 // The worker comes from the app itself, never from elsewhere, and always in the renderer's own version.
 setWorkerUrl(workerUrl)

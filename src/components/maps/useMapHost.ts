@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { createLogger } from '../../config/logger'
-import type { MapStyleKey } from '../../config/mapSettings'
+import type { MapStyleKey } from '../../config/mapboxConfig'
 import { useTheme } from '../../providers/ThemeProvider'
 import { isValidLocation } from '../../services/geocodingService'
 import type { GpsFix, GpsStatusUpdate } from '../../types/gps'

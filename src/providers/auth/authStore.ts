@@ -108,7 +108,7 @@ export class AuthStore {
   }
 
   /** Signs the screen out; the error tells the person why. */
-  reset(error: string | null = null): void {
+  resetAuthState(error: string | null = null): void {
     const { currentUser } = this.state
     this.stay.abort()
     this.stay = new AbortController()

@@ -15,18 +15,18 @@ const GUARD_CARD_ATTEMPTS = 4
 const GUARD_CARD_RETRY_MS = 1500
 
 /** Fills in what no screen has to wait for. */
-export async function hydrateProfile(store: AuthStore, session: Session, row: ProfileRow): Promise<void> {
+export async function hydrateProfileInBackground(store: AuthStore, session: Session, row: ProfileRow): Promise<void> {
   const userId = row.id
   void keepProviderAvatar(row, session).catch((error) => logger.warn('Could not keep the avatar', error))
   const [isSuperAdmin] = await Promise.all([
-    store.currentUser?.isSuperAdmin || isSuperAdminConfirmed(session),
-    refreshTimeLogs(store, userId, true),
+    store.currentUser?.isSuperAdmin || checkSuperAdminWithTimeout(session),
+    refreshCurrentUserTimeLogs(store, userId, true),
   ])
   store.changeUser(userId, () => ({ isSuperAdmin }))
 }
 
 /** Reads the user's recent hours again; `keepsKnown` leaves the known ones in place of an empty answer. */
-export async function refreshTimeLogs(store: AuthStore, userId: string, keepsKnown = false): Promise<void> {
+export async function refreshCurrentUserTimeLogs(store: AuthStore, userId: string, keepsKnown = false): Promise<void> {
   try {
     const timeLogs = (await fetchRecentTimeLogsForUsers([userId])).get(userId)
     const found = timeLogs?.length ? timeLogs : undefined
@@ -51,7 +51,7 @@ export async function hydrateGuardCard(store: AuthStore, userId: string, reason:
 }
 
 /** A failed or slow check counts as no. */
-export async function isSuperAdminConfirmed({ user }: Session): Promise<boolean> {
+export async function checkSuperAdminWithTimeout({ user }: Session): Promise<boolean> {
   if (!user.email) return false
   try {
     const check = checkSuperAdminStatus(user.email)

@@ -19,7 +19,7 @@ import { withTimeout } from '../../utils/withTimeout'
 import { type AuthStore, readStoredUser } from './authStore'
 import { endSignIn } from './departure'
 import { describeProfileError, isTimeout, PROFILE_TIMEOUT_MESSAGE } from './profileErrors'
-import { hydrateGuardCard, hydrateProfile, isSuperAdminConfirmed } from './profileHydration'
+import { checkSuperAdminWithTimeout, hydrateGuardCard, hydrateProfileInBackground } from './profileHydration'
 import { recordSignIn } from './signInRecord'
 
 const logger = createLogger('Auth')
@@ -34,7 +34,7 @@ const DEACTIVATED =
  * Makes the session's person the current user: at once from the copy on this device, then from the profile. Joins a load
  * for the same person that is under way.
  */
-export function loadProfile(store: AuthStore, session: Session): Promise<void> {
+export function fetchProfileForSession(store: AuthStore, session: Session): Promise<void> {
   const userId = session.user.id
   const { profileLoad } = store.getState()
   if (profileLoad?.userId === userId) return profileLoad.done
@@ -88,7 +88,7 @@ function showProfile(store: AuthStore, session: Session, row: ProfileRow): void 
   const user = preserveCachedGuardCard(mapProfile(row, session, store.currentUser), store.currentUser)
   store.set({ currentUser: user })
   if (!hasCardPictures(user)) void hydrateGuardCard(store, user.id, 'profile_loaded_missing_card')
-  void hydrateProfile(store, session, row)
+  void hydrateProfileInBackground(store, session, row)
   if (user.organizationId) void recordSignIn(store, user, session)
 }
 
@@ -108,7 +108,7 @@ async function openAgency(row: ProfileRow, session: Session): Promise<ProfileRow
 
 function turnAway(store: AuthStore): void {
   logger.warn('A deactivated account tried to sign in')
-  store.reset(DEACTIVATED)
+  store.resetAuthState(DEACTIVATED)
   void endSignIn(store)
 }
 
@@ -128,18 +128,20 @@ function showWithoutProfile(store: AuthStore, session: Session, stored: User | n
   logger.warn('Going on without the profile:', getErrorMessage(error))
   if (!stored) store.set({ currentUser: fallback })
   void hydrateGuardCard(store, fallback.id, stored ? 'cached_profile_error' : 'fallback_profile_error')
-  void isSuperAdminConfirmed(session).then((isSuperAdmin) => store.changeUser(fallback.id, () => ({ isSuperAdmin })))
-  if (!fallback.organizationId && !isTableMissing) retryProfile(store, session)
+  void checkSuperAdminWithTimeout(session).then((isSuperAdmin) =>
+    store.changeUser(fallback.id, () => ({ isSuperAdmin })),
+  )
+  if (!fallback.organizationId && !isTableMissing) retryProfileInBackground(store, session)
 }
 
 /** Tries again to learn the organisation of a person who is shown without a profile. */
-function retryProfile(store: AuthStore, session: Session, attempt = 1): void {
+function retryProfileInBackground(store: AuthStore, session: Session, attempt = 1): void {
   const { presence } = store
   store.later(LATE_RETRY_MS, async () => {
     const row = await readProfileOnce(session.user.id).catch(() => null)
     if (presence.aborted) return
     if (row) showProfile(store, session, row)
-    else if (attempt < LATE_ATTEMPTS) retryProfile(store, session, attempt + 1)
+    else if (attempt < LATE_ATTEMPTS) retryProfileInBackground(store, session, attempt + 1)
   })
 }
 

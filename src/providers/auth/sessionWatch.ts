@@ -87,12 +87,12 @@ function enter(store: AuthStore, session: Session): void {
   const userId = session.user.id
   if ((store.presentId ?? userId) !== userId) {
     logger.warn('Another person has signed in on this device')
-    store.reset()
+    store.resetAuthState()
   }
   const { presence } = store
   if (!store.currentUser) store.set({ isLoading: true })
   loadSignedIn()
-    .then(({ loadProfile }) => (presence.aborted ? undefined : loadProfile(store, session)))
+    .then(({ fetchProfileForSession }) => (presence.aborted ? undefined : fetchProfileForSession(store, session)))
     .catch((error) => {
       logger.error('The person could not be brought in:', error)
       const text = readFailureMessage(error, 'Failed to load user profile.')
@@ -112,7 +112,7 @@ async function confirmSignedOut(store: AuthStore): Promise<void> {
     if (isNetworkError(error) || isPassingFailure(error)) return
   }
   logger.warn('The session has ended')
-  store.reset()
+  store.resetAuthState()
 }
 
 /** A new password ends every other sign-in of the person. */

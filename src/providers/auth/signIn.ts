@@ -85,7 +85,7 @@ function watchForReturn(store: AuthStore): void {
 export async function logout(store: AuthStore): Promise<void> {
   const { currentUser: user, sessionId } = store
   sessionStorage.removeItem(PENDING_AGENCY_NAME_KEY)
-  store.reset()
+  store.resetAuthState()
   if (!store.dbConnected) return
   await endSignIn(store, async () => {
     if (!user) return

@@ -85,7 +85,7 @@ async function joinWithNewAccount(store: AuthStore, account: CreatedAccount, tok
   const { accepted, error } = await acceptInvitation(token, account.userId ?? '')
   if (account.session) await signOut('local').catch((failure) => logger.warn('Local sign-out failed', failure))
   if (!accepted) throw new Error(error)
-  store.reset()
+  store.resetAuthState()
   keepForSession(account.session ? INVITE_SIGNUP_SUCCESS_KEY : INVITE_CONFIRMATION_PENDING_KEY, 'true')
 }
 

@@ -4,9 +4,9 @@ import { fetchOrganizationName } from '../../services/profileService'
 import { updateSessionActivity } from '../../services/sessionService'
 import { watchTable } from '../../services/tableChanges'
 import type { AuthStore } from './authStore'
-import { refreshTimeLogs } from './profileHydration'
+import { refreshCurrentUserTimeLogs } from './profileHydration'
 
-export { loadProfile } from './profileLoad'
+export { fetchProfileForSession } from './profileLoad'
 export { recordPasswordChange, recordSignOut } from './signInRecord'
 
 const logger = createLogger('Auth')
@@ -30,7 +30,7 @@ export function watchOwnRows(store: AuthStore, userId: string): () => void {
     filter: `user_id=eq.${userId}`,
     onChange() {
       clearTimeout(timer)
-      timer = setTimeout(() => void refreshTimeLogs(store, userId), TIME_LOG_REFRESH_DEBOUNCE_MS)
+      timer = setTimeout(() => void refreshCurrentUserTimeLogs(store, userId), TIME_LOG_REFRESH_DEBOUNCE_MS)
     },
     onStatus: (status) => logger.debug('Time log channel:', status),
   })

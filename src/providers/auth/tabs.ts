@@ -14,7 +14,7 @@ export function watchOtherTabs(store: AuthStore): () => void {
       // A tab that slept hears of it when the next person may be in.
       if (readStoredUser(currentUser.id)) return
       logger.info('Another tab signed out')
-      store.reset()
+      store.resetAuthState()
       return
     }
     // The backend's client tells every tab whose session the device holds.
