@@ -93,6 +93,20 @@ begin
 end
 $$;
 
+-- When this server does not answer in time, a phone closes the shift itself: it goes off duty, then hands in the hours.
+-- Cut off in between, it would leave a shift that ends when the next one begins.
+create function app.close_left_shift() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  perform public.close_shift(new.user_id);
+  return null;
+end
+$$;
+create trigger close_left_shift after update of status on public.guards
+  for each row when (current_user = 'authenticated' and old.status <> 'OFF_DUTY' and new.status = 'OFF_DUTY')
+  execute function app.close_left_shift();
+
 -- Ends every sign-in of these people.
 create function public.end_sessions(p_user_ids uuid[]) returns void
 language plpgsql security definer set search_path = ''

@@ -63,6 +63,15 @@ test('a patrol without a shift row counts, also right after a start that was tak
   expect(await timeLogs()).toMatchObject([{ hours: 8 }])
 })
 
+test('an officer who goes off duty has the hours, should the phone come no further', async () => {
+  const start = new Date(Date.now() - 5 * 3_600_000).toISOString()
+  await startPatrol(start)
+  await startShift(start, 'ACTIVE')
+  const client = await signedInClient('officer')
+  await client.from('guards').update({ status: 'OFF_DUTY' }).eq('user_id', officer)
+  expect(await timeLogs()).toMatchObject([{ hours: 5 }])
+})
+
 test('a deleted person leaves the records of the agency, but no name and no open patrol', async () => {
   await startPatrol('2026-03-02T18:00Z')
   await startShift('2026-03-02T18:00Z', 'ACTIVE')
