@@ -4,6 +4,8 @@ import { readMails } from '../testing/functions'
 import { findPerson, readRow } from '../testing/rows'
 import { notifyAdminOfAlert } from './adminAlertMailService'
 
+vi.mock('../utils/wait', () => ({ wait: vi.fn(async () => {}) }))
+
 let officerId: string
 
 beforeAll(async () => {
@@ -56,6 +58,19 @@ it('mails although the record fails', async () => {
   )
   await notify()
   await vi.waitFor(async () => expect(await readMails()).toHaveLength(1))
+})
+
+it('reaches them once, whichever request breaks off', async () => {
+  const paths = ['/auth/v1/user', '/rest/v1/profiles', '/rest/v1/admin_alerts', '/functions/v1/send-email']
+  for (const path of paths) {
+    await backend.sql('delete from admin_alerts')
+    await backend.sql('delete from outbox')
+    let count = 0
+    interceptRequests(({ url }) => (url.pathname === path && count++ === 0 ? 'cut' : undefined))
+    await notify()
+    await vi.waitFor(async () => expect([path, (await readMails()).length]).toEqual([path, 1]))
+    expect(await backend.sql('select id from admin_alerts')).toHaveLength(1)
+  }
 })
 
 it('knows nobody to tell for an officer whose profile it cannot read', async () => {

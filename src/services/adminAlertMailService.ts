@@ -3,6 +3,7 @@ import type { AdminAlertType } from '../types/alert'
 import { UserRole } from '../types/user'
 import { buildAlertMail, buildIncidentActionUrl, formatAlertTime } from '../utils/alertMail'
 import { isUuid } from '../utils/uuid'
+import { withRetry } from '../utils/withRetry'
 import { ONCE_BY_ID, readAnswer } from './backendAnswers'
 import { BACKEND_URL, backendClient } from './backendClient'
 import { getVerifiedSession } from './verifiedSession'
@@ -25,20 +26,32 @@ export interface AlertOptions {
   metadata?: Record<string, unknown>
 }
 
+/** The alerts that this page has mailed. */
+const mailedIds = new Set<string>()
+
 /** Records an alert and mails it to the organisation's administrators. Never throws. */
-export async function notifyAdminOfAlert(...alert: Parameters<typeof alertAdministrators>): Promise<void> {
-  await alertAdministrators(...alert).catch((error) => logger.error('Failed to notify admin of alert:', error))
+export async function notifyAdminOfAlert(
+  type: AdminAlertType,
+  details: string,
+  officerId: string,
+  options: AlertOptions = {},
+): Promise<void> {
+  const id = chooseAlertId(options)
+  await withRetry(() => alertAdministrators(type, details, officerId, options, id), 2).catch((error) =>
+    logger.error('Failed to notify admin of alert:', error),
+  )
 }
 
 /**
- * The same for those who try again: throws when a step has failed, after the others were done all the same. An
- * incident has one alert, however often it is raised.
+ * One try of the same: throws when a step has failed, after the others were done all the same. The alert of an
+ * incident stays one, however often it is raised.
  */
 export async function alertAdministrators(
   type: AdminAlertType,
   details: string,
   officerId: string,
-  options: AlertOptions = {},
+  options: AlertOptions,
+  id = chooseAlertId(options),
 ): Promise<void> {
   logger.warn(`[Admin Alert] ${type}: ${details}`)
   if (!BACKEND_URL || !backendClient) return
@@ -53,7 +66,7 @@ export async function alertAdministrators(
   if (organizationId) {
     const known = { siteId, siteName, incidentId, severity, actionUrl, occurredAt: time }
     const row = {
-      id: isUuid(incidentId) ? incidentId : crypto.randomUUID(),
+      id,
       type,
       details,
       officer_id: officerId,
@@ -62,20 +75,23 @@ export async function alertAdministrators(
       read: false,
       timestamp: new Date().toISOString(),
     }
-    const record = backendClient.from('admin_alerts').upsert(row, ONCE_BY_ID).select('id')
-    const added = await readOrLog<unknown[]>('Failed to save admin alert:', record, failures)
-    // An earlier try has come this far, and mails by itself.
-    if (added?.length === 0) return
+    const record = backendClient.from('admin_alerts').upsert(row, ONCE_BY_ID)
+    await readOrLog('Failed to save admin alert:', record, failures)
   }
   const recipients = organizationId ? await readAdminEmails(organizationId, failures) : []
-  if (recipients.length > 0) {
+  if (recipients.length > 0 && !mailedIds.has(id)) {
+    mailedIds.add(id)
     const action = actionUrl ? { label: actionLabel, url: actionUrl } : undefined
     const mail = buildAlertMail({ type, details, guardName, siteName, severity, incidentId, time, action })
     void postMail({ to: recipients, ...mail }, accessToken)
-  } else {
+  } else if (recipients.length === 0) {
     logger.warn('No admin emails found for organization - alert not emailed')
   }
   if (failures.length > 0) throw failures[0]
+}
+
+function chooseAlertId({ incidentId }: AlertOptions): string {
+  return isUuid(incidentId) ? incidentId : crypto.randomUUID()
 }
 
 async function completeOfficer(officerId: string, { organizationId, guardName }: AlertOptions, failures: unknown[]) {
@@ -110,11 +126,12 @@ async function readAdminEmails(organizationId: string, failures: unknown[]): Pro
 
 async function postMail(mail: { to: string[] } & object, accessToken: string): Promise<void> {
   try {
-    const response = await fetch(`${BACKEND_URL}/functions/v1/send-email`, {
+    const request = {
       method: 'POST',
       headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${accessToken}` },
       body: JSON.stringify(mail),
-    })
+    }
+    const response = await withRetry(() => fetch(`${BACKEND_URL}/functions/v1/send-email`, request), 2)
     if (response.ok) logger.info(`Alert email sent to ${mail.to.length} admin(s)`)
     else logger.error('Failed to send alert email:', response.status)
   } catch (error) {

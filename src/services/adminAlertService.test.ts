@@ -5,6 +5,8 @@ import type { AdminAlertType } from '../types/alert'
 import { notifyAdminOfAlert } from './adminAlertMailService'
 import { createAdminAlert, createLocationMismatchAlert, readStoredAlerts } from './adminAlertService'
 
+vi.mock('../utils/wait', () => ({ wait: vi.fn(async () => {}) }))
+
 let officer: { id: string; organizationId: string }
 
 beforeAll(async () => {
@@ -65,8 +67,10 @@ it('keeps the newest hundred, and gives up an unreadable list', async () => {
   expect([readStoredAlerts().length, readStoredAlerts().at(-1)?.id]).toEqual([100, '98'])
 })
 
-it('is raised once when the browser sends it twice', async () => {
-  interceptRequests(() => 'twice')
+it.each(['twice', 'cut', 'cut-after'] as const)('is raised once when every other request is %s', async (fault) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  let requests = 0
+  interceptRequests(({ url }) => (url.pathname.endsWith('/admin_alerts') && requests++ % 2 === 0 ? fault : undefined))
   expect(await raise('FIRE')).toEqual({ success: true })
   await notifyAdminOfAlert('FIRE', 'Smoke', officer.id, { organizationId: officer.organizationId, guardName: 'Ann' })
   expect(await backend.sql('select id from admin_alerts')).toHaveLength(2)

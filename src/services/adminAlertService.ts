@@ -6,7 +6,8 @@ import { UserRole } from '../types/user'
 import { formatDistance } from '../utils/distance'
 import { getErrorMessage, isAuthError } from '../utils/errors'
 import { readStoredJson } from '../utils/readStoredJson'
-import { ONCE_BY_ID, readAnswer, toBackendError } from './backendAnswers'
+import { withRetry } from '../utils/withRetry'
+import { ONCE_BY_ID, readAnswer } from './backendAnswers'
 import { backendClient } from './backendClient'
 import { PUSH_CHANNELS } from './localNotificationService'
 import {
@@ -73,10 +74,12 @@ export async function createAdminAlert(alert: NewAdminAlert): Promise<ServiceRes
       read: false,
       timestamp: new Date().toISOString(),
     }
-    const { error, status } = await backendClient.from('admin_alerts').upsert(row, ONCE_BY_ID)
-    if (error) {
+    const alerts = backendClient.from('admin_alerts')
+    try {
+      await withRetry(() => readAnswer(alerts.upsert(row, ONCE_BY_ID)), 2)
+    } catch (error) {
       logger.error('Failed to create admin alert:', error)
-      return toFailure(toBackendError(error, status))
+      return toFailure(error)
     }
     keepAlertOnDevice({ id: row.id, type, details, officer_id: officerId, read: false, timestamp: Date.now() })
     notifyAtOnce(alert)
