@@ -10,11 +10,14 @@ import {
 } from '../../services/pushService'
 import { createSession, endSession, resumeSession } from '../../services/sessionService'
 import type { User } from '../../types/user'
+import { wait } from '../../utils/wait'
 import type { AuthStore } from './authStore'
 
 const logger = createLogger('Auth')
 
 const SESSION_LOCK = 'tq_session_id'
+/** Other tabs see what was written to local storage a moment later, perhaps only after they were given the lock. */
+const STORAGE_DELAY_MS = 200
 
 /** Notes the sign-in for the organisation and gets the device ready for its messages. Never throws. */
 export async function recordSignIn(store: AuthStore, user: User, session: Session): Promise<void> {
@@ -46,7 +49,9 @@ async function recordSession(store: AuthStore, user: User, session: Session): Pr
     },
   })
   const created = await createSession(user.id, organizationId)
-  if (created && store.currentUser?.id === user.id) store.keepSessionId(created.id)
+  if (!created || store.currentUser?.id !== user.id) return
+  store.keepSessionId(created.id)
+  await wait(STORAGE_DELAY_MS)
 }
 
 export async function recordSignOut(user: User, sessionId: string | null): Promise<void> {
