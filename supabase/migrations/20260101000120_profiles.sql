@@ -104,6 +104,8 @@ begin
     validation_status = case when app.is_unproven(c) then 'pending_review' else c.validation_status end
   where c.user_id = new.id;
   update public.device_tokens set organization_id = new.organization_id where user_id = new.id;
+  -- What the old agency keeps of the sign-ins must not end them: its idle limit and its administrators could.
+  update public.user_sessions set is_active = false, auth_session_id = null where user_id = new.id;
   return null;
 end
 $$;

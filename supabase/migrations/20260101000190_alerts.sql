@@ -26,6 +26,18 @@ create policy "Officers raise alerts, administrators for their people" on public
 create trigger fill_organization before insert on public.admin_alerts
   for each row execute function app.fill_organization('officer_id');
 
+-- A phone may not know yet that its officer has changed the agency: a call for help must not be refused for that.
+create function app.follow_calling_officer() returns trigger
+language plpgsql set search_path = ''
+as $$
+begin
+  new.organization_id := app.org();
+  return new;
+end
+$$;
+create trigger follow_calling_officer before insert on public.admin_alerts
+  for each row when (new.officer_id = auth.uid()) execute function app.follow_calling_officer();
+
 -- Personal records kept by other systems of the agency; the app counts them before it deletes a person.
 create table public.guard_activity_alerts (
   id uuid primary key default gen_random_uuid(),

@@ -38,6 +38,17 @@ $$;
 create trigger create_profile after insert on auth.users
   for each row execute function app.create_profile();
 
+-- Whether active people would be left in an agency that nobody can run, and whose alarms nobody hears.
+create function app.is_only_admin(person uuid) returns boolean
+language sql stable security definer set search_path = ''
+as $$
+  select coalesce(bool_and(colleague.role = 'GUARD'), false)
+  from public.profiles own
+  join public.profiles colleague
+    on colleague.organization_id = own.organization_id and colleague.id <> own.id and colleague.is_active
+  where own.id = person and own.role = 'ADMIN'
+$$;
+
 -- Also called signed out, between a sign-up and the confirmation of its address.
 create function public.accept_invitation(p_token text, p_user_id uuid) returns json
 language plpgsql security definer set search_path = ''
@@ -75,13 +86,17 @@ begin
     select from auth.users u where u.id = p_user_id and lower(u.email) = lower(invitation.email)
   ) then
     raise exception 'This invitation was sent to another email address';
+  elsif app.is_only_admin(p_user_id) then
+    raise exception 'You are the only administrator of your agency. Invite another one before you leave it.';
   end if;
 
   update public.profiles
-  set role = invitation.role, owner_id = invitation.owner_id, organization_id = invitation.organization_id
-  where id = p_user_id;
+  set role = case role when 'SUPER_ADMIN' then role else invitation.role end,
+    owner_id = invitation.owner_id, organization_id = invitation.organization_id
+  where id = p_user_id
+  returning role into joined_as;
   update public.invitations set status = 'accepted', accepted_at = now() where id = invitation.id;
-  return json_build_object('organization_id', invitation.organization_id, 'role', invitation.role);
+  return json_build_object('organization_id', invitation.organization_id, 'role', joined_as);
 end
 $$;
 

@@ -200,7 +200,6 @@ describe('attacks', () => {
     'shift_events',
     'time_logs',
     'log_entries',
-    'admin_alerts',
     'speed_anomalies',
     'shift_reports',
   ] as const)('an own row of %s cannot be planted in another agency', async (table) => {

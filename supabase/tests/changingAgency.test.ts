@@ -1,0 +1,68 @@
+import { beforeEach, expect, test } from 'vitest'
+import { backend, DEMO_PASSWORD, signedInClient } from '../../src/testing/backend'
+import { findPerson, readRow } from '../../src/testing/rows'
+
+let target: string
+let person: Awaited<ReturnType<typeof openAgency>>
+
+beforeEach(async () => {
+  target = (await findPerson('admin')).organizationId
+  person = await openAgency()
+})
+
+/** Somebody with an agency of one's own, and an invitation to the demo agency. */
+async function openAgency() {
+  const client = await signedInClient(null)
+  const email = `${crypto.randomUUID()}@demo.test`
+  const { data } = await client.auth.signUp({
+    email,
+    password: DEMO_PASSWORD,
+    options: { data: { agency_name: 'Small Agency' } },
+  })
+  const id = data.user?.id ?? ''
+  const { agency } = await readRow<{ agency: string }>('select organization_id as agency from profiles where id = $1', [
+    id,
+  ])
+  const accept = async () => {
+    await backend.sql(
+      "insert into invitations (organization_id, email, name, token) values ($1, $2, 'New', $2) on conflict do nothing",
+      [target, email],
+    )
+    return client.rpc('accept_invitation', { p_token: email, p_user_id: id })
+  }
+  return { id, agency, client, accept }
+}
+
+test('the old agency has no more say over the sign-in, and a phone that knows only the old one can call for help', async () => {
+  const { id, agency, client, accept } = person
+  await client.from('user_sessions').insert({ user_id: id, organization_id: agency })
+  expect((await accept()).data).toEqual({ organization_id: target, role: 'GUARD' })
+
+  await backend.sql('update organizations set session_settings = $1 where id = $2', [
+    '{"idle_timeout_minutes": 5}',
+    agency,
+  ])
+  await backend.sql("update user_sessions set last_active_at = now() - interval '1 hour' where user_id = $1", [id])
+  await backend.sql('select run_jobs()')
+  await backend.sql('update user_sessions set force_logout_at = now() where user_id = $1', [id])
+  const call = { type: 'EMERGENCY', details: 'Help', officer_id: id, organization_id: agency }
+  const { data, error } = await client.from('admin_alerts').insert(call).select('organization_id').single()
+  expect(error).toBeNull()
+  expect(data).toEqual({ organization_id: target })
+})
+
+test('an agency keeps an administrator as long as it has people', async () => {
+  const { agency, accept } = person
+  const officer = await openAgency()
+  const join = (role: string) =>
+    backend.sql('update profiles set organization_id = $1, role = $2 where id = $3', [agency, role, officer.id])
+  await join('GUARD')
+  expect((await accept()).error?.message).toMatch(/^You are the only administrator/)
+  await join('ADMIN')
+  expect((await accept()).data).toMatchObject({ organization_id: target })
+})
+
+test('an operator who joins an agency stays one', async () => {
+  await backend.sql("update profiles set role = 'SUPER_ADMIN' where id = $1", [person.id])
+  expect((await person.accept()).data).toEqual({ organization_id: target, role: 'SUPER_ADMIN' })
+})
