@@ -27,8 +27,7 @@ export function useUserOperations(
           const { saveUser } = await loadUserService()
           // A screen edits either the listed record or the person's own, which can differ in age.
           const copies = [...users, ...(currentUser ? [currentUser] : [])].filter(({ id }) => id === user.id)
-          const { guardCard, certifications } = await saveUser(user, undefined, ...copies)
-          shown = { ...user, guardCard, certifications }
+          shown = { ...user, ...(await saveUser(user, undefined, ...copies)) }
         } catch (error) {
           logger.error('Error saving user:', error)
           throw error

@@ -169,6 +169,22 @@ describe('saving a person', () => {
     expect(await readCard()).toMatchObject({ expiration: null })
   })
 
+  it('leaves alone what others have changed since the copy was read', async () => {
+    const certificate = (title: string) => ({ id: '', title, imageUrl: '', dateAdded: 0 })
+    const save = (change: Partial<User>) => saveUser({ ...copy, ...change }, undefined, copy)
+    const copy = await saveUser({ ...officer, guardCard: CARD, certifications: [certificate('A'), certificate('B')] })
+    await save({ phone: '7', role: 'ADMIN', certifications: [certificate('B'), certificate('Phone')] })
+    await save({ guardCard: { ...CARD, frontImage: 'new.jpg' } })
+
+    await expect(save({ name: 'Marc', guardCard: { ...CARD, validationStatus: 'rejected' } })).rejects.toThrow(
+      'replaced by a new one',
+    )
+    expect(await readCard()).toMatchObject({ validation_status: 'validated' })
+    const saved = await save({ certifications: [certificate('A'), certificate('B'), certificate('Tablet')] })
+    expect(saved).toMatchObject({ name: 'Marc', phone: '7', role: 'ADMIN', guardCard: { frontImage: 'new.jpg' } })
+    expect(saved.certifications?.map(({ title }) => title).sort()).toEqual(['B', 'Phone', 'Tablet'])
+  })
+
   it('clears the certificates with an empty list and leaves them alone without one', async () => {
     const count = async () =>
       (await backend.sql('select id from certifications where user_id = $1', [officerId])).length

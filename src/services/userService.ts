@@ -1,19 +1,12 @@
 import { createLogger } from '../config/logger'
 import type { User } from '../types/user'
-import { hasGuardCardData } from '../utils/guardCard'
+import { isSameJson } from '../utils/isSameJson'
 import { computeChanges, logAttributedEvent } from './auditService'
 import { isMissingTable, readAnswer, readChangedRow } from './backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { fetchRecentTimeLogsForUsers } from './timeLogService'
-import {
-  type CertificationRow,
-  type GuardCardRow,
-  mapUserRow,
-  type ProfileRow,
-  toCertificationRows,
-  toGuardCardRow,
-  toProfileRow,
-} from './userRows'
+import { saveCertifications, saveGuardCard } from './userCredentials'
+import { mapUserRow, type ProfileRow, toProfileRow } from './userRows'
 
 export { hasGuardCardData } from '../utils/guardCard'
 export { fetchLatestGuardCard } from './guardCardLookup'
@@ -65,8 +58,7 @@ export async function fetchUsers(options: FetchUsersOptions = {}): Promise<User[
 
 /**
  * Saves a person who has an account, and resolves to what is stored now. `copies` are the records that the caller may
- * have started from: a card or a list of certifications that is still as in one of them is not written, since an old
- * copy would undo an administrator's decision.
+ * have started from: what is still as in them is not written, since an old copy would undo what others have changed.
  */
 export async function saveUser(user: User, actorId?: string, ...copies: User[]): Promise<User> {
   if (DEVICE_ONLY_ID.test(user.id)) throw new Error('Creating new users requires authentication setup')
@@ -75,7 +67,7 @@ export async function saveUser(user: User, actorId?: string, ...copies: User[]):
     () => null,
   )
   const saved = await readChangedRow<ProfileRow>(
-    profiles.update(toProfileRow(user)).eq('id', user.id).select(ALL_COLUMNS).maybeSingle(),
+    profiles.update(pickProfileChanges(user, copies)).eq('id', user.id).select(ALL_COLUMNS).maybeSingle(),
   )
   logProfileChange(stored, saved, actorId)
 
@@ -87,9 +79,11 @@ export async function saveUser(user: User, actorId?: string, ...copies: User[]):
     return null
   }
   const card = await saveGuardCard(user, saved, copies, actorId).catch(noteFailure('Failed to upsert guard card'))
-  const certifications = await saveCertifications(user, copies).catch(noteFailure('Failed to replace certifications'))
+  const certifications = await saveCertifications(user, saved, copies).catch(
+    noteFailure('Failed to replace certifications'),
+  )
   if (failures.length > 0) throw failures[0]
-  const { ownerId, organizationId, ...record } = mapUserRow({
+  const { ownerId, organizationId, timeLogs, ...record } = mapUserRow({
     ...saved,
     guard_cards: card ?? saved.guard_cards,
     certifications: certifications ?? saved.certifications,
@@ -142,42 +136,11 @@ function logProfileChange(before: ProfileRow | null, after: ProfileRow, actorId?
   if (Object.keys(changes).length > 0) logAttributedEvent({ ...event, action: 'user_updated', changes })
 }
 
-/** Resolves to the stored card, or to null when there was nothing to write. */
-async function saveGuardCard(
-  { id, name, guardCard }: User,
-  { organization_id }: ProfileRow,
-  copies: User[],
-  actorId: string | undefined,
-): Promise<GuardCardRow | null> {
-  if (!hasGuardCardData(guardCard)) return null
-  const values = toGuardCardRow(guardCard)
-  if (copies.some((copy) => copy.guardCard && isSame(values, toGuardCardRow(copy.guardCard)))) return null
-  const row = { user_id: id, ...values, ...(organization_id && { organization_id }) }
-  const saved = await readAnswer<GuardCardRow>(
-    requireBackendClient().from('guard_cards').upsert(row, { onConflict: 'user_id' }).select('*').single(),
+function pickProfileChanges(user: User, copies: User[]): Partial<ProfileRow> {
+  const known: Record<string, unknown>[] = copies.map(toProfileRow)
+  const changes = Object.entries(toProfileRow(user)).filter(
+    ([column, value]) => known.length === 0 || known.some((copy) => !isSameJson(value, copy[column])),
   )
-  logAttributedEvent({
-    action: 'guard_card_updated',
-    resourceType: 'guard_card',
-    resourceId: id,
-    resourceName: name,
-    organizationId: organization_id,
-    actorId,
-    metadata: { cardNumber: guardCard.number, cardType: guardCard.type },
-  })
-  return saved
-}
-
-/** Resolves to the stored list, or to null when there was nothing to write. */
-async function saveCertifications({ id, certifications }: User, copies: User[]): Promise<CertificationRow[] | null> {
-  if (!certifications) return null
-  const rows = toCertificationRows(certifications)
-  if (copies.some((copy) => isSame(rows, toCertificationRows(copy.certifications)))) return null
-  const client = requireBackendClient()
-  await readAnswer(client.rpc('replace_certifications', { p_user_id: id, p_certifications: rows }))
-  return readAnswer(client.from('certifications').select('*').eq('user_id', id))
-}
-
-function isSame(one: unknown, other: unknown): boolean {
-  return JSON.stringify(one) === JSON.stringify(other)
+  // The backend skips an update without any column, and then finds no row.
+  return { id: user.id, ...Object.fromEntries(changes) }
 }
