@@ -78,8 +78,9 @@ it.each(['twice', 'cut', 'cut-after'] as const)('is raised once when every other
 
 it('reports a refused alert and leaves the list alone', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  const { organizationId } = await findPerson('otherAdmin')
-  expect(await raise('EMERGENCY', organizationId)).toMatchObject({ success: false, authError: true })
+  const { id, organizationId } = await findPerson('otherOfficer')
+  const inAnothersName = createAdminAlert({ type: 'EMERGENCY', details: 'Help', officerId: id, organizationId })
+  expect(await inAnothersName).toMatchObject({ success: false, authError: true })
   interceptRequests(() => 'cut')
   expect(await raise('EMERGENCY')).toMatchObject({ success: false, authError: false })
   expect(readStoredAlerts()).toEqual([])

@@ -19,7 +19,7 @@ import {
 
 const logger = createLogger('AlertService')
 
-const MAX_STORED_ALERTS = 100
+export const MAX_STORED_ALERTS = 100
 const MAX_PUSH_BODY_LENGTH = 200
 const MAX_MISMATCH_ACCURACY_M = 50
 export const ALERT_UPDATE_EVENT = 'tq_alert_update'

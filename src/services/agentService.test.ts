@@ -72,6 +72,26 @@ describe('the administrator’s assistant', () => {
     await backend.sql(`update profiles set is_super_admin = false where id = $1`, [admin.id])
   })
 
+  it('knows the hours of a large agency, and no card of somebody who was removed', async () => {
+    await backend.sql(
+      "insert into auth.users (id, email) select gen_random_uuid(), n || '@large.test' from generate_series(1, 1000) n",
+    )
+    await backend.sql(
+      `update profiles p set organization_id = a.organization_id, name = 'Member', is_active = p.email <> '1@large.test'
+       from profiles a where a.id = $1 and p.email like '%@large.test'`,
+      [admin.id],
+    )
+    await backend.sql(
+      `insert into time_logs (user_id, date, start_time, end_time)
+       select id, now(), now() - interval '1 hour', now() from profiles where name = 'Member'`,
+    )
+    await backend.sql(
+      "insert into guard_cards (user_id, expiration) select id, now() from profiles where email = '1@large.test'",
+    )
+    expect((await askAdminAgent('How many hours were worked?', admin.id)).response).toContain('**Member**: 1 h 00 min')
+    expect((await askAdminAgent('Which cards expire?', admin.id)).response).not.toContain('Member')
+  })
+
   it('serves administrators only, and nobody in another person’s name', async () => {
     const officer = await signedInClient('officer')
     const asked = { query: 'Hours?', context_type: 'admin' }

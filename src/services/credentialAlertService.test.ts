@@ -35,6 +35,23 @@ it.each([
   expect(await checkGuardCardExpirations(organizationId)).toEqual({ expired: 0, expiring: 0 })
 })
 
+it('warns once a day in a large agency too, and of nobody who was removed', async () => {
+  localStorage.removeItem('tq_admin_alerts')
+  await backend.sql('update guard_cards set expiration = null')
+  await backend.sql(
+    "insert into auth.users (id, email) select gen_random_uuid(), n || '@large.test' from generate_series(1, 121) n",
+  )
+  await backend.sql(
+    "update profiles set organization_id = $1, is_active = email <> '1@large.test' where email like '%@large.test'",
+    [organizationId],
+  )
+  await backend.sql(
+    "insert into guard_cards (user_id, expiration) select id, now() + interval '1 day' from profiles where email like '%@large.test'",
+  )
+  expect(await checkGuardCardExpirations(organizationId)).toEqual({ expired: 0, expiring: 120 })
+  expect(await checkGuardCardExpirations(organizationId)).toEqual({ expired: 0, expiring: 0 })
+})
+
 it('counts cards without raising anything', () => {
   const cards = [-HOUR_MS, HOUR_MS, 29 * 24 * HOUR_MS, 31 * 24 * HOUR_MS].map((offset) => ({
     guardCard: { expiration: Date.now() + offset },

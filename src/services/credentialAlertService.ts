@@ -3,7 +3,7 @@ import { createLogger } from '../config/logger'
 import { AdminAlertType, type CredentialExpirations } from '../types/alert'
 import type { User } from '../types/user'
 import { readStoredJson } from '../utils/readStoredJson'
-import { createAdminAlert, readStoredAlerts } from './adminAlertService'
+import { createAdminAlert, MAX_STORED_ALERTS, readStoredAlerts } from './adminAlertService'
 import { readAnswer } from './backendAnswers'
 import { backendClient } from './backendClient'
 
@@ -47,11 +47,16 @@ export async function createCredentialExpiryAlerts(
   daysAhead: number,
 ): Promise<CredentialExpirations> {
   const now = Date.now()
+  const storedAlerts = readStoredAlerts()
   const recentlyAlerted = new Set(
-    readStoredAlerts()
+    storedAlerts
       .filter(({ type, timestamp }) => type === AdminAlertType.CREDENTIAL_EXPIRING && now - toTime(timestamp) < DAY_MS)
       .map((alert) => alert.officer_id),
   )
+  // The device keeps no more: in a large agency it has forgotten most of those that it raised a minute ago.
+  if (storedAlerts.length >= MAX_STORED_ALERTS) {
+    for (const id of await readAlertedOfficers(organizationId, now)) recentlyAlerted.add(id)
+  }
   const due = officers.filter(({ id, guardCard }) => !recentlyAlerted.has(id) && judge(guardCard, now, daysAhead))
   await Promise.all(
     due.map((officer) =>
@@ -105,7 +110,8 @@ function describeExpiry(name: string, expiration: number, now: number) {
 async function readCardHolders(organizationId: string): Promise<CardHolder[]> {
   if (!backendClient) return readStoredJson<User[]>(MOCK_USERS_KEY, [])
   const query = backendClient.from('profiles').select('id, name, organization_id, guard_cards(expiration)')
-  const rows = await readAnswer<CardHolderRow[]>(query.eq('organization_id', organizationId)).catch((error) => {
+  const members = query.eq('organization_id', organizationId).eq('is_active', true)
+  const rows = await readAnswer<CardHolderRow[]>(members).catch((error) => {
     logger.error('Error fetching guards for card check:', error)
     return []
   })
@@ -113,6 +119,15 @@ async function readCardHolders(organizationId: string): Promise<CardHolder[]> {
     const [card] = [guard_cards].flat()
     return { id, name: name ?? '', guardCard: { expiration: card?.expiration ? Date.parse(card.expiration) : 0 } }
   })
+}
+
+async function readAlertedOfficers(organizationId: string, now: number): Promise<string[]> {
+  if (!backendClient) return []
+  const alerts = backendClient.from('admin_alerts').select('officer_id').eq('organization_id', organizationId)
+  const rows = await readAnswer<{ officer_id: string }[]>(
+    alerts.eq('type', AdminAlertType.CREDENTIAL_EXPIRING).gt('timestamp', new Date(now - DAY_MS).toISOString()),
+  )
+  return rows.map((row) => row.officer_id)
 }
 
 function toTime(timestamp: number | string): number {

@@ -100,17 +100,17 @@ async function readExpiringCards({ client, organizationId }: Admin, clock: Assis
   const rows = unwrap(
     await client
       .from('guard_cards')
-      .select('expiration, profiles(name)')
+      .select('expiration, profiles(name, is_active)')
       .eq('organization_id', organizationId)
       .not('expiration', 'is', null)
       .lte('expiration', new Date(clock.now + 90 * DAY_MS).toISOString())
       .order('expiration')
-      .overrideTypes<{ expiration: string; profiles: Named | null }[], { merge: false }>(),
+      .overrideTypes<{ expiration: string; profiles: Named & { is_active: boolean } }[], { merge: false }>(),
   )
-  const lines = rows.map(({ expiration, profiles }) => {
+  const lines = rows.flatMap(({ expiration, profiles: { name, is_active: isActive } }) => {
     const days = Math.ceil((Date.parse(expiration) - clock.now) / DAY_MS)
     const state = days < 0 ? 'has expired' : `expires in ${count(days, 'day')}`
-    return `**${profiles?.name ?? 'An officer'}**: ${state} (${expiration.slice(0, 10)})`
+    return isActive ? [`**${name ?? 'An officer'}**: ${state} (${expiration.slice(0, 10)})`] : []
   })
   return writeSection('Guard cards to renew', lines, 'No guard card expires in the next 90 days.')
 }
@@ -127,7 +127,9 @@ async function readHours({ client, organizationId }: Admin, clock: AssistantCloc
         { merge: false }
       >(),
   )
-  const names = await readNames(client, [...new Set(rows.map((row) => row.user_id))])
+  // All of the agency: the ids of a large one do not fit into a request.
+  const people = unwrap(await client.from('profiles').select('id, name').eq('organization_id', organizationId))
+  const names = new Map<string, string | null>(people.map(({ id, name }) => [id, name]))
   const worked = new Map<string, number>()
   for (const { user_id: id, start_time: start, end_time: end } of rows) {
     worked.set(id, (worked.get(id) ?? 0) + (end ? Date.parse(end) - Date.parse(start) : 0))
@@ -160,12 +162,6 @@ async function readCompliance({ client, organizationId }: Admin, clock: Assistan
     .sort((one, other) => one.mean - other.mean)
     .map(({ site, mean, scores }) => `**${site}**: ${Math.round(mean)} % over ${count(scores.length, 'shift')}`)
   return writeSection('Checkpoint compliance of the last 7 days', lines, 'No shift of the last 7 days has a score.')
-}
-
-async function readNames(client: Admin['client'], ids: string[]): Promise<Map<string, string | null>> {
-  if (ids.length === 0) return new Map()
-  const rows = unwrap(await client.from('profiles').select('id, name').in('id', ids))
-  return new Map(rows.map(({ id, name }) => [id, name]))
 }
 
 function writeSection(title: string, lines: string[], empty = ''): string {
