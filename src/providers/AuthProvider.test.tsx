@@ -201,6 +201,21 @@ it('tells a deactivated person why', async () => {
   expect(reloaded.current).toMatchObject({ currentUser: null, error: DEACTIVATED, isLoading: false })
 })
 
+it('follows a person into another agency, and out when removed there', async () => {
+  const { id, organizationId } = await findPerson('officer')
+  const target = (await findPerson('otherAdmin')).organizationId
+  const app = openApp()
+  await signIn(app, 'officer')
+  await waitFor(() => expect(app.current.organizationName).not.toBeNull())
+  await settle()
+  await backend.sql('update profiles set organization_id = $1 where id = $2', [target, id])
+  await waitFor(() => expect(app.current.currentUser?.organizationId).toBe(target))
+  await settle()
+  await backend.sql('update profiles set is_active = false where id = $1', [id])
+  await waitFor(() => expect(app.current).toMatchObject({ currentUser: null, error: DEACTIVATED }))
+  await backend.sql('update profiles set is_active = true, organization_id = $1 where id = $2', [organizationId, id])
+})
+
 it('ends the session of a person who closed the app while signing out', async () => {
   const app = openApp()
   await signIn(app, 'officer')

@@ -1,10 +1,12 @@
 /** What only signed-in people need: loaded with the first sign-in, so that the form itself stays light. */
 import { createLogger } from '../../config/logger'
+import { readSession } from '../../services/authService'
 import { fetchOrganizationName } from '../../services/profileService'
 import { updateSessionActivity } from '../../services/sessionService'
 import { watchTable } from '../../services/tableChanges'
 import type { AuthStore } from './authStore'
 import { refreshCurrentUserTimeLogs } from './profileHydration'
+import { fetchProfileForSession } from './profileLoad'
 
 export { fetchProfileForSession } from './profileLoad'
 export { recordPasswordChange, recordSignOut } from './signInRecord'
@@ -45,12 +47,22 @@ export function watchOwnRows(store: AuthStore, userId: string): () => void {
 function adoptProfileChange(store: AuthStore, userId: string, row: Record<string, unknown>): void {
   const user = store.currentUser
   if (user?.id !== userId) return
+  // Removed, or in another agency: what this device shows and sends must not go on as before.
+  if (row.is_active === false || (row.organization_id != null && row.organization_id !== user.organizationId)) {
+    reloadProfile(store, userId).catch((error) => logger.warn('The changed profile could not be loaded', error))
+    return
+  }
   const changes = WATCHED_FIELDS.filter(
     (field) => row[field] != null && JSON.stringify(row[field]) !== JSON.stringify(user[field]),
   )
   if (changes.length === 0) return
   if (changes.includes('role')) logger.info('Role changed from', user.role, 'to', row.role)
   store.changeUser(userId, () => Object.fromEntries(changes.map((field) => [field, row[field]])))
+}
+
+async function reloadProfile(store: AuthStore, userId: string): Promise<void> {
+  const session = await readSession()
+  if (session?.user.id === userId && store.currentUser?.id === userId) await fetchProfileForSession(store, session)
 }
 
 export async function beatSession(sessionId: string): Promise<void> {
