@@ -46,6 +46,11 @@ describe('hours', () => {
     expect(await read()).toMatchObject({ date: '2026-01-06', status: 'ADJUSTED' })
     await updateTimeLog(log.id, { startTime: startTime + 16 * HOUR }, 'Asia/Tokyo')
     expect(await read()).toMatchObject({ date: '2026-01-07' })
+
+    // A phone that got no answer hands them in again.
+    await signIn('officer')
+    await createTimeLog(officerId, startTime, startTime + HOUR, 'Asia/Tokyo')
+    expect(await backend.sql('select id from time_logs')).toHaveLength(1)
   })
 
   it('are never written under an unknown time zone', async () => {

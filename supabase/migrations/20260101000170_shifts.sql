@@ -133,6 +133,8 @@ create table public.time_logs (
   date date not null,
   start_time timestamptz not null,
   end_time timestamptz,
+  -- As the shift was begun. Corrections move the start, and whatever belongs to the shift must still find its hours.
+  shift_start_time timestamptz not null,
   status text not null default 'PENDING' check (status in ('PENDING', 'APPROVED', 'ADJUSTED')),
   metadata jsonb,
   created_at timestamptz not null default now(),
@@ -158,9 +160,41 @@ create policy "Officers hand in hours" on public.time_logs for insert to authent
 create policy "Administrators approve and correct hours" on public.time_logs for update to authenticated
   using (organization_id = (select app.admin_org()));
 
+-- The phone may hand in a shift's hours again when an administrator has moved their start, past the unique key.
+create function app.count_shift_once() returns trigger
+language plpgsql set search_path = ''
+as $$
+begin
+  new.shift_start_time := new.start_time;
+  if exists (
+    select from public.time_logs t
+    where t.user_id = new.user_id and t.shift_start_time = new.start_time and t.start_time <> new.start_time
+  ) then
+    return null;
+  end if;
+  return new;
+end
+$$;
+
+-- Whoever corrects a start may sit in another time zone: its date is that of the site.
+create function app.date_hours_at_site() returns trigger
+language plpgsql set search_path = ''
+as $$
+begin
+  new.date := coalesce((
+    select app.site_date(s.site_id, new.start_time) from public.shifts s
+    where s.user_id = new.user_id and s.start_time = old.shift_start_time limit 1
+  ), new.date);
+  return new;
+end
+$$;
+create trigger count_shift_once before insert on public.time_logs
+  for each row execute function app.count_shift_once();
 create trigger fill_organization before insert on public.time_logs
   for each row execute function app.fill_organization('user_id');
 create trigger keep_columns before update on public.time_logs
-  for each row execute function app.keep_columns('user_id', 'organization_id', 'metadata');
+  for each row execute function app.keep_columns('user_id', 'organization_id', 'metadata', 'shift_start_time');
+create trigger date_hours_at_site before update on public.time_logs
+  for each row when (new.start_time <> old.start_time) execute function app.date_hours_at_site();
 create trigger touch_updated_at before update on public.time_logs
   for each row execute function app.touch_updated_at();

@@ -86,9 +86,9 @@ begin
   return (
     select t.id from public.time_logs t
     where t.user_id = p_user_id
-      and t.start_time >= coalesce(
+      and t.shift_start_time >= coalesce(
         (select max(s.start_time) from public.shifts s where s.user_id = p_user_id), '-infinity')
-    order by t.start_time desc limit 1
+    order by t.shift_start_time desc limit 1
   );
 end
 $$;

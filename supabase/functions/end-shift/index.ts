@@ -77,5 +77,5 @@ async function closeShift(userId: string, end: number, timezone: string | null =
 
 async function findTimeLog({ id, client }: Caller, shift: ShiftRow): Promise<string | undefined> {
   const logs = client.from('time_logs').select('id').eq('user_id', id)
-  return unwrap(await logs.eq('start_time', shift.start_time).maybeSingle<{ id: string }>())?.id
+  return unwrap(await logs.eq('shift_start_time', shift.start_time).maybeSingle<{ id: string }>())?.id
 }
