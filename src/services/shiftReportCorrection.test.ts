@@ -1,8 +1,10 @@
 import { describe, expect, it } from 'vitest'
 import { backend, signIn } from '../testing/backend'
-import { findPerson, readRow } from '../testing/rows'
+import { addSite, findPerson, readRow } from '../testing/rows'
 import { toLocalDateKey } from '../utils/reportDateTime'
 import { correctShiftReportTimes, regenerateShiftReportSummary } from './shiftReportCorrection'
+import { parseReportDate } from './shiftReportRows'
+import { saveShiftReport } from './shiftReportSaving'
 
 const HOUR = 3_600_000
 const { id: guardId, organizationId } = await findPerson('officer')
@@ -110,6 +112,59 @@ describe('correcting a report', () => {
         [reportId],
       ),
     ).toEqual({ report: day, hours: day })
+  })
+
+  it('keeps report and paid hours alike: two corrections at once, on the calendar of the site', async () => {
+    const siteId = await addSite(organizationId, 'Pier')
+    const night = Date.parse('2026-02-01T05:00:37Z')
+    const reportId = await addShift(night, night + 8 * HOUR)
+    await backend.sql("update sites set timezone = 'America/Los_Angeles' where id = $1", [siteId])
+    for (const table of ['shifts', 'shift_reports']) {
+      const isThisShift = `${table === 'shifts' ? 'start_time' : 'shift_start_time'} = $2`
+      await backend.sql(`update ${table} set site_id = $1 where ${isThisShift}`, [siteId, iso(night)])
+    }
+    const moveTo = (newShiftStartTime: number, hours: number) =>
+      correct(reportId, { newShiftStartTime, newShiftEndTime: newShiftStartTime + hours * HOUR })
+    await Promise.all([moveTo(night - 37_000, 7), moveTo(night - HOUR, 6)])
+
+    const { report, hours } = await readRow(
+      `select jsonb_build_array(r.shift_start_time, r.shift_end_time, r.date) as report,
+         jsonb_build_array(t.start_time, t.end_time, t.date) as hours
+       from shift_reports r join time_logs t on t.user_id = r.guard_id and t.shift_start_time = $2 where r.id = $1`,
+      [reportId, iso(night)],
+    )
+    expect(hours).toEqual(report)
+    expect(hours).toContain('2026-01-31')
+  })
+
+  it('is done before the report arrives when its hours were adjusted meanwhile', async () => {
+    const [begun, adjusted] = [start + 72 * HOUR, { start: start + 72 * HOUR + 60_000, end: start + 75 * HOUR }]
+    const id = await addShift(begun, begun + 8 * HOUR)
+    const { date } = await readRow('delete from shift_reports where id = $1 returning date::text', [id])
+    await backend.sql(
+      "update time_logs set status = 'ADJUSTED', start_time = $2, end_time = $3 where user_id = $1 and start_time = $4",
+      [guardId, iso(adjusted.start), iso(adjusted.end), iso(begun)],
+    )
+    const report = {
+      guardId,
+      guardName: 'Marcus Reed',
+      organizationId,
+      summary: '',
+      status: 'COMPLETED' as const,
+      durationHours: 8,
+      shiftStartTime: begun,
+      shiftEndTime: begun + 8 * HOUR,
+    }
+    for (const _ of ['first', 'repeated']) {
+      expect(await saveShiftReport(report)).toMatchObject({
+        date: parseReportDate(String(date)),
+        durationHours: 2.98,
+        shiftStartTime: adjusted.start,
+        shiftEndTime: adjusted.end,
+        originalShiftStartTime: begun,
+        isCorrected: true,
+      })
+    }
   })
 
   it.each([

@@ -84,13 +84,12 @@ async function writeCorrection(report: ShiftReport, correction: ShiftReportCorre
   }
 }
 
-/** The report is the authority: what cannot follow it is only logged. */
+/** The backend itself moves the paid hours. What else cannot follow the report is only logged. */
 async function carryOver(report: ShiftReport, correction: ShiftReportCorrection, startTime: number): Promise<void> {
   const oldStart = report.shiftStartTime ?? startTime
   const start = correction.newShiftStartTime !== undefined ? findMove(report.shiftStartTime, startTime) : null
   const end = findMove(report.shiftEndTime, correction.newShiftEndTime)
   const steps: [string, () => Promise<unknown>][] = [
-    ['time log', () => moveTimeLog(report, correction, oldStart)],
     ['patrol end entry', async () => end && moveLogEntry(report.guardId, 'Patrol Ended', end)],
     ['patrol start entry', async () => start && moveLogEntry(report.guardId, 'Patrol Started', start)],
     // The shift itself keeps the start that it was begun with.
@@ -103,32 +102,6 @@ async function carryOver(report: ShiftReport, correction: ShiftReportCorrection,
 
 function findMove(from: number | undefined, to: number): Move | null {
   return from !== undefined && from !== to ? { from, to } : null
-}
-
-async function moveTimeLog(
-  { guardId }: ShiftReport,
-  { newShiftStartTime, newShiftEndTime, organizationId }: ShiftReportCorrection,
-  oldStart: number,
-): Promise<void> {
-  const newDay = toLocalDateKey(newShiftStartTime ?? oldStart)
-  const changes = {
-    end_time: toIso(newShiftEndTime),
-    updated_at: new Date().toISOString(),
-    ...(newShiftStartTime !== undefined && { start_time: toIso(newShiftStartTime) }),
-    // Only a start on another day moves the date, which was written down on the calendar of the site.
-    ...(newDay !== toLocalDateKey(oldStart) && { date: newDay }),
-  }
-  await readAnswer(
-    around(
-      requireBackendClient()
-        .from('time_logs')
-        .update(changes)
-        .eq('user_id', guardId)
-        .eq('organization_id', organizationId),
-      'start_time',
-      oldStart,
-    ),
-  )
 }
 
 async function moveLogEntry(guardId: string, firstWords: string, { from, to }: Move): Promise<void> {

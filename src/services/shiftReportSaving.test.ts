@@ -1,5 +1,6 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { backend, interceptRequests, signIn } from '../testing/backend'
+import { readRow } from '../testing/rows'
 import type { LogEntry } from '../types/log'
 import type { SaveShiftReportParams } from '../types/shiftReport'
 import { watchPendingShiftReports } from './pendingReportWatch'
@@ -102,11 +103,13 @@ describe('a report that the backend does not take', () => {
     block()
     await expect(saveShiftReport(params)).rejects.toMatchObject({ backupReason: 'network' })
     interceptRequests(null)
-    await backend.sql("update shift_reports set is_corrected = true, summary = 'Corrected' where id = $1", [id])
+    const correct = `update shift_reports set is_corrected = true, summary = 'Corrected',
+      original_shift_start_time = shift_start_time, shift_start_time = shift_start_time - interval '37 seconds'
+      where id = $1 returning guard_id, date::text`
+    const { guard_id, date } = await readRow(correct, [id])
     expect(await flushPendingShiftReports()).toBe(1)
-    expect(await backend.sql('select summary from shift_reports where id = $1', [id])).toEqual([
-      { summary: 'Corrected' },
-    ])
+    const stored = 'select summary from shift_reports where guard_id = $1 and date = $2'
+    expect(await backend.sql(stored, [guard_id, date])).toEqual([{ summary: 'Corrected' }])
   })
 
   it('is sent at the start of the app, on a reconnection and after a sign-in', async () => {

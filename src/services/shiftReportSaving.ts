@@ -160,21 +160,33 @@ async function writeReport(params: SaveShiftReportParams, figures: ShiftReportFi
   })
 }
 
-/** The stored report of the same officer and shift; older backends know it by site and day. */
 async function updateExistingReport(payload: ShiftReportPayload): Promise<ShiftReportRow | null> {
-  const { id: _newId, guard_id, shift_start_time, ...changes } = payload
-  const { site_id, date } = changes
-  const key = shift_start_time ? { guard_id, shift_start_time } : { guard_id, site_id, date }
-  const reports = () => requireBackendClient().from('shift_reports')
-  const { data, error, status } = await reports().update(changes).match(key).select('*').maybeSingle()
-  if (error) {
-    logger.error('Failed to update existing completed report:', error.code, error.message)
-    const failure = toBackendError(error, status)
-    if (isPassingFailure(failure)) throw failure
+  const { id: _newId, guard_id: _officer, shift_start_time: _start, ...changes } = payload
+  try {
+    const stored = await findExistingReport(payload)
+    // Once an administrator has corrected the report, it stays as it is.
+    if (!stored || stored.is_corrected) return stored
+    const reports = requireBackendClient().from('shift_reports')
+    const update = reports.update(changes).eq('id', stored.id).select('*').maybeSingle()
+    return (await readAnswer<ShiftReportRow | null>(update)) ?? stored
+  } catch (error) {
+    logger.error('Failed to update existing completed report:', error)
+    if (isPassingFailure(error)) throw error
     return null
   }
-  // Once an administrator has corrected the report, it stays as it is.
-  return data ?? (await readAnswer<ShiftReportRow | null>(reports().select('*').match(key).maybeSingle()))
+}
+
+/** The stored report of the same officer and shift; older backends know it by site and day. */
+function findExistingReport(payload: ShiftReportPayload): Promise<ShiftReportRow | null> {
+  const { guard_id, shift_start_time: start, site_id, date } = payload
+  const reports = requireBackendClient().from('shift_reports').select('*').match({ guard_id })
+  // A correction may have moved the start.
+  const own = start
+    ? reports.or(
+        `original_shift_start_time.eq."${start}",and(original_shift_start_time.is.null,shift_start_time.eq."${start}")`,
+      )
+    : reports.match({ site_id, date })
+  return readAnswer(own.maybeSingle())
 }
 
 function computeFigures(params: SaveShiftReportParams): ShiftReportFigures {

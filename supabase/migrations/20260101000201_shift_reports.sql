@@ -36,10 +36,10 @@ create table public.shift_reports (
   original_shift_end_time timestamptz,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now(),
-  -- One report a shift: a repeated save meets this key, and the app updates the stored row.
-  unique (guard_id, shift_start_time),
   constraint guard_id foreign key (profile_ref) references public.profiles on delete set null
 );
+-- One report a shift, also when its start is corrected: a repeated save meets this key, and the app updates the row.
+create unique index on public.shift_reports (guard_id, coalesce(original_shift_start_time, shift_start_time));
 create index on public.shift_reports (organization_id, date desc);
 create index on public.shift_reports (organization_id, created_at desc);
 create index on public.shift_reports (guard_id, date desc);
@@ -89,6 +89,9 @@ begin
     elsif new.corrected_at is distinct from old.corrected_at or new.corrected_by is distinct from old.corrected_by then
       new.corrected_by := app.uid();
     end if;
+    -- Whoever corrects the start may sit in another time zone: its date is that of the site.
+    new.date := case when new.shift_start_time = old.shift_start_time then old.date
+      else coalesce(app.site_date(new.site_id, new.shift_start_time), new.date) end;
   end if;
   -- Two officers may acknowledge at once, each sending back the whole record as it was read.
   new.handoff_acknowledged_by := coalesce(
@@ -99,6 +102,50 @@ begin
   return new;
 end
 $$;
+-- The paid hours follow a correction of the report in the same moment, or neither changes.
+create function app.correct_hours() returns trigger
+language plpgsql set search_path = ''
+as $$
+declare
+  first_start constant timestamptz := coalesce(new.original_shift_start_time, new.shift_start_time);
+begin
+  update public.time_logs t set
+    start_time = case when new.shift_start_time = old.shift_start_time then t.start_time else new.shift_start_time end,
+    end_time = new.shift_end_time,
+    date = new.date
+  where t.user_id = new.guard_id
+    and t.shift_start_time between first_start - interval '1 minute' and first_start + interval '1 minute';
+  return null;
+end
+$$;
+create trigger correct_hours after update on public.shift_reports
+  for each row when (new.corrected_at is distinct from old.corrected_at) execute function app.correct_hours();
+
+-- Hours that an administrator adjusted while the report still waited on the phone hold for the report too.
+create function app.adopt_adjusted_hours() returns trigger
+language plpgsql set search_path = ''
+as $$
+declare
+  hours public.time_logs;
+begin
+  select * into hours from public.time_logs t
+  where t.user_id = new.guard_id and t.shift_start_time = new.shift_start_time and t.status = 'ADJUSTED'
+    and (t.start_time, t.end_time) is distinct from (new.shift_start_time, new.shift_end_time);
+  if found then
+    new.original_shift_start_time := new.shift_start_time;
+    new.original_shift_end_time := new.shift_end_time;
+    new.shift_start_time := hours.start_time;
+    new.shift_end_time := hours.end_time;
+    new.duration_hours := round(extract(epoch from hours.end_time - hours.start_time) / 3600, 2);
+    new.date := hours.date;
+    new.is_corrected := true;
+    new.corrected_at := hours.updated_at;
+  end if;
+  return new;
+end
+$$;
+create trigger adopt_adjusted_hours before insert on public.shift_reports
+  for each row execute function app.adopt_adjusted_hours();
 create trigger fill_organization before insert on public.shift_reports
   for each row execute function app.fill_organization('guard_id');
 create trigger fill_profile_ref before insert on public.shift_reports
