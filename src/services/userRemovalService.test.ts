@@ -57,6 +57,21 @@ describe('deactivating a person', () => {
     ])
   })
 
+  it('is recorded although the answer gets lost, as is bringing back', async () => {
+    for (const change of [deactivateUser, reactivateUser]) {
+      let isLost = false
+      interceptRequests(({ method, url }) => {
+        if (isLost || method !== 'PATCH' || !url.pathname.endsWith('/profiles')) return undefined
+        isLost = true
+        return 'cut-after'
+      })
+      expect(await change(officerId, { actorId })).toMatchObject({ success: true })
+      expect(isLost).toBe(true)
+    }
+    const entries = await backend.sql('select action from audit_logs order by created_at')
+    expect(entries).toEqual([{ action: 'user_deactivated' }, { action: 'user_reactivated' }])
+  })
+
   it('is refused on patrol, and when one cannot tell', async () => {
     await backend.sql("update guards set status = 'INCIDENT' where user_id = $1", [officerId])
     expect(await deactivateUser(officerId, { actorId })).toMatchObject({

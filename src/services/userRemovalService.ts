@@ -2,6 +2,7 @@ import { createLogger } from '../config/logger'
 import type { AuditAction } from '../types/audit'
 import type { UserDeletionCheck, UserDeletionResult, UserStatusChangeResult } from '../types/userRemoval'
 import { getErrorMessage } from '../utils/errors'
+import { isAnswerMissing } from '../utils/networkErrors'
 import { logAuditEvent } from './auditService'
 import { expectChange, readAnswer } from './backendAnswers'
 import { requireBackendClient } from './backendClient'
@@ -24,7 +25,7 @@ export async function deactivateUser(
   userId: string,
   { actorId, reason }: { actorId: string; reason?: string },
 ): Promise<UserStatusChangeResult> {
-  const profiles = requireBackendClient().from('profiles')
+  requireBackendClient()
   return reportOutcome('deactivateUser', { success: false, userId, warnings: [] }, async ({ warnings }) => {
     const person = await requireRemovable(userId, warnings)
     await endOpenPatrol(person, 'deactivation', warnings)
@@ -36,9 +37,7 @@ export async function deactivateUser(
       deactivation_reason: reason || DEFAULT_REASON,
       updated_at: now,
     }
-    await expectChange(profiles.update(deactivation, { count: 'exact' }).eq('id', userId)).catch(
-      rethrowAs('Failed to deactivate user'),
-    )
+    await changeProfile(userId, deactivation).catch(rethrowAs('Failed to deactivate user'))
     await logPersonEvent('user_deactivated', person, actorId, {
       email: person.userEmail,
       reason: deactivation.deactivation_reason,
@@ -70,9 +69,7 @@ export async function reactivateUser(
       deactivation_reason: null,
       updated_at: new Date().toISOString(),
     }
-    await expectChange(profiles.update(activation, { count: 'exact' }).eq('id', userId)).catch(
-      rethrowAs('Failed to reactivate user'),
-    )
+    await changeProfile(userId, activation).catch(rethrowAs('Failed to reactivate user'))
     const { name, email, organization_id } = person
     await logPersonEvent(
       'user_reactivated',
@@ -181,6 +178,16 @@ async function endOpenPatrol(
     logger.warn(`Failed to force-end patrol before ${removal} (proceeding)`, error)
     warnings.push(`Could not cleanly end active patrol before ${removal}.`)
   }
+}
+
+/** Made again when its answer is lost: the change would stand without an entry in the audit trail. */
+async function changeProfile(userId: string, values: object): Promise<void> {
+  const profiles = requireBackendClient().from('profiles')
+  const change = () => expectChange(profiles.update(values, { count: 'exact' }).eq('id', userId))
+  await change().catch((error) => {
+    if (!isAnswerMissing(error)) throw error
+    return change()
+  })
 }
 
 async function logPersonEvent(
