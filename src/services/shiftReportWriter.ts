@@ -57,7 +57,7 @@ export async function generateShiftReport(
     ...(shiftStartTime !== undefined && { shiftStartTime }),
     ...(shiftEndTime !== undefined && { shiftEndTime }),
   }
-  return (await askForReport(body)) ?? buildLocalShiftReport(logs, guardName)
+  return (await askForReport(body)) ?? buildLocalShiftReport(logs, guardName, shiftStartTime)
 }
 
 async function askForReport(body: object): Promise<string | null> {

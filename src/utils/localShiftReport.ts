@@ -1,7 +1,7 @@
 import type { LogEntry, LogEntryType } from '../types/log'
 
 /** The report that an officer gets when no AI can write one. */
-export function buildLocalShiftReport(logs: LogEntry[], guardName: string): string {
+export function buildLocalShiftReport(logs: LogEntry[], guardName: string, shiftStartTime = Date.now()): string {
   const count = (type: LogEntryType) => logs.filter((log) => log.type === type).length
   const observations = logs.filter(({ type }) => type === 'OBSERVATION')
   return [
@@ -9,7 +9,7 @@ export function buildLocalShiftReport(logs: LogEntry[], guardName: string): stri
     '',
     '## Executive Summary',
     `**Officer:** ${guardName}`,
-    `**Date:** ${new Date().toLocaleDateString()}`,
+    `**Date:** ${new Date(shiftStartTime).toLocaleDateString()}`,
     `**Shift Period:** ${formatMoment(logs[0])} — ${formatMoment(logs.at(-1))}`,
     '',
     'This report was generated locally due to connectivity issues with the AI service.',

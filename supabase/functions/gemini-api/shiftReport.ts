@@ -3,6 +3,7 @@ import { type Body, isId, Refusal } from '../_shared/answers.ts'
 import { createAssistantClock } from '../_shared/assistant/clock.ts'
 import { type Caller, checkClaim } from '../_shared/caller.ts'
 import { createServiceClient, unwrap } from '../_shared/clients.ts'
+import { isTimeZone } from '../_shared/reportClock.ts'
 import { type ReportCheckpoint, type ReportLog, type ShiftFacts, writePlainReport } from './plainReport.ts'
 
 const MAX_LOGS = 180
@@ -41,10 +42,12 @@ async function checkOfficer(body: Body, caller: Caller): Promise<void> {
 
 async function readFacts(body: Body, caller: Caller): Promise<ShiftFacts> {
   const logs = readList<ReportLog>(body.logs).slice(-MAX_LOGS)
+  const site = await readSite(body.siteId, caller)
   return {
     officer: String(body.guardName || 'Unknown officer'),
-    site: await readSite(body.siteId, caller),
-    clock: createAssistantClock(body.timezone),
+    site,
+    // As on the rest of the report, also when an administrator far away has it written again.
+    clock: createAssistantClock(isTimeZone(site?.timezone) ? site.timezone : body.timezone),
     logs,
     checkpoints: readList<ReportCheckpoint>(body.checkpoints),
     positionCount: readNumber(body.locationPingCount) ?? 0,
@@ -54,10 +57,10 @@ async function readFacts(body: Body, caller: Caller): Promise<ShiftFacts> {
 }
 
 /** A report without the site's name is better than none. */
-async function readSite(siteId: unknown, { client }: Caller): Promise<ShiftFacts['site']> {
+async function readSite(siteId: unknown, { client }: Caller) {
   if (!isId(siteId)) return null
-  const { data } = await client.from('sites').select('name, address').eq('id', siteId).maybeSingle()
-  return data
+  const site = client.from('sites').select('name, address, timezone').eq('id', siteId)
+  return (await site.maybeSingle<{ name: string; address: string | null; timezone: string | null }>()).data
 }
 
 function readList<Item>(value: unknown): Item[] {
