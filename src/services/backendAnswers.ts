@@ -1,5 +1,6 @@
 /** How the services read what the backend client answers. */
 import { toErrorObject } from '../utils/errors'
+import { isAnswerMissing } from '../utils/networkErrors'
 import { withTimeout } from '../utils/withTimeout'
 
 export interface BackendError extends Error {
@@ -61,6 +62,16 @@ export function answerSoon<Result>(write: Promise<Result>): Promise<Result> {
   // The client first tries for half a minute to renew an old session, even where there is no network.
   const patienceMs = navigator.onLine ? PATIENCE_MS : PATIENCE_OFFLINE_MS
   return withTimeout(write, patienceMs, 'Network request failed: no answer in time')
+}
+
+/** For changes that may be made twice: without an answer nobody knows whether they were made, so they are made again. */
+export async function repeatUnanswered<Result>(change: () => Promise<Result>): Promise<Result> {
+  try {
+    return await change()
+  } catch (error) {
+    if (!isAnswerMissing(error)) throw error
+    return change()
+  }
 }
 
 /** How many rows a request found or changed that was sent with an exact count. */

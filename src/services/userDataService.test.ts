@@ -39,6 +39,19 @@ describe('exporting a person', () => {
     expect(await readEntry()).toEqual({ metadata: {} })
   })
 
+  it('leaves nothing out of a long career', async () => {
+    await backend.sql('alter table log_entries disable trigger user')
+    await backend.sql(
+      `insert into log_entries (id, user_id, type, content, audience)
+       select gen_random_uuid(), $1, 'SCAN', 'Gate', 'both' from generate_series(1, 50001)`,
+      [officer.id],
+    )
+    await backend.sql('alter table log_entries enable trigger user')
+    const { logEntries } = await exportUserData(officer.organizationId, officer.id, officer.id)
+    expect(new Set(logEntries?.map(({ id }) => id)).size).toBeGreaterThan(50_000)
+    await backend.sql("delete from log_entries where content = 'Gate'")
+  })
+
   it('names the parts that could not be read', async () => {
     interceptRequests(({ url }) =>
       /\/(profiles|time_logs)$/.test(url.pathname) ? Response.json({ message: 'broken' }, { status: 500 }) : undefined,
@@ -65,7 +78,13 @@ describe('erasing a person', () => {
     expect(first.warnings).toEqual([expect.stringMatching(/^Auth user deletion failed: .* Manual cleanup/)])
     expect(first.deletedTables).toContain('profiles: 1')
 
-    interceptRequests(null)
+    // Now the account goes, but the answer is lost.
+    let isLost = false
+    interceptRequests(({ url }) => {
+      if (isLost || !url.pathname.includes('/functions/')) return undefined
+      isLost = true
+      return 'cut-after'
+    })
     const second = await deleteUserData(officer.organizationId, officer.id, officer.id, ALL)
     expect(second).toMatchObject({ success: true, profileDeleted: true, authUserDeleted: true })
     const { error } = await (await signedInClient(null)).auth.signInWithPassword({

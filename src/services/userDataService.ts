@@ -1,12 +1,14 @@
 import { createLogger } from '../config/logger'
-import type { UserDataDeletionResult, UserDataExport } from '../types/userData'
+import type { StoredRow, UserDataDeletionResult, UserDataExport } from '../types/userData'
 import { getErrorMessage } from '../utils/errors'
 import { logAuditEvent } from './auditService'
-import { readAnswer, readCount } from './backendAnswers'
+import { readAllPages, readAnswer, readCount, repeatUnanswered } from './backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { invokeFunction } from './functionCalls'
 
 const logger = createLogger('DataRetentionService')
+
+const EXPORT_PAGE_SIZE = 10_000
 
 /** The agency's records, whose rows outlive the person. */
 export const USER_DATA_PSEUDONYMIZE_TABLES = [
@@ -34,17 +36,28 @@ export const USER_DATA_DELETE_TABLES = [
 /** Everything that is kept about a person. A part that cannot be read is named in `_errors`. */
 export async function exportUserData(organizationId: string, userId: string, actorId: string): Promise<UserDataExport> {
   const client = requireBackendClient()
-  const errors: string[] = []
   const rowsOf = (table: string) => client.from(table).select('*').eq('user_id', userId)
-  const answers = await Promise.all([
-    client.from('profiles').select('*').eq('id', userId).single(),
-    rowsOf('log_entries').order('timestamp', { ascending: false }),
-    rowsOf('time_logs').order('date', { ascending: false }),
-    rowsOf('guard_cards'),
-    rowsOf('certifications'),
+  const readNewestFirst = (table: string, column: string) =>
+    readAllPages<StoredRow>(EXPORT_PAGE_SIZE, (firstRow, lastRow) =>
+      rowsOf(table).order(column, { ascending: false }).order('id').range(firstRow, lastRow),
+    )
+  const [profile, logEntries, timeLogs, guardCard, certifications] = await Promise.allSettled([
+    readAnswer<StoredRow>(client.from('profiles').select('*').eq('id', userId).single()),
+    readNewestFirst('log_entries', 'timestamp'),
+    readNewestFirst('time_logs', 'date'),
+    readAnswer<StoredRow[]>(rowsOf('guard_cards')),
+    readAnswer<StoredRow[]>(rowsOf('certifications')),
   ])
-  const tables = ['profiles', 'log_entries', 'time_logs', 'guard_cards', 'certifications']
-  for (const [index, { error }] of answers.entries()) if (error) errors.push(`${tables[index]}: ${error.message}`)
+  const parts = {
+    profiles: profile,
+    log_entries: logEntries,
+    time_logs: timeLogs,
+    guard_cards: guardCard,
+    certifications,
+  }
+  const errors = Object.entries(parts).flatMap(([table, part]) =>
+    part.status === 'rejected' ? [`${table}: ${getErrorMessage(part.reason)}`] : [],
+  )
 
   await logAuditEvent({
     organizationId,
@@ -54,14 +67,14 @@ export async function exportUserData(organizationId: string, userId: string, act
     resourceId: userId,
     metadata: errors.length > 0 ? { partialExport: true, errors } : undefined,
   })
-  const [profile, logEntries, timeLogs, guardCard, certifications] = answers
+  const take = <Rows>(part: PromiseSettledResult<Rows>) => (part.status === 'fulfilled' ? part.value : null)
   return {
     exportedAt: new Date().toISOString(),
-    profile: profile.data,
-    logEntries: logEntries.data,
-    timeLogs: timeLogs.data,
-    guardCard: guardCard.data,
-    certifications: certifications.data,
+    profile: take(profile),
+    logEntries: take(logEntries),
+    timeLogs: take(timeLogs),
+    guardCard: take(guardCard),
+    certifications: take(certifications),
     ...(errors.length > 0 && { _errors: errors }),
   }
 }
@@ -187,7 +200,7 @@ async function deletePersonsProfile(userId: string, result: UserDataDeletionResu
 
 async function deleteSignInAccount(userId: string, result: UserDataDeletionResult): Promise<void> {
   try {
-    await invokeFunction('delete-account', { userId })
+    await repeatUnanswered(() => invokeFunction('delete-account', { userId }))
     result.authUserDeleted = true
     result.deletedTables.push('auth.users: 1')
     // An account takes its profile along, should that have been left.

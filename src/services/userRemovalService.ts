@@ -2,9 +2,8 @@ import { createLogger } from '../config/logger'
 import type { AuditAction } from '../types/audit'
 import type { UserDeletionCheck, UserDeletionResult, UserStatusChangeResult } from '../types/userRemoval'
 import { getErrorMessage } from '../utils/errors'
-import { isAnswerMissing } from '../utils/networkErrors'
 import { logAuditEvent } from './auditService'
-import { expectChange, readAnswer } from './backendAnswers'
+import { expectChange, readAnswer, repeatUnanswered } from './backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { endPatrolAsAdmin } from './guardService'
 import { deleteProfile, exportUserData } from './userDataService'
@@ -180,14 +179,10 @@ async function endOpenPatrol(
   }
 }
 
-/** Made again when its answer is lost: the change would stand without an entry in the audit trail. */
-async function changeProfile(userId: string, values: object): Promise<void> {
+/** Without an answer the change might stand without its entry in the audit trail. */
+function changeProfile(userId: string, values: object): Promise<void> {
   const profiles = requireBackendClient().from('profiles')
-  const change = () => expectChange(profiles.update(values, { count: 'exact' }).eq('id', userId))
-  await change().catch((error) => {
-    if (!isAnswerMissing(error)) throw error
-    return change()
-  })
+  return repeatUnanswered(() => expectChange(profiles.update(values, { count: 'exact' }).eq('id', userId)))
 }
 
 async function logPersonEvent(

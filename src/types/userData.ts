@@ -1,4 +1,4 @@
-type StoredRow = Record<string, unknown>
+export type StoredRow = Record<string, unknown>
 
 /** All that is kept about a person, as the backend stores it. */
 export interface UserDataExport {

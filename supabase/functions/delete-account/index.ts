@@ -7,10 +7,14 @@ import { deletePersonFiles } from '../_shared/personFiles.ts'
 Deno.serve(
   answerInvoke(async (body, request) => {
     const userId = requireId(body, 'userId').toLowerCase()
+    const accounts = createServiceClient().auth.admin
+    // Asked again after a lost answer, people who have deleted themselves cannot prove any more who they are.
+    const { error: missing } = await accounts.getUserById(userId)
+    if (missing?.status === 404) return { success: true }
     await checkRight(request, userId)
     // Files first: once the account is gone, nobody could ask for them again.
     await deletePersonFiles([userId], ['avatars', 'guard_cards'])
-    const { error } = await createServiceClient().auth.admin.deleteUser(userId)
+    const { error } = await accounts.deleteUser(userId)
     if (error && error.status !== 404) throw error
     return { success: true }
   }),
