@@ -111,18 +111,21 @@ create policy "Whoever reads the schedule reads its deliveries" on public.schedu
   using (scheduled_report_id in (select r.id from public.scheduled_reports r));
 
 -- Takes reports whose time has come and moves each to its next slot, so that a second run at the same moment finds none.
--- Whoever sends them takes a few at a time, and loses no more than these when it is stopped. Null takes all.
+-- Whoever sends them takes a few at a time, and loses no more than these when it is stopped. Null takes all. The rows
+-- come as they were, with the slot that tells the report's period. After a standstill the missed slots of a week follow.
 create function public.claim_due_reports(p_limit integer default null) returns setof public.scheduled_reports
 language sql security definer set search_path = ''
 as $$
-  update public.scheduled_reports r set next_scheduled_at = app.next_report_slot(r)
-  where r.id in (
-    select due.id from public.scheduled_reports due
-    where due.is_active and due.next_scheduled_at <= now()
-    order by due.next_scheduled_at
+  with due as (
+    select * from public.scheduled_reports
+    where is_active and next_scheduled_at <= now()
+    order by next_scheduled_at
     limit p_limit
     for update skip locked
   )
-  returning r.*
+  update public.scheduled_reports r
+  set next_scheduled_at = app.next_report_slot(r, greatest(r.next_scheduled_at, now() - interval '7 days'))
+  from due where r.id = due.id
+  returning due.*
 $$;
 revoke execute on function public.claim_due_reports from public, anon, authenticated;

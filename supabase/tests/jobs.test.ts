@@ -40,9 +40,28 @@ describe('Scheduled reports', () => {
       .update({ recipients: ['a@demo.test'], send_count: 99 })
       .eq('name', 'Payroll hours')
     const claim = () =>
-      backend.sql('select name, send_count, next_scheduled_at > now() as moved from claim_due_reports()')
-    expect(await claim()).toEqual([{ name: 'Payroll hours', send_count: 3, moved: true }])
+      backend.sql('select name, send_count, next_scheduled_at < now() as due from claim_due_reports()')
+    expect(await claim()).toEqual([{ name: 'Payroll hours', send_count: 3, due: true }])
     expect(await claim()).toEqual([])
+  })
+
+  it('are made up for after a standstill, a week back', async () => {
+    await backend.sql(
+      `update scheduled_reports set frequency = 'daily', timezone = 'UTC', hour_of_day = 0 where name = 'Payroll hours'`,
+    )
+    for (const [days, reports] of [
+      [3, 4],
+      [60, 8],
+    ]) {
+      await backend.sql(
+        `update scheduled_reports set next_scheduled_at = date_trunc('day', now(), 'UTC') - make_interval(days => $1)
+         where name = 'Payroll hours'`,
+        [days],
+      )
+      let claimed = 0
+      while ((await backend.sql('select from claim_due_reports()')).length > 0) claimed++
+      expect(claimed).toBe(reports)
+    }
   })
 })
 

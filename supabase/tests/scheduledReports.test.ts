@@ -9,6 +9,7 @@ import { findReportPeriod } from '../functions/_shared/scheduledReports/period.t
 
 const SAMUEL = 'b0000000-0000-4000-8000-000000000004'
 const LAKESIDE_TOWER = 'c0000000-0000-4000-8000-000000000002'
+const LOS_ANGELES = 'America/Los_Angeles'
 const HOSTILE = `<script>hacked()</script><img src="https://elsewhere.test/x.png">"'>`
 
 let admin: SupabaseClient
@@ -161,18 +162,58 @@ it('Only administrators send, and only schedules of their agency', async () => {
   expect(await backend.sql('select from scheduled_report_logs where scheduled_report_id = $1', [id])).toEqual([])
 })
 
-describe('With a mail service', () => {
+describe('The delivery', () => {
+  const settings: Record<string, string> = {}
   beforeEach(() => {
-    const settings: Record<string, string> = {
-      SUPABASE_URL: backend.url,
-      SUPABASE_SERVICE_ROLE_KEY: backend.serviceKey,
-      RESEND_API_KEY: 'key',
-      MAIL_FROM: 'desk@demo.test',
-    }
+    Object.assign(settings, { SUPABASE_URL: backend.url, SUPABASE_SERVICE_ROLE_KEY: backend.serviceKey })
     vi.stubGlobal('Deno', { env: { get: (name: string) => settings[name] } })
   })
 
-  it('a busy moment is waited for', async () => {
+  it('tells every shift once, wherever midnight falls and however late it runs or the phone reports', async () => {
+    // Who has changed to another agency by now.
+    const guard = await findPerson('otherOfficer')
+    const shifts = [
+      ['2020-03-01 08:00', '2020-03-01 16:00', '2020-03-01 16:00'],
+      ['2020-03-01 16:00', '2020-03-02 00:00', '2020-03-02 00:01'],
+      ['2020-03-01 22:00', '2020-03-02 06:00', '2020-03-02 06:00'],
+      ['2020-03-01 08:30', '2020-03-01 12:30', '2020-03-03 09:00'],
+    ]
+    for (const [start, end, recorded] of shifts) {
+      const values = [guard.id, organizationId, ...[start, end, recorded].map((time) => `${time} ${LOS_ANGELES}`)]
+      await backend.sql(
+        `insert into time_logs (user_id, organization_id, date, start_time, end_time, created_at)
+         values ($1, $2, '2020-03-01', $3, $4, $5)`,
+        values,
+      )
+    }
+    const id = await addSchedule({ report_type: 'payroll_report', frequency: 'daily', guard_ids: [guard.id] })
+    const schedule = await readRow('select * from scheduled_reports where id = $1', [id])
+    const hours: unknown[] = []
+    for (const day of [2, 3, 4, 5]) {
+      await deliverScheduledReport(schedule as never, null, Date.parse(`2020-03-0${day}T08:00Z`))
+      hours.push((await readLog(id)).metrics_snapshot)
+    }
+    expect(hours).toMatchObject([{ hours: 8 }, { hours: 16 }, { hours: 4 }, { hours: 0 }])
+    const text = (await readMails())[1]?.text
+    expect(text).toContain('This includes 4 hours of earlier days, recorded since the last report.')
+    expect(text).not.toContain('Former Officer')
+  })
+
+  it('leaves its trace when it is stopped in the middle', async () => {
+    const id = await addSchedule()
+    const schedule = await readRow('select * from scheduled_reports where id = $1', [id])
+    let trace: unknown
+    interceptRequests(({ url }) => {
+      if (url.pathname.endsWith('/shift_reports')) trace = readLog(id)
+      return undefined
+    })
+    await deliverScheduledReport(schedule as never, null)
+    expect(await trace).toMatchObject({ status: 'failed', error_message: expect.stringContaining('broke off') })
+    expect(await backend.sql('select from scheduled_report_logs where scheduled_report_id = $1', [id])).toHaveLength(1)
+  })
+
+  it('waits for a busy mail service', async () => {
+    Object.assign(settings, { RESEND_API_KEY: 'key', MAIL_FROM: 'desk@demo.test' })
     const schedule = await readRow('select * from scheduled_reports where id = $1', [await addSchedule()])
     let calls = 0
     interceptRequests(({ url }) => {
@@ -186,7 +227,6 @@ describe('With a mail service', () => {
   })
 })
 
-const LOS_ANGELES = 'America/Los_Angeles'
 it.each([
   ['daily', LOS_ANGELES, '2026-03-03T06:00Z', 'Sunday, March 1, 2026', '2026-03-01T08:00Z', '2026-03-02T08:00Z'],
   ['weekly', LOS_ANGELES, '2026-03-09T15:00Z', 'March 2 – 8, 2026', '2026-03-02T08:00Z', '2026-03-09T07:00Z'],

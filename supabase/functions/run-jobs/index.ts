@@ -37,5 +37,6 @@ async function sendDueReports(): Promise<number> {
 /** Resolves to how the delivery went; null when nothing is due. */
 async function sendDueReport(): Promise<string | null> {
   const [due]: ScheduleRow[] = unwrap(await createServiceClient().rpc('claim_due_reports', { p_limit: 1 }))
-  return due ? (await deliverScheduledReport(due, null)).status : null
+  if (!due) return null
+  return (await deliverScheduledReport(due, null, Date.parse(due.next_scheduled_at ?? ''))).status
 }

@@ -16,6 +16,7 @@ import { createReportSource, type ScheduleRow } from './source.ts'
 /** Mail clients cut long mails off. */
 const MAX_ROWS_IN_MAIL = 40
 const MAX_ATTEMPTS = 3
+const BROKEN_OFF = 'The delivery broke off. Some recipients may have the report.'
 const MAX_PAUSE_S = 10
 
 export interface Delivery {
@@ -26,13 +27,23 @@ export interface Delivery {
   error: string | null
 }
 
-/** Builds the report, mails it and records the delivery. `userId` is who asked for it; null for the timer. */
-export async function deliverScheduledReport(schedule: ScheduleRow, userId: string | null): Promise<Delivery> {
+/**
+ * Builds the report, mails it and records the delivery. `userId` is who asked for it; null for the timer, which may run
+ * long after the report was `due`.
+ */
+export async function deliverScheduledReport(
+  schedule: ScheduleRow,
+  userId: string | null,
+  due = Date.now(),
+): Promise<Delivery> {
   const timeZone = isTimeZone(schedule.timezone) ? schedule.timezone : 'UTC'
-  const period = findReportPeriod(schedule.frequency, timeZone)
+  const period = findReportPeriod(schedule.frequency, timeZone, due)
   const recipients = listRecipients(schedule)
   let content: ReportContent | null = null
-  let delivery: Delivery
+  let delivery: Delivery = { status: 'failed', sent: [], failed: recipients, error: BROKEN_OFF }
+  const logId = crypto.randomUUID()
+  // The platform may stop the function in the middle: then this is what the agency learns.
+  await record(logId, schedule, period, content, delivery)
   try {
     if (recipients.length === 0) throw new Refusal(400, 'This report has no recipients.')
     if (recipients.length > MAX_RECIPIENTS) {
@@ -46,7 +57,7 @@ export async function deliverScheduledReport(schedule: ScheduleRow, userId: stri
     const reason = error instanceof Refusal ? error.message : 'The report could not be built.'
     delivery = { status: 'failed', sent: [], failed: recipients, error: reason }
   }
-  await record(schedule, period, content, delivery)
+  await record(logId, schedule, period, content, delivery)
   return delivery
 }
 
@@ -142,6 +153,7 @@ async function sendPatiently(mail: Mail, userId: string | null): Promise<void> {
 
 /** The mails are out: trouble with their record must not report them as failed, or they would be sent again. */
 async function record(
+  logId: string,
   schedule: ScheduleRow,
   period: ReportPeriod,
   content: ReportContent | null,
@@ -149,7 +161,8 @@ async function record(
 ): Promise<void> {
   const client = createServiceClient()
   const sentAt = new Date().toISOString()
-  const log = await client.from('scheduled_report_logs').insert({
+  const log = await client.from('scheduled_report_logs').upsert({
+    id: logId,
     scheduled_report_id: schedule.id,
     sent_at: sentAt,
     status,

@@ -1,9 +1,20 @@
 import { groupBy } from '../../../../src/utils/groupBy.ts'
 import type { ReportContent, ReportContext } from './content.ts'
 import type { WorkedTime } from './source.ts'
-import { capitalize, count, createClock, rank, round, sumHours, toHoursBar, writeHours, writeNumber } from './words.ts'
+import {
+  capitalize,
+  count,
+  createClock,
+  describeEarlier,
+  rank,
+  round,
+  sumHours,
+  toHoursBar,
+  writeHours,
+  writeNumber,
+} from './words.ts'
 
-export async function composePayroll({ source, timeZone }: ReportContext): Promise<ReportContent> {
+export async function composePayroll({ source, period, timeZone }: ReportContext): Promise<ReportContent> {
   const times = await source.readWorkedTimes()
   const officers = [...groupBy(times, ({ officerId }) => officerId).values()].sort(
     (one, other) => sumHours(other) - sumHours(one),
@@ -16,7 +27,7 @@ export async function composePayroll({ source, timeZone }: ReportContext): Promi
   return {
     summary:
       times.length > 0
-        ? `${count(officers.length, 'officer')} worked ${writeHours(hours)}. ${pendingHours > 0 ? `${writeHours(pendingHours)} still wait for approval.` : 'All of them are approved.'}`
+        ? `${count(officers.length, 'officer')} worked ${writeHours(hours)}.${describeEarlier(times, period)} ${pendingHours > 0 ? `${writeHours(pendingHours)} still wait for approval.` : 'All of them are approved.'}`
         : empty,
     figures: [
       { label: 'Hours', value: writeNumber(hours) },

@@ -10,11 +10,15 @@ export interface ReportPeriod {
   /** The first moment after it. */
   end: Date
   label: string
+  /** When the report before this one was due. */
+  lastDue: Date
+  /** When this one is. */
+  due: Date
 }
 
 /** The day before, the 7 days before or the month before. */
-export function findReportPeriod(frequency: ReportFrequency, timeZone: string, now = Date.now()): ReportPeriod {
-  const today = Date.parse(writeDay(now, timeZone))
+export function findReportPeriod(frequency: ReportFrequency, timeZone: string, due = Date.now()): ReportPeriod {
+  const today = Date.parse(writeDay(due, timeZone))
   const month = new Date(today)
   const [first, next] = {
     daily: [today - DAY_MS, today],
@@ -25,11 +29,15 @@ export function findReportPeriod(frequency: ReportFrequency, timeZone: string, n
     ],
   }[frequency] as [number, number]
   const others = Array.from({ length: (next - first) / DAY_MS - 1 }, (_, i) => toKey(first + (i + 1) * DAY_MS))
+  const [start, end] = [findDayStart(first, timeZone), findDayStart(next, timeZone)]
   return {
     days: [toKey(first), ...others],
-    start: findDayStart(first, timeZone),
-    end: findDayStart(next, timeZone),
+    start,
+    end,
     label: describe(frequency, first, next - DAY_MS),
+    // A month may be too short for the same day.
+    lastDue: new Date(Math.min(start.getTime() + due - end.getTime(), end.getTime())),
+    due: new Date(due),
   }
 }
 

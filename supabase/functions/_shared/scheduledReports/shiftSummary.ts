@@ -6,6 +6,7 @@ import type { Incident } from './source.ts'
 import {
   average,
   count,
+  describeEarlier,
   listShifts,
   NO_SHIFTS,
   rank,
@@ -23,7 +24,7 @@ export async function composeShiftSummary({ source, period, timeZone }: ReportCo
   const officers = groupBy(shifts, ({ officerId }) => officerId).size
   const sites = [...groupBy(shifts, ({ siteKey }) => siteKey).values()]
   const hours = sumHours(shifts)
-  const worked = `${count(officers, 'officer')} worked ${count(shifts.length, 'shift')} at ${count(sites.length, 'site')}, ${writeHours(hours)} in all.`
+  const worked = `${count(officers, 'officer')} worked ${count(shifts.length, 'shift')} at ${count(sites.length, 'site')}, ${writeHours(hours)} in all.${describeEarlier(shifts, period)}`
   return {
     summary: `${shifts.length > 0 ? worked : NO_SHIFTS} ${describeIncidents(incidents)}`,
     figures: [
@@ -36,7 +37,7 @@ export async function composeShiftSummary({ source, period, timeZone }: ReportCo
       period.days.length === 7
         ? {
             title: 'Hours by day',
-            bars: period.days.map((day) =>
+            bars: [...new Set([...shifts.map(({ day }) => day), ...period.days])].sort().map((day) =>
               toHoursBar(
                 writeDay(day),
                 shifts.filter((shift) => shift.day === day),

@@ -1,10 +1,12 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import type { ReportFrequency, ScheduledReportType } from '../../../../src/types/scheduledReport.ts'
-import { groupBy } from '../../../../src/utils/groupBy.ts'
+import { splitIntoBatches } from '../../../../src/utils/batches.ts'
 import { unwrap } from '../clients.ts'
 import type { ReportPeriod } from './period.ts'
 
 const HOUR_MS = 3_600_000
+/** Longer lists make an address that gateways refuse. */
+const MAX_IDS_PER_REQUEST = 100
 
 /** What the functions read of a row of `scheduled_reports`. */
 export interface ScheduleRow {
@@ -19,6 +21,7 @@ export interface ScheduleRow {
   site_ids: string[] | null
   guard_ids: string[] | null
   timezone: string
+  next_scheduled_at: string | null
   send_count: number
 }
 
@@ -51,6 +54,8 @@ export interface Incident {
 export interface WorkedTime {
   officerId: string
   officer: string
+  /** As "2026-03-02". */
+  day: string
   start: number
   end: number
   hours: number
@@ -58,9 +63,12 @@ export interface WorkedTime {
 }
 
 /** Reads what the schedule asks for: its agency's records of the period, of its sites and officers. */
-export function createReportSource(client: SupabaseClient, schedule: ScheduleRow, { days, start, end }: ReportPeriod) {
+export function createReportSource(client: SupabaseClient, schedule: ScheduleRow, period: ReportPeriod) {
   const { organization_id: organizationId, site_ids: siteIds, guard_ids: officerIds } = schedule
-  const [firstDay, lastDay = firstDay] = [days[0], days.at(-1)]
+  const { days, start, end } = period
+  const [due, lastDue] = [period.due.toISOString(), period.lastDue.toISOString()]
+  // Every shift is told once: one that was still running when its own report was due, or waited on a phone, in the next.
+  const isDue = `and(date.lte.${days.at(-1)},created_at.lt."${due}",or(date.gte.${days[0]},created_at.gte."${lastDue}"))`
   // Filtered here, because a long list of ids makes an address that gateways refuse.
   const isWanted = (officerId: string) => !officerIds?.length || officerIds.includes(officerId)
   const isWantedSite = (siteId: string | null) => !siteIds?.length || (siteId !== null && siteIds.includes(siteId))
@@ -73,8 +81,7 @@ export function createReportSource(client: SupabaseClient, schedule: ScheduleRow
           'guard_id, guard_name, site_id, site_name, date, shift_start_time, shift_end_time, duration_hours, compliance_score, verification_confidence',
         )
         .eq('organization_id', organizationId)
-        .gte('date', firstDay)
-        .lte('date', lastDay)
+        .or(isDue)
         .order('date')
         .order('shift_start_time')
         .overrideTypes<ShiftRow[], { merge: false }>(),
@@ -99,45 +106,43 @@ export function createReportSource(client: SupabaseClient, schedule: ScheduleRow
   }
 
   async function readWorkedTimes(): Promise<WorkedTime[]> {
-    const [rows, people, findSite] = await Promise.all([
-      client
+    const rows: WorkedRow[] = unwrap(
+      await client
         .from('time_logs')
-        .select('user_id, start_time, end_time, status')
+        .select('user_id, date, start_time, end_time, shift_start_time, status')
         .eq('organization_id', organizationId)
         .not('end_time', 'is', null)
-        .gte('date', firstDay)
-        .lte('date', lastDay)
-        .order('start_time')
-        .overrideTypes<WorkedRow[], { merge: false }>(),
-      client.from('profiles').select('id, name').eq('organization_id', organizationId),
-      siteIds?.length ? readSiteFinder() : null,
-    ])
-    const names = new Map(unwrap(people).map(({ id, name }) => [id, name]))
-    return unwrap(rows)
-      .filter((row) => isWanted(row.user_id) && (!findSite || isWantedSite(findSite(row))))
+        .or(isDue)
+        .order('start_time'),
+    )
+    const wanted = rows.filter((row) => isWanted(row.user_id))
+    const [names, findSite] = await Promise.all([readNames(wanted), siteIds?.length ? readSiteFinder(wanted) : null])
+    return wanted
+      .filter((row) => !findSite || isWantedSite(findSite(row)))
       .map((row) => toWorkedTime(row, names.get(row.user_id)))
   }
 
-  /**
-   * Worked times know no site. The officer's shift that began closest to them does: a corrected time no longer begins
-   * with its shift. A day more is read on either side for the sake of other zones.
-   */
-  async function readSiteFinder(): Promise<(time: WorkedRow) => string | null> {
-    const rows: { user_id: string; start_time: string; site_id: string | null }[] = unwrap(
+  /** Also of people who have left for another agency: their last hours must be paid. */
+  async function readNames(times: WorkedRow[]): Promise<Map<string, string | null>> {
+    const ids = splitIntoBatches([...new Set(times.map((row) => row.user_id))], MAX_IDS_PER_REQUEST)
+    const answers = await Promise.all(ids.map((batch) => client.from('profiles').select('id, name').in('id', batch)))
+    return new Map(answers.flatMap(unwrap).map(({ id, name }) => [id, name]))
+  }
+
+  /** Worked times know no site, but the shift that they began as. */
+  async function readSiteFinder(times: WorkedRow[]): Promise<(time: WorkedRow) => string | null> {
+    const starts = times.map((row) => row.shift_start_time).sort()
+    if (starts.length === 0) return () => null
+    const shifts: { user_id: string; start_time: string; site_id: string | null }[] = unwrap(
       await client
         .from('shifts')
         .select('user_id, start_time, site_id')
         .eq('organization_id', organizationId)
-        .gte('start_time', new Date(start.getTime() - 24 * HOUR_MS).toISOString())
-        .lt('start_time', new Date(end.getTime() + 24 * HOUR_MS).toISOString()),
+        .gte('start_time', starts[0])
+        .lte('start_time', starts.at(-1)),
     )
-    const shifts = groupBy(rows, (row) => row.user_id)
-    return (time) => {
-      const distance = (shift: { start_time: string }) =>
-        Math.abs(Date.parse(shift.start_time) - Date.parse(time.start_time))
-      const [closest] = (shifts.get(time.user_id) ?? []).toSorted((one, other) => distance(one) - distance(other))
-      return closest?.site_id ?? null
-    }
+    const sites = new Map(shifts.map((shift) => [`${shift.user_id} ${shift.start_time}`, shift.site_id]))
+    return (time) => sites.get(`${time.user_id} ${time.shift_start_time}`) ?? null
   }
 
   return { readShifts, readIncidents, readWorkedTimes }
@@ -171,8 +176,10 @@ interface IncidentRow {
 
 interface WorkedRow {
   user_id: string
+  date: string
   start_time: string
   end_time: string
+  shift_start_time: string
   status: string
 }
 
@@ -214,6 +221,7 @@ function toWorkedTime(row: WorkedRow, name: string | null | undefined): WorkedTi
   return {
     officerId: row.user_id,
     officer: name || 'Former Officer',
+    day: row.date,
     start,
     end,
     hours: Math.max(0, end - start) / HOUR_MS,

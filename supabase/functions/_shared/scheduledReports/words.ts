@@ -1,5 +1,5 @@
 import type { BarChart, FactRow, FactTable, Tone } from '../figures.ts'
-import { toPlainSpaces } from './period.ts'
+import { type ReportPeriod, toPlainSpaces } from './period.ts'
 import type { Shift } from './source.ts'
 
 // How the reports count and write.
@@ -62,6 +62,13 @@ export function writeNumber(value: number): string {
 
 export function writeHours(hours: number): string {
   return `${writeNumber(hours)} ${round(hours) === 1 ? 'hour' : 'hours'}`
+}
+
+/** Shifts that the report of their own days could not know yet. */
+export function describeEarlier(work: { day: string; hours: number }[], { days }: ReportPeriod): string {
+  const earlier = work.filter(({ day }) => day < days[0])
+  if (earlier.length === 0) return ''
+  return ` This includes ${writeHours(sumHours(earlier))} of earlier days, recorded since the last report.`
 }
 
 export function count(number: number, noun: string): string {
