@@ -15,6 +15,8 @@ import { createReportSource, type ScheduleRow } from './source.ts'
 
 /** Mail clients cut long mails off. */
 const MAX_ROWS_IN_MAIL = 40
+/** The platform stops functions that compute for longer than two seconds. */
+const MAX_ROWS_ON_PAPER = 1500
 const MAX_ATTEMPTS = 3
 const BROKEN_OFF = 'The delivery broke off. Some recipients may have the report.'
 const MAX_PAUSE_S = 10
@@ -81,6 +83,7 @@ async function buildMail(
   const agency = name || 'Your security agency'
   const type = REPORT_TYPE_LABELS[schedule.report_type]
   const zone = timeZone.replaceAll('_', ' ')
+  const tables = content.tables.map((table) => shorten(table, MAX_ROWS_ON_PAPER))
   const paper = { title: schedule.name, subtitle: `${type}, ${agency}`, period: period.label, agency, timeZone: zone }
   return {
     subject: `${schedule.name}: ${period.label}`,
@@ -90,25 +93,25 @@ async function buildMail(
       paragraphs: [content.summary],
       figures: content.figures,
       charts: schedule.include_charts ? [content.chart] : [],
-      tables: content.tables.map((table) => shorten(table, schedule.include_pdf)),
+      tables: content.tables.map((table) => shorten(table, MAX_ROWS_IN_MAIL, schedule.include_pdf)),
       footnote: `${agency} sends this report ${FREQUENCY_LABELS[schedule.frequency].toLowerCase()}; they can change or stop it for you. All times in ${zone}.`,
     }),
     attachments: schedule.include_pdf
       ? [
           {
             filename: toFileName(schedule.name, period),
-            content: encodeBase64(await createPdf(layOutScheduledReport(paper, content))),
+            content: encodeBase64(await createPdf(layOutScheduledReport(paper, { ...content, tables }))),
           },
         ]
       : undefined,
   }
 }
 
-function shorten(table: FactTable, hasPdf: boolean): FactTable {
-  const rest = table.rows.length - MAX_ROWS_IN_MAIL
+function shorten(table: FactTable, maxRows: number, hasPdf = false): FactTable {
+  const rest = table.rows.length - maxRows
   if (rest <= 0) return table
-  const place = hasPdf ? 'The attached PDF lists them all.' : 'The app lists them all.'
-  return { ...table, rows: table.rows.slice(0, MAX_ROWS_IN_MAIL), remark: `${rest} more. ${place}` }
+  const place = hasPdf && table.rows.length <= MAX_ROWS_ON_PAPER ? 'attached PDF' : 'app'
+  return { ...table, rows: table.rows.slice(0, maxRows), remark: `${rest} more. The ${place} lists them all.` }
 }
 
 function toFileName(name: string, { days }: ReportPeriod): string {

@@ -40,10 +40,11 @@ export function layOutScheduledReport(
   }
 }
 
-function layOutTable({ title, columns, rows, empty }: FactTable): Content {
+function layOutTable({ title, columns, rows, empty, remark }: FactTable): Content {
   if (rows.length === 0) return titled(title, [{ text: clean(empty), color: FAINT }])
   const widths = columns.map((_, i) => (i === 0 ? ('*' as const) : 75))
-  return titledTable(title, widths, columns, rows.map(layOutRow))
+  const table = titledTable(title, widths, columns, rows.map(layOutRow))
+  return remark ? [table, { text: clean(remark), color: FAINT, margin: [0, 6, 0, 0] }] : table
 }
 
 function layOutRow({ name, note, text, values }: FactRow): TableCell[] {
