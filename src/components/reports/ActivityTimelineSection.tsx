@@ -14,10 +14,10 @@ import { memo, useState } from 'react'
 import type { ReportMediaItem } from '../../types/reportMedia'
 import type { ReportActivity } from '../../types/structuredReport'
 import { classNames } from '../../utils/classNames'
-import { formatReportTime } from '../../utils/reportDateTime'
 import { Badge } from '../ui/Badge'
 import { MediaThumbnail } from './MediaThumbnail'
 import { ReportMediaViewer } from './ReportMediaViewer'
+import { useReportTime } from './reportTimeZone'
 import { ReportCard } from './SectionCard'
 
 const MAX_ALWAYS_SHOWN = 8
@@ -95,13 +95,14 @@ interface ActivityRowProps {
 }
 
 function ActivityRow({ entry, onOpen }: ActivityRowProps) {
+  const formatTime = useReportTime()
   const { color, icon: TypeIcon } = activityTypeStyle(entry.type)
   const boundary = patrolBoundaryLabel(entry)
   const media = entry.media ?? []
   return (
     <li className="flex break-inside-avoid gap-3 py-2 sm:gap-4">
       <time className="w-16 shrink-0 pt-0.5 text-right font-mono text-xs leading-5 whitespace-nowrap text-muted-foreground sm:w-18 sm:text-sm">
-        {formatReportTime(entry.timestamp)}
+        {formatTime(entry.timestamp)}
       </time>
       <span className={classNames('relative mt-2 size-2 shrink-0 rounded-full bg-current ring-4 ring-card', color)} />
       <div className="min-w-0 flex-1">

@@ -1,10 +1,10 @@
 import { CircleCheck, CircleDashed, MapPin, Nfc, QrCode, ScanLine, TriangleAlert } from 'lucide-react'
 import { memo } from 'react'
 import type { ReportCheckpointScan } from '../../types/structuredReport'
-import { formatReportTime } from '../../utils/reportDateTime'
 import { Badge, type BadgeVariant } from '../ui/Badge'
 import type { Icon } from '../ui/icon'
 import { Dot } from './reportItems'
+import { useReportTime } from './reportTimeZone'
 import { ReportCard } from './SectionCard'
 
 const QR_BADGE: { label: string; variant: BadgeVariant; icon: Icon } = { label: 'QR', variant: 'info', icon: QrCode }
@@ -41,6 +41,7 @@ export const CheckpointLogSection = memo(function CheckpointLogSection(props: Ch
 })
 
 function CheckpointRow({ scan }: { scan: ReportCheckpointScan }) {
+  const formatTime = useReportTime()
   const { label, variant, icon } = METHOD_BADGES.get(scan.scanMethod) ?? QR_BADGE
   const StatusIcon = scan.verified ? CircleCheck : CircleDashed
   return (
@@ -50,9 +51,7 @@ function CheckpointRow({ scan }: { scan: ReportCheckpointScan }) {
       <Badge variant={variant} icon={icon}>
         {label}
       </Badge>
-      <span className="w-18 text-right font-mono text-sm text-muted-foreground">
-        {formatReportTime(scan.timestamp)}
-      </span>
+      <span className="w-18 text-right font-mono text-sm text-muted-foreground">{formatTime(scan.timestamp)}</span>
       <StatusIcon
         aria-label={scan.verified ? 'Verified' : 'Missed'}
         className={scan.verified ? 'size-4.5 text-success' : 'size-4.5 text-warning'}

@@ -1,6 +1,6 @@
 import { ArrowRightLeft, CircleCheck } from 'lucide-react'
-import { formatReportTime } from '../../utils/reportDateTime'
 import { Badge } from '../ui/Badge'
+import { useReportTime } from './reportTimeZone'
 
 interface HandoffCardProps {
   notes: string
@@ -10,6 +10,7 @@ interface HandoffCardProps {
 
 /** What the next officer must know. */
 export function HandoffCard({ notes, recipient, acknowledgedAt }: HandoffCardProps) {
+  const formatTime = useReportTime()
   return (
     <section className="break-inside-avoid overflow-hidden rounded-2xl border border-warning/30 bg-card">
       <div className="bg-warning/5 p-4 sm:p-5">
@@ -30,7 +31,7 @@ export function HandoffCard({ notes, recipient, acknowledgedAt }: HandoffCardPro
         </blockquote>
         <p className="mt-3 text-sm text-muted-foreground">
           Recipient: <span className="font-medium text-foreground">{recipient || 'All Incoming Personnel'}</span>
-          {acknowledgedAt !== undefined && <span className="font-mono"> @ {formatReportTime(acknowledgedAt)}</span>}
+          {acknowledgedAt !== undefined && <span className="font-mono"> @ {formatTime(acknowledgedAt)}</span>}
         </p>
       </div>
     </section>

@@ -2,8 +2,8 @@ import { CircleCheck, TriangleAlert } from 'lucide-react'
 import { memo } from 'react'
 import type { ReportIncident } from '../../types/structuredReport'
 import { classNames } from '../../utils/classNames'
-import { formatReportTime } from '../../utils/reportDateTime'
 import { Badge, type BadgeVariant } from '../ui/Badge'
+import { useReportTime } from './reportTimeZone'
 import { ReportCard } from './SectionCard'
 
 const LOW = { look: 'border-success/30 bg-success/5', variant: 'success' as BadgeVariant }
@@ -34,13 +34,14 @@ export const IncidentsSection = memo(function IncidentsSection({ incidents }: { 
 })
 
 function IncidentCard({ incident }: { incident: ReportIncident }) {
+  const formatTime = useReportTime()
   const { look, variant } = SEVERITIES.get(incident.severity) ?? LOW
   return (
     <li className={classNames('break-inside-avoid rounded-xl border p-4 [print-color-adjust:exact]', look)}>
       <div className="flex flex-wrap items-center gap-2">
         <strong className="text-label uppercase">{incident.category}</strong>
         <Badge variant={variant}>{incident.severity}</Badge>
-        <span className="ml-auto font-mono text-sm text-muted-foreground">{formatReportTime(incident.timestamp)}</span>
+        <span className="ml-auto font-mono text-sm text-muted-foreground">{formatTime(incident.timestamp)}</span>
       </div>
       <p className="mt-2 max-w-3xl leading-7 wrap-anywhere">{incident.description}</p>
       {incident.actionTaken && (

@@ -8,6 +8,7 @@ import { PathPreviewMap } from '../maps/PathPreviewMap'
 import { Badge } from '../ui/Badge'
 import { Card } from '../ui/Card'
 import { LoadingState } from '../ui/LoadingState'
+import { ReportTimeZone } from './reportTimeZone'
 import { METRIC_FRAME, MetricCard, MetricRow } from './ShiftMetricsGrid'
 import { StyledReportRenderer } from './StyledReportRenderer'
 
@@ -96,13 +97,9 @@ function SharedReport({ payload }: { payload: PublicShiftReportPayload }) {
           </div>
         </Card>
       )}
-      <StyledReportRenderer
-        {...report}
-        markdown={report.summary}
-        date={start ?? report.date}
-        media={media}
-        structuredData={structuredData}
-      />
+      <ReportTimeZone value={site?.timezone}>
+        <StyledReportRenderer {...report} markdown={report.summary} media={media} structuredData={structuredData} />
+      </ReportTimeZone>
     </main>
   )
 }

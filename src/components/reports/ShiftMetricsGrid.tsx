@@ -1,7 +1,7 @@
 import { memo, type ReactNode } from 'react'
 import type { StructuredReportData } from '../../types/structuredReport'
 import { classNames } from '../../utils/classNames'
-import { formatReportTime } from '../../utils/reportDateTime'
+import { useReportTime } from './reportTimeZone'
 
 /** Figures in cells that share their lines and always fill the row. */
 export function MetricRow({ children }: { children: ReactNode }) {
@@ -36,6 +36,7 @@ interface ShiftMetricsGridProps {
 
 export const ShiftMetricsGrid = memo(function ShiftMetricsGrid(props: ShiftMetricsGridProps) {
   const { data, durationHours, complianceScore } = props
+  const formatTime = useReportTime()
   const verified = data.checkpoints.filter((scan) => scan.verified).length
   return (
     <div className={classNames(METRIC_FRAME, 'break-inside-avoid rounded-2xl')}>
@@ -43,7 +44,7 @@ export const ShiftMetricsGrid = memo(function ShiftMetricsGrid(props: ShiftMetri
         <dt className="text-label text-muted-foreground uppercase max-sm:w-full">Shift</dt>
         <dd className="flex flex-1 justify-between gap-4 font-mono text-lg font-semibold">
           <span>
-            {formatReportTime(data.shiftStartTime)} – {formatReportTime(data.shiftEndTime)}
+            {formatTime(data.shiftStartTime)} – {formatTime(data.shiftEndTime)}
           </span>
           <span>{durationHours}h</span>
         </dd>

@@ -4,6 +4,7 @@ import type { ComponentProps } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { ReportMediaItem } from '../../types/reportMedia'
 import type { StructuredReportData } from '../../types/structuredReport'
+import { ReportTimeZone } from './reportTimeZone'
 import { ReportMediaViewer, StyledReportRenderer } from './StyledReportRenderer'
 import { VCDisplay } from './VCDisplay'
 
@@ -60,6 +61,17 @@ test.each<[string, Partial<Report>, shown: (string | RegExp)[], absent: (string 
   render(<StyledReportRenderer markdown="" {...report} />)
   for (const text of shown) expect(screen.queryAllByText(text).length, String(text)).toBeGreaterThan(0)
   for (const text of absent) expect(screen.queryAllByText(text), String(text)).toEqual([])
+})
+
+test('a reader elsewhere sees the clock of the site', () => {
+  const data = { ...measure(1, 1), shiftStartTime: Date.UTC(2026, 1, 1, 6), shiftEndTime: Date.UTC(2026, 1, 1, 14) }
+  render(
+    <ReportTimeZone value="America/Los_Angeles">
+      <StyledReportRenderer markdown="" structuredData={data} />
+    </ReportTimeZone>,
+  )
+  expect(screen.getByText(/10:00\sPM – 06:00\sAM/)).toBeDefined()
+  expect(screen.getByText('Shift times in America/Los Angeles')).toBeDefined()
 })
 
 test.each([
