@@ -28,6 +28,7 @@ test('shows key figures and facts, also where they are missing', () => {
   const times = { shiftStartTime: START, shiftEndTime: START + 8 * 3_600_000, timezone: 'Asia/Tokyo' }
   const facts = read({ ...times, status: 'INCIDENT_REVIEW' }).querySelectorAll('.facts > div')
   expect(facts).toHaveLength(6)
+  expect(facts[1]?.textContent).toBe('DATEMarch 3, 2026')
   expect(facts[2]?.textContent).toMatch(/CLOCK IN.*Mar 3, 2026.*8:30/)
   expect(facts[5]?.textContent).toBe('')
 })

@@ -50,8 +50,8 @@ type Grade = 'good' | 'warn' | 'bad' | 'na'
 
 /** The whole document in one file: pictures must come as data addresses. */
 export function renderReportHtml(input: ReportHtmlInput): string {
-  const { guardName, date, timezone, summary, reportId, structuredData: data, eventSummary = [], media = [] } = input
-  const day = formatReportDate(date, undefined, timezone)
+  const { guardName, timezone, summary, reportId, structuredData: data, eventSummary = [], media = [] } = input
+  const day = formatShiftDay(input)
   return `<!doctype html>
 <html lang="en">
 <head>
@@ -95,6 +95,11 @@ export function activityLabel({ type, metadata }: ReportActivity): string {
   return type === 'SYSTEM' ? 'System Event' : type.replaceAll('_', ' ')
 }
 
+/** A bare date stands at noon on this device, which may be another day in the site's zone. */
+function formatShiftDay({ date, shiftStartTime, timezone }: ReportHtmlInput, options?: Intl.DateTimeFormatOptions) {
+  return shiftStartTime ? formatReportDate(shiftStartTime, options, timezone) : formatReportDate(date, options)
+}
+
 function renderHeader({ siteName, siteAddress }: ReportHtmlInput): string {
   return `<header>
 <img src="data:image/png;base64,${LOGO}" width="52" height="52" alt="${REPORT_BRANDING.PRODUCT_NAME}">
@@ -121,8 +126,8 @@ function renderKeyFigures({ durationHours, complianceScore, verificationConfiden
 }
 
 function renderFacts(input: ReportHtmlInput): string {
-  const { guardName, date, shiftStartTime, shiftEndTime, clientName, vcTier, timezone } = input
-  const longDate = formatReportDate(date, { month: 'long', day: 'numeric', year: 'numeric' }, timezone)
+  const { guardName, shiftStartTime, shiftEndTime, clientName, vcTier, timezone } = input
+  const longDate = formatShiftDay(input, { month: 'long', day: 'numeric', year: 'numeric' })
   const time = (value: number) => formatReportDateTime(value, undefined, timezone)
   const cells = [
     renderFact('OFFICER', guardName),

@@ -252,7 +252,7 @@ function percentage(score: number | null): string {
 }
 
 function round(value: number): number {
-  return Math.round(value * 10) / 10
+  return Math.round(value * 100) / 100
 }
 
 function shorten(text: string, length: number): string {
