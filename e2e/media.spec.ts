@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { type AddressInfo, connect, createServer } from 'node:net'
+import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
 import { expect, type Page, test } from '@playwright/test'
 import { localKeys } from '../local-backend/keys.ts'
 import { BACKEND_URL } from '../playwright.config.ts'
@@ -51,13 +51,16 @@ async function slowDownUploads(page: Page, bytesPerSecond: number): Promise<void
 }
 
 /** Lets uploads reach the backend in part: the line breaks after so many bytes. */
-async function cutUploads(page: Page, afterBytes: number): Promise<void> {
-  const relay = createServer((line) => {
+const cutUploads = (page: Page, afterBytes: number) =>
+  relayUploads(page, (line) => {
     const backend = connect(Number(new URL(BACKEND_URL).port), '127.0.0.1')
     line.on('error', () => {}).on('close', () => backend.destroy())
     line.on('data', () => line.bytesRead > afterBytes && line.resetAndDestroy())
     line.pipe(backend).pipe(line)
-  }).listen(0, '127.0.0.1')
+  })
+
+async function relayUploads(page: Page, answer: (line: Socket) => void): Promise<void> {
+  const relay = createServer(answer).listen(0, '127.0.0.1')
   await once(relay, 'listening')
   const { port } = relay.address() as AddressInfo
   await page.route('**/storage/v1/object/incidents/**', (route) =>
@@ -156,6 +159,29 @@ test('a false type, an oversized file and a cut upload say what is wrong and lea
   await pick(page, photo)
   await expect(problem).toHaveText('Network error during upload')
   expect(await listStored(officer.id)).toEqual([])
+})
+
+test("an upload that only seems to arrive is no success: on a dead line, or at a hotel's sign-in page", async ({
+  page,
+}) => {
+  const officer = await hireOfficer()
+  await signIn(page, officer.email)
+  await relayUploads(page, (line) => line.on('error', () => {}).resume())
+  await pick(page, await takePhoto(page, 400, 300))
+  await expect.poll(() => readProgress(page)).toBe(100)
+  await page.clock.fastForward('01:55')
+  await expect(page.getByRole('alert')).toBeHidden()
+  await page.clock.fastForward('00:10')
+  await expect(page.getByRole('alert')).toHaveText('Network error during upload')
+
+  await page.route('**/storage/v1/object/incidents/**', (route) =>
+    route.fulfill({ contentType: 'text/html', body: '<h1>Welcome to our network</h1>' }),
+  )
+  const result = await page.evaluate((userId) => {
+    const photo = new File(['photo'], 'gate.jpg', { type: 'image/jpeg' })
+    return tools.storage.uploadFileWithProgress('incidents', `${userId}/incidents/1`, photo, () => {})
+  }, officer.id)
+  expect(result).toEqual({ path: '', error: { message: 'Network error during upload' } })
 })
 
 test('pictures are shrunk without holding up the page', async ({ page }) => {

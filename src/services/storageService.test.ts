@@ -1,5 +1,13 @@
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
-import { backend, type DemoPerson, interceptRequests, signedInClient, signIn, trackRequests } from '../testing/backend'
+import {
+  backend,
+  type DemoPerson,
+  holdAnswers,
+  interceptRequests,
+  signedInClient,
+  signIn,
+  trackRequests,
+} from '../testing/backend'
 import { findPerson } from '../testing/rows'
 import { wait } from '../utils/wait'
 import { prefetchSecureImages, readSecureImageUrl } from './secureImageUrls'
@@ -95,6 +103,17 @@ describe('a batch', () => {
     expect(errors).toHaveLength(3)
     expect(errors[2]).toContain('Invalid file type: text/plain')
     expect(await listStored(`${ids.officer}/shift-1/`)).toEqual(paths.map((name) => ({ name })))
+  })
+
+  it('does not wait for ever on a dead connection', async () => {
+    const answer = holdAnswers('/object/chat_media/')
+    vi.mocked(wait).mockClear()
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    const upload = uploadChatImages([photo()], ids.officer)
+    await vi.advanceTimersByTimeAsync(121_000)
+    expect(wait).toHaveBeenCalledExactlyOnceWith(1000)
+    answer()
+    expect(await upload).toEqual({ paths: [expect.any(String)], errors: [] })
   })
 
   it('does not replace another one of the same moment', async () => {

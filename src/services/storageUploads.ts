@@ -1,12 +1,20 @@
 import { createLogger } from '../config/logger'
 import type { UploadProgress, UploadResult } from '../types/media'
 import { decodeDataUrl } from '../utils/dataUrl'
+import { getErrorMessage } from '../utils/errors'
 import { INVALID_BUCKET, isStorageBucket, validateStoragePath, validateStoredFile } from '../utils/storageRules'
+import { withTimeout } from '../utils/withTimeout'
 import { BACKEND_URL, backendClient, requireBackendClient } from './backendClient'
 
 const logger = createLogger('StorageService')
 
 export const NOT_INITIALISED = 'The backend is not initialised'
+
+const CONNECTION_FAILURE = 'Network error during upload'
+/** A dead connection is not reported for a quarter of an hour or more, also when only the answer is missing. */
+const SILENCE_LIMIT_MS = 120_000
+/** Where nothing tells of the progress, the whole upload gets the time that it takes on the slowest line. */
+const SLOWEST_BYTES_PER_MS = 4
 
 type ProgressListener = (progress: UploadProgress) => void
 
@@ -14,9 +22,14 @@ type ProgressListener = (progress: UploadProgress) => void
 export async function uploadFile(bucket: string, path: string, file: Blob, userId?: string): Promise<UploadResult> {
   const refusal = await findUploadRefusal(bucket, path, file, userId)
   if (refusal) return failUpload(refusal)
-  const { data, error } = await requireBackendClient()
+  const upload = requireBackendClient()
     .storage.from(bucket)
     .upload(path, file, { upsert: true, contentType: file.type })
+  const timeoutMs = SILENCE_LIMIT_MS + file.size / SLOWEST_BYTES_PER_MS
+  const { data, error } = await withTimeout(upload, timeoutMs, CONNECTION_FAILURE).catch((failure) => ({
+    data: null,
+    error: { message: getErrorMessage(failure) },
+  }))
   return error ? failUpload(error.message) : { path: data.path ?? '', error: null }
 }
 
@@ -101,14 +114,25 @@ function failUpload(message: string): UploadResult {
 function sendFile(url: string, file: Blob, token: string, onProgress: ProgressListener): Promise<string | null> {
   return new Promise((done) => {
     const request = new XMLHttpRequest()
+    let silence: ReturnType<typeof setTimeout> | undefined
+    const giveUp = () => {
+      done(CONNECTION_FAILURE)
+      request.abort()
+    }
     request.upload.onprogress = ({ lengthComputable, loaded, total }) => {
+      // Not before the first bytes: of many videos, some wait for their turn.
+      clearTimeout(silence)
+      silence = setTimeout(giveUp, SILENCE_LIMIT_MS)
       if (lengthComputable) onProgress({ loaded, total, percent: Math.round((loaded / total) * 100) })
     }
+    request.onloadend = () => clearTimeout(silence)
     request.onload = () => {
-      const isStored = request.status >= 200 && request.status < 300
-      done(isStored ? null : `Upload failed: ${request.statusText || readRefusal(request)}`)
+      const isAccepted = request.status >= 200 && request.status < 300
+      if (!isAccepted) done(`Upload failed: ${request.statusText || readRefusal(request)}`)
+      // A network's own sign-in page accepts everything.
+      else done(request.getResponseHeader('Content-Type')?.includes('json') ? null : CONNECTION_FAILURE)
     }
-    request.onerror = () => done('Network error during upload')
+    request.onerror = () => done(CONNECTION_FAILURE)
     request.onabort = () => done('Upload cancelled')
     request.open('POST', url)
     request.setRequestHeader('Authorization', `Bearer ${token}`)
