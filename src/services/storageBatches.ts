@@ -1,6 +1,7 @@
 import { createLogger } from '../config/logger'
 import type { UploadResult } from '../types/media'
 import { getErrorMessage } from '../utils/errors'
+import { EMPTY_FILE } from '../utils/storageRules'
 import { wait } from '../utils/wait'
 import { uploadBase64Image, uploadBase64Media, uploadFileWithProgress } from './storageUploads'
 
@@ -9,7 +10,7 @@ const logger = createLogger('StorageService')
 export const UPLOAD_RETRY_CONFIG = { MAX_RETRIES: 3, INITIAL_DELAY_MS: 1000, MAX_DELAY_MS: 8000 } as const
 
 /** Failures that another attempt cannot mend. */
-const FINAL_FAILURES = ['too large', 'Invalid file type', 'Authentication required', 'Access denied']
+const FINAL_FAILURES = ['too large', 'Invalid file type', 'Authentication required', 'Access denied', EMPTY_FILE]
 const VIDEO_EXTENSIONS = ['mp4', 'mov', 'webm', '3gpp', '3gp']
 
 interface ChatMediaItem {

@@ -27,6 +27,7 @@ it.each<[StorageBucket, number, string, string | null]>([
   ['guard_cards', 12.34 * MB, 'text/plain', 'File too large: 12.3MB exceeds 10MB limit for guard_cards'],
   ['incidents', 100 * MB, 'IMAGE/HEIC', null],
   ['chat_media', 1, 'video/3gpp', null],
+  ['chat_media', 0, 'image/jpeg', 'The file is empty. Choose it again, or another one.'],
   ['guard_cards', 1, 'image/heic', 'Invalid file type: image/heic. Allowed types: image/jpeg, image/png, image/webp'],
 ])('%s takes %d bytes of %s: %j', (bucket, size, type, problem) => {
   expect(validateStoredFile(bucket, { size, type } as Blob)).toBe(problem)

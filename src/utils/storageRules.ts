@@ -9,6 +9,8 @@ const FORBIDDEN_CHARACTERS = /[<>:"|?*\u0000-\u001f]/
 
 export const INVALID_BUCKET = `Invalid bucket. Allowed: ${Object.keys(BUCKET_CONFIG).join(', ')}`
 
+export const EMPTY_FILE = 'The file is empty. Choose it again, or another one.'
+
 /** Callers may pass a name from a record or an address. */
 export function isStorageBucket(name: string): name is StorageBucket {
   return Object.hasOwn(BUCKET_CONFIG, name)
@@ -36,6 +38,8 @@ export function validateStoredFile(bucket: StorageBucket, file: Blob): string | 
     const sizeMb = Math.round((file.size / MB) * 10) / 10
     return `File too large: ${sizeMb}MB exceeds ${maxSizeBytes / MB}MB limit for ${bucket}`
   }
+  // Phones hand over pictures without their content when these lie in a cloud that cannot be reached.
+  if (file.size === 0) return EMPTY_FILE
   if (!allowedMimeTypes.includes(file.type.toLowerCase())) {
     return `Invalid file type: ${file.type}. Allowed types: ${allowedMimeTypes.join(', ')}`
   }
