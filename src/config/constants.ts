@@ -52,12 +52,12 @@ export const GPS_ACCURACY_POOR_M = 500
 export const GPS_SIGNAL_LOST_REJECTIONS = 3
 export const GPS_SIGNAL_LOST_MS = 120_000
 
-export const HIGH_ACCURACY_POSITION_OPTIONS: PositionOptions = {
+export const HIGH_ACCURACY_POSITION_OPTIONS: Required<PositionOptions> = {
   enableHighAccuracy: true,
   timeout: 60_000,
   maximumAge: 0,
 }
-export const LOW_ACCURACY_POSITION_OPTIONS: PositionOptions = {
+export const LOW_ACCURACY_POSITION_OPTIONS: Required<PositionOptions> = {
   enableHighAccuracy: false,
   timeout: 15_000,
   maximumAge: 30_000,

@@ -3,9 +3,16 @@ import type { PermissionStatus } from '@capacitor/geolocation'
 import { GPS_MAX_ACCURACY_M, HIGH_ACCURACY_POSITION_OPTIONS, LOW_ACCURACY_POSITION_OPTIONS } from '../config/constants'
 import { isNativeApp } from '../utils/deviceDetection'
 import { wait } from '../utils/wait'
+import { withTimeout } from '../utils/withTimeout'
 
 const MAX_ATTEMPTS = 3
 const RETRY_AFTER_MS = 1000
+/** Beyond the time that the device itself is given. */
+const GRACE_MS = 5000
+
+/** How browsers number the phone's failures: permission denied, timeout, and all others. */
+const BROWSER_CODES: Record<string, number> = { 'OS-PLUG-GLOC-0003': 1, 'OS-PLUG-GLOC-0010': 3 }
+const POSITION_UNAVAILABLE = 2
 
 export interface DeviceFix {
   latitude: number
@@ -13,6 +20,11 @@ export interface DeviceFix {
   /** Metres. */
   accuracy: number
   /** When the device took it (ms). */
+  timestamp: number
+}
+
+interface PlatformFix {
+  coords: Omit<DeviceFix, 'timestamp'>
   timestamp: number
 }
 
@@ -43,13 +55,20 @@ export async function getBestPosition(): Promise<DeviceFix> {
   throw lastError
 }
 
-async function requestPosition(options: PositionOptions): Promise<DeviceFix> {
-  const { coords, timestamp } = isNativeApp()
-    ? await (await loadPlugin()).Geolocation.getCurrentPosition(options)
-    : await new Promise<GeolocationPosition>((done, fail) =>
-        navigator.geolocation.getCurrentPosition(done, fail, options),
-      )
+async function requestPosition(options: Required<PositionOptions>): Promise<DeviceFix> {
+  const answer: Promise<PlatformFix> = isNativeApp()
+    ? askPhone(options)
+    : new Promise<GeolocationPosition>((done, fail) => navigator.geolocation.getCurrentPosition(done, fail, options))
+  // Some devices forget a request, as when the app was in the background meanwhile.
+  const { coords, timestamp } = await withTimeout(answer, options.timeout + GRACE_MS, 'The device does not answer')
   return { latitude: coords.latitude, longitude: coords.longitude, accuracy: coords.accuracy, timestamp }
+}
+
+async function askPhone(options: PositionOptions): Promise<PlatformFix> {
+  const { Geolocation } = await loadPlugin()
+  return Geolocation.getCurrentPosition(options).catch(({ code, message }) => {
+    throw Object.assign(new Error(message), { code: BROWSER_CODES[code] ?? POSITION_UNAVAILABLE })
+  })
 }
 
 /** The phone's word on the app's use of its position; `onAsk` is called before the person is asked. */
