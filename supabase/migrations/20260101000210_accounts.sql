@@ -86,6 +86,12 @@ begin
     select from auth.users u where u.id = p_user_id and lower(u.email) = lower(invitation.email)
   ) then
     raise exception 'This invitation was sent to another email address';
+  elsif exists (
+    select from public.guards g
+    where g.user_id = p_user_id and g.status in ('ON_PATROL', 'INCIDENT')
+      and g.organization_id <> invitation.organization_id
+  ) then
+    raise exception 'You are on patrol. End it before you join another agency.';
   elsif app.is_only_admin(p_user_id) then
     raise exception 'You are the only administrator of your agency. Invite another one before you leave it.';
   end if;
@@ -99,6 +105,21 @@ begin
   return json_build_object('organization_id', invitation.organization_id, 'role', joined_as);
 end
 $$;
+
+-- Whoever may no longer run an agency must not come back by an invitation of one's own making. Officers stay invited.
+create function app.revoke_admin_invitations() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  update public.invitations set status = 'revoked'
+  where invited_by = new.id and role = 'ADMIN' and status = 'pending' and (
+    not new.is_active or new.role = 'GUARD' or organization_id is distinct from new.organization_id
+  );
+  return null;
+end
+$$;
+create trigger revoke_admin_invitations after update of is_active, role, organization_id on public.profiles
+  for each row execute function app.revoke_admin_invitations();
 
 -- Lets the sign-in screen point to the right button after a wrong password.
 create function public.check_is_google_account(p_email text) returns boolean

@@ -62,6 +62,34 @@ test('an agency keeps an administrator as long as it has people', async () => {
   expect((await accept()).data).toMatchObject({ organization_id: target })
 })
 
+test('nobody leaves in the middle of a patrol', async () => {
+  const { id, client, accept } = person
+  await client.from('guards').insert({ user_id: id, status: 'ON_PATROL' })
+  expect((await accept()).error?.message).toMatch(/^You are on patrol/)
+  await client.from('guards').update({ status: 'OFF_DUTY' }).eq('user_id', id)
+  expect((await accept()).error).toBeNull()
+})
+
+test.each(['is_active = false', "role = 'GUARD'", 'organization_id = null'])(
+  'whoever invited an administrator and then got %s has invited officers only',
+  async (change) => {
+    const { id, agency } = person
+    await backend.sql(
+      `insert into invitations (organization_id, email, name, role, invited_by)
+       select $1, 'friend@demo.test', 'Friend', role, $2 from unnest(array['ADMIN', 'GUARD']) role`,
+      [agency, id],
+    )
+    await backend.sql(`update profiles set ${change} where id = $1`, [id])
+    const invitations = await backend.sql('select role, status from invitations where invited_by = $1 order by role', [
+      id,
+    ])
+    expect(invitations).toEqual([
+      { role: 'ADMIN', status: 'revoked' },
+      { role: 'GUARD', status: 'pending' },
+    ])
+  },
+)
+
 test('an operator who joins an agency stays one', async () => {
   await backend.sql("update profiles set role = 'SUPER_ADMIN' where id = $1", [person.id])
   expect((await person.accept()).data).toEqual({ organization_id: target, role: 'SUPER_ADMIN' })
