@@ -146,6 +146,30 @@ end
 $$;
 create trigger adopt_adjusted_hours before insert on public.shift_reports
   for each row execute function app.adopt_adjusted_hours();
+-- A phone without a network sends no heartbeats: a shift that was ended by them has hardly any hours, or none. The report,
+-- which may wait on that phone for days, knows when the officer left. An administrator still has to approve them.
+create function app.complete_hours() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  insert into public.time_logs as t (user_id, organization_id, date, start_time, end_time, metadata)
+  select r.guard_id, r.organization_id, r.date, r.shift_start_time, r.shift_end_time,
+    jsonb_strip_nulls(jsonb_build_object('siteName', r.site_name))
+  from public.shift_reports r
+  join public.shifts s on s.user_id = r.guard_id and s.start_time = r.shift_start_time and s.status = 'COMPLETED'
+  where r.guard_id = (to_jsonb(new) ->> tg_argv[0])::uuid
+    and r.shift_start_time = (to_jsonb(new) ->> tg_argv[1])::timestamptz
+    and r.shift_end_time between r.shift_start_time + interval '1 minute' and now()
+  on conflict (user_id, start_time) do update set end_time = excluded.end_time
+  where t.status = 'PENDING' and t.end_time < excluded.end_time;
+  return null;
+end
+$$;
+create trigger complete_hours after insert on public.shift_reports
+  for each row execute function app.complete_hours('guard_id', 'shift_start_time');
+create trigger complete_hours after update of status on public.shifts
+  for each row when (new.status = 'COMPLETED' and old.status <> 'COMPLETED')
+  execute function app.complete_hours('user_id', 'start_time');
 create trigger fill_organization before insert on public.shift_reports
   for each row execute function app.fill_organization('guard_id');
 create trigger fill_profile_ref before insert on public.shift_reports

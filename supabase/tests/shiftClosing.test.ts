@@ -72,6 +72,30 @@ test('an officer who goes off duty has the hours, should the phone come no furth
   expect(await timeLogs()).toMatchObject([{ hours: 5 }])
 })
 
+test.each(['after', 'before'])(
+  'a night without a network counts whole when its report comes %s the end',
+  async (when) => {
+    const start = '2026-03-02T18:00:00Z'
+    const client = await signedInClient('officer')
+    const fileReport = async () => {
+      const report = { guard_id: officer, status: 'COMPLETED', date: '2026-03-03', shift_start_time: start }
+      await backend.sql('delete from shift_reports where guard_id = $1', [officer])
+      const { error } = await client.from('shift_reports').insert({ ...report, shift_end_time: '2026-03-03T02:00:00Z' })
+      expect(error).toBeNull()
+    }
+    // The phone was last heard a few seconds after the start, or minutes.
+    for (const lastHeartbeat of ['2026-03-02T18:00:20Z', '2026-03-02T18:05:00Z']) {
+      for (const table of ['guards', 'shifts', 'time_logs']) await backend.sql(`delete from ${table}`)
+      await startPatrol(start)
+      await startShift(start, 'ACTIVE')
+      if (when === 'before') await fileReport()
+      await closeShift(lastHeartbeat)
+      if (when === 'after') await fileReport()
+      expect(await timeLogs()).toMatchObject([{ date: '2026-03-03', hours: 8 }])
+    }
+  },
+)
+
 test('a deleted person leaves the records of the agency, but no name and no open patrol', async () => {
   await startPatrol('2026-03-02T18:00Z')
   await startShift('2026-03-02T18:00Z', 'ACTIVE')
