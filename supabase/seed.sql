@@ -404,6 +404,8 @@ from talk t join worked w on w.n = t.shift join public.shifts s on s.id = w.id
 cross join lateral (values ('user', t.question, interval '0'), ('assistant', t.answer, interval '3 seconds')) line (role, content, later)
 order by w.started + t.after + line.later;
 
+update public.log_entries set created_at = "timestamp";
+
 insert into public.shift_events (shift_id, organization_id, event_type, content, location_lat, location_lng, "timestamp", metadata)
 select w.id, w.organization_id, edge.type, edge.content || w.site_name, w.lat, w.lng, edge.happened,
   jsonb_build_object('siteName', w.site_name)

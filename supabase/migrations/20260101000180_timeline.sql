@@ -16,6 +16,8 @@ create table public.log_entries (
   severity text,
   audience text not null check (audience in ('officer', 'admin', 'both', 'internal')),
   photos text[],
+  -- Later than the event when the entry waited on a phone.
+  created_at timestamptz not null default now(),
   constraint user_id foreign key (profile_ref) references public.profiles on delete set null,
   constraint site_id foreign key (site_id) references public.sites on delete set null
 );

@@ -169,7 +169,7 @@ describe('The delivery', () => {
     vi.stubGlobal('Deno', { env: { get: (name: string) => settings[name] } })
   })
 
-  it('tells every shift once, wherever midnight falls and however late it runs or the phone reports', async () => {
+  it('tells every shift and incident once, wherever midnight falls and however late the phone reports', async () => {
     // Who has changed to another agency by now.
     const guard = await findPerson('otherOfficer')
     const shifts = [
@@ -186,14 +186,29 @@ describe('The delivery', () => {
         values,
       )
     }
-    const id = await addSchedule({ report_type: 'payroll_report', frequency: 'daily', guard_ids: [guard.id] })
-    const schedule = await readRow('select * from scheduled_reports where id = $1', [id])
-    const hours: unknown[] = []
-    for (const day of [2, 3, 4, 5]) {
-      await deliverScheduledReport(schedule as never, null, Date.parse(`2020-03-0${day}T08:00Z`))
-      hours.push((await readLog(id)).metrics_snapshot)
+    await backend.sql(
+      `insert into log_entries (user_id, organization_id, type, content, audience, "timestamp", created_at)
+       values ($1, $2, 'INCIDENT', 'Fire', 'both', $3, $4)`,
+      [guard.id, organizationId, `2020-03-01 23:00 ${LOS_ANGELES}`, `2020-03-02 06:00 ${LOS_ANGELES}`],
+    )
+    const deliverDaily = async (report_type: string) => {
+      const id = await addSchedule({ report_type, frequency: 'daily', guard_ids: [guard.id] })
+      const schedule = await readRow('select * from scheduled_reports where id = $1', [id])
+      const metrics: unknown[] = []
+      for (const day of [2, 3, 4, 5]) {
+        await deliverScheduledReport(schedule as never, null, Date.parse(`2020-03-0${day}T08:00Z`))
+        metrics.push((await readLog(id)).metrics_snapshot)
+      }
+      return metrics
     }
-    expect(hours).toMatchObject([{ hours: 8 }, { hours: 16 }, { hours: 4 }, { hours: 0 }])
+    const incidents = [{ incidents: 0 }, { incidents: 1 }, { incidents: 0 }, { incidents: 0 }]
+    expect(await deliverDaily('incident_report')).toMatchObject(incidents)
+    expect(await deliverDaily('payroll_report')).toMatchObject([
+      { hours: 8 },
+      { hours: 16 },
+      { hours: 4 },
+      { hours: 0 },
+    ])
     const text = (await readMails())[1]?.text
     expect(text).toContain('This includes 4 hours of earlier days, recorded since the last report.')
     expect(text).not.toContain('Former Officer')

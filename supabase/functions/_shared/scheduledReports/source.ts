@@ -67,8 +67,11 @@ export function createReportSource(client: SupabaseClient, schedule: ScheduleRow
   const { organization_id: organizationId, site_ids: siteIds, guard_ids: officerIds } = schedule
   const { days, start, end } = period
   const [due, lastDue] = [period.due.toISOString(), period.lastDue.toISOString()]
-  // Every shift is told once: one that was still running when its own report was due, or waited on a phone, in the next.
-  const isDue = `and(date.lte.${days.at(-1)},created_at.lt."${due}",or(date.gte.${days[0]},created_at.gte."${lastDue}"))`
+  // Everything is told once. What was still under way when its own report was due, or waited on a phone, is in the next.
+  const isDue = (isNotLater: string, isNotEarlier: string) =>
+    `and(${isNotLater},created_at.lt."${due}",or(${isNotEarlier},created_at.gte."${lastDue}"))`
+  const isShiftDue = isDue(`date.lte.${days.at(-1)}`, `date.gte.${days[0]}`)
+  const isEventDue = isDue(`timestamp.lt."${end.toISOString()}"`, `timestamp.gte."${start.toISOString()}"`)
   // Filtered here, because a long list of ids makes an address that gateways refuse.
   const isWanted = (officerId: string) => !officerIds?.length || officerIds.includes(officerId)
   const isWantedSite = (siteId: string | null) => !siteIds?.length || (siteId !== null && siteIds.includes(siteId))
@@ -81,7 +84,7 @@ export function createReportSource(client: SupabaseClient, schedule: ScheduleRow
           'guard_id, guard_name, site_id, site_name, date, shift_start_time, shift_end_time, duration_hours, compliance_score, verification_confidence',
         )
         .eq('organization_id', organizationId)
-        .or(isDue)
+        .or(isShiftDue)
         .order('date')
         .order('shift_start_time')
         .overrideTypes<ShiftRow[], { merge: false }>(),
@@ -97,8 +100,7 @@ export function createReportSource(client: SupabaseClient, schedule: ScheduleRow
         .eq('organization_id', organizationId)
         .eq('type', 'INCIDENT')
         .neq('audience', 'internal')
-        .gte('timestamp', start.toISOString())
-        .lt('timestamp', end.toISOString())
+        .or(isEventDue)
         .order('timestamp')
         .overrideTypes<IncidentRow[], { merge: false }>(),
     )
@@ -112,7 +114,7 @@ export function createReportSource(client: SupabaseClient, schedule: ScheduleRow
         .select('user_id, date, start_time, end_time, shift_start_time, status')
         .eq('organization_id', organizationId)
         .not('end_time', 'is', null)
-        .or(isDue)
+        .or(isShiftDue)
         .order('start_time'),
     )
     const wanted = rows.filter((row) => isWanted(row.user_id))
