@@ -146,6 +146,29 @@ end
 $$;
 create trigger adopt_adjusted_hours before insert on public.shift_reports
   for each row execute function app.adopt_adjusted_hours();
+-- Whoever has filed the report has left, also when the shift is closed only hours later. A corrected report always holds.
+create function app.end_hours_with_report() returns trigger
+language plpgsql set search_path = ''
+as $$
+declare
+  report public.shift_reports;
+begin
+  select * into report from public.shift_reports r
+  where r.guard_id = new.user_id
+    and coalesce(r.original_shift_start_time, r.shift_start_time) = new.start_time
+    and r.shift_end_time > r.shift_start_time
+    and (r.is_corrected or r.updated_at < now() - interval '5 minutes');
+  if found then
+    new.start_time := report.shift_start_time;
+    new.end_time := report.shift_end_time;
+    new.date := report.date;
+  end if;
+  return new;
+end
+$$;
+create trigger end_hours_with_report before insert on public.time_logs
+  for each row execute function app.end_hours_with_report();
+
 -- A phone without a network sends no heartbeats: a shift that was ended by them has hardly any hours, or none. The report,
 -- which may wait on that phone for days, knows when the officer left. An administrator still has to approve them.
 create function app.complete_hours() returns trigger
