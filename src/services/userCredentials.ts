@@ -1,6 +1,6 @@
 import type { User } from '../types/user'
 import { hasGuardCardData } from '../utils/guardCard'
-import { isSameJson } from '../utils/isSameJson'
+import { isSameJson, pickChanges } from '../utils/pickChanges'
 import { logAttributedEvent } from './auditService'
 import { readAnswer } from './backendAnswers'
 import { requireBackendClient } from './backendClient'
@@ -30,11 +30,13 @@ export async function saveGuardCard(
   const known = copies.flatMap((copy) => (copy.guardCard ? [toGuardCardRow(copy.guardCard)] : []))
   if (known.some((card) => isSameJson(values, card))) return null
   const stored = pickLatestGuardCardRow(guard_cards)
+  const isKnownCard = known.some((card) => hasSamePictures(values, card))
   // A verdict on the old card would put it back over the officer's new one.
-  if (stored && known.some((card) => hasSamePictures(values, card)) && !hasSamePictures(values, stored)) {
+  if (stored && isKnownCard && !hasSamePictures(values, stored)) {
     throw new Error('This guard card has been replaced by a new one. Please reload and look at that.')
   }
-  const row = { user_id: id, ...values, ...(organization_id && { organization_id }) }
+  const changes = stored && isKnownCard ? pickChanges(values, known) : values
+  const row = { user_id: id, ...changes, ...(organization_id && { organization_id }) }
   const saved = await readAnswer<GuardCardRow>(
     requireBackendClient().from('guard_cards').upsert(row, { onConflict: 'user_id' }).select('*').single(),
   )

@@ -174,6 +174,9 @@ describe('saving a person', () => {
     const save = (change: Partial<User>) => saveUser({ ...copy, ...change }, undefined, copy)
     const copy = await saveUser({ ...officer, guardCard: CARD, certifications: [certificate('A'), certificate('B')] })
     await save({ phone: '7', role: 'ADMIN', certifications: [certificate('B'), certificate('Phone')] })
+    await save({ guardCard: { ...CARD, validationStatus: 'rejected' } })
+    await save({ guardCard: { ...CARD, expiration: 0 } })
+    expect(await readCard()).toMatchObject({ validation_status: 'rejected', expiration: null })
     await save({ guardCard: { ...CARD, frontImage: 'new.jpg' } })
 
     await expect(save({ name: 'Marc', guardCard: { ...CARD, validationStatus: 'rejected' } })).rejects.toThrow(

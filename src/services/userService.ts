@@ -1,6 +1,6 @@
 import { createLogger } from '../config/logger'
 import type { User } from '../types/user'
-import { isSameJson } from '../utils/isSameJson'
+import { pickChanges } from '../utils/pickChanges'
 import { computeChanges, logAttributedEvent } from './auditService'
 import { isMissingTable, readAnswer, readChangedRow } from './backendAnswers'
 import { requireBackendClient } from './backendClient'
@@ -66,8 +66,10 @@ export async function saveUser(user: User, actorId?: string, ...copies: User[]):
   const stored = await readAnswer<ProfileRow | null>(profiles.select('*').eq('id', user.id).maybeSingle()).catch(
     () => null,
   )
+  // The backend skips an update without any column, and then finds no row: the id is always one.
+  const changes = { id: user.id, ...pickChanges(toProfileRow(user), copies.map(toProfileRow)) }
   const saved = await readChangedRow<ProfileRow>(
-    profiles.update(pickProfileChanges(user, copies)).eq('id', user.id).select(ALL_COLUMNS).maybeSingle(),
+    profiles.update(changes).eq('id', user.id).select(ALL_COLUMNS).maybeSingle(),
   )
   logProfileChange(stored, saved, actorId)
 
@@ -134,13 +136,4 @@ function logProfileChange(before: ProfileRow | null, after: ProfileRow, actorId?
   }
   const changes = computeChanges(before, after, ['name', 'email', 'phone'])
   if (Object.keys(changes).length > 0) logAttributedEvent({ ...event, action: 'user_updated', changes })
-}
-
-function pickProfileChanges(user: User, copies: User[]): Partial<ProfileRow> {
-  const known: Record<string, unknown>[] = copies.map(toProfileRow)
-  const changes = Object.entries(toProfileRow(user)).filter(
-    ([column, value]) => known.length === 0 || known.some((copy) => !isSameJson(value, copy[column])),
-  )
-  // The backend skips an update without any column, and then finds no row.
-  return { id: user.id, ...Object.fromEntries(changes) }
 }
