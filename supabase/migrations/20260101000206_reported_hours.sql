@@ -1,0 +1,95 @@
+-- The client reads a shift's report, the officer is paid its hours: both tell the same times, whichever comes or changes
+-- first.
+
+-- The paid hours follow a correction of the report in the same moment, or neither changes.
+create function app.correct_hours() returns trigger
+language plpgsql set search_path = ''
+as $$
+declare
+  first_start constant timestamptz := coalesce(new.original_shift_start_time, new.shift_start_time);
+begin
+  update public.time_logs t set
+    start_time = case when new.shift_start_time = old.shift_start_time then t.start_time else new.shift_start_time end,
+    end_time = new.shift_end_time,
+    date = new.date
+  where t.user_id = new.guard_id
+    and t.shift_start_time between first_start - interval '1 minute' and first_start + interval '1 minute';
+  return null;
+end
+$$;
+create trigger correct_hours after update on public.shift_reports
+  for each row when (new.corrected_at is distinct from old.corrected_at) execute function app.correct_hours();
+
+-- Hours that an administrator adjusted while the report still waited on the phone hold for the report too.
+create function app.adopt_adjusted_hours() returns trigger
+language plpgsql set search_path = ''
+as $$
+declare
+  hours public.time_logs;
+begin
+  select * into hours from public.time_logs t
+  where t.user_id = new.guard_id and t.shift_start_time = new.shift_start_time and t.status = 'ADJUSTED'
+    and (t.start_time, t.end_time) is distinct from (new.shift_start_time, new.shift_end_time);
+  if found then
+    new.original_shift_start_time := new.shift_start_time;
+    new.original_shift_end_time := new.shift_end_time;
+    new.shift_start_time := hours.start_time;
+    new.shift_end_time := hours.end_time;
+    new.duration_hours := round(extract(epoch from hours.end_time - hours.start_time) / 3600, 2);
+    new.date := hours.date;
+    new.is_corrected := true;
+    new.corrected_at := hours.updated_at;
+  end if;
+  return new;
+end
+$$;
+create trigger adopt_adjusted_hours before insert on public.shift_reports
+  for each row execute function app.adopt_adjusted_hours();
+
+-- Whoever has filed the report has left, also when the shift is closed only hours later. A corrected one always holds.
+create function app.end_hours_with_report() returns trigger
+language plpgsql set search_path = ''
+as $$
+declare
+  report public.shift_reports;
+begin
+  select * into report from public.shift_reports r
+  where r.guard_id = new.user_id
+    and coalesce(r.original_shift_start_time, r.shift_start_time) = new.start_time
+    and r.shift_end_time > r.shift_start_time
+    and (r.is_corrected or r.updated_at < now() - interval '5 minutes');
+  if found then
+    new.start_time := report.shift_start_time;
+    new.end_time := report.shift_end_time;
+    new.date := report.date;
+  end if;
+  return new;
+end
+$$;
+create trigger end_hours_with_report before insert on public.time_logs
+  for each row execute function app.end_hours_with_report();
+
+-- A phone without a network sends no heartbeats: a shift that was ended by them has hardly any hours, or none. The report
+-- may wait on that phone for days, but knows when the officer left. An administrator still has to approve these hours.
+create function app.complete_hours() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  insert into public.time_logs as t (user_id, organization_id, date, start_time, end_time, metadata)
+  select r.guard_id, r.organization_id, r.date, r.shift_start_time, r.shift_end_time,
+    jsonb_strip_nulls(jsonb_build_object('siteName', r.site_name))
+  from public.shift_reports r
+  join public.shifts s on s.user_id = r.guard_id and s.start_time = r.shift_start_time and s.status = 'COMPLETED'
+  where r.guard_id = (to_jsonb(new) ->> tg_argv[0])::uuid
+    and r.shift_start_time = (to_jsonb(new) ->> tg_argv[1])::timestamptz
+    and r.shift_end_time between r.shift_start_time + interval '1 minute' and now()
+  on conflict (user_id, start_time) do update set end_time = excluded.end_time
+  where t.status = 'PENDING' and t.end_time < excluded.end_time;
+  return null;
+end
+$$;
+create trigger complete_hours after insert on public.shift_reports
+  for each row execute function app.complete_hours('guard_id', 'shift_start_time');
+create trigger complete_hours after update of status on public.shifts
+  for each row when (new.status = 'COMPLETED' and old.status <> 'COMPLETED')
+  execute function app.complete_hours('user_id', 'start_time');
