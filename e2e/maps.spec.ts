@@ -94,8 +94,10 @@ test('a refused token keeps nobody from work', async ({ page }) => {
   let asked = 0
   await page.route(PROVIDER, (route) => {
     asked++
-    return route.fulfill({ status: 401, json: { message: 'Not Authorized - Invalid Token' } })
+    return route.fulfill({ status: 403, json: { message: 'Forbidden' } })
   })
+  // As over HTTP/2, which sends the number alone.
+  await page.addInitScript(() => Object.defineProperty(Response.prototype, 'statusText', { value: '' }))
   await page.goto('/e2e/maps.html?view=patrol')
   const failure = page.getByRole('alert')
   await expect(failure).toContainText('Failed to load map')
@@ -137,6 +139,55 @@ test('without a drawing surface the live map says so and can be left', async ({ 
   await page.getByRole('button', { name: 'Retry' }).click()
   await page.getByRole('button', { name: 'Exit Map' }).click()
   await expect(page.getByRole('dialog')).toBeHidden()
+})
+
+test('a map survives the loss of its drawing surface, and says so when it stays away', async ({ page }) => {
+  await replaceMapProvider(page)
+  await page.goto('/e2e/maps.html')
+  await expect(page.getByRole('button', { name: 'Zoom in' })).toBeVisible()
+  await expect.poll(() => countPathPixels(page)).toBeGreaterThan(500)
+  const changeSurface = (change: 'loseContext' | 'restoreContext') =>
+    page.evaluate((wanted) => {
+      const surface = document.querySelector('canvas')?.getContext('webgl2')
+      // A lost surface names no extensions any more.
+      const extension = surface?.getExtension('WEBGL_lose_context') ?? Reflect.get(window, 'extension')
+      Object.assign(window, { extension })
+      extension[wanted]()
+    }, change)
+  await changeSurface('loseContext')
+  await expect.poll(() => countPathPixels(page)).toBeLessThan(100)
+  await changeSurface('restoreContext')
+  await expect.poll(() => countPathPixels(page)).toBeGreaterThan(500)
+
+  await changeSurface('loseContext')
+  await expect(page.getByRole('alert')).toContainText('WebGL context lost')
+  await page.getByRole('button', { name: 'Retry' }).click()
+  await expect.poll(() => countPathPixels(page)).toBeGreaterThan(500)
+})
+
+test('a position that is lost after a permission was refused and given keeps nobody on site', async ({ page }) => {
+  await replaceMapProvider(page)
+  await page.addInitScript((coords) => {
+    const watchPosition = (onFix: PositionCallback, onError: PositionErrorCallback) => {
+      const gps = {
+        fix: () => onFix({ coords, timestamp: Date.now() } as GeolocationPosition),
+        fail: (code: number) => onError({ code, message: '', TIMEOUT: 3 } as GeolocationPositionError),
+      }
+      Object.assign(window, { gps })
+      return 1
+    }
+    Object.defineProperty(navigator, 'geolocation', { value: { watchPosition, clearWatch() {} } })
+  }, DOCK)
+  await page.goto('/e2e/maps.html?view=patrol')
+  await page.waitForFunction('window.gps')
+  await page.evaluate('gps.fail(1); gps = null')
+  await expectCheck(page, { status: 'permission_denied' })
+  await page.evaluate(() => maps.retryGps())
+  await page.waitForFunction('gps')
+  await page.evaluate('gps.fix()')
+  await expectCheck(page, { status: 'locked' })
+  await page.evaluate('gps.fail(3)')
+  await expectCheck(page, { status: 'timeout', canStartPatrol: false })
 })
 
 for (const [name, address] of [

@@ -30,7 +30,11 @@ export class LocationControl implements PositionSource {
   readonly element: GeolocateControl
   private requestCount = 0
 
-  constructor({ GeolocateControl }: Renderer, trackUserLocation: boolean, listener: PositionListener) {
+  constructor(
+    { GeolocateControl }: Renderer,
+    trackUserLocation: boolean,
+    private readonly listener: PositionListener,
+  ) {
     const { geolocation } = navigator
     this.element = new GeolocateControl({
       ...GEOLOCATE_OPTIONS,
@@ -70,7 +74,12 @@ export class LocationControl implements PositionSource {
       // The control's own options would take minutes-old positions after a restart.
       watchPosition: (onFix, onError) => {
         this.requestCount++
-        return geolocation.watchPosition(onFix, onError, positionOptions)
+        const tellError = (error: GeolocationPositionError) => {
+          onError?.(error)
+          // Once a permission was refused, the control keeps all later timeouts to itself.
+          if (error.code === error.TIMEOUT) this.listener.onError(error)
+        }
+        return geolocation.watchPosition(onFix, tellError, positionOptions)
       },
     }
   }

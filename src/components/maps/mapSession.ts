@@ -16,6 +16,8 @@ const logger = createLogger('MapboxMap')
 const STYLE_WATCH_MS = 10_000
 /** The layout has settled by then. */
 const RESIZE_DELAY_MS = 100
+/** Phones take the drawing surface from apps in the background, and mostly give it back at once. */
+const SURFACE_WATCH_MS = 5000
 /** A checkpoint becomes overdue by itself. */
 const MARKER_REFRESH_MS = 60_000
 
@@ -49,6 +51,7 @@ export class MapSession {
   private drawn: MapContent | null = null
   private styleKey: MapStyleKey
   private hasStyle = false
+  private surfaceWatch: ReturnType<typeof setTimeout> | undefined
 
   constructor(
     renderer: Renderer,
@@ -136,13 +139,26 @@ export class MapSession {
       this.dots.addLayers()
       this.draw()
     })
-    map.on('error', ({ error }) => this.judgeError(getErrorMessage(error, 'Unknown map error')))
+    map.on('error', ({ error }) => this.judgeError(describeError(error)))
+    map.on('webglcontextlost', () => this.watchSurface())
+    map.on('webglcontextrestored', () => this.watchSurface())
     this.refreshMarkers()
     this.sizeObserver.observe(this.container)
     const refit = () => this.later(RESIZE_DELAY_MS, () => this.fit())
     window.addEventListener('resize', refit, this.listeners)
-    const refitWhenVisible = () => document.visibilityState === 'visible' && refit()
-    document.addEventListener('visibilitychange', refitWhenVisible, this.listeners)
+    const onVisibilityChange = () => {
+      this.watchSurface()
+      if (document.visibilityState === 'visible') refit()
+    }
+    document.addEventListener('visibilitychange', onVisibilityChange, this.listeners)
+  }
+
+  /** The renderer waits for its drawing surface without a word, however long that takes. */
+  private watchSurface(): void {
+    clearTimeout(this.surfaceWatch)
+    const isLost = this.map.getCanvas().getContext('webgl2')?.isContextLost()
+    if (!isLost || document.visibilityState !== 'visible') return
+    this.surfaceWatch = this.later(SURFACE_WATCH_MS, () => this.listener.onFailure('WebGL context lost'))
   }
 
   /** Draws what has changed. Markers are page elements and need no style; layers do. */
@@ -193,4 +209,10 @@ export class MapSession {
     this.timers.add(timer)
     return timer
   }
+}
+
+/** Since HTTP/2 a refusal has no text, only its number. */
+function describeError(error: Error & { status?: number }): string {
+  const message = getErrorMessage(error, '')
+  return [error.status, message].filter(Boolean).join(' ') || 'Unknown map error'
 }
