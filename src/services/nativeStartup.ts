@@ -11,6 +11,7 @@ export function startNativeShell(): void {
   document.documentElement.classList.add('native')
   void resetServiceWorkers()
   void announceHealthyBundle()
+  void openNotificationChannels()
 }
 
 /** The shell brings the app's files itself; a service worker left by an older version would serve stale ones. */
@@ -40,4 +41,10 @@ async function announceHealthyBundle(): Promise<void> {
   } catch (error) {
     logger.warn("The live-update plugin's ready call failed", error)
   }
+}
+
+/** Android drops notices of channels that it does not know, also the app's own reminders, which need no push. */
+async function openNotificationChannels(): Promise<void> {
+  const { createNotificationChannels } = await import('./pushChannels')
+  await createNotificationChannels()
 }

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { backend, interceptRequests, signIn } from '../testing/backend'
 import { Phone } from '../testing/phone'
 import { findPerson } from '../testing/rows'
+import { startNativeShell } from './nativeStartup'
 import {
   attachPushListeners,
   createNotificationChannels,
@@ -191,8 +192,10 @@ describe('notices on the phone', () => {
     expect(phone.listCalls('LocalNotifications.schedule')).toHaveLength(count)
   })
 
-  it('come in channels of their own weight', async () => {
-    await createNotificationChannels()
+  it('come in channels of their own weight, which exist before anybody has registered for pushes', async () => {
+    vi.spyOn(console, 'warn').mockReturnValue()
+    startNativeShell()
+    await vi.waitFor(() => expect(phone.listCalls('LocalNotifications.createChannel')).toHaveLength(4))
     const list = (plugin: string) =>
       (phone.listCalls(`${plugin}.createChannel`) as Record<string, unknown>[]).map((channel) =>
         [channel.id, channel.importance, channel.sound, channel.vibration, channel.lightColor].join(' '),
