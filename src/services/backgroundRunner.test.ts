@@ -163,17 +163,15 @@ it('reads and writes single values', async () => {
   expect(await run('getKV')).toEqual({ status: 'error', message: 'No key provided' })
 })
 
-it('forgets the officer at sign-out even when one value cannot be written', async () => {
+it('forgets the officer at sign-out even when the runner does not answer for one value', async () => {
   await startPatrol()
   store.set('lastLocation', '{}')
-  let isBusy = true
-  phone.answer('CapacitorBackgroundRunner.dispatchEvent', (event: Parameters<typeof runEvent>[0]) => {
-    if (!isBusy) return runEvent(event)
-    isBusy = false
-    throw new Error('The runner is busy')
-  })
-  await clearBackgroundRunnerState()
-  expect(Object.fromEntries(store)).toEqual({ lastLocation: '{}', activeShift: '', userData: '', apiUrl: '' })
+  phone.answer('CapacitorBackgroundRunner.dispatchEvent', (event: Parameters<typeof runEvent>[0]) =>
+    event.details?.key === 'lastLocation' ? new Promise(() => {}) : runEvent(event),
+  )
+  void clearBackgroundRunnerState()
+  const forgotten = { lastLocation: '{}', activeShift: '', userData: '', apiUrl: '' }
+  await vi.waitFor(() => expect(Object.fromEntries(store)).toEqual(forgotten))
 
   // The next officer on the same phone needs the server address again.
   await syncBackgroundUserData(OFFICER)

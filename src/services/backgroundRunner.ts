@@ -57,9 +57,9 @@ export async function syncBackgroundActiveShift(
 }
 
 export async function clearBackgroundRunnerState(): Promise<void> {
-  for (const key of ['lastLocation', 'activeShift', 'userData', 'apiUrl']) {
-    await store(key, '', `Clearing ${key} failed:`)
-  }
+  // All at once: none waits for the runner's answer to another, which may come after the next officer's sign-in.
+  const keys = ['lastLocation', 'activeShift', 'userData', 'apiUrl']
+  await Promise.all(keys.map((key) => store(key, '', `Clearing ${key} failed:`)))
 }
 
 async function store(key: string, value: string, failure: string): Promise<void> {
