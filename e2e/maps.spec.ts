@@ -204,6 +204,23 @@ for (const [name, address] of [
   })
 }
 
+test('a map that was opened, or changed its theme, without a network fills when that is back', async ({ page }) => {
+  const cutProvider = () => page.route(PROVIDER, (route) => route.abort())
+  const expectPathAfterReturn = async () => {
+    await expect.poll(() => countPathPixels(page)).toBeLessThan(100)
+    await page.unroute(PROVIDER)
+    await replaceMapProvider(page)
+    await expect.poll(() => countPathPixels(page)).toBeGreaterThan(500)
+  }
+  await cutProvider()
+  await page.goto('/e2e/maps.html')
+  await expect(page.getByRole('button', { name: 'Pier 7' })).toBeVisible()
+  await expectPathAfterReturn()
+  await cutProvider()
+  await page.evaluate(() => maps.change({ theme: 'light' }))
+  await expectPathAfterReturn()
+})
+
 test('draws everybody again after a change of theme', async ({ page }) => {
   const asked = await replaceMapProvider(page)
   await page.emulateMedia({ reducedMotion: 'reduce' })

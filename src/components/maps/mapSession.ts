@@ -14,6 +14,7 @@ import type { RendererMap } from './renderer'
 const logger = createLogger('MapboxMap')
 
 const STYLE_WATCH_MS = 10_000
+const STYLE_RETRY_MS = 5000
 /** The layout has settled by then. */
 const RESIZE_DELAY_MS = 100
 /** Phones take the drawing surface from apps in the background, and mostly give it back at once. */
@@ -52,6 +53,7 @@ export class MapSession {
   private styleKey: MapStyleKey
   private hasStyle = false
   private surfaceWatch: ReturnType<typeof setTimeout> | undefined
+  private styleRetry: ReturnType<typeof setTimeout> | undefined
 
   constructor(
     renderer: Renderer,
@@ -97,12 +99,7 @@ export class MapSession {
     this.styleKey = styleKey
     // Until the new one is here, the map takes no layers and throws at whoever tries.
     this.hasStyle = false
-    // Wholly replaced: a comparison of the two would take our layers away without a word.
-    this.map.setStyle(MAP_STYLES[styleKey], {
-      diff: false,
-      localFontFamily: null,
-      localIdeographFontFamily: 'sans-serif',
-    })
+    this.loadStyle()
   }
 
   flyTo(center: MapPoint, durationMs = 1000): void {
@@ -122,6 +119,16 @@ export class MapSession {
     this.dots.end()
     this.paths.end()
     this.map.remove()
+  }
+
+  private loadStyle(): void {
+    clearTimeout(this.styleRetry)
+    // Wholly replaced: a comparison of the two would take our layers away without a word.
+    this.map.setStyle(MAP_STYLES[this.styleKey], {
+      diff: false,
+      localFontFamily: null,
+      localIdeographFontFamily: 'sans-serif',
+    })
   }
 
   private listen(): void {
@@ -186,6 +193,9 @@ export class MapSession {
       this.listener.onFailure(message)
     } else {
       logger.warn('Map non-fatal error (ignored):', message)
+      clearTimeout(this.styleRetry)
+      // The renderer asks for a style only once: opened in a dead spot, the map would stay empty.
+      this.styleRetry = this.later(STYLE_RETRY_MS, () => !this.hasStyle && this.loadStyle())
     }
   }
 
