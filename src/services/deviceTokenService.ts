@@ -14,6 +14,11 @@ export async function saveDeviceToken(userId: string, token: string, organizatio
   if (!backendClient) return { success: false, error: 'Database not configured' }
   const platform = getPushPlatform()
   const updated_at = new Date().toISOString()
+  const row = { user_id: userId, token, platform, organization_id: organizationId, active: true, updated_at }
+  const { error } = await backendClient.from('device_tokens').upsert(row, { onConflict: 'user_id,token' })
+  // The last device stays until this one is known: on a bad connection the user would be left without any.
+  if (error) return { success: false, error: error.message }
+
   const previous = await backendClient
     .from('device_tokens')
     .update({ active: false, updated_at })
@@ -21,10 +26,7 @@ export async function saveDeviceToken(userId: string, token: string, organizatio
     .eq('platform', platform)
     .neq('token', token)
   if (previous.error) logger.warn('Failed to deactivate previous device tokens:', previous.error)
-
-  const row = { user_id: userId, token, platform, organization_id: organizationId, active: true, updated_at }
-  const { error } = await backendClient.from('device_tokens').upsert(row, { onConflict: 'user_id,token' })
-  return error ? { success: false, error: error.message } : { success: true }
+  return { success: true }
 }
 
 export async function deactivateDeviceToken(userId: string, token: string): Promise<void> {

@@ -64,6 +64,17 @@ describe('registration', () => {
     expect(localStorage.getItem('tq_push_enabled')).toBeNull()
   })
 
+  it('leaves the pushes on the old phone when the new one cannot be stored', async () => {
+    await backend.sql("insert into device_tokens (user_id, token, platform) values ($1, 'old-phone', 'android')", [
+      admin.id,
+    ])
+    interceptRequests(({ method, url }) =>
+      method === 'POST' && url.pathname.endsWith('/device_tokens') ? 'cut' : undefined,
+    )
+    expect(await register()).toMatchObject({ success: false })
+    expect(await readTokens()).toEqual({ 'old-phone': true })
+  })
+
   it('does not outlive a sign-out that comes before its token', async () => {
     phone.answer('PushNotifications.register', undefined)
     const registration = register()
