@@ -178,6 +178,16 @@ it('forgets the officer at sign-out even when the runner does not answer for one
   expect(store.get('apiUrl')).toBe(import.meta.env.VITE_BACKEND_URL)
 })
 
+it('hears later what the phone refused in the background, but nothing that is out of date by then', async () => {
+  phone.answer('CapacitorBackgroundRunner.dispatchEvent', new Error('runner is not started'))
+  await startPatrol()
+  phone.answer('CapacitorBackgroundRunner.dispatchEvent', runEvent)
+  await syncBackgroundUserData({ ...OFFICER, id: 'next' })
+  document.dispatchEvent(new Event('visibilitychange'))
+  await vi.waitFor(() => expect(read('activeShift')).toMatchObject({ siteId: 'site' }))
+  expect(read('userData')).toMatchObject({ id: 'next' })
+})
+
 it('does nothing in a browser', async () => {
   phone.leave()
   await startPatrol()

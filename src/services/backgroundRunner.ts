@@ -13,6 +13,7 @@ interface BackgroundRunner {
 }
 
 let runner: BackgroundRunner | null = null
+const newestValues = new Map<string, string>()
 
 /** The script that the phone shell wakes while the page sleeps; null elsewhere. */
 export async function getBackgroundRunner(): Promise<BackgroundRunner | null> {
@@ -63,10 +64,16 @@ export async function clearBackgroundRunnerState(): Promise<void> {
 }
 
 async function store(key: string, value: string, failure: string): Promise<void> {
+  newestValues.set(key, value)
   try {
     const target = await getBackgroundRunner()
     await target?.dispatchEvent({ label: RUNNER_LABEL, event: 'setKV', details: { key, value } })
   } catch (error) {
     logger.debug(failure, error)
+    // Android refuses while the app is in the background, as for whoever pockets the phone right after the start.
+    const repeat = () => {
+      if (newestValues.get(key) === value) void store(key, value, failure)
+    }
+    document.addEventListener('visibilitychange', repeat, { once: true })
   }
 }
