@@ -3,6 +3,7 @@ import { act, cleanup, renderHook, waitFor } from '@testing-library/react'
 import type { ReactNode } from 'react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { signOut, updatePassword } from '../services/authService'
+import { requireBackendClient } from '../services/backendClient'
 import {
   backend,
   DEMO_PASSWORD,
@@ -201,14 +202,18 @@ it('tells a deactivated person why', async () => {
   expect(reloaded.current).toMatchObject({ currentUser: null, error: DEACTIVATED, isLoading: false })
 })
 
-it('follows a person into another agency, and out when removed there', async () => {
+it('follows a person into another agency, even without a connection at that moment, and out when removed there', async () => {
   const { id, organizationId } = await findPerson('officer')
   const target = (await findPerson('otherAdmin')).organizationId
   const app = openApp()
   await signIn(app, 'officer')
   await waitFor(() => expect(app.current.organizationName).not.toBeNull())
   await settle()
+  const { realtime } = requireBackendClient()
+  // As phones do with an app in the background.
+  await realtime.disconnect()
   await backend.sql('update profiles set organization_id = $1 where id = $2', [target, id])
+  realtime.connect()
   await waitFor(() => expect(app.current.currentUser?.organizationId).toBe(target))
   await settle()
   await backend.sql('update profiles set is_active = false where id = $1', [id])

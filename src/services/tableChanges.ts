@@ -9,7 +9,8 @@ interface TableWatch<Row extends Record<string, unknown>> {
   table: string
   /** Which rows, such as "organization_id=eq.<id>". */
   filter: string
-  onChange: (change: RealtimePostgresChangesPayload<Row>) => void
+  /** Comes without a change after a break in the connection: nobody tells what was changed meanwhile. */
+  onChange: (change?: RealtimePostgresChangesPayload<Row>) => void
   /** "SUBSCRIBED", "CHANNEL_ERROR", "TIMED_OUT" or "CLOSED". */
   onStatus?: (status: string) => void
 }
@@ -20,6 +21,7 @@ const closingChannels = new Map<string, Promise<void>>()
 export function watchTable<Row extends Record<string, unknown>>(watch: TableWatch<Row>): () => void {
   const { channelName, table, filter, onChange, onStatus } = watch
   let isStopped = false
+  let isInterrupted = false
 
   async function open() {
     // The client would hand out the old channel of the same name for as long as it is being closed.
@@ -31,7 +33,10 @@ export function watchTable<Row extends Record<string, unknown>>(watch: TableWatc
         if (!isStopped) onChange(change)
       })
       .subscribe((status) => {
-        if (!isStopped) onStatus?.(status)
+        if (isStopped) return
+        onStatus?.(status)
+        if (isInterrupted && status === 'SUBSCRIBED') onChange()
+        isInterrupted = status !== 'SUBSCRIBED'
       })
   }
 

@@ -1,7 +1,7 @@
 /** What only signed-in people need: loaded with the first sign-in, so that the form itself stays light. */
 import { createLogger } from '../../config/logger'
 import { readSession } from '../../services/authService'
-import { fetchOrganizationName } from '../../services/profileService'
+import { fetchOrganizationName, fetchProfileRow } from '../../services/profileService'
 import { updateSessionActivity } from '../../services/sessionService'
 import { watchTable } from '../../services/tableChanges'
 import type { AuthStore } from './authStore'
@@ -23,7 +23,7 @@ export function watchOwnRows(store: AuthStore, userId: string): () => void {
     channelName: `profile:${userId}`,
     table: 'profiles',
     filter: `id=eq.${userId}`,
-    onChange: (change) => adoptProfileChange(store, userId, change.new),
+    onChange: (change) => void followProfile(store, userId, change?.new),
     onStatus: (status) => logger.debug('Profile channel:', status),
   })
   const stopTimeLogs = watchTable({
@@ -43,14 +43,22 @@ export function watchOwnRows(store: AuthStore, userId: string): () => void {
   }
 }
 
+async function followProfile(store: AuthStore, userId: string, changed?: Record<string, unknown>): Promise<void> {
+  try {
+    const row = changed ?? { ...(await fetchProfileRow(userId)) }
+    await adoptProfileChange(store, userId, row)
+  } catch (error) {
+    logger.warn('The changed profile could not be loaded', error)
+  }
+}
+
 /** What the row leaves out or empties never clears what is known. */
-function adoptProfileChange(store: AuthStore, userId: string, row: Record<string, unknown>): void {
+async function adoptProfileChange(store: AuthStore, userId: string, row: Record<string, unknown>): Promise<void> {
   const user = store.currentUser
   if (user?.id !== userId) return
   // Removed, or in another agency: what this device shows and sends must not go on as before.
   if (row.is_active === false || (row.organization_id != null && row.organization_id !== user.organizationId)) {
-    reloadProfile(store, userId).catch((error) => logger.warn('The changed profile could not be loaded', error))
-    return
+    return reloadProfile(store, userId)
   }
   const changes = WATCHED_FIELDS.filter(
     (field) => row[field] != null && JSON.stringify(row[field]) !== JSON.stringify(user[field]),
