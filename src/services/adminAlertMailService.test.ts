@@ -1,8 +1,8 @@
 import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
-import { backend, interceptRequests, signIn } from '../testing/backend'
+import { backend, interceptRequests, signIn, trackRequests } from '../testing/backend'
 import { readMails } from '../testing/functions'
 import { findPerson, readRow } from '../testing/rows'
-import { notifyAdminOfAlert } from './adminAlertMailService'
+import { alertAdministrators, notifyAdminOfAlert } from './adminAlertMailService'
 
 vi.mock('../utils/wait', () => ({ wait: vi.fn(async () => {}) }))
 
@@ -77,4 +77,22 @@ it('knows nobody to tell for an officer whose profile it cannot read', async () 
   await notifyAdminOfAlert('MISSED_SCAN', 'Gate', (await findPerson('otherOfficer')).id)
   expect(console.warn).toHaveBeenLastCalledWith(expect.anything(), expect.stringContaining('No admin emails found'))
   expect([await backend.sql('select id from admin_alerts'), await readMails()]).toEqual([[], []])
+})
+
+it('asks three times on a dead connection, not twelve', async () => {
+  interceptRequests(({ url }) => (url.pathname.endsWith('/profiles') ? 'cut' : undefined))
+  const requests = await trackRequests(notify)
+  expect(requests.filter((request) => request.endsWith('/profiles'))).toHaveLength(3)
+})
+
+it('mails later what found no connection at the first time', async () => {
+  const id = crypto.randomUUID()
+  const raise = () => alertAdministrators('FIRE', 'Smoke', officerId, {}, id)
+  interceptRequests(({ url }) => (/admin_alerts|send-email/.test(url.pathname) ? 'cut' : undefined))
+  await expect(raise()).rejects.toThrow('Failed to fetch')
+  const failure = [expect.anything(), 'Failed to send alert email:', expect.anything()]
+  await vi.waitFor(() => expect(console.error).toHaveBeenCalledWith(...failure))
+  interceptRequests(null)
+  await raise()
+  await vi.waitFor(async () => expect(await readMails()).toHaveLength(1))
 })

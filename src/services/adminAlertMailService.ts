@@ -3,8 +3,7 @@ import type { AdminAlertType } from '../types/alert'
 import { UserRole } from '../types/user'
 import { buildAlertMail, buildIncidentActionUrl, formatAlertTime } from '../utils/alertMail'
 import { isUuid } from '../utils/uuid'
-import { withRetry } from '../utils/withRetry'
-import { ONCE_BY_ID, readAnswer } from './backendAnswers'
+import { ONCE_BY_ID, readAnswer, retryChange } from './backendAnswers'
 import { BACKEND_URL, backendClient } from './backendClient'
 import { getVerifiedSession } from './verifiedSession'
 
@@ -37,14 +36,14 @@ export async function notifyAdminOfAlert(
   options: AlertOptions = {},
 ): Promise<void> {
   const id = chooseAlertId(options)
-  await withRetry(() => alertAdministrators(type, details, officerId, options, id), 2).catch((error) =>
+  await retryChange(() => alertAdministrators(type, details, officerId, options, id)).catch((error) =>
     logger.error('Failed to notify admin of alert:', error),
   )
 }
 
 /**
- * One try of the same: throws when a step has failed, after the others were done all the same. The alert of an
- * incident stays one, however often it is raised.
+ * One try of the same, which the caller repeats: throws when a step has failed, after the others were done all the same.
+ * The alert of an incident stays one, however often it is raised.
  */
 export async function alertAdministrators(
   type: AdminAlertType,
@@ -80,10 +79,9 @@ export async function alertAdministrators(
   }
   const recipients = organizationId ? await readAdminEmails(organizationId, failures) : []
   if (recipients.length > 0 && !mailedIds.has(id)) {
-    mailedIds.add(id)
     const action = actionUrl ? { label: actionLabel, url: actionUrl } : undefined
     const mail = buildAlertMail({ type, details, guardName, siteName, severity, incidentId, time, action })
-    void postMail({ to: recipients, ...mail }, accessToken)
+    void postMail(id, { to: recipients, ...mail }, accessToken)
   } else if (recipients.length === 0) {
     logger.warn('No admin emails found for organization - alert not emailed')
   }
@@ -98,7 +96,7 @@ async function completeOfficer(officerId: string, { organizationId, guardName }:
   if (organizationId && guardName) return { organizationId, guardName }
   const profile = await readOrLog<{ organization_id: string | null; name: string | null }>(
     'Failed to get user profile for alert:',
-    backendClient?.from('profiles').select('organization_id, name').eq('id', officerId).single(),
+    backendClient?.from('profiles').select('organization_id, name').eq('id', officerId).retry(false).single(),
     failures,
   )
   return {
@@ -115,7 +113,8 @@ async function readAdminEmails(organizationId: string, failures: unknown[]): Pro
       .select('email, role, is_super_admin')
       .eq('organization_id', organizationId)
       // Whoever was removed must hear no more of the agency's incidents.
-      .eq('is_active', true),
+      .eq('is_active', true)
+      .retry(false),
     failures,
   )
   return (members ?? []).flatMap(({ email, role, is_super_admin }) => {
@@ -124,17 +123,19 @@ async function readAdminEmails(organizationId: string, failures: unknown[]): Pro
   })
 }
 
-async function postMail(mail: { to: string[] } & object, accessToken: string): Promise<void> {
+async function postMail(id: string, mail: { to: string[] } & object, accessToken: string): Promise<void> {
+  mailedIds.add(id)
   try {
     const request = {
       method: 'POST',
       headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${accessToken}` },
       body: JSON.stringify(mail),
     }
-    const response = await withRetry(() => fetch(`${BACKEND_URL}/functions/v1/send-email`, request), 2)
+    const response = await retryChange(() => fetch(`${BACKEND_URL}/functions/v1/send-email`, request))
     if (response.ok) logger.info(`Alert email sent to ${mail.to.length} admin(s)`)
     else logger.error('Failed to send alert email:', response.status)
   } catch (error) {
+    mailedIds.delete(id)
     logger.error('Failed to send alert email:', error)
   }
 }

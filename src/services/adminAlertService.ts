@@ -6,8 +6,7 @@ import { UserRole } from '../types/user'
 import { formatDistance } from '../utils/distance'
 import { getErrorMessage, isAuthError } from '../utils/errors'
 import { readStoredJson } from '../utils/readStoredJson'
-import { withRetry } from '../utils/withRetry'
-import { ONCE_BY_ID, readAnswer } from './backendAnswers'
+import { ONCE_BY_ID, readAnswer, retryChange } from './backendAnswers'
 import { backendClient } from './backendClient'
 import { PUSH_CHANNELS } from './localNotificationService'
 import {
@@ -76,7 +75,7 @@ export async function createAdminAlert(alert: NewAdminAlert): Promise<ServiceRes
     }
     const alerts = backendClient.from('admin_alerts')
     try {
-      await withRetry(() => readAnswer(alerts.upsert(row, ONCE_BY_ID)), 2)
+      await retryChange(() => readAnswer(alerts.upsert(row, ONCE_BY_ID)))
     } catch (error) {
       logger.error('Failed to create admin alert:', error)
       return toFailure(error)

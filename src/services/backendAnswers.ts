@@ -1,6 +1,7 @@
 /** How the services read what the backend client answers. */
 import { toErrorObject } from '../utils/errors'
-import { isAnswerMissing } from '../utils/networkErrors'
+import { isPassingFailure } from '../utils/networkErrors'
+import { wait } from '../utils/wait'
 import { withTimeout } from '../utils/withTimeout'
 
 export interface BackendError extends Error {
@@ -64,14 +65,20 @@ export function answerSoon<Result>(write: Promise<Result>): Promise<Result> {
   return withTimeout(write, patienceMs, 'Network request failed: no answer in time')
 }
 
-/** For changes that may be made twice: without an answer nobody knows whether they were made, so they are made again. */
-export async function repeatUnanswered<Result>(change: () => Promise<Result>): Promise<Result> {
-  try {
-    return await change()
-  } catch (error) {
-    if (!isAnswerMissing(error)) throw error
-    return change()
+/**
+ * For changes that may be made twice: where the connection broke off or the backend was in trouble, they are made again
+ * after one and two seconds. The client itself repeats only what it reads.
+ */
+export async function retryChange<Result>(change: () => Promise<Result>): Promise<Result> {
+  for (const delayMs of [1000, 2000]) {
+    try {
+      return await change()
+    } catch (error) {
+      if (!isPassingFailure(error)) throw error
+    }
+    await wait(delayMs)
   }
+  return change()
 }
 
 /** How many rows a request found or changed that was sent with an exact count. */

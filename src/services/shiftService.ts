@@ -1,8 +1,7 @@
 import { MINUTE_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import { type ShiftEventRow, ShiftEventType, ShiftStatus } from '../types/shift'
-import { withRetry } from '../utils/withRetry'
-import { expectChange, ONCE_BY_ID, readAnswer } from './backendAnswers'
+import { expectChange, ONCE_BY_ID, readAnswer, retryChange } from './backendAnswers'
 import { backendClient } from './backendClient'
 
 const logger = createLogger('GuardService')
@@ -44,7 +43,7 @@ export async function createShift(
   const shifts = backendClient.from('shifts')
   try {
     // Without the id, a whole night would leave no events.
-    await withRetry(() => readAnswer(shifts.upsert(row, ONCE_BY_ID)), 2)
+    await retryChange(() => readAnswer(shifts.upsert(row, ONCE_BY_ID)))
     logger.info('Created shift record', id, conversationId)
     return id
   } catch (error) {

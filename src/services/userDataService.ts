@@ -2,7 +2,7 @@ import { createLogger } from '../config/logger'
 import type { StoredRow, UserDataDeletionResult, UserDataExport } from '../types/userData'
 import { getErrorMessage } from '../utils/errors'
 import { logAuditEvent } from './auditService'
-import { readAllPages, readAnswer, readCount, repeatUnanswered } from './backendAnswers'
+import { readAllPages, readAnswer, readCount, retryChange } from './backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { invokeFunction } from './functionCalls'
 
@@ -200,7 +200,7 @@ async function deletePersonsProfile(userId: string, result: UserDataDeletionResu
 
 async function deleteSignInAccount(userId: string, result: UserDataDeletionResult): Promise<void> {
   try {
-    await repeatUnanswered(() => invokeFunction('delete-account', { userId }))
+    await retryChange(() => invokeFunction('delete-account', { userId }))
     result.authUserDeleted = true
     result.deletedTables.push('auth.users: 1')
     // An account takes its profile along, should that have been left.

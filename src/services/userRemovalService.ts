@@ -3,7 +3,7 @@ import type { AuditAction } from '../types/audit'
 import type { UserDeletionCheck, UserDeletionResult, UserStatusChangeResult } from '../types/userRemoval'
 import { getErrorMessage } from '../utils/errors'
 import { logAuditEvent } from './auditService'
-import { expectChange, readAnswer, repeatUnanswered } from './backendAnswers'
+import { expectChange, readAnswer, retryChange } from './backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { endPatrolAsAdmin } from './guardService'
 import { deleteProfile, exportUserData } from './userDataService'
@@ -182,7 +182,7 @@ async function endOpenPatrol(
 /** Without an answer the change might stand without its entry in the audit trail. */
 function changeProfile(userId: string, values: object): Promise<void> {
   const profiles = requireBackendClient().from('profiles')
-  return repeatUnanswered(() => expectChange(profiles.update(values, { count: 'exact' }).eq('id', userId)))
+  return retryChange(() => expectChange(profiles.update(values, { count: 'exact' }).eq('id', userId)))
 }
 
 async function logPersonEvent(
