@@ -105,6 +105,12 @@ it('leaves the next person nothing to repeat or undo', async () => {
   })
   await act(() => app.current.logout())
   expect(toast.toasts.map(({ title }) => title)).toEqual(['Logging out...'])
+
+  // A save that was under way fails only now.
+  act(() => void toast.error('Save Failed', undefined, { onRetry: () => {} }))
+  await signIn(app, 'admin')
+  await expectUser(app, 'admin')
+  expect(toast.toasts.map(({ title }) => title)).not.toContain('Save Failed')
 })
 
 it('signs out for good without a network', async () => {

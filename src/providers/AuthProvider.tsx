@@ -40,12 +40,9 @@ export function AuthProvider({ children }: { children: ReactNode }) {
     void import('./auth/signedIn').then(({ loadOrganizationName }) => loadOrganizationName(store, organizationId))
   }, [store, organizationId])
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: "Retry" and "Undo" would act in the next person's name.
   useEffect(() => {
-    if (!userId) return
-    // "Retry" and "Undo" would act in the next person's name.
-    return () => {
-      for (const { id, onRetry, onUndo } of toast.toasts) if (onRetry || onUndo) toast.removeToast(id)
-    }
+    for (const { id, onRetry, onUndo } of toast.toasts) if (onRetry || onUndo) toast.removeToast(id)
   }, [toast, userId])
 
   const operations = useMemo(() => createAuthOperations(store), [store])
