@@ -1,6 +1,9 @@
 import { AnimatePresence } from 'motion/react'
+import { useContext } from 'react'
 import type { ReportMediaItem } from '../../types/reportMedia'
+import { formatReportDateTime } from '../../utils/reportDateTime'
 import { Lightbox } from '../ui/Lightbox'
+import { ReportTimeZone } from './reportTimeZone'
 
 interface ReportMediaViewerProps {
   media?: ReportMediaItem[]
@@ -12,6 +15,7 @@ interface ReportMediaViewerProps {
 
 /** Shows one item of a report's media in full, with the way to its neighbours. */
 export function ReportMediaViewer({ media = [], selectedIndex, onClose, onNavigate }: ReportMediaViewerProps) {
+  const timeZone = useContext(ReportTimeZone)
   const item = selectedIndex === null ? undefined : media[selectedIndex]
   if (!item || selectedIndex === null) return null
   const count = media.length
@@ -28,7 +32,7 @@ export function ReportMediaViewer({ media = [], selectedIndex, onClose, onNaviga
         <>
           {item.caption && <p className="text-foreground">{item.caption}</p>}
           <p className="space-x-4 font-mono text-xs">
-            {item.timestamp && <span>{new Date(item.timestamp).toLocaleString()}</span>}
+            {item.timestamp && <span>{formatReportDateTime(item.timestamp, undefined, timeZone)}</span>}
             {canNavigate && (
               <span>
                 {selectedIndex + 1} / {count}

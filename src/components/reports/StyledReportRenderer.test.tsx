@@ -68,10 +68,16 @@ test('a reader elsewhere sees the clock of the site', () => {
   render(
     <ReportTimeZone value="America/Los_Angeles">
       <StyledReportRenderer markdown="" structuredData={data} />
+      <ReportMediaViewer
+        media={[{ ...photo('a'), timestamp: data.shiftStartTime }]}
+        selectedIndex={0}
+        onClose={() => {}}
+      />
     </ReportTimeZone>,
   )
   expect(screen.getByText(/10:00\sPM – 06:00\sAM/)).toBeDefined()
   expect(screen.getByText('Shift times in America/Los Angeles')).toBeDefined()
+  expect(screen.getByText(/Jan 31, 2026, 10:00\sPM/)).toBeDefined()
 })
 
 test.each([
