@@ -18,6 +18,7 @@ it.each([-2, 2])('lets a session last an hour on a phone whose clock is %s hours
 it.each([
   { path: '/rest/v1/sites', status: 200, type: 'text/html; charset=utf-8', isForeign: true },
   { path: '/auth/v1/user', status: 511, type: 'text/html', isForeign: true },
+  { path: '/functions/v1/delete-account', status: 200, type: 'text/html', isForeign: true },
   { path: '/rest/v1/sites', status: 404, type: '', isForeign: true },
   { path: '/rest/v1/sites', status: 404, type: 'application/json', isForeign: false },
   { path: '/rest/v1/sites', status: 201, type: '', isForeign: false },

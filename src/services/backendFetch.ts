@@ -1,6 +1,6 @@
 import { parseRetryAfter } from '../utils/retryAfter'
 
-const DATA_PATHS = ['/rest/v1/', '/auth/v1/']
+const DATA_PATHS = ['/rest/v1/', '/auth/v1/', '/functions/v1/']
 const SESSION_PATH = '/auth/v1/token'
 
 /** On the page's own clock, which nobody sets back. */
