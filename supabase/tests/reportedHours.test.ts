@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest'
+import { backend, signedInClient } from '../../src/testing/backend'
+
+const [person] = await backend.sql<{ id: string }>("select id from profiles where email = 'officer@demo.test'")
+const officer = person?.id
+const [phone, office] = await Promise.all([signedInClient('officer'), signedInClient('admin')])
+
+const worked = { start_time: '2026-03-02T18:00:00.000Z', end_time: '2026-03-03T02:00:00.000Z' }
+const corrected = { start_time: '2026-03-02T19:00:00.000Z', end_time: '2026-03-03T01:00:00.000Z' }
+
+/** What reaches the server of one shift, from several sides and in any order. */
+const steps = {
+  // The phone was last heard five minutes after the start.
+  close: () => backend.sql("select close_shift($1, '2026-03-02T18:05Z')", [officer]),
+  hours: () =>
+    phone
+      .from('time_logs')
+      .upsert(
+        { user_id: officer, date: '2026-03-02', ...worked },
+        { onConflict: 'user_id,start_time', ignoreDuplicates: true },
+      )
+      .throwOnError(),
+  report: () =>
+    phone
+      .from('shift_reports')
+      .insert({
+        guard_id: officer,
+        status: 'COMPLETED',
+        date: '2026-03-02',
+        shift_start_time: worked.start_time,
+        shift_end_time: worked.end_time,
+      })
+      .throwOnError(),
+  correction: () =>
+    office
+      .from('shift_reports')
+      .update({
+        is_corrected: true,
+        corrected_at: new Date().toISOString(),
+        original_shift_start_time: worked.start_time,
+        shift_start_time: corrected.start_time,
+        shift_end_time: corrected.end_time,
+      })
+      .eq('guard_id', officer)
+      .throwOnError(),
+}
+type Step = keyof typeof steps
+
+function ordersOf(all: Step[]): Step[][] {
+  if (all.length === 0) return [[]]
+  return all.flatMap((first) => ordersOf(all.filter((step) => step !== first)).map((rest) => [first, ...rest]))
+}
+const orders = ordersOf(['close', 'hours', 'report', 'correction']).filter(
+  (order) => order.indexOf('report') < order.indexOf('correction'),
+)
+
+test.each([...orders, ...ordersOf(['close', 'hours', 'report'])].map((order) => [order.join(', '), order] as const))(
+  'the paid hours are those of the report after %s',
+  async (_, order) => {
+    for (const table of ['guards', 'shifts', 'time_logs']) {
+      await backend.sql(`delete from ${table} where user_id = $1`, [officer])
+    }
+    await backend.sql('delete from shift_reports where guard_id = $1', [officer])
+    await backend.sql("insert into guards (user_id, status, shift_start_time) values ($1, 'ON_PATROL', $2)", [
+      officer,
+      worked.start_time,
+    ])
+    await backend.sql("insert into shifts (user_id, status, start_time) values ($1, 'ACTIVE', $2)", [
+      officer,
+      worked.start_time,
+    ])
+    for (const step of order) await steps[step]()
+
+    const hours = await backend.sql('select start_time, end_time from time_logs where user_id = $1', [officer])
+    expect(hours).toEqual([order.includes('correction') ? corrected : worked])
+  },
+)
