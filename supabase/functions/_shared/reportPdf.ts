@@ -1,5 +1,6 @@
 import type { Column, Content, TableCell, TDocumentDefinitions } from 'pdfmake/interfaces'
 import type { ReportActivity, StructuredReportData } from '../../../src/types/structuredReport.ts'
+import { splitIntoBatches } from '../../../src/utils/batches.ts'
 import {
   ACCENT,
   BAD,
@@ -21,6 +22,7 @@ import {
 } from './pdfParts.ts'
 import { createReportClock, type ReportClock } from './reportClock.ts'
 import { parseReportMarkdown, type ReportSection, splitBoldRuns } from './reportText.ts'
+import { capitalize, round } from './scheduledReports/words.ts'
 import type { ReportRow } from './shiftRecord.ts'
 
 export interface ReportPicture {
@@ -103,7 +105,7 @@ function shiftFacts(report: ReportRow, clock: ReportClock): Content {
   )
   if (cells.length % 2 === 1) cells.push('')
   return {
-    table: { widths: ['*', '*'], body: chunk(cells, 2) },
+    table: { widths: ['*', '*'], body: splitIntoBatches(cells, 2) },
     layout: { ...RULED, hLineWidth: (row) => (row === 0 ? 0 : 0.5) },
     margin: [0, 4, 0, 0],
   }
@@ -213,7 +215,7 @@ function evidence(pictures: ReportPicture[], omittedMedia: number, clock: Report
       ],
     }),
   )
-  const rows = chunk(cells, PICTURES_IN_ROW).map(
+  const rows = splitIntoBatches(cells, PICTURES_IN_ROW).map(
     (columns): Content => ({
       columns,
       columnGap: PICTURE_GAP,
@@ -251,18 +253,6 @@ function percentage(score: number | null): string {
   return score === null ? 'N/A' : `${round(score)}%`
 }
 
-function round(value: number): number {
-  return Math.round(value * 100) / 100
-}
-
 function shorten(text: string, length: number): string {
   return text.length > length ? `${text.slice(0, length - 1)}…` : text
-}
-
-function capitalize(text: string): string {
-  return text.charAt(0).toUpperCase() + text.slice(1).toLowerCase()
-}
-
-function chunk<T>(items: T[], size: number): T[][] {
-  return Array.from({ length: Math.ceil(items.length / size) }, (_, i) => items.slice(i * size, (i + 1) * size))
 }
