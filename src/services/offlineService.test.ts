@@ -27,17 +27,29 @@ describe('a queued action', () => {
     expect((await openPage()).getAction(id)?.payload).toMatchObject({ content: 'Hello' })
   })
 
-  it('survives a closing page that only reaches local storage', async () => {
-    const page = await openPage()
-    vi.spyOn(IDBDatabase.prototype, 'transaction').mockImplementation(() => {
-      throw new Error('The page is closing')
-    })
-    addChat(page)
-    window.dispatchEvent(new Event('pagehide'))
-    kill(page)
-    vi.restoreAllMocks()
-    expect((await openPage()).getStatus()).toMatchObject({ queueSize: 1, pendingChats: 1 })
-  })
+  it.each([0, 1])(
+    'survives a closing page that only reaches local storage, and %d failed openings after that',
+    async (failures) => {
+      const page = await openPage()
+      vi.spyOn(IDBDatabase.prototype, 'transaction').mockImplementation(() => {
+        throw new Error('The page is closing')
+      })
+      addChat(page)
+      window.dispatchEvent(new Event('pagehide'))
+      kill(page)
+      vi.restoreAllMocks()
+      const opening = vi.spyOn(indexedDB, 'open')
+      for (let failure = 0; failure < failures; failure++) {
+        opening.mockImplementationOnce(() => {
+          throw new Error('Connection to Indexed Database server lost')
+        })
+      }
+      const next = await openPage()
+      await next.syncAll()
+      expect(next.getStatus()).toMatchObject({ queueSize: 1, pendingChats: 1 })
+      expect(readCopy()).toHaveLength(1)
+    },
+  )
 
   it('does not come back from an old copy once it is done', async () => {
     const page = await openPage()

@@ -25,6 +25,7 @@ export class OfflineSync {
   isSyncing = false
   syncTimes = readSyncTimes()
   private isBusy = false
+  private areCopiesAdopted = false
   /** Whom the backend confirmed last. What others did on this device waits until they sign in again. */
   private senderId: string | null = null
   private readonly schedule = new SyncSchedule(() => void this.syncAll())
@@ -36,7 +37,7 @@ export class OfflineSync {
     private readonly store: OfflineStore,
     private readonly host: SyncHost,
   ) {
-    this.storedActionsRead = this.adoptCopies()
+    this.storedActionsRead = this.start()
   }
 
   /** Soon, unless the last such request is too recent. */
@@ -78,6 +79,9 @@ export class OfflineSync {
 
   /** Takes over what the store holds, other tabs' changes included. */
   async readStoredActions(): Promise<void> {
+    if (!this.areCopiesAdopted) await this.adoptCopies()
+    // While the store cannot be read, the copies may be all there is.
+    if (!this.areCopiesAdopted) return
     await this.store.read((records) => {
       const listPlace = (place: ActionPlace) =>
         [...records.values()].flatMap((record) => (record.place === place && record.action ? [record.action] : []))
@@ -91,6 +95,11 @@ export class OfflineSync {
     this.schedule.stop()
   }
 
+  private async start(): Promise<void> {
+    await this.readStoredActions()
+    if (this.hasWork() && navigator.onLine) this.scheduleSyncAll()
+  }
+
   /** The copies in local storage may know actions that an older release, or a page about to close, left there alone. */
   private async adoptCopies(): Promise<void> {
     await this.store.read((records) => {
@@ -102,9 +111,8 @@ export class OfflineSync {
       adopt('queue', this.queue.actions)
       adopt('deadLetter', this.deadLetters.entries)
       void this.store.forgetDone(records.values())
+      this.areCopiesAdopted = true
     })
-    await this.readStoredActions()
-    if (this.hasWork() && navigator.onLine) this.scheduleSyncAll()
   }
 
   private async runAlone(): Promise<SyncResult> {
