@@ -90,6 +90,7 @@ async function writeStatus(
         error: getErrorMessage(error) || (authError ? 'Authentication required' : 'Network error'),
         retriedCount: attempt,
         authError,
+        cause: error,
       }
     }
   }

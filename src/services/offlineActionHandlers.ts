@@ -59,10 +59,10 @@ async function sendPathPoints({ payload }: QueuedActionOf<'PATH_POINTS'>): Promi
 }
 
 async function sendStatus({ userId, location, batteryLevel = 0 }: StatusPayload, purpose: string): Promise<void> {
-  const { success, error, authError } = await updateGuardStatus(userId, location, batteryLevel)
+  const { success, error, authError, cause } = await updateGuardStatus(userId, location, batteryLevel)
   if (success) return
   if (authError) throw createSessionMissingError(error || `No active session for ${purpose} sync`)
-  throw new Error(error || 'Failed to update guard status')
+  throw new Error(error || 'Failed to update guard status', { cause })
 }
 
 /** The same anomaly may be sent twice; its id tells. */

@@ -38,6 +38,8 @@ export interface PatrolStartResult extends ServiceResult {
 export interface GuardStatusUpdateResult extends ServiceResult {
   /** Number of the attempt that ended the call, counting from 0. */
   retriedCount?: number
+  /** What the backend said, where it was asked. */
+  cause?: unknown
 }
 
 export interface PathPointsSaveResult {
