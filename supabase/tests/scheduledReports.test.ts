@@ -251,3 +251,14 @@ it.each([
   const period = findReportPeriod(frequency, zone, Date.parse(now))
   expect(period).toMatchObject({ label, start: new Date(start), end: new Date(end) })
 })
+
+it.each([
+  ['daily', '2026-03-08T15:00Z', '2026-03-07T16:00Z'],
+  ['weekly', '2026-11-02T16:00Z', '2026-10-26T15:00Z'],
+  ['monthly', '2026-03-31T15:00Z', '2026-02-28T16:00Z'],
+] as const)(
+  'A %s report knows when the last one was due, also after a change of the clocks',
+  (frequency, due, lastDue) => {
+    expect(findReportPeriod(frequency, LOS_ANGELES, Date.parse(due)).lastDue).toEqual(new Date(lastDue))
+  },
+)

@@ -29,14 +29,15 @@ export function findReportPeriod(frequency: ReportFrequency, timeZone: string, d
     ],
   }[frequency] as [number, number]
   const others = Array.from({ length: (next - first) / DAY_MS - 1 }, (_, i) => toKey(first + (i + 1) * DAY_MS))
-  const [start, end] = [findDayStart(first, timeZone), findDayStart(next, timeZone)]
+  const dueClock = due + readOffset(due, timeZone)
+  // A month may be too short for the same day.
+  const lastDueClock = Math.min(dueClock - next + first, next - DAY_MS + (dueClock % DAY_MS))
   return {
     days: [toKey(first), ...others],
-    start,
-    end,
+    start: findMoment(first, timeZone),
+    end: findMoment(next, timeZone),
     label: describe(frequency, first, next - DAY_MS),
-    // A month may be too short for the same day.
-    lastDue: new Date(Math.min(start.getTime() + due - end.getTime(), end.getTime())),
+    lastDue: findMoment(lastDueClock, timeZone),
     due: new Date(due),
   }
 }
@@ -56,11 +57,11 @@ export function toPlainSpaces(text: string): string {
   return text.replace(/\s/g, ' ')
 }
 
-/** `day` is midnight UTC of a calendar day. */
-function findDayStart(day: number, timeZone: string): Date {
-  const guess = day - readOffset(day, timeZone)
-  // The clock may have changed between the two moments.
-  return new Date(day - readOffset(guess, timeZone))
+/** When the zone's clocks show what clocks of UTC show at `clock`. */
+function findMoment(clock: number, timeZone: string): Date {
+  const guess = clock - readOffset(clock, timeZone)
+  // The clocks may have changed between the two moments.
+  return new Date(clock - readOffset(guess, timeZone))
 }
 
 /** How far the zone's clocks are ahead of UTC (ms). */
