@@ -1,4 +1,4 @@
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { interceptRequests, signIn, trackRequests } from '../testing/backend'
 import { readRow } from '../testing/rows'
 import { createReportShareLink, fetchPublicShiftReport } from './reportShareService'
@@ -20,6 +20,14 @@ test('a link made with a session that had to be refreshed first opens the report
   expect(calls).toBe(2)
   expect(link).toMatchObject({ reportId, shareUrl: expect.stringContaining(`/report/share/${link.token}`) })
   expect((await fetchPublicShiftReport(link.token))?.report.id).toBe(reportId)
+})
+
+test('a report keeps its day on the other side of the earth', async () => {
+  vi.stubEnv('TZ', 'Pacific/Auckland')
+  interceptRequests(() => Response.json({ report: { date: Date.UTC(2026, 2, 2, 12) } }))
+  const day = new Date((await fetchPublicShiftReport('x'))?.report.date ?? 0).getDate()
+  vi.unstubAllEnvs()
+  expect(day).toBe(2)
 })
 
 test('a refusal reaches the caller, and a dead session is refreshed only once', async () => {

@@ -2,6 +2,7 @@ import type { ReportMediaItem } from '../types/reportMedia'
 import type { ShiftReport } from '../types/shiftReport'
 import type { GeoPoint, Site } from '../types/site'
 import type { StructuredReportData } from '../types/structuredReport'
+import { parseDateKey } from '../utils/reportDateTime'
 import { BACKEND_ANON_KEY, BACKEND_URL, requireBackendClient } from './backendClient'
 
 export interface ReportShareLink {
@@ -52,5 +53,8 @@ export async function fetchPublicShiftReport(token: string): Promise<PublicShift
   if (!response.ok) {
     throw new Error(typeof answer?.error === 'string' ? answer.error : 'Failed to load shared report')
   }
-  return answer
+  if (!answer) return null
+  // Days come as noon UTC, which is the next day in New Zealand.
+  const day = parseDateKey(new Date(answer.report.date).toISOString().slice(0, 10))
+  return { ...answer, report: { ...answer.report, date: day.getTime() } }
 }
