@@ -147,7 +147,7 @@ export async function deleteUserData(
  * is looked for again.
  */
 export async function deleteProfile(userId: string): Promise<number> {
-  return deleteRows('profiles', 'id', userId, true)
+  return retryChange(() => deleteRows('profiles', 'id', userId, true))
 }
 
 async function deleteRows(table: string, column: string, userId: string, mustBeGone: boolean): Promise<number> {

@@ -163,6 +163,23 @@ describe('deleting a person', () => {
     })
   })
 
+  it('is done although the answer gets lost, and tells that the data could not be handed out', async () => {
+    const { id } = await findColleague('elena.torres@demo.test')
+    let isLost = false
+    interceptRequests(({ method, url }) => {
+      if (url.pathname.endsWith('/certifications')) return Response.json({ message: 'broken' }, { status: 500 })
+      if (isLost || method !== 'DELETE') return undefined
+      isLost = true
+      return 'cut-after'
+    })
+    expect(await deleteUserComplete(id, { actorId, exportBeforeDelete: true })).toMatchObject({
+      success: true,
+      profileDeleted: true,
+      warnings: expect.arrayContaining(['Failed to export user data before deletion']),
+    })
+    expect(isLost).toBe(true)
+  })
+
   it('of an unknown id previews the profile alone', async () => {
     expect(await getDeleteUserPreview(crypto.randomUUID())).toMatchObject({
       userName: '',

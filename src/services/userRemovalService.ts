@@ -104,10 +104,8 @@ export async function deleteUserComplete(
     const { warnings, deletedTables, failedTables } = result
     const person = await requireRemovable(userId, warnings, checkOptions)
     if (exportBeforeDelete) {
-      result.exportedData = await exportUserData(person.organizationId ?? '', userId, actorId ?? '').catch(() => {
-        warnings.push('Failed to export user data before deletion')
-        return undefined
-      })
+      result.exportedData = await exportUserData(person.organizationId ?? '', userId, actorId ?? '')
+      if (result.exportedData._errors) warnings.push('Failed to export user data before deletion')
     }
     await endOpenPatrol(person, 'deletion', warnings)
     try {
@@ -133,7 +131,7 @@ export async function deleteUserComplete(
       totalRecordsDeleted: result.totalRecordsDeleted,
       deletedTables,
       authUserDeleted: result.authUserDeleted,
-      exportedBeforeDeletion: Boolean(result.exportedData),
+      exportedBeforeDeletion: Boolean(result.exportedData && !result.exportedData._errors),
     })
     logger.info('User profile deleted successfully', { userId, deletedTables })
   })
