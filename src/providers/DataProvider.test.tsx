@@ -128,6 +128,19 @@ it('does not let a load that began earlier undo a change', async () => {
   expect(findOfficer().phone).toBe(phone)
 })
 
+it('lists somebody who was brought back while a load was under way', async () => {
+  const app = await open('admin')
+  const { id } = await findPerson('officer')
+  await act(() => app.result.current.removeUser(id))
+  const release = holdAnswers('offset=0')
+  const load = app.result.current.refreshData()
+  await new Promise((done) => setTimeout(done, 300))
+  expect(await act(() => app.result.current.reactivateUser(id))).toEqual({ success: true })
+  release()
+  await act(() => load)
+  expect(nameUsers(app)).toContain('Marcus Reed')
+})
+
 it('reads everybody, past the first page', async () => {
   const { organizationId } = await findPerson('otherAdmin')
   await backend.sql(`insert into auth.users (id, email, raw_user_meta_data)

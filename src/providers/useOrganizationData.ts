@@ -12,8 +12,9 @@ const IDLE: LoadOutcome = { loadingState: 'idle', loadError: null, schemaMissing
 interface RunningLoad {
   organizationId: string
   isAdminViewer: boolean
-  /** Whether the list was changed here since the load began, whose answer may be older. */
-  hasNewerUsers: boolean
+  /** Whether a list was changed here since the load began, whose answer may be older. */
+  isOutdated: boolean
+  /** Whether the sites were read again since. */
   hasNewerSites: boolean
 }
 
@@ -57,7 +58,7 @@ export function useOrganizationData() {
     // Nobody may see the lists of an organisation that they have left.
     if (shownOrganizationId.current !== organizationId) replaceAll([], IDLE)
     shownOrganizationId.current = organizationId
-    const load = { organizationId, isAdminViewer, hasNewerUsers: false, hasNewerSites: false }
+    const load = { organizationId, isAdminViewer, isOutdated: false, hasNewerSites: false }
     runningLoad.current = load
     setOutcome((previous) => ({ ...previous, loadingState: 'loading', loadError: null }))
 
@@ -71,7 +72,7 @@ export function useOrganizationData() {
       return
     }
     runningLoad.current = null
-    if (load.hasNewerUsers) return refreshData()
+    if (load.isOutdated) return refreshData()
     // A list that could not be read stays on screen as it is.
     if (reading.users) setUsers(reading.users)
     if (reading.sites && !load.hasNewerSites) setSites(reading.sites)
@@ -80,9 +81,20 @@ export function useOrganizationData() {
 
   useEffect(() => void refreshData(), [refreshData])
 
-  const changeUsers = useCallback((change: SetStateAction<User[]>) => {
-    if (runningLoad.current) runningLoad.current.hasNewerUsers = true
-    setUsers(change)
+  const { changeUsers, changeSites } = useMemo(() => {
+    const outdateLoad = () => {
+      if (runningLoad.current) runningLoad.current.isOutdated = true
+    }
+    return {
+      changeUsers(change: SetStateAction<User[]>) {
+        outdateLoad()
+        setUsers(change)
+      },
+      changeSites(change: SetStateAction<Site[]>) {
+        outdateLoad()
+        setSites(change)
+      },
+    }
   }, [])
 
   /** For sites read after a change: a load that began before it must not undo them. */
@@ -92,8 +104,8 @@ export function useOrganizationData() {
   }, [])
 
   const data = useMemo(
-    () => ({ users, sites, setUsers: changeUsers, setSites, refreshData, ...outcome }),
-    [users, sites, changeUsers, refreshData, outcome],
+    () => ({ users, sites, setUsers: changeUsers, setSites: changeSites, refreshData, ...outcome }),
+    [users, sites, changeUsers, changeSites, refreshData, outcome],
   )
   return { data, showChangedSites }
 }

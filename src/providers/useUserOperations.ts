@@ -64,6 +64,8 @@ export function useUserOperations(
           text: 'Failed to reactivate user. Please try again.',
         })
         if (error) return { success: false, error }
+        // A load that began before does not know the person: it has to read again.
+        setUsers((listed) => [...listed])
         await refreshData()
         return { success: true }
       },
