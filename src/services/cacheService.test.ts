@@ -51,6 +51,14 @@ it('serves an expired value while one refresh runs, and waits once it is too old
   expect(await read()).toBe(3)
 })
 
+it('refreshes a value soon when the clock has been set back', async () => {
+  await read()
+  vi.setSystemTime(Date.now() - 3_600_000)
+  expect(await read()).toBe(1)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(await read()).toBe(2)
+})
+
 it('passes the failure of a background refresh to those who wait for it', async () => {
   await read()
   vi.advanceTimersByTime(TTL_MS + 3000)

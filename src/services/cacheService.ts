@@ -82,7 +82,8 @@ export class CacheService {
   async getOrFetch<Value>(key: string, fetchValue: Fetch<Value>, ttlMs: number): Promise<Value> {
     const now = Date.now()
     const entry = this.cache.get(key)
-    if (entry && entry.expiresAt > now) {
+    // With more than its whole life ahead, an entry is of unknown age: the device's clock was set back.
+    if (entry && entry.expiresAt > now && entry.expiresAt <= now + ttlMs) {
       this.hits++
       this.putInFront(key, entry)
       return entry.data as Value

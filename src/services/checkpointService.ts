@@ -3,22 +3,26 @@ import type { Checkpoint } from '../types/site'
 import { splitIntoBatches } from '../utils/batches'
 import { getErrorMessage } from '../utils/errors'
 import { isUuid } from '../utils/uuid'
-import { answerSoon, isMissingTable, MAX_IDS_PER_REQUEST, readAnswer } from './backendAnswers'
+import { answerSoon, isMissingTable, MAX_IDS_PER_REQUEST, readAnswer, retryChange } from './backendAnswers'
 import { requireBackendClient } from './backendClient'
+import { cacheService } from './cacheService'
 import { type CheckpointRow, mapCheckpointRow, type SiteRow, toCheckpointRow } from './siteRows'
 
 const logger = createLogger('SiteService')
 
-/** Makes the given list the site's checkpoints, and returns them as stored. */
+/**
+ * Makes the given list the site's checkpoints, and returns them as stored. Those added since the site's row was written
+ * stay: they come from a later save that has overtaken this one.
+ */
 export async function replaceCheckpoints(site: SiteRow, given: Checkpoint[]): Promise<Checkpoint[]> {
   if (given.length === 0) {
-    await removeAllCheckpoints(site.id)
+    await removeAllCheckpoints(site)
     return []
   }
   const checkpoints = given.map((checkpoint) => ({ ...checkpoint, id: toStoredId(checkpoint.id) }))
   await writeCheckpoints(site, checkpoints)
   try {
-    return await removeOtherCheckpoints(site.id, checkpoints)
+    return await removeOtherCheckpoints(site, checkpoints)
   } catch (error) {
     logger.error('Failed to remove stale checkpoints (data is safe):', error)
     return checkpoints
@@ -38,12 +42,13 @@ export async function updateCheckpointLastScanned(checkpointId: string, scannedA
     logger.error('Error updating checkpoint scan timestamp:', error)
     throw error
   }
+  cacheService.invalidatePrefix('sites:')
 }
 
 async function writeCheckpoints(site: SiteRow, checkpoints: Checkpoint[]): Promise<void> {
   const rows = checkpoints.map((checkpoint) => toCheckpointRow(checkpoint, site))
   try {
-    await readAnswer(requireBackendClient().from('checkpoints').upsert(rows))
+    await retryChange(() => readAnswer(requireBackendClient().from('checkpoints').upsert(rows)))
   } catch (error) {
     if (isMissingTable(error)) throw error
     throw new Error(
@@ -52,23 +57,27 @@ async function writeCheckpoints(site: SiteRow, checkpoints: Checkpoint[]): Promi
   }
 }
 
-async function removeAllCheckpoints(siteId: string): Promise<void> {
+async function removeAllCheckpoints({ id, updated_at }: SiteRow): Promise<void> {
   try {
-    await readAnswer(requireBackendClient().from('checkpoints').delete().eq('site_id', siteId))
+    await readAnswer(
+      requireBackendClient().from('checkpoints').delete().eq('site_id', id).lte('created_at', updated_at),
+    )
   } catch (error) {
     logger.error('Failed to delete existing checkpoints:', error)
     throw new Error(`Failed to update site checkpoints: ${getErrorMessage(error)}`)
   }
 }
 
-async function removeOtherCheckpoints(siteId: string, checkpoints: Checkpoint[]): Promise<Checkpoint[]> {
-  const rows = await readCheckpointRows(siteId)
-  const keptIds = new Set(checkpoints.map(({ id }) => id))
-  const staleIds = rows.map(({ id }) => id).filter((id) => !keptIds.has(id))
+async function removeOtherCheckpoints(site: SiteRow, checkpoints: Checkpoint[]): Promise<Checkpoint[]> {
+  const rows = await readCheckpointRows(site.id)
+  const givenIds = new Set(checkpoints.map(({ id }) => id))
+  const isStale = ({ id, created_at }: CheckpointRow) =>
+    !givenIds.has(id) && Date.parse(created_at) <= Date.parse(site.updated_at)
+  const staleIds = rows.filter(isStale).map(({ id }) => id)
   for (const ids of splitIntoBatches(staleIds, MAX_IDS_PER_REQUEST)) {
     await readAnswer(requireBackendClient().from('checkpoints').delete().in('id', ids))
   }
-  return rows.filter(({ id }) => keptIds.has(id)).map(mapCheckpointRow)
+  return rows.filter((row) => !isStale(row)).map(mapCheckpointRow)
 }
 
 function readCheckpointRows(siteId: string): Promise<CheckpointRow[]> {

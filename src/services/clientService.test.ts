@@ -1,7 +1,9 @@
 import { beforeAll, expect, it, vi } from 'vitest'
-import { backend, signIn } from '../testing/backend'
+import { backend, interceptRequests, signIn } from '../testing/backend'
 import { findPerson, readRow } from '../testing/rows'
 import { deleteClient, fetchClientEmailsForSite, fetchClients, saveClient } from './clientService'
+
+vi.mock('../utils/wait', () => ({ wait: async () => {} }))
 
 let adminId: string
 let organizationId: string
@@ -34,6 +36,20 @@ it('adds, changes and deletes a client, each seen at once and in the audit trail
       { action: 'client_deleted', changes: {} },
     ]),
   )
+})
+
+it('lists a new client once and a deleted one no longer, also when the first answer is lost', async () => {
+  const loseFirstAnswer = () => {
+    let changes = 0
+    interceptRequests(({ method }) => (method !== 'GET' && changes++ === 0 ? 'cut-after' : undefined))
+  }
+  loseFirstAnswer()
+  const { id } = await saveClient({ name: 'Twin' }, undefined, organizationId)
+  expect((await listNames()).filter((name) => name === 'Twin')).toHaveLength(1)
+
+  loseFirstAnswer()
+  await expect(deleteClient(id)).rejects.toThrow('Failed to fetch')
+  expect(await listNames()).not.toContain('Twin')
 })
 
 it('refuses a client without organisation, and a deletion that the database hides', async () => {

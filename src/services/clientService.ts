@@ -3,7 +3,7 @@ import type { AuditChanges } from '../types/audit'
 import type { Client } from '../types/client'
 import { isUuid } from '../utils/uuid'
 import { computeChanges, logAttributedEvent } from './auditService'
-import { expectChange, readAnswer, readChangedRow } from './backendAnswers'
+import { expectChange, readAnswer, readChangedRow, retryChange } from './backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 import { CACHE_CONFIG, CACHE_KEYS, cacheService } from './cacheService'
 
@@ -61,15 +61,16 @@ export async function saveClient(client: ClientToSave, actorId?: string, organiz
   const before = isUuid(client.id)
     ? await readAnswer<ClientRow | null>(clients.select('*').eq('id', client.id).maybeSingle())
     : null
-  // With an id of its own, an insert that the network repeats does not make a second client.
-  const change = before
-    ? clients.update(values).eq('id', before.id)
-    : clients.upsert({
-        id: crypto.randomUUID(),
-        organization_id: organizationId || (await findOrganization(actorId)),
-        ...values,
-      })
-  const row = await readChangedRow<ClientRow>(change.select('*').maybeSingle())
+  // With an id of its own, an insert that is repeated does not make a second client.
+  const newRow = !before && {
+    id: crypto.randomUUID(),
+    organization_id: organizationId || (await findOrganization(actorId)),
+    ...values,
+  }
+  const row = await retryChange(() => {
+    const change = newRow ? clients.upsert(newRow) : clients.update(values).eq('id', client.id)
+    return readChangedRow<ClientRow>(change.select('*').maybeSingle())
+  })
   const saved = toClient(row)
 
   invalidateClientsCache(row.organization_id)
@@ -93,8 +94,10 @@ export async function deleteClient(clientId: string, actorId?: string): Promise<
   const client = await readAnswer<Pick<ClientRow, 'name' | 'organization_id'> | null>(
     clients.select('name, organization_id').eq('id', clientId).maybeSingle(),
   ).catch(() => null)
-  await expectChange(clients.delete({ count: 'exact' }).eq('id', clientId))
-  invalidateClientsCache(client?.organization_id)
+  // Also after a failure: the answer may have been lost.
+  await expectChange(clients.delete({ count: 'exact' }).eq('id', clientId)).finally(() =>
+    invalidateClientsCache(client?.organization_id),
+  )
   logAttributedEvent({
     action: 'client_deleted',
     resourceType: 'client',

@@ -20,6 +20,7 @@ export interface SiteRow {
   timezone?: string | null
   expected_patrol_duration_min: number | null
   geofence_radius: number | null
+  updated_at: string
 }
 
 export interface CheckpointRow {
@@ -35,7 +36,7 @@ export interface CheckpointRow {
   required_cadence_min: number | null
   nfc_tag_uid: string | null
   instructions: string | null
-  created_at: string | null
+  created_at: string
 }
 
 export function mapSiteRow(row: SiteRow, checkpoints: CheckpointRow[]): Site {

@@ -1,5 +1,5 @@
 import { beforeAll, describe, expect, it, vi } from 'vitest'
-import { backend, interceptRequests, signIn, trackRequests } from '../testing/backend'
+import { backend, holdAnswers, interceptRequests, signIn, trackRequests } from '../testing/backend'
 import { findPerson, readRow } from '../testing/rows'
 import { type Checkpoint, CheckpointType, type Site } from '../types/site'
 import {
@@ -10,6 +10,8 @@ import {
   updateCheckpointLastScanned,
   updateSiteLocation,
 } from './siteService'
+
+vi.mock('../utils/wait', () => ({ wait: async () => {} }))
 
 const GATE_ID = 'A1B2C3D4-0000-4000-8000-00000000000A'
 let adminId: string
@@ -72,7 +74,9 @@ describe('saveSite', () => {
 
     // The officer scans while both administrators have the form open.
     await signIn('officer')
+    expect((await readSite(created.id))?.checkpoints[2]?.lastScanned).toBeUndefined()
     await updateCheckpointLastScanned(GATE_ID)
+    expect((await readSite(created.id))?.checkpoints[2]?.lastScanned).toBeDefined()
 
     await backend.sql("update profiles set role = 'ADMIN' where email = 'officer@demo.test'")
     const [attic, cellar, gate] = created.checkpoints as [Checkpoint, Checkpoint, Checkpoint]
@@ -175,11 +179,23 @@ describe('saveSite', () => {
     expect((await fetchSites(organizationId)).map(({ name }) => name)).toContain('Half saved')
   })
 
-  it('makes one site of a request that the network repeats', async () => {
-    interceptRequests(() => 'twice')
-    await saveSite(newSite({ name: 'Twin', checkpoints: newCheckpoints(1) }))
-    const twins = (await fetchSites(organizationId)).filter(({ name }) => name === 'Twin')
+  it.each(['twice', 'cut-after'] as const)('makes one site when every other insert is %s', async (fault) => {
+    let inserts = 0
+    interceptRequests(({ method }) => (method === 'POST' && inserts++ % 2 === 0 ? fault : undefined))
+    await saveSite(newSite({ name: fault, checkpoints: newCheckpoints(1) }))
+    const twins = (await fetchSites(organizationId)).filter(({ name }) => name === fault)
     expect(twins.map(({ checkpoints }) => checkpoints.length)).toEqual([1])
+  })
+
+  it.each([0, 1])('keeps a checkpoint that is added while a slow save brings %d others', async (count) => {
+    const name = `Slow ${count}`
+    const release = holdAnswers('/rest/v1/sites')
+    const save = saveSite(newSite({ name, checkpoints: newCheckpoints(count) }))
+    const { id } = await vi.waitFor(() => readRow<{ id: string }>('select id from sites where name = $1', [name]))
+    await backend.sql("insert into checkpoints (site_id, name) values ($1, 'Late')", [id])
+    release()
+    await save
+    expect((await readSite(id))?.checkpoints).toHaveLength(count + 1)
   })
 
   it('does not report a change that the database refused', async () => {

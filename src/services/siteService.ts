@@ -5,7 +5,7 @@ import { getErrorMessage, toErrorObject } from '../utils/errors'
 import { groupBy } from '../utils/groupBy'
 import { validateOptionalPhone, validateOptionalText, validateRequiredText } from '../utils/validation'
 import { computeChanges, logAttributedEvent } from './auditService'
-import { expectChange, isMissingTable, readAnswer, readChangedRow } from './backendAnswers'
+import { expectChange, isMissingTable, readAnswer, readChangedRow, retryChange } from './backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { CACHE_CONFIG, CACHE_KEYS, cacheService } from './cacheService'
 import { readCheckpoints, replaceCheckpoints } from './checkpointService'
@@ -170,12 +170,13 @@ function validateSite(site: SiteToSave): void {
 
 async function writeSite(site: SiteToSave, isNew: boolean): Promise<SiteRow> {
   const sites = requireBackendClient().from('sites')
-  // With an id of its own, an insert that the network repeats does not make a second site.
+  // With an id of its own, an insert that is repeated does not make a second site.
   const id = isNew ? crypto.randomUUID() : site.id
-  const write = (row: object) => {
-    const change = isNew ? sites.upsert({ id, ...row }) : sites.update(row).eq('id', id)
-    return readChangedRow<SiteRow>(change.select('*').maybeSingle())
-  }
+  const write = (row: object) =>
+    retryChange(() => {
+      const change = isNew ? sites.upsert({ id, ...row }) : sites.update(row).eq('id', id)
+      return readChangedRow<SiteRow>(change.select('*').maybeSingle())
+    })
   try {
     return await write(toFullSiteRow(site))
   } catch (error) {
