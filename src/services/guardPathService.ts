@@ -25,7 +25,8 @@ export async function saveGuardPathPoints(
 ): Promise<PathPointsSaveResult> {
   requireBackendClient()
   if (points.length === 0) return { success: true, savedCount: 0, failedCount: 0 }
-  if (await findSessionError()) return failAll(points, true)
+  const sessionError = await findSessionError()
+  if (sessionError) return { ...failAll(points, isAuthError(sessionError)), error: sessionError }
 
   let guardId: string | undefined
   let accepted = points

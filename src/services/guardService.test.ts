@@ -63,6 +63,14 @@ describe('startPatrol', () => {
     expect(result.authError ?? false).toBe(false)
     expect((await readStatus())?.status).toBe(isStarted ? 'ON_PATROL' : undefined)
   })
+
+  it('can be repeated when the first start arrived, but no answer for a while', async () => {
+    const faults = [undefined, 'cut-after' as const, Response.json({}, { status: 502 })]
+    interceptRequests(() => faults.shift())
+    expect(await start()).toMatchObject({ success: false })
+    expect(await readStatus()).toMatchObject({ status: 'ON_PATROL' })
+    expect(await start()).toMatchObject({ success: true })
+  })
 })
 
 describe('getActivePatrol', () => {

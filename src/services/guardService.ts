@@ -13,6 +13,9 @@ const logger = createLogger('GuardService')
 /** `INCIDENT` counts as on patrol wherever patrols are read or ended. */
 export const ACTIVE_STATUSES = [GuardStatus.ON_PATROL, GuardStatus.INCIDENT]
 
+/** `updated_at` of a start whose outcome is unknown: it may stand in the way of the next one. */
+let unansweredStart: string | null = null
+
 interface StatusRow {
   status: GuardStatus
   site_name: string | null
@@ -43,6 +46,11 @@ export async function startPatrol(
     if (role === UserRole.ADMIN) {
       await readAnswer(client.from('guards').upsert(row, { onConflict: 'user_id' }))
       return { success: true, startTime }
+    }
+    if (unansweredStart) {
+      await readAnswer(
+        client.from('guards').update(offDutyValues()).eq('user_id', userId).eq('updated_at', unansweredStart),
+      )
     }
     const current = await readAnswer<StatusRow | null>(
       inOrganization(
@@ -155,11 +163,15 @@ async function claimPatrol(
 
   const isAnswerLost = status === 0
   if (error && !isAnswerLost && !isDuplicate(error)) throw toBackendError(error, status)
+  if (isAnswerLost) unansweredStart = row.updated_at
   // A browser repeats a request whose connection broke, so the start in the way may be this very one.
   const own = await readAnswer<unknown[]>(
     client.from('guards').select('user_id').eq('user_id', row.user_id).eq('updated_at', row.updated_at),
   )
-  if (own.length > 0) return true
+  if (own.length > 0) {
+    unansweredStart = null
+    return true
+  }
   if (error && isAnswerLost) throw toBackendError(error, status)
   return false
 }

@@ -66,6 +66,14 @@ it('tries again after 1 and 2 seconds without an answer', async () => {
   expect(await readBattery()).toBe(60)
 })
 
+it('does not ask to sign in again when an old session cannot be renewed without a network', async () => {
+  vi.setSystemTime(Date.now() + 2 * 3_600_000)
+  interceptRequests(() => 'cut')
+  const update = updateGuardStatus(officerId, null, 50)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(await update).toMatchObject({ success: false, authError: false })
+})
+
 it('gives up at once when the session is refused or nothing could be written', async () => {
   interceptRequests(({ method }) =>
     method === 'PATCH' ? Response.json({ message: 'JWT expired', code: 'PGRST301' }, { status: 401 }) : undefined,

@@ -2,11 +2,12 @@ import type { SupabaseClient } from '@supabase/supabase-js'
 import { createLogger } from '../config/logger'
 import type { GuardStatusUpdateResult } from '../types/guard'
 import type { GeoPoint } from '../types/site'
-import { getErrorMessage, isAuthError } from '../utils/errors'
+import { createSessionMissingError, getErrorMessage, isAuthError } from '../utils/errors'
+import { isPassingFailure } from '../utils/networkErrors'
 import { toIsoTime } from '../utils/storedTime'
 import { wait } from '../utils/wait'
 import { type BackendError, expectChange } from './backendAnswers'
-import { backendClient } from './backendClient'
+import { backendClient, requireBackendClient } from './backendClient'
 
 const logger = createLogger('GuardService')
 
@@ -31,17 +32,21 @@ export async function updateGuardStatus(...update: StatusUpdate): Promise<GuardS
     return { success: true, retriedCount: 0 }
   }
   const sessionError = await findSessionError()
-  if (sessionError) return { success: false, error: sessionError, authError: true }
+  if (sessionError) {
+    return { success: false, error: sessionError.message, authError: isAuthError(sessionError), cause: sessionError }
+  }
   return writeStatus(backendClient, update)
 }
 
 /** Why there is no session to write with, or null when there is one. */
-export async function findSessionError(): Promise<string | null> {
+export async function findSessionError(): Promise<Error | null> {
   try {
-    const answer = await backendClient?.auth.getSession()
-    return answer?.data.session && !answer.error ? null : 'No active session'
+    const { data, error } = await requireBackendClient().auth.getSession()
+    if (data.session) return null
+    // An old session cannot be renewed without a network: that is no reason to sign in again.
+    return isPassingFailure(error) ? error : createSessionMissingError()
   } catch {
-    return 'Session check failed'
+    return createSessionMissingError('Session check failed')
   }
 }
 
