@@ -16,16 +16,28 @@ afterEach(() => {
 const readCopy = (key = QUEUE_KEY): QueuedAction[] => JSON.parse(localStorage.getItem(key) ?? '[]')
 const addChat = (page: OfflineService, text = 'Hello') => page.enqueueChat(USER, null, text, null)
 const times = (count: number, run: () => unknown) => Array.from({ length: count }, run)
+const failToOpen = (failures: number) => {
+  const opening = vi.spyOn(indexedDB, 'open')
+  times(failures, () =>
+    opening.mockImplementationOnce(() => {
+      throw new Error('Connection to Indexed Database server lost')
+    }),
+  )
+}
 
 describe('a queued action', () => {
-  it('survives a phone that ends the app before local storage is written', async () => {
-    const page = await openPage()
-    const id = addChat(page)
-    expect(await page.whenSaved()).toBe(true)
-    kill(page)
-    expect(readCopy()).toEqual([])
-    expect((await openPage()).getAction(id)?.payload).toMatchObject({ content: 'Hello' })
-  })
+  it.each([0, 1])(
+    'survives a phone that ends the app before local storage is written, and %d failed openings after that',
+    async (failures) => {
+      const page = await openPage()
+      const id = addChat(page)
+      expect(await page.whenSaved()).toBe(true)
+      kill(page)
+      expect(readCopy()).toEqual([])
+      failToOpen(failures)
+      expect((await openPage()).getAction(id)?.payload).toMatchObject({ content: 'Hello' })
+    },
+  )
 
   it.each([0, 1])(
     'survives a closing page that only reaches local storage, and %d failed openings after that',
@@ -38,12 +50,7 @@ describe('a queued action', () => {
       window.dispatchEvent(new Event('pagehide'))
       kill(page)
       vi.restoreAllMocks()
-      const opening = vi.spyOn(indexedDB, 'open')
-      for (let failure = 0; failure < failures; failure++) {
-        opening.mockImplementationOnce(() => {
-          throw new Error('Connection to Indexed Database server lost')
-        })
-      }
+      failToOpen(failures)
       const next = await openPage()
       await next.syncAll()
       expect(next.getStatus()).toMatchObject({ queueSize: 1, pendingChats: 1 })

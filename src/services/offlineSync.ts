@@ -117,6 +117,8 @@ export class OfflineSync {
 
   private async runAlone(): Promise<SyncResult> {
     await this.storedActionsRead
+    // The store could not be read at the start, and may hold more than the copies.
+    if (!this.areCopiesAdopted) await this.readStoredActions()
     if (this.queue.actions.length === 0 && !this.hasWork()) return this.describe({ success: true })
     if (!navigator.onLine) return this.describe({ success: false })
     if (!navigator.locks) return this.run()
