@@ -1,6 +1,14 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { beforeAll, describe, expect, it, vi } from 'vitest'
-import { backend, DEMO_PASSWORD, interceptRequests, signedInClient, signIn, trackRequests } from '../testing/backend'
+import {
+  backend,
+  DEMO_PASSWORD,
+  holdAnswers,
+  interceptRequests,
+  signedInClient,
+  signIn,
+  trackRequests,
+} from '../testing/backend'
 import { postFunction, readMails } from '../testing/functions'
 import { findPerson, readRow } from '../testing/rows'
 import { requireBackendClient } from './backendClient'
@@ -44,6 +52,7 @@ it('leads from the mail to membership', async () => {
   expect(mail?.to).toEqual(['ada@demo.test'])
   expect(mail?.html).toContain('Ada &lt;b&gt;')
   expect(mail?.text).toContain('Ada <b>')
+  expect(mail?.text).toMatch(/until \w+ \d+, \d+ at \d+:\d+ [AP]M UTC/)
   const token = /accept-invite\?token=(\w+)"/.exec(mail?.html ?? '')?.[1] ?? ''
 
   const validation = await validateInvite(` ${token} `)
@@ -97,6 +106,13 @@ it('asks once for all who wait, and again after passing trouble', async () => {
   interceptRequests(() => new Response('<h1>Bad gateway</h1>', { status: 502 }))
   expect((await validateInvite(token)).error).toBe('Failed to validate invitation. Please try again.')
   interceptRequests(null)
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const release = holdAnswers('validate-invite')
+  const hanging = validateInvite(token)
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect((await hanging).valid).toBe(false)
+  vi.useRealTimers()
+  release()
 
   const requests = await trackRequests(() => Promise.all([validateInvite(token), validateInvite(token)]))
   expect(requests).toHaveLength(1)
@@ -160,6 +176,9 @@ describe('administering invitations', () => {
   it('revokes only what is open', async () => {
     const [open, used] = [await addInvitation(), await addInvitation({ status: 'accepted' })]
     vi.spyOn(console, 'error').mockImplementation(() => {})
+    interceptRequests(({ method }) => (method === 'PATCH' ? 'cut-after' : undefined))
+    expect(await revokeInvitation(open.id)).toBe(false)
+    interceptRequests(null)
     expect(await revokeInvitation(open.id)).toBe(true)
     expect(await revokeInvitation(used.id)).toBe(false)
     expect(await resendInvitation(open.id)).toMatchObject({ success: false, error: expect.stringContaining('open') })
@@ -181,6 +200,9 @@ describe('administering invitations', () => {
     expect([history.includes(recent.id), history.includes(old.id)]).toEqual([true, false])
 
     expect(await clearInvitations(admin.organizationId, [])).toEqual({ success: true, deletedCount: 0 })
+    interceptRequests(() => 'cut')
+    expect((await clearInvitations(admin.organizationId)).error).toBe('Failed to clear invitations. Please try again.')
+    interceptRequests(null)
     expect((await clearInvitations(admin.organizationId, ['expired'])).deletedCount).toBeGreaterThanOrEqual(2)
     expect(await getPendingInvitations(admin.organizationId)).not.toEqual([])
     expect((await clearInvitations(admin.organizationId)).success).toBe(true)

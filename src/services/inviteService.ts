@@ -1,3 +1,4 @@
+import { DAY_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import {
   type ClearInvitationsResult,
@@ -9,13 +10,15 @@ import {
 } from '../types/invitation'
 import { UserRole } from '../types/user'
 import { getErrorMessage } from '../utils/errors'
+import { isAnswerMissing } from '../utils/networkErrors'
+import { withTimeout } from '../utils/withTimeout'
 import { expectChange, readAnswer } from './backendAnswers'
 import { BACKEND_ANON_KEY, backendClient } from './backendClient'
 import { postToFunction } from './functionCalls'
 
 const logger = createLogger('InviteService')
 
-const DAY_MS = 86_400_000
+const ANSWER_TIMEOUT_MS = 10_000
 const INVITATION_DAYS = 7
 const HISTORY_DAYS = 8
 const MAX_PENDING = 500
@@ -113,7 +116,7 @@ export async function getPendingInvitations(organizationId: string): Promise<Inv
     const rows = await readAnswer<InvitationRow[]>(query)
     return rows.map((row) => ({ ...toInvitation(row), token: row.token }))
   } catch (error) {
-    logger.error('Failed to fetch pending invitations:', error)
+    logger.error('Error fetching pending invitations:', error)
     return []
   }
 }
@@ -133,7 +136,7 @@ export async function getInvitationHistory(organizationId: string): Promise<Invi
     const rows = await readAnswer<InvitationRow[]>(query)
     return rows.map((row) => ({ ...toInvitation(row), acceptedAt: row.accepted_at ?? undefined }))
   } catch (error) {
-    logger.error('Failed to fetch invitation history:', error)
+    logger.error('Error fetching invitation history:', error)
     return []
   }
 }
@@ -166,19 +169,20 @@ export async function resendInvitation(invitationId: string): Promise<ResendInvi
   }
 }
 
-/** False as well when the invitation is no longer pending: somebody may have joined by it. */
+/** False as well when it is too late: somebody may have joined by the invitation. */
 export async function revokeInvitation(invitationId: string): Promise<boolean> {
   if (!backendClient) return true
-  const pending = backendClient
+  const revocation = backendClient
     .from('invitations')
     .update({ status: InvitationStatus.REVOKED }, { count: 'exact' })
     .eq('id', invitationId)
-    .eq('status', InvitationStatus.PENDING)
+    // One that is revoked already counts, since the answer to that may have been lost.
+    .in('status', [InvitationStatus.PENDING, InvitationStatus.REVOKED])
   try {
-    await expectChange(pending)
+    await expectChange(revocation)
     return true
   } catch (error) {
-    logger.error('Failed to revoke invitation:', error)
+    logger.error('Error revoking invitation:', error)
     return false
   }
 }
@@ -191,20 +195,22 @@ export async function clearInvitations(
   if (statuses.length === 0 || !backendClient) return { success: true, deletedCount: 0 }
   const deletion = backendClient.from('invitations').delete().eq('organization_id', organizationId)
   try {
-    const { data, error } = await deletion.in('status', statuses).select('id')
-    if (!error) return { success: true, deletedCount: data.length }
-    logger.error('Failed to clear invitations:', error)
-    return { success: false, deletedCount: 0, error: error.message || 'Failed to clear invitations' }
+    const deleted = await readAnswer<unknown[]>(deletion.in('status', statuses).select('id'))
+    return { success: true, deletedCount: deleted.length }
   } catch (error) {
     logger.error('Failed to clear invitations:', error)
-    return { success: false, deletedCount: 0, error: 'Failed to clear invitations. Please try again.' }
+    const reason = isAnswerMissing(error)
+      ? 'Failed to clear invitations. Please try again.'
+      : getErrorMessage(error) || 'Failed to clear invitations'
+    return { success: false, deletedCount: 0, error: reason }
   }
 }
 
 async function requestValidation(token: string): Promise<InviteValidationResult> {
   try {
     // Nobody is signed in yet: the public key stands in for a person's token.
-    const response = await postToFunction('validate-invite', { token }, BACKEND_ANON_KEY)
+    const request = postToFunction('validate-invite', { token }, BACKEND_ANON_KEY)
+    const response = await withTimeout(request, ANSWER_TIMEOUT_MS, 'No answer in time')
     const answer = await response.json()
     if (response.status === 429) {
       return { valid: false, error: 'Too many requests. Please wait a moment and try again.' }

@@ -22,8 +22,13 @@ it('an administrator deletes the agency; failures come in words for the person',
   await expect(deleteOrganization(admin.id)).rejects.toThrow('Down for repair')
   interceptRequests(({ url }) => (url.pathname.includes('/functions/') ? 'cut' : undefined))
   await expect(deleteOrganization(admin.id)).rejects.toSatisfy(isIgnorableNetworkError)
-  interceptRequests(null)
 
+  let isLost = false
+  interceptRequests(({ url }) => {
+    if (isLost || !url.pathname.includes('/functions/')) return undefined
+    isLost = true
+    return 'cut-after'
+  })
   expect(await deleteOrganization(admin.id)).toEqual({ success: true })
   expect((await requireBackendClient().auth.getUser()).data.user).toBeNull()
 })

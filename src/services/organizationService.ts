@@ -1,5 +1,6 @@
 import { createLogger } from '../config/logger'
 import { getErrorMessage } from '../utils/errors'
+import { retryChange } from './backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { invokeFunction } from './functionCalls'
 import { requireSignedInUser } from './sessionGuard'
@@ -12,7 +13,7 @@ export async function deleteOrganization(userId: string): Promise<object | null>
   try {
     requireBackendClient()
     await requireSignedInUser()
-    return await invokeFunction<object | null>('delete-organization', { userId })
+    return await retryChange(() => invokeFunction<object | null>('delete-organization', { userId }))
   } catch (error) {
     logger.error('Error deleting organization:', error)
     throw new Error(getErrorMessage(error) || 'Failed to delete organization. Please try again.', { cause: error })

@@ -77,6 +77,16 @@ describe('a signed-in device', () => {
     await expect(updateSessionActivity(session.id)).resolves.toBeUndefined()
   })
 
+  it('does not count as idle because its clock runs behind', async () => {
+    const session = await open()
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 2 * 3_600_000 })
+    await updateSessionActivity(session.id)
+    vi.useRealTimers()
+    await backend.sql("update organizations set session_settings = '{}'")
+    await backend.sql('select run_jobs()')
+    expect(await countActive()).toBe(1)
+  })
+
   it('is signed out at its next heartbeat after an administrator ended its sign-in', async () => {
     const session = await open()
     const events: string[] = []
@@ -127,6 +137,7 @@ describe('an administrator', () => {
     expect([page.sessions.length, page.total, page.page, page.pageSize]).toEqual([100, 111, 1, 100])
     expect(page.userInfo.get(officer.id)).toMatchObject({ email: 'officer@demo.test', role: 'GUARD' })
     expect((await getOrganizationSessions(admin.organizationId, false, 1, 0)).total).toBe(121)
+    expect((await getOrganizationSessions(admin.organizationId, true, 5, 37)).page).toBe(3)
     expect(await getSessionStats(admin.organizationId)).toEqual({
       totalActive: 111,
       byDevice: { mobile: 111 },

@@ -159,6 +159,7 @@ export async function getUserSessions(userId: string): Promise<UserSession[]> {
   return rows.map(mapUserSessionRow)
 }
 
+/** People sign out while somebody looks at the last page: beyond the end, it is the last one that there still is. */
 export async function getOrganizationSessions(
   organizationId: string,
   activeOnly = true,
@@ -177,6 +178,8 @@ export async function getOrganizationSessions(
     .order('last_active_at', { ascending: false })
     .range(firstRow, firstRow + rowsPerPage - 1)
     .returns<UserSessionRow[]>()
+  const isPastEnd = error ? error.code === 'PGRST103' : data.length === 0
+  if (isPastEnd && pageNumber > 1) return getOrganizationSessions(organizationId, activeOnly, pageNumber - 1, pageSize)
   if (error) return rethrowLogged('Error fetching organization sessions:')(toBackendError(error, status))
   return {
     sessions: data.map(mapUserSessionRow),

@@ -41,9 +41,12 @@ begin
   if current_user <> 'authenticated' then
     return new;
   end if;
-  if new.user_id = auth.uid() then
+  -- Whoever ends a session, perhaps that of one's own lost phone, does so from another sign-in.
+  if new.user_id = auth.uid() and new.is_active then
     new.auth_session_id := auth.jwt() ->> 'session_id';
-  elsif tg_op = 'UPDATE' then
+    -- The idle limit goes by this clock, and a phone's may be hours behind.
+    new.last_active_at := now();
+  else
     new.auth_session_id := old.auth_session_id;
   end if;
   if tg_op = 'INSERT' then

@@ -48,8 +48,9 @@ begin
     and jsonb_typeof(o.session_settings) = 'object'
     and s.is_active
     and (
+      -- A device in use tells so every 5 minutes only.
       s.last_active_at < now() - make_interval(mins =>
-        app.number_setting(o.session_settings, 'idle_timeout_minutes', 60, 5, 1440))
+        5 + app.number_setting(o.session_settings, 'idle_timeout_minutes', 60, 5, 1440))
       or s.created_at < now() - make_interval(mins =>
         app.number_setting(o.session_settings, 'session_timeout_minutes', 480, 30, 10080))
     )

@@ -92,7 +92,7 @@ it('Jobs do what is due, once', async () => {
   )
   await backend.sql(
     `insert into user_sessions (user_id, created_at, last_active_at) values
-       ($1, now() - interval '2 hours', now() - interval '61 minutes'), ($1, now() - interval '2 hours', now() - interval '59 minutes')`,
+       ($1, now() - interval '2 hours', now() - interval '66 minutes'), ($1, now() - interval '2 hours', now() - interval '64 minutes')`,
     [STRANGER],
   )
   const [first] = await backend.sql<{ run_jobs: object }>('select run_jobs()')

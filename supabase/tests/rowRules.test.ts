@@ -309,12 +309,15 @@ describe('attacks', () => {
     expect((await save({ override_until: later })).data).toEqual({ status: 'ACTIVE', locked_reason: null })
   })
 
-  test('a forced logout ends the sign-in behind the session, and no other', async () => {
+  test.each([
+    ['administrator', () => admin],
+    ['person, on another device', () => officer],
+  ])('a logout forced by the %s ends the sign-in behind the session, and no other', async (_, by) => {
     const client = await signedInClient('officer')
     const row = { user_id: people.officer, organization_id: people.organization }
     const { data: session } = await client.from('user_sessions').insert(row).select().single()
     const end = { is_active: false, force_logout_at: new Date().toISOString(), auth_session_id: crypto.randomUUID() }
-    await admin.from('user_sessions').update(end).eq('id', session.id)
+    await by().from('user_sessions').update(end).eq('id', session.id)
     expect((await client.from('sites').select()).data).toEqual([])
     expect((await officer.from('sites').select()).data).not.toEqual([])
   })

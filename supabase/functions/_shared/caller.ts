@@ -72,6 +72,12 @@ export async function requireAccount(request: Request): Promise<{ id: string; em
   return { id: data.user.id, email: data.user.email ?? '', token }
 }
 
+/** Asked again after a lost answer, people who have deleted themselves cannot prove any more who they are. */
+export async function isAccountDeleted(userId: string): Promise<boolean> {
+  const { error } = await createServiceClient().auth.admin.getUserById(userId)
+  return error?.status === 404
+}
+
 /** For requests that only the platform's own timers make. */
 export function requireServiceKey(request: Request): void {
   if (readBearer(request) !== requireSetting('SUPABASE_SERVICE_ROLE_KEY')) throw new Refusal(403, 'Not allowed.')

@@ -30,7 +30,11 @@ export async function mailInvitation(invitation: InvitationRow, sender: Caller):
   )
   const inviter = invitation.inviter_name || 'An administrator'
   const agency = organization.name || 'the team'
-  const lastDay = new Date(invitation.expires_at).toLocaleDateString('en-US', { dateStyle: 'long', timeZone: 'UTC' })
+  const expiry = new Date(invitation.expires_at).toLocaleString('en-US', {
+    dateStyle: 'long',
+    timeStyle: 'short',
+    timeZone: 'UTC',
+  })
   const role = invitation.role === 'ADMIN' ? 'an administrator' : 'a security officer'
   const { html, text } = renderMail({
     heading: `Join ${agency}`,
@@ -39,7 +43,7 @@ export async function mailInvitation(invitation: InvitationRow, sender: Caller):
       `${inviter} has invited you to join ${agency} as ${role}. Accept the invitation to set up your account.`,
     ],
     button: { label: 'Accept invitation', url: appUrl(`/auth/accept-invite?token=${invitation.token}`) },
-    footnote: `This invitation is for ${invitation.email} and can be used until ${lastDay}. If you did not expect it, you can ignore this email.`,
+    footnote: `This invitation is for ${invitation.email} and can be used until ${expiry} UTC. If you did not expect it, you can ignore this email.`,
   })
   return sendMail(
     { to: [invitation.email], subject: `${inviter} invited you to join ${agency}`, html, text },

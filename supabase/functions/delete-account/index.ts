@@ -1,5 +1,5 @@
 import { answerInvoke, Refusal, requireId } from '../_shared/answers.ts'
-import { requireAccount, requireAdmin, requireCaller } from '../_shared/caller.ts'
+import { isAccountDeleted, requireAccount, requireAdmin, requireCaller } from '../_shared/caller.ts'
 import { createServiceClient, unwrap } from '../_shared/clients.ts'
 import { deletePersonFiles } from '../_shared/personFiles.ts'
 
@@ -7,14 +7,11 @@ import { deletePersonFiles } from '../_shared/personFiles.ts'
 Deno.serve(
   answerInvoke(async (body, request) => {
     const userId = requireId(body, 'userId').toLowerCase()
-    const accounts = createServiceClient().auth.admin
-    // Asked again after a lost answer, people who have deleted themselves cannot prove any more who they are.
-    const { error: missing } = await accounts.getUserById(userId)
-    if (missing?.status === 404) return { success: true }
+    if (await isAccountDeleted(userId)) return { success: true }
     await checkRight(request, userId)
     // Files first: once the account is gone, nobody could ask for them again.
     await deletePersonFiles([userId], ['avatars', 'guard_cards'])
-    const { error } = await accounts.deleteUser(userId)
+    const { error } = await createServiceClient().auth.admin.deleteUser(userId)
     if (error && error.status !== 404) throw error
     return { success: true }
   }),

@@ -1,10 +1,11 @@
-import { answerInvoke } from '../_shared/answers.ts'
-import { checkClaim, requireAdmin } from '../_shared/caller.ts'
+import { answerInvoke, requireId } from '../_shared/answers.ts'
+import { checkClaim, isAccountDeleted, requireAdmin } from '../_shared/caller.ts'
 import { createServiceClient, unwrap } from '../_shared/clients.ts'
 import { deletePersonFiles } from '../_shared/personFiles.ts'
 
 Deno.serve(
   answerInvoke(async (body, request) => {
+    if (await isAccountDeleted(requireId(body, 'userId'))) return { success: true }
     const { id, organizationId } = await requireAdmin(request)
     checkClaim(body, 'userId', id)
     const service = createServiceClient()
