@@ -141,17 +141,40 @@ it('lets the next person in while the last one is still leaving', async () => {
   await expectUser(app, 'admin')
 })
 
-it('gives the form back when no answer comes, and lets the person in when it comes late', async () => {
+const newAgency = {
+  email: 'ana@new.test',
+  password: DEMO_PASSWORD,
+  confirmPassword: DEMO_PASSWORD,
+  fullName: 'Ana Ruiz',
+  agencyName: 'Nightwatch Ltd',
+}
+it.each([
+  ['/token', DEMO_PEOPLE.officer, (app: App) => app.current.login(DEMO_PEOPLE.officer, DEMO_PASSWORD)],
+  ['/signup', newAgency.email, (app: App) => app.current.signUp(newAgency)],
+])('gives the form back when %s does not answer, and lets %s in when it does so late', async (path, email, enter) => {
+  await import('./auth/signUp')
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  const release = holdAnswers('/token')
+  const release = holdAnswers(path)
   const app = openApp()
-  const entering = app.current.login(DEMO_PEOPLE.officer, DEMO_PASSWORD)
+  const entering = enter(app)
   await act(() => vi.advanceTimersByTimeAsync(10_000))
   expect(app.current).toMatchObject({ error: 'Unable to connect. Please check your internet.', isLoading: false })
   vi.useRealTimers()
   release()
   await entering
+  await waitFor(() => expect(app.current.currentUser?.email).toBe(email))
+})
+
+it('keeps the next person signed in when another tab was closed while the last one was leaving', async () => {
+  const app = openApp()
+  await settle()
+  localStorage.setItem('tq_leaving', 'true')
+  await signIn(app, 'officer')
   await expectUser(app, 'officer')
+  cleanup()
+  const reloaded = openApp()
+  await settle()
+  await expectUser(reloaded, 'officer')
 })
 
 it('follows another person who signs in in another tab', async () => {
@@ -195,6 +218,61 @@ it('registers a phone for pushes after the sign-in, and takes it off before the 
   phone.leave()
 })
 
+it('keeps what was saved while an older profile was on its way', async () => {
+  const app = openApp()
+  await signIn(app, 'officer')
+  await expectUser(app, 'officer')
+  cleanup()
+  const release = holdAnswers('/profiles')
+  const reloaded = openApp()
+  await settle()
+  vi.unstubAllGlobals()
+  const saved = { ...(reloaded.current.currentUser as User), phone: '+1 555 0100' }
+  await backend.sql('update profiles set phone = $2 where id = $1', [saved.id, saved.phone])
+  act(() => reloaded.current.updateCurrentUser(saved))
+  await settle()
+  release()
+  await settle()
+  expect(reloaded.current.currentUser?.phone).toBe(saved.phone)
+})
+
+it('shows the known hours until newer ones come, and no older ones after that', async () => {
+  const app = openApp()
+  await signIn(app, 'officer')
+  await waitFor(() => expect(app.current.currentUser?.timeLogs).toBeDefined())
+  const { id, timeLogs = [] } = app.current.currentUser as User
+  cleanup()
+  const release = holdAnswers('/time_logs')
+  const reloaded = openApp()
+  await settle()
+  await settle()
+  vi.unstubAllGlobals()
+  expect(reloaded.current.currentUser?.timeLogs).toEqual(timeLogs)
+  await backend.sql(
+    'insert into time_logs (user_id, date, start_time, shift_start_time) values ($1, now(), now(), now())',
+    [id],
+  )
+  const expectNewHours = () => expect(reloaded.current.currentUser?.timeLogs).toHaveLength(timeLogs.length + 1)
+  await waitFor(expectNewHours, { timeout: 3000 })
+  release()
+  await settle()
+  expectNewHours()
+})
+
+it('lists the newest certificate first', async () => {
+  const { id } = await findPerson('officer')
+  const row = "($1, 'First aid', now() - interval"
+  await backend.sql(
+    `insert into certifications (user_id, title, date_added) values ${row} '9 years'), ${row} '1 day')`,
+    [id],
+  )
+  const app = openApp()
+  await signIn(app, 'officer')
+  await waitFor(() => expect(app.current.currentUser?.certifications).toBeDefined())
+  const dates = app.current.currentUser?.certifications?.map(({ dateAdded }) => dateAdded) ?? []
+  expect(dates).toEqual(dates.toSorted((one, other) => other - one))
+})
+
 it('tells a deactivated person why', async () => {
   const app = openApp()
   await signIn(app, 'otherOfficer')
@@ -227,7 +305,7 @@ it('follows a person into another agency, even without a connection at that mome
   await backend.sql('update profiles set is_active = true, organization_id = $1 where id = $2', [organizationId, id])
 })
 
-it('ends the session of a person who closed the app while signing out', async () => {
+it('ends the session of a person who closed the app while signing out, and not the next one', async () => {
   const app = openApp()
   await signIn(app, 'officer')
   await expectUser(app, 'officer')
@@ -238,8 +316,11 @@ it('ends the session of a person who closed the app while signing out', async ()
   const reopened = openApp()
   await settle()
   expect(reopened.current.currentUser).toBeNull()
+  await signIn(reopened, 'admin')
   release()
   await leaving
+  await settle()
+  await expectUser(reopened, 'admin')
 })
 
 it('takes the operator mark from the backend, not from the copy on the device', async () => {

@@ -82,11 +82,12 @@ export interface CreatedAccount {
 }
 
 export async function createAccount({ email, password, metadata }: NewAccount): Promise<CreatedAccount> {
-  const { data, error } = await requireConnection().signUp({
+  const request = requireConnection().signUp({
     email: email.trim(),
     password,
     options: { data: metadata, emailRedirectTo: getSignInReturnUrl() },
   })
+  const { data, error } = await withTimeout(request, ANSWER_TIMEOUT_MS, 'Failed to fetch')
   if (error?.message.includes('already registered')) return { userId: null, session: null, isTaken: true }
   if (error) throw error
   return {

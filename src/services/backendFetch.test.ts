@@ -31,3 +31,11 @@ it.each([
   if (isForeign) await expect(request).rejects.toThrow('Failed to fetch')
   else expect(await request).toBe(answer)
 })
+
+it('takes no answer to a sign-out that comes too late', async () => {
+  vi.useFakeTimers()
+  vi.stubGlobal('fetch', () => new Promise(() => {}))
+  const request = expect(fetchFromBackend('http://backend/auth/v1/logout')).rejects.toThrow('Failed to fetch')
+  await vi.advanceTimersByTimeAsync(10_000)
+  await request
+})

@@ -1,14 +1,20 @@
 import { parseRetryAfter } from '../utils/retryAfter'
+import { withTimeout } from '../utils/withTimeout'
 
 const DATA_PATHS = ['/rest/v1/', '/auth/v1/', '/functions/v1/']
 const SESSION_PATH = '/auth/v1/token'
+const SIGN_OUT_PATH = '/auth/v1/logout'
+const SIGN_OUT_TIMEOUT_MS = 10_000
 
 /** On the page's own clock, which nobody sets back. */
 let pauseEndsAt = 0
 
 /** How the backend client sends its requests. */
 export async function fetchFromBackend(...request: Parameters<typeof fetch>): Promise<Response> {
-  const answer = await fetch(...request)
+  const sending = fetch(...request)
+  // With the answer the client drops whatever session it then holds: after a long wait that is the next person's.
+  const isSignOut = String(request[0]).includes(SIGN_OUT_PATH)
+  const answer = await (isSignOut ? withTimeout(sending, SIGN_OUT_TIMEOUT_MS, 'Failed to fetch') : sending)
   notePause(answer)
   // The words of a browser without a connection, so that everybody treats it as such.
   if (isForeignPage(answer)) throw new TypeError('Failed to fetch')

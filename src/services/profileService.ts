@@ -17,6 +17,7 @@ export async function fetchProfileRow(userId: string): Promise<ProfileRow | null
     .from('profiles')
     .select(PROFILE_COLUMNS)
     .eq('id', userId)
+    .order('date_added', { referencedTable: 'certifications', ascending: false })
     .limit(1)
     .maybeSingle<ProfileRow>()
   if (error) throw error
@@ -34,6 +35,7 @@ export function mapProfile(row: ProfileRow, session: Session, stored: User | nul
     avatar: user.avatar || metadata.avatar_url,
     guardCard: user.guardCard ?? stored?.guardCard,
     certifications: user.certifications ?? stored?.certifications,
+    timeLogs: stored?.timeLogs,
     isSuperAdmin: row.is_super_admin === true || row.role === UserRole.SUPER_ADMIN,
   }
 }

@@ -46,6 +46,8 @@ export class AuthStore {
   isAnsweringInvitation = false
   /** The end of the last person's session, while it is under way. */
   departure: Promise<void> | null = null
+  /** Rises with every record that was saved here: a profile read before that is out of date. */
+  savedRecords = 0
   private state: AuthState = { ...SIGNED_OUT, currentUser: readStoredUser() }
   private readonly listeners = new Set<() => void>()
   private readonly timers = new Set<ReturnType<typeof setTimeout>>()

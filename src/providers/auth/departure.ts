@@ -22,11 +22,18 @@ export function endSignIn(store: AuthStore, farewell = async () => {}): Promise<
   return store.departure
 }
 
+/** Before a next sign-in: also ends what another tab has begun to end, or was closed over. */
+export async function finishDeparture(store: AuthStore): Promise<void> {
+  await (isLeaving() ? endSignIn(store) : store.departure)
+}
+
 async function leave(farewell: () => Promise<void>): Promise<void> {
   localStorage.setItem(LEAVING_KEY, 'true')
   await withTimeout(farewell(), FAREWELL_TIMEOUT_MS, 'No answer').catch((error) =>
     logger.warn('Recording the sign-out failed', error),
   )
+  // Another tab has ended it meanwhile, and may have let the next person in.
+  if (!isLeaving()) return
   await signOut().catch((error) => logger.warn('The session ended on this device only', error))
   localStorage.removeItem(LEAVING_KEY)
 }

@@ -26,6 +26,7 @@ export function createAuthOperations(store: AuthStore) {
     updateCurrentUser(user) {
       // A save may end after the sign-out: it must not bring the person back.
       if (user.id !== store.currentUser?.id) return
+      store.savedRecords++
       store.set({ currentUser: preserveCachedGuardCard(user, store.currentUser) })
     },
     setAuthView: (authView) => store.set({ authView }),

@@ -20,17 +20,20 @@ export async function hydrateProfileInBackground(store: AuthStore, session: Sess
   void keepProviderAvatar(row, session).catch((error) => logger.warn('Could not keep the avatar', error))
   const [isSuperAdmin] = await Promise.all([
     store.currentUser?.isSuperAdmin || checkSuperAdminWithTimeout(session),
-    refreshCurrentUserTimeLogs(store, userId, true),
+    refreshCurrentUserTimeLogs(store, userId),
   ])
   store.changeUser(userId, () => ({ isSuperAdmin }))
 }
 
-/** Reads the user's recent hours again; `keepsKnown` leaves the known ones in place of an empty answer. */
-export async function refreshCurrentUserTimeLogs(store: AuthStore, userId: string, keepsKnown = false): Promise<void> {
+let newestTimeLogRead = 0
+
+/** Reads the user's recent hours again. An older request that is answered later changes nothing. */
+export async function refreshCurrentUserTimeLogs(store: AuthStore, userId: string): Promise<void> {
+  const read = ++newestTimeLogRead
   try {
     const timeLogs = (await fetchRecentTimeLogsForUsers([userId])).get(userId)
-    const found = timeLogs?.length ? timeLogs : undefined
-    store.changeUser(userId, (user) => ({ timeLogs: found ?? (keepsKnown ? user.timeLogs : undefined) }))
+    if (read !== newestTimeLogRead) return
+    store.changeUser(userId, () => ({ timeLogs: timeLogs?.length ? timeLogs : undefined }))
   } catch (error) {
     logger.warn('Failed to refresh time logs', error)
   }

@@ -44,7 +44,7 @@ export function fetchProfileForSession(store: AuthStore, session: Session): Prom
 }
 
 async function bringIn(store: AuthStore, session: Session): Promise<void> {
-  const { presence } = store
+  const { presence, savedRecords } = store
   const stored = readStoredUser(session.user.id)
   store.set({ error: null, isLoading: !stored })
   if (stored) showStoredUser(store, stored)
@@ -52,6 +52,7 @@ async function bringIn(store: AuthStore, session: Session): Promise<void> {
     const found = await readProfile(session.user.id)
     const row = found && found.is_active !== false ? await openAgency(found, session) : found
     if (presence.aborted) return
+    if (savedRecords !== store.savedRecords) return bringIn(store, session)
     if (row) showProfile(store, session, row)
     else showMissingProfile(store, session, stored)
   } catch (error) {

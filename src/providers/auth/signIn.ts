@@ -6,7 +6,7 @@ import { readFailureMessage } from '../../utils/describeFailure'
 import { isNativeApp } from '../../utils/deviceDetection'
 import { isValidEmail, sanitizeText, validatePassword } from '../../utils/validation'
 import type { AuthStore } from './authStore'
-import { endSignIn } from './departure'
+import { endSignIn, finishDeparture } from './departure'
 
 const logger = createLogger('Auth')
 
@@ -33,7 +33,7 @@ export async function login(store: AuthStore, email: string, password: string, u
   // What comes after the sign-in is fetched meanwhile; if it does not come, the sign-in will ask again.
   import('./signedIn').catch(() => {})
   try {
-    await store.departure
+    await finishDeparture(store)
     await signInWithPassword(email, password)
   } catch (error) {
     logger.warn('Sign-in failed', error)
@@ -61,7 +61,7 @@ export async function googleLogin(store: AuthStore, agencyName = '', users: User
   sessionStorage.removeItem(PENDING_AGENCY_NAME_KEY)
   if (name) keepForSession(PENDING_AGENCY_NAME_KEY, name)
   try {
-    await store.departure
+    await finishDeparture(store)
     await startGoogleSignIn()
     watchForReturn(store)
   } catch (error) {

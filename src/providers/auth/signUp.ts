@@ -7,6 +7,7 @@ import type { InvitationDetails } from '../../types/invitation'
 import { UserRole } from '../../types/user'
 import { getErrorMessage } from '../../utils/errors'
 import type { AuthStore } from './authStore'
+import { finishDeparture } from './departure'
 import { findCredentialFault, keepForSession } from './signIn'
 
 const logger = createLogger('Auth')
@@ -23,7 +24,7 @@ const IS_REGISTERED = 'This email is already registered. Please sign in instead.
 export async function signUp(store: AuthStore, request: SignUpRequest): Promise<void> {
   const fault = findFault(request)
   if (fault) throw new Error(fault)
-  await store.departure
+  await finishDeparture(store)
   const invitation = request.inviteToken ? await readInvitation(request.inviteToken) : null
   if (!store.dbConnected) signUpWithoutBackend(store, request, invitation)
   else if (invitation) await answerInvitation(store, request, invitation)
