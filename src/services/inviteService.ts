@@ -14,7 +14,7 @@ import { isAnswerMissing } from '../utils/networkErrors'
 import { withTimeout } from '../utils/withTimeout'
 import { expectChange, readAnswer } from './backendAnswers'
 import { BACKEND_ANON_KEY, backendClient } from './backendClient'
-import { postToFunction } from './functionCalls'
+import { invokeFunction, postToFunction } from './functionCalls'
 
 const logger = createLogger('InviteService')
 
@@ -90,14 +90,10 @@ async function requestAcceptance(token: string, userId: string, action: string):
   if (!backendClient) return { accepted: false, error: 'Not configured' }
   try {
     const body = { token, action, userId }
-    const { data, error } = await backendClient.functions.invoke('validate-invite', { body })
-    const reason: unknown = error?.message ?? data?.error
-    if (reason) {
-      logger.error('Failed to accept invitation:', reason)
-      return { accepted: false, error: String(reason) }
-    }
-    return { accepted: true, organization_id: data?.organization_id, role: data?.role }
+    const answer = await invokeFunction<Omit<ExistingInviteAcceptResult, 'accepted'>>('validate-invite', body)
+    return { ...answer, accepted: true }
   } catch (error) {
+    logger.error('Failed to accept invitation:', error)
     return { accepted: false, error: getErrorMessage(error, 'Unknown error') }
   }
 }
