@@ -3,6 +3,7 @@ import { createLogger } from '../../config/logger'
 import { getErrorMessage } from '../../utils/errors'
 
 const logger = createLogger('LazyRetry')
+/** Holds the name of the screen for which the page was reloaded. */
 const RELOAD_KEY = 'tq_chunk_reload_attempted'
 const LOAD_FAILURES = ['dynamically imported module', 'Failed to fetch', 'Loading chunk', 'Loading CSS chunk']
 
@@ -38,18 +39,22 @@ function lazyScreen<Module extends ScreenModule, T extends Screen>(
   name: string,
   pick: (module: Module) => T,
 ) {
+  const loadScreen = async () => {
+    const module = await load()
+    // Only the screen that caused the reload may allow another: one around it loads well each time, and for ever.
+    if (sessionStorage.getItem(RELOAD_KEY) === name) sessionStorage.removeItem(RELOAD_KEY)
+    return pick(module)
+  }
   const open = () =>
     lazy<Screen>(async () => {
       const hasReloaded = sessionStorage.getItem(RELOAD_KEY) !== null
       try {
-        const module = await load()
-        if (hasReloaded) sessionStorage.removeItem(RELOAD_KEY)
-        return { default: pick(module) }
+        return { default: await loadScreen() }
       } catch (error) {
         logger.error(`Failed to load component ${name}:`, error)
         if (!hasReloaded && isLoadFailure(error)) {
           logger.info(`Chunk load failed for ${name}. Attempting page reload...`)
-          sessionStorage.setItem(RELOAD_KEY, 'true')
+          sessionStorage.setItem(RELOAD_KEY, name)
           window.location.reload()
           return { default: NOTHING }
         }
@@ -67,8 +72,8 @@ function lazyScreen<Module extends ScreenModule, T extends Screen>(
   const holder: ScreenHolder = { Current: open() }
   /** Has the screen at hand before it is drawn, which spares it the placeholder. Never rejects. */
   const preload = async () => {
-    const module = await load().catch(() => null)
-    if (module) holder.Current = pick(module)
+    const screen = await loadScreen().catch(() => null)
+    if (screen) holder.Current = screen
   }
   const draw = (properties: ComponentProps<T>) => <HeldScreen holder={holder} properties={properties} />
   return Object.assign(draw, { preload })
