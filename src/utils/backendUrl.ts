@@ -8,8 +8,8 @@ const logger = createLogger('Supabase')
  * than the key belongs to, gives way to the host that the key names.
  */
 export function normalizeBackendUrl(backendUrl: string, anonKey: string): string {
-  if (!URL.canParse(backendUrl)) return backendUrl
-  const url = new URL(backendUrl)
+  const url = parseUrl(backendUrl)
+  if (!url) return backendUrl
   const ref = getAnonKeyProjectRef(anonKey)
   if (!ref) return url.origin
 
@@ -26,6 +26,15 @@ export function normalizeBackendUrl(backendUrl: string, anonKey: string): string
     return `https://${ownHost}`
   }
   return url.origin
+}
+
+/** `URL.canParse` is missing on phones that stay at iOS 16 or Android 7, where the app would not start. */
+function parseUrl(text: string): URL | null {
+  try {
+    return new URL(text)
+  } catch {
+    return null
+  }
 }
 
 /** The project that an anonymous key belongs to; null when the key names none or cannot be read. */
