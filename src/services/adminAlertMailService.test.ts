@@ -38,7 +38,8 @@ it('records the alert and mails it to the administrators', async () => {
     actionUrl: `${window.location.origin}/dashboard?incident=i-1#/incidents`,
     occurredAt: new Date(0).toLocaleString(),
   })
-  await vi.waitFor(async () => expect(await readMails()).toHaveLength(1))
+  // The function has to start first.
+  await vi.waitFor(async () => expect(await readMails()).toHaveLength(1), 10_000)
   const { name } = await readRow<{ name: string }>('select name from profiles where id = $1', [officerId])
   const [mail] = await readMails()
   expect(mail).toMatchObject({ to: ['admin@demo.test'], subject: `[ALERT] FIRE at Mill & Co: ${name}` })
@@ -52,6 +53,20 @@ it('leaves out administrators who were removed', async () => {
   await vi.waitFor(async () => expect((await readMails()).map(({ to }) => to)).toEqual([['admin@demo.test']]))
 })
 
+it('reaches more administrators than one mail can', async () => {
+  await backend.sql(
+    "insert into auth.users (id, email) select gen_random_uuid(), n || '@large.test' from generate_series(1, 50) n",
+  )
+  const moveTo = (organizationId: unknown) =>
+    backend.sql("update profiles set role = 'ADMIN', organization_id = $1 where email like '%@large.test'", [
+      organizationId,
+    ])
+  await moveTo((await findPerson('officer')).organizationId)
+  await notify()
+  await vi.waitFor(async () => expect((await readMails()).flatMap(({ to }) => to)).toHaveLength(51))
+  await moveTo(null)
+})
+
 it('mails although the record fails', async () => {
   interceptRequests(({ url }) =>
     url.pathname.endsWith('/admin_alerts') ? Response.json({ message: 'Full' }, { status: 500 }) : undefined,
@@ -60,17 +75,34 @@ it('mails although the record fails', async () => {
   await vi.waitFor(async () => expect(await readMails()).toHaveLength(1))
 })
 
-it('reaches them once, whichever request breaks off', async () => {
+it.each([
+  ['breaks off', () => 'cut' as const],
+  ['finds the backend in trouble', () => Response.json({ message: 'Busy' }, { status: 503 })],
+])('reaches them once, whichever request %s', async (_, fail) => {
   const paths = ['/auth/v1/user', '/rest/v1/profiles', '/rest/v1/admin_alerts', '/functions/v1/send-email']
   for (const path of paths) {
     await backend.sql('delete from admin_alerts')
     await backend.sql('delete from outbox')
     let count = 0
-    interceptRequests(({ url }) => (url.pathname === path && count++ === 0 ? 'cut' : undefined))
+    interceptRequests(({ url }) => (url.pathname === path && count++ === 0 ? fail() : undefined))
     await notify()
     await vi.waitFor(async () => expect([path, (await readMails()).length]).toEqual([path, 1]))
     expect(await backend.sql('select id from admin_alerts')).toHaveLength(1)
   }
+})
+
+it('asks again where no answer comes', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const { fetch } = globalThis
+  vi.stubGlobal('fetch', () => {
+    vi.stubGlobal('fetch', fetch)
+    return new Promise(() => {})
+  })
+  const notified = notify()
+  await vi.advanceTimersByTimeAsync(30_000)
+  vi.useRealTimers()
+  await notified
+  await vi.waitFor(async () => expect(await readMails()).toHaveLength(1))
 })
 
 it('knows nobody to tell for an officer whose profile it cannot read', async () => {

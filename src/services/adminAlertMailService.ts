@@ -2,8 +2,11 @@ import { createLogger } from '../config/logger'
 import type { AdminAlertType } from '../types/alert'
 import { UserRole } from '../types/user'
 import { buildAlertMail, buildIncidentActionUrl, formatAlertTime } from '../utils/alertMail'
+import { splitIntoBatches } from '../utils/batches'
+import { toErrorObject } from '../utils/errors'
 import { isUuid } from '../utils/uuid'
-import { ONCE_BY_ID, readAnswer, retryChange } from './backendAnswers'
+import { withTimeout } from '../utils/withTimeout'
+import { ONCE_BY_ID, readAnswer, retryChange, toBackendError } from './backendAnswers'
 import { BACKEND_URL, backendClient } from './backendClient'
 import { getVerifiedSession } from './verifiedSession'
 
@@ -25,6 +28,10 @@ export interface AlertOptions {
   metadata?: Record<string, unknown>
 }
 
+const TIMEOUT_MS = 30_000
+/** The backend refuses a mail to more people. */
+const MAX_RECIPIENTS = 50
+
 /** The alerts that this page has mailed. */
 const mailedIds = new Set<string>()
 
@@ -36,7 +43,8 @@ export async function notifyAdminOfAlert(
   options: AlertOptions = {},
 ): Promise<void> {
   const id = chooseAlertId(options)
-  await retryChange(() => alertAdministrators(type, details, officerId, options, id)).catch((error) =>
+  const raise = () => alertAdministrators(type, details, officerId, options, id)
+  await retryChange(() => withTimeout(raise(), TIMEOUT_MS, 'No answer before the timeout')).catch((error) =>
     logger.error('Failed to notify admin of alert:', error),
   )
 }
@@ -81,7 +89,7 @@ export async function alertAdministrators(
   if (recipients.length > 0 && !mailedIds.has(id)) {
     const action = actionUrl ? { label: actionLabel, url: actionUrl } : undefined
     const mail = buildAlertMail({ type, details, guardName, siteName, severity, incidentId, time, action })
-    void postMail(id, { to: recipients, ...mail }, accessToken)
+    for (const to of splitIntoBatches(recipients, MAX_RECIPIENTS)) void postMail(id, { to, ...mail }, accessToken)
   } else if (recipients.length === 0) {
     logger.warn('No admin emails found for organization - alert not emailed')
   }
@@ -131,12 +139,14 @@ async function postMail(id: string, mail: { to: string[] } & object, accessToken
       headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${accessToken}` },
       body: JSON.stringify(mail),
     }
-    const response = await retryChange(() => fetch(`${BACKEND_URL}/functions/v1/send-email`, request))
-    if (response.ok) logger.info(`Alert email sent to ${mail.to.length} admin(s)`)
-    else logger.error('Failed to send alert email:', response.status)
+    await retryChange(async () => {
+      const { ok, status } = await fetch(`${BACKEND_URL}/functions/v1/send-email`, request)
+      if (!ok) throw toBackendError({ message: 'The email was refused' }, status)
+    })
+    logger.info(`Alert email sent to ${mail.to.length} admin(s)`)
   } catch (error) {
     mailedIds.delete(id)
-    logger.error('Failed to send alert email:', error)
+    logger.error('Failed to send alert email:', toErrorObject(error).status ?? error)
   }
 }
 

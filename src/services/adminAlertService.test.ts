@@ -1,5 +1,5 @@
 import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
-import { backend, interceptRequests, signIn } from '../testing/backend'
+import { backend, holdAnswers, interceptRequests, signIn } from '../testing/backend'
 import { findPerson, readRow } from '../testing/rows'
 import type { AdminAlertType } from '../types/alert'
 import { notifyAdminOfAlert } from './adminAlertMailService'
@@ -36,14 +36,14 @@ it('reaches the database, the device and the phones of the administrators', asyn
     expect.objectContaining({ id, type: 'EMERGENCY', timestamp: expect.any(Number) }),
   ])
   expect(hear).toHaveBeenCalled()
-  await vi.waitFor(async () =>
-    expect((await readPushes())[0]?.payload).toEqual({
-      tokens: ['phone'],
-      title: 'EMERGENCY ALERT',
-      body: 'Help '.repeat(40),
-      data: { alertType: 'EMERGENCY', channelId: 'emergency_alerts' },
-    }),
-  )
+  // The function has to start first.
+  await vi.waitFor(async () => expect(await readPushes()).toHaveLength(1), 10_000)
+  expect((await readPushes())[0]?.payload).toEqual({
+    tokens: ['phone'],
+    title: 'EMERGENCY ALERT',
+    body: 'Help '.repeat(40),
+    data: { alertType: 'EMERGENCY', channelId: 'emergency_alerts' },
+  })
 })
 
 it('still calls for help when the device has no room for its copy', async () => {
@@ -74,6 +74,17 @@ it.each(['twice', 'cut', 'cut-after'] as const)('is raised once when every other
   expect(await raise('FIRE')).toEqual({ success: true })
   await notifyAdminOfAlert('FIRE', 'Smoke', officer.id, { organizationId: officer.organizationId, guardName: 'Ann' })
   expect(await backend.sql('select id from admin_alerts')).toHaveLength(2)
+})
+
+it('reports a failure where no answer comes', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const release = holdAnswers('/admin_alerts')
+  const result = raise('SHIFT_ENDED_OFF_SITE')
+  await vi.advanceTimersByTimeAsync(30_000)
+  vi.useRealTimers()
+  expect(await result).toMatchObject({ success: false, authError: false })
+  release()
 })
 
 it('reports a refused alert and leaves the list alone', async () => {

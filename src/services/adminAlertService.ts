@@ -3,10 +3,11 @@ import { STORAGE_KEYS } from '../config/storageKeys'
 import { type AdminAlert, AdminAlertType, type NewAdminAlert } from '../types/alert'
 import type { ServiceResult } from '../types/result'
 import { UserRole } from '../types/user'
+import { cutText } from '../utils/cutText'
 import { formatDistance } from '../utils/distance'
 import { getErrorMessage, isAuthError } from '../utils/errors'
 import { readStoredJson } from '../utils/readStoredJson'
-import { ONCE_BY_ID, readAnswer, retryChange } from './backendAnswers'
+import { answerSoon, ONCE_BY_ID, readAnswer, retryChange } from './backendAnswers'
 import { backendClient } from './backendClient'
 import { PUSH_CHANNELS } from './localNotificationService'
 import {
@@ -75,7 +76,7 @@ export async function createAdminAlert(alert: NewAdminAlert): Promise<ServiceRes
     }
     const alerts = backendClient.from('admin_alerts')
     try {
-      await retryChange(() => readAnswer(alerts.upsert(row, ONCE_BY_ID)))
+      await retryChange(() => answerSoon(readAnswer(alerts.upsert(row, ONCE_BY_ID))))
     } catch (error) {
       logger.error('Failed to create admin alert:', error)
       return toFailure(error)
@@ -121,7 +122,7 @@ export async function sendAdminAlertPush(organizationId: string, type: string, d
     await sendPushNotification({
       userIds: admins.map(({ id }) => id),
       title: isEmergency ? 'EMERGENCY ALERT' : toNoticeTitle(type),
-      body: details.slice(0, MAX_PUSH_BODY_LENGTH),
+      body: cutText(details, MAX_PUSH_BODY_LENGTH),
       data: { alertType: type, channelId: isEmergency ? PUSH_CHANNELS.EMERGENCY : PUSH_CHANNELS.INCIDENTS },
       type: `admin_alert_${type.toLowerCase()}`,
       organizationId,

@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, it, test, vi } from 'vitest'
-import { backend, interceptRequests, signedInClient, signIn, trackRequests } from '../testing/backend'
+import { backend, holdAnswers, interceptRequests, signedInClient, signIn, trackRequests } from '../testing/backend'
 import { postFunction } from '../testing/functions'
 import type { GuardAgentInput } from '../types/agent'
 import {
@@ -174,6 +174,16 @@ describe('the officer’s assistant', () => {
     const [line, , advice] = buildOfflineAgentReply(change(snapshot())).split('\n')
     expect(line?.replace(/^\[.*?\] /, '')).toBe(status)
     expect(advice).toBe("I'm having trouble connecting. Your logs are still being saved locally.")
+  })
+
+  it('does not keep the officer waiting on a silent connection', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    const release = holdAnswers('/orchestrator')
+    const reply = askGuardAgent('Hello')
+    await vi.advanceTimersByTimeAsync(45_000)
+    vi.useRealTimers()
+    expect(await reply).toMatchObject({ mode: 'local' })
+    release()
   })
 
   it('hears of the last six entries, shortened', () => {

@@ -3,6 +3,7 @@ import { createLogger } from '../config/logger'
 import type { AdminChatMessage, AgentReply, GuardAgentInput } from '../types/agent'
 import { ExpiringCache } from '../utils/expiringCache'
 import { buildGuardAgentContext, buildOfflineAgentReply } from '../utils/guardAgentContext'
+import { withTimeout } from '../utils/withTimeout'
 import { backendClient, requireBackendClient } from './backendClient'
 import { invokeFunction } from './functionCalls'
 import { buildGuardConversationId } from './shiftService'
@@ -13,6 +14,8 @@ const logger = createLogger('Tarvoxen')
 
 const CONVERSATION_LIMIT = 500
 const HISTORY_LIMIT = 50
+/** The model has 30 seconds on the server, which first reads the agency's data. */
+const ANSWER_TIMEOUT_MS = 45_000
 const OUT_OF_REACH = "I'm having trouble connecting to the AI core. Please try again in a moment."
 
 const requestsInFlight = new Map<string, Promise<AgentReply>>()
@@ -64,7 +67,7 @@ export async function invokeAdminAgent(
   }
   try {
     const question = { action: 'askAdmin', query, userId: null, ...context }
-    const { text } = await invokeFunction<{ text?: string }>('gemini-api', question)
+    const { text } = await ask<{ text?: string }>('gemini-api', question)
     if (text) return { response: text, mode: 'fallback' }
   } catch (error) {
     logger.error('Admin fallback also failed:', error)
@@ -152,6 +155,11 @@ export function getLocalTimeContext(): { localTime: string; timeZone: string } {
 }
 
 async function askAssistant(question: object): Promise<AgentReply> {
-  const { response } = await invokeFunction<{ response: string }>('orchestrator', question)
+  const { response } = await ask<{ response: string }>('orchestrator', question)
   return { response, mode: 'primary' }
+}
+
+/** On a silent connection the next in the chain has to answer. */
+function ask<Answer>(name: string, question: object): Promise<Answer> {
+  return withTimeout(invokeFunction<Answer>(name, question), ANSWER_TIMEOUT_MS, 'No answer before the timeout')
 }

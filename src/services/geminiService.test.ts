@@ -189,6 +189,7 @@ describe('the shift report', () => {
     expect(count([...many('SYSTEM', 100), ...many('SCAN', 150)])).toEqual(['100 SYSTEM', '80 SCAN'])
     expect(count([...many('CHAT', 20), ...many('SCAN', 130)])).toEqual(['130 SCAN'])
     expect(truncateWithEllipsis(`${'x'.repeat(398)} yy`)).toBe(`${'x'.repeat(398)}…`)
+    expect(truncateWithEllipsis(`${'x'.repeat(398)}🔥 y`), 'no half emoji').toBe(`${'x'.repeat(398)}…`)
     expect(compactReportMetadata({ locationVerification: {}, gpsAccuracy: 12, notes: null })).toEqual({
       gpsAccuracy: 12,
     })
@@ -222,6 +223,11 @@ describe('a server that never answers', () => {
     await expect(analyzeImageWithGemini('AAAA', 'image/jpeg', '')).rejects.toThrow('No answer before the timeout')
     expect(release).toHaveLength(5)
     expect(pauses).toEqual([1, 2, 4, 8])
+  })
+
+  it('does not keep a photo waiting for the session', async () => {
+    silence('/auth/v1/user', 30_000)
+    await expect(analyzeImageWithGemini('AAAA', 'image/jpeg', '')).rejects.toThrow('No answer before the timeout')
   })
 
   it('tells an officer to take the card again', async () => {

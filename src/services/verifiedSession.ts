@@ -1,11 +1,18 @@
 import type { Session } from '@supabase/supabase-js'
 import { createLogger } from '../config/logger'
+import { withTimeout } from '../utils/withTimeout'
 import { backendClient } from './backendClient'
 
 const logger = createLogger('GeminiService')
 
+const TIMEOUT_MS = 30_000
+
 /** The device's session, once the auth server has confirmed its user. For requests to edge functions made by hand. */
-export async function getVerifiedSession(): Promise<Session> {
+export function getVerifiedSession(): Promise<Session> {
+  return withTimeout(verifySession(), TIMEOUT_MS, 'No answer before the timeout')
+}
+
+async function verifySession(): Promise<Session> {
   if (!backendClient) throw new Error('The backend client is not initialized')
   const session = await backendClient.auth.getSession().then(
     ({ data }) => data.session,

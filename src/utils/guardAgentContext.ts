@@ -1,5 +1,6 @@
 import { MINUTE_MS } from '../config/constants'
 import type { GuardAgentInput } from '../types/agent'
+import { cutText } from './cutText'
 
 const MAX_RECENT_LOGS = 6
 const MAX_LOG_LENGTH = 180
@@ -46,7 +47,7 @@ export function buildGuardAgentContext(input?: GuardAgentInput | null) {
     recentLogs: recentLogs.slice(-MAX_RECENT_LOGS).map(({ type, timestamp, content }) => ({
       type,
       timestamp,
-      content: content.length > MAX_LOG_LENGTH ? `${content.slice(0, MAX_LOG_LENGTH - 3)}...` : content,
+      content: content.length > MAX_LOG_LENGTH ? `${cutText(content, MAX_LOG_LENGTH - 3)}...` : content,
     })),
   }
 }

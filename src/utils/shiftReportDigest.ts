@@ -1,4 +1,5 @@
 import type { LogEntry, LogEntryType } from '../types/log'
+import { cutText } from './cutText'
 
 const REPORT_EXCLUDED_LOG_TYPES: LogEntryType[] = ['CHAT', 'ANALYSIS']
 const REPORT_PRIORITY_LOG_TYPES: LogEntryType[] = ['INCIDENT', 'OBSERVATION', 'SYSTEM']
@@ -52,7 +53,7 @@ export function compactLogsForReport(logs: LogEntry[]): DigestEntry[] {
 
 export function truncateWithEllipsis(text: string, max = MAX_CONTENT_LENGTH): string {
   const trimmed = text.trim()
-  return trimmed.length <= max ? trimmed : `${trimmed.slice(0, max - 1).trimEnd()}…`
+  return trimmed.length <= max ? trimmed : `${cutText(trimmed, max - 1).trimEnd()}…`
 }
 
 export function compactReportMetadata(metadata: unknown): DigestEntry['metadata'] {
