@@ -1,5 +1,5 @@
 import { act, cleanup, renderHook } from '@testing-library/react'
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { ThemeProvider, useTheme } from './ThemeProvider'
 
 afterEach(() => {
@@ -36,4 +36,13 @@ it('toggles: dark becomes light, anything else becomes dark', () => {
     expect(localStorage.getItem('tq_theme')).toBe(theme)
     expect(document.documentElement.classList.contains('dark')).toBe(theme === 'dark')
   }
+})
+
+it('changes the theme although the device has no room to store it', () => {
+  const result = start()
+  vi.spyOn(localStorage, 'setItem').mockImplementationOnce(() => {
+    throw new DOMException('Full', 'QuotaExceededError')
+  })
+  act(() => result.current.toggleTheme())
+  expect(result.current.theme).toBe('light')
 })

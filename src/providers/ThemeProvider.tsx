@@ -20,10 +20,9 @@ export function ThemeProvider({ children }: { children: ReactNode }) {
     return stored
   })
 
-  useEffect(moveOldTheme, [])
   useEffect(() => {
-    localStorage.setItem(THEME_STORAGE_KEY, theme)
     showTheme(theme)
+    storeTheme(theme)
   }, [theme])
 
   const value = useMemo(
@@ -47,10 +46,13 @@ function showTheme(theme: string): void {
   document.documentElement.classList.toggle('dark', theme === 'dark')
 }
 
-/** Earlier versions kept the choice under another key. */
-function moveOldTheme(): void {
-  const oldTheme = localStorage.getItem(STORAGE_KEYS.THEME)
-  if (oldTheme === null || localStorage.getItem(THEME_STORAGE_KEY) !== null) return
-  localStorage.setItem(THEME_STORAGE_KEY, oldTheme)
-  localStorage.removeItem(STORAGE_KEYS.THEME)
+function storeTheme(theme: string): void {
+  try {
+    const isFirst = localStorage.getItem(THEME_STORAGE_KEY) === null
+    localStorage.setItem(THEME_STORAGE_KEY, theme)
+    // Earlier versions kept the choice under another key.
+    if (isFirst) localStorage.removeItem(STORAGE_KEYS.THEME)
+  } catch {
+    // A full device shows the theme until the next start. No error page stands above this provider.
+  }
 }

@@ -1,21 +1,26 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { ThemeProvider } from '../../providers/ThemeProvider'
 import type { Site } from '../../types/site'
 import { Sidebar, type SidebarProps } from './Sidebar'
 
-afterEach(cleanup)
+afterEach(() => {
+  cleanup()
+  vi.restoreAllMocks()
+})
 
 const SITE = { id: 's1', name: 'Harbour Logistics' } as Site
 const OFFICER = ['Operations', 'Shift Log', 'Intel Archive', 'Credentials', 'Settings']
 const COMMAND = ['HQ', 'Deployments', 'Guards', 'Intel', 'Incidents', 'AI Tarvoxen']
 const run = () => {}
 
-function open({ role = 'ADMIN', ...more }: Partial<SidebarProps> & { role?: SidebarProps['user']['role'] }) {
+function sidebar({ role = 'ADMIN', ...more }: Partial<SidebarProps> & { role?: SidebarProps['user']['role'] }) {
   const user = { id: 'u1', name: 'Ana Ruiz', role }
   const shared = { user, activeTab: 'reports', setActiveTab: run, onLogout: run, isSuperAdmin: false }
-  render(<Sidebar {...shared} {...more} />, { wrapper: ThemeProvider })
+  return <Sidebar {...shared} {...more} />
 }
+
+const open = (properties: Parameters<typeof sidebar>[0]) => render(sidebar(properties), { wrapper: ThemeProvider })
 
 it.each<[string, Parameters<typeof open>[0], string, string[], string | null]>([
   ['an officer', { role: 'GUARD', onEnterPatrol: run }, 'OPS', OFFICER, null],
@@ -65,4 +70,19 @@ it('names the organisation, or else the role', () => {
   cleanup()
   open({ role: 'SUPER_ADMIN', organization: { name: '' } })
   expect(screen.getByText('Super Admin')).toBeDefined()
+})
+
+it('keeps the indicator beside its item when another one comes in above', async () => {
+  vi.spyOn(HTMLElement.prototype, 'offsetHeight', 'get').mockReturnValue(44)
+  vi.spyOn(HTMLElement.prototype, 'offsetTop', 'get').mockImplementation(function (this: HTMLElement) {
+    return 44 * [...document.querySelectorAll('nav button')].indexOf(this)
+  })
+  const settings = { activeTab: 'settings', onEnterSuperAdmin: run }
+  const expectIndicatorAt = (top: string) =>
+    vi.waitFor(() => expect(screen.getByRole('navigation').innerHTML).toContain(`translateY(${top})`))
+
+  const { rerender } = render(sidebar(settings), { wrapper: ThemeProvider })
+  await expectIndicatorAt('264px')
+  rerender(sidebar({ ...settings, isSuperAdmin: true }))
+  await expectIndicatorAt('308px')
 })

@@ -13,7 +13,7 @@ interface SidebarNavigationProps {
 
 export function SidebarNavigation({ sections, activeTab, onChoose }: SidebarNavigationProps) {
   const navigation = useRef<HTMLElement>(null)
-  const indicator = useActiveItemPosition(navigation, activeTab)
+  const indicator = useActiveItemPosition(navigation, activeTab, sections.flatMap(({ items }) => items).length)
   return (
     <nav
       ref={navigation}
@@ -68,10 +68,10 @@ function SidebarButton({ item, isActive, onClick }: { item: SidebarItem; isActiv
 }
 
 /** Where the current page's item lies; null while none is selected or the sidebar is hidden. */
-function useActiveItemPosition(navigation: RefObject<HTMLElement | null>, activeTab: string) {
+function useActiveItemPosition(navigation: RefObject<HTMLElement | null>, activeTab: string, itemCount: number) {
   const [position, setPosition] = useState<{ top: number; height: number } | null>(null)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another tab is another item to measure.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another tab is another item to measure, and an item more or less moves the others.
   useLayoutEffect(() => {
     const element = navigation.current
     if (!element) return
@@ -84,7 +84,7 @@ function useActiveItemPosition(navigation: RefObject<HTMLElement | null>, active
     const observer = new ResizeObserver(measure)
     observer.observe(element)
     return () => observer.disconnect()
-  }, [navigation, activeTab])
+  }, [navigation, activeTab, itemCount])
 
   return position
 }

@@ -59,12 +59,7 @@ export const EmptyState = memo(function EmptyState({
         <p className="mt-4 font-mono text-label text-primary uppercase">Complete setup to see data here</p>
       )}
       {actionLabel && onAction && (
-        <Button
-          variant="primary"
-          size="lg"
-          onClick={() => onAction()}
-          className="mt-6 tracking-wide uppercase active:scale-[0.97]"
-        >
+        <Button variant="primary" size="lg" onClick={() => onAction()} className="mt-6 tracking-wide uppercase">
           {actionLabel}
         </Button>
       )}

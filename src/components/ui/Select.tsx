@@ -14,6 +14,7 @@ export interface SelectProps<Value extends string> extends SelectLook {
   options?: SelectOption<Value>[]
   /** `<option>` elements, in place of `options`. */
   children?: ReactNode
+  error?: boolean
   fullWidth?: boolean
   /** Takes the room left in a row. */
   flex?: boolean
@@ -100,7 +101,7 @@ export function Select<Value extends string = string>({
             value={selected?.value ?? ''}
             onChange={(event) => onChange(event as unknown as { target: { value: Value } })}
             className={classNames(
-              selectLook({ size, variant, error }),
+              selectLook({ size, variant }),
               'appearance-none truncate pr-9!',
               !selected && 'text-muted-foreground',
             )}
@@ -127,7 +128,7 @@ export function Select<Value extends string = string>({
           onSelect={(chosen) => onChange({ target: { value: chosen } })}
           triggerAttributes={shared}
           triggerRef={ref as Ref<HTMLButtonElement>}
-          triggerLook={selectLook({ size, variant, error })}
+          triggerLook={selectLook({ size, variant })}
         />
       )}
     </div>

@@ -35,6 +35,7 @@ export const TabGroup = memo(function TabGroup({
   const list = useRef<HTMLDivElement>(null)
   const indicator = useTabIndicator(list, value, options.length)
   const isPill = variant === 'pill'
+  const isInTray = isPill && scrollable
   // Tab stops at the selected tab only; the arrows go on from there.
   const tabStop = options.some((option) => option.id === value) ? value : options[0]?.id
 
@@ -56,10 +57,10 @@ export const TabGroup = memo(function TabGroup({
         'relative flex',
         // Clipped, since the gliding indicator shoots over its aim and would make the tray scroll.
         isPill ? 'overflow-clip rounded-xl border bg-muted/60 p-1' : 'border-b',
-        isPill && scrollable && 'w-max min-w-full',
+        isInTray && 'w-max min-w-full',
         !isPill && scrollable && 'scrollbar-hide overflow-x-auto',
         !fullWidth && 'w-fit',
-        !scrollable && className,
+        !isInTray && className,
       )}
     >
       {indicator && (
@@ -91,7 +92,7 @@ export const TabGroup = memo(function TabGroup({
       ))}
     </div>
   )
-  return isPill && scrollable ? (
+  return isInTray ? (
     <ScrollingTray tabCount={options.length} className={className}>
       {tabs}
     </ScrollingTray>

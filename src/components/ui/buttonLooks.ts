@@ -1,6 +1,6 @@
 const BASE =
   'inline-flex shrink-0 items-center justify-center gap-2 base:whitespace-nowrap font-semibold select-none touch-manipulation transition ' +
-  'active:scale-[0.98] disabled:cursor-not-allowed disabled:opacity-50 disabled:active:scale-100 aria-disabled:cursor-progress aria-disabled:opacity-70'
+  'active:scale-[0.97] disabled:cursor-not-allowed disabled:opacity-50 disabled:active:scale-100 aria-disabled:cursor-progress aria-disabled:opacity-70'
 
 export const BUTTON_LOOKS = {
   primary: `${BASE} bg-primary text-primary-foreground shadow-sm hover:brightness-110`,

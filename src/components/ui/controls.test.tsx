@@ -1,7 +1,12 @@
-import { expect, it } from 'vitest'
+import { cleanup, render, screen } from '@testing-library/react'
+import { afterEach, expect, it } from 'vitest'
 import { initialsOf } from './Avatar'
 import { pageWindow } from './pageWindow'
+import { Select } from './Select'
 import { readOptions } from './selectOptions'
+import { TabGroup } from './TabGroup'
+
+afterEach(cleanup)
 
 it.each([
   ['  dana   maria whitfield ', 'DW'],
@@ -35,4 +40,21 @@ it('reads options from elements', () => {
     { value: 'a', label: 'Every 30 minutes', disabled: undefined },
     { value: 'b', label: '', disabled: true },
   ])
+})
+
+it.each([
+  ['pill', false],
+  ['pill', true],
+  ['underline', false],
+  ['underline', true],
+] as const)('places %s tabs as the caller says, scrolling: %s', (variant, scrollable) => {
+  const { container } = render(
+    <TabGroup options={[]} value="" onChange={() => {}} variant={variant} scrollable={scrollable} className="mt-4" />,
+  )
+  expect(container.querySelectorAll('.mt-4')).toHaveLength(1)
+})
+
+it('keeps the fill of a selection that is marked as wrong', () => {
+  render(<Select value="" onChange={() => {}} variant="filled" error />)
+  expect(screen.getByRole('combobox').classList).toContain('bg-muted')
 })

@@ -16,15 +16,14 @@ const VARIANTS = {
 export interface SelectLook {
   size?: keyof typeof SIZES
   variant?: keyof typeof VARIANTS
-  error?: boolean
 }
 
 /** The closed control, drawn or native. */
-export function selectLook({ size = 'md', variant = 'default', error = false }: SelectLook): string {
+export function selectLook({ size = 'md', variant = 'default' }: SelectLook): string {
   return classNames(
     'w-full rounded-xl border font-medium transition-colors outline-none focus:border-primary focus:ring-3 focus:ring-primary/25',
     'aria-invalid:border-destructive disabled:cursor-not-allowed disabled:opacity-50',
     SIZES[size],
-    error ? 'border-destructive' : VARIANTS[variant],
+    VARIANTS[variant],
   )
 }
