@@ -1,3 +1,4 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
 import { DAY_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import {
@@ -19,6 +20,8 @@ import { invokeFunction, postToFunction } from './functionCalls'
 const logger = createLogger('InviteService')
 
 const ANSWER_TIMEOUT_MS = 10_000
+/** The server waits for the mail service. */
+const SENDING_TIMEOUT_MS = 30_000
 const INVITATION_DAYS = 7
 const HISTORY_DAYS = 8
 const MAX_PENDING = 500
@@ -141,28 +144,29 @@ export async function getInvitationHistory(organizationId: string): Promise<Invi
 export async function resendInvitation(invitationId: string): Promise<ResendInvitationResult> {
   if (!backendClient) return { success: true, newExpiresAt: findNewExpiry() }
   try {
-    const { data } = await backendClient.auth.getSession()
-    if (!data.session?.access_token) {
-      return fail('You must be logged in to resend invitations. Please refresh and try again.')
-    }
-    let response = await postToFunction('resend-invite-email', { invitationId }, data.session.access_token)
-    if (response.status === 401) {
-      logger.warn('Resending an invitation was refused; refreshing the session and trying once more')
-      const { data: refreshed } = await backendClient.auth.refreshSession()
-      if (!refreshed.session?.access_token) return fail('Session expired. Please refresh the page and try again.')
-      response = await postToFunction('resend-invite-email', { invitationId }, refreshed.session.access_token)
-    }
-    const answer = await response.json()
-    if (!response.ok) return fail(answer.error || 'Failed to resend invitation')
-    return { success: true, newExpiresAt: answer.newExpiresAt }
+    return await withTimeout(requestResend(backendClient, invitationId), SENDING_TIMEOUT_MS, 'No answer in time')
   } catch (error) {
     logger.error('Failed to resend invitation:', error)
-    return fail('Failed to resend invitation. Please try again.')
+    return { success: false, error: 'Failed to resend invitation. Please try again.' }
   }
+}
 
-  function fail(reason: string): ResendInvitationResult {
-    return { success: false, error: reason }
+async function requestResend({ auth }: SupabaseClient, invitationId: string): Promise<ResendInvitationResult> {
+  const fail = (error: string) => ({ success: false, error })
+  const { data } = await auth.getSession()
+  if (!data.session?.access_token) {
+    return fail('You must be logged in to resend invitations. Please refresh and try again.')
   }
+  let response = await postToFunction('resend-invite-email', { invitationId }, data.session.access_token)
+  if (response.status === 401) {
+    logger.warn('Resending an invitation was refused; refreshing the session and trying once more')
+    const { data: refreshed } = await auth.refreshSession()
+    if (!refreshed.session?.access_token) return fail('Session expired. Please refresh the page and try again.')
+    response = await postToFunction('resend-invite-email', { invitationId }, refreshed.session.access_token)
+  }
+  const answer = await response.json()
+  if (!response.ok) return fail(answer.error || 'Failed to resend invitation')
+  return { success: true, newExpiresAt: answer.newExpiresAt }
 }
 
 /** False as well when it is too late: somebody may have joined by the invitation. */

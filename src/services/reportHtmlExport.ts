@@ -1,6 +1,7 @@
 import { createLogger } from '../config/logger'
 import { encodeDataUrl } from '../utils/dataUrl'
 import { type ReportHtmlInput, renderReportHtml } from '../utils/reportHtml'
+import { withTimeout } from '../utils/withTimeout'
 import { getSignedUrl } from './storageService'
 
 export { REPORT_BRANDING, type ReportHtmlInput } from '../utils/reportHtml'
@@ -9,28 +10,38 @@ type ReportMedia = NonNullable<ReportHtmlInput['media']>[number]
 
 const logger = createLogger('ReportHtmlExport')
 const VIDEO_LINK_LIFETIME_S = 7 * 24 * 3600
-/** On a connection that has gone silent the report is saved without the picture. */
-const PICTURE_TIMEOUT_MS = 30_000
+/** On a connection that has gone silent the report is saved without its media. */
+const SILENCE_LIMIT_MS = 30_000
+/** They all share the connection, and on a slow one each needs its time. */
+const PICTURE_TIME_MS = 10_000
 
 /**
  * The printable report as one file that opens offline: it carries its pictures inside. Videos would make it too large
  * and stay links, which work for a week.
  */
 export async function generateReportHtml({ media = [], ...input }: ReportHtmlInput): Promise<string> {
-  const preparedMedia = await Promise.all(media.map((item) => (item.isVideo ? prolongLink(item) : embedPicture(item))))
+  const timeoutMs = SILENCE_LIMIT_MS + media.length * PICTURE_TIME_MS
+  const preparedMedia = await Promise.all(media.map((item) => prepareItem(item, timeoutMs)))
   return renderReportHtml({ ...input, media: preparedMedia })
+}
+
+async function prepareItem(item: ReportMedia, timeoutMs: number): Promise<ReportMedia> {
+  try {
+    const work = item.isVideo ? prolongLink(item) : embedPicture(item)
+    return await withTimeout(work, timeoutMs, 'No answer before the timeout')
+  } catch (error) {
+    logger.warn('A picture or video could not be put into the report file:', error)
+    return item
+  }
 }
 
 async function embedPicture(item: ReportMedia): Promise<ReportMedia> {
   if (item.url.startsWith('data:')) return item
-  try {
-    const response = await fetch(item.url, { signal: AbortSignal.timeout(PICTURE_TIMEOUT_MS) })
-    if (!response.ok) throw new Error(`The server answered ${response.status}`)
-    return { ...item, url: await encodeDataUrl(await response.blob()) }
-  } catch (error) {
-    logger.warn('A picture could not be put into the report file:', error)
-    return { ...item, url: '' }
-  }
+  let response = await fetch(item.url)
+  // The addresses lapse while a report stays open on the screen.
+  if (!response.ok) response = await fetch((await prolongLink(item)).url)
+  if (!response.ok) throw new Error(`The server answered ${response.status}`)
+  return { ...item, url: await encodeDataUrl(await response.blob()) }
 }
 
 async function prolongLink(item: ReportMedia): Promise<ReportMedia> {

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { interceptRequests, signIn } from '../testing/backend'
+import { holdAnswers, interceptRequests, signIn } from '../testing/backend'
 import { readMails } from '../testing/functions'
 import { findPerson, readRow } from '../testing/rows'
 import type { SendEmailRequest } from '../types/mail'
@@ -60,6 +60,12 @@ describe('Sending', () => {
       'Unknown error',
       'Server error: 502 Bad Gateway',
     ],
+    [
+      'a hotel in place',
+      () => new Response('<html>', { status: 200, statusText: 'OK' }),
+      'Unknown error',
+      'Server error: 200 OK',
+    ],
   ])('fails with %s of the answer', async (_, answer, mailFailure, inviteFailure) => {
     answerFunctions(answer)
     await expect(sendEmail(MAIL)).rejects.toThrow(mailFailure)
@@ -73,6 +79,16 @@ describe('Sending', () => {
     const refused = answerFunctions(refuse)
     await expect(sendEmail(MAIL)).rejects.toThrow('Please sign in again.')
     expect(refused.count).toBe(2)
+  })
+
+  it('gives up when no answer comes', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    const release = holdAnswers('send-email')
+    const sending = expect(sendEmail(MAIL)).rejects.toThrow('no answer in time')
+    await vi.advanceTimersByTimeAsync(120_000)
+    await sending
+    vi.useRealTimers()
+    release()
   })
 
   it('invites people', async () => {

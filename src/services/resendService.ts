@@ -2,6 +2,7 @@ import { createLogger } from '../config/logger'
 import type { InviteEmailRequest, SendEmailRequest, SiteReportEmailRequest } from '../types/mail'
 import type { ShiftReport } from '../types/shiftReport'
 import { buildReportMail, buildSiteReportMail } from '../utils/reportMail'
+import { withTimeout } from '../utils/withTimeout'
 import { backendClient } from './backendClient'
 import { postToFunction } from './functionCalls'
 
@@ -10,6 +11,8 @@ export { reportMarkdownToEmailHtml } from '../utils/reportMail'
 const logger = createLogger('ResendService')
 
 const REFRESH_BEFORE_EXPIRY_MS = 60_000
+/** Attachments go up whole, perhaps over a weak connection. */
+const ANSWER_TIMEOUT_MS = 120_000
 const SESSION_EXPIRED = 'Session expired. Please log in again.'
 const NO_RECIPIENT = 'Recipient email is required'
 
@@ -22,8 +25,8 @@ interface FunctionReply {
 
 export async function sendEmail(mail: SendEmailRequest): Promise<FunctionReply> {
   const response = await postWithFreshToken('send-email', mail, 'Email')
-  if (response.ok) return response.json()
   const reply = await readReply(response)
+  if (response.ok && reply) return reply
   throw new Error(reply ? reply.error || reply.message || 'Failed to send email' : 'Unknown error')
 }
 
@@ -32,11 +35,11 @@ export async function sendInviteEmail(invitation: InviteEmailRequest): Promise<{
   try {
     const response = await postWithFreshToken('send-invite-email', invitation, 'Invite')
     const reply = await readReply(response)
-    if (!response.ok) {
+    if (!response.ok || !reply) {
       const unreadable = `Server error: ${response.status} ${response.statusText}`
       throw new Error(reply ? reply.error || reply.message || 'Failed to send invitation email' : unreadable)
     }
-    return { success: true, messageId: reply?.messageId ?? reply?.id }
+    return { success: true, messageId: reply.messageId ?? reply.id }
   } catch (error) {
     logger.error('Error sending invite email:', error)
     if (error instanceof Error) throw error
@@ -78,10 +81,14 @@ export async function getEmailAccessToken(forceRefresh = false): Promise<string>
 }
 
 async function postWithFreshToken(name: string, body: object, label: 'Email' | 'Invite'): Promise<Response> {
-  const response = await postToFunction(name, body, await getEmailAccessToken())
+  const post = (isTokenRefused = false) => {
+    const answer = getEmailAccessToken(isTokenRefused).then((token) => postToFunction(name, body, token))
+    return withTimeout(answer, ANSWER_TIMEOUT_MS, 'Network request failed: no answer in time')
+  }
+  const response = await post()
   if (response.status !== 401) return response
   logger.warn(`${label} send returned 401; refreshing session and retrying once`)
-  return postToFunction(name, body, await getEmailAccessToken(true))
+  return post(true)
 }
 
 async function requireNewToken(failure: string): Promise<string> {
@@ -99,7 +106,7 @@ async function refreshToken(): Promise<string | undefined> {
   }
 }
 
-/** Null when the reply is not JSON. */
+/** Null when the reply is not JSON, such as a page of the network in between. */
 function readReply(response: Response): Promise<FunctionReply | null> {
   return response.json().catch(() => null)
 }
