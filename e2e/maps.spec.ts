@@ -15,6 +15,9 @@ test.use({
   geolocation: { ...DOCK, accuracy: 12 },
 })
 
+// A test may be over before the map has all its letters.
+test.afterEach(({ page }) => page.unrouteAll({ behavior: 'ignoreErrors' }))
+
 const stand = (page: Page, metresNorth: number, accuracy: number) =>
   page.context().setGeolocation({ ...DOCK, latitude: DOCK.latitude + metresNorth * METRE_NORTH, accuracy })
 
@@ -301,17 +304,19 @@ test('a closed map leaves nothing behind', async ({ page }) => {
     await expect(page.locator('canvas, .mapboxgl-marker, .mapboxgl-popup')).toHaveCount(0)
     await page.waitForTimeout(300)
     expect(await page.evaluate(() => [...pendingTimers.values()])).toEqual([])
+  }
+  const countWhatIsLeft = async () => {
     await browser.send('HeapProfiler.collectGarbage')
-    return browser.send('Memory.getDOMCounters')
+    const { jsEventListeners, nodes } = await browser.send('Memory.getDOMCounters')
+    return jsEventListeners + nodes
   }
   await expect.poll(() => countEvents(page, 'ready')).toBe(1)
   await page.evaluate(() => maps.change({ isShown: false }))
-  const first = await openAndClose()
-  for (let round = 0; round < 2; round++) await openAndClose()
-  const last = await openAndClose()
-  // Fewer than one for each round.
-  expect(last.jsEventListeners - first.jsEventListeners).toBeLessThan(3)
-  expect(last.nodes - first.nodes).toBeLessThan(3)
+  await openAndClose()
+  const first = await countWhatIsLeft()
+  for (let round = 0; round < 3; round++) await openAndClose()
+  // Fewer than one for each round. The browser may take a while to clean up.
+  await expect.poll(async () => (await countWhatIsLeft()) - first).toBeLessThan(3)
 })
 
 declare const pendingTimers: Map<number, string>

@@ -18,9 +18,10 @@ interface OnSitePromptsProps {
 /** Where GPS cannot be good enough, the officer may confirm being on site. */
 export function OnSitePrompts({ siteName, check, onConfirm }: OnSitePromptsProps) {
   const { accuracy, needsIndoorOverride, isConfirmedByHand } = check
-  const computer = usePrompt(needsComputerConfirmation(check), COMPUTER_DELAY_MS)
-  // Whoever has confirmed once is not asked again for the other reason.
-  const indoor = usePrompt(needsIndoorOverride && !isConfirmedByHand, INDOOR_DELAY_MS)
+  const isAtComputer = needsComputerConfirmation(check)
+  const computer = usePrompt(isAtComputer, COMPUTER_DELAY_MS)
+  // One question at a time, and none after a confirmation.
+  const indoor = usePrompt(needsIndoorOverride && !isAtComputer && !isConfirmedByHand, INDOOR_DELAY_MS)
 
   if (computer.isShown) {
     const range = accuracy === null ? 'approximate' : `±${(accuracy / 1000).toFixed(1)}km`

@@ -4,9 +4,10 @@ import type { GeoJSONSource, RendererMap } from './renderer'
 
 export type Feature = JsonFeature<Point | LineString>
 
-/** The renderer throws at any other point, and would take the whole screen with it. */
+/** The renderer throws at impossible points, and would take the whole screen with it; 0, 0 stands for no place. */
 export function isOnEarth(point: Partial<MapPoint> | null | undefined): point is MapPoint {
-  return Number.isFinite(point?.lat) && Number.isFinite(point?.lng) && Math.abs(point?.lat ?? 0) <= 90
+  const { lat = Number.NaN, lng = Number.NaN } = point ?? {}
+  return Number.isFinite(lat) && Number.isFinite(lng) && Math.abs(lat) <= 90 && (lat !== 0 || lng !== 0)
 }
 
 function toCollection(features: Feature[]): FeatureCollection {

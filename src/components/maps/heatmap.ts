@@ -1,6 +1,6 @@
 import type { MapPoint } from '../../types/maps'
 import { downsamplePath } from '../../utils/locationSampling'
-import { setSource, toPoint } from './features'
+import { isOnEarth, setSource, toPoint } from './features'
 import { GUARDS_HALO } from './guardDots'
 import type { RendererMap } from './renderer'
 
@@ -10,7 +10,7 @@ const MAX_POINTS = 1800
 
 /** Where officers have been most: the denser, the warmer. */
 export function showHeatmap(map: RendererMap, points: MapPoint[] = [], isVisible: boolean): void {
-  const features = downsamplePath(points, { maxPoints: MAX_POINTS }).map(({ lat, lng }) =>
+  const features = downsamplePath(points.filter(isOnEarth), { maxPoints: MAX_POINTS }).map(({ lat, lng }) =>
     toPoint(lat, lng, { weight: 1 }),
   )
   setSource(map, SOURCE, features)
