@@ -208,13 +208,22 @@ it('registers a phone for pushes after the sign-in, and takes it off before the 
   const isActive = async () => (await readRow("select active from device_tokens where token = 'phone'")).active
   const app = openApp()
   await signIn(app, 'officer')
-  await waitFor(() => expect(phone.listHeardEvents()).toContain('pushNotificationReceived'))
+  await waitFor(() => expect(phone.listCalls('PushNotifications.createChannel')).toHaveLength(4))
   expect(await isActive()).toBe(true)
-  expect(phone.listCalls('PushNotifications.createChannel')).toHaveLength(4)
+  expect(phone.listHeardEvents()).toContain('pushNotificationReceived')
 
   await act(() => app.current.logout())
   expect(await isActive()).toBe(false)
   expect(phone.listHeardEvents()).toEqual([])
+  phone.leave()
+})
+
+it('shows pushes also when the phone could not be registered anew', async () => {
+  const phone = new Phone()
+  phone.answer('PushNotifications.checkPermissions', { receive: 'granted' })
+  phone.answer('PushNotifications.register', new Error('No connection'))
+  await signIn(openApp(), 'officer')
+  await waitFor(() => expect(phone.listHeardEvents()).toContain('pushNotificationReceived'))
   phone.leave()
 })
 

@@ -20,7 +20,7 @@ export interface PushRegistration extends ServiceResult {
   token?: string
 }
 
-let pendingPushRegistration: { userId: string; result: Promise<PushRegistration> } | null = null
+let pendingPushRegistration: { userId: string | null; result: Promise<PushRegistration> } | null = null
 /** A promise, so that listeners still being attached can be replaced or removed as well. */
 let pushListenerHandles = Promise.resolve<PluginListenerHandle[]>([])
 
@@ -153,10 +153,15 @@ export function clearStoredPushToken(): void {
 }
 
 export async function unregisterPushNotifications(userId: string): Promise<void> {
+  await Promise.all([retireStoredToken(userId), detachPushListeners(), revokePendingRegistration(userId)])
+}
+
+/** Its token is still on the way, and would bring this person's pushes to whoever has the phone next. */
+async function revokePendingRegistration(userId: string): Promise<void> {
   const registration = pendingPushRegistration
-  await Promise.all([retireStoredToken(userId), detachPushListeners()])
   if (registration?.userId !== userId) return
-  // Its token is still on the way, and would bring this person's pushes to whoever has the phone next.
+  // Nobody may share it any more, not even the same person.
+  registration.userId = null
   await registration.result
   await retireStoredToken(userId)
 }

@@ -86,6 +86,19 @@ describe('registration', () => {
     expect(localStorage.getItem('tq_push_device_token')).toBeNull()
   })
 
+  it('starts anew for a person who has left and come back before the first token', async () => {
+    phone.answer('PushNotifications.register', undefined)
+    const first = register()
+    await vi.waitFor(() => expect(phone.listCalls('PushNotifications.register')).toHaveLength(1))
+    const leaving = unregisterPushNotifications(admin.id)
+    const second = register()
+    phone.answer('PushNotifications.register', () => phone.emit('registration', { value: 'new-token' }))
+    phone.emit('registration', { value: 'new-token' })
+    await Promise.all([first, leaving, second])
+    expect(await readTokens()).toEqual({ 'new-token': true })
+    expect(localStorage.getItem('tq_push_device_token')).toBe('new-token')
+  })
+
   it('belongs to the person who signs in while the last one is still waiting for theirs', async () => {
     phone.answer('PushNotifications.register', undefined)
     const first = register()

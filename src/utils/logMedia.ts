@@ -80,7 +80,7 @@ function findProof({ photoProof, imageBase64, imageUrl, storagePaths, storagePat
 }
 
 function findMap({ lat, lng }: Metadata): Find[] {
-  const url = staticMapUrl(toNumber(lat), toNumber(lng), { styleId: 'streets-v12', pinColor: '06b6d4' })
+  const url = staticMapUrl(toNumber(lat), toNumber(lng))
   return url ? [{ name: 'map', type: 'photo', bucket: null, reference: url }] : []
 }
 

@@ -14,8 +14,12 @@ interface SecureImageProps extends ComponentProps<'img'> {
   fallbackSrc?: string
 }
 
-/** A picture that may lie in a private bucket. */
-export function SecureImage({ bucket, storagePath, src, fallbackSrc, onError, ...attributes }: SecureImageProps) {
+/** A picture that may lie in a private bucket. One that could not be loaded is tried again when it is shown again. */
+export function SecureImage(props: SecureImageProps) {
+  return <Picture key={props.src || props.storagePath} {...props} />
+}
+
+function Picture({ bucket, storagePath, src, fallbackSrc, onError, ...attributes }: SecureImageProps) {
   const [brokenUrl, setBrokenUrl] = useState<string>()
   const signing = useLoad(
     async () => (src || !storagePath ? null : fetchSecureImageUrl(bucket, storagePath)),
@@ -40,7 +44,7 @@ export function SecureImage({ bucket, storagePath, src, fallbackSrc, onError, ..
       />
     )
   }
-  const isLoading = signing.status === 'loading' || signing.isReloading
+  const isLoading = !src && Boolean(storagePath) && (signing.status === 'loading' || signing.isReloading)
   if (fallbackSrc && !isLoading) return <img {...image} src={fallbackSrc} alt={attributes.alt} />
   const Icon = isLoading ? LoaderCircle : ImageOff
   return (

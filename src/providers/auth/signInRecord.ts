@@ -85,11 +85,9 @@ async function preparePush(user: User): Promise<void> {
     await unregisterPushNotifications(user.id)
     return
   }
-  const { success, error } = await registerPushNotifications(user.id, user.organizationId ?? '')
-  if (!success) {
-    logger.warn('Push registration failed', error)
-    return
-  }
-  await createNotificationChannels()
+  // First of all: after a start in a dead spot the backend still knows this phone, and its alerts must be shown.
   await attachPushListeners()
+  const { success, error } = await registerPushNotifications(user.id, user.organizationId ?? '')
+  if (success) await createNotificationChannels()
+  else logger.warn('Push registration failed', error)
 }
