@@ -1,5 +1,5 @@
-import { describe, expect, it } from 'vitest'
-import { backend, signIn } from '../testing/backend'
+import { describe, expect, it, vi } from 'vitest'
+import { backend, holdAnswers, interceptRequests, signIn } from '../testing/backend'
 import { addSite, findPerson, readRow } from '../testing/rows'
 import { toLocalDateKey } from '../utils/reportDateTime'
 import { correctShiftReportTimes, regenerateShiftReportSummary } from './shiftReportCorrection'
@@ -114,6 +114,19 @@ describe('correcting a report', () => {
     ).toEqual({ report: day, hours: day })
   })
 
+  it('moves them too when the connection breaks off', async () => {
+    const begun = start + 96 * HOUR
+    const reportId = await addShift(begun, begun + 4 * HOUR)
+    const broken = new Set(['/rest/v1/shift_reports', '/rest/v1/log_entries'])
+    interceptRequests(({ method, url }) => (method === 'PATCH' && broken.delete(url.pathname) ? 'cut' : undefined))
+    await correct(reportId, { newShiftEndTime: begun + 2 * HOUR })
+    expect(await readRecords(begun + HOUR, begun + 5 * HOUR)).toEqual([
+      'Patrol Ended at Dock 1',
+      'SHIFT_END 1',
+      'hours to 1',
+    ])
+  })
+
   it('keeps report and paid hours alike: two corrections at once, on the calendar of the site', async () => {
     const siteId = await addSite(organizationId, 'Pier')
     const night = Date.parse('2026-02-01T05:00:37Z')
@@ -175,6 +188,24 @@ describe('correcting a report', () => {
     const { id } = await readRow<{ id: string }>('select id from shift_reports where guard_id = $1 limit 1', [guardId])
     await expect(correct(id, changes)).rejects.toThrow(message)
   })
+})
+
+it('writes no text for times that are corrected while the AI writes', async () => {
+  const { id } = await readRow<{ id: string }>(
+    'select id from shift_reports where guard_id = $1 and shift_end_time is not null limit 1',
+    [guardId],
+  )
+  const ask = vi.fn()
+  interceptRequests(({ url }) => (url.pathname.endsWith('gemini-api') ? ask() : undefined))
+  const release = holdAnswers('gemini-api')
+  const regeneration = regenerateShiftReportSummary(id)
+  await vi.waitFor(() => expect(ask).toHaveBeenCalled())
+  await backend.sql(
+    "update shift_reports set summary = 'New', shift_end_time = shift_end_time - interval '1 minute' where id = $1",
+    [id],
+  )
+  release()
+  expect(await regeneration).toMatchObject({ summary: 'New' })
 })
 
 it('writes the text again, and scores the scans of the corrected time', async () => {

@@ -4,7 +4,7 @@ import type { LogEntry } from '../types/log'
 import type { ShiftReport } from '../types/shiftReport'
 import { toLocalDateKey } from '../utils/reportDateTime'
 import { logAuditEvent } from './auditService'
-import { readAnswer, readChangedRow } from './backendAnswers'
+import { readAnswer, readChangedRow, retryChange } from './backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { readCheckpoints } from './checkpointService'
 import { fetchShiftReportById } from './reportService'
@@ -54,34 +54,35 @@ async function writeCorrection(report: ShiftReport, correction: ShiftReportCorre
   const { newShiftEndTime, correctedBy, correctionReason } = correction
   const now = new Date().toISOString()
   try {
-    const row = await readChangedRow<ShiftReportRow>(
-      requireBackendClient()
-        .from('shift_reports')
-        .update({
-          shift_start_time: toIso(startTime),
-          shift_end_time: toIso(newShiftEndTime),
-          duration_hours: Math.round(((newShiftEndTime - startTime) / HOUR_MS) * 100) / 100,
-          is_corrected: true,
-          corrected_at: now,
-          updated_at: now,
-          corrected_by: correctedBy,
-          correction_reason: correctionReason || null,
-          date: toLocalDateKey(startTime),
-          // The times from before the first correction outlive all later ones.
-          ...(!report.isCorrected && {
-            ...(report.shiftStartTime && { original_shift_start_time: toIso(report.shiftStartTime) }),
-            ...(report.shiftEndTime && { original_shift_end_time: toIso(report.shiftEndTime) }),
-          }),
-        })
-        .eq('id', report.id)
-        .select('*')
-        .maybeSingle(),
-    )
-    return mapShiftReportRow(row)
+    return await updateReport(report.id, {
+      shift_start_time: toIso(startTime),
+      shift_end_time: toIso(newShiftEndTime),
+      duration_hours: Math.round(((newShiftEndTime - startTime) / HOUR_MS) * 100) / 100,
+      is_corrected: true,
+      corrected_at: now,
+      updated_at: now,
+      corrected_by: correctedBy,
+      correction_reason: correctionReason || null,
+      date: toLocalDateKey(startTime),
+      // The times from before the first correction outlive all later ones.
+      ...(!report.isCorrected && {
+        ...(report.shiftStartTime && { original_shift_start_time: toIso(report.shiftStartTime) }),
+        ...(report.shiftEndTime && { original_shift_end_time: toIso(report.shiftEndTime) }),
+      }),
+    })
   } catch (error) {
     logger.error('Failed to correct shift report times', error)
     throw error
   }
+}
+
+/** Tried again at once: after a lost answer, a correction repeated by hand would find no old times to move. */
+async function updateReport(id: string, changes: object): Promise<ShiftReport> {
+  const reports = requireBackendClient().from('shift_reports')
+  const row = await retryChange(() =>
+    readChangedRow<ShiftReportRow>(reports.update(changes).eq('id', id).select('*').maybeSingle()),
+  )
+  return mapShiftReportRow(row)
 }
 
 /** The backend itself moves the paid hours. What else cannot follow the report is only logged. */
@@ -96,7 +97,7 @@ async function carryOver(report: ShiftReport, correction: ShiftReportCorrection,
     ['shift events', () => moveShiftEvents(report, correction, report.originalShiftStartTime ?? oldStart, !!start)],
   ]
   for (const [name, run] of steps) {
-    await run().catch((error) => logger.warn(`Failed to correct the ${name} (non-critical)`, error))
+    await retryChange(run).catch((error) => logger.warn(`Failed to correct the ${name} (non-critical)`, error))
   }
 }
 
@@ -193,21 +194,19 @@ export async function regenerateShiftReportSummary(reportId: string, _organizati
     shiftStartTime,
     shiftEndTime,
   )
+  // The AI takes its time: whoever corrected the report meanwhile has its text written for the new times.
+  const current = await fetchShiftReportById(reportId)
+  if (current && (current.shiftStartTime !== shiftStartTime || current.shiftEndTime !== shiftEndTime)) return current
+
   const scanned = new Set(
     logs.filter(({ type }) => type === 'SCAN').flatMap(({ metadata }) => metadata?.checkpointId ?? []),
   )
   const compliance = Math.min(100, Math.round((scanned.size * 100) / (checkpoints.length || 1)))
   try {
-    const row = await readChangedRow<ShiftReportRow>(
-      requireBackendClient()
-        .from('shift_reports')
-        .update({ summary, compliance_score: compliance, updated_at: new Date().toISOString() })
-        .eq('id', report.id)
-        .select('*')
-        .maybeSingle(),
-    )
+    const changes = { summary, compliance_score: compliance, updated_at: new Date().toISOString() }
+    const regenerated = await updateReport(report.id, changes)
     logger.info('Shift report summary regenerated', report.id)
-    return mapShiftReportRow(row)
+    return regenerated
   } catch (error) {
     logger.error('Failed to update regenerated report summary', error)
     throw error

@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
-import { backend, interceptRequests, signIn } from '../testing/backend'
+import { backend, holdAnswers, interceptRequests, signIn } from '../testing/backend'
 import { readRow } from '../testing/rows'
 import type { LogEntry } from '../types/log'
 import type { SaveShiftReportParams } from '../types/shiftReport'
@@ -126,12 +126,36 @@ describe('a report that the backend does not take', () => {
     page.abort()
   })
 
-  it('waits on the device when the connection hangs', async () => {
+  it('does not come back over a later try that is saved while other reports are being sent', async () => {
+    const params = makeParams()
+    for (const waiting of [params, makeParams()]) await enqueuePendingShiftReport(waiting)
+    const before = await countReports()
+    const release = holdAnswers('shift_reports')
+    const flush = flushPendingShiftReports()
+    await vi.waitFor(async () => expect(await countReports()).toBe(before + 1))
+    vi.unstubAllGlobals()
+    const { id } = await saveShiftReport({ ...params, summary: 'Second try' })
+    release()
+    expect(await flush).toBe(1)
+    expect(await readRow('select summary from shift_reports where id = $1', [id])).toEqual({ summary: 'Second try' })
+  })
+
+  it('waits on the device when the connection hangs, and is sent once it works again', async () => {
+    const { fetch } = globalThis
+    const hang = vi.fn(() => new Promise(() => {}))
+    vi.stubGlobal('fetch', (...request: Parameters<typeof fetch>) =>
+      String(request[0]).includes('shift_reports') ? hang() : fetch(...request),
+    )
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-    vi.stubGlobal('fetch', () => new Promise(() => {}))
     const save = saveShiftReport(makeParams()).catch((error) => error)
     await vi.advanceTimersByTimeAsync(10_000)
     expect(await save).toMatchObject({ backupReason: 'network' })
+    const flush = flushPendingShiftReports()
+    await vi.waitFor(() => expect(hang).toHaveBeenCalledTimes(2))
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect(await flush).toBe(0)
+    vi.unstubAllGlobals()
+    expect(await flushPendingShiftReports()).toBe(1)
   })
 
   it('is not called saved when the device cannot keep it', async () => {

@@ -15,6 +15,7 @@ import {
   toBackendError,
 } from './backendAnswers'
 import { requireBackendClient } from './backendClient'
+import { confirmSender } from './offlineSender'
 import {
   enqueuePendingShiftReport,
   isSameShift,
@@ -54,8 +55,7 @@ export async function saveShiftReport(params: SaveShiftReportParams, isFromQueue
   const waiting = { ...params, shiftStartTime: figures.startTime, shiftEndTime: figures.endTime }
   const earlierReports = isFromQueue ? [] : readPendingShiftReports()
   try {
-    const write = writeReport(params, figures)
-    const row = await (isFromQueue ? write : answerSoon(write))
+    const row = await answerSoon(writeReport(params, figures))
     if (!isFromQueue) {
       // An earlier try of this shift that still waits must not overwrite what was saved now.
       removePendingShiftReports((await earlierReports).filter((report) => isSameShift(report.params, waiting)))
@@ -94,10 +94,11 @@ export async function flushPendingShiftReports(): Promise<number> {
   let savedCount = 0
   try {
     const reports = await readPendingShiftReports()
-    if (reports.length === 0) return 0
-    const { data } = await requireBackendClient().auth.getSession()
-    if (!data.session) return 0
+    if (reports.length === 0 || !(await confirmSender())) return 0
     for (const report of reports) {
+      // Meanwhile a later try of the same shift may have been saved.
+      const isWaiting = (await readPendingShiftReports()).some(({ id }) => id === report.id)
+      if (!isWaiting) continue
       try {
         await saveShiftReport(report.params, true)
         removePendingShiftReports([report])
