@@ -224,6 +224,20 @@ test('a map that was opened, or changed its theme, without a network fills when 
   await expectPathAfterReturn()
 })
 
+test('a map whose worker broke off on its way loads when it is opened again', async ({ page }) => {
+  await replaceMapProvider(page)
+  const worker = '**/assets/worker-*.js'
+  await page.route(worker, (route) => route.abort())
+  const failed = page.waitForEvent('requestfailed')
+  await page.goto('/e2e/maps.html?view=patrol')
+  await failed
+  await page.unroute(worker)
+  await page.evaluate(() => maps.change({ isShown: false }))
+  await page.evaluate(() => maps.change({ isShown: true }))
+  // Sooner than a map counts as ready that never loads.
+  await expect(page.getByRole('button', { name: 'Zoom in' })).toBeVisible({ timeout: 12_000 })
+})
+
 test('draws everybody again after a change of theme', async ({ page }) => {
   const asked = await replaceMapProvider(page)
   await page.emulateMedia({ reducedMotion: 'reduce' })

@@ -64,6 +64,15 @@ describe('geocoding', () => {
     expect(fetched).toHaveBeenCalledTimes(31)
   })
 
+  it('gives up on a provider that does not answer', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    vi.spyOn(globalThis, 'fetch').mockReturnValue(new Promise(() => {}))
+    const answer = geocodeAddress('500 Elm St')
+    await vi.advanceTimersByTimeAsync(10_000)
+    vi.useRealTimers()
+    expect((await answer).error?.code).toBe('API_ERROR')
+  })
+
   it('tells a cancelled request from a failed one', async () => {
     vi.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('Failed to fetch'))
     expect((await geocodeAddress('500 Elm St')).error?.message).toBe('Failed to geocode address. Please try again.')
@@ -78,6 +87,7 @@ test.each([
   ['Dallas, tx', 'TX'],
   ['Dallas, TX, 75201', 'TX'],
   ['12 Hill Rd, Charleston, West Virginia', 'WV'],
+  ['500 Washington Ave, Houston, Texas', 'TX'],
   ['12 Hill Rd', undefined],
 ])('%s lies in %s', (address, state) => {
   expect(extractStateFromAddress(address)).toBe(state)

@@ -1,6 +1,7 @@
 import { createLogger } from '../config/logger'
 import { MAP_ACCESS_TOKEN, MAP_API_URL } from '../config/mapboxConfig'
 import { extractStateFromAddress, isInLosAngeles, looksLikeLosAngelesAddress, US_STATE_NAMES } from '../utils/usAddress'
+import { withTimeout } from '../utils/withTimeout'
 
 export { validateCoordinatesForAddress } from '../utils/usAddress'
 
@@ -10,6 +11,7 @@ const MIN_ADDRESS_LENGTH = 5
 const MAX_RESULTS = 5
 const MAX_REQUESTS = 30
 const RATE_WINDOW_MS = 60_000
+const ANSWER_TIMEOUT_MS = 10_000
 /** Where geocoders and forms put what they could not place. */
 const KNOWN_DEFAULT_POINTS = [
   { lat: 34.0522, lng: -118.2437 },
@@ -69,7 +71,8 @@ export async function geocodeAddress(
     return fail('API_ERROR', `Too many geocoding requests. Please wait ${seconds} seconds.`)
   }
   try {
-    const response = await fetch(buildRequestUrl(query), { headers: { Accept: 'application/json' }, signal })
+    const request = fetch(buildRequestUrl(query), { headers: { Accept: 'application/json' }, signal })
+    const response = await withTimeout(request, ANSWER_TIMEOUT_MS, 'No answer in time')
     if (!response.ok) return fail('API_ERROR', `Geocoding API error: ${response.status}`)
     const { features = [] } = (await response.json()) as { features?: Feature[] }
     const expectedState = extractStateFromAddress(query)

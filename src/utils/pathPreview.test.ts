@@ -18,7 +18,11 @@ test('a single point lies in the middle, and two north of each other on one line
 test('unusable points are left out, and colours go round', () => {
   const broken = { ...HERE, lat: Number.NaN }
   const far = { ...HERE, lng: -122.29 }
-  const { guards } = drawPathPreview({ guards: [guard([broken, HERE]), ...Array(4).fill(guard([HERE, broken, far]))] })
+  const { site, guards } = drawPathPreview({
+    site: { location: { lat: 0, lng: 0 } },
+    guards: [guard([broken, HERE]), ...Array(4).fill(guard([HERE, broken, far]))],
+  })
+  expect(site).toBeNull()
   expect(guards.map(({ color }) => color)).toEqual(['#22d3ee', '#f59e0b', '#10b981', '#ef4444', '#22d3ee'])
   expect(guards[0]?.outline).toBeNull()
   expect(guards[1]?.outline).toMatch(/^M [\d.]+ 500\.00 L [\d.]+ 500\.00$/)

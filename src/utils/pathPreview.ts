@@ -41,7 +41,9 @@ const MIN_SPAN = 0.001
 
 /** Where everything lies on a square of 1000 units, north up. */
 export function drawPathPreview(input: PathPreviewInput): PathPreview {
-  const site = toUsable(input.site?.location)
+  const place = input.site?.location
+  // Sites without a place are stored at 0, 0: the patrol would shrink to a dot.
+  const site = place?.lat || place?.lng ? toUsable(place) : null
   const highlight = toUsable(input.highlightLocation)
   const checkpoints = (input.checkpoints ?? []).map(({ location }) => location).filter(isUsable)
   const heat = downsamplePath((input.heatmapData ?? []).filter(isUsable), { maxPoints: 900 })

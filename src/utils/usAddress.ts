@@ -54,8 +54,7 @@ export const US_STATE_NAMES: Record<string, string> = {
   DC: 'District of Columbia',
 }
 
-/** The longest name first: West Virginia is not Virginia. */
-const STATES_BY_LENGTH = Object.entries(US_STATE_NAMES).sort(([, one], [, other]) => other.length - one.length)
+const STATE_NAMES = new RegExp(Object.values(US_STATE_NAMES).join('|'), 'gi')
 
 const STATE_CODES = [/,\s*([a-z]{2})\s+\d{5}/i, /,\s*([a-z]{2})\s*$/i, /,\s*([a-z]{2}),?\s*\d{5}/i]
 
@@ -65,8 +64,9 @@ export function extractStateFromAddress(address: string): string | undefined {
     const code = pattern.exec(address)?.[1]
     if (code) return code.toUpperCase()
   }
-  const text = address.toLowerCase()
-  return STATES_BY_LENGTH.find(([, name]) => text.includes(name.toLowerCase()))?.[0]
+  // The last one: streets and towns are named after other states. Matched whole, West Virginia is not Virginia.
+  const named = address.match(STATE_NAMES)?.at(-1)?.toLowerCase()
+  return Object.keys(US_STATE_NAMES).find((code) => US_STATE_NAMES[code]?.toLowerCase() === named)
 }
 
 const LOS_ANGELES_WORDS = [

@@ -3,6 +3,8 @@ import { classNames } from '../../utils/classNames'
 import { drawPathPreview, type PathPreviewInput } from '../../utils/pathPreview'
 
 const GRID_LINES = [200, 400, 600, 800]
+/** Measured on the canvas: a straight path has a box without any width to measure by, and a single point a small one. */
+const BLUR_AREA = { filterUnits: 'userSpaceOnUse', x: 0, y: 0, width: 1000, height: 1000 } as const
 
 /** A patrol drawn without any map service, so that it also shows offline and to people without an account. */
 export function PathPreviewMap({ className, ...input }: PathPreviewInput & { className?: string }) {
@@ -22,11 +24,10 @@ export function PathPreviewMap({ className, ...input }: PathPreviewInput & { cla
             <stop offset="0" stopColor="#06b6d4" stopOpacity="0.12" />
             <stop offset="1" stopColor="#0f172a" stopOpacity="0.05" />
           </linearGradient>
-          <filter id={`${id}-heat`}>
+          <filter id={`${id}-heat`} {...BLUR_AREA}>
             <feGaussianBlur stdDeviation="18" />
           </filter>
-          {/* Measured on the canvas: a straight path has a box without any width to measure by. */}
-          <filter id={`${id}-glow`} filterUnits="userSpaceOnUse" x="0" y="0" width="1000" height="1000">
+          <filter id={`${id}-glow`} {...BLUR_AREA}>
             <feGaussianBlur stdDeviation="10" />
           </filter>
         </defs>

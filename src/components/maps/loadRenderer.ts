@@ -17,3 +17,10 @@ export function prewarmRenderer({ prewarm }: Renderer): void {
     // The map starts its worker itself then.
   }
 }
+
+/** A worker whose script broke off on its way would be kept, and leave all later maps empty. */
+export function dropPrewarmedWorker({ clearPrewarmedResources }: Renderer): void {
+  if (!isPrewarmed) return
+  isPrewarmed = false
+  clearPrewarmedResources()
+}

@@ -6,7 +6,7 @@ import { isOnEarth } from './features'
 import { GuardDots } from './guardDots'
 import { GuardPaths } from './guardPaths'
 import { showHeatmap } from './heatmap'
-import type { Renderer } from './loadRenderer'
+import { dropPrewarmedWorker, type Renderer } from './loadRenderer'
 import type { LocationControl } from './locationControl'
 import { MapMarkers } from './mapMarkers'
 import type { RendererMap } from './renderer'
@@ -52,11 +52,12 @@ export class MapSession {
   private drawn: MapContent | null = null
   private styleKey: MapStyleKey
   private hasStyle = false
+  private hasLoaded = false
   private surfaceWatch: ReturnType<typeof setTimeout> | undefined
   private styleRetry: ReturnType<typeof setTimeout> | undefined
 
   constructor(
-    renderer: Renderer,
+    private readonly renderer: Renderer,
     private readonly container: HTMLElement,
     { styleKey, center, interactive, maxTileCacheSize, fadeDuration }: MapOptions,
     control: LocationControl | null,
@@ -119,6 +120,7 @@ export class MapSession {
     this.dots.end()
     this.paths.end()
     this.map.remove()
+    if (!this.hasLoaded) dropPrewarmedWorker(this.renderer)
   }
 
   private loadStyle(): void {
@@ -136,6 +138,7 @@ export class MapSession {
     const styleWatch = this.later(STYLE_WATCH_MS, () => logger.warn('Map style/tiles not loaded after 10s'))
     map.once('styledata', () => clearTimeout(styleWatch))
     map.once('load', () => {
+      this.hasLoaded = true
       this.listener.onLoad()
       this.later(RESIZE_DELAY_MS, () => this.fit())
     })

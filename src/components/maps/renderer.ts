@@ -9,6 +9,7 @@ setAccessToken(MAP_ACCESS_TOKEN)
 
 export {
   AttributionControl,
+  clearPrewarmedResources,
   type GeoJSONSource,
   GeolocateControl,
   type LngLatLike,
