@@ -160,10 +160,10 @@ export async function unregisterPushNotifications(userId: string): Promise<void>
 async function revokePendingRegistration(userId: string): Promise<void> {
   const registration = pendingPushRegistration
   if (registration?.userId !== userId) return
-  // Nobody may share it any more, not even the same person.
+  // Nobody may share it any more, not even the same person: the next registration gets the same token, once it is free.
   registration.userId = null
+  registration.result = registration.result.finally(() => retireStoredToken(userId))
   await registration.result
-  await retireStoredToken(userId)
 }
 
 /** Shows pushes that arrive while the app is open, which the phone itself does not. */

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { backend, interceptRequests, signIn } from '../testing/backend'
 import { Phone } from '../testing/phone'
 import { findPerson } from '../testing/rows'
+import { wait } from '../utils/wait'
 import { startNativeShell } from './nativeStartup'
 import {
   attachPushListeners,
@@ -33,6 +34,7 @@ afterEach(async () => {
   await detachPushListeners()
   phone.leave()
   vi.useRealTimers()
+  vi.unstubAllGlobals()
   vi.restoreAllMocks()
 })
 
@@ -90,6 +92,12 @@ describe('registration', () => {
     phone.answer('PushNotifications.register', undefined)
     const first = register()
     await vi.waitFor(() => expect(phone.listCalls('PushNotifications.register')).toHaveLength(1))
+    const { fetch } = globalThis
+    vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
+      // The end of the first registration is slow on its way.
+      if (String(request[0]).includes('token=eq.')) await wait(300)
+      return fetch(...request)
+    })
     const leaving = unregisterPushNotifications(admin.id)
     const second = register()
     phone.answer('PushNotifications.register', () => phone.emit('registration', { value: 'new-token' }))

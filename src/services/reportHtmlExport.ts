@@ -14,13 +14,14 @@ const VIDEO_LINK_LIFETIME_S = 7 * 24 * 3600
 const SILENCE_LIMIT_MS = 30_000
 /** They all share the connection, and on a slow one each needs its time. */
 const PICTURE_TIME_MS = 10_000
+const MAX_WAIT_MS = 180_000
 
 /**
  * The printable report as one file that opens offline: it carries its pictures inside. Videos would make it too large
  * and stay links, which work for a week.
  */
 export async function generateReportHtml({ media = [], ...input }: ReportHtmlInput): Promise<string> {
-  const timeoutMs = SILENCE_LIMIT_MS + media.length * PICTURE_TIME_MS
+  const timeoutMs = Math.min(SILENCE_LIMIT_MS + media.length * PICTURE_TIME_MS, MAX_WAIT_MS)
   const preparedMedia = await Promise.all(media.map((item) => prepareItem(item, timeoutMs)))
   return renderReportHtml({ ...input, media: preparedMedia })
 }

@@ -152,10 +152,22 @@ describe('a report that the backend does not take', () => {
     expect(await save).toMatchObject({ backupReason: 'network' })
     const flush = flushPendingShiftReports()
     await vi.waitFor(() => expect(hang).toHaveBeenCalledTimes(2))
-    await vi.advanceTimersByTimeAsync(10_000)
+    await vi.advanceTimersByTimeAsync(60_000)
     expect(await flush).toBe(0)
     vi.unstubAllGlobals()
     expect(await flushPendingShiftReports()).toBe(1)
+  })
+
+  it('is given the time that a slow line needs', async () => {
+    await enqueuePendingShiftReport(makeParams())
+    const before = await countReports()
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    const release = holdAnswers('shift_reports')
+    const flush = flushPendingShiftReports()
+    await vi.waitFor(async () => expect(await countReports()).toBe(before + 1))
+    await vi.advanceTimersByTimeAsync(30_000)
+    release()
+    expect(await flush).toBe(1)
   })
 
   it('is not called saved when the device cannot keep it', async () => {

@@ -5,6 +5,7 @@ import { toErrorObject } from '../utils/errors'
 import { isNetworkError, isPassingFailure } from '../utils/networkErrors'
 import { buildPayloadLadder, type ShiftReportFigures, type ShiftReportPayload } from '../utils/shiftReportPayloads'
 import { buildVerificationInput, computeVerificationConfidence } from '../utils/verificationConfidence'
+import { withTimeout } from '../utils/withTimeout'
 import {
   answerSoon,
   type BackendError,
@@ -26,6 +27,8 @@ import { mapShiftReportRow, type ShiftReportRow } from './shiftReportRows'
 
 const logger = createLogger('ReportService')
 
+/** Nobody waits for these, and on a slow line the few requests of a report that was stored before need their time. */
+const QUEUE_TIMEOUT_MS = 60_000
 const NOT_ALLOWED = '42501'
 const SCHEMA_OR_PERMISSION_TEXTS = [
   'relation "profiles" does not exist',
@@ -55,7 +58,10 @@ export async function saveShiftReport(params: SaveShiftReportParams, isFromQueue
   const waiting = { ...params, shiftStartTime: figures.startTime, shiftEndTime: figures.endTime }
   const earlierReports = isFromQueue ? [] : readPendingShiftReports()
   try {
-    const row = await answerSoon(writeReport(params, figures))
+    const write = writeReport(params, figures)
+    const row = await (isFromQueue
+      ? withTimeout(write, QUEUE_TIMEOUT_MS, 'No answer before the timeout')
+      : answerSoon(write))
     if (!isFromQueue) {
       // An earlier try of this shift that still waits must not overwrite what was saved now.
       removePendingShiftReports((await earlierReports).filter((report) => isSameShift(report.params, waiting)))

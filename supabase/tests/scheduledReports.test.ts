@@ -256,6 +256,9 @@ it.each([
   ['daily', '2026-03-08T15:00Z', '2026-03-07T16:00Z'],
   ['weekly', '2026-11-02T16:00Z', '2026-10-26T15:00Z'],
   ['monthly', '2026-03-31T15:00Z', '2026-02-28T16:00Z'],
+  // At 2 o'clock, which the day before did not have, and at 1 o'clock, which it had twice.
+  ['daily', '2026-03-09T09:00Z', '2026-03-08T10:00Z'],
+  ['daily', '2026-11-02T09:00Z', '2026-11-01T09:00Z'],
 ] as const)(
   'A %s report knows when the last one was due, also after a change of the clocks',
   (frequency, due, lastDue) => {

@@ -20,7 +20,6 @@ export function prewarmRenderer({ prewarm }: Renderer): void {
 
 /** A worker whose script broke off on its way would be kept, and leave all later maps empty. */
 export function dropPrewarmedWorker({ clearPrewarmedResources }: Renderer): void {
-  if (!isPrewarmed) return
   isPrewarmed = false
   clearPrewarmedResources()
 }

@@ -57,11 +57,14 @@ export function toPlainSpaces(text: string): string {
   return text.replace(/\s/g, ' ')
 }
 
-/** When the zone's clocks show what clocks of UTC show at `clock`. */
+/**
+ * When the zone's clocks show what clocks of UTC show at `clock`. Around a change they may do so twice or never: the
+ * later moment then, like the database, which plans the reports.
+ */
 function findMoment(clock: number, timeZone: string): Date {
-  const guess = clock - readOffset(clock, timeZone)
-  // The clocks may have changed between the two moments.
-  return new Date(clock - readOffset(guess, timeZone))
+  const moments = [clock - DAY_MS, clock + DAY_MS].map((time) => clock - readOffset(time, timeZone))
+  const shown = moments.filter((moment) => moment + readOffset(moment, timeZone) === clock)
+  return new Date(Math.max(...(shown.length > 0 ? shown : moments)))
 }
 
 /** How far the zone's clocks are ahead of UTC (ms). */
