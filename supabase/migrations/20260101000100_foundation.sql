@@ -129,7 +129,8 @@ begin
 end
 $$;
 
--- before update, (columns ...): a write through the API leaves these columns as stored, without an error.
+-- before update, (columns ...): a write through the API leaves these columns as stored, without an error. Before insert,
+-- they stay empty.
 create function app.keep_columns() returns trigger
 language plpgsql set search_path = ''
 as $$

@@ -31,8 +31,8 @@ create policy "Officers start shifts" on public.shifts for insert to authenticat
   with check (
     user_id = (select app.uid())
     and organization_id is not distinct from (select app.org())
-    -- A later date would keep the shift deletable.
-    and created_at <= now()
+    -- The server's word: a later time would keep the shift deletable, an earlier one is paid as hours worked.
+    and created_at = now()
     -- The limits are the server's.
     and soft_limit_minutes is null
     and hard_limit_minutes is null
@@ -98,10 +98,15 @@ create policy "Officers read their shifts' events, administrators all" on public
     or exists (select from public.shifts s where s.id = shift_id and s.user_id = (select app.uid()))
   );
 create policy "Officers add events to their shifts" on public.shift_events for insert to authenticated
-  with check (exists (
-    select from public.shifts s
-    where s.id = shift_id and s.user_id = (select app.uid()) and s.organization_id = shift_events.organization_id
-  ));
+  with check (
+    exists (
+      select from public.shifts s
+      where s.id = shift_id and s.user_id = (select app.uid()) and s.organization_id = shift_events.organization_id
+    )
+    -- When it was recorded is the server's word, the review of an incident the administrators'.
+    and "timestamp" = now()
+    and not metadata ? 'reviewed'
+  );
 create policy "Administrators review and correct events" on public.shift_events for update to authenticated
   using (organization_id = (select app.admin_org()));
 create policy "Officers take back a start that failed" on public.shift_events for delete to authenticated

@@ -34,7 +34,12 @@ create policy "Officers read their timeline, administrators all" on public.log_e
     user_id = (select app.uid()) or organization_id = (select app.admin_org()) or (select app.is_operator())
   );
 create policy "Officers write their timeline" on public.log_entries for insert to authenticated
-  with check (user_id = (select app.uid()) and organization_id is not distinct from (select app.org()));
+  with check (
+    user_id = (select app.uid())
+    and organization_id is not distinct from (select app.org())
+    -- Another time would keep the entry out of the scheduled reports.
+    and created_at = now()
+  );
 create policy "Officers edit their entries, administrators all" on public.log_entries for update to authenticated
   using (user_id = (select app.uid()) or organization_id = (select app.admin_org()));
 create policy "Officers delete their entries" on public.log_entries for delete to authenticated

@@ -60,7 +60,15 @@ create policy "Members read handoff notes meant for them" on public.shift_report
   );
 create policy "Officers file their reports, administrators any" on public.shift_reports for insert to authenticated
   with check (
-    (guard_id = (select app.uid()) and organization_id is not distinct from (select app.org()))
+    (
+      guard_id = (select app.uid())
+      and organization_id is not distinct from (select app.org())
+      -- Another time would keep the report out of the scheduled ones.
+      and created_at = now()
+      -- That is for the next officer to say.
+      and handoff_acknowledged_at is null
+      and handoff_acknowledged_by is null
+    )
     or (organization_id = (select app.admin_org()) and app.in_org(guard_id::text))
   );
 create policy "Officers change uncorrected reports, administrators all" on public.shift_reports
@@ -85,20 +93,21 @@ begin
     -- An incoming officer acknowledges the note; the report stays its author's, and a corrected one the administrators'.
     if not app.is_admin() and (old.guard_id <> app.uid() or old.is_corrected) then
       new := old;
-      new.handoff_acknowledged_at := sent.handoff_acknowledged_at;
     elsif new.corrected_at is distinct from old.corrected_at or new.corrected_by is distinct from old.corrected_by then
       new.corrected_by := app.uid();
     end if;
     -- Whoever corrects the start may sit in another time zone: its date is that of the site.
     new.date := case when new.shift_start_time = old.shift_start_time then old.date
       else coalesce(app.site_date(new.site_id, new.shift_start_time), new.date) end;
+    -- Everybody acknowledges for oneself alone: the note stays open for the others. Two may do so at once, each sending
+    -- back the whole record as it was read.
+    new.handoff_acknowledged_at := case when app.uid() = old.handoff_to_guard_id and app.uid() <> old.guard_id
+      then sent.handoff_acknowledged_at else old.handoff_acknowledged_at end;
+    new.handoff_acknowledged_by := case when sent.handoff_acknowledged_by ? app.uid()::text
+      then coalesce(old.handoff_acknowledged_by, '{}')
+        || jsonb_build_object(app.uid(), sent.handoff_acknowledged_by -> app.uid()::text)
+      else old.handoff_acknowledged_by end;
   end if;
-  -- Two officers may acknowledge at once, each sending back the whole record as it was read.
-  new.handoff_acknowledged_by := coalesce(
-    old.handoff_acknowledged_by || sent.handoff_acknowledged_by,
-    sent.handoff_acknowledged_by,
-    old.handoff_acknowledged_by
-  );
   return new;
 end
 $$;
@@ -108,6 +117,11 @@ create trigger fill_profile_ref before insert on public.shift_reports
   for each row execute function app.fill_profile_ref('guard_id');
 create trigger keep_columns before update on public.shift_reports
   for each row execute function app.keep_columns('organization_id', 'guard_id', 'profile_ref', 'created_at');
+create trigger keep_corrections before insert or update on public.shift_reports
+  for each row when (not app.is_admin()) execute function app.keep_columns(
+    'is_corrected', 'corrected_at', 'corrected_by', 'correction_reason',
+    'original_shift_start_time', 'original_shift_end_time'
+  );
 create trigger protect_shift_report before update on public.shift_reports
   for each row execute function app.protect_shift_report();
 create trigger touch_updated_at before update on public.shift_reports

@@ -43,7 +43,8 @@ begin
   return new;
 end
 $$;
-create trigger adopt_adjusted_hours before insert on public.shift_reports
+-- Triggers run in the order of their names: by now, what an officer claims to be a correction is gone.
+create trigger take_adjusted_hours before insert on public.shift_reports
   for each row execute function app.adopt_adjusted_hours();
 
 -- Whoever has filed the report has left, also when the shift is closed only hours later. A corrected one always holds.
@@ -57,6 +58,7 @@ begin
   where r.guard_id = new.user_id
     and coalesce(r.original_shift_start_time, r.shift_start_time) = new.start_time
     and r.shift_end_time > r.shift_start_time
+    and r.shift_end_time <= now()
     and (r.is_corrected or r.updated_at < now() - interval '5 minutes');
   if found then
     new.start_time := report.shift_start_time;
@@ -74,14 +76,19 @@ create trigger end_hours_with_report before insert on public.time_logs
 create function app.complete_hours() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
+declare
+  officer constant uuid := to_jsonb(new) ->> tg_argv[0];
+  started constant timestamptz := to_jsonb(new) ->> tg_argv[1];
 begin
+  -- The report may come while a job closes the shift: whichever is second waits here until it sees the other.
+  perform from public.shifts s where s.user_id = officer and s.start_time = started for share;
   insert into public.time_logs as t (user_id, organization_id, date, start_time, end_time, metadata)
   select r.guard_id, r.organization_id, r.date, r.shift_start_time, r.shift_end_time,
     jsonb_strip_nulls(jsonb_build_object('siteName', r.site_name))
   from public.shift_reports r
   join public.shifts s on s.user_id = r.guard_id and s.start_time = r.shift_start_time and s.status = 'COMPLETED'
-  where r.guard_id = (to_jsonb(new) ->> tg_argv[0])::uuid
-    and r.shift_start_time = (to_jsonb(new) ->> tg_argv[1])::timestamptz
+  where r.guard_id = officer
+    and r.shift_start_time = started
     and r.shift_end_time between r.shift_start_time + interval '1 minute' and now()
   on conflict (user_id, start_time) do update set end_time = excluded.end_time
   where t.status = 'PENDING' and t.end_time < excluded.end_time;

@@ -96,6 +96,11 @@ begin
     raise exception 'You are the only administrator of your agency. Invite another one before you leave it.';
   end if;
 
+  -- Anybody may have registered the address before the invited person did, whose sign-up then leaves that password.
+  if auth.uid() is null then
+    update auth.users set encrypted_password = ''
+    where id = p_user_id and email_confirmed_at is null and created_at < now() - interval '5 minutes';
+  end if;
   update public.profiles
   set role = case role when 'SUPER_ADMIN' then role else invitation.role end,
     owner_id = invitation.owner_id, organization_id = invitation.organization_id

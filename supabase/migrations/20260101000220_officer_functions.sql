@@ -12,6 +12,8 @@ begin
   if jsonb_typeof(p_certifications) is distinct from 'array' then
     raise exception 'Certifications must be a list';
   end if;
+  -- Of two calls at once, the second would not see the rows of the first, and leave both lists.
+  perform from public.profiles where id = p_user_id for no key update;
   delete from public.certifications where user_id = p_user_id;
   insert into public.certifications (user_id, title, image_url, date_added, expiration)
   select p_user_id, coalesce(c.title, ''), c.image_url, c.date_added, c.expiration

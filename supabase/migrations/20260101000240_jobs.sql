@@ -16,6 +16,8 @@ begin
   for patrol in
     select g.user_id, g.updated_at from public.guards g
     where g.status in ('ON_PATROL', 'INCIDENT') and g.updated_at < now() - interval '24 hours'
+    -- A second run would wait for the first, and then close what the officer has begun meanwhile.
+    for update skip locked
   loop
     -- Its times come from a phone: one that cannot be must not stop the jobs of all.
     begin

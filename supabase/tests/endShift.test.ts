@@ -58,6 +58,16 @@ test('an officer ends the own shift once, at the latest now', async () => {
   expect(await readStatus()).toBe('ON_PATROL')
 })
 
+test('a report that claims a later end than now adds no hours', async () => {
+  const shiftId = await startShift(5)
+  await backend.sql(
+    `insert into shift_reports (guard_id, status, date, shift_start_time, shift_end_time, updated_at)
+     select user_id, 'COMPLETED', start_time, start_time, now() + interval '7 hours', start_time from shifts`,
+  )
+  await postFunction('end-shift', { shiftId }, officerClient)
+  expect(await readHours()).toMatchObject([{ hours: 5 }])
+})
+
 test.each([
   ['was set back behind the start', { start: 5, recorded: 0, end: 24 }],
   ['was set back during the shift', { start: 5, recorded: 5, end: 3 }],

@@ -222,7 +222,7 @@ describe('Officers', () => {
     expect(event).toEqual({ event_type: 'DEPARTURE', kept: true })
   })
 
-  it("acknowledge a colleague's handoff note and change nothing else of the report", async () => {
+  it("acknowledge a colleague's handoff note for themselves and change nothing else of the report", async () => {
     const note = 'f2000000-0000-4000-8000-000000000013'
     const colleague = await signUp('acknowledger@demo.test')
     await backend.sql('update profiles set organization_id = $1 where id = $2', [AGENCY, colleague.id])
@@ -230,15 +230,17 @@ describe('Officers', () => {
     const { data } = await colleague.client
       .from('shift_reports')
       .update({
-        handoff_acknowledged_by: { [colleague.id]: '11:00' },
+        handoff_acknowledged_by: { [colleague.id]: '11:00', [COLLEAGUE]: '11:00' },
+        handoff_acknowledged_at: '2026-03-01T11:00:00Z',
         summary: 'Nothing happened',
         status: 'COMPLETED',
       })
       .eq('id', note)
-      .select('handoff_acknowledged_by, status, summary')
+      .select('handoff_acknowledged_by, handoff_acknowledged_at, status, summary')
       .single()
     expect(data).toEqual({
       handoff_acknowledged_by: { earlier: '10:00', [colleague.id]: '11:00' },
+      handoff_acknowledged_at: null,
       status: 'INCIDENT_REVIEW',
       summary: expect.stringContaining('# Shift Report'),
     })

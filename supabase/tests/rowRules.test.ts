@@ -209,6 +209,22 @@ describe('attacks', () => {
   })
 
   test.each([
+    ['shifts', { created_at: '2026-01-05T08:00:00Z' }],
+    ['shift_events', { timestamp: '2026-01-05T08:00:00Z' }],
+    ['shift_events', { metadata: { reviewed: true } }],
+    ['log_entries', { created_at: '2099-01-01' }],
+    ['shift_reports', { created_at: '2099-01-01' }],
+    // These would stop the scheduled reports of the whole agency.
+    ['time_logs', { end_time: 'infinity' }],
+    ['log_entries', { timestamp: '10000-01-01' }],
+    ['shift_reports', { duration_hours: 'NaN' }],
+  ] as const)('an officer cannot add a row of %s with %j', async (table, forged) => {
+    const row: object = { ...fixtures[table].row, id: crypto.randomUUID(), ...forged }
+    const { error } = await officer.from(table).insert(row)
+    expect(['42501', '23514']).toContain(error?.code)
+  })
+
+  test.each([
     ['force_logout_user', { p_user_id: 'colleague', p_admin_id: 'officer', p_reason: '' }],
     ['replace_certifications', { p_user_id: 'colleague', p_certifications: [] }],
     ['get_guard_dashboard_stats', { p_guard_id: 'colleague', p_org_id: 'organization' }],
@@ -285,6 +301,26 @@ describe('attacks', () => {
     await edit(admin, { reviewed: true, reviewedByName: 'Ada', photos: [] })
     const { data } = await edit(officer, { reviewed: false, photos: ['a.jpg'] })
     expect(data?.metadata).toEqual({ reviewed: true, reviewedByName: 'Ada', photos: ['a.jpg'] })
+  })
+
+  test("a correction stays the administrator's word, an acknowledgement the next officer's", async () => {
+    const id = crypto.randomUUID()
+    const report = { ...fixtures.shift_reports.row, id, shift_start_time: '2026-02-07', handoff_notes: 'Gate' }
+    const reports = officer.from('shift_reports')
+    const acknowledged = { handoff_acknowledged_by: { [people.colleague]: '10:00' } }
+    expect((await reports.insert({ ...report, ...acknowledged })).error?.code).toBe('42501')
+
+    const claim = { is_corrected: true, corrected_by: people.operator, correction_reason: 'Approved' }
+    await reports.insert({ ...report, ...claim }).throwOnError()
+    const read = () =>
+      reports.select('is_corrected, corrected_by, correction_reason, handoff_acknowledged_by').eq('id', id)
+    const unclaimed = { is_corrected: null, corrected_by: null, correction_reason: null, handoff_acknowledged_by: null }
+    expect((await read()).data).toEqual([unclaimed])
+    await reports
+      .update({ ...claim, ...acknowledged })
+      .eq('id', id)
+      .throwOnError()
+    expect((await read()).data).toEqual([unclaimed])
   })
 
   test('a scan time never moves back nor ahead of now, and an officer changes nothing else', async () => {
