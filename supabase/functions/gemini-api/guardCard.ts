@@ -88,19 +88,19 @@ async function keepReading(userId: string, front: Picture, back: Picture, readin
   const paths = await findUploads(userId, [front, back])
   const [frontPath, backPath] = paths
   if (!frontPath || !backPath) return
-  unwrap(
-    await createServiceClient()
-      .from('guard_card_readings')
-      .upsert({
-        user_id: userId,
-        front_path: frontPath,
-        back_path: backPath,
-        number: reading.cardNumber,
-        type: reading.type,
-        expiration: /^\d{4}-\d{2}-\d{2}$/.test(reading.expiration) ? reading.expiration : null,
-        valid: reading.valid === true,
-      }),
-  )
+  const readings = createServiceClient().from('guard_card_readings')
+  const row = {
+    user_id: userId,
+    front_path: frontPath,
+    back_path: backPath,
+    number: reading.cardNumber,
+    type: reading.type,
+    expiration: /^\d{4}-\d{2}-\d{2}$/.test(reading.expiration) ? reading.expiration : null,
+  }
+  // Only files that a reading names cannot be replaced. Until now these could, so they are looked at once more.
+  unwrap(await readings.upsert({ ...row, valid: false }, { ignoreDuplicates: true }))
+  const isUnchanged = String(await findUploads(userId, [front, back])) === String(paths)
+  unwrap(await readings.upsert({ ...row, valid: reading.valid === true && isUnchanged }))
 }
 
 async function findUploads(userId: string, pictures: Picture[]): Promise<(string | undefined)[]> {
