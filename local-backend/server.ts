@@ -43,7 +43,11 @@ export async function startLocalBackend(options: LocalBackendOptions = {}): Prom
   const listening = new Promise<RequestListener>((begin) => {
     beginAnswering = begin
   })
-  const server = createServer((...exchange) => void listening.then((listener) => listener(...exchange)))
+  // Lists of ids make addresses of up to 32 KB.
+  const server = createServer(
+    { maxHeaderSize: 65_536 },
+    (...exchange) => void listening.then((listener) => listener(...exchange)),
+  )
   await new Promise<void>((done, fail) => {
     server.once('error', fail)
     server.listen(options.port ?? 54321, '127.0.0.1', done)

@@ -22,7 +22,7 @@ test('sign-up opens a session; a second one, a short password and a wrong passwo
   })
 })
 
-test('refresh tokens work once, for two tabs at a time; a stolen one ends the session', async () => {
+test('refresh tokens work once, also for two tabs or after a lost answer; a stolen one ends the session', async () => {
   const client = await signedInClient('officer')
   const { data } = await client.auth.getSession()
   const spent = String(data.session?.refresh_token)
@@ -31,8 +31,10 @@ test('refresh tokens work once, for two tabs at a time; a stolen one ends the se
   expect(second.refresh_token).toBe(first.refresh_token)
 
   await backend.sql("update auth.refresh_tokens set spent_at = now() - interval '1 minute' where token = $1", [spent])
+  expect((await refresh(spent)).refresh_token).toBe(first.refresh_token)
+  const next = await refresh(first.refresh_token)
   expect(await refresh(spent)).toMatchObject({ error_code: 'refresh_token_already_used' })
-  expect(await refresh(first.refresh_token)).toMatchObject({ error_code: 'refresh_token_not_found' })
+  expect(await refresh(next.refresh_token)).toMatchObject({ error_code: 'refresh_token_not_found' })
 })
 
 test('a session removed from the database ends the sign-in', async () => {

@@ -4,7 +4,10 @@ import { AuthError } from './errors.ts'
 import { readUser } from './users.ts'
 
 const ACCESS_TOKEN_SECONDS = 3600
-/** Two tabs may refresh with the same token at once; a later use of a spent token means that it was stolen. */
+/**
+ * Two tabs may refresh with the same token at once, and a phone whose answer was lost asks again much later. Any other
+ * use of a spent token means that it was stolen.
+ */
 const REUSE_SECONDS = 10
 
 /** Signs a user in: a new session with its first pair of tokens. */
@@ -19,7 +22,8 @@ export async function openSession(context: BackendContext, transaction: Transact
 export async function refreshSession(context: BackendContext, transaction: Transaction, token: string) {
   const { rows } = await transaction.query<{ session_id: string; user_id: string; state: string }>(
     `select t.session_id, s.user_id, case when t.spent_at is null then 'fresh'
-       when t.spent_at > now() - make_interval(secs => $2) then 'just spent' else 'stolen' end as state
+       when t.spent_at > now() - make_interval(secs => $2) or t.spent_at = (
+         select max(spent_at) from auth.refresh_tokens where session_id = s.id) then 'last spent' else 'stolen' end as state
      from auth.refresh_tokens t join auth.sessions s on s.id = t.session_id where t.token = $1`,
     [token, REUSE_SECONDS],
   )

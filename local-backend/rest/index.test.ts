@@ -49,6 +49,7 @@ test.each<[string, () => PromiseLike<{ data: unknown; error: unknown }>, unknown
   ['a range', () => people().gt('id', 1).lte('id', 3), ids(2, 3)],
   ['in with odd texts', () => people().in('name', [' 50%_{off', '']), ids(2, 3)],
   ['in of nothing', () => people().in('id', []), []],
+  ['a value of 32 KB', () => people().eq('name', 'x'.repeat(32_000)), []],
   ['not in', () => people().not('id', 'in', '(1,2)'), ids(3, 4)],
   ['is and not is', () => people().not('name', 'is', null).is('is_new', null), ids(3)],
   ['ilike with escaped signs', () => people().ilike('name', '%50\\%\\_{OFF'), ids(2)],
