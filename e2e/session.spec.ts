@@ -6,10 +6,14 @@ const signInForm = (page: Page) => page.getByRole('button', { name: 'Sign In' })
 
 async function signIn(page: Page, email: string) {
   await page.goto('/login')
+  await fillIn(page, email)
+  await expect(officerHome(page)).toBeVisible()
+}
+
+async function fillIn(page: Page, email: string) {
   await page.getByLabel('Email Address').fill(email)
   await page.getByLabel('Password').fill(DEMO_PASSWORD)
   await signInForm(page).click()
-  await expect(officerHome(page)).toBeVisible()
 }
 
 test('a reload restores the session, even while the profile cannot be read', async ({ page }) => {
@@ -44,6 +48,43 @@ test('a sign-out reaches the other tab', async ({ page, context }) => {
   await page.getByRole('button', { name: 'Sever Link' }).click()
   await expect(signInForm(page)).toBeVisible()
   await expect(signInForm(otherTab)).toBeVisible()
+})
+
+test('whoever signs out and closes the tab at once stays signed out in the other one', async ({ page, context }) => {
+  await signIn(page, await createOfficer())
+  const otherTab = await context.newPage()
+  await otherTab.goto('/dashboard')
+  await expect(officerHome(otherTab)).toBeVisible()
+  await page.route('**/rest/v1/rpc/log_audit_event', () => {})
+  await page.getByRole('button', { name: 'Sever Link' }).click()
+  await expect(signInForm(otherTab)).toBeVisible()
+  await page.close()
+  const ended = otherTab.waitForResponse('**/auth/v1/logout*')
+  // As the browser tells the tab that comes to the front.
+  await otherTab.evaluate(() => window.dispatchEvent(new Event('visibilitychange')))
+  await ended
+  await expect(signInForm(otherTab)).toBeVisible()
+})
+
+test('the next person stays signed in although another tab is still ending the last session', async ({
+  page,
+  context,
+}) => {
+  await signIn(page, await createOfficer())
+  const [otherTab, next] = [await context.newPage(), await createOfficer()]
+  await otherTab.goto('/dashboard')
+  await expect(officerHome(otherTab)).toBeVisible()
+  await page.route('**/auth/v1/logout*', async (route) => {
+    const response = await route.fetch()
+    await Promise.race([officerHome(otherTab).waitFor(), otherTab.waitForTimeout(3000)])
+    await route.fulfill({ response })
+  })
+  const ended = page.waitForResponse('**/auth/v1/logout*')
+  await page.getByRole('button', { name: 'Sever Link' }).click()
+  await fillIn(otherTab, next)
+  await ended
+  await otherTab.waitForTimeout(500)
+  await expect(officerHome(otherTab)).toBeVisible()
 })
 
 test('a forced sign-out reaches the device at its heartbeat', async ({ page }) => {

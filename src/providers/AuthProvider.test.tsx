@@ -157,7 +157,7 @@ it.each([
   const release = holdAnswers(path)
   const app = openApp()
   const entering = enter(app)
-  await act(() => vi.advanceTimersByTimeAsync(10_000))
+  await act(() => vi.advanceTimersByTimeAsync(30_000))
   expect(app.current).toMatchObject({ error: 'Unable to connect. Please check your internet.', isLoading: false })
   vi.useRealTimers()
   release()

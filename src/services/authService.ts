@@ -8,6 +8,8 @@ import { backendClient } from './backendClient'
 const logger = createLogger('Auth')
 
 const ANSWER_TIMEOUT_MS = 10_000
+/** The server waits for the mail service. */
+const SIGN_UP_TIMEOUT_MS = 30_000
 /** Where the client library keeps the session. */
 const SESSION_KEY = /^sb-.+-auth-token$/
 
@@ -87,7 +89,7 @@ export async function createAccount({ email, password, metadata }: NewAccount): 
     password,
     options: { data: metadata, emailRedirectTo: getSignInReturnUrl() },
   })
-  const { data, error } = await withTimeout(request, ANSWER_TIMEOUT_MS, 'Failed to fetch')
+  const { data, error } = await withTimeout(request, SIGN_UP_TIMEOUT_MS, 'Failed to fetch')
   if (error?.message.includes('already registered')) return { userId: null, session: null, isTaken: true }
   if (error) throw error
   return {

@@ -36,7 +36,7 @@ it('reloads the page once for a screen that cannot be loaded, then shows the err
   const load = vi.fn<() => Promise<{ Home: React.ComponentType }>>().mockRejectedValue(LOAD_FAILURE)
   await open(lazyWithRetryNamed(load, 'Home'))
   expect(reload).toHaveBeenCalledOnce()
-  expect(sessionStorage.getItem(RELOAD_KEY)).toBe('Home')
+  expect(sessionStorage.getItem(RELOAD_KEY)).toBe('true')
   expect(isErrorShown()).toBe(false)
   cleanup()
 
@@ -52,14 +52,14 @@ it('reloads the page once for a screen that cannot be loaded, then shows the err
 })
 
 it('allows another reload after a success, and none for other failures', async () => {
-  sessionStorage.setItem(RELOAD_KEY, 'First')
+  sessionStorage.setItem(RELOAD_KEY, 'true')
   const First = lazyWithRetry(async () => ({ First: () => 'First export', Second: () => 'Second' }), 'First')
   await open(First)
   expect(screen.getByText('First export')).toBeDefined()
   expect(sessionStorage.getItem(RELOAD_KEY)).toBeNull()
   cleanup()
 
-  sessionStorage.setItem(RELOAD_KEY, 'First')
+  sessionStorage.setItem(RELOAD_KEY, 'true')
   await First.preload()
   expect(sessionStorage.getItem(RELOAD_KEY)).toBeNull()
 
@@ -72,14 +72,14 @@ it('allows another reload after a success, and none for other failures', async (
   expect(isErrorShown()).toBe(true)
 })
 
-const Inner = lazyWithRetry(() => Promise.reject(LOAD_FAILURE), 'Inner')
-const Outer = () => <Inner />
-
 it('does not reload for ever for a screen inside another', async () => {
-  sessionStorage.setItem(RELOAD_KEY, 'Inner')
-  await open(lazyWithRetryNamed(async () => ({ Outer }), 'Outer'))
-  expect(reload).not.toHaveBeenCalled()
-  expect(isErrorShown()).toBe(true)
+  for (const isErrorExpected of [false, true]) {
+    const Inner = lazyWithRetry(() => Promise.reject(LOAD_FAILURE), 'Inner')
+    await open(lazyWithRetry(async () => ({ Inner }), 'Outer'))
+    expect(reload).toHaveBeenCalledOnce()
+    expect(isErrorShown()).toBe(isErrorExpected)
+    cleanup()
+  }
 })
 
 it.each([

@@ -3,8 +3,9 @@ import { createLogger } from '../../config/logger'
 import { getErrorMessage } from '../../utils/errors'
 
 const logger = createLogger('LazyRetry')
-/** Holds the name of the screen for which the page was reloaded. */
 const RELOAD_KEY = 'tq_chunk_reload_attempted'
+/** For which screen that was: one around it loads well after each reload, and must not allow another. */
+const RELOAD_SCREEN_KEY = 'tq_chunk_reload_screen'
 const LOAD_FAILURES = ['dynamically imported module', 'Failed to fetch', 'Loading chunk', 'Loading CSS chunk']
 
 // biome-ignore lint/suspicious/noExplicitAny: a screen may take any properties; the caller's type keeps them.
@@ -41,26 +42,29 @@ function lazyScreen<Module extends ScreenModule, T extends Screen>(
 ) {
   const loadScreen = async () => {
     const module = await load()
-    // Only the screen that caused the reload may allow another: one around it loads well each time, and for ever.
-    if (sessionStorage.getItem(RELOAD_KEY) === name) sessionStorage.removeItem(RELOAD_KEY)
+    sessionStorage.removeItem(RELOAD_KEY)
+    if (sessionStorage.getItem(RELOAD_SCREEN_KEY) === name) sessionStorage.removeItem(RELOAD_SCREEN_KEY)
     return pick(module)
   }
   const open = () =>
     lazy<Screen>(async () => {
-      const hasReloaded = sessionStorage.getItem(RELOAD_KEY) !== null
+      const hasReloaded =
+        sessionStorage.getItem(RELOAD_KEY) !== null || sessionStorage.getItem(RELOAD_SCREEN_KEY) === name
       try {
         return { default: await loadScreen() }
       } catch (error) {
         logger.error(`Failed to load component ${name}:`, error)
         if (!hasReloaded && isLoadFailure(error)) {
           logger.info(`Chunk load failed for ${name}. Attempting page reload...`)
-          sessionStorage.setItem(RELOAD_KEY, name)
+          sessionStorage.setItem(RELOAD_KEY, 'true')
+          sessionStorage.setItem(RELOAD_SCREEN_KEY, name)
           window.location.reload()
           return { default: NOTHING }
         }
         if (hasReloaded) {
           logger.error(`Chunk reload did not resolve issue for ${name}. User may need to clear cache.`)
           sessionStorage.removeItem(RELOAD_KEY)
+          sessionStorage.removeItem(RELOAD_SCREEN_KEY)
         }
         failedScreens.add(() => {
           holder.Current = open()

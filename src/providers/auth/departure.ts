@@ -1,5 +1,6 @@
 import { createLogger } from '../../config/logger'
 import { signOut } from '../../services/authService'
+import { runAlone } from '../../utils/runAlone'
 import { withTimeout } from '../../utils/withTimeout'
 import type { AuthStore } from './authStore'
 
@@ -29,6 +30,10 @@ export async function finishDeparture(store: AuthStore): Promise<void> {
 
 async function leave(farewell: () => Promise<void>): Promise<void> {
   localStorage.setItem(LEAVING_KEY, 'true')
+  await runAlone(LEAVING_KEY, () => endSession(farewell))
+}
+
+async function endSession(farewell: () => Promise<void>): Promise<void> {
   await withTimeout(farewell(), FAREWELL_TIMEOUT_MS, 'No answer').catch((error) =>
     logger.warn('Recording the sign-out failed', error),
   )

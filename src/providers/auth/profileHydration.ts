@@ -25,14 +25,16 @@ export async function hydrateProfileInBackground(store: AuthStore, session: Sess
   store.changeUser(userId, () => ({ isSuperAdmin }))
 }
 
-let newestTimeLogRead = 0
+let timeLogReads = 0
+let shownTimeLogRead = 0
 
-/** Reads the user's recent hours again. An older request that is answered later changes nothing. */
+/** Reads the user's recent hours again. An older request that is answered after a newer one changes nothing. */
 export async function refreshCurrentUserTimeLogs(store: AuthStore, userId: string): Promise<void> {
-  const read = ++newestTimeLogRead
+  const read = ++timeLogReads
   try {
     const timeLogs = (await fetchRecentTimeLogsForUsers([userId])).get(userId)
-    if (read !== newestTimeLogRead) return
+    if (read < shownTimeLogRead) return
+    shownTimeLogRead = read
     store.changeUser(userId, () => ({ timeLogs: timeLogs?.length ? timeLogs : undefined }))
   } catch (error) {
     logger.warn('Failed to refresh time logs', error)

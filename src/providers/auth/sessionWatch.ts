@@ -56,9 +56,10 @@ async function followEvent(
   session: Session | null,
   isOwnPassword: boolean,
 ): Promise<void> {
+  // The tab in which the person signed out may be closed: this one ends the session, and lets nobody in by it.
+  if (event !== 'SIGNED_OUT' && isLeaving()) return endSignIn(store)
   switch (event) {
     case 'INITIAL_SESSION':
-      if (isLeaving()) return endSignIn(store)
       return session ? enter(store, session) : confirmSignedOut(store)
     case 'SIGNED_IN':
     case 'TOKEN_REFRESHED':

@@ -10,6 +10,7 @@ import {
 } from '../../services/pushService'
 import { createSession, endSession, resumeSession } from '../../services/sessionService'
 import type { User } from '../../types/user'
+import { runAlone } from '../../utils/runAlone'
 import { wait } from '../../utils/wait'
 import type { AuthStore } from './authStore'
 
@@ -23,15 +24,10 @@ const STORAGE_DELAY_MS = 200
 export async function recordSignIn(store: AuthStore, user: User, session: Session): Promise<void> {
   const warn = (what: string) => (error: unknown) => logger.warn(`${what} failed`, error)
   await Promise.all([
-    recordSessionOnce(store, user, session).catch(warn('Recording the session')),
+    // Every open tab hears of a sign-in: the first one records it, and the others find its row.
+    runAlone(SESSION_LOCK, () => recordSession(store, user, session)).catch(warn('Recording the session')),
     preparePush(user).catch(warn('Push registration')),
   ])
-}
-
-/** Every open tab hears of a sign-in: the first one records it, and the others find its row. */
-async function recordSessionOnce(...signIn: Parameters<typeof recordSession>): Promise<void> {
-  const record = () => recordSession(...signIn)
-  await (navigator.locks ? navigator.locks.request(SESSION_LOCK, record) : record())
 }
 
 /** A reload goes on with the session row it has; only a new one is a sign-in. */
@@ -85,9 +81,11 @@ async function preparePush(user: User): Promise<void> {
     await unregisterPushNotifications(user.id)
     return
   }
-  // First of all: after a start in a dead spot the backend still knows this phone, and its alerts must be shown.
+  // Begun at once, so that a sign-out in the middle finds and revokes it.
+  const registration = registerPushNotifications(user.id, user.organizationId ?? '')
+  // Not only once it is through: after a start in a dead spot the backend still knows this phone and sends it alerts.
   await attachPushListeners()
-  const { success, error } = await registerPushNotifications(user.id, user.organizationId ?? '')
+  const { success, error } = await registration
   if (success) await createNotificationChannels()
   else logger.warn('Push registration failed', error)
 }
