@@ -218,6 +218,8 @@ describe('attacks', () => {
     ['time_logs', { end_time: 'infinity' }],
     ['log_entries', { timestamp: '10000-01-01' }],
     ['shift_reports', { duration_hours: 'NaN' }],
+    // Nobody could end this patrol, or delete the officer.
+    ['guards', { shift_start_time: '0001-01-01T00:00:00Z' }],
   ] as const)('an officer cannot add a row of %s with %j', async (table, forged) => {
     const row: object = { ...fixtures[table].row, id: crypto.randomUUID(), ...forged }
     const { error } = await officer.from(table).insert(row)

@@ -74,6 +74,16 @@ it('A due report goes out once, and leaves its log', async () => {
   expect([send_count, last_sent_at !== null, is_ahead]).toEqual([1, true, true])
 })
 
+it('A report that breaks its call does not hold up those of other agencies', async () => {
+  for (const recipients of [[null], ['client@mill.test']]) await addSchedule({ recipients, name: 'Due' })
+  await backend.sql(
+    `update scheduled_reports set next_scheduled_at = now() - cardinality(array_positions(recipients, null)) * interval '1 hour'
+     where name = 'Due'`,
+  )
+  const { status, body } = await postFunction('run-jobs', {}, backend.serviceKey)
+  expect([status, body.sent_reports]).toEqual([200, 1])
+})
+
 const SHIFTS = { shifts: 4, hours: 32, compliance: 96 }
 it.each([
   ['shift_summary', { guard_ids: [SAMUEL] }, { ...SHIFTS, officers: 1, sites: 3, incidents: 3 }],

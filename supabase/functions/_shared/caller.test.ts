@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { backend, type DemoPerson, signedInClient } from '../../../src/testing/backend'
+import { backend, type DemoPerson, interceptRequests, signedInClient } from '../../../src/testing/backend'
 import { answerInvoke, answerPost, Refusal } from './answers.ts'
 import { requireAdmin, requireCaller } from './caller.ts'
 
@@ -22,6 +22,12 @@ test('the caller comes from the access token', async () => {
 
   await expect(requireAdmin(await requestOf('officer'))).rejects.toMatchObject({ status: 403 })
   await expect(requireCaller(requestWith(backend.anonKey))).rejects.toMatchObject({ status: 401 })
+})
+
+test('an auth service out of reach does not look like a dead session', async () => {
+  const request = await requestOf('officer')
+  interceptRequests(({ url }) => (url.pathname === '/auth/v1/user' ? 'cut' : undefined))
+  await expect(requireCaller(request)).rejects.not.toBeInstanceOf(Refusal)
 })
 
 test('deactivated people and members of a suspended agency are refused', async () => {

@@ -66,8 +66,8 @@ export async function requireAdmin(request: Request): Promise<Admin> {
 export async function requireAccount(request: Request): Promise<{ id: string; email: string; token: string }> {
   const token = readBearer(request)
   const { data, error } = await createServiceClient().auth.getUser(token)
-  // Trouble of the auth service itself must not look like a dead session.
-  if (error && (error.status ?? 500) >= 500) throw error
+  // Trouble of the auth service itself must not look like a dead session. Without an answer the status is 0.
+  if (error && (error.status || 500) >= 500) throw error
   if (!data.user) throw new Refusal(401, 'Please sign in again.')
   return { id: data.user.id, email: data.user.email ?? '', token }
 }

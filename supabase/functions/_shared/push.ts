@@ -34,13 +34,18 @@ async function deliver(push: Push, account: ServiceAccount): Promise<string> {
   const url = `https://fcm.googleapis.com/v1/projects/${account.project_id}/messages:send`
   const failures = await Promise.all(
     push.tokens.map(async (token) => {
-      const response = await fetch(url, {
-        method: 'POST',
-        headers: { 'content-type': 'application/json', authorization: `Bearer ${accessToken}` },
-        body: JSON.stringify({ message: buildMessage(push, token) }),
-        signal: AbortSignal.timeout(15_000),
-      })
-      return response.ok ? null : await response.text()
+      try {
+        const response = await fetch(url, {
+          method: 'POST',
+          headers: { 'content-type': 'application/json', authorization: `Bearer ${accessToken}` },
+          body: JSON.stringify({ message: buildMessage(push, token) }),
+          signal: AbortSignal.timeout(15_000),
+        })
+        return response.ok ? null : await response.text()
+      } catch (error) {
+        // One broken connection must not end the others.
+        return String(error)
+      }
     }),
   )
   const lostTokens = push.tokens.filter((_, index) => failures[index]?.includes('UNREGISTERED'))

@@ -1,3 +1,4 @@
+import { wait } from '../../../src/utils/wait.ts'
 import { answerPost } from '../_shared/answers.ts'
 import { requireServiceKey } from '../_shared/caller.ts'
 import { createServiceClient, unwrap } from '../_shared/clients.ts'
@@ -6,6 +7,8 @@ import type { ScheduleRow } from '../_shared/scheduledReports/source.ts'
 
 /** The platform ends functions that run for minutes; what is still due then waits for the next run. */
 const MAX_SENDING_MS = 60_000
+/** After a failure, which may be one of the platform. */
+const PAUSE_MS = 1000
 
 // Called every few minutes by a timer. The database does what it can alone; reports are built and mailed here.
 Deno.serve(
@@ -27,7 +30,12 @@ async function sendDueReports(): Promise<number> {
   let sent = 0
   while (Date.now() < deadline) {
     const { data, error } = await client.functions.invoke('run-jobs', { body: { task: 'send_report' } })
-    if (error) throw error
+    // The report that broke its call is not due any more; those of other agencies still are.
+    if (error) {
+      console.error('A scheduled report broke its call', error)
+      await wait(PAUSE_MS)
+      continue
+    }
     if (!data.report) break
     if (data.report !== 'failed') sent++
   }
