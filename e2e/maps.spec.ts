@@ -326,11 +326,14 @@ test('a closed map leaves nothing behind', async ({ page }) => {
   }
   await expect.poll(() => countEvents(page, 'ready')).toBe(1)
   await page.evaluate(() => maps.change({ isShown: false }))
-  await openAndClose()
-  const first = await countWhatIsLeft()
-  for (let round = 0; round < 3; round++) await openAndClose()
-  // Fewer than one for each round. The browser may take a while to clean up.
-  await expect.poll(async () => (await countWhatIsLeft()) - first).toBeLessThan(3)
+  const counts: number[] = []
+  for (let round = 0; round < 5; round++) {
+    await openAndClose()
+    counts.push(await countWhatIsLeft())
+  }
+  // What is never freed grows with every round; the browser may clean up after a single one later.
+  const growth = counts.slice(1).map((count, round) => count - (counts[round] ?? 0))
+  expect(Math.min(...growth)).toBeLessThanOrEqual(0)
 })
 
 declare const pendingTimers: Map<number, string>
