@@ -59,6 +59,15 @@ describe('a shift', () => {
     expect(await fetchShiftEventsForReport(officerId, organizationId, startTime + 61_000)).toEqual([])
   })
 
+  it('is unlocked by an extension, also on a phone whose clock runs behind', async () => {
+    const shiftId = await begin()
+    await backend.sql(`update shifts set status = 'LOCKED' where id = $1`, [shiftId])
+    vi.useFakeTimers({ now: Date.now() - 180 * MINUTE, toFake: ['Date'] })
+    await requestShiftExtension(shiftId, organizationId, 'Ada')
+    vi.useRealTimers()
+    expect(await readRow('select status from shifts where id = $1', [shiftId])).toEqual({ status: 'ACTIVE' })
+  })
+
   it('is not reported as changed when the row is not there', async () => {
     const unknownId = crypto.randomUUID()
     expect(await completeShift(unknownId)).toBe(false)

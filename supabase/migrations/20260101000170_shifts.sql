@@ -51,6 +51,10 @@ begin
   if current_user = 'authenticated' and new.status <> 'COMPLETED' then
     new.status := old.status;
   end if;
+  -- On a phone whose clock runs hours behind, an extension would be over at once: its length counts.
+  if new.override_until is distinct from old.override_until and new.updated_at <> old.updated_at then
+    new.override_until := greatest(new.override_until, now() + (new.override_until - new.updated_at));
+  end if;
   if new.status = 'LOCKED'
     and new.override_until > greatest(old.override_until, now()) then
     new.status := 'ACTIVE';
