@@ -1,4 +1,5 @@
 /** How the services read what the backend client answers. */
+import type { SupabaseClient } from '@supabase/supabase-js'
 import { toErrorObject } from '../utils/errors'
 import { isPassingFailure } from '../utils/networkErrors'
 import { wait } from '../utils/wait'
@@ -103,6 +104,19 @@ export async function readChangedRow<Row>(request: PromiseLike<Answer>): Promise
   const row = await readAnswer<Row | null>(request)
   if (!row) throw new Error(NOTHING_CHANGED)
   return row
+}
+
+/** Deletes one row. One that is gone after a lost answer counts as deleted; one that was not there does not. */
+export async function expectDeletion(table: ReturnType<SupabaseClient['from']>, id: string): Promise<void> {
+  let mayBeDone = false
+  await retryChange(async () => {
+    const isRepeated = mayBeDone
+    mayBeDone = true
+    const deleted = await readCount(table.delete({ count: 'exact' }).eq('id', id))
+    if (deleted > 0) return
+    const isGone = isRepeated && !(await readAnswer(table.select('id').eq('id', id).maybeSingle()))
+    if (!isGone) throw new Error(NOTHING_CHANGED)
+  })
 }
 
 // The backend's query layer and the database each have a code of their own for what an older schema lacks.

@@ -48,8 +48,11 @@ it('lists a new client once and a deleted one no longer, also when the first ans
   expect((await listNames()).filter((name) => name === 'Twin')).toHaveLength(1)
 
   loseFirstAnswer()
-  await expect(deleteClient(id)).rejects.toThrow('Failed to fetch')
+  await deleteClient(id, adminId)
   expect(await listNames()).not.toContain('Twin')
+  await vi.waitFor(() =>
+    readRow("select id from audit_logs where action = 'client_deleted' and resource_id = $1", [id]),
+  )
 })
 
 it('refuses a client without organisation, and a deletion that the database hides', async () => {

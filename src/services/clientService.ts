@@ -3,7 +3,7 @@ import type { AuditChanges } from '../types/audit'
 import type { Client } from '../types/client'
 import { isUuid } from '../utils/uuid'
 import { computeChanges, logAttributedEvent } from './auditService'
-import { expectChange, readAnswer, readChangedRow, retryChange } from './backendAnswers'
+import { expectDeletion, readAnswer, readChangedRow, retryChange } from './backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 import { CACHE_CONFIG, CACHE_KEYS, cacheService } from './cacheService'
 
@@ -95,9 +95,7 @@ export async function deleteClient(clientId: string, actorId?: string): Promise<
     clients.select('name, organization_id').eq('id', clientId).maybeSingle(),
   ).catch(() => null)
   // Also after a failure: the answer may have been lost.
-  await expectChange(clients.delete({ count: 'exact' }).eq('id', clientId)).finally(() =>
-    invalidateClientsCache(client?.organization_id),
-  )
+  await expectDeletion(clients, clientId).finally(() => invalidateClientsCache(client?.organization_id))
   logAttributedEvent({
     action: 'client_deleted',
     resourceType: 'client',

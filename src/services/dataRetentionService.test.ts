@@ -126,3 +126,12 @@ it('a request for deletion waits among the jobs, newest first', async () => {
   await getRetentionJobs(admin.organizationId, 250)
   expect(limits).toEqual(['100'])
 })
+
+it('records a changed policy whose answer was lost', async () => {
+  const admin = await findPerson('admin')
+  await signIn('admin')
+  let writes = 0
+  interceptRequests(({ method }) => (method === 'PATCH' && writes++ === 0 ? 'cut-after' : undefined))
+  await updateDataRetentionSettings(admin.organizationId, { logEntriesDays: 77 }, admin.id)
+  await readRow("select id from audit_logs where changes -> 'logEntriesDays' ->> 'new' = '77'")
+})

@@ -5,7 +5,7 @@ import type { DataRetentionJob, DataRetentionSettings, DataStatistics } from '..
 import { getErrorMessage } from '../utils/errors'
 import { toMilliseconds } from '../utils/storedTime'
 import { logAuditEvent } from './auditService'
-import { expectChange, readAnswer, readCount } from './backendAnswers'
+import { expectChange, readAnswer, readCount, retryChange } from './backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 
 const logger = createLogger('DataRetentionService')
@@ -81,8 +81,11 @@ export async function updateDataRetentionSettings(
       gdpr_compliant: changes.gdprCompliant ?? current.gdprCompliant,
       ccpa_compliant: changes.ccpaCompliant ?? current.ccpaCompliant,
     }
-    await expectChange(
-      organizations.update({ data_retention_settings: stored }, { count: 'exact' }).eq('id', organizationId),
+    // Without an answer the change might stand without its entry in the audit trail.
+    await retryChange(() =>
+      expectChange(
+        organizations.update({ data_retention_settings: stored }, { count: 'exact' }).eq('id', organizationId),
+      ),
     )
     await logAuditEvent({
       organizationId,

@@ -79,3 +79,11 @@ it('keeps what is stored when it cannot be read, and does not claim a refused sa
   const stranger = await findPerson('otherAdmin')
   await expect(updateSessionSettings(stranger.organizationId, {}, admin.id)).rejects.toThrow('Nothing was changed')
 })
+
+it('records a change whose answer was lost', async () => {
+  let writes = 0
+  interceptRequests(({ method }) => (method === 'PATCH' && writes++ === 0 ? 'cut-after' : undefined))
+  await updateSessionSettings(admin.organizationId, { idleTimeoutMinutes: 77 }, admin.id)
+  const findEntry = () => readRow("select id from audit_logs where changes -> 'idleTimeoutMinutes' ->> 'new' = '77'")
+  await vi.waitFor(findEntry)
+})

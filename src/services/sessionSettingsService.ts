@@ -2,7 +2,7 @@ import { createLogger } from '../config/logger'
 import type { SessionSettings } from '../types/session'
 import { ValidationError } from '../utils/errors'
 import { logAuditEvent } from './auditService'
-import { expectChange, readAnswer } from './backendAnswers'
+import { expectChange, readAnswer, retryChange } from './backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 
 const logger = createLogger('SessionService')
@@ -56,8 +56,11 @@ export async function updateSessionSettings(
       max_sessions_per_user: after.maxSessionsPerUser,
       require_logout_on_close: after.requireLogoutOnClose,
     }
-    await expectChange(
-      client.from('organizations').update({ session_settings: stored }, { count: 'exact' }).eq('id', organizationId),
+    // Without an answer the change might stand without its entry in the audit trail.
+    await retryChange(() =>
+      expectChange(
+        client.from('organizations').update({ session_settings: stored }, { count: 'exact' }).eq('id', organizationId),
+      ),
     )
     void logAuditEvent({
       organizationId,

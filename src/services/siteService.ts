@@ -5,7 +5,7 @@ import { getErrorMessage, toErrorObject } from '../utils/errors'
 import { groupBy } from '../utils/groupBy'
 import { validateOptionalPhone, validateOptionalText, validateRequiredText } from '../utils/validation'
 import { computeChanges, logAttributedEvent } from './auditService'
-import { expectChange, isMissingTable, readAnswer, readChangedRow, retryChange } from './backendAnswers'
+import { expectChange, expectDeletion, isMissingTable, readAnswer, readChangedRow, retryChange } from './backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { CACHE_CONFIG, CACHE_KEYS, cacheService } from './cacheService'
 import { readCheckpoints, replaceCheckpoints } from './checkpointService'
@@ -72,7 +72,7 @@ export async function deleteSite(siteId: string, actorId?: string): Promise<void
   const site = await findSite<Pick<SiteRow, 'name' | 'organization_id'>>(siteId, 'name, organization_id').catch(
     () => null,
   )
-  await expectChange(client.from('sites').delete({ count: 'exact' }).eq('id', siteId)).catch(rethrowExplained)
+  await expectDeletion(client.from('sites'), siteId).catch(rethrowExplained)
   invalidateSitesCache(site?.organization_id)
   logAttributedEvent({
     action: 'site_deleted',

@@ -14,6 +14,8 @@ import {
   toGuardCardRow,
 } from './userRows'
 
+const CARD_REPLACED = 'This guard card has been replaced by a new one. Please reload and look at that.'
+
 type CardPictures = Pick<GuardCardRow, 'front_image_url' | 'back_image_url'>
 
 // Both take the person to save, what is stored, and the records that the caller may have started from. They resolve to
@@ -31,15 +33,18 @@ export async function saveGuardCard(
   if (known.some((card) => isSameJson(values, card))) return null
   const stored = pickLatestGuardCardRow(guard_cards)
   const isKnownCard = known.some((card) => hasSamePictures(values, card))
+  const judged = isKnownCard ? stored : undefined
   // A verdict on the old card would put it back over the officer's new one.
-  if (stored && isKnownCard && !hasSamePictures(values, stored)) {
-    throw new Error('This guard card has been replaced by a new one. Please reload and look at that.')
-  }
-  const changes = stored && isKnownCard ? pickChanges(values, known) : values
+  if (judged && !hasSamePictures(values, judged)) throw new Error(CARD_REPLACED)
+  const changes = judged ? pickChanges(values, known) : values
   const row = { user_id: id, ...changes, ...(organization_id && { organization_id }) }
-  const saved = await readAnswer<GuardCardRow>(
-    requireBackendClient().from('guard_cards').upsert(row, { onConflict: 'user_id' }).select('*').single(),
-  )
+  const cards = requireBackendClient().from('guard_cards')
+  // A new card that arrives at this very moment must not get the verdict on the old one.
+  const write = judged
+    ? cards.update(row).match({ user_id: id, ...(judged.updated_at && { updated_at: judged.updated_at }) })
+    : cards.upsert(row, { onConflict: 'user_id' })
+  const saved = await readAnswer<GuardCardRow | null>(write.select('*').maybeSingle())
+  if (!saved) throw new Error(CARD_REPLACED)
   logAttributedEvent({
     action: 'guard_card_updated',
     resourceType: 'guard_card',

@@ -1,5 +1,5 @@
-import { beforeAll, beforeEach, describe, expect, it } from 'vitest'
-import { backend, interceptRequests, signIn, trackRequests } from '../testing/backend'
+import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { backend, holdAnswers, interceptRequests, signIn, trackRequests } from '../testing/backend'
 import { findPerson, readRow } from '../testing/rows'
 import type { GuardCard, User } from '../types/user'
 import {
@@ -186,6 +186,26 @@ describe('saving a person', () => {
     const saved = await save({ certifications: [certificate('A'), certificate('B'), certificate('Tablet')] })
     expect(saved).toMatchObject({ name: 'Marc', phone: '7', role: 'ADMIN', guardCard: { frontImage: 'new.jpg' } })
     expect(saved.certifications?.map(({ title }) => title).sort()).toEqual(['B', 'Phone', 'Tablet'])
+  })
+
+  it('gives no verdict on the old card to a new one that arrives meanwhile', async () => {
+    const copy = await saveUser({ ...officer, guardCard: { ...CARD, validationStatus: 'pending_review' } })
+    const release = holdAnswers('guard_cards')
+    const approval = saveUser({ ...copy, name: 'Judged', guardCard: CARD }, admin.id, copy)
+    const isWritten = () => readRow("select id from profiles where name = 'Judged'")
+    await vi.waitFor(isWritten)
+    await backend.sql("update guard_cards set front_image_url = 'new.jpg' where user_id = $1", [officerId])
+    release()
+    await expect(approval).rejects.toThrow('replaced by a new one')
+    expect(await readCard()).toMatchObject({ validation_status: 'pending_review' })
+  })
+
+  it('records a change whose answer was lost', async () => {
+    let writes = 0
+    interceptRequests(({ method }) => (method === 'PATCH' && writes++ === 0 ? 'cut-after' : undefined))
+    await saveUser({ ...officer, name: 'Lost Answer' }, admin.id)
+    const findEntry = () => readRow("select id from audit_logs where resource_name = 'Lost Answer'")
+    await vi.waitFor(findEntry)
   })
 
   it('clears the certificates with an empty list and leaves them alone without one', async () => {

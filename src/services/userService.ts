@@ -2,7 +2,7 @@ import { createLogger } from '../config/logger'
 import type { User } from '../types/user'
 import { pickChanges } from '../utils/pickChanges'
 import { computeChanges, logAttributedEvent } from './auditService'
-import { isMissingTable, readAnswer, readChangedRow } from './backendAnswers'
+import { isMissingTable, readAnswer, readChangedRow, retryChange } from './backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { fetchRecentTimeLogsForUsers } from './timeLogService'
 import { saveCertifications, saveGuardCard } from './userCredentials'
@@ -68,8 +68,9 @@ export async function saveUser(user: User, actorId?: string, ...copies: User[]):
   )
   // The backend skips an update without any column, and then finds no row: the id is always one.
   const changes = { id: user.id, ...pickChanges(toProfileRow(user), copies.map(toProfileRow)) }
-  const saved = await readChangedRow<ProfileRow>(
-    profiles.update(changes).eq('id', user.id).select(ALL_COLUMNS).maybeSingle(),
+  // Tried again at once: after a lost answer, a change repeated by hand would find nothing to record.
+  const saved = await retryChange(() =>
+    readChangedRow<ProfileRow>(profiles.update(changes).eq('id', user.id).select(ALL_COLUMNS).maybeSingle()),
   )
   logProfileChange(stored, saved, actorId)
 
