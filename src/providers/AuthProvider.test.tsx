@@ -11,6 +11,7 @@ import {
   type DemoPerson,
   holdAnswers,
   interceptRequests,
+  signedInClient,
   trackRequests,
 } from '../testing/backend'
 import { Phone } from '../testing/phone'
@@ -183,6 +184,22 @@ it('follows another person who signs in in another tab', async () => {
   await expectUser(app, 'officer')
   await openOtherTab().signInWithPassword({ email: DEMO_PEOPLE.admin, password: DEMO_PASSWORD })
   await expectUser(app, 'admin')
+})
+
+it('keeps the person whose session the device holds when another tab let somebody in a moment before', async () => {
+  const app = openApp()
+  await signIn(app, 'officer')
+  await expectUser(app, 'officer')
+  const { data } = await (await signedInClient('admin')).auth.getSession()
+  const [storageKey = ''] = Object.keys(localStorage).filter((key) => key.startsWith('sb-'))
+  const otherTab = new BroadcastChannel(storageKey)
+  shownUsers.length = 0
+  otherTab.postMessage({ event: 'SIGNED_IN', session: data.session })
+  await settle()
+  await settle()
+  otherTab.close()
+  await expectUser(app, 'officer')
+  expect(shownUsers).not.toContainEqual(expect.objectContaining({ email: DEMO_PEOPLE.admin }))
 })
 
 it.each([
@@ -421,6 +438,41 @@ it('renews the session in time, and warns an officer on patrol when that fails',
   })
   expect(patrolling.current.authWarning).toBeNull()
   expect(requests).toContain('POST /auth/v1/token')
+})
+
+it('records no sign-in of somebody who has left before that in the name of the next person', async () => {
+  const app = openApp()
+  localStorage.setItem('tq_session_id', crypto.randomUUID())
+  const release = holdAnswers('force_logout_at=is.null')
+  await signIn(app, 'officer')
+  await expectUser(app, 'officer')
+  await settle()
+  await act(() => app.current.logout())
+  await signIn(app, 'admin')
+  await expectUser(app, 'admin')
+  const actors: unknown[] = []
+  interceptRequests(({ url, body }) => {
+    if (url.pathname.endsWith('/log_audit_event')) actors.push(JSON.parse(String(body)).p_metadata.email)
+    return undefined
+  })
+  release()
+  await settle()
+  expect(actors).not.toContain(DEMO_PEOPLE.officer)
+})
+
+it('learns of a sign-in ended by an administrator also when its row could not be recorded', async () => {
+  interceptRequests(({ url }) => (url.pathname.endsWith('/user_sessions') ? 'cut' : undefined))
+  const app = openApp()
+  await signIn(app, 'officer')
+  await expectUser(app, 'officer')
+  cleanup()
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  const reloaded = openApp()
+  await settle()
+  await backend.sql('delete from auth.sessions where user_id = $1', [reloaded.current.currentUser?.id])
+  act(() => void vi.advanceTimersByTime(300_000))
+  await settle()
+  expect(reloaded.current.currentUser).toBeNull()
 })
 
 it('records a new password once, however many tabs are open', async () => {

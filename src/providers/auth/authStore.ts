@@ -15,6 +15,8 @@ import {
 const logger = createLogger('Auth')
 
 const SESSION_ID_KEY = 'tq_session_id'
+/** Other tabs see what was written to local storage a moment later, perhaps only after they heard of it. */
+export const STORAGE_DELAY_MS = 200
 
 export interface AuthState {
   currentUser: User | null
@@ -44,6 +46,8 @@ export class AuthStore {
   readonly dbConnected = isBackendConfigured()
   /** While it is set, the session of a new account is about to be given up again. */
   isAnsweringInvitation = false
+  /** Whose profile is about to be loaded. */
+  enteringId: string | null = null
   /** The end of the last person's session, while it is under way. */
   departure: Promise<void> | null = null
   /** Rises with every record that was saved here: a profile read before that is out of date. */
@@ -66,7 +70,7 @@ export class AuthStore {
 
   /** Who is here, or about to be once the profile has come. */
   get presentId(): string | undefined {
-    return this.state.currentUser?.id ?? this.state.profileLoad?.userId
+    return this.state.currentUser?.id ?? this.state.profileLoad?.userId ?? this.enteringId ?? undefined
   }
 
   /** Aborted when the screen is signed out: what was begun for the person before must not bring them back. */
@@ -113,6 +117,7 @@ export class AuthStore {
   resetAuthState(error: string | null = null): void {
     const { currentUser } = this.state
     this.stay.abort()
+    this.enteringId = null
     this.stay = new AbortController()
     this.cancelTimers()
     this.show({ ...SIGNED_OUT, error })

@@ -11,7 +11,8 @@ import {
 } from '../../services/authService'
 import { readFailureMessage } from '../../utils/describeFailure'
 import { isNetworkError, isPassingFailure } from '../../utils/networkErrors'
-import type { AuthStore } from './authStore'
+import { wait } from '../../utils/wait'
+import { type AuthStore, STORAGE_DELAY_MS } from './authStore'
 import { endSignIn, isLeaving } from './departure'
 
 const logger = createLogger('Auth')
@@ -58,6 +59,7 @@ async function followEvent(
 ): Promise<void> {
   // The tab in which the person signed out may be closed: this one ends the session, and lets nobody in by it.
   if (event !== 'SIGNED_OUT' && isLeaving()) return endSignIn(store)
+  if (session && (await isOvertaken(store, session))) return
   switch (event) {
     case 'INITIAL_SESSION':
       return session ? enter(store, session) : confirmSignedOut(store)
@@ -78,6 +80,19 @@ async function followEvent(
   }
 }
 
+/**
+ * Two tabs that let in two people at once hear of each other's afterwards, but the device holds only one of the sessions.
+ * Renewing that one tells every tab, and each one's channels, whose it is.
+ */
+async function isOvertaken({ presentId }: AuthStore, { user }: Session): Promise<boolean> {
+  if (!presentId || presentId === user.id) return false
+  await wait(STORAGE_DELAY_MS)
+  const held = await readSession().catch(() => null)
+  if (held?.user.id !== presentId) return false
+  void refreshSession().catch((error) => logger.warn('Session refresh failed', error))
+  return true
+}
+
 /** Whether this person is already here with everything that the profile gives. */
 function isComplete({ currentUser }: AuthStore, { user }: Session): boolean {
   return currentUser?.id === user.id && currentUser.organizationId !== undefined
@@ -91,6 +106,7 @@ function enter(store: AuthStore, session: Session): void {
     store.resetAuthState()
   }
   const { presence } = store
+  store.enteringId = userId
   if (!store.currentUser) store.set({ isLoading: true })
   loadSignedIn()
     .then(({ fetchProfileForSession }) => (presence.aborted ? undefined : fetchProfileForSession(store, session)))
@@ -98,6 +114,9 @@ function enter(store: AuthStore, session: Session): void {
       logger.error('The person could not be brought in:', error)
       const text = readFailureMessage(error, 'Failed to load user profile.')
       if (!presence.aborted) store.set({ isLoading: false, error: store.currentUser ? null : text })
+    })
+    .finally(() => {
+      if (!presence.aborted) store.enteringId = null
     })
 }
 
@@ -124,7 +143,7 @@ async function secureAccount(store: AuthStore): Promise<void> {
 
 async function beat(store: AuthStore): Promise<void> {
   const { currentUser, sessionId } = store
-  if (currentUser && sessionId) await (await loadSignedIn()).beatSession(sessionId)
+  if (currentUser) await (await loadSignedIn()).beatSession(sessionId)
 }
 
 /** Renews the session in time, and warns an officer on patrol when that fails. */

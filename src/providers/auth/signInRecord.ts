@@ -12,13 +12,11 @@ import { createSession, endSession, resumeSession } from '../../services/session
 import type { User } from '../../types/user'
 import { runAlone } from '../../utils/runAlone'
 import { wait } from '../../utils/wait'
-import type { AuthStore } from './authStore'
+import { type AuthStore, STORAGE_DELAY_MS } from './authStore'
 
 const logger = createLogger('Auth')
 
 const SESSION_LOCK = 'tq_session_id'
-/** Other tabs see what was written to local storage a moment later, perhaps only after they were given the lock. */
-const STORAGE_DELAY_MS = 200
 
 /** Notes the sign-in for the organisation and gets the device ready for its messages. Never throws. */
 export async function recordSignIn(store: AuthStore, user: User, session: Session): Promise<void> {
@@ -35,6 +33,8 @@ async function recordSession(store: AuthStore, user: User, session: Session): Pr
   const organizationId = user.organizationId ?? ''
   const { sessionId } = store
   if (sessionId && (await resumeSession(sessionId, user.id, organizationId))) return
+  // On a slow line the next person may be in by now: nothing is sent in their name.
+  if (store.currentUser?.id !== user.id) return
   void logAuditEvent({
     ...describeAccount(user),
     action: 'login_success',
@@ -47,6 +47,7 @@ async function recordSession(store: AuthStore, user: User, session: Session): Pr
   const created = await createSession(user.id, organizationId)
   if (!created || store.currentUser?.id !== user.id) return
   store.keepSessionId(created.id)
+  // Otherwise the next tab might be given the lock before it sees the id.
   await wait(STORAGE_DELAY_MS)
 }
 

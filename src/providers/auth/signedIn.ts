@@ -2,6 +2,7 @@
 import { createLogger } from '../../config/logger'
 import { readSession } from '../../services/authService'
 import { fetchOrganizationName, fetchProfileRow } from '../../services/profileService'
+import { requireSignedInUser } from '../../services/sessionGuard'
 import { updateSessionActivity } from '../../services/sessionService'
 import { watchTable } from '../../services/tableChanges'
 import type { AuthStore } from './authStore'
@@ -73,8 +74,11 @@ async function reloadProfile(store: AuthStore, userId: string): Promise<void> {
   if (session?.user.id === userId && store.currentUser?.id === userId) await fetchProfileForSession(store, session)
 }
 
-export async function beatSession(sessionId: string): Promise<void> {
-  await updateSessionActivity(sessionId).catch((error) => logger.warn('Session heartbeat failed', error))
+/** Without a row, because recording the sign-in failed, the device still learns that an administrator has ended it. */
+export async function beatSession(sessionId: string | null): Promise<void> {
+  await (sessionId ? updateSessionActivity(sessionId) : requireSignedInUser()).catch((error) =>
+    logger.warn('Session heartbeat failed', error),
+  )
 }
 
 export async function loadOrganizationName(store: AuthStore, organizationId: string): Promise<void> {
