@@ -2,8 +2,8 @@
 import { requireBackendClient } from '../src/services/backendClient'
 import { createLogEntry } from '../src/services/logService'
 import { offlineService } from '../src/services/offlineService'
-import { watchPendingShiftReports } from '../src/services/pendingReportWatch'
-import { saveShiftReport } from '../src/services/shiftReportSaving'
+import { watchPendingShiftReports } from '../src/services/reports/pendingReportWatch'
+import { saveShiftReport } from '../src/services/reports/shiftReportSaving'
 
 export interface RecordedEntry {
   id: string

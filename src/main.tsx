@@ -11,7 +11,7 @@ import { validateEnvironment } from './config/validateEnvironment'
 import { installGlobalErrorHandlers } from './services/globalErrorHandler'
 import { startMonitoring } from './services/monitoringService'
 import { startNativeShell } from './services/nativeStartup'
-import { watchPendingShiftReports } from './services/pendingReportWatch'
+import { watchPendingShiftReports } from './services/reports/pendingReportWatch'
 
 const environment = validateEnvironment()
 if (!environment.valid) {

@@ -1,5 +1,5 @@
 import { createLogger } from '../config/logger'
-import { isMissingTable } from '../services/backendAnswers'
+import { isMissingTable } from '../services/backend/backendAnswers'
 import type { Site } from '../types/site'
 import type { User } from '../types/user'
 import { getErrorMessage } from '../utils/errors'
@@ -52,7 +52,7 @@ export async function readOrganizationData(organizationId: string, isAdminViewer
 
 // The services come with the first reading: the sign-in screen has no use for them.
 async function readUsers(organizationId: string): Promise<User[]> {
-  const { fetchAllOrganizationUsers } = await import('../services/organizationUsers')
+  const { fetchAllOrganizationUsers } = await import('../services/people/organizationUsers')
   return fetchAllOrganizationUsers(organizationId)
 }
 async function readSites(organizationId: string): Promise<Site[]> {

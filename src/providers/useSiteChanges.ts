@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { createLogger } from '../config/logger'
-import { watchTable } from '../services/tableChanges'
+import { watchTable } from '../services/backend/tableChanges'
 import type { Site } from '../types/site'
 import { useAuth } from './AuthProvider'
 

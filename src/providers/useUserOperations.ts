@@ -73,7 +73,7 @@ export function useUserOperations(
       async fetchDeactivatedUsers(): Promise<User[]> {
         if (!dbConnected || !organizationId) return []
         try {
-          const { fetchAllOrganizationUsers } = await import('../services/organizationUsers')
+          const { fetchAllOrganizationUsers } = await import('../services/people/organizationUsers')
           const everybody = await fetchAllOrganizationUsers(organizationId, { includeDeactivated: true })
           return everybody.filter((user) => user.isActive === false)
         } catch (error) {

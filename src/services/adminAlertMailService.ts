@@ -6,9 +6,9 @@ import { splitIntoBatches } from '../utils/batches'
 import { toErrorObject } from '../utils/errors'
 import { isUuid } from '../utils/uuid'
 import { withTimeout } from '../utils/withTimeout'
-import { ONCE_BY_ID, readAnswer, retryChange, toBackendError } from './backendAnswers'
+import { ONCE_BY_ID, readAnswer, retryChange, toBackendError } from './backend/backendAnswers'
+import { getVerifiedSession } from './backend/verifiedSession'
 import { BACKEND_URL, backendClient } from './backendClient'
-import { getVerifiedSession } from './verifiedSession'
 
 const logger = createLogger('GeminiService')
 

@@ -7,7 +7,7 @@ import { cutText } from '../utils/cutText'
 import { formatDistance } from '../utils/distance'
 import { getErrorMessage, isAuthError } from '../utils/errors'
 import { readStoredJson } from '../utils/readStoredJson'
-import { answerSoon, ONCE_BY_ID, readAnswer, retryChange } from './backendAnswers'
+import { answerSoon, ONCE_BY_ID, readAnswer, retryChange } from './backend/backendAnswers'
 import { backendClient } from './backendClient'
 import { PUSH_CHANNELS } from './localNotificationService'
 import {

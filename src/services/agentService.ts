@@ -4,8 +4,8 @@ import type { AdminChatMessage, AgentReply, GuardAgentInput } from '../types/age
 import { ExpiringCache } from '../utils/expiringCache'
 import { buildGuardAgentContext, buildOfflineAgentReply } from '../utils/guardAgentContext'
 import { withTimeout } from '../utils/withTimeout'
+import { invokeFunction } from './backend/functionCalls'
 import { backendClient, requireBackendClient } from './backendClient'
-import { invokeFunction } from './functionCalls'
 import { buildGuardConversationId } from './shiftService'
 
 export { buildGuardAgentContext, buildOfflineAgentReply } from '../utils/guardAgentContext'

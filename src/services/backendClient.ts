@@ -3,7 +3,7 @@ import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import { BUILD_SETTINGS } from '../config/buildSettings'
 import { createLogger } from '../config/logger'
 import { normalizeBackendUrl } from '../utils/backendUrl'
-import { fetchFromBackend } from './backendFetch'
+import { fetchFromBackend } from './backend/backendFetch'
 
 const logger = createLogger('Supabase')
 

@@ -3,7 +3,7 @@ import type { AuditChanges } from '../types/audit'
 import type { Client } from '../types/client'
 import { isUuid } from '../utils/uuid'
 import { computeChanges, logAttributedEvent } from './auditService'
-import { expectDeletion, readAnswer, readChangedRow, retryChange } from './backendAnswers'
+import { expectDeletion, readAnswer, readChangedRow, retryChange } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 import { CACHE_CONFIG, CACHE_KEYS, cacheService } from './cacheService'
 

@@ -1,8 +1,8 @@
 import { createLogger } from '../config/logger'
 import type { ConnectionQuality, ConnectivityStatus } from '../types/connectivity'
 import { getErrorMessage } from '../utils/errors'
+import { fetchFromBackend } from './backend/backendFetch'
 import { BACKEND_ANON_KEY, BACKEND_URL, isBackendConfigured } from './backendClient'
-import { fetchFromBackend } from './backendFetch'
 
 const logger = createLogger('ConnectivityService')
 

@@ -4,7 +4,7 @@ import { AdminAlertType, type CredentialExpirations } from '../types/alert'
 import type { User } from '../types/user'
 import { readStoredJson } from '../utils/readStoredJson'
 import { createAdminAlert, MAX_STORED_ALERTS, readStoredAlerts } from './adminAlertService'
-import { readAnswer } from './backendAnswers'
+import { readAnswer } from './backend/backendAnswers'
 import { backendClient } from './backendClient'
 
 const logger = createLogger('AlertService')

@@ -5,7 +5,7 @@ import type { DataRetentionJob, DataRetentionSettings, DataStatistics } from '..
 import { getErrorMessage } from '../utils/errors'
 import { toMilliseconds } from '../utils/storedTime'
 import { logAuditEvent } from './auditService'
-import { expectChange, readAnswer, readCount, retryChange } from './backendAnswers'
+import { expectChange, readAnswer, readCount, retryChange } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 
 const logger = createLogger('DataRetentionService')

@@ -47,6 +47,7 @@ export {
   getCheckpointScans,
 } from './logStatisticsService'
 export { checkAndCleanupUserOrphanedShift, cleanupOrphanedShifts } from './orphanedShiftService'
+export { getDeleteUserPreview, validateUserDeletion } from './people/userDeletionCheck'
 export {
   fetchMyShiftReports,
   fetchShiftReportById,
@@ -55,6 +56,7 @@ export {
   ShiftReportSavedLocallyError,
   saveShiftReport,
 } from './reportService'
+export { correctShiftReportTimes, regenerateShiftReportSummary } from './reports/shiftReportCorrection'
 // The settings screen calls scheduled reports "email reports".
 export {
   createScheduledReport,
@@ -91,7 +93,6 @@ export {
   getRememberedAcknowledgedHandoffLink,
   rememberAcknowledgedHandoffLink,
 } from './shiftHandoffService'
-export { correctShiftReportTimes, regenerateShiftReportSummary } from './shiftReportCorrection'
 export {
   completeShift,
   createShift,
@@ -104,6 +105,5 @@ export { deleteSite, fetchSites, invalidateSitesCache, saveSite } from './siteSe
 export { createTimeLog } from './timeLogService'
 export { fetchGuardLogs } from './timelineService'
 export { deleteUserData, exportUserData } from './userDataService'
-export { getDeleteUserPreview, validateUserDeletion } from './userDeletionCheck'
 export { deactivateUser, deleteUserComplete, reactivateUser } from './userRemovalService'
 export { fetchUsers, saveUser } from './userService'

@@ -4,11 +4,11 @@ import { postFunction } from '../testing/functions'
 import { readRow } from '../testing/rows'
 import type { LogEntry, LogEntryType } from '../types/log'
 import { groupBy } from '../utils/groupBy'
+import { compactLogsForReport, compactReportMetadata, truncateWithEllipsis } from '../utils/reports/shiftReportDigest'
 import { parseRetryAfter } from '../utils/retryAfter'
-import { compactLogsForReport, compactReportMetadata, truncateWithEllipsis } from '../utils/shiftReportDigest'
 import { requireBackendClient } from './backendClient'
 import { analyzeImageWithGemini, analyzeMultipleImagesWithGemini, extractGuardCardData } from './geminiService'
-import { generateShiftReport } from './shiftReportWriter'
+import { generateShiftReport } from './reports/shiftReportWriter'
 
 /** The pauses between attempts, in seconds and without their random part; none is really waited. */
 const pauses = vi.hoisted(() => [] as number[])

@@ -1,9 +1,9 @@
 import { AI_VISION_MODEL_ID } from '../config/constants'
-import { askForText, requireAiAddress } from './aiRequests'
+import { askForText, requireAiAddress } from './backend/aiRequests'
 
 export { notifyAdminOfAlert } from './adminAlertMailService'
-export { extractGuardCardData, type GuardCardExtractionResult } from './guardCardReader'
-export { generateShiftReport } from './shiftReportWriter'
+export { extractGuardCardData, type GuardCardExtractionResult } from './people/guardCardReader'
+export { generateShiftReport } from './reports/shiftReportWriter'
 
 export interface ImageForAnalysis {
   /** Without the "data:" head. */

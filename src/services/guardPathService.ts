@@ -4,7 +4,7 @@ import type { GeoPoint } from '../types/site'
 import { splitIntoBatches } from '../utils/batches'
 import { isAuthError } from '../utils/errors'
 import { wait } from '../utils/wait'
-import { readAnswer } from './backendAnswers'
+import { readAnswer } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { findSessionError } from './guardStatusService'
 

@@ -2,10 +2,10 @@ import { createLogger } from '../config/logger'
 import { type ActivePatrol, GuardStatus, type PatrolStartResult } from '../types/guard'
 import { UserRole } from '../types/user'
 import { getErrorMessage, isAuthError } from '../utils/errors'
-import { isDuplicate, readAnswer, toBackendError } from './backendAnswers'
+import { isDuplicate, readAnswer, toBackendError } from './backend/backendAnswers'
+import { invokeFunction } from './backend/functionCalls'
 import { requireBackendClient } from './backendClient'
 import { readCheckpoints } from './checkpointService'
-import { invokeFunction } from './functionCalls'
 import { mapSiteRow, type SiteRow } from './siteRows'
 
 const logger = createLogger('GuardService')

@@ -6,7 +6,7 @@ import { createSessionMissingError, getErrorMessage, isAuthError } from '../util
 import { isPassingFailure } from '../utils/networkErrors'
 import { toIsoTime } from '../utils/storedTime'
 import { wait } from '../utils/wait'
-import { type BackendError, expectChange } from './backendAnswers'
+import { type BackendError, expectChange } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 
 const logger = createLogger('GuardService')

@@ -13,9 +13,9 @@ import { UserRole } from '../types/user'
 import { getErrorMessage } from '../utils/errors'
 import { isAnswerMissing } from '../utils/networkErrors'
 import { withTimeout } from '../utils/withTimeout'
-import { expectChange, readAnswer } from './backendAnswers'
+import { expectChange, readAnswer } from './backend/backendAnswers'
+import { invokeFunction, postToFunction } from './backend/functionCalls'
 import { BACKEND_ANON_KEY, backendClient } from './backendClient'
-import { invokeFunction, postToFunction } from './functionCalls'
 
 const logger = createLogger('InviteService')
 

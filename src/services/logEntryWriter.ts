@@ -1,6 +1,6 @@
 import { LogAudience, type LogEntry, LogEntryType } from '../types/log'
 import type { GeoPoint } from '../types/site'
-import { ONCE_BY_ID, readAnswer } from './backendAnswers'
+import { ONCE_BY_ID, readAnswer } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { areLogWritesSuspended, isLogSchemaMismatch, suspendLogWrites } from './logWriteSuspension'
 

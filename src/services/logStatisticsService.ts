@@ -3,7 +3,7 @@ import { createLogger } from '../config/logger'
 import { type CheckpointScan, LogEntryType } from '../types/log'
 import { ShiftEventType } from '../types/shift'
 import { splitIntoBatches } from '../utils/batches'
-import { MAX_IDS_PER_REQUEST, readAnswer, readCount } from './backendAnswers'
+import { MAX_IDS_PER_REQUEST, readAnswer, readCount } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 import { CACHE_CONFIG, CACHE_KEYS, cacheService } from './cacheService'
 

@@ -1,5 +1,5 @@
 import { createLogger } from '../config/logger'
-import { type BackendError, isMissingColumn, isMissingTable } from './backendAnswers'
+import { type BackendError, isMissingColumn, isMissingTable } from './backend/backendAnswers'
 
 const logger = createLogger('LogService')
 

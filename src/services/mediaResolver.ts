@@ -3,7 +3,7 @@ import type { StorageBucket } from '../types/media'
 import type { ReportMediaItem } from '../types/reportMedia'
 import { findLogMedia, type LogMedia, readMediaLogId } from '../utils/logMedia'
 import { isMediaUrl } from '../utils/storageRules'
-import { getSignedUrlsBatch } from './signedUrls'
+import { getSignedUrlsBatch } from './media/signedUrls'
 
 /** Every photo, video and map picture of the entries with an address to show it from, oldest first. */
 export async function resolveMediaFromLogs(entries: LogEntry[]): Promise<ReportMediaItem[]> {

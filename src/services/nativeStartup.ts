@@ -45,6 +45,6 @@ async function announceHealthyBundle(): Promise<void> {
 
 /** Android drops notices of channels that it does not know, also the app's own reminders, which need no push. */
 async function openNotificationChannels(): Promise<void> {
-  const { createNotificationChannels } = await import('./pushChannels')
+  const { createNotificationChannels } = await import('./push/pushChannels')
   await createNotificationChannels()
 }

@@ -2,8 +2,8 @@ import { createLogger } from '../config/logger'
 import { type LogEntry, LogEntryType } from '../types/log'
 import type { EntryMetadata } from '../types/offline'
 import type { GeoPoint } from '../types/site'
+import { OfflineStore } from './offline/offlineStore'
 import { offlineService } from './offlineService'
-import { OfflineStore } from './offlineStore'
 
 const logger = createLogger('OfflineStorage')
 

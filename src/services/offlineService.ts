@@ -22,13 +22,13 @@ import {
   standsForEntry,
   toEntryPayload,
 } from '../utils/offlineQueue'
-import { ActionQueue } from './offlineActions'
-import { writeSyncTimes } from './offlineCopies'
-import { DeadLetterQueue } from './offlineDeadLetters'
-import { watchPage } from './offlineEvents'
-import { OfflineStore } from './offlineStore'
-import { OfflineSync } from './offlineSync'
-import { StorageGuard, type StorageInfo } from './storageGuard'
+import { StorageGuard, type StorageInfo } from './media/storageGuard'
+import { ActionQueue } from './offline/offlineActions'
+import { writeSyncTimes } from './offline/offlineCopies'
+import { DeadLetterQueue } from './offline/offlineDeadLetters'
+import { watchPage } from './offline/offlineEvents'
+import { OfflineStore } from './offline/offlineStore'
+import { OfflineSync } from './offline/offlineSync'
 
 export { isNetworkError } from '../utils/networkErrors'
 export { withRetry } from '../utils/withRetry'

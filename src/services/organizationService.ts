@@ -1,8 +1,8 @@
 import { createLogger } from '../config/logger'
 import { getErrorMessage } from '../utils/errors'
-import { retryChange } from './backendAnswers'
+import { retryChange } from './backend/backendAnswers'
+import { invokeFunction } from './backend/functionCalls'
 import { requireBackendClient } from './backendClient'
-import { invokeFunction } from './functionCalls'
 import { requireSignedInUser } from './sessionGuard'
 
 const logger = createLogger('OrganizationService')

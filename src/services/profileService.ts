@@ -3,7 +3,7 @@ import { createLogger } from '../config/logger'
 import { type User, UserRole } from '../types/user'
 import { getErrorMessage, toErrorObject } from '../utils/errors'
 import { requireBackendClient } from './backendClient'
-import { mapUserRow, type ProfileRow } from './userRows'
+import { mapUserRow, type ProfileRow } from './people/userRows'
 
 const logger = createLogger('Auth')
 

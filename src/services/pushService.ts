@@ -11,7 +11,7 @@ export {
   sendLocalNotification,
   sendPatrolLocalNotification,
 } from './localNotificationService'
-export { createNotificationChannels } from './pushChannels'
+export { createNotificationChannels } from './push/pushChannels'
 export {
   attachPushListeners,
   detachPushListeners,
@@ -19,7 +19,7 @@ export {
   registerPushNotifications,
   requestPushPermission,
   unregisterPushNotifications,
-} from './pushRegistration'
+} from './push/pushRegistration'
 export { getPushNotificationSettings, updatePushNotificationSettings } from './pushSettingsService'
 
 const logger = createLogger('PushNotification')

@@ -1,10 +1,10 @@
 import { createLogger } from '../config/logger'
 import { encodeDataUrl } from '../utils/dataUrl'
-import { type ReportHtmlInput, renderReportHtml } from '../utils/reportHtml'
+import { type ReportHtmlInput, renderReportHtml } from '../utils/reports/reportHtml'
 import { withTimeout } from '../utils/withTimeout'
 import { getSignedUrl } from './storageService'
 
-export { REPORT_BRANDING, type ReportHtmlInput } from '../utils/reportHtml'
+export { REPORT_BRANDING, type ReportHtmlInput } from '../utils/reports/reportHtml'
 
 type ReportMedia = NonNullable<ReportHtmlInput['media']>[number]
 

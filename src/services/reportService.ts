@@ -1,8 +1,8 @@
 import { DAY_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import type { ShiftReport } from '../types/shiftReport'
-import { toDateKey, toLocalDateKey } from '../utils/reportDateTime'
-import { readAllPages } from './backendAnswers'
+import { toDateKey, toLocalDateKey } from '../utils/reports/reportDateTime'
+import { readAllPages } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 import {
   mapShiftReportRow,
@@ -11,16 +11,21 @@ import {
   type ShiftReportRow,
   sortReportsNewestFirst,
   sortReportsOldestFirst,
-} from './shiftReportRows'
+} from './reports/shiftReportRows'
 
-export { appendHandoffNotesToSummary } from '../utils/shiftReportPayloads'
-export { mapShiftReportRow, reportSortTime, sortReportsNewestFirst, sortReportsOldestFirst } from './shiftReportRows'
+export { appendHandoffNotesToSummary } from '../utils/reports/shiftReportPayloads'
+export {
+  mapShiftReportRow,
+  reportSortTime,
+  sortReportsNewestFirst,
+  sortReportsOldestFirst,
+} from './reports/shiftReportRows'
 export {
   flushPendingShiftReports,
   isSchemaOrPermissionError,
   ShiftReportSavedLocallyError,
   saveShiftReport,
-} from './shiftReportSaving'
+} from './reports/shiftReportSaving'
 
 const logger = createLogger('ReportService')
 

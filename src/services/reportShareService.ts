@@ -2,7 +2,7 @@ import type { ReportMediaItem } from '../types/reportMedia'
 import type { ShiftReport } from '../types/shiftReport'
 import type { GeoPoint, Site } from '../types/site'
 import type { StructuredReportData } from '../types/structuredReport'
-import { parseDateKey } from '../utils/reportDateTime'
+import { parseDateKey } from '../utils/reports/reportDateTime'
 import { BACKEND_ANON_KEY, BACKEND_URL, requireBackendClient } from './backendClient'
 
 export interface ReportShareLink {

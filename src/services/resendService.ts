@@ -1,12 +1,12 @@
 import { createLogger } from '../config/logger'
 import type { InviteEmailRequest, SendEmailRequest, SiteReportEmailRequest } from '../types/mail'
 import type { ShiftReport } from '../types/shiftReport'
-import { buildReportMail, buildSiteReportMail } from '../utils/reportMail'
+import { buildReportMail, buildSiteReportMail } from '../utils/reports/reportMail'
 import { withTimeout } from '../utils/withTimeout'
+import { postToFunction } from './backend/functionCalls'
 import { backendClient } from './backendClient'
-import { postToFunction } from './functionCalls'
 
-export { reportMarkdownToEmailHtml } from '../utils/reportMail'
+export { reportMarkdownToEmailHtml } from '../utils/reports/reportMail'
 
 const logger = createLogger('ResendService')
 

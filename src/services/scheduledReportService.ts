@@ -9,7 +9,7 @@ import type {
 } from '../types/scheduledReport'
 import { getErrorMessage } from '../utils/errors'
 import { validateOptionalEmail, validateRequiredText } from '../utils/validation'
-import { expectChange, readAnswer, readChangedRow } from './backendAnswers'
+import { expectChange, readAnswer, readChangedRow } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
 
 const logger = createLogger('ScheduledReportService')

@@ -6,7 +6,7 @@ import { toMilliseconds } from '../utils/storedTime'
 import { parseUserAgent } from '../utils/userAgent'
 import { isUuid } from '../utils/uuid'
 import { logAuditEvent } from './auditService'
-import { expectChange, readAnswer, toBackendError } from './backendAnswers'
+import { expectChange, readAnswer, toBackendError } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 import {
   DEFAULT_SESSION_SETTINGS,

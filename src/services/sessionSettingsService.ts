@@ -2,7 +2,7 @@ import { createLogger } from '../config/logger'
 import type { SessionSettings } from '../types/session'
 import { ValidationError } from '../utils/errors'
 import { logAuditEvent } from './auditService'
-import { expectChange, readAnswer, retryChange } from './backendAnswers'
+import { expectChange, readAnswer, retryChange } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 
 const logger = createLogger('SessionService')

@@ -1,9 +1,9 @@
 import { HOUR_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import type { ShiftReport } from '../types/shiftReport'
-import { isMissingColumn } from './backendAnswers'
+import { isMissingColumn } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
-import { mapShiftReportRow } from './shiftReportRows'
+import { mapShiftReportRow } from './reports/shiftReportRows'
 
 const logger = createLogger('ReportService')
 

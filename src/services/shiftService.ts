@@ -1,7 +1,7 @@
 import { MINUTE_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import { type ShiftEventRow, ShiftEventType, ShiftStatus } from '../types/shift'
-import { expectChange, ONCE_BY_ID, readAnswer, retryChange } from './backendAnswers'
+import { expectChange, ONCE_BY_ID, readAnswer, retryChange } from './backend/backendAnswers'
 import { backendClient } from './backendClient'
 
 const logger = createLogger('GuardService')

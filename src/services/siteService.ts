@@ -5,7 +5,14 @@ import { getErrorMessage, toErrorObject } from '../utils/errors'
 import { groupBy } from '../utils/groupBy'
 import { validateOptionalPhone, validateOptionalText, validateRequiredText } from '../utils/validation'
 import { computeChanges, logAttributedEvent } from './auditService'
-import { expectChange, expectDeletion, isMissingTable, readAnswer, readChangedRow, retryChange } from './backendAnswers'
+import {
+  expectChange,
+  expectDeletion,
+  isMissingTable,
+  readAnswer,
+  readChangedRow,
+  retryChange,
+} from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { CACHE_CONFIG, CACHE_KEYS, cacheService } from './cacheService'
 import { readCheckpoints, replaceCheckpoints } from './checkpointService'

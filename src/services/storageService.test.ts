@@ -10,7 +10,7 @@ import {
 } from '../testing/backend'
 import { findPerson } from '../testing/rows'
 import { wait } from '../utils/wait'
-import { prefetchSecureImages, readSecureImageUrl } from './secureImageUrls'
+import { prefetchSecureImages, readSecureImageUrl } from './media/secureImageUrls'
 import {
   deleteFile,
   downloadFile,

@@ -2,19 +2,19 @@ import { createLogger } from '../config/logger'
 import type { StorageError } from '../types/media'
 import { isMediaUrl } from '../utils/storageRules'
 import { backendClient, requireBackendClient } from './backendClient'
-import { findPathRefusal, NOT_INITIALISED } from './storageUploads'
+import { findPathRefusal, NOT_INITIALISED } from './media/storageUploads'
 
 export { BUCKET_CONFIG } from '../config/storageBuckets'
-export { getChatImageUrls, getSignedUrl, getSignedUrlsBatch } from './signedUrls'
-export { uploadChatImages, uploadChatMedia, uploadVideoFiles } from './storageBatches'
+export { getChatImageUrls, getSignedUrl, getSignedUrlsBatch } from './media/signedUrls'
+export { uploadChatImages, uploadChatMedia, uploadVideoFiles } from './media/storageBatches'
 export {
   uploadBase64Image,
   uploadBase64ImageWithProgress,
   uploadBase64Media,
   uploadFile,
   uploadFileWithProgress,
-} from './storageUploads'
-export { generateVideoThumbnail, getVideoPreview, prefetchVideoPreviews } from './videoPreviews'
+} from './media/storageUploads'
+export { generateVideoThumbnail, getVideoPreview, prefetchVideoPreviews } from './media/videoPreviews'
 
 const logger = createLogger('StorageService')
 

@@ -3,9 +3,15 @@ import { createLogger } from '../config/logger'
 import { type TimeLog, type TimeLogPage, TimeLogStatus } from '../types/user'
 import { splitIntoBatches } from '../utils/batches'
 import { groupBy } from '../utils/groupBy'
-import { parseDateKey } from '../utils/reportDateTime'
+import { parseDateKey } from '../utils/reports/reportDateTime'
 import { toMilliseconds } from '../utils/storedTime'
-import { expectChange, isMissingColumn, MAX_IDS_PER_REQUEST, readAnswer, toBackendError } from './backendAnswers'
+import {
+  expectChange,
+  isMissingColumn,
+  MAX_IDS_PER_REQUEST,
+  readAnswer,
+  toBackendError,
+} from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
 
 const logger = createLogger('UserService')

@@ -1,7 +1,7 @@
 import { createLogger } from '../config/logger'
 import { LogAudience, type LogEntry, LogEntryType, PatrolLogAction } from '../types/log'
 import { isChatEcho } from '../utils/chatEcho'
-import { readAnswer } from './backendAnswers'
+import { readAnswer } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 import { buildGuardConversationId } from './shiftService'
 

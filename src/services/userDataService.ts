@@ -2,9 +2,9 @@ import { createLogger } from '../config/logger'
 import type { StoredRow, UserDataDeletionResult, UserDataExport } from '../types/userData'
 import { getErrorMessage } from '../utils/errors'
 import { logAuditEvent } from './auditService'
-import { readAllPages, readAnswer, readCount, retryChange } from './backendAnswers'
+import { readAllPages, readAnswer, readCount, retryChange } from './backend/backendAnswers'
+import { invokeFunction } from './backend/functionCalls'
 import { requireBackendClient } from './backendClient'
-import { invokeFunction } from './functionCalls'
 
 const logger = createLogger('DataRetentionService')
 

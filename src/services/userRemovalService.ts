@@ -3,13 +3,13 @@ import type { AuditAction } from '../types/audit'
 import type { UserDeletionCheck, UserDeletionResult, UserStatusChangeResult } from '../types/userRemoval'
 import { getErrorMessage } from '../utils/errors'
 import { logAuditEvent } from './auditService'
-import { expectChange, readAnswer, retryChange } from './backendAnswers'
+import { expectChange, readAnswer, retryChange } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { endPatrolAsAdmin } from './guardService'
+import { type DeletionCheckOptions, validateUserDeletion } from './people/userDeletionCheck'
 import { deleteProfile, exportUserData } from './userDataService'
-import { type DeletionCheckOptions, validateUserDeletion } from './userDeletionCheck'
 
-export { getDeleteUserPreview, validateUserDeletion } from './userDeletionCheck'
+export { getDeleteUserPreview, validateUserDeletion } from './people/userDeletionCheck'
 
 const logger = createLogger('UserService')
 

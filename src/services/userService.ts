@@ -2,15 +2,14 @@ import { createLogger } from '../config/logger'
 import type { User } from '../types/user'
 import { pickChanges } from '../utils/pickChanges'
 import { computeChanges, logAttributedEvent } from './auditService'
-import { isMissingTable, readAnswer, readChangedRow, retryChange } from './backendAnswers'
+import { isMissingTable, readAnswer, readChangedRow, retryChange } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
+import { saveCertifications, saveGuardCard } from './people/userCredentials'
+import { mapUserRow, type ProfileRow, toProfileRow } from './people/userRows'
 import { fetchRecentTimeLogsForUsers } from './timeLogService'
-import { saveCertifications, saveGuardCard } from './userCredentials'
-import { mapUserRow, type ProfileRow, toProfileRow } from './userRows'
 
 export { hasGuardCardData } from '../utils/guardCard'
-export { fetchLatestGuardCard } from './guardCardLookup'
-export { deactivateUser, reactivateUser } from './userRemovalService'
+export { fetchLatestGuardCard } from './people/guardCardLookup'
 export {
   type GuardCardRow,
   mapCertificationRow,
@@ -19,7 +18,8 @@ export {
   normalizeGuardCardValidationStatus,
   type ProfileRow,
   pickLatestGuardCardRow,
-} from './userRows'
+} from './people/userRows'
+export { deactivateUser, reactivateUser } from './userRemovalService'
 
 const logger = createLogger('UserService')
 

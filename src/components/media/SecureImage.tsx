@@ -1,7 +1,7 @@
 import { ImageOff, LoaderCircle } from 'lucide-react'
 import { type ComponentProps, useState } from 'react'
 import { useLoad } from '../../controllers/useLoad'
-import { fetchSecureImageUrl, readSecureImageUrl } from '../../services/secureImageUrls'
+import { fetchSecureImageUrl, readSecureImageUrl } from '../../services/media/secureImageUrls'
 import type { StorageBucket } from '../../types/media'
 import { classNames } from '../../utils/classNames'
 

@@ -1,4 +1,4 @@
-import { describeCompliance } from '../../utils/reportLines'
+import { describeCompliance } from '../../utils/reports/reportLines'
 import { ComplianceGauge } from './ComplianceGauge'
 
 /** The score beside what it means. */

@@ -5,8 +5,13 @@ import type { ReportMediaItem } from '../../types/reportMedia'
 import type { VcBreakdown, VcTier } from '../../types/shiftReport'
 import type { StructuredReportData } from '../../types/structuredReport'
 import { classNames } from '../../utils/classNames'
-import { assignSectionMedia, collectLogMedia } from '../../utils/reportMedia'
-import { findSection, parseReportMarkdown, type ReportSection, type ReportSectionType } from '../../utils/reportParser'
+import { assignSectionMedia, collectLogMedia } from '../../utils/reports/reportMedia'
+import {
+  findSection,
+  parseReportMarkdown,
+  type ReportSection,
+  type ReportSectionType,
+} from '../../utils/reports/reportParser'
 import { MotionDiv } from '../ui/MotionDiv'
 import { ActivityTimelineSection } from './ActivityTimelineSection'
 import { CheckpointLogSection } from './CheckpointLogSection'

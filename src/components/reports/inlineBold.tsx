@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { splitBoldRuns } from '../../utils/reportParser'
+import { splitBoldRuns } from '../../utils/reports/reportParser'
 
 /** A line of report text with its emphasised runs. */
 export function renderInlineBold(line: string): ReactNode {

@@ -2,8 +2,8 @@ import { Bell, Droplets, type LucideIcon, MessageSquareText, ShieldAlert, Target
 import { memo, type ReactNode } from 'react'
 import type { ReportMediaItem } from '../../types/reportMedia'
 import { classNames } from '../../utils/classNames'
-import { type CheckpointGroup, type IncidentKind, selectShownDetails } from '../../utils/reportLines'
-import { classifyRecommendationPriority } from '../../utils/reportParser'
+import { type CheckpointGroup, type IncidentKind, selectShownDetails } from '../../utils/reports/reportLines'
+import { classifyRecommendationPriority } from '../../utils/reports/reportParser'
 import { Badge, type BadgeVariant } from '../ui/Badge'
 import { renderInlineBold } from './inlineBold'
 

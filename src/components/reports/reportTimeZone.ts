@@ -1,5 +1,5 @@
 import { createContext, useContext } from 'react'
-import { formatReportTime } from '../../utils/reportDateTime'
+import { formatReportTime } from '../../utils/reports/reportDateTime'
 
 /** The site's zone, for readers elsewhere; without it times are those of the device. */
 export const ReportTimeZone = createContext<string | undefined>(undefined)

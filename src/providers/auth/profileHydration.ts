@@ -1,11 +1,11 @@
 import { SUPER_ADMIN_CHECK_TIMEOUT_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import type { Session } from '../../services/authService'
-import { fetchLatestGuardCard } from '../../services/guardCardLookup'
+import { fetchLatestGuardCard } from '../../services/people/guardCardLookup'
+import type { ProfileRow } from '../../services/people/userRows'
 import { keepProviderAvatar } from '../../services/profileService'
 import { checkSuperAdminStatus } from '../../services/superAdminService'
 import { fetchRecentTimeLogsForUsers } from '../../services/timeLogService'
-import type { ProfileRow } from '../../services/userRows'
 import { withTimeout } from '../../utils/withTimeout'
 import type { AuthStore } from './authStore'
 

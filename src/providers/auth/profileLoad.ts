@@ -2,6 +2,7 @@ import { PROFILE_FETCH_TIMEOUT_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import { PENDING_AGENCY_NAME_KEY } from '../../config/storageKeys'
 import type { Session } from '../../services/authService'
+import type { ProfileRow } from '../../services/people/userRows'
 import {
   buildFallbackUser,
   createOrganization,
@@ -9,7 +10,6 @@ import {
   isProfilesTableMissing,
   mapProfile,
 } from '../../services/profileService'
-import type { ProfileRow } from '../../services/userRows'
 import type { User } from '../../types/user'
 import { getErrorMessage } from '../../utils/errors'
 import { preserveCachedGuardCard } from '../../utils/guardCard'

@@ -98,7 +98,7 @@ export async function logout(store: AuthStore): Promise<void> {
 
 /** Whoever has left a phone must not get its pushes any more; the backend takes that from the signed-in person only. */
 async function leavePush(userId: string): Promise<void> {
-  const { unregisterPushNotifications } = await import('../../services/pushRegistration')
+  const { unregisterPushNotifications } = await import('../../services/push/pushRegistration')
   await unregisterPushNotifications(userId)
 }
 

@@ -1,10 +1,10 @@
 /** What only signed-in people need: loaded with the first sign-in, so that the form itself stays light. */
 import { createLogger } from '../../config/logger'
 import { readSession } from '../../services/authService'
+import { watchTable } from '../../services/backend/tableChanges'
 import { fetchOrganizationName, fetchProfileRow } from '../../services/profileService'
 import { requireSignedInUser } from '../../services/sessionGuard'
 import { updateSessionActivity } from '../../services/sessionService'
-import { watchTable } from '../../services/tableChanges'
 import type { AuthStore } from './authStore'
 import { refreshCurrentUserTimeLogs } from './profileHydration'
 import { fetchProfileForSession } from './profileLoad'

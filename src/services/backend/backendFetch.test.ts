@@ -1,0 +1,41 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { signIn } from '../../testing/backend'
+import { readSession } from '../authService'
+import { fetchFromBackend } from './backendFetch'
+
+afterEach(() => {
+  vi.unstubAllGlobals()
+  vi.useRealTimers()
+})
+
+it.each([-2, 2])('lets a session last an hour on a phone whose clock is %s hours off', async (hours) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + hours * 3_600_000 })
+  await signIn('officer')
+  const { expires_at = 0 } = (await readSession()) ?? {}
+  expect(expires_at - Date.now() / 1000).toBeCloseTo(3600, -1)
+})
+
+it.each([
+  { path: '/rest/v1/sites', status: 200, type: 'text/html; charset=utf-8', isForeign: true },
+  { path: '/auth/v1/user', status: 511, type: 'text/html', isForeign: true },
+  { path: '/functions/v1/delete-account', status: 200, type: 'text/html', isForeign: true },
+  { path: '/rest/v1/sites', status: 404, type: '', isForeign: true },
+  { path: '/rest/v1/sites', status: 404, type: 'application/json', isForeign: false },
+  { path: '/rest/v1/sites', status: 201, type: '', isForeign: false },
+  { path: '/storage/v1/object/incidents/page.html', status: 200, type: 'text/html', isForeign: false },
+])('$status "$type" for $path is a page in the way: $isForeign', async ({ path, status, type, isForeign }) => {
+  const answer = new Response(null, { status, headers: type ? { 'Content-Type': type } : {} })
+  Object.defineProperty(answer, 'url', { value: `http://backend${path}` })
+  vi.stubGlobal('fetch', () => Promise.resolve(answer))
+  const request = fetchFromBackend(`http://backend${path}`)
+  if (isForeign) await expect(request).rejects.toThrow('Failed to fetch')
+  else expect(await request).toBe(answer)
+})
+
+it('takes no answer to a sign-out that comes too late', async () => {
+  vi.useFakeTimers()
+  vi.stubGlobal('fetch', () => new Promise(() => {}))
+  const request = expect(fetchFromBackend('http://backend/auth/v1/logout')).rejects.toThrow('Failed to fetch')
+  await vi.advanceTimersByTimeAsync(10_000)
+  await request
+})

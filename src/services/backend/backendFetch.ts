@@ -1,0 +1,51 @@
+import { parseRetryAfter } from '../../utils/retryAfter'
+import { withTimeout } from '../../utils/withTimeout'
+
+const DATA_PATHS = ['/rest/v1/', '/auth/v1/', '/functions/v1/']
+const SESSION_PATH = '/auth/v1/token'
+const SIGN_OUT_PATH = '/auth/v1/logout'
+const SIGN_OUT_TIMEOUT_MS = 10_000
+
+/** On the page's own clock, which nobody sets back. */
+let pauseEndsAt = 0
+
+/** How the backend client sends its requests. */
+export async function fetchFromBackend(...request: Parameters<typeof fetch>): Promise<Response> {
+  const sending = fetch(...request)
+  // With the answer the client drops whatever session it then holds: after a long wait that is the next person's.
+  const isSignOut = String(request[0]).includes(SIGN_OUT_PATH)
+  const answer = await (isSignOut ? withTimeout(sending, SIGN_OUT_TIMEOUT_MS, 'Failed to fetch') : sending)
+  notePause(answer)
+  // The words of a browser without a connection, so that everybody treats it as such.
+  if (isForeignPage(answer)) throw new TypeError('Failed to fetch')
+  return answer.ok && answer.url.includes(SESSION_PATH) ? leaveOutSessionEnd(answer) : answer
+}
+
+/** How much longer the backend asked to be left alone (ms). */
+export function getBackendPauseMs(): number {
+  return Math.max(0, pauseEndsAt - performance.now())
+}
+
+function notePause(answer: Response): void {
+  const pauseMs = answer.ok ? undefined : parseRetryAfter(answer)
+  if (pauseMs) pauseEndsAt = Math.max(pauseEndsAt, performance.now() + pauseMs)
+}
+
+/**
+ * Without the time at which the session ends, the client library counts its length from now. By the backend's time, a
+ * phone whose clock runs behind would go on sending a dead token, and one ahead would renew it for every request.
+ */
+async function leaveOutSessionEnd(answer: Response): Promise<Response> {
+  const { expires_at: _, ...session } = await answer.json()
+  return Response.json(session, { status: answer.status })
+}
+
+/**
+ * Hotels and trains answer every address with a page of their own until somebody signs in there. The client
+ * library takes some of these answers, such as an empty 404, for success.
+ */
+function isForeignPage(answer: Response): boolean {
+  if (!DATA_PATHS.some((path) => answer.url.includes(path))) return false
+  const type = answer.headers.get('Content-Type') ?? ''
+  return type.includes('text/html') || (answer.status === 404 && !type.includes('json'))
+}

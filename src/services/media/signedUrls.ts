@@ -1,0 +1,161 @@
+import { createLogger } from '../../config/logger'
+import { BUCKET_CONFIG } from '../../config/storageBuckets'
+import { UserRole } from '../../types/user'
+import { getErrorMessage } from '../../utils/errors'
+import { ExpiringCache } from '../../utils/expiringCache'
+import { isMediaUrl, isStorageBucket } from '../../utils/storageRules'
+import { backendClient, requireBackendClient } from '../backendClient'
+import { createPerUser } from '../perUser'
+
+const logger = createLogger('StorageService')
+
+export const SIGNED_URL_LIFETIME_S = 3600
+/** Signed addresses are renewed while their last ten minutes are still ahead. */
+const LONGEST_REUSE_S = 3000
+const ACCESS_CONTEXT_LIFETIME_MS = 300_000
+
+export interface SignedAddress {
+  url: string
+  /** From then on a new address has to be asked for (ms). */
+  renewAt: number
+}
+
+interface StorageAccessContext {
+  userId: string
+  orgId: string
+  isElevated: boolean
+  expiresAt: number
+}
+
+const readState = createPerUser(() => ({
+  addresses: new ExpiringCache<SignedAddress>(),
+  accessContext: null as StorageAccessContext | null,
+}))
+
+/** An address under which the file can be read for `lifetimeS`; null when the signed-in person may not read it. */
+export async function getSignedUrl(
+  bucket: string,
+  path: string,
+  lifetimeS = SIGNED_URL_LIFETIME_S,
+): Promise<string | null> {
+  if (!backendClient || !path) return null
+  if (isMediaUrl(path)) return path
+  const { addresses } = readState()
+  const known = addresses.read(mediaKey(bucket, path, lifetimeS))
+  if (known) return known.url
+  if (!isStorageBucket(bucket)) {
+    logger.error(`Cannot sign ${path}: there is no bucket ${bucket}`)
+    return null
+  }
+  if (!BUCKET_CONFIG[bucket].isPublic && !(await canRead(path))) return null
+
+  const renewAt = findRenewalTime(lifetimeS)
+  const { data, error } = await backendClient.storage.from(bucket).createSignedUrl(path, lifetimeS)
+  if (error) {
+    logger.error(`Error getting signed URL for ${path}:`, error)
+    return null
+  }
+  addresses.store(mediaKey(bucket, path, lifetimeS), { url: data.signedUrl, renewAt }, renewAt)
+  return data.signedUrl
+}
+
+/** Signs a whole list in one request. Paths that the backend does not let the person read are left out. */
+export async function getSignedUrlsBatch(
+  bucket: string,
+  paths: string[],
+  lifetimeS = SIGNED_URL_LIFETIME_S,
+): Promise<Map<string, string>> {
+  const addresses = await getSignedAddresses(bucket, paths, lifetimeS)
+  return new Map([...addresses].map(([path, { url }]) => [path, url]))
+}
+
+/** The same for callers that keep the addresses themselves. */
+export async function getSignedAddresses(
+  bucket: string,
+  paths: string[],
+  lifetimeS = SIGNED_URL_LIFETIME_S,
+): Promise<Map<string, SignedAddress>> {
+  const found = new Map<string, SignedAddress>()
+  const storedPaths = new Set(paths.filter((path) => path && !isMediaUrl(path)))
+  if (!backendClient || storedPaths.size === 0) return found
+  if (!isStorageBucket(bucket)) {
+    logger.error(`Cannot sign files: there is no bucket ${bucket}`)
+    return found
+  }
+  const { addresses } = readState()
+  for (const path of storedPaths) {
+    const known = addresses.read(mediaKey(bucket, path, lifetimeS))
+    if (known) found.set(path, known)
+  }
+  const missing = [...storedPaths].filter((path) => !found.has(path))
+  if (missing.length === 0) return found
+
+  try {
+    const renewAt = findRenewalTime(lifetimeS)
+    const { data, error } = await backendClient.storage.from(bucket).createSignedUrls(missing, lifetimeS)
+    if (error) throw error
+    for (const { path, signedUrl } of data) {
+      if (!path || !signedUrl) continue
+      const address = { url: signedUrl, renewAt }
+      addresses.store(mediaKey(bucket, path, lifetimeS), address, renewAt)
+      found.set(path, address)
+    }
+  } catch (error) {
+    logger.error('Batch signed URL generation failed:', getErrorMessage(error))
+  }
+  return found
+}
+
+/** The addresses of chat pictures, in order; pictures without one are left out. */
+export async function getChatImageUrls(paths: string[], lifetimeS = SIGNED_URL_LIFETIME_S): Promise<string[]> {
+  const urls: string[] = []
+  for (const path of paths) {
+    const url = await getSignedUrl('chat_media', path, lifetimeS)
+    if (url) urls.push(url)
+  }
+  return urls
+}
+
+export function mediaKey(bucket: string, path: string, lifetimeS: number): string {
+  return `${bucket}:${path}:${lifetimeS}`
+}
+
+export function findRenewalTime(lifetimeS: number): number {
+  return Date.now() + Math.min(LONGEST_REUSE_S, lifetimeS) * 1000
+}
+
+/** People read their own files, administrators those of their agency. The backend's own rules decide in the end. */
+async function canRead(path: string): Promise<boolean> {
+  const context = await getStorageAccessContext()
+  const [ownerId] = path.split('/')
+  if (!context || !ownerId) return false
+  if (ownerId === context.userId) return true
+  if (!context.isElevated || !context.orgId) return false
+  const { data: owner } = await requireBackendClient()
+    .from('profiles')
+    .select('organization_id')
+    .eq('id', ownerId)
+    .maybeSingle()
+  return owner?.organization_id === context.orgId
+}
+
+async function getStorageAccessContext(): Promise<StorageAccessContext | null> {
+  const state = readState()
+  if (state.accessContext && state.accessContext.expiresAt > Date.now()) return state.accessContext
+  const client = requireBackendClient()
+  const { data: auth } = await client.auth.getSession()
+  if (!auth.session) return null
+  const { data: profile } = await client
+    .from('profiles')
+    .select('id, role, organization_id, is_super_admin')
+    .eq('id', auth.session.user.id)
+    .maybeSingle()
+  if (!profile) return null
+  state.accessContext = {
+    userId: profile.id,
+    orgId: profile.organization_id ?? '',
+    isElevated: [UserRole.ADMIN, UserRole.SUPER_ADMIN].includes(profile.role) || profile.is_super_admin === true,
+    expiresAt: Date.now() + ACCESS_CONTEXT_LIFETIME_MS,
+  }
+  return state.accessContext
+}

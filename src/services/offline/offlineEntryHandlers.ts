@@ -1,0 +1,116 @@
+/** Replays of timeline entries: each is written under its own id, type, audience, text and time. */
+import type { AdminAlertType } from '../../types/alert'
+import { IncidentCategory, IncidentSeverity, LogAudience, LogEntryType } from '../../types/log'
+import type { EntryMetadata, QueuedActionOf } from '../../types/offline'
+import { createSessionMissingError } from '../../utils/errors'
+import { isUuid } from '../../utils/uuid'
+import { alertAdministrators } from '../adminAlertMailService'
+import { readAnswer } from '../backend/backendAnswers'
+import { backendClient } from '../backendClient'
+import { updateCheckpointLastScanned } from '../checkpointService'
+import { getDefaultLogAudience, pastTime, writeLogEntry } from '../logEntryWriter'
+import { confirmSender } from './offlineSender'
+
+/** The checkpoints that a sync has met, with their last scan (ms). */
+export type KnownCheckpoints = Map<string, { lastScanned: number }>
+
+type EntryAction = QueuedActionOf<'CHAT' | 'INCIDENT' | 'OBSERVATION'>
+
+export async function sendEntry(action: EntryAction, defaultType: LogEntryType): Promise<void> {
+  if (!backendClient) return
+  const { userId, siteId, content, location, metadata } = action.payload
+  const { type = defaultType, ...original } = readOriginal(action.id, action.timestamp, metadata)
+  if (metadata?.correction === 'deleted') {
+    await readAnswer(backendClient.from('log_entries').delete().eq('id', original.id))
+    return
+  }
+  await writeLogEntry({ audience: getDefaultLogAudience(type), content, ...original, userId, siteId, type, location })
+  // An entry that had arrived before it was edited still has its older text.
+  if (metadata?.correction === 'edited')
+    await readAnswer(backendClient.from('log_entries').update({ content }).eq('id', original.id))
+}
+
+/** While there was no network, nobody could be told of a severe incident. */
+export async function sendIncident(action: QueuedActionOf<'INCIDENT'>): Promise<void> {
+  await sendEntry(action, LogEntryType.INCIDENT)
+  const { userId, siteId, content, metadata = {} } = action.payload
+  const { severity, actionTaken, photos, videos } = metadata
+  if (severity !== IncidentSeverity.HIGH && severity !== IncidentSeverity.CRITICAL) return
+  const { id, timestamp } = readOriginal(action.id, action.timestamp, metadata)
+  const type = (toText(metadata.category) ?? IncidentCategory.OTHER) as AdminAlertType
+  await alertAdministrators(type, toText(metadata.description) ?? content, userId, {
+    guardName: toText(metadata.guardName),
+    siteId: siteId ?? undefined,
+    siteName: toText(metadata.siteName),
+    incidentId: id,
+    severity,
+    occurredAt: timestamp,
+    metadata: { actionTaken, photos, videos },
+  })
+}
+
+export async function sendScan(action: QueuedActionOf<'SCAN'>, checkpoints: KnownCheckpoints): Promise<void> {
+  if (!backendClient) return
+  const { userId, checkpointId, siteId, checkpointName, location, metadata } = action.payload
+  const scannedAt = typeof metadata?.scannedAt === 'number' ? metadata.scannedAt : action.timestamp
+  const original = readOriginal(action.id, scannedAt, metadata)
+  const { timestamp } = original
+  const checkpoint = checkpointId ? await findCheckpoint(checkpointId, userId, checkpoints) : null
+  await writeLogEntry({
+    content: `Verified Checkpoint: ${checkpointName}`,
+    audience: LogAudience.ADMIN,
+    metadata: { checkpointId, checkpointName, scannedAt: timestamp },
+    ...original,
+    type: LogEntryType.SCAN,
+    userId,
+    siteId,
+    location,
+  })
+  if (!checkpoint || timestamp <= checkpoint.lastScanned) return
+  await updateCheckpointLastScanned(checkpointId, timestamp)
+  checkpoint.lastScanned = timestamp
+}
+
+interface OriginalEntry {
+  id: string
+  timestamp: number
+  content?: string
+  type?: LogEntryType
+  audience?: LogAudience
+  metadata?: Record<string, unknown>
+}
+
+/** What the entry was on the device, as far as the action says so. */
+function readOriginal(actionId: string, actionTime: number, given: EntryMetadata | undefined): OriginalEntry {
+  const { originalType, originalAudience, originalContent, originalTimestamp, correction, ...metadata } = given ?? {}
+  const type = Object.values(LogEntryType).find((known) => known === originalType)
+  const audience = Object.values(LogAudience).find((known) => known === originalAudience)
+  return {
+    id: isUuid(metadata.originalLogId) ? metadata.originalLogId : actionId,
+    timestamp: pastTime(originalTimestamp ?? actionTime),
+    ...(originalContent && { content: originalContent }),
+    ...(type && { type }),
+    ...(audience && { audience }),
+    ...(given && { metadata }),
+  }
+}
+
+async function findCheckpoint(id: string, userId: string, checkpoints: KnownCheckpoints) {
+  const known = checkpoints.get(id)
+  if (known || !backendClient) return known
+  const row = await readAnswer<{ last_scanned: string | null } | null>(
+    backendClient.from('checkpoints').select('last_scanned').eq('id', id).maybeSingle().retry(false),
+  )
+  if (!row) {
+    // A session that has ended meanwhile sees no checkpoint at all.
+    if ((await confirmSender()) !== userId) throw createSessionMissingError('No active session for scan sync')
+    throw Object.assign(new Error(`Resource deleted: checkpoint ${id} no longer exists`), { status: 404 })
+  }
+  const checkpoint = { lastScanned: row.last_scanned ? Date.parse(row.last_scanned) : 0 }
+  checkpoints.set(id, checkpoint)
+  return checkpoint
+}
+
+function toText(value: unknown): string | undefined {
+  return typeof value === 'string' && value ? value : undefined
+}

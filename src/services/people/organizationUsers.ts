@@ -1,0 +1,52 @@
+import { createLogger } from '../../config/logger'
+import type { User } from '../../types/user'
+import { withTimeout } from '../../utils/withTimeout'
+import { fetchUsers, MAX_USERS_PER_REQUEST } from '../userService'
+
+const logger = createLogger('DataContext')
+
+/** Pages asked for together after the first. */
+const USER_PAGE_BATCH = 5
+const USER_MAX_PAGES = 20
+const USER_PAGE_TIMEOUT_MS = 10_000
+
+/** Everybody of the organisation, page by page; one failed page fails the list. */
+export async function fetchAllOrganizationUsers(
+  organizationId: string,
+  options: { includeDeactivated?: boolean } = {},
+): Promise<User[]> {
+  const readPage = (page: number) =>
+    withTimeout(
+      fetchUsers({
+        ...options,
+        organizationId,
+        limit: MAX_USERS_PER_REQUEST,
+        offset: page * MAX_USERS_PER_REQUEST,
+      }),
+      USER_PAGE_TIMEOUT_MS,
+      `User fetch page ${page} timed out`,
+    )
+
+  const users = await readPage(0)
+  let isComplete = users.length < MAX_USERS_PER_REQUEST
+  for (let first = 1; !isComplete && first < USER_MAX_PAGES; first += USER_PAGE_BATCH) {
+    const size = Math.min(USER_PAGE_BATCH, USER_MAX_PAGES - first)
+    const pages = await Promise.allSettled(Array.from({ length: size }, (_, index) => readPage(first + index)))
+    for (const page of pages) {
+      if (page.status === 'rejected') {
+        logger.error('Page fetch failed, propagating error to preserve cached data:', page.reason)
+        throw page.reason
+      }
+      users.push(...page.value)
+      isComplete = page.value.length < MAX_USERS_PER_REQUEST
+      // Failures after the last page do not matter.
+      if (isComplete) break
+    }
+  }
+
+  const limit = USER_MAX_PAGES * MAX_USERS_PER_REQUEST
+  if (users.length >= limit) {
+    logger.warn(`User list capped at ${users.length} — organization may have more users than the ${limit} limit`)
+  }
+  return users
+}

@@ -1,0 +1,225 @@
+import { describe, expect, it, vi } from 'vitest'
+import { backend, holdAnswers, interceptRequests, signIn } from '../../testing/backend'
+import { addSite, findPerson, readRow } from '../../testing/rows'
+import { toLocalDateKey } from '../../utils/reports/reportDateTime'
+import { correctShiftReportTimes, regenerateShiftReportSummary } from './shiftReportCorrection'
+import { parseReportDate } from './shiftReportRows'
+import { saveShiftReport } from './shiftReportSaving'
+
+const HOUR = 3_600_000
+const { id: guardId, organizationId } = await findPerson('officer')
+const admin = await signIn('admin')
+const iso = (time: number) => new Date(time).toISOString()
+const toTime = (value: unknown) => new Date(String(value)).getTime()
+
+/** A whole shift with every record that belongs to it. */
+async function addShift(start: number, end: number): Promise<string> {
+  const { id: shiftId } = await readRow<{ id: string }>(
+    `insert into shifts (user_id, organization_id, status, start_time, end_time)
+     values ($1, $2, 'COMPLETED', $3, $4) returning id`,
+    [guardId, organizationId, iso(start), iso(end)],
+  )
+  await backend.sql(
+    `insert into shift_events (shift_id, organization_id, event_type, timestamp)
+     values ($1, $2, 'SHIFT_START', $3), ($1, $2, 'SHIFT_END', $4)`,
+    [shiftId, organizationId, iso(start), iso(end)],
+  )
+  await backend.sql(
+    `insert into time_logs (user_id, organization_id, date, start_time, end_time) values ($1, $2, $3::timestamptz::date, $3::timestamptz, $4)`,
+    [guardId, organizationId, iso(start), iso(end)],
+  )
+  await backend.sql(
+    `insert into log_entries (id, user_id, organization_id, type, content, audience, timestamp) values
+     (gen_random_uuid(), $1, $2, 'SYSTEM', 'Patrol Started at Dock', 'admin', $3),
+     (gen_random_uuid(), $1, $2, 'SYSTEM', 'Patrol Ended at Dock', 'admin', $4)`,
+    [guardId, organizationId, iso(start + 20_000), iso(end)],
+  )
+  const { id } = await readRow<{ id: string }>(
+    `insert into shift_reports (id, organization_id, guard_id, guard_name, site_name, status, date, duration_hours, shift_start_time, shift_end_time)
+     values (gen_random_uuid(), $2, $1, 'Marcus Reed', 'Dock', 'COMPLETED', $3::timestamptz::date, 4, $3::timestamptz, $4) returning id`,
+    [guardId, organizationId, iso(start), iso(end)],
+  )
+  return id
+}
+
+/** Everything that was recorded between two times, in their order. */
+async function readRecords(from: number, to: number): Promise<string[]> {
+  const rows = await backend.sql<{ what: string; at: string }>(
+    `select * from (
+       select 'hours from' as what, start_time as at from time_logs where user_id = $1
+       union all select 'hours to', end_time from time_logs where user_id = $1
+       union all select content, timestamp from log_entries where user_id = $1 and type = 'SYSTEM'
+       union all select e.event_type, e.timestamp from shift_events e join shifts s on s.id = e.shift_id where s.user_id = $1
+     ) records where at between $2 and $3 order by at, what`,
+    [guardId, iso(from), iso(to)],
+  )
+  return rows.map(({ what, at }) => `${what} ${(toTime(at) - from) / HOUR}`)
+}
+
+describe('correcting a report', () => {
+  const start = Date.UTC(2026, 1, 3, 8)
+  const correct = (reportId: string, changes: object) =>
+    correctShiftReportTimes({
+      reportId,
+      newShiftEndTime: start + 5 * HOUR,
+      correctedBy: admin.id,
+      organizationId,
+      ...changes,
+    })
+
+  it('moves every record of that shift and none of the next one, and keeps the first times', async () => {
+    const reportId = await addShift(start, start + 4 * HOUR)
+    await addShift(start + 10 * HOUR, start + 12 * HOUR)
+    const later = await readRecords(start + 9 * HOUR, start + 13 * HOUR)
+
+    expect(await correct(reportId, {})).toMatchObject({ durationHours: 5, originalShiftEndTime: start + 4 * HOUR })
+    expect(await readRecords(start, start + 6 * HOUR)).toEqual([
+      'SHIFT_START 0',
+      'hours from 0',
+      `Patrol Started at Dock ${20_000 / HOUR}`,
+      'Patrol Ended at Dock 5',
+      'SHIFT_END 5',
+      'hours to 5',
+    ])
+    const again = await correct(reportId, { newShiftStartTime: start + HOUR, newShiftEndTime: start + 3 * HOUR })
+    expect(again).toMatchObject({ originalShiftStartTime: start, originalShiftEndTime: start + 4 * HOUR })
+    expect(await readRecords(start, start + 6 * HOUR)).toEqual([
+      'Patrol Started at Dock 1',
+      'SHIFT_START 1',
+      'hours from 1',
+      'Patrol Ended at Dock 3',
+      'SHIFT_END 3',
+      'hours to 3',
+    ])
+    expect(await readRecords(start + 9 * HOUR, start + 13 * HOUR)).toEqual(later)
+
+    const dayBefore = start - 24 * HOUR
+    await correct(reportId, { newShiftStartTime: dayBefore, newShiftEndTime: dayBefore + HOUR })
+    expect(await readRecords(dayBefore, start + 6 * HOUR)).toEqual([
+      'Patrol Started at Dock 0',
+      'SHIFT_START 0',
+      'hours from 0',
+      'Patrol Ended at Dock 1',
+      'SHIFT_END 1',
+      'hours to 1',
+    ])
+    const day = toLocalDateKey(dayBefore)
+    expect(
+      await readRow(
+        `select r.date::text as report, t.date::text as hours
+         from shift_reports r join time_logs t on t.user_id = r.guard_id and t.start_time = r.shift_start_time
+         where r.id = $1`,
+        [reportId],
+      ),
+    ).toEqual({ report: day, hours: day })
+  })
+
+  it('moves them too when the connection breaks off', async () => {
+    const begun = start + 96 * HOUR
+    const reportId = await addShift(begun, begun + 4 * HOUR)
+    const broken = new Set(['/rest/v1/shift_reports', '/rest/v1/log_entries'])
+    interceptRequests(({ method, url }) => (method === 'PATCH' && broken.delete(url.pathname) ? 'cut' : undefined))
+    await correct(reportId, { newShiftEndTime: begun + 2 * HOUR })
+    expect(await readRecords(begun + HOUR, begun + 5 * HOUR)).toEqual([
+      'Patrol Ended at Dock 1',
+      'SHIFT_END 1',
+      'hours to 1',
+    ])
+  })
+
+  it('keeps report and paid hours alike: two corrections at once, on the calendar of the site', async () => {
+    const siteId = await addSite(organizationId, 'Pier')
+    const night = Date.parse('2026-02-01T05:00:37Z')
+    const reportId = await addShift(night, night + 8 * HOUR)
+    await backend.sql("update sites set timezone = 'America/Los_Angeles' where id = $1", [siteId])
+    for (const table of ['shifts', 'shift_reports']) {
+      const isThisShift = `${table === 'shifts' ? 'start_time' : 'shift_start_time'} = $2`
+      await backend.sql(`update ${table} set site_id = $1 where ${isThisShift}`, [siteId, iso(night)])
+    }
+    const moveTo = (newShiftStartTime: number, hours: number) =>
+      correct(reportId, { newShiftStartTime, newShiftEndTime: newShiftStartTime + hours * HOUR })
+    await Promise.all([moveTo(night - 37_000, 7), moveTo(night - HOUR, 6)])
+
+    const { report, hours } = await readRow(
+      `select jsonb_build_array(r.shift_start_time, r.shift_end_time, r.date) as report,
+         jsonb_build_array(t.start_time, t.end_time, t.date) as hours
+       from shift_reports r join time_logs t on t.user_id = r.guard_id and t.shift_start_time = $2 where r.id = $1`,
+      [reportId, iso(night)],
+    )
+    expect(hours).toEqual(report)
+    expect(hours).toContain('2026-01-31')
+  })
+
+  it('is done before the report arrives when its hours were adjusted meanwhile', async () => {
+    const [begun, adjusted] = [start + 72 * HOUR, { start: start + 72 * HOUR + 60_000, end: start + 75 * HOUR }]
+    const id = await addShift(begun, begun + 8 * HOUR)
+    const { date } = await readRow('delete from shift_reports where id = $1 returning date::text', [id])
+    await backend.sql(
+      "update time_logs set status = 'ADJUSTED', start_time = $2, end_time = $3 where user_id = $1 and start_time = $4",
+      [guardId, iso(adjusted.start), iso(adjusted.end), iso(begun)],
+    )
+    const report = {
+      guardId,
+      guardName: 'Marcus Reed',
+      organizationId,
+      summary: '',
+      status: 'COMPLETED' as const,
+      durationHours: 8,
+      shiftStartTime: begun,
+      shiftEndTime: begun + 8 * HOUR,
+    }
+    for (const _ of ['first', 'repeated']) {
+      expect(await saveShiftReport(report)).toMatchObject({
+        date: parseReportDate(String(date)),
+        durationHours: 2.98,
+        shiftStartTime: adjusted.start,
+        shiftEndTime: adjusted.end,
+        originalShiftStartTime: begun,
+        isCorrected: true,
+      })
+    }
+  })
+
+  it.each([
+    [{ reportId: crypto.randomUUID() }, /./],
+    [{ newShiftEndTime: start - 1 }, 'End time must be after start time'],
+    [{ newShiftEndTime: Date.now() + 60_000 }, 'End time cannot be in the future'],
+  ])('refuses %o', async (changes, message) => {
+    const { id } = await readRow<{ id: string }>('select id from shift_reports where guard_id = $1 limit 1', [guardId])
+    await expect(correct(id, changes)).rejects.toThrow(message)
+  })
+})
+
+it('writes no text for times that are corrected while the AI writes', async () => {
+  const { id } = await readRow<{ id: string }>(
+    'select id from shift_reports where guard_id = $1 and shift_end_time is not null limit 1',
+    [guardId],
+  )
+  const ask = vi.fn()
+  interceptRequests(({ url }) => (url.pathname.endsWith('gemini-api') ? ask() : undefined))
+  const release = holdAnswers('gemini-api')
+  const regeneration = regenerateShiftReportSummary(id)
+  await vi.waitFor(() => expect(ask).toHaveBeenCalled())
+  await backend.sql(
+    "update shift_reports set summary = 'New', shift_end_time = shift_end_time - interval '1 minute' where id = $1",
+    [id],
+  )
+  release()
+  expect(await regeneration).toMatchObject({ summary: 'New' })
+})
+
+it('writes the text again, and scores the scans of the corrected time', async () => {
+  const { id, site_id } = await readRow<{ id: string; site_id: string }>(
+    `select id, site_id from shift_reports where guard_id = $1 and site_id is not null
+     order by shift_start_time desc limit 1`,
+    [guardId],
+  )
+  const { count } = await readRow<{ count: number }>(
+    'select count(*)::int as count from checkpoints where site_id = $1',
+    [site_id],
+  )
+  expect(count).toBeGreaterThan(0)
+  const report = await regenerateShiftReportSummary(id)
+  expect(report.summary).toMatch(/^# /)
+  expect(report.complianceScore).toBeGreaterThan(0)
+})

@@ -1,0 +1,91 @@
+import { describe, expect, it, test } from 'vitest'
+import type { ShiftReport } from '../../types/shiftReport'
+import type { SiteFieldEvent } from '../../types/siteReport'
+import { buildIncompleteShiftWarnings, detectCoverageGaps, detectOverlappingShifts } from './shiftCoverage'
+import { buildSiteReport } from './siteReport'
+
+const at = (time: string, day = 2) => new Date(`2026-03-0${day}T${time}:00`).getTime()
+
+function shift(start: string, end: string, changes: Partial<ShiftReport> = {}): ShiftReport {
+  return {
+    id: `${start}-${end}`,
+    guardId: 'g1',
+    guardName: 'Ana',
+    date: at('12:00'),
+    summary: '',
+    status: 'COMPLETED',
+    complianceScore: 80,
+    durationHours: 1,
+    verificationConfidence: null,
+    vcTier: null,
+    vcBreakdown: null,
+    shiftStartTime: at(start),
+    shiftEndTime: at(end),
+    ...changes,
+  }
+}
+
+describe('coverage', () => {
+  test.each([
+    ['a late handover', ['08:00-16:00', '15:30-23:00'], [30], []],
+    ['a handover on the minute', ['08:00-16:00', '16:00-23:00'], [], []],
+    ['a pause of 29 minutes', ['08:00-12:00', '12:29-16:00'], [], []],
+    ['a pause of 30 minutes', ['08:00-12:00', '12:30-16:00'], [], [30]],
+    ['a long shift around a short one', ['08:00-16:00', '09:00-10:00', '17:00-18:00'], [60], [60]],
+  ])('%s', (_, shifts, overlaps, gaps) => {
+    const reports = shifts.map((text) => shift(text.slice(0, 5), text.slice(6)))
+    expect(detectOverlappingShifts(reports).map(({ overlapMinutes }) => overlapMinutes)).toEqual(overlaps)
+    expect(detectCoverageGaps(reports).map(({ gapMinutes }) => gapMinutes)).toEqual(gaps)
+  })
+
+  it('warns of shifts that may be incomplete', () => {
+    const warnings = buildIncompleteShiftWarnings([
+      shift('08:00', '08:20', { status: 'PENDING', vcTier: 'UNVERIFIED' }),
+      shift('08:00', '09:00', { shiftEndTime: undefined }),
+    ])
+    expect(warnings.map((warning) => warning.replace(/ on [\d./]+/, ''))).toEqual([
+      "Ana's shift was very short (0.3h) - may be incomplete",
+      "Ana's shift is pending review",
+      "Ana's shift has unverified presence data",
+      "Ana's shift is missing exact time data - overlap detection may be inaccurate",
+    ])
+  })
+})
+
+it('tells officers, days and totals', () => {
+  const event: SiteFieldEvent = {
+    id: 'e',
+    timestamp: at('10:00', 3),
+    type: 'SCAN',
+    content: '',
+    guardId: 'g2',
+    guardName: 'Ben',
+    audience: 'admin',
+    metadata: null,
+    location: null,
+  }
+  const report = buildSiteReport(
+    { siteId: 's', startDate: new Date(at('00:00')), endDate: new Date(at('23:59', 3)) },
+    [
+      shift('08:00', '12:00', { complianceScore: null, status: 'INCIDENT_REVIEW' }),
+      shift('12:00', '20:00', { guardId: 'g2', guardName: 'Ben' }),
+    ],
+    [event],
+  )
+  expect(report).toMatchObject({
+    siteName: 'Unknown Site',
+    totalShifts: 2,
+    totalHours: 12,
+    averageComplianceScore: 40,
+    totalIncidents: 1,
+    totalScans: 1,
+    officersWorked: [
+      { name: 'Ben', hours: 8, avgCompliance: 80 },
+      { name: 'Ana', hours: 4, avgCompliance: 0 },
+    ],
+    dailyBreakdown: [
+      { date: '2026-03-02', shifts: 2, officers: ['Ana', 'Ben'], fieldEvents: [] },
+      { date: '2026-03-03', shifts: 0, officers: ['Ben'], fieldEvents: [event] },
+    ],
+  })
+})
