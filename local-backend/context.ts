@@ -4,8 +4,8 @@ export interface Caller {
   role: 'anon' | 'authenticated' | 'service_role'
   /** The verified access token's payload; null without one. */
   claims: Record<string, unknown> | null
-  /** Request headers in lower case, as the SQL functions read them. */
-  headers: Record<string, string>
+  /** Request headers in lower case, as the SQL functions read them; null for live changes, which answer no request. */
+  headers: Record<string, string> | null
 }
 
 export interface QueryResult<Row = Record<string, unknown>> {

@@ -125,7 +125,7 @@ function wrapDatabase(postgres: PGlite): Database {
 function becomeCaller({ role, claims, headers }: Caller, isRead = false): string {
   return [
     `set local "request.jwt.claims" = ${quoteText(claims ? JSON.stringify(claims) : '')}`,
-    `set local "request.headers" = ${quoteText(JSON.stringify(headers))}`,
+    `set local "request.headers" = ${quoteText(headers ? JSON.stringify(headers) : '')}`,
     `set local role ${role}`,
     ...(isRead ? ['set local transaction_read_only = on'] : []),
   ].join(';')

@@ -30,7 +30,7 @@ async function selectReadable(
 ): Promise<Set<Change>> {
   const readable = new Set<Change>()
   try {
-    await database.transaction(caller, async (transaction) => {
+    await database.transaction({ ...caller, headers: null }, async (transaction) => {
       for (const [name, table] of tables) {
         const ofTable = changes.filter((change) => nameOf(change) === name)
         if (ofTable.length === 0) continue

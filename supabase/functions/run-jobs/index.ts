@@ -15,10 +15,18 @@ Deno.serve(
   answerPost(async (body, request) => {
     requireServiceKey(request)
     if (body.task === 'send_report') return { report: await sendDueReport() }
+    await appointOperators()
     const counts: object = unwrap(await createServiceClient().rpc('run_jobs'))
     return { ...counts, sent_reports: await sendDueReports() }
   }),
 )
+
+/** The setting names the first operators: nobody else could appoint them. Taking an address out takes no right away. */
+async function appointOperators(): Promise<void> {
+  const addresses = Deno.env.get('SUPER_ADMIN_EMAILS')?.toLowerCase().split(',') ?? []
+  const emails = addresses.map((address) => address.trim()).filter(Boolean)
+  if (emails.length > 0) unwrap(await createServiceClient().rpc('appoint_operators', { p_emails: emails }))
+}
 
 /**
  * Each in a call of its own: the platform allows a call two seconds of computing, which a few long reports take, and

@@ -1,0 +1,69 @@
+-- Sums over rows that may be too many to send. Names of officers and sites are those of their newest report.
+
+-- One row for each officer at each site.
+create function public.get_shift_totals(
+  p_organization_id uuid, p_start_date date, p_end_date date default null, p_site_id uuid default null,
+  p_guard_id uuid default null
+)
+returns table (
+  guard_id uuid, guard_name text, site_id uuid, site_name text, shift_count integer, total_hours double precision,
+  min_hours double precision, max_hours double precision, scored_count integer, score_sum double precision,
+  last_date date
+)
+language plpgsql stable security definer set search_path = ''
+as $$
+begin
+  perform app.require(p_organization_id = app.admin_org());
+  return query
+    select r.guard_id, (array_agg(r.guard_name order by r.date desc, r.created_at desc))[1],
+      r.site_id, (array_agg(r.site_name order by r.date desc, r.created_at desc))[1],
+      count(*)::integer,
+      sum(coalesce(r.duration_hours, 0)), min(coalesce(r.duration_hours, 0)), max(coalesce(r.duration_hours, 0)),
+      count(r.compliance_score)::integer,
+      coalesce(sum(least(greatest(r.compliance_score, 0), 100)), 0),
+      max(r.date)
+    from public.shift_reports r
+    where r.organization_id = p_organization_id
+      and r.date >= p_start_date
+      and (p_end_date is null or r.date <= p_end_date)
+      and (p_site_id is null or r.site_id = p_site_id)
+      and (p_guard_id is null or r.guard_id = p_guard_id)
+    group by r.guard_id, r.site_id;
+end
+$$;
+
+-- One row for each day with scored reports.
+create function public.get_daily_compliance(p_organization_id uuid, p_start_date date)
+returns table (report_date date, scored_count integer, score_sum double precision, compliant_count integer)
+language plpgsql stable security definer set search_path = ''
+as $$
+begin
+  perform app.require(p_organization_id = app.admin_org());
+  return query
+    select r.date, count(*)::integer, sum(least(greatest(r.compliance_score, 0), 100)),
+      (count(*) filter (where r.compliance_score >= 80))::integer
+    from public.shift_reports r
+    where r.organization_id = p_organization_id and r.date >= p_start_date and r.compliance_score is not null
+    group by r.date
+    order by r.date;
+end
+$$;
+
+-- One row for each officer with incidents or scans.
+create function public.get_officer_entry_counts(p_organization_id uuid, p_since timestamptz)
+returns table (user_id uuid, incident_count integer, scan_count integer)
+language plpgsql stable security definer set search_path = ''
+as $$
+begin
+  perform app.require(p_organization_id = app.admin_org());
+  return query
+    select e.user_id, (count(*) filter (where e.type = 'INCIDENT'))::integer,
+      (count(*) filter (where e.type = 'SCAN'))::integer
+    from public.log_entries e
+    where e.organization_id = p_organization_id and e.type in ('INCIDENT', 'SCAN') and e."timestamp" >= p_since
+    group by e.user_id;
+end
+$$;
+
+revoke execute on function public.get_shift_totals, public.get_daily_compliance, public.get_officer_entry_counts
+  from public, anon;
