@@ -34,6 +34,19 @@ export {
   submitDataDeletionRequest,
   updateDataRetentionSettings,
 } from './dataRetentionService'
+export {
+  addFeedbackResponse,
+  createFeedbackTicket,
+  FEEDBACK_PRIORITY_LABELS,
+  FEEDBACK_STATUS_LABELS,
+  FEEDBACK_TYPE_LABELS,
+  fetchFeedbackTicketById,
+  fetchFeedbackTickets,
+  fetchUserFeedbackTickets,
+  getFeedbackStats,
+  updateFeedbackPriority,
+  updateFeedbackStatus,
+} from './feedbackService'
 export { getGuardPathPoints, saveGuardPathPoints } from './guardPathService'
 export { endPatrol, endPatrolAsAdmin, getActivePatrol, startPatrol } from './guardService'
 export { updateGuardStatus } from './guardStatusService'

@@ -3,10 +3,12 @@ import { type Caller, requireCaller } from '../_shared/caller.ts'
 import { createServiceClient, unwrap } from '../_shared/clients.ts'
 import { MAX_RECIPIENTS, type Mail, sendMail } from '../_shared/mail.ts'
 
+const IS_OPERATOR = 'role.eq.SUPER_ADMIN,is_super_admin.eq.true'
+
 Deno.serve(
   answerPost(async (body, request) => {
     const caller = await requireCaller(request)
-    const mail = readMail(body)
+    const mail = readMail(await fillInAddresses(body))
     const recipients = [...mail.to, ...(mail.bcc ?? [])]
     if (mail.to.length === 0) throw new Refusal(400, 'Recipient email is required')
     if (recipients.length > MAX_RECIPIENTS) {
@@ -18,6 +20,27 @@ Deno.serve(
     return { id: await sendMail(mail, caller.id) }
   }),
 )
+
+/** Senders name the operators and the support desk by a word, since they may not read those addresses. */
+async function fillInAddresses(body: Body): Promise<Body> {
+  const supportMailbox = Deno.env.get('SUPPORT_MAILBOX')
+  const fillIn = (value: unknown) => (value === 'support' ? supportMailbox : value)
+  const to = body.to === 'operators' ? await readOperatorAddresses(supportMailbox) : body.to
+  return { ...body, to, bcc: fillIn(body.bcc), replyTo: fillIn(body.replyTo) }
+}
+
+async function readOperatorAddresses(fallback: string | undefined): Promise<string[]> {
+  const operators = unwrap(
+    await createServiceClient()
+      .from('profiles')
+      .select('email')
+      .or(IS_OPERATOR)
+      .eq('is_active', true)
+      .returns<{ email: string | null }[]>(),
+  )
+  const addresses = operators.flatMap(({ email }) => (email && isEmailAddress(email) ? [email] : []))
+  return addresses.length > 0 ? addresses.slice(0, MAX_RECIPIENTS) : [fallback ?? '']
+}
 
 function readMail(body: Body): Mail {
   const { subject, html, text, replyTo, attachments } = body
@@ -55,12 +78,11 @@ async function mayOfficerWrite(officer: Caller, recipients: string[], body: Body
 
 /** The addresses of the officer's administrators, of the platform's operators and of the support desk. */
 async function readSupporters({ organizationId }: Caller): Promise<Set<string>> {
-  const operators = 'role.eq.SUPER_ADMIN,is_super_admin.eq.true'
   const profiles = unwrap(
     await createServiceClient()
       .from('profiles')
       .select('email, role, is_super_admin')
-      .or(organizationId ? `${operators},organization_id.eq.${organizationId}` : operators)
+      .or(organizationId ? `${IS_OPERATOR},organization_id.eq.${organizationId}` : IS_OPERATOR)
       .not('email', 'is', null),
   )
   const emails = profiles.filter((person) => person.role !== 'GUARD' || person.is_super_admin).map(({ email }) => email)

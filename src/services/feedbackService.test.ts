@@ -1,0 +1,96 @@
+import { beforeAll, expect, it, vi } from 'vitest'
+import { backend, signIn } from '../testing/backend'
+import { readMails } from '../testing/functions'
+import { findPerson } from '../testing/rows'
+import type { FeedbackTicket, NewFeedbackTicket } from '../types/feedback'
+import {
+  addFeedbackResponse,
+  createFeedbackTicket,
+  fetchFeedbackTicketById,
+  fetchFeedbackTickets,
+  fetchUserFeedbackTickets,
+  getFeedbackStats,
+  sendTicketClosedEmail,
+  sendTicketResponseEmail,
+  updateFeedbackPriority,
+  updateFeedbackStatus,
+} from './feedbackService'
+
+let input: NewFeedbackTicket
+let ticket: FeedbackTicket
+beforeAll(async () => {
+  await backend.sql('delete from feedback_tickets')
+  const admin = await findPerson('admin')
+  await signIn('admin')
+  input = {
+    organizationId: admin.organizationId,
+    userId: admin.id,
+    userName: 'Dana <b>Whitfield</b>',
+    userEmail: 'admin@demo.test',
+    userRole: 'ADMIN',
+    type: 'bug_report',
+    subject: 'Map, (north) "gate" 50%_',
+    message: 'It is <script>gone</script>',
+    rating: 2,
+    metadata: { screen: 'sites', submittedAt: 'never' },
+  }
+  ticket = await createFeedbackTicket(input)
+})
+
+it('stores a ticket and tells the operators', async () => {
+  expect(ticket).toMatchObject({ status: 'open', priority: 'high', rating: 2, responses: [] })
+  expect(ticket.metadata).toMatchObject({ screen: 'sites', submittedAt: expect.stringMatching(/Z$/) })
+  const mail = await vi.waitFor(async () => {
+    const [newest] = await readMails()
+    expect(newest?.subject).toBe(`New Bug Report — Ticket #${ticket.ticketNumber}: ${input.subject}`)
+    return newest
+  })
+  expect(mail?.to).toEqual(['operator@demo.test'])
+  expect(mail?.html).toContain('★★☆☆☆')
+  expect(mail?.html).toContain('&lt;script&gt;gone')
+  expect(mail?.html).not.toContain('<script>')
+})
+
+it('answers, moves and closes it as an operator', async () => {
+  const operator = await findPerson('operator')
+  await signIn('operator')
+  const response = { ticketId: ticket.id, responderId: operator.id, responderName: 'Kai', responderEmail: 'k@p.test' }
+  await addFeedbackResponse({ ...response, message: 'We look into it' })
+  expect(await fetchFeedbackTicketById(ticket.id)).toMatchObject({
+    status: 'in_progress',
+    organizationName: expect.any(String),
+    responses: [{ message: 'We look into it', isInternal: false }],
+  })
+  await updateFeedbackStatus(ticket.id, 'closed')
+  await addFeedbackResponse({ ...response, message: 'Done' })
+  await updateFeedbackPriority(ticket.id, 'low')
+  const stored = await fetchFeedbackTicketById(ticket.id)
+  expect(stored).toMatchObject({ status: 'closed', priority: 'low', resolvedAt: expect.any(Number) })
+  await expect(updateFeedbackStatus(crypto.randomUUID(), 'open')).rejects.toThrow(/^Nothing was changed/)
+  expect(await fetchFeedbackTicketById(crypto.randomUUID())).toBeNull()
+
+  await sendTicketResponseEmail(ticket, 'Done', 'Kai')
+  expect((await readMails())[0]).toMatchObject({
+    to: ['admin@demo.test'],
+    subject: `Response to Your Bug Report - Ticket #${ticket.ticketNumber}`,
+    text: expect.stringContaining('Response from Kai:\nDone\n'),
+  })
+  const count = (await readMails()).length
+  await sendTicketClosedEmail({ ...ticket, userEmail: '' })
+  expect(await readMails()).toHaveLength(count)
+})
+
+it('finds tickets by number or literal text, and counts them', async () => {
+  const find = async (search: string) => (await fetchFeedbackTickets({ search })).total
+  expect(await find(`#${ticket.ticketNumber}`)).toBe(1)
+  expect(await find('(north) "gate" 50%_')).toBe(1)
+  expect(await find('%gone%')).toBe(0)
+  expect(await fetchFeedbackTickets({ status: 'open' }, 0, 500)).toEqual({ tickets: [], total: 0 })
+  expect(await fetchUserFeedbackTickets(input.userId)).toMatchObject([{ id: ticket.id }])
+  expect(await getFeedbackStats()).toMatchObject({
+    total: 1,
+    byStatus: { open: 0, closed: 1 },
+    byPriority: { low: 1 },
+    averageRating: 2,
+  })
+})

@@ -1,0 +1,304 @@
+import { createLogger } from '../config/logger'
+import type {
+  FeedbackPriority,
+  FeedbackResponse,
+  FeedbackStats,
+  FeedbackStatus,
+  FeedbackTicket,
+  FeedbackTicketFilters,
+  FeedbackType,
+  NewFeedbackResponse,
+  NewFeedbackTicket,
+} from '../types/feedback'
+import { buildContainsFilter } from '../utils/containsFilter'
+import { groupBy } from '../utils/groupBy'
+import { buildNewTicketMail, buildTicketClosedMail, buildTicketResponseMail } from '../utils/ticketMail'
+import { getWebAppUrl } from '../utils/webAppUrl'
+import { expectChange, readAllPages, readAnswer } from './backend/backendAnswers'
+import { requireBackendClient } from './backendClient'
+import { sendEmail } from './resendService'
+
+export { FEEDBACK_PRIORITY_LABELS, FEEDBACK_STATUS_LABELS, FEEDBACK_TYPE_LABELS } from '../types/feedback'
+
+const logger = createLogger('FeedbackService')
+
+const MAX_PAGE_SIZE = 100
+const STATS_PAGE_SIZE = 10_000
+const HOUR_MS = 3_600_000
+/** The server puts in the address of the support desk. */
+const SUPPORT = { bcc: 'support', replyTo: 'support' }
+
+interface TicketRow {
+  id: string
+  ticket_number: number
+  organization_id: string
+  user_id: string
+  user_name: string
+  user_email: string
+  user_role: string
+  type: FeedbackType
+  subject: string
+  message: string
+  rating: number | null
+  status: FeedbackStatus
+  priority: FeedbackPriority
+  metadata: Record<string, unknown> | null
+  created_at: string
+  updated_at: string
+  resolved_at: string | null
+}
+
+interface ResponseRow {
+  id: string
+  ticket_id: string
+  responder_id: string
+  responder_name: string
+  responder_email: string
+  message: string
+  is_internal: boolean
+  created_at: string
+}
+
+/** Stores a ticket and tells the operators by mail, without waiting for it. */
+export async function createFeedbackTicket(ticket: NewFeedbackTicket): Promise<FeedbackTicket> {
+  logger.info('Creating feedback ticket', { type: ticket.type, userId: ticket.userId })
+  const row = {
+    organization_id: ticket.organizationId,
+    user_id: ticket.userId,
+    user_name: ticket.userName,
+    user_email: ticket.userEmail,
+    user_role: ticket.userRole,
+    type: ticket.type,
+    subject: ticket.subject,
+    message: ticket.message,
+    rating: ticket.rating || null,
+    status: 'open',
+    priority: ticket.type === 'bug_report' ? 'high' : 'medium',
+    metadata: {
+      ...ticket.metadata,
+      userAgent: globalThis.navigator?.userAgent ?? null,
+      platform: globalThis.navigator?.platform ?? null,
+      submittedAt: new Date().toISOString(),
+    },
+  }
+  const insertion = readAnswer<TicketRow>(tickets().insert(row).select('*').single())
+  const stored = mapFeedbackTicketRow(await logFailure(insertion, 'Failed to create feedback ticket'))
+  logger.info('Feedback ticket created', stored.id)
+  notifySuperAdminsOfTicket(stored).catch((error) => logger.warn('Failed to send new ticket notification email', error))
+  return stored
+}
+
+export async function fetchFeedbackTickets(
+  filters: FeedbackTicketFilters = {},
+  page = 1,
+  pageSize = 20,
+): Promise<{ tickets: FeedbackTicket[]; total: number }> {
+  logger.info('Fetching feedback tickets', { filters, page })
+  const size = Math.min(MAX_PAGE_SIZE, Math.max(1, pageSize))
+  const first = (Math.max(1, page) - 1) * size
+  let query = tickets().select('*', { count: 'exact' })
+  if (filters.status) query = query.eq('status', filters.status)
+  if (filters.type) query = query.eq('type', filters.type)
+  if (filters.priority) query = query.eq('priority', filters.priority)
+  if (filters.organizationId) query = query.eq('organization_id', filters.organizationId)
+  if (filters.userId) query = query.eq('user_id', filters.userId)
+  if (filters.startDate) query = query.gte('created_at', filters.startDate.toISOString())
+  if (filters.endDate) query = query.lte('created_at', filters.endDate.toISOString())
+  if (filters.search) {
+    const ticketNumber = filters.search.match(/^#?(\d+)$/)?.[1]
+    query = ticketNumber
+      ? query.eq('ticket_number', ticketNumber)
+      : query.or(buildContainsFilter(['subject', 'message', 'user_name', 'user_email'], filters.search))
+  }
+  const answer = await query.order('created_at', { ascending: false }).range(first, first + size - 1)
+  const rows = await logFailure(readAnswer<TicketRow[]>(Promise.resolve(answer)), 'Failed to fetch feedback tickets')
+  const names = await fetchOrganizationNames(rows.map((row) => row.organization_id))
+  const responses = await fetchResponsesByTicket(rows.map((row) => row.id))
+  return {
+    tickets: rows.map((row) => ({
+      ...mapFeedbackTicketRow(row, responses.get(row.id)),
+      organizationName: names.get(row.organization_id),
+    })),
+    total: answer.count ?? 0,
+  }
+}
+
+export async function fetchFeedbackTicketById(id: string): Promise<FeedbackTicket | null> {
+  const query = readAnswer<TicketRow | null>(tickets().select('*').eq('id', id).maybeSingle())
+  const row = await logFailure(query, 'Failed to fetch feedback ticket')
+  if (!row) return null
+  const responses = await fetchResponsesByTicket([id])
+  const names = await fetchOrganizationNames([row.organization_id])
+  return { ...mapFeedbackTicketRow(row, responses.get(id)), organizationName: names.get(row.organization_id) }
+}
+
+export async function fetchUserFeedbackTickets(userId: string): Promise<FeedbackTicket[]> {
+  const query = tickets().select('*').eq('user_id', userId).order('created_at', { ascending: false })
+  const rows = await logFailure(readAnswer<TicketRow[]>(query), 'Failed to fetch user feedback tickets')
+  const responses = await fetchResponsesByTicket(rows.map((row) => row.id))
+  return rows.map((row) => mapFeedbackTicketRow(row, responses.get(row.id)))
+}
+
+export async function updateFeedbackStatus(ticketId: string, status: FeedbackStatus): Promise<void> {
+  logger.info('Updating feedback status', { ticketId, status })
+  const now = new Date().toISOString()
+  const isDone = status === 'resolved' || status === 'closed'
+  const values = { status, updated_at: now, ...(isDone && { resolved_at: now }) }
+  await changeTicket(ticketId, values, 'Failed to update feedback status')
+}
+
+export async function updateFeedbackPriority(ticketId: string, priority: FeedbackPriority): Promise<void> {
+  logger.info('Updating feedback priority', { ticketId, priority })
+  const values = { priority, updated_at: new Date().toISOString() }
+  await changeTicket(ticketId, values, 'Failed to update feedback priority')
+}
+
+/** An open ticket is then in progress. */
+export async function addFeedbackResponse(response: NewFeedbackResponse): Promise<FeedbackResponse> {
+  logger.info('Adding feedback response', response.ticketId)
+  const row = {
+    ticket_id: response.ticketId,
+    responder_id: response.responderId,
+    responder_name: response.responderName,
+    responder_email: response.responderEmail,
+    message: response.message,
+    is_internal: response.isInternal ?? false,
+  }
+  const insertion = requireBackendClient().from('feedback_responses').insert(row).select('*').single()
+  const stored = await logFailure(readAnswer<ResponseRow>(insertion), 'Failed to add feedback response')
+  // The answer counts, whatever becomes of this.
+  await tickets()
+    .update({ updated_at: new Date().toISOString(), status: 'in_progress' })
+    .eq('id', response.ticketId)
+    .eq('status', 'open')
+  return mapFeedbackResponseRow(stored)
+}
+
+export async function getFeedbackStats(): Promise<FeedbackStats> {
+  logger.info('Fetching feedback statistics')
+  const columns = 'id, type, status, priority, rating, created_at, resolved_at'
+  const reading = readAllPages<TicketRow>(STATS_PAGE_SIZE, (first, last) =>
+    tickets().select(columns).order('id').range(first, last),
+  )
+  const rows = await logFailure(reading, 'Failed to fetch feedback stats')
+  const ratings = rows.flatMap((row) => row.rating || [])
+  const hours = rows.flatMap((row) =>
+    row.resolved_at ? (Date.parse(row.resolved_at) - Date.parse(row.created_at)) / HOUR_MS : [],
+  )
+  const stats: FeedbackStats = {
+    total: rows.length,
+    byStatus: { open: 0, in_progress: 0, resolved: 0, closed: 0 },
+    byType: { feedback: 0, support: 0, bug_report: 0, feature_request: 0 },
+    byPriority: { low: 0, medium: 0, high: 0, urgent: 0 },
+    averageRating: average(ratings),
+    averageResolutionTimeHours: average(hours),
+  }
+  for (const { status, type, priority } of rows) {
+    if (status in stats.byStatus) stats.byStatus[status]++
+    if (type in stats.byType) stats.byType[type]++
+    if (priority in stats.byPriority) stats.byPriority[priority]++
+  }
+  return stats
+}
+
+/** Sends an answer to whoever opened the ticket; without an address nothing happens. */
+export async function sendTicketResponseEmail(
+  ticket: FeedbackTicket,
+  response: string,
+  responderName: string,
+): Promise<void> {
+  if (!ticket.userEmail) return logger.warn('Cannot send response notification - no user email', ticket.id)
+  const mail = { to: ticket.userEmail, ...buildTicketResponseMail(ticket, response, responderName), ...SUPPORT }
+  await logFailure(sendEmail(mail), 'Failed to send response notification email')
+  logger.info('Response notification email sent', { ticketId: ticket.id, to: ticket.userEmail })
+}
+
+export async function sendTicketClosedEmail(ticket: FeedbackTicket): Promise<void> {
+  if (!ticket.userEmail) return logger.warn('Cannot send closed notification - no user email', ticket.id)
+  const mail = { to: ticket.userEmail, ...buildTicketClosedMail(ticket), ...SUPPORT }
+  await logFailure(sendEmail(mail), 'Failed to send ticket closed notification email')
+  logger.info('Ticket closed notification email sent', ticket.id)
+}
+
+export function mapFeedbackTicketRow(row: TicketRow, responses: FeedbackResponse[] = []): FeedbackTicket {
+  return {
+    id: row.id,
+    ticketNumber: row.ticket_number,
+    organizationId: row.organization_id,
+    userId: row.user_id,
+    userName: row.user_name,
+    userEmail: row.user_email,
+    userRole: row.user_role,
+    type: row.type,
+    subject: row.subject,
+    message: row.message,
+    rating: row.rating || undefined,
+    status: row.status,
+    priority: row.priority,
+    responses,
+    metadata: row.metadata ?? undefined,
+    createdAt: Date.parse(row.created_at),
+    updatedAt: Date.parse(row.updated_at),
+    resolvedAt: row.resolved_at ? Date.parse(row.resolved_at) : undefined,
+  }
+}
+
+export function mapFeedbackResponseRow(row: ResponseRow): FeedbackResponse {
+  return {
+    id: row.id,
+    ticketId: row.ticket_id,
+    responderId: row.responder_id,
+    responderName: row.responder_name,
+    responderEmail: row.responder_email,
+    message: row.message,
+    isInternal: row.is_internal,
+    createdAt: Date.parse(row.created_at),
+  }
+}
+
+/** People who open a ticket may not read the operators' addresses, so the server puts them in. */
+async function notifySuperAdminsOfTicket(ticket: FeedbackTicket): Promise<void> {
+  const webAppUrl = getWebAppUrl()
+  const mail = buildNewTicketMail(ticket, webAppUrl && `${webAppUrl}/dashboard`)
+  await sendEmail({ to: 'operators', ...mail, force: true })
+  logger.info('New ticket notification sent to super admins', ticket.id)
+}
+
+function tickets() {
+  return requireBackendClient().from('feedback_tickets')
+}
+
+async function changeTicket(id: string, values: Partial<TicketRow>, failure: string): Promise<void> {
+  await logFailure(expectChange(tickets().update(values, { count: 'exact' }).eq('id', id)), failure)
+}
+
+/** Names and answers are additions: a failed look-up leaves them out. */
+async function fetchOrganizationNames(ids: string[]): Promise<Map<string, string>> {
+  const known = [...new Set(ids.filter(Boolean))]
+  if (known.length === 0) return new Map()
+  const { data } = await requireBackendClient().from('organizations').select('id, name').in('id', known)
+  return new Map(data?.map(({ id, name }) => [id, name]))
+}
+
+async function fetchResponsesByTicket(ticketIds: string[]): Promise<Map<string, FeedbackResponse[]>> {
+  if (ticketIds.length === 0) return new Map()
+  const { data } = await requireBackendClient()
+    .from('feedback_responses')
+    .select('*')
+    .in('ticket_id', ticketIds)
+    .order('created_at')
+  return groupBy((data ?? []).map(mapFeedbackResponseRow), ({ ticketId }) => ticketId)
+}
+
+function average(values: number[]): number {
+  return values.length > 0 ? values.reduce((sum, value) => sum + value, 0) / values.length : 0
+}
+
+async function logFailure<Result>(work: Promise<Result>, failure: string): Promise<Result> {
+  try {
+    return await work
+  } catch (error) {
+    logger.error(failure, error)
+    throw error
+  }
+}
