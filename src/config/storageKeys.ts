@@ -16,6 +16,8 @@ export const logsStorageKey = (userId: string) => `tq_logs_${userId}`
 export const pathStorageKey = (userId: string) => `tq_path_${userId}`
 export const lastPathSaveKey = (userId: string) => `tq_last_path_save:${userId}`
 export const downloadBannerDismissedKey = (userId: string) => `${STORAGE_KEYS.DOWNLOAD_BANNER_DISMISSED}:${userId}`
+/** "true" once the administrator has finished or left the tour. */
+export const adminOnboardingSeenKey = (userId: string) => `tq_admin_onboarding_seen:${userId}`
 
 /** Session-storage flags, "true" when set: how a sign-up ended, told once by the sign-in form. */
 export const INVITE_SIGNUP_SUCCESS_KEY = 'tq_invite_signup_success'

@@ -86,6 +86,8 @@ export const playCriticalAlert = () => play('playCriticalAlert')
 export const playSuccessChime = () => play('playSuccessChime')
 export const playErrorTone = () => play('playErrorTone')
 
+export const vibrateMenu = () => vibrate([5])
+export const vibrateTab = () => vibrate([10])
 export const vibrateLight = () => vibrate([12])
 export const vibrateAttention = () => vibrate([14, 55, 14])
 export const vibrateSuccess = () => vibrate([18, 38, 55])

@@ -1,9 +1,23 @@
-import { LayoutDashboard } from 'lucide-react'
+import { Suspense, useState } from 'react'
+import { useNavigation } from '../../providers/NavigationProvider'
+import { usePatrol } from '../../providers/PatrolProvider'
+import type { AdminTab } from '../../types/navigation'
 import type { Site } from '../../types/site'
 import type { User } from '../../types/user'
-import { StandInHome } from '../shell/StandInHome'
+import { Sidebar } from '../shell/Sidebar'
+import { PageTransition, PageTransitionGroup } from '../ui/PageTransition'
+import { AdminBottomNavigation, AdminMobileHeader } from './AdminMobileBars'
+import { AdminShortcuts } from './AdminShortcuts'
+import { AdminTabScreen } from './AdminTabScreen'
+import { AdminTour, FeedbackModal } from './adminScreens'
+import { EmergencyAlerts } from './EmergencyAlerts'
+import { PlatformBanner } from './PlatformBanner'
+import { useAdminOnboarding } from './useAdminOnboarding'
+import { useAdminTab } from './useAdminTab'
+import { useGuardCardCheck } from './useGuardCardCheck'
+import { useIncidentBadge } from './useIncidentBadge'
 
-interface AdminDashboardProps {
+export interface AdminDashboardProps {
   user: User
   allUsers: User[]
   sites: Site[]
@@ -17,16 +31,69 @@ interface AdminDashboardProps {
   onEnterSuperAdmin: () => void
 }
 
+/** The home of administrators: the menu, and the screen of the chosen tab. */
 export function AdminDashboard(props: AdminDashboardProps) {
+  const { user } = props
+  const { activeTab, switchTab, incidentId } = useAdminTab()
+  const [isMenuOpen, setIsMenuOpen] = useState(false)
+  const [isFeedbackOpen, setIsFeedbackOpen] = useState(false)
+  const incidentCount = useIncidentBadge(user.organizationId)
+  const { isTourRunning, completeTour } = useAdminOnboarding(user, props.onUpdateUser)
+  const patrolEntries = usePatrolEntries(props.onEnterPatrol)
+  useGuardCardCheck(user.organizationId)
+
   return (
-    <StandInHome
-      sidebar={props}
-      firstTab="command"
-      empty={{
-        icon: LayoutDashboard,
-        title: 'Command Center',
-        description: 'Active patrols, incidents and sites will appear here.',
-      }}
-    />
+    <div className="flex h-dvh">
+      <Sidebar
+        user={user}
+        activeTab={activeTab}
+        setActiveTab={(tab) => switchTab(tab as AdminTab)}
+        onLogout={props.onLogout}
+        isSuperAdmin={props.isSuperAdmin}
+        onEnterSuperAdmin={props.onEnterSuperAdmin}
+        onOpenFeedback={() => setIsFeedbackOpen(true)}
+        isMobileOpen={isMenuOpen}
+        onMobileClose={() => setIsMenuOpen(false)}
+        {...patrolEntries}
+      />
+      <div className="flex min-w-0 flex-1 flex-col">
+        <AdminMobileHeader activeTab={activeTab} onOpenMenu={() => setIsMenuOpen(true)} />
+        <PlatformBanner />
+        {/* On small screens the bars above and below keep clear of notches, so the screen between them need not. */}
+        <div className="min-h-0 flex-1 overflow-hidden max-xl:[--spacing-safe-bottom:0px] max-xl:[--spacing-safe-top:0px]">
+          <PageTransitionGroup>
+            <PageTransition key={activeTab}>
+              <AdminTabScreen tab={activeTab} dashboard={props} incidentId={incidentId} switchTab={switchTab} />
+            </PageTransition>
+          </PageTransitionGroup>
+        </div>
+        {activeTab !== 'agent' && (
+          <AdminBottomNavigation activeTab={activeTab} incidentCount={incidentCount} switchTab={switchTab} />
+        )}
+      </div>
+      <AdminShortcuts switchTab={switchTab} />
+      <EmergencyAlerts switchTab={switchTab} />
+      <Suspense fallback={null}>
+        <FeedbackModal
+          isOpen={isFeedbackOpen}
+          onClose={() => setIsFeedbackOpen(false)}
+          user={user}
+          organizationId={user.organizationId ?? ''}
+        />
+        {isTourRunning && <AdminTour run onComplete={completeTour} />}
+      </Suspense>
+    </div>
   )
+}
+
+/** The menu offers neither way into a patrol before it is known whether one is running. */
+function usePatrolEntries(onEnterPatrol: () => void) {
+  const { activeSite, isSessionRestored } = usePatrol()
+  const { setAdminViewMode, setGuardViewMode } = useNavigation()
+  if (!isSessionRestored) return {}
+  const onResumePatrol = () => {
+    setAdminViewMode('PATROL')
+    setGuardViewMode('ACTIVE_PATROL')
+  }
+  return { activeSite, onEnterPatrol, onResumePatrol }
 }

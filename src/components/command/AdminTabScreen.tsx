@@ -1,0 +1,113 @@
+import { type ReactNode, Suspense } from 'react'
+import { useParams } from 'react-router'
+import { useAuth } from '../../providers/AuthProvider'
+import type { AdminTab } from '../../types/navigation'
+import { ErrorBoundary } from '../shell/ErrorBoundary'
+import {
+  SkeletonAgentChat,
+  SkeletonAnalytics,
+  SkeletonCommandCenter,
+  SkeletonIncidents,
+  SkeletonPersonnelCard,
+  SkeletonReports,
+  SkeletonSettings,
+  SkeletonSiteCard,
+} from '../ui/Skeleton'
+import type { AdminDashboardProps } from './AdminDashboard'
+import {
+  AgentChat,
+  AnalyticsView,
+  IncidentLogView,
+  PersonnelView,
+  ReportsView,
+  SettingsView,
+  SimpleLiveOperationsView,
+  SitesView,
+} from './adminScreens'
+import { CommandCenterView } from './CommandCenterView'
+
+const CARD_DELAY_MS = 60
+
+const PLACEHOLDERS: Record<AdminTab, ReactNode> = {
+  command: <SkeletonCommandCenter />,
+  live: <SkeletonCommandCenter />,
+  reports: <SkeletonReports />,
+  incidents: <SkeletonIncidents />,
+  personnel: <CardGrid card={SkeletonPersonnelCard} count={8} />,
+  sites: <CardGrid card={SkeletonSiteCard} count={6} />,
+  settings: <SkeletonSettings />,
+  agent: <SkeletonAgentChat />,
+  analytics: <SkeletonAnalytics />,
+}
+
+interface AdminTabScreenProps {
+  tab: AdminTab
+  dashboard: AdminDashboardProps
+  incidentId?: string
+  switchTab: (tab: AdminTab) => void
+}
+
+/** One tab of the dashboard; a fault in it leaves the menu at hand. */
+export function AdminTabScreen(props: AdminTabScreenProps) {
+  return (
+    <ErrorBoundary>
+      <Suspense fallback={<div className="h-full overflow-hidden p-4 sm:p-6">{PLACEHOLDERS[props.tab]}</div>}>
+        <TabContent {...props} />
+      </Suspense>
+    </ErrorBoundary>
+  )
+}
+
+function TabContent({ tab, dashboard, incidentId, switchTab }: AdminTabScreenProps) {
+  const { user, sites } = dashboard
+  const { reportId, guardId } = useParams()
+  const { organizationName: knownName, setOrganizationName, dbConnected } = useAuth()
+  const organizationName = knownName ?? (dbConnected ? null : 'Acme Security Co')
+
+  switch (tab) {
+    case 'command':
+      return <CommandCenterView user={user} sites={sites} onNavigateToTab={switchTab} />
+    case 'live':
+      return <SimpleLiveOperationsView user={user} sites={sites} />
+    case 'reports':
+      return <ReportsView sites={sites} user={user} organizationName={organizationName} initialSelectedId={reportId} />
+    case 'incidents':
+      return <IncidentLogView user={user} sites={sites} initialSelectedIncidentId={incidentId} />
+    case 'personnel':
+      return <PersonnelView currentUserId={user.id} initialSelectedUserId={guardId} />
+    case 'sites':
+      return (
+        <SitesView
+          sites={sites}
+          onUpdateSites={dashboard.onUpdateSites}
+          user={user}
+          organizationName={organizationName}
+        />
+      )
+    case 'settings':
+      return (
+        <SettingsView
+          user={user}
+          onLogout={dashboard.onLogout}
+          onUpdateUser={dashboard.onUpdateUser}
+          organizationName={organizationName}
+          onUpdateOrganization={setOrganizationName}
+        />
+      )
+    case 'agent':
+      return <AgentChat userId={user.id} userName={user.name} userAvatar={user.avatar} />
+    case 'analytics':
+      return <AnalyticsView organizationId={user.organizationId} />
+  }
+}
+
+function CardGrid({ card: Card, count }: { card: typeof SkeletonSiteCard; count: number }) {
+  return (
+    <div className="grid gap-4 sm:grid-cols-2 xl:grid-cols-3">
+      {Array.from({ length: count }, (_, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: placeholders have no other identity.
+        <Card key={index} delay={index * CARD_DELAY_MS} />
+      ))}
+    </div>
+  )
+}

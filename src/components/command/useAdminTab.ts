@@ -1,0 +1,52 @@
+import { useCallback, useEffect, useState } from 'react'
+import { useSearchParams } from 'react-router'
+import { FEATURE_FLAGS } from '../../config/featureFlags'
+import { ADMIN_TABS, type AdminTab } from '../../types/navigation'
+
+/** The screen shown. It lives in the address, so that a reload or a shared link opens the same one. */
+export function useAdminTab() {
+  const [activeTab, setActiveTab] = useState(getInitialAdminTab)
+  const [search] = useSearchParams()
+  const incidentId = search.get('incident') ?? undefined
+
+  const switchTab = useCallback((tab: AdminTab) => {
+    const offeredTab = toOfferedTab(tab)
+    if (window.location.hash !== `#/${offeredTab}`) window.location.hash = `#/${offeredTab}`
+    setActiveTab(offeredTab)
+  }, [])
+
+  useEffect(() => {
+    const followHash = () => {
+      const tab = readHashTab()
+      if (tab) setActiveTab(toOfferedTab(tab))
+    }
+    window.addEventListener('hashchange', followHash)
+    return () => window.removeEventListener('hashchange', followHash)
+  }, [])
+
+  useEffect(() => {
+    if (incidentId) switchTab('incidents')
+  }, [incidentId, switchTab])
+
+  return { activeTab, switchTab, incidentId }
+}
+
+export function getInitialAdminTab(): AdminTab {
+  const { pathname } = window.location
+  if (pathname.includes('/reports/')) return 'reports'
+  if (pathname.includes('/sites/')) return 'sites'
+  if (pathname.includes('/personnel/')) return 'personnel'
+  return toOfferedTab(readHashTab() ?? 'command')
+}
+
+function readHashTab(): AdminTab | undefined {
+  const id = window.location.hash.replace(/^#\/?/, '')
+  return ADMIN_TABS.find((tab) => tab === id)
+}
+
+/** Old links may name a screen that this build does not offer. */
+function toOfferedTab(tab: AdminTab): AdminTab {
+  if (tab === 'live' && !FEATURE_FLAGS.ENABLE_LIVE_OPS) return 'command'
+  if (tab === 'analytics' && !FEATURE_FLAGS.ENABLE_ANALYTICS) return 'command'
+  return tab
+}
