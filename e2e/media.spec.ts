@@ -35,14 +35,21 @@ async function takePhoto(page: Page, width = 4000, height = 3000): Promise<Buffe
 const pick = (page: Page, buffer: Buffer, name = 'gate.jpg', mimeType = 'image/jpeg') =>
   page.getByLabel('Picture').setInputFiles({ name, mimeType, buffer })
 
-async function hireOfficer(): Promise<{ email: string; id: string }> {
-  const email = await createOfficer()
-  const [profile] = await rows<{ id: string }>(`profiles?email=eq.${email}&select=id`)
-  return { email, id: String(profile?.id) }
+interface Officer {
+  email: string
+  id: string
+  agencyId: string
 }
 
-const listStored = (userId: string) =>
-  send('/storage/v1/object/list/incidents', localKeys.serviceKey, 'POST', { prefix: `${userId}/incidents` })
+async function hireOfficer(): Promise<Officer> {
+  const email = await createOfficer()
+  const [profile] = await rows<Officer>(`profiles?email=eq.${email}&select=id,email,agencyId:organization_id`)
+  if (!profile) throw new Error('The new officer has no profile')
+  return profile
+}
+
+const listStored = ({ id, agencyId }: Officer) =>
+  send('/storage/v1/object/list/incidents', localKeys.serviceKey, 'POST', { prefix: `${id}/${agencyId}/incidents` })
 
 async function slowDownUploads(page: Page, bytesPerSecond: number): Promise<void> {
   const browser = await page.context().newCDPSession(page)
@@ -130,7 +137,7 @@ test("the backend refuses another agency's picture, whatever the page asks", asy
       await expect(send(`/storage/v1/object/${address}`, token, method, body)).rejects.toThrow(/400/)
     }
   }
-  expect(await listStored(officer.id)).toHaveLength(1)
+  expect(await listStored(officer)).toHaveLength(1)
 })
 
 test('a false type, an oversized file and a cut upload say what is wrong and leave nothing behind', async ({
@@ -158,7 +165,7 @@ test('a false type, an oversized file and a cut upload say what is wrong and lea
   expect(photo.length).toBeGreaterThan(600_000)
   await pick(page, photo)
   await expect(problem).toHaveText('Network error during upload')
-  expect(await listStored(officer.id)).toEqual([])
+  expect(await listStored(officer)).toEqual([])
 })
 
 test("an upload that only seems to arrive is no success: on a dead line, or at a hotel's sign-in page", async ({

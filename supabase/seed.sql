@@ -345,7 +345,7 @@ insert into public.log_entries (
 select entry.id, w.user_id, w.site_id, w.organization_id, 'INCIDENT', format('[%s] %s', i.category, i.description), w.lat + 0.0003,
   w.lng + 0.0002, entry.happened, entry.happened,
   jsonb_build_object('incidentId', entry.id, 'category', i.category, 'severity', i.severity, 'description', i.description,
-    'actionTaken', i.action, 'photos', array_remove(array[w.user_id || '/incidents/' || i.photo || '.jpg'], null),
+    'actionTaken', i.action, 'photos', array_remove(array[w.user_id || '/' || w.organization_id || '/incidents/' || i.photo || '.jpg'], null),
     'videos', '[]'::jsonb, 'guardName', w.officer, 'siteName', w.site_name,
     'offSiteWarning', false, 'locationVerification', 'ON_SITE')
   || case when w.n <= 6 then jsonb_build_object('reviewed', true, 'reviewedAt', w.ended + interval '3 hours',
@@ -382,7 +382,7 @@ insert into public.log_entries (
   user_id, site_id, organization_id, type, content, location_lat, location_lng, location_timestamp, "timestamp", metadata, audience
 )
 select w.user_id, w.site_id, w.organization_id, 'IMAGE', 'Image Uploaded: "Cold storage reads -21 °C."', w.lat, w.lng, happened,
-  happened, jsonb_build_object('storagePath', w.user_id || '/patrol/cold-storage-display.jpg', 'imageCount', 1), 'officer'
+  happened, jsonb_build_object('storagePath', w.user_id || '/' || w.organization_id || '/patrol/cold-storage-display.jpg', 'imageCount', 1), 'officer'
 from worked w cross join lateral (select w.started + interval '1:33' as happened) moment
 where w.n = 13;
 

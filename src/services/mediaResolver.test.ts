@@ -6,17 +6,18 @@ import { groupMediaByLogId, resolveMediaFromLogs } from './mediaResolver'
 import { uploadFile } from './storageService'
 
 const LOG_ID = 'a1b2c3d4-0000-4000-8000-00000000000a'
-let officerId: string
+let folder: string
 
 beforeAll(async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  ;({ id: officerId } = await findPerson('officer'))
+  const { id, organizationId } = await findPerson('officer')
+  folder = `${id}/${organizationId}`
   await signIn('officer')
   for (const [bucket, name] of ['chat_media/1.jpg', 'chat_media/3.jpg', 'chat_media/v.mp4', 'incidents/e.jpg'].map(
     (path) => path.split('/'),
   )) {
     const file = new Blob(['x'], { type: 'image/jpeg' })
-    expect((await uploadFile(String(bucket), `${officerId}/${name}`, file)).error).toBeNull()
+    expect((await uploadFile(String(bucket), `${folder}/${name}`, file)).error).toBeNull()
   }
 })
 
@@ -27,13 +28,13 @@ const entry = (values: Partial<LogEntry>): LogEntry => ({
   content: '',
   ...values,
 })
-const at = (name: string) => `${officerId}/${name}`
+const at = (name: string) => `${folder}/${name}`
 
 /** Each item as "id type caption | address", the address without its host and signature. */
 async function describeMedia(entries: LogEntry[]): Promise<string[]> {
   const items = await resolveMediaFromLogs(entries)
   return items.map(({ id, type, caption, url }) => {
-    const address = url.replace(/^http.*\/sign\/([^/]+)\/[^/]+\/(.*)\?token=.+$/, '$1 $2')
+    const address = url.replace(/^http.*\/sign\/([^/]+)\/[^/]+\/[^/]+\/(.*)\?token=.+$/, '$1 $2')
     return `${id.replace(LOG_ID, 'log')} ${type} ${caption} | ${address}`
   })
 }

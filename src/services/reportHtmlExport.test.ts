@@ -1,8 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { signIn } from '../testing/backend'
-import { requireBackendClient } from './backendClient'
 import { generateReportHtml, type ReportHtmlInput } from './reportHtmlExport'
-import { getSignedUrl } from './storageService'
+import { getSignedUrl, uploadFile } from './storageService'
 
 // The document's own reader does not take the network's files.
 vi.mock('../utils/dataUrl', async (load) => ({
@@ -17,10 +16,7 @@ async function writeReport(media: ReportHtmlInput['media']): Promise<Document> {
 
 async function storeFile(name: string, type: string): Promise<string> {
   const { id } = await signIn('officer')
-  const path = `${id}/${name}`
-  const { error } = await requireBackendClient()
-    .storage.from('chat_media')
-    .upload(path, new Blob(['film'], { type }))
+  const { path, error } = await uploadFile('chat_media', `${id}/${name}`, new Blob(['film'], { type }))
   expect(error).toBeNull()
   return (await getSignedUrl('chat_media', path)) ?? ''
 }

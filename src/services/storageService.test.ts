@@ -26,6 +26,8 @@ import {
 vi.mock('../utils/wait', () => ({ wait: vi.fn(async () => {}) }))
 
 const ids = {} as Record<DemoPerson, string>
+/** The officer's folder for evidence. */
+let folder: string
 const photo = (content = 'photo') => `data:image/jpeg;base64,${btoa(content)}`
 const toFile = (content: string, type = 'image/jpeg') => new File([content], 'a', { type })
 
@@ -33,6 +35,7 @@ beforeAll(async () => {
   for (const person of ['admin', 'officer', 'otherAdmin', 'otherOfficer'] as const) {
     ids[person] = (await findPerson(person)).id
   }
+  folder = `${ids.officer}/${(await findPerson('officer')).organizationId}`
 })
 beforeEach(async () => {
   for (const method of ['error', 'warn', 'log'] as const) vi.spyOn(console, method).mockImplementation(() => {})
@@ -41,8 +44,8 @@ beforeEach(async () => {
 afterEach(() => vi.useRealTimers())
 
 async function store(name: string, bucket = 'chat_media'): Promise<string> {
-  const path = `${ids.officer}/${name}`
-  expect(await uploadFile(bucket, path, toFile(name))).toEqual({ path, error: null })
+  const path = bucket === 'avatars' ? `${ids.officer}/${name}` : `${folder}/${name}`
+  expect(await uploadFile(bucket, `${ids.officer}/${name}`, toFile(name))).toEqual({ path, error: null })
   return path
 }
 
@@ -97,12 +100,12 @@ describe('a batch', () => {
     expect(countUploads()).toBe(6)
     expect(vi.mocked(wait).mock.calls.flat()).toEqual([1000, 2000, 1000, 2000, 1000])
     expect(paths.map((path) => path.replace(/\d{13}/, 'time'))).toEqual([
-      `${ids.officer}/shift-1/time_0.jpg`,
-      `${ids.officer}/shift-1/time_3.jpg`,
+      `${folder}/shift-1/time_0.jpg`,
+      `${folder}/shift-1/time_3.jpg`,
     ])
     expect(errors).toHaveLength(3)
     expect(errors[2]).toContain('Invalid file type: text/plain')
-    expect(await listStored(`${ids.officer}/shift-1/`)).toEqual(paths.map((name) => ({ name })))
+    expect(await listStored(`${folder}/shift-1/`)).toEqual(paths.map((name) => ({ name })))
   })
 
   it('does not wait for ever on a dead connection', async () => {
@@ -179,7 +182,7 @@ describe('signed addresses', () => {
   })
 
   it('come in one request for each bucket, however many pictures ask at once', async () => {
-    const paths = [await store('1.jpg'), await store('2.jpg'), `${ids.officer}/missing.jpg`]
+    const paths = [await store('1.jpg'), await store('2.jpg'), `${folder}/missing.jpg`]
     const evidence = await store('3.jpg', 'incidents')
     const requests = await trackRequests(async () => {
       for (let round = 0; round < 10; round++) for (const path of paths) prefetchSecureImages('chat_media', [path, ''])

@@ -26,6 +26,21 @@ as $$
   )
 $$;
 
+-- The agency for which a picture or video of a patrol was recorded. It keeps the file, whoever leaves: cards and avatars
+-- lie at `<person>/...` and go with the person, evidence lies at `<person>/<agency>/...`.
+create function app.file_agency(bucket text, path text) returns text
+language sql immutable set search_path = ''
+as $$ select case when bucket in ('incidents', 'chat_media') then split_part(path, '/', 2) end $$;
+
+create function app.owns_file(bucket text, path text) returns boolean
+language plpgsql stable set search_path = ''
+as $$
+begin
+  return split_part(path, '/', 1) = app.uid()::text
+    and (bucket in ('avatars', 'guard_cards') or app.file_agency(bucket, path) = app.org()::text);
+end
+$$;
+
 -- Every path begins with the id of the person who uploaded the file. Compared as text, since a stray path may begin with
 -- anything.
 create policy "People read their files, administrators those of members" on storage.objects
@@ -35,23 +50,20 @@ create policy "People read their files, administrators those of members" on stor
     and case
       when (storage.foldername(name))[1] = (select app.uid())::text then true
       when bucket_id = 'avatars' then (select app.uid()) is not null
+      when app.file_agency(bucket_id, name) is not null
+        then app.file_agency(bucket_id, name) = (select app.admin_org())::text
       else (select app.is_admin()) and app.in_org((storage.foldername(name))[1])
     end
   );
 create policy "People add files" on storage.objects for insert to authenticated
-  with check (
-    bucket_id in ('avatars', 'guard_cards', 'incidents', 'chat_media')
-    and (storage.foldername(name))[1] = (select app.uid())::text
-  );
+  with check (app.owns_file(bucket_id, name));
 create policy "People replace their files" on storage.objects for update to authenticated
   using (
-    bucket_id in ('avatars', 'guard_cards', 'incidents', 'chat_media')
-    and (storage.foldername(name))[1] = (select app.uid())::text
+    app.owns_file(bucket_id, name)
     and not (bucket_id = 'guard_cards' and app.is_judged_card((storage.foldername(name))[1], name))
   );
 create policy "People delete their files" on storage.objects for delete to authenticated
   using (
-    bucket_id in ('avatars', 'guard_cards', 'incidents', 'chat_media')
-    and (storage.foldername(name))[1] = (select app.uid())::text
+    app.owns_file(bucket_id, name)
     and not (bucket_id = 'guard_cards' and app.is_judged_card((storage.foldername(name))[1], name))
   );

@@ -1,11 +1,12 @@
 -- Server functions behind the deletion of accounts and of whole agencies.
 
--- The files that these people have uploaded; the storage service has to remove them itself.
-create function public.list_files(p_user_ids uuid[], p_bucket text) returns setof text
+-- The files of these people, or in a bucket of evidence of these agencies; the storage service has to remove them itself.
+create function public.list_files(p_owner_ids uuid[], p_bucket text) returns setof text
 language sql stable security definer set search_path = ''
 as $$
   select o.name from storage.objects o
-  where o.bucket_id = p_bucket and split_part(o.name, '/', 1) = any (p_user_ids::text[])
+  where o.bucket_id = p_bucket
+    and coalesce(app.file_agency(o.bucket_id, o.name), split_part(o.name, '/', 1)) = any (p_owner_ids::text[])
 $$;
 
 -- Removes an agency with all its people and records, at once or not at all.

@@ -56,7 +56,10 @@ test('an agency goes with all its people, files and records, but not the operato
     [officer.id, 'c', 'user', 'Hello'],
   )
   const files = client.storage.from('incidents')
-  await files.upload(`${admin.id}/incidents/1_door.jpg`, new Blob(['x'], { type: 'image/jpeg' }))
+  await files.upload(
+    `${admin.id}/${admin.organizationId}/incidents/1_door.jpg`,
+    new Blob(['x'], { type: 'image/jpeg' }),
+  )
   const countOthers = () =>
     readRow('select count(*) from log_entries where organization_id <> $1', [admin.organizationId])
   const others = await countOthers()

@@ -9,24 +9,30 @@ const PIXEL =
 const BROKEN_PICTURE = 'data:image/jpeg;base64,AAAA'
 const HOSTILE = `<script>hacked()</script>](javascript:hacked()) https://elsewhere.test/x.png "'>`
 
-let report: { id: string; officer: string; colleague: string; started: string }
+let report: { id: string; agency: string; officer: string; colleague: string; started: string }
 
 beforeAll(async () => {
   report = await readRow(`
-    select r.id, r.guard_id as officer, r.shift_start_time as started,
+    select r.id, r.organization_id as agency, r.guard_id as officer, r.shift_start_time as started,
       (select id from profiles p where p.organization_id = r.organization_id and p.id <> r.guard_id and role = 'GUARD' limit 1) as colleague
     from shift_reports r join profiles p on p.id = r.guard_id
     where p.email = 'officer@demo.test' and handoff_notes is not null order by r.id desc limit 1`)
   // The demo's own pictures would only be in the way.
   await backend.sql("update log_entries set metadata = metadata - array['photos', 'storagePath']")
   const officer = await signedInClient('officer')
-  const path = `${report.officer}/incidents/fence.png`
+  const path = `${report.officer}/${report.agency}/incidents/fence.png`
   const file = Buffer.from(PIXEL.slice(PIXEL.indexOf(',') + 1), 'base64')
   const { error } = await officer.storage.from('incidents').upload(path, file, { contentType: 'image/png' })
   if (error) throw error
   await addEntry('INCIDENT', HOSTILE, {
     description: HOSTILE,
-    photos: [path, `${report.colleague}/incidents/private.png`, 'https://elsewhere.test/x.png', PIXEL, BROKEN_PICTURE],
+    photos: [
+      path,
+      `${report.colleague}/${report.agency}/incidents/private.png`,
+      'https://elsewhere.test/x.png',
+      PIXEL,
+      BROKEN_PICTURE,
+    ],
   })
   await addEntry('OBSERVATION', 'For our eyes only', {}, 'internal')
 })
@@ -63,7 +69,7 @@ test('officers and administrators share reports of their own, and the link opens
     }
   }
   expect(media.map(({ url }) => url.replace(/\?token=.*/, ''))).toEqual([
-    `${backend.url}/storage/v1/object/sign/incidents/${report.officer}/incidents/fence.png`,
+    `${backend.url}/storage/v1/object/sign/incidents/${report.officer}/${report.agency}/incidents/fence.png`,
     PIXEL,
     BROKEN_PICTURE,
   ])

@@ -241,11 +241,12 @@ describe('attacks', () => {
     expect(error?.code).toBe('42501')
   })
 
-  test('files go into the own folder only', async () => {
+  test('files go into the own folder at the own agency only', async () => {
     const picture = new Blob([new Uint8Array([1, 2, 3])], { type: 'image/png' })
     const bucket = officer.storage.from('incidents')
-    const path = (owner: string) => `${owner}/incidents/1.png`
+    const path = (owner: string, agency = people.organization) => `${owner}/${agency}/incidents/1.png`
     expect((await bucket.upload(path(people.colleague), picture)).error).not.toBeNull()
+    expect((await bucket.upload(path(people.officer, people.otherOrganization), picture)).error).not.toBeNull()
     expect((await bucket.upload(path(people.officer), picture)).error).toBeNull()
     expect((await colleague.storage.from('incidents').download(path(people.officer))).error).not.toBeNull()
     expect((await stranger.storage.from('incidents').download(path(people.officer))).error).not.toBeNull()

@@ -1,18 +1,17 @@
 import { createLogger } from '../../config/logger'
 import { BUCKET_CONFIG } from '../../config/storageBuckets'
-import { UserRole } from '../../types/user'
 import { getErrorMessage } from '../../utils/errors'
 import { ExpiringCache } from '../../utils/expiringCache'
 import { isMediaUrl, isStorageBucket } from '../../utils/storageRules'
-import { backendClient, requireBackendClient } from '../backendClient'
+import { backendClient } from '../backendClient'
 import { createPerUser } from '../perUser'
+import { canRead } from './storageAccess'
 
 const logger = createLogger('StorageService')
 
 export const SIGNED_URL_LIFETIME_S = 3600
 /** Signed addresses are renewed while their last ten minutes are still ahead. */
 const LONGEST_REUSE_S = 3000
-const ACCESS_CONTEXT_LIFETIME_MS = 300_000
 
 export interface SignedAddress {
   url: string
@@ -20,17 +19,7 @@ export interface SignedAddress {
   renewAt: number
 }
 
-interface StorageAccessContext {
-  userId: string
-  orgId: string
-  isElevated: boolean
-  expiresAt: number
-}
-
-const readState = createPerUser(() => ({
-  addresses: new ExpiringCache<SignedAddress>(),
-  accessContext: null as StorageAccessContext | null,
-}))
+const readState = createPerUser(() => ({ addresses: new ExpiringCache<SignedAddress>() }))
 
 /** An address under which the file can be read for `lifetimeS`; null when the signed-in person may not read it. */
 export async function getSignedUrl(
@@ -47,7 +36,7 @@ export async function getSignedUrl(
     logger.error(`Cannot sign ${path}: there is no bucket ${bucket}`)
     return null
   }
-  if (!BUCKET_CONFIG[bucket].isPublic && !(await canRead(path))) return null
+  if (!BUCKET_CONFIG[bucket].isPublic && !(await canRead(bucket, path))) return null
 
   const renewAt = findRenewalTime(lifetimeS)
   const { data, error } = await backendClient.storage.from(bucket).createSignedUrl(path, lifetimeS)
@@ -122,40 +111,4 @@ export function mediaKey(bucket: string, path: string, lifetimeS: number): strin
 
 export function findRenewalTime(lifetimeS: number): number {
   return Date.now() + Math.min(LONGEST_REUSE_S, lifetimeS) * 1000
-}
-
-/** People read their own files, administrators those of their agency. The backend's own rules decide in the end. */
-async function canRead(path: string): Promise<boolean> {
-  const context = await getStorageAccessContext()
-  const [ownerId] = path.split('/')
-  if (!context || !ownerId) return false
-  if (ownerId === context.userId) return true
-  if (!context.isElevated || !context.orgId) return false
-  const { data: owner } = await requireBackendClient()
-    .from('profiles')
-    .select('organization_id')
-    .eq('id', ownerId)
-    .maybeSingle()
-  return owner?.organization_id === context.orgId
-}
-
-async function getStorageAccessContext(): Promise<StorageAccessContext | null> {
-  const state = readState()
-  if (state.accessContext && state.accessContext.expiresAt > Date.now()) return state.accessContext
-  const client = requireBackendClient()
-  const { data: auth } = await client.auth.getSession()
-  if (!auth.session) return null
-  const { data: profile } = await client
-    .from('profiles')
-    .select('id, role, organization_id, is_super_admin')
-    .eq('id', auth.session.user.id)
-    .maybeSingle()
-  if (!profile) return null
-  state.accessContext = {
-    userId: profile.id,
-    orgId: profile.organization_id ?? '',
-    isElevated: [UserRole.ADMIN, UserRole.SUPER_ADMIN].includes(profile.role) || profile.is_super_admin === true,
-    expiresAt: Date.now() + ACCESS_CONTEXT_LIFETIME_MS,
-  }
-  return state.accessContext
 }

@@ -5,6 +5,7 @@ import { getErrorMessage } from '../../utils/errors'
 import { INVALID_BUCKET, isStorageBucket, validateStoragePath, validateStoredFile } from '../../utils/storageRules'
 import { withTimeout } from '../../utils/withTimeout'
 import { BACKEND_URL, backendClient, requireBackendClient } from '../backendClient'
+import { placeFile } from './storageAccess'
 
 const logger = createLogger('StorageService')
 
@@ -18,13 +19,16 @@ const SLOWEST_BYTES_PER_MS = 4
 
 type ProgressListener = (progress: UploadProgress) => void
 
-/** Stores a file; one that already lies at the path is replaced. Without `userId` it is the signed-in person's. */
+/**
+ * Stores a file; one that already lies at the path is replaced. Without `userId` it is the signed-in person's. Records
+ * name it by the path in the result, which also holds the agency of evidence.
+ */
 export async function uploadFile(bucket: string, path: string, file: Blob, userId?: string): Promise<UploadResult> {
-  const refusal = await findUploadRefusal(bucket, path, file, userId)
-  if (refusal) return failUpload(refusal)
+  const place = await findPlace(bucket, path, file, userId)
+  if (place.error) return place
   const upload = requireBackendClient()
     .storage.from(bucket)
-    .upload(path, file, { upsert: true, contentType: file.type })
+    .upload(place.path, file, { upsert: true, contentType: file.type })
   const timeoutMs = SILENCE_LIMIT_MS + file.size / SLOWEST_BYTES_PER_MS
   const { data, error } = await withTimeout(upload, timeoutMs, CONNECTION_FAILURE).catch((failure) => ({
     data: null,
@@ -42,15 +46,15 @@ export async function uploadFileWithProgress(
   userId?: string,
 ): Promise<UploadResult> {
   if (!onProgress) return uploadFile(bucket, path, file, userId)
-  const refusal = await findUploadRefusal(bucket, path, file, userId)
-  if (refusal) return failUpload(refusal)
+  const place = await findPlace(bucket, path, file, userId)
+  if (place.error) return place
   const { data } = await requireBackendClient().auth.getSession()
   if (!data.session) return failUpload('No active session for upload')
-  const url = `${BACKEND_URL}/storage/v1/object/${bucket}/${path.split('/').map(encodeURIComponent).join('/')}`
+  const url = `${BACKEND_URL}/storage/v1/object/${bucket}/${place.path.split('/').map(encodeURIComponent).join('/')}`
   const failure = await sendFile(url, file, data.session.access_token, onProgress)
   if (failure) return failUpload(failure)
-  logger.info(`Upload complete: ${path}`)
-  return { path, error: null }
+  logger.info(`Upload complete: ${place.path}`)
+  return place
 }
 
 /** Throws when the content of the data URL is not valid Base64. */
@@ -100,9 +104,12 @@ export async function findPathRefusal(
   return validateStoragePath(path, ownerId)
 }
 
-async function findUploadRefusal(bucket: string, path: string, file: Blob, userId?: string): Promise<string | null> {
+async function findPlace(bucket: string, path: string, file: Blob, userId?: string): Promise<UploadResult> {
   const refusal = await findPathRefusal(bucket, path, userId, 'upload')
-  return refusal ?? (isStorageBucket(bucket) ? validateStoredFile(bucket, file) : INVALID_BUCKET)
+  if (refusal || !isStorageBucket(bucket)) return failUpload(refusal ?? INVALID_BUCKET)
+  const fileRefusal = validateStoredFile(bucket, file)
+  if (fileRefusal) return failUpload(fileRefusal)
+  return { path: await placeFile(bucket, path), error: null }
 }
 
 function failUpload(message: string): UploadResult {

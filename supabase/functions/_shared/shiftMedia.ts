@@ -1,4 +1,4 @@
-import type { EntryRow } from './shiftRecord.ts'
+import type { ShiftRecord } from './shiftRecord.ts'
 
 /** A picture or video of a shift, still where it is stored. */
 export interface StoredMedium {
@@ -16,14 +16,15 @@ const UPLOAD_TEXT = /^[\w +]+Uploaded:\s*"(.*)"$/i
 
 /**
  * The media of a shift's entries. Addresses elsewhere on the web are left out, so that reading a report tells nobody
- * about its readers; so are paths outside the officer's own folder, which the functions could open but the officer not.
+ * about its readers; so are paths outside the officer's own folder at this agency, which the functions could open but the officer not.
  */
-export function collectShiftMedia(entries: EntryRow[], officerId: string): StoredMedium[] {
+export function collectShiftMedia({ report, entries }: ShiftRecord): StoredMedium[] {
+  const folder = `${report.guard_id}/${report.organization_id}/`
   return entries.flatMap((entry) => {
     const metadata = entry.metadata ?? {}
     const collect = (bucket: 'chat_media' | 'incidents', type: StoredMedium['type'], keys: string[], caption: string) =>
       [...new Set(keys.flatMap((key) => toTexts(metadata[key])))].flatMap((reference, i): StoredMedium[] => {
-        const source = toSource(reference, bucket, officerId)
+        const source = toSource(reference, bucket, folder)
         const item = { entryId: entry.id, timestamp: Date.parse(entry.timestamp), type, caption: caption || undefined }
         return source ? [{ id: `${entry.id}-${type}-${i}`, ...item, source }] : []
       })
@@ -52,10 +53,10 @@ export function collectShiftMedia(entries: EntryRow[], officerId: string): Store
 function toSource(
   reference: string,
   bucket: 'chat_media' | 'incidents',
-  officerId: string,
+  folder: string,
 ): StoredMedium['source'] | null {
   if (/^data:image\/(jpeg|png|webp|gif);base64,/i.test(reference)) return { dataUrl: reference }
-  const isOwn = reference.startsWith(`${officerId}/`) && !reference.includes('..') && !reference.includes('//')
+  const isOwn = reference.startsWith(folder) && !reference.includes('..') && !reference.includes('//')
   return isOwn ? { bucket, path: reference } : null
 }
 

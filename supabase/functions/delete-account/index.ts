@@ -1,7 +1,7 @@
 import { answerInvoke, Refusal, requireId } from '../_shared/answers.ts'
 import { isAccountDeleted, requireAccount, requireAdmin, requireCaller } from '../_shared/caller.ts'
 import { createServiceClient, unwrap } from '../_shared/clients.ts'
-import { deletePersonFiles } from '../_shared/personFiles.ts'
+import { deleteFiles } from '../_shared/storedFiles.ts'
 
 // Removes a person's sign-in account, and with it the profile, if that is still there.
 Deno.serve(
@@ -10,7 +10,7 @@ Deno.serve(
     if (await isAccountDeleted(userId)) return { success: true }
     await checkRight(request, userId)
     // Files first: once the account is gone, nobody could ask for them again.
-    await deletePersonFiles([userId], ['avatars', 'guard_cards'])
+    await deleteFiles([userId], ['avatars', 'guard_cards'])
     const { error } = await createServiceClient().auth.admin.deleteUser(userId)
     if (error && error.status !== 404) throw error
     return { success: true }

@@ -1,7 +1,7 @@
 import { answerInvoke, requireId } from '../_shared/answers.ts'
 import { checkClaim, isAccountDeleted, requireAdmin } from '../_shared/caller.ts'
 import { createServiceClient, unwrap } from '../_shared/clients.ts'
-import { deletePersonFiles } from '../_shared/personFiles.ts'
+import { deleteFiles } from '../_shared/storedFiles.ts'
 
 Deno.serve(
   answerInvoke(async (body, request) => {
@@ -13,10 +13,11 @@ Deno.serve(
     // Operators keep their account.
     const people = unwrap(await members.eq('is_super_admin', false).neq('role', 'SUPER_ADMIN'))
     // Files first: all the rest goes at once or not at all, so that the administrator can ask again after a failure.
-    await deletePersonFiles(
+    await deleteFiles(
       people.map((person) => person.id),
-      ['avatars', 'guard_cards', 'incidents', 'chat_media'],
+      ['avatars', 'guard_cards'],
     )
+    await deleteFiles([organizationId], ['incidents', 'chat_media'])
     unwrap(await service.rpc('delete_organization', { p_organization_id: organizationId }))
     return { success: true }
   }),

@@ -20,7 +20,7 @@ Deno.serve(
     if (!report) throw new Refusal(404, 'This report was not found.')
     const record = await readShiftRecord(client, report)
 
-    const media = collectShiftMedia(record.entries, report.guard_id)
+    const media = collectShiftMedia(record)
     const pictures = await loadPictures(client, media)
     const layOut = (shown: ReportPicture[]) =>
       createPdf(

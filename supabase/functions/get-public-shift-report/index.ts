@@ -27,7 +27,7 @@ Deno.serve(
     if (Date.parse(link.expires_at) <= Date.now()) throw new Refusal(410, 'This report link has expired.')
 
     const record = await readShiftRecord(service, report)
-    const media = await signMedia(service, collectShiftMedia(record.entries, report.guard_id))
+    const media = await signMedia(service, collectShiftMedia(record))
     return {
       report: toPublicReport(report),
       site: record.site ? toPublicSite(record.site) : undefined,
