@@ -9,6 +9,7 @@ import { AppRoot } from './components/shell/AppRoot'
 import { preloadFirstScreen } from './components/shell/screens'
 import { validateEnvironment } from './config/validateEnvironment'
 import { installGlobalErrorHandlers } from './services/globalErrorHandler'
+import { watchWaitingMedia } from './services/media/waitingMediaWatch'
 import { startMonitoring } from './services/monitoringService'
 import { startNativeShell } from './services/nativeStartup'
 import { watchPendingShiftReports } from './services/reports/pendingReportWatch'
@@ -29,4 +30,5 @@ void preloadFirstScreen(window.location.pathname).then(() => {
   root.render(<AppRoot />)
   startNativeShell()
   watchPendingShiftReports()
+  watchWaitingMedia()
 })

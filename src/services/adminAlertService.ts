@@ -46,7 +46,7 @@ export interface LocationMismatch {
 
 /** Raises an alert for the organisation's administrators, by push as well where it is urgent. Never throws. */
 export async function createAdminAlert(alert: NewAdminAlert): Promise<ServiceResult> {
-  const { type, details, officerId, organizationId, metadata } = alert
+  const { id = crypto.randomUUID(), type, details, officerId, organizationId, metadata } = alert
   logger.info('Creating admin alert:', type, officerId, details)
   try {
     if (!backendClient) {
@@ -65,7 +65,7 @@ export async function createAdminAlert(alert: NewAdminAlert): Promise<ServiceRes
       return { success: true }
     }
     const row = {
-      id: crypto.randomUUID(),
+      id,
       type,
       details,
       officer_id: officerId,
@@ -81,7 +81,8 @@ export async function createAdminAlert(alert: NewAdminAlert): Promise<ServiceRes
       logger.error('Failed to create admin alert:', error)
       return toFailure(error)
     }
-    keepAlertOnDevice({ id: row.id, type, details, officer_id: officerId, read: false, timestamp: Date.now() })
+    if (readStoredAlerts().some((stored) => stored.id === id)) return { success: true }
+    keepAlertOnDevice({ id, type, details, officer_id: officerId, read: false, timestamp: Date.now() })
     notifyAtOnce(alert)
     return { success: true }
   } catch (error) {
@@ -173,7 +174,7 @@ function notifyAtOnce({ type, details, organizationId }: NewAdminAlert): void {
 }
 
 function toFailure(error: unknown): ServiceResult {
-  return { success: false, error: getErrorMessage(error, 'Unknown error'), authError: isAuthError(error) }
+  return { success: false, error: getErrorMessage(error, 'Unknown error'), authError: isAuthError(error), cause: error }
 }
 
 function toNoticeTitle(type: string): string {

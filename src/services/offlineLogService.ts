@@ -41,6 +41,16 @@ export function queueLogOffline(entry: LogEntry): void {
   void forwardLog(entry)
 }
 
+/** Puts the entry into the queue; resolves to false, and leaves nothing behind, when it is neither on disk nor sent. */
+export async function keepLog(entry: LogEntry): Promise<boolean> {
+  if (offlineService.holdsEntry(entry.id)) return true
+  const actionId = enqueueLog(entry)
+  if (await offlineService.whenSaved()) return true
+  // Without any room on the device there may still be a network.
+  await offlineService.syncAll()
+  return !offlineService.removeAction(actionId)
+}
+
 /** Gives a waiting entry another text, or deletes it (null); false when it does not wait on this device. */
 export function correctQueuedLog(entryId: string, content: string | null): boolean {
   if (!offlineService.correctEntry(entryId, content)) return false
@@ -101,7 +111,7 @@ async function forwardLog(entry: LogEntry): Promise<boolean> {
 }
 
 /** The queue knows no kind of its own for most entries: they travel as chat lines that say what they are. */
-function enqueueLog({ id, timestamp, type, content, audience, ...entry }: LogEntry): void {
+function enqueueLog({ id, timestamp, type, content, audience, ...entry }: LogEntry): string {
   const { userId = 'unknown', siteId = null } = (entry.metadata ?? {}) as { userId?: string; siteId?: string | null }
   const location = entry.location ?? null
   const metadata: EntryMetadata = {
@@ -113,14 +123,13 @@ function enqueueLog({ id, timestamp, type, content, audience, ...entry }: LogEnt
   if (type === LogEntryType.SCAN) {
     const { checkpointId = 'unknown', checkpointName = 'Unknown Checkpoint' } = metadata as Record<string, string>
     const scan = { ...metadata, originalContent: content }
-    offlineService.enqueueScan(userId, checkpointId, siteId, checkpointName, location, scan)
-  } else if (type === LogEntryType.INCIDENT) {
-    offlineService.enqueueIncident(userId, siteId, content, location, metadata)
-  } else if (type === LogEntryType.CHAT) {
-    offlineService.enqueueChat(userId, siteId, content, location, metadata)
-  } else {
-    offlineService.enqueueChat(userId, siteId, content, location, { ...metadata, originalType: type })
+    return offlineService.enqueueScan(userId, checkpointId, siteId, checkpointName, location, scan)
   }
+  if (type === LogEntryType.INCIDENT) {
+    return offlineService.enqueueIncident(userId, siteId, content, location, metadata)
+  }
+  const typed = type === LogEntryType.CHAT ? metadata : { ...metadata, originalType: type }
+  return offlineService.enqueueChat(userId, siteId, content, location, typed)
 }
 
 function removeOfflineLog(entryId: string): void {

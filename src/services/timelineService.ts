@@ -1,7 +1,7 @@
 import { createLogger } from '../config/logger'
 import { LogAudience, type LogEntry, LogEntryType, PatrolLogAction } from '../types/log'
 import { isChatEcho } from '../utils/chatEcho'
-import { readAnswer } from './backend/backendAnswers'
+import { readAllPages, readAnswer } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 import { buildGuardConversationId } from './shiftService'
 
@@ -28,7 +28,11 @@ interface TimeWindow {
   to?: number
 }
 
-interface LogEntryRow {
+const ENTRY_COLUMNS =
+  'id, user_id, site_id, type, content, timestamp, location_lat, location_lng, location_timestamp, metadata, audience'
+const CHAT_COLUMNS = 'id, conversation_id, seq, role, content, created_at'
+
+export interface LogEntryRow {
   id: string
   type: LogEntryType
   content: string
@@ -40,9 +44,10 @@ interface LogEntryRow {
   audience: LogAudience
 }
 
-interface ChatRow {
+export interface ChatRow {
   id: string
   conversation_id: string
+  seq: number
   role: string
   content: string
   created_at: string
@@ -77,6 +82,34 @@ export async function fetchGuardLogs(
   return [...priority, ...others.slice(0, Math.max(0, maxEntries - priority.length))].sort(compareEntries)
 }
 
+/** All that belongs to a shift since `from`, however long the night was. Throws when a part of it cannot be read. */
+export async function fetchShiftTimeline(userId: string, conversationId: string, from: number): Promise<LogEntry[]> {
+  const client = requireBackendClient()
+  const since = new Date(from).toISOString()
+  const newestFirst = { ascending: false }
+  const [entries, chatLines] = await Promise.all([
+    readAllPages<LogEntryRow>(MAX_TIMELINE_ENTRIES, (first, last) =>
+      client
+        .from('log_entries')
+        .select(ENTRY_COLUMNS)
+        .eq('user_id', userId)
+        .gte('timestamp', since)
+        .order('timestamp', newestFirst)
+        .order('id')
+        .range(first, last),
+    ),
+    readAllPages<ChatRow>(MAX_TIMELINE_ENTRIES, (first, last) =>
+      client
+        .from('guard_chat_history')
+        .select(CHAT_COLUMNS)
+        .eq('conversation_id', conversationId)
+        .order('seq', newestFirst)
+        .range(first, last),
+    ),
+  ])
+  return [...entries.map(mapLogEntryRow), ...chatLines.map(mapChatRow)]
+}
+
 function isPriorityEntry({ type, metadata }: LogEntry): boolean {
   if (type !== LogEntryType.SYSTEM) return PRIORITY_TIMELINE_TYPES.includes(type)
   return PATROL_ACTIONS.includes(metadata?.action)
@@ -88,12 +121,7 @@ function compareEntries(a: LogEntry, b: LogEntry): number {
 
 async function readEntries(userId: string, window: TimeWindow, maxRows: number): Promise<LogEntry[]> {
   try {
-    const query = requireBackendClient()
-      .from('log_entries')
-      .select(
-        'id, user_id, site_id, type, content, timestamp, location_lat, location_lng, location_timestamp, metadata, audience',
-      )
-      .eq('user_id', userId)
+    const query = requireBackendClient().from('log_entries').select(ENTRY_COLUMNS).eq('user_id', userId)
     const rows = await readAnswer<LogEntryRow[]>(
       within(query, 'timestamp', window).order('timestamp', { ascending: false }).limit(maxRows),
     )
@@ -111,21 +139,12 @@ async function readChatLines(
   maxRows: number,
 ): Promise<LogEntry[]> {
   try {
-    const query = requireBackendClient()
-      .from('guard_chat_history')
-      .select('id, conversation_id, role, content, created_at')
+    const query = requireBackendClient().from('guard_chat_history').select(CHAT_COLUMNS)
     const ofOfficer = conversationId ? query.eq('conversation_id', conversationId) : query.eq('user_id', userId)
     const rows = await readAnswer<ChatRow[]>(
       within(ofOfficer, 'created_at', window).order('created_at', { ascending: false }).limit(maxRows),
     )
-    return rows.map((row) => ({
-      id: row.id,
-      timestamp: Date.parse(row.created_at),
-      type: LogEntryType.CHAT,
-      content: row.content,
-      metadata: { role: row.role, conversationId: row.conversation_id },
-      audience: LogAudience.OFFICER,
-    }))
+    return rows.map(mapChatRow)
   } catch (error) {
     logger.error('Error fetching guard_chat_history:', error)
     return []
@@ -142,7 +161,18 @@ function within<Query extends TimeFilters<Query>>(query: Query, column: string, 
   return to === undefined ? begun : begun.lte(column, new Date(to).toISOString())
 }
 
-function mapLogEntryRow(row: LogEntryRow): LogEntry {
+export function mapChatRow(row: ChatRow): LogEntry {
+  return {
+    id: row.id,
+    timestamp: Date.parse(row.created_at),
+    type: LogEntryType.CHAT,
+    content: row.content,
+    metadata: { role: row.role, conversationId: row.conversation_id, seq: row.seq },
+    audience: LogAudience.OFFICER,
+  }
+}
+
+export function mapLogEntryRow(row: LogEntryRow): LogEntry {
   const hasLocation = row.location_lat !== null && row.location_lng !== null
   return {
     id: row.id,

@@ -16,6 +16,8 @@ export type AdminAlertType = (typeof AdminAlertType)[keyof typeof AdminAlertType
 
 /** An alert to raise. */
 export interface NewAdminAlert {
+  /** For alerts that may be raised again after a lost answer: the second time changes nothing. */
+  id?: string
   type: AdminAlertType
   details: string
   officerId: string

@@ -4,4 +4,6 @@ export interface ServiceResult {
   error?: string
   /** True when the failure means that the session is gone. */
   authError?: boolean
+  /** What was thrown, for callers that repeat after passing trouble. */
+  cause?: unknown
 }

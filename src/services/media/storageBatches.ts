@@ -9,8 +9,9 @@ const logger = createLogger('StorageService')
 
 export const UPLOAD_RETRY_CONFIG = { MAX_RETRIES: 3, INITIAL_DELAY_MS: 1000, MAX_DELAY_MS: 8000 } as const
 
+const REFUSALS = ['too large', 'Invalid file type', 'Access denied', EMPTY_FILE]
 /** Failures that another attempt cannot mend. */
-const FINAL_FAILURES = ['too large', 'Invalid file type', 'Authentication required', 'Access denied', EMPTY_FILE]
+const FINAL_FAILURES = [...REFUSALS, 'Authentication required']
 const VIDEO_EXTENSIONS = ['mp4', 'mov', 'webm', '3gpp', '3gp']
 
 interface ChatMediaItem {
@@ -23,6 +24,11 @@ interface VideoProgress {
   fileIndex: number
   fileCount: number
   percent: number
+}
+
+/** Whether the message of a failed upload is about the file itself, whatever the connection. */
+export function isRefusedFile(message: string): boolean {
+  return REFUSALS.some((text) => message.includes(text))
 }
 
 /** Stores photos one after another. A failed one adds its message to `errors`, and the others go on. */

@@ -21,6 +21,11 @@ export class ActionQueue {
     return this.actions.find((action) => action.id === id)
   }
 
+  /** The first of the matching actions in the order of sending. */
+  findNext(isWanted: (action: QueuedAction) => boolean): QueuedAction | undefined {
+    return sortActions(this.actions.filter(isWanted))[0]
+  }
+
   /** Adds the action, or puts it in the place of its older state. */
   put(action: QueuedAction): void {
     const isKnown = this.find(action.id) !== undefined

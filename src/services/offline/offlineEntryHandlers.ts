@@ -1,10 +1,11 @@
 /** Replays of timeline entries: each is written under its own id, type, audience, text and time. */
-import type { AdminAlertType } from '../../types/alert'
+import { AdminAlertType } from '../../types/alert'
 import { IncidentCategory, IncidentSeverity, LogAudience, LogEntryType } from '../../types/log'
 import type { EntryMetadata, QueuedActionOf } from '../../types/offline'
 import { createSessionMissingError } from '../../utils/errors'
 import { isUuid } from '../../utils/uuid'
 import { alertAdministrators } from '../adminAlertMailService'
+import { createAdminAlert } from '../adminAlertService'
 import { readAnswer } from '../backend/backendAnswers'
 import { backendClient } from '../backendClient'
 import { updateCheckpointLastScanned } from '../checkpointService'
@@ -34,19 +35,42 @@ export async function sendEntry(action: EntryAction, defaultType: LogEntryType):
 export async function sendIncident(action: QueuedActionOf<'INCIDENT'>): Promise<void> {
   await sendEntry(action, LogEntryType.INCIDENT)
   const { userId, siteId, content, metadata = {} } = action.payload
-  const { severity, actionTaken, photos, videos } = metadata
+  const { severity, actionTaken, photos, videos, emergencyAlertId } = metadata
   if (severity !== IncidentSeverity.HIGH && severity !== IncidentSeverity.CRITICAL) return
   const { id, timestamp } = readOriginal(action.id, action.timestamp, metadata)
   const type = (toText(metadata.category) ?? IncidentCategory.OTHER) as AdminAlertType
-  await alertAdministrators(type, toText(metadata.description) ?? content, userId, {
-    guardName: toText(metadata.guardName),
+  const description = toText(metadata.description) ?? content
+  const guardName = toText(metadata.guardName)
+  const siteName = toText(metadata.siteName)
+  const notice = alertAdministrators(type, description, userId, {
+    guardName,
     siteId: siteId ?? undefined,
-    siteName: toText(metadata.siteName),
+    siteName,
     incidentId: id,
     severity,
     occurredAt: timestamp,
     metadata: { actionTaken, photos, videos },
   })
+  const emergencyId = toText(emergencyAlertId)
+  const emergencyText = `${guardName ?? 'Officer'} at ${siteName ?? 'site'}: ${description}`
+  await Promise.all([notice, emergencyId && raiseEmergency(emergencyId, userId, emergencyText, id)])
+}
+
+async function raiseEmergency(id: string, officerId: string, details: string, incidentId: string): Promise<void> {
+  const officer =
+    backendClient &&
+    (await readAnswer<{ organization_id: string | null; phone: string | null } | null>(
+      backendClient.from('profiles').select('organization_id, phone').eq('id', officerId).maybeSingle().retry(false),
+    ))
+  const { success, error, cause } = await createAdminAlert({
+    id,
+    type: AdminAlertType.EMERGENCY,
+    details,
+    officerId,
+    organizationId: officer?.organization_id ?? undefined,
+    metadata: { phone: officer?.phone ?? undefined, incidentId },
+  })
+  if (!success) throw cause ?? new Error(error)
 }
 
 export async function sendScan(action: QueuedActionOf<'SCAN'>, checkpoints: KnownCheckpoints): Promise<void> {

@@ -24,18 +24,24 @@ export interface ReplayOutcome {
   isComplete: boolean
 }
 
-/** Sends the actions one after another; each one's fate is stored before the next is sent. */
+/**
+ * Sends the wanted actions one after another; each one's fate is stored before the next is sent. What is queued
+ * meanwhile takes its place in the order: an incident does not wait for a night of positions.
+ */
 export async function replayActions(
-  actions: QueuedAction[],
+  isWanted: (action: QueuedAction) => boolean,
   queue: ActionQueue,
   deadLetters: DeadLetterQueue,
 ): Promise<ReplayOutcome> {
   const outcome = { synced: 0, failed: 0, isComplete: true }
   const checkpoints = new Map()
+  const triedIds = new Set<string>()
   let outerFailures = 0
-  for (const { id } of actions) {
-    const action = queue.find(id)
-    if (!action) continue
+  while (true) {
+    const action = queue.findNext((next) => isWanted(next) && !triedIds.has(next.id))
+    if (!action) return outcome
+    const { id } = action
+    triedIds.add(id)
     if (!navigator.onLine || outerFailures >= MAX_OUTER_FAILURES) return { ...outcome, isComplete: false }
     try {
       const message = `Sync timeout: ${action.type} action ${id} exceeded ${SYNC_ACTION_TIMEOUT_MS}ms`
@@ -53,7 +59,6 @@ export async function replayActions(
       outerFailures = isPassing || isAuthError(error) ? outerFailures + 1 : 0
     }
   }
-  return outcome
 }
 
 /** Whether the same request would fail again, however often it is sent. */

@@ -140,10 +140,10 @@ export class OfflineSync {
     this.isSyncing = true
     this.noteTimes({ lastSyncAttempt: Date.now() })
     this.host.notifySubscribers()
-    const actions = this.queue.actions.filter((action) => this.isOwn(action))
-    logger.info(`Starting sync of ${actions.length} actions`)
+    const isOwn = (action: QueuedAction) => this.isOwn(action)
+    logger.info(`Starting sync of ${this.queue.actions.filter(isOwn).length} actions`)
     try {
-      const { synced, failed, isComplete } = await replayActions(actions, this.queue, this.deadLetters)
+      const { synced, failed, isComplete } = await replayActions(isOwn, this.queue, this.deadLetters)
       const success = failed === 0 && isComplete
       if (success) this.returnPassingDeadLetters()
       if (synced > 0) {

@@ -1,0 +1,105 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { createLogger } from '../../config/logger'
+import { useToast } from '../../providers/ToastProvider'
+import { isBackendConfigured } from '../../services/backendClient'
+import { deleteLogEntry, updateLogEntryContent } from '../../services/logService'
+import { clearStoredShiftLogs, readTimelineCache, writeTimelineCache } from '../../services/timelineCache'
+import type { LogEntry } from '../../types/log'
+import { addUnknown, mergeTimeline } from '../../utils/timeline'
+import { fetchPatrolTimeline, followDevice, followRows } from './timelineSources'
+
+const logger = createLogger('GuardLogs')
+
+/** The officer's timeline of the shift, oldest entry first: what this device recorded and what the backend has. */
+export function useGuardLogs(userId: string, shiftStart?: number) {
+  const toast = useToast()
+  const [logs, setLogs] = useState(() => readTimelineCache(userId, shiftStart))
+  const newestLogs = useRef(logs)
+  const onDevice = useRef({ shiftStart, isEmpty: logs.length === 0 })
+  const [hasMoreDbLogs, setHasMoreDbLogs] = useState(true)
+  const [isLoadingMore, setIsLoadingMore] = useState(false)
+
+  const change = useCallback((update: (logs: LogEntry[]) => LogEntry[]) => {
+    newestLogs.current = update(newestLogs.current)
+    setLogs(newestLogs.current)
+  }, [])
+
+  const fetchLogs = useCallback(async () => {
+    if (!isBackendConfigured) return
+    try {
+      change(await fetchPatrolTimeline(userId, shiftStart, onDevice.current.isEmpty))
+      setHasMoreDbLogs(false)
+    } catch (error) {
+      logger.error('Failed to fetch logs', error)
+    }
+  }, [userId, shiftStart, change])
+
+  useEffect(() => {
+    const { shiftStart: known } = onDevice.current
+    if (known && shiftStart && known !== shiftStart) {
+      clearStoredShiftLogs(userId)
+      change(() => [])
+      onDevice.current = { shiftStart, isEmpty: false }
+    }
+    void fetchLogs()
+    return followRows(userId, shiftStart, change, fetchLogs)
+  }, [userId, shiftStart, change, fetchLogs])
+  useEffect(() => followDevice(userId, change), [userId, change])
+  useEffect(() => writeTimelineCache(userId, logs, shiftStart), [userId, logs, shiftStart])
+
+  const addLog = useCallback((entry: LogEntry) => change((current) => addUnknown(current, [entry])), [change])
+  /** Takes the entry off this screen alone, where it was stored nowhere. */
+  const removeLog = useCallback(
+    (entryId: string) => change((current) => current.filter(({ id }) => id !== entryId)),
+    [change],
+  )
+
+  /** The screen changes at once, and back when the change cannot be stored. */
+  async function correct(id: string, show: () => void, store: () => Promise<void>, failure: [string, string]) {
+    const before = newestLogs.current.filter((entry) => entry.id === id)
+    show()
+    try {
+      await store()
+    } catch (error) {
+      logger.error(`${failure[0]}:`, id, error)
+      change((current) => mergeTimeline(current, before))
+      toast.error(...failure)
+      throw error
+    }
+  }
+  /** Rejects when the text could not be stored, after the officer was told. */
+  function updateLog(id: string, content: string): Promise<void> {
+    const show = () => change((current) => current.map((entry) => (entry.id === id ? { ...entry, content } : entry)))
+    const failure: [string, string] = ['Entry Not Changed', 'Your change could not be saved. Please try again.']
+    return correct(id, show, () => updateLogEntryContent(id, content), failure)
+  }
+  /** Rejects when the entry could not be deleted, after the officer was told. */
+  function deleteLog(id: string): Promise<void> {
+    const failure: [string, string] = ['Entry Not Deleted', 'The entry could not be deleted. Please try again.']
+    return correct(
+      id,
+      () => removeLog(id),
+      () => deleteLogEntry(id),
+      failure,
+    )
+  }
+
+  async function loadOlderLogs(): Promise<void> {
+    if (isLoadingMore || !hasMoreDbLogs) return
+    setIsLoadingMore(true)
+    await fetchLogs()
+    setIsLoadingMore(false)
+  }
+
+  return {
+    logs,
+    addLog,
+    removeLog,
+    updateLog,
+    deleteLog,
+    clearLogs: () => clearStoredShiftLogs(userId),
+    loadOlderLogs,
+    hasMoreDbLogs,
+    isLoadingMore,
+  }
+}

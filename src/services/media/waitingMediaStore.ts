@@ -1,0 +1,27 @@
+import { OfflineStore } from '../offline/offlineStore'
+
+/** Tells this page's watch that there is something to upload. */
+export const MEDIA_WAITING_EVENT = 'tq_media_waiting'
+
+/** A photo as a data URL, or a video. */
+export type MediaFile = string | File
+
+/** Photos and videos of one timeline entry, by its id, that could not be uploaded yet. */
+export interface WaitingMedia {
+  id: string
+  timestamp: number
+  userId: string
+  folder: string
+  files: MediaFile[]
+}
+
+export const waitingMediaStore = new OfflineStore<WaitingMedia>('tq_waiting_media')
+
+export async function readWaitingMedia(): Promise<WaitingMedia[]> {
+  let media: WaitingMedia[] = []
+  await waitingMediaStore.read((records) => {
+    media = [...records.values()].flatMap(({ action }) => action ?? [])
+    void waitingMediaStore.forgetDone(records.values())
+  })
+  return media
+}

@@ -1,0 +1,102 @@
+/** What an officer records on patrol: every entry reaches the backend or waits on the device, or its writer is told. */
+import { createLogger } from '../config/logger'
+import type { LogEntry } from '../types/log'
+import type { EntryEvent, EntryFate, PatrolReference } from '../types/patrolEntry'
+import type { Checkpoint } from '../types/site'
+import { isAuthError, ValidationError } from '../utils/errors'
+import { isNetworkError, isPassingFailure } from '../utils/networkErrors'
+import { backendClient } from './backendClient'
+import { updateCheckpointLastScanned } from './checkpointService'
+import { createLogEntry, logScanEvent } from './logService'
+import { areLogWritesSuspended } from './logWriteSuspension'
+import { keepLog } from './offlineLogService'
+import { offlineService } from './offlineService'
+import { createShiftEvent } from './shiftService'
+
+const logger = createLogger('GuardView')
+
+const NO_ROOM = 'This device has no room left to keep your work. Free some space, then try again.'
+
+/** Writes the entry, and with it the event of the same action for the shift's record. */
+export async function recordEntry(patrol: PatrolReference, entry: LogEntry, event?: EntryEvent): Promise<EntryFate> {
+  const { id, type, content, location, metadata, audience, timestamp } = entry
+  const { userId, siteId, organizationId } = patrol
+  try {
+    const options = { throwOnFailure: true, organizationId, occurredAt: timestamp }
+    await createLogEntry(userId, siteId, type, content, location, metadata, id, audience, options)
+  } catch (error) {
+    if (error instanceof ValidationError) throw error
+    await keepOnDevice(patrol, entry)
+    return isAuthError(error) ? 'signedOut' : 'waiting'
+  }
+  if (event) recordShiftEvent(patrol, entry, event)
+  return 'stored'
+}
+
+/** Writes a scan. Throws also when the backend refuses it for good, for then the officer has to scan again. */
+export async function recordScan(
+  patrol: PatrolReference,
+  { id: checkpointId, name }: Checkpoint,
+  entry: LogEntry,
+): Promise<EntryFate> {
+  if (!backendClient) return 'stored'
+  const { userId, siteId, organizationId, shiftId } = patrol
+  const { id, content, location, timestamp } = entry
+  const metadata = { ...entry.metadata, originalLogId: id }
+  const options = { throwOnFailure: true, queueOnFailure: false, organizationId, occurredAt: timestamp, content }
+  try {
+    await logScanEvent(userId, checkpointId, siteId, name, location, metadata, shiftId, organizationId, options, id)
+  } catch (error) {
+    const isSignedOut = isAuthError(error)
+    if (!isSignedOut && !isPassingFailure(error) && !isNetworkError(error) && !areLogWritesSuspended()) throw error
+    await keepOnDevice(patrol, entry)
+    return isSignedOut ? 'signedOut' : 'waiting'
+  }
+  updateCheckpointLastScanned(checkpointId, timestamp).catch((error) =>
+    logger.warn('Failed to update the last scan of a checkpoint:', error),
+  )
+  return 'stored'
+}
+
+/**
+ * For an incident that somebody must hear of: it is on disk before it is sent, and the queue repeats its alerts until
+ * they are through, also after the app has ended. Resolves once it is safe; `delivery` tells how the sending went.
+ */
+export async function recordUrgentIncident(
+  patrol: PatrolReference,
+  entry: LogEntry,
+  event: EntryEvent,
+): Promise<{ delivery: Promise<EntryFate> }> {
+  await keepOnDevice(patrol, entry)
+  const send = async (): Promise<EntryFate> => {
+    await offlineService.syncAll()
+    if (offlineService.holdsEntry(entry.id)) return (await isSignedOut()) ? 'signedOut' : 'waiting'
+    recordShiftEvent(patrol, entry, event)
+    return 'stored'
+  }
+  return { delivery: send() }
+}
+
+/** Nobody waits for these, and a failure costs the officer nothing. */
+export function recordShiftEvent(
+  { shiftId, organizationId }: PatrolReference,
+  { id, location }: Pick<LogEntry, 'id' | 'location'>,
+  { type, content, metadata }: EntryEvent,
+): void {
+  if (!shiftId || !organizationId) return
+  // Screens find the two rows of one action by this id.
+  createShiftEvent(shiftId, organizationId, type, content, location, { ...metadata, originalLogId: id }).catch(
+    (error) => logger.error(`Failed to create ${type} shift event:`, error),
+  )
+}
+
+async function keepOnDevice({ userId, siteId }: PatrolReference, entry: LogEntry): Promise<void> {
+  const isKept = await keepLog({ ...entry, metadata: { ...entry.metadata, userId, siteId } })
+  if (!isKept) throw new Error(NO_ROOM)
+}
+
+async function isSignedOut(): Promise<boolean> {
+  if (!backendClient || !navigator.onLine) return false
+  const { error } = await backendClient.auth.getUser()
+  return error !== null && !isPassingFailure(error)
+}

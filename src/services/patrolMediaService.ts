@@ -1,0 +1,156 @@
+/** Photos and videos of patrol entries: uploaded at once, or kept on the device until there is a network. */
+import { createLogger } from '../config/logger'
+import { decodeDataUrl } from '../utils/dataUrl'
+import { getErrorMessage } from '../utils/errors'
+import { runAlone } from '../utils/runAlone'
+import { validateStoredFile } from '../utils/storageRules'
+import { withTimeout } from '../utils/withTimeout'
+import { expectChange, readAnswer, retryChange } from './backend/backendAnswers'
+import { backendClient, requireBackendClient } from './backendClient'
+import { isRefusedFile, uploadChatImages, uploadVideoFiles } from './media/storageBatches'
+import {
+  MEDIA_WAITING_EVENT,
+  type MediaFile,
+  readWaitingMedia,
+  type WaitingMedia,
+  waitingMediaStore,
+} from './media/waitingMediaStore'
+import { offlineService } from './offlineService'
+
+const logger = createLogger('StorageService')
+
+/** On a slower line the device takes over, so that the officer can go on. */
+const PATIENCE_MS = 30_000
+const EXPECTED_BYTES_PER_MS = 250
+/** An entry that is neither on the backend nor in a queue was deleted; this long after, nobody looks for it. */
+const ORPHAN_LIFETIME_MS = 604_800_000
+
+export interface StoredMedia {
+  photoPaths: string[]
+  videoPaths: string[]
+  /** Waiting on the device; their paths enter the entry's row later. */
+  waitingFiles: MediaFile[]
+}
+
+/** Throws when a file is refused, or when neither the network nor the device takes it. */
+export async function storeEntryMedia(
+  entryId: string,
+  userId: string,
+  folder: string,
+  files: MediaFile[],
+): Promise<StoredMedia> {
+  for (const file of files) {
+    const refusal = validateStoredFile('chat_media', toBlob(file))
+    if (refusal) throw new Error(refusal)
+  }
+  if (!backendClient) return { photoPaths: [], videoPaths: [], waitingFiles: [] }
+  const media = { id: entryId, timestamp: Date.now(), userId, folder, files }
+  const { refusal, ...stored } = await upload(media, (file) => PATIENCE_MS + toBlob(file).size / EXPECTED_BYTES_PER_MS)
+  if (refusal) throw new Error(refusal)
+  if (stored.waitingFiles.length > 0) await keepOnDevice({ ...media, files: stored.waitingFiles })
+  return stored
+}
+
+/** Uploads what waits of the signed-in person; false when some of it still has to wait. */
+export async function uploadWaitingMedia(): Promise<boolean> {
+  if (!backendClient || !navigator.onLine) return false
+  const { data } = await backendClient.auth.getSession()
+  const userId = data.session?.user.id
+  if (!userId) return false
+  let isDone = true
+  await runAlone('tq_waiting_media', async () => {
+    for (const media of await readWaitingMedia()) {
+      if (media.userId !== userId) continue
+      const isComplete = await completeEntry(media).catch((error) => {
+        logger.warn(`The media of entry ${media.id} still wait:`, error)
+        return false
+      })
+      isDone &&= isComplete
+    }
+  })
+  return isDone
+}
+
+async function completeEntry(media: WaitingMedia): Promise<boolean> {
+  if (!(await readEntry(media.id))) {
+    const isOrphan = !offlineService.holdsEntry(media.id) && Date.now() - media.timestamp > ORPHAN_LIFETIME_MS
+    if (isOrphan) waitingMediaStore.put('done', media)
+    return isOrphan
+  }
+  const { refusal, ...stored } = await upload(media)
+  if (refusal) logger.error(`A file of entry ${media.id} was refused:`, refusal)
+  const isDone = stored.waitingFiles.length === 0
+  await retryChange(async () => {
+    const entry = await readEntry(media.id)
+    const metadata = addPaths(entry?.metadata ?? {}, stored)
+    const entries = requireBackendClient().from('log_entries')
+    await expectChange(entries.update({ metadata }, { count: 'exact' }).eq('id', media.id))
+  })
+  waitingMediaStore.put(isDone ? 'done' : 'queue', { ...media, files: stored.waitingFiles })
+  await waitingMediaStore.settle()
+  return isDone
+}
+
+function readEntry(id: string): Promise<{ metadata: Record<string, unknown> | null } | null> {
+  return readAnswer(requireBackendClient().from('log_entries').select('metadata').eq('id', id).maybeSingle())
+}
+
+/** An entry of a single photo names its path, every other one lists them. */
+function addPaths(
+  { isUploadPending: _, ...metadata }: Record<string, unknown>,
+  { photoPaths, videoPaths, waitingFiles }: StoredMedia,
+): Record<string, unknown> {
+  const join = (known: unknown, added: string[]) => [...new Set([...(Array.isArray(known) ? known : []), ...added])]
+  const videos = join(metadata.videoStoragePaths, videoPaths)
+  const isList = 'storagePaths' in metadata
+  return {
+    ...metadata,
+    ...(isList && { storagePaths: join(metadata.storagePaths, photoPaths) }),
+    ...(!isList && photoPaths[0] && { storagePath: photoPaths[0] }),
+    ...(videos.length > 0 && { videoStoragePaths: videos, videoCount: videos.length }),
+    ...(waitingFiles.length > 0 && { isUploadPending: true }),
+  }
+}
+
+/** One file after another; the first that gets no answer leaves the others on the device. */
+async function upload({ files, userId, folder }: WaitingMedia, getPatienceMs?: (file: MediaFile) => number) {
+  const stored: StoredMedia = { photoPaths: [], videoPaths: [], waitingFiles: [] }
+  let refusal: string | undefined
+  for (const file of files) {
+    if (!navigator.onLine || stored.waitingFiles.length > 0) {
+      stored.waitingFiles.push(file)
+      continue
+    }
+    const sending = uploadOne(file, userId, folder)
+    const { path, error = '' } = await (getPatienceMs
+      ? withTimeout(sending, getPatienceMs(file), 'The upload takes too long')
+      : sending
+    ).catch((failure) => ({ path: undefined, error: getErrorMessage(failure) }))
+    if (path) (typeof file === 'string' ? stored.photoPaths : stored.videoPaths).push(path)
+    else if (isRefusedFile(error)) refusal ??= error
+    else stored.waitingFiles.push(file)
+  }
+  return { ...stored, refusal }
+}
+
+async function uploadOne(file: MediaFile, userId: string, folder: string): Promise<{ path?: string; error?: string }> {
+  if (typeof file === 'string') {
+    const { paths, errors } = await uploadChatImages([file], userId, folder)
+    return { path: paths[0], error: errors[0] }
+  }
+  const { videoPaths, errors } = await uploadVideoFiles([file], userId, folder)
+  return { path: videoPaths[0], error: errors[0] }
+}
+
+async function keepOnDevice(media: WaitingMedia): Promise<void> {
+  waitingMediaStore.put('queue', media)
+  if (!(await waitingMediaStore.settle())) {
+    waitingMediaStore.put('done', media)
+    throw new Error('This device has no room left to keep your photos. Free some space, then try again.')
+  }
+  window.dispatchEvent(new Event(MEDIA_WAITING_EVENT))
+}
+
+function toBlob(file: MediaFile): Blob {
+  return typeof file === 'string' ? (decodeDataUrl(file) ?? new Blob()) : file
+}

@@ -1,0 +1,95 @@
+/** The copy of the timeline in local storage: it shows the shift at once after a reload. */
+import { MAX_CACHED_LOGS } from '../config/constants'
+import { createLogger } from '../config/logger'
+import { logsStorageKey } from '../config/storageKeys'
+import type { LogEntry } from '../types/log'
+import { SHIFT_MARGIN_MS } from '../utils/timeline'
+
+const logger = createLogger('GuardLogs')
+
+export const LOGS_CLEARED_EVENT = 'tq_logs_cleared'
+
+const MAX_ENTRY_LENGTH = 51_200
+const MAX_CACHE_LENGTH = 512_000
+const COUNT_WHEN_LONG = 25
+const COUNTS_WHEN_FULL = [20, 10]
+const HEAVY_METADATA = ['aiImageAnalysis', 'base64', 'image', 'images']
+
+/** Entries never change, only their list does, with every new one. */
+const cachedTexts = new WeakMap<LogEntry, string>()
+const reportedIds = new Set<string>()
+
+export function readTimelineCache(userId: string, shiftStart?: number): LogEntry[] {
+  const entries = parseTimeline(localStorage.getItem(logsStorageKey(userId)))
+  if (!entries) logger.warn('The cached timeline cannot be read')
+  return (entries ?? []).filter(({ timestamp }) => isOfShift(timestamp, shiftStart))
+}
+
+/** Null for a text that holds no list of entries. */
+export function parseTimeline(json: string | null): LogEntry[] | null {
+  try {
+    const entries: unknown = JSON.parse(json ?? '[]')
+    return Array.isArray(entries) ? entries.filter((entry) => entry?.id && entry.timestamp) : null
+  } catch {
+    return null
+  }
+}
+
+export function writeTimelineCache(userId: string, logs: LogEntry[], shiftStart?: number): void {
+  if (logs.length === 0) return
+  const entries = logs.filter(({ timestamp }) => isOfShift(timestamp, shiftStart)).slice(-MAX_CACHED_LOGS)
+  const texts = entries.map(toCachedText)
+  const join = (count: number) => `[${texts.slice(-count).join()}]`
+  const text = join(MAX_CACHED_LOGS)
+  const key = logsStorageKey(userId)
+  const attempts = [
+    () => localStorage.setItem(key, text.length > MAX_CACHE_LENGTH ? join(COUNT_WHEN_LONG) : text),
+    () => localStorage.setItem(key, join(COUNTS_WHEN_FULL[0] as number)),
+    () => {
+      removeCachedPaths()
+      localStorage.setItem(key, join(COUNTS_WHEN_FULL[1] as number))
+    },
+  ]
+  for (const attempt of attempts) {
+    try {
+      attempt()
+      return
+    } catch (error) {
+      logger.warn('Failed to cache the timeline:', error)
+    }
+  }
+  // An outdated copy is worse than none.
+  localStorage.removeItem(key)
+}
+
+/** At the start and the end of a patrol; every timeline of the officer on this page empties itself. */
+export function clearStoredShiftLogs(userId: string): void {
+  localStorage.removeItem(logsStorageKey(userId))
+  window.dispatchEvent(new CustomEvent(LOGS_CLEARED_EVENT, { detail: { userId } }))
+}
+
+function isOfShift(timestamp: number, shiftStart: number | undefined): boolean {
+  return !shiftStart || timestamp >= shiftStart - SHIFT_MARGIN_MS
+}
+
+function toCachedText(entry: LogEntry): string {
+  const known = cachedTexts.get(entry)
+  if (known !== undefined) return known
+  let text = JSON.stringify(entry)
+  if (text.length > MAX_ENTRY_LENGTH) {
+    const size = Math.round(text.length / 1024)
+    if (!reportedIds.has(entry.id)) {
+      logger.warn(`Log entry ${entry.id} exceeds size limit (${size}KB), stripping large data`)
+    }
+    reportedIds.add(entry.id)
+    const metadata = Object.entries(entry.metadata ?? {}).filter(([key]) => !HEAVY_METADATA.includes(key))
+    text = JSON.stringify({ ...entry, metadata: Object.fromEntries(metadata) })
+  }
+  cachedTexts.set(entry, text)
+  return text
+}
+
+/** The paths of any user: the backend has most of them. */
+function removeCachedPaths(): void {
+  for (const key of Object.keys(localStorage)) if (key.startsWith('tq_path_')) localStorage.removeItem(key)
+}
