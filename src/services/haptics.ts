@@ -93,6 +93,17 @@ export const vibrateAttention = () => vibrate([14, 55, 14])
 export const vibrateSuccess = () => vibrate([18, 38, 55])
 export const vibrateCritical = () => vibrate([16, 48, 16, 48, 16])
 
+/** An accepted scan. */
+export const playSuccessCue = () => playCue(vibrateSuccess, playSuccessChime)
+/** A refused scan. */
+export const playErrorCue = () => playCue(vibrateLight, playErrorTone)
+export const playCheckpointWarningCue = () => playCue(vibrateAttention, playAttentionTone)
+export const playBreachCue = () => playCue(vibrateCritical, playCriticalAlert)
+
+function playCue(...signals: (() => void)[]): void {
+  for (const signal of signals) signal()
+}
+
 function play(name: keyof typeof TONES): void {
   if (audioPrefs.muted) return
   playTone(TONES[name], audioPrefs.volume).catch((error) => audioLogger.warn(`${name} failed`, error))

@@ -8,14 +8,13 @@ import { saveCertifications, saveGuardCard } from './people/userCredentials'
 import { mapUserRow, type ProfileRow, toProfileRow } from './people/userRows'
 import { fetchRecentTimeLogsForUsers } from './timeLogService'
 
-export { hasGuardCardData } from '../utils/guardCard'
+export { hasGuardCardData, normalizeGuardCardValidationStatus } from '../utils/guardCard'
 export { fetchLatestGuardCard } from './people/guardCardLookup'
 export {
   type GuardCardRow,
   mapCertificationRow,
   mapGuardCardRow,
   mapUserRow,
-  normalizeGuardCardValidationStatus,
   type ProfileRow,
   pickLatestGuardCardRow,
 } from './people/userRows'

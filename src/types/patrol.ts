@@ -1,4 +1,4 @@
-import type { Site } from './site'
+import type { GeoPoint, Site } from './site'
 
 /** What the patrol set-up knows about the officer's position when a patrol starts. */
 export interface PatrolStartOptions {
@@ -30,4 +30,53 @@ export interface PatrolContextValue {
   endShift: () => Promise<boolean>
   restoreSession: () => Promise<void>
   clearPatrolSession: (options?: ClearPatrolOptions) => void
+}
+
+/** Where a fix lies in relation to a site; all lengths in metres. */
+export interface SiteVerification {
+  distanceMeters: number
+  /** The distance less the fix's accuracy. */
+  effectiveDistanceMeters: number
+  geofenceRadiusMeters: number
+  geofenceBufferMeters: number
+  isOnSite: boolean
+  isOffSite: boolean
+  /** Off site by a fix that is good enough to tell administrators. */
+  alertEligible: boolean
+}
+
+export type ManualCheckInResult =
+  | {
+      success: true
+      location: GeoPoint
+      distanceToSite?: number
+      accuracyWarning: boolean
+      offSiteWarning: boolean
+      siteRadiusMeters?: number
+    }
+  | { success: false; error: string }
+
+/** How long the shift has run against its limits. */
+export interface ShiftLimits {
+  softLimitMinutes: number
+  hardLimitMinutes: number
+  elapsedMinutes: number
+  isLocked: boolean
+  lockedReason: string | null
+  isWarning: boolean
+  isOvertime: boolean
+  /** End of an extension (ms). */
+  overrideUntil: number | null
+}
+
+export type GuardCardGateStatus = 'MISSING' | 'REJECTED' | 'PENDING' | 'EXPIRED' | 'EXPIRING' | 'ACTIVE'
+
+/** Whether an officer's licence allows a patrol. */
+export interface GuardCardEligibility {
+  status: GuardCardGateStatus
+  canStartPatrol: boolean
+  /** Whole days; 0 on the day of expiry. */
+  daysUntilExpiry?: number
+  /** Absent when there is nothing to say. */
+  message?: string
 }

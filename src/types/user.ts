@@ -99,4 +99,6 @@ export interface User {
   isActive?: boolean
   /** Filled by the auth provider alone. */
   isSuperAdmin?: boolean
+  /** One of the people of an app without a backend, who need no licence to patrol. */
+  is_demo?: boolean
 }

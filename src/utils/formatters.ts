@@ -33,3 +33,11 @@ export function isContentFreeAiMessage(reply: string): boolean {
     .trim()
   return text === '' || text === '[object Object]' || CONTENT_FREE_AI_PATTERNS.some((pattern) => pattern.test(text))
 }
+
+const RANKS = ['Officer', 'Cmdr.']
+
+/** How the timeline calls a person: the first name, without a rank before it. */
+export function displayFirstName(name: string): string {
+  const [first = '', second] = name.split(' ')
+  return second !== undefined && RANKS.includes(first) ? second : first
+}

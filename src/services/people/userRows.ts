@@ -1,14 +1,14 @@
-import {
-  type Certification,
-  type GuardCard,
-  type GuardCardType,
-  GuardCardValidationStatus,
-  type OnboardingStatus,
-  type TimeLog,
-  type User,
-  type UserRole,
-  type UserSettings,
+import type {
+  Certification,
+  GuardCard,
+  GuardCardType,
+  OnboardingStatus,
+  TimeLog,
+  User,
+  UserRole,
+  UserSettings,
 } from '../../types/user'
+import { normalizeGuardCardValidationStatus } from '../../utils/guardCard'
 import { toIsoTime, toMilliseconds } from '../../utils/storedTime'
 
 export interface GuardCardRow {
@@ -108,15 +108,6 @@ export function mapGuardCardRow(row: GuardCardRow | null | undefined): GuardCard
     expirationAdjustedBy: row.expiration_adjusted_by || undefined,
     expirationAdjustedAt: toMilliseconds(row.expiration_adjusted_at),
   }
-}
-
-/** Older cards carry other words for "validated". */
-export function normalizeGuardCardValidationStatus(
-  value: string | null | undefined,
-): GuardCardValidationStatus | undefined {
-  const status = value?.trim().toLowerCase()
-  if (status === 'verified' || status === 'approved') return GuardCardValidationStatus.VALIDATED
-  return Object.values(GuardCardValidationStatus).find((known) => known === status)
 }
 
 export function mapCertificationRow(row: CertificationRow): Certification {
