@@ -2,7 +2,7 @@
 import { createLogger } from '../config/logger'
 import type { LogEntry } from '../types/log'
 import type { EntryEvent, EntryFate, PatrolReference } from '../types/patrolEntry'
-import type { Checkpoint } from '../types/site'
+import type { Checkpoint, GeoPoint } from '../types/site'
 import { isAuthError, ValidationError } from '../utils/errors'
 import { isNetworkError, isPassingFailure } from '../utils/networkErrors'
 import { backendClient } from './backendClient'
@@ -29,7 +29,7 @@ export async function recordEntry(patrol: PatrolReference, entry: LogEntry, even
     await keepOnDevice(patrol, entry)
     return isAuthError(error) ? 'signedOut' : 'waiting'
   }
-  if (event) recordShiftEvent(patrol, entry, event)
+  if (event) recordEventOf(entry, patrol, event)
   return 'stored'
 }
 
@@ -71,7 +71,7 @@ export async function recordUrgentIncident(
   const send = async (): Promise<EntryFate> => {
     await offlineService.syncAll()
     if (offlineService.holdsEntry(entry.id)) return (await isSignedOut()) ? 'signedOut' : 'waiting'
-    recordShiftEvent(patrol, entry, event)
+    recordEventOf(entry, patrol, event)
     return 'stored'
   }
   return { delivery: send() }
@@ -80,14 +80,18 @@ export async function recordUrgentIncident(
 /** Nobody waits for these, and a failure costs the officer nothing. */
 export function recordShiftEvent(
   { shiftId, organizationId }: PatrolReference,
-  { id, location }: Pick<LogEntry, 'id' | 'location'>,
+  location: GeoPoint | null | undefined,
   { type, content, metadata }: EntryEvent,
 ): void {
   if (!shiftId || !organizationId) return
-  // Screens find the two rows of one action by this id.
-  createShiftEvent(shiftId, organizationId, type, content, location, { ...metadata, originalLogId: id }).catch(
-    (error) => logger.error(`Failed to create ${type} shift event:`, error),
+  createShiftEvent(shiftId, organizationId, type, content, location, metadata).catch((error) =>
+    logger.error(`Failed to create ${type} shift event:`, error),
   )
+}
+
+/** Screens find the two rows of one action by the entry's id. */
+function recordEventOf({ id, location }: LogEntry, patrol: PatrolReference, event: EntryEvent): void {
+  recordShiftEvent(patrol, location, { ...event, metadata: { ...event.metadata, originalLogId: id } })
 }
 
 async function keepOnDevice({ userId, siteId }: PatrolReference, entry: LogEntry): Promise<void> {

@@ -1,0 +1,93 @@
+import { useState } from 'react'
+import { createLogger } from '../../config/logger'
+import { createAdminAlert } from '../../services/adminAlertService'
+import { updateGuardStatus } from '../../services/guardStatusService'
+import { recordShiftEvent } from '../../services/patrolEntryService'
+import { AdminAlertType } from '../../types/alert'
+import { IncidentSeverity, LogEntryType } from '../../types/log'
+import type { PendingCheckInLocation } from '../../types/patrolEntry'
+import { ShiftEventType } from '../../types/shift'
+import type { GeoPoint } from '../../types/site'
+import { buildOffSiteAlert } from '../../utils/siteVerification'
+import { describePlace } from './describePlace'
+import type { PatrolWork } from './patrolWork'
+import { createEntry, useEntryRecorder } from './useEntryRecorder'
+
+const logger = createLogger('GuardView')
+
+export function useCheckInActions(work: PatrolWork) {
+  const { user, site, sheets, batteryLevel } = work
+  const { patrol, record, tell } = useEntryRecorder(work)
+  const [isLocating, setIsLocating] = useState(false)
+
+  /** Takes a fresh position and opens the check-in with it. */
+  async function handleLocationCheckIn(): Promise<void> {
+    setIsLocating(true)
+    try {
+      const result = await work.performManualCheckIn()
+      if (!result.success) {
+        tell(`❌ Check-In Failed: ${result.error || 'Unknown error'}`, { severity: IncidentSeverity.LOW })
+        return
+      }
+      const { location, distanceToSite, accuracyWarning, offSiteWarning, siteRadiusMeters } = result
+      sheets.setPendingCheckInLocation({
+        ...location,
+        distanceToSite,
+        accuracyWarning,
+        offSiteWarning,
+        siteRadiusMeters,
+      })
+      sheets.setShowCheckInModal(true)
+    } catch (error) {
+      logger.error('Failed to check in:', error)
+      tell('❌ Check-In Error: Please try again.', { severity: IncidentSeverity.LOW })
+    } finally {
+      setIsLocating(false)
+    }
+  }
+
+  /** Rejects, after the officer was told, when the check-in could be kept nowhere; its sheet then stays open. */
+  async function handleCheckInSubmit(
+    givenNotes: string,
+    fix: GeoPoint & Partial<PendingCheckInLocation>,
+  ): Promise<void> {
+    const notes = givenNotes.trim()
+    const { lat, lng, timestamp, accuracy } = fix
+    const location = { lat, lng, timestamp, accuracy }
+    const { distanceToSite, accuracyWarning = false } = { ...sheets.pendingCheckInLocation, ...fix }
+    // Some phones date a fix to 1970 or to the future.
+    const isPlausible = timestamp >= work.shiftStartTime && timestamp <= Date.now()
+    const place = describePlace(location, site)
+    const entry = {
+      ...createEntry(
+        LogEntryType.SYSTEM,
+        notes ? `Manual Location Check-In\nNotes: ${notes}` : 'Manual Location Check-In',
+        isPlausible ? timestamp : undefined,
+      ),
+      location,
+      metadata: { isManualCheckIn: true, distanceToSite, ...place, lat, lng, accuracyWarning, notes },
+    }
+    void updateGuardStatus(user.id, location, batteryLevel)
+    await record(entry, {
+      type: ShiftEventType.CHECK_IN,
+      content: `${user.name} checked in at ${site.name}`,
+      metadata: { distanceToSite, ...place, notes, guardName: user.name },
+    })
+    alertOffSite(notes, location)
+    sheets.setShowCheckInModal(false)
+    sheets.setPendingCheckInLocation(null)
+    sheets.confirmRecorded('Location Status Updated')
+  }
+
+  function alertOffSite(notes: string, location: GeoPoint): void {
+    const alert = buildOffSiteAlert('CHECK_IN', user.name, location, site)
+    if (!alert) return
+    const details = alert.alertDetails
+    const metadata = { ...alert.metadata, notes, source: 'manual_check_in' }
+    const { id: officerId, organizationId } = user
+    void createAdminAlert({ type: AdminAlertType.LOCATION_MISMATCH, details, officerId, organizationId, metadata })
+    recordShiftEvent(patrol, location, { type: ShiftEventType.ALERT, content: details, metadata })
+  }
+
+  return { handleLocationCheckIn, handleCheckInSubmit, isLocating }
+}

@@ -1,0 +1,99 @@
+import { useState } from 'react'
+import { createLogger } from '../../config/logger'
+import { createAdminAlert } from '../../services/adminAlertService'
+import { prefetchSecureImages } from '../../services/media/secureImageUrls'
+import { recordShiftEvent, recordUrgentIncident } from '../../services/patrolEntryService'
+import { AdminAlertType } from '../../types/alert'
+import { GuardStatus } from '../../types/guard'
+import { IncidentSeverity, LogAudience, LogEntryType } from '../../types/log'
+import type { IncidentSubmission } from '../../types/patrolEntry'
+import { ShiftEventType } from '../../types/shift'
+import { buildOffSiteAlert } from '../../utils/siteVerification'
+import { isMediaUrl } from '../../utils/storageRules'
+import { wait } from '../../utils/wait'
+import { describePlace } from './describePlace'
+import type { PatrolWork } from './patrolWork'
+import { askForComment, createEntry, useEntryRecorder } from './useEntryRecorder'
+
+const logger = createLogger('GuardView')
+
+/** Long enough for the form to show that it is done. */
+const CLOSING_DELAY_MS = 800
+const URGENT_SEVERITIES: IncidentSeverity[] = [IncidentSeverity.HIGH, IncidentSeverity.CRITICAL]
+
+export function useIncidentAction(work: PatrolWork) {
+  const { user, site, currentLocation, sheets, setStatus } = work
+  const { patrol, keep, record, reportFate, recordChat } = useEntryRecorder(work)
+  const [isIncidentLoading, setIsIncidentLoading] = useState(false)
+
+  /** Rejects, after the officer was told, when the incident could be kept nowhere; the form then stays open. */
+  async function handleIncidentSubmit(incident: IncidentSubmission): Promise<void> {
+    const { category, severity, description, photos, videos } = incident
+    setIsIncidentLoading(true)
+    setStatus(GuardStatus.INCIDENT)
+    prefetchSecureImages(
+      'incidents',
+      [...photos, ...videos].filter((path) => !isMediaUrl(path)),
+    )
+    const draft = createEntry(LogEntryType.INCIDENT, `[${category}] ${description}`)
+    const place = describePlace(currentLocation, site)
+    const entry = {
+      ...draft,
+      location: currentLocation ?? undefined,
+      audience: LogAudience.BOTH,
+      metadata: {
+        incidentId: draft.id,
+        ...incident,
+        guardName: user.name,
+        siteName: site.name,
+        ...place,
+        ...(severity === IncidentSeverity.CRITICAL && { emergencyAlertId: crypto.randomUUID() }),
+      },
+    }
+    const event = {
+      type: ShiftEventType.INCIDENT,
+      content: entry.content,
+      metadata: { category, severity, guardName: user.name, photos, videos, ...place },
+    }
+    try {
+      if (URGENT_SEVERITIES.includes(severity)) {
+        await keep(entry, async () => {
+          const { delivery } = await recordUrgentIncident(patrol, entry, event)
+          // The officer, who has other worries now, does not wait for the network.
+          void delivery.then(reportFate, (error) => logger.error('Failed to send an incident at once:', error))
+          return 'waiting'
+        })
+      } else {
+        await record(entry, event)
+      }
+      void comment(incident)
+      alertOffSite(incident)
+      await wait(CLOSING_DELAY_MS)
+      sheets.setShowIncidentModal(false)
+    } finally {
+      setIsIncidentLoading(false)
+    }
+  }
+
+  async function comment({ category, severity, description }: IncidentSubmission): Promise<void> {
+    const question = `[SYSTEM EVENT: INCIDENT REPORT] Officer: ${user.name} Category: ${category} Severity: ${severity} Details: "${description}"`
+    try {
+      const answer = await askForComment(work.askPatrolAgent, question)
+      if (answer) await recordChat(`AI: ${answer}`)
+    } catch (error) {
+      logger.error('The assistant did not comment on an incident:', error)
+    }
+  }
+
+  function alertOffSite(incident: IncidentSubmission): void {
+    const alert = buildOffSiteAlert('INCIDENT', user.name, currentLocation, site)
+    if (!alert) return
+    const details = alert.alertDetails
+    const metadata = { ...alert.metadata, ...incident, source: 'incident_report' }
+    const { id: officerId, organizationId } = user
+    void createAdminAlert({ type: AdminAlertType.LOCATION_MISMATCH, details, officerId, organizationId, metadata })
+    recordShiftEvent(patrol, currentLocation, { type: ShiftEventType.ALERT, content: details, metadata })
+  }
+
+  return { handleIncidentSubmit, isIncidentLoading }
+}

@@ -1,0 +1,159 @@
+import { createLogger } from '../../config/logger'
+import { storeEntryMedia } from '../../services/patrolMediaService'
+import { IncidentSeverity, type LogEntry, LogEntryType } from '../../types/log'
+import type { EntryEvent, EntryFate, MediaStage } from '../../types/patrolEntry'
+import { ShiftEventType } from '../../types/shift'
+import { decodeDataUrl } from '../../utils/dataUrl'
+import { getErrorMessage } from '../../utils/errors'
+import { displayFirstName, isContentFreeAiMessage } from '../../utils/formatters'
+import { compressDataUrl } from '../../utils/imageValidation'
+import { discussPictures } from './discussPictures'
+import type { PatrolWork } from './patrolWork'
+import { createEntry, useEntryRecorder } from './useEntryRecorder'
+
+const logger = createLogger('GuardView')
+
+type StageListener = (stage: MediaStage) => void
+
+/** Photos, videos and the assistant's word on them. */
+export function usePatrolMedia(work: PatrolWork) {
+  const { user, currentLocation, sheets, askPatrolAgent } = work
+  const { record, tell, recordChat } = useEntryRecorder(work)
+  const folder = `shift-${work.shiftStartTime}`
+
+  /** Rejects, after the officer was told, when the photo could be kept nowhere; the camera then stays open. */
+  async function handleImageAnalysis(photo: string, note: string, onStage?: StageListener): Promise<void> {
+    onStage?.('uploading')
+    const entry = createEntry(LogEntryType.IMAGE, `Image Uploaded: "${note}"`)
+    const image = await shrink(photo)
+    const { photoPaths, waitingFiles } = await storeMedia(entry.id, [image])
+    const path = { storagePath: photoPaths[0], ...(waitingFiles.length > 0 && { isUploadPending: true }) }
+    if (sheets.isCheckInPhotoFallback && sheets.pendingCheckInLocation) {
+      await recordPhotoCheckIn(entry.id, image, path)
+      return
+    }
+    const event = {
+      type: ShiftEventType.IMAGE,
+      content: `Photo: "${note}"`,
+      metadata: { imageCount: 1, guardName: user.name },
+    }
+    const fate = await recordMedia(entry, { ...path, imageCount: 1 }, { ...path, image }, event)
+    await comment(fate, [photo], note, onStage)
+  }
+
+  /** The same for several photos, and for videos, which come as files or as data URLs. */
+  async function handleMultiImageAnalysis(
+    photos: string[],
+    note: string,
+    onStage?: StageListener,
+    videoUrls: string[] = [],
+    videoFiles: File[] = [],
+  ): Promise<void> {
+    onStage?.('uploading')
+    const entry = createEntry(LogEntryType.IMAGE, '')
+    const images = await Promise.all(photos.map(shrink))
+    const videos = videoFiles.length > 0 ? videoFiles : videoUrls.map(toVideoFile)
+    const { photoPaths, videoPaths, waitingFiles } = await storeMedia(entry.id, [...images, ...videos])
+    const videoCount = videoPaths.length + waitingFiles.filter((file) => typeof file !== 'string').length
+    const metadata = {
+      storagePaths: photoPaths,
+      imageCount: photos.length,
+      ...(videoPaths.length > 0 && { videoStoragePaths: videoPaths, videoCount: videoPaths.length }),
+      ...(waitingFiles.length > 0 && { isUploadPending: true }),
+    }
+    entry.content = `${countMedia(photos.length, videoCount)} Uploaded: "${note}"`
+    const event = {
+      type: ShiftEventType.IMAGE,
+      content: `${photos.length + videoCount} Media: "${note}"`,
+      metadata: { imageCount: photos.length, videoCount: videos.length, guardName: user.name },
+    }
+    const fate = await recordMedia(entry, metadata, { ...metadata, images }, event)
+    await comment(fate, photos, note, onStage)
+  }
+
+  /** Resolves with the assistant's answer on the timeline. */
+  async function handleChatSubmit(message: string): Promise<void> {
+    void recordChat(`${displayFirstName(user.name)}: ${message}`, currentLocation ?? undefined)
+    try {
+      const { response, mode } = await askPatrolAgent(message)
+      if (mode !== 'primary') logger.warn('The assistant answered in the mode', mode)
+      const answer = isContentFreeAiMessage(response) ? 'Copy that. Nothing to report at this time.' : response
+      void recordChat(`AI: ${answer}`, currentLocation ?? undefined)
+    } catch (error) {
+      const reason = getErrorMessage(error, 'Unknown error')
+      tell(`Connection error: ${reason}. Please check your network connection and try again.`)
+    }
+  }
+
+  async function storeMedia(entryId: string, files: (string | File)[]) {
+    try {
+      return await storeEntryMedia(entryId, user.id, folder, files)
+    } catch (error) {
+      const hasVideo = files.some((file) => typeof file !== 'string')
+      const text = `${hasVideo ? 'Video' : 'Photo'} upload failed: ${getErrorMessage(error)}`
+      tell(text, { severity: IncidentSeverity.MEDIUM })
+      throw error
+    }
+  }
+
+  /** The device shows its own pictures, the row names the stored ones. */
+  function recordMedia(entry: LogEntry, metadata: object, shownMetadata: object, event: EntryEvent) {
+    const row = { ...entry, location: currentLocation ?? undefined, metadata: { ...metadata } }
+    return record(row, event, { ...entry, metadata: { ...shownMetadata } })
+  }
+
+  async function recordPhotoCheckIn(id: string, photoProof: string, path: object): Promise<void> {
+    const fix = sheets.pendingCheckInLocation
+    if (!fix) return
+    const { lat, lng, timestamp, accuracy, distanceToSite } = fix
+    const metadata = { isManualCheckIn: true, distanceToSite, lat, lng, ...path, accuracy, accuracyWarning: true }
+    const entry = {
+      ...createEntry(LogEntryType.SYSTEM, 'Manual Location Check-In (Photo Verified)', timestamp || undefined),
+      id,
+      location: { lat, lng, timestamp, accuracy },
+      metadata,
+    }
+    await record(entry, undefined, { ...entry, metadata: { ...metadata, photoProof } })
+    sheets.setIsCheckInPhotoFallback(false)
+    sheets.setPendingCheckInLocation(null)
+    sheets.setShowCameraModal(false)
+    sheets.confirmRecorded('Location Status Updated')
+  }
+
+  /** The pictures are safe by now: a failure here closes the camera like a success. */
+  async function comment(fate: EntryFate, photos: string[], note: string, onStage?: StageListener): Promise<void> {
+    try {
+      // Without a connection there is nobody to ask.
+      if (photos.length === 0 || fate !== 'stored') return
+      const answer = await discussPictures(askPatrolAgent, photos, note, onStage)
+      if (answer) await recordChat(`AI: ${answer}`)
+    } catch (error) {
+      logger.error('Failed to analyse pictures:', error)
+      const reason = photos.length === 1 ? '.' : `: ${getErrorMessage(error, 'Unknown error')}`
+      tell(`Image analysis failed${reason}`)
+    } finally {
+      sheets.setShowCameraModal(false)
+    }
+  }
+
+  return { handleImageAnalysis, handleMultiImageAnalysis, handleChatSubmit }
+}
+
+/** A picture that cannot be made smaller is worth more than none. */
+function shrink(photo: string): Promise<string> {
+  return compressDataUrl(photo).catch((error) => {
+    logger.warn('A photo stays as large as it is:', error)
+    return photo
+  })
+}
+
+function toVideoFile(dataUrl: string, index: number): File {
+  const video = decodeDataUrl(dataUrl) ?? new Blob()
+  return new File([video], `video-${index}.${video.type.split('/')[1] ?? 'mp4'}`, { type: video.type })
+}
+
+function countMedia(photoCount: number, videoCount: number): string {
+  const count = (number: number, name: string) => `${number} ${name}${number === 1 ? '' : 's'}`
+  if (videoCount === 0) return count(photoCount, 'Image')
+  return photoCount === 0 ? count(videoCount, 'Video') : `${count(photoCount, 'Image')} + ${count(videoCount, 'Video')}`
+}

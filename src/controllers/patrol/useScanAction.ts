@@ -1,0 +1,105 @@
+import { useState } from 'react'
+import { createLogger } from '../../config/logger'
+import { recordScan } from '../../services/patrolEntryService'
+import { LogAudience, LogEntryType } from '../../types/log'
+import type { ScanVerification } from '../../types/patrolEntry'
+import { type Checkpoint, CheckpointType } from '../../types/site'
+import { getErrorMessage } from '../../utils/errors'
+import { findScannedCheckpoint } from '../../utils/scannedCode'
+import type { PatrolWork } from './patrolWork'
+import { createEntry, useEntryRecorder } from './useEntryRecorder'
+
+const logger = createLogger('GuardView')
+
+export function useScanAction(work: PatrolWork) {
+  const { site, sheets, currentLocation, addLog, markCheckpointScanned } = work
+  const { patrol, reportFate, tell } = useEntryRecorder(work)
+  const [isScanning, setIsScanning] = useState(false)
+
+  /** Rejects, after the officer was told, when the scan does not count. */
+  async function handleScanComplete(
+    code: string,
+    verification?: ScanVerification | null,
+    details?: Record<string, unknown>,
+  ): Promise<void> {
+    sheets.setShowScanner(false)
+    setIsScanning(true)
+    try {
+      await recordCheckpoint(findCheckpoint(code), verification ?? undefined, details)
+    } finally {
+      setIsScanning(false)
+    }
+  }
+
+  function findCheckpoint(code: string): Checkpoint {
+    // A site kept by an older release may lack its list.
+    const checkpoints = site.checkpoints as Checkpoint[] | undefined
+    const checkpoint = checkpoints && findScannedCheckpoint(checkpoints, code)
+    if (checkpoint) return checkpoint
+    const refusal = checkpoints
+      ? `WARNING: Invalid QR code scanned: ${code}`
+      : 'ERROR: Site configuration issue - checkpoints unavailable'
+    logger.error(refusal)
+    tell(refusal)
+    throw new Error(refusal)
+  }
+
+  async function recordCheckpoint(
+    checkpoint: Checkpoint,
+    verification: ScanVerification | undefined,
+    details: Record<string, unknown> | undefined,
+  ): Promise<void> {
+    const { id: checkpointId, name: checkpointName, type } = checkpoint
+    const isUnverified = verification?.verified === false
+    if (isUnverified) logger.warn('The scan goes on without a verified position:', verification.message)
+    const entry = {
+      ...createEntry(
+        LogEntryType.SCAN,
+        isUnverified
+          ? `Checkpoint Scanned (GPS Unverified): ${checkpointName}`
+          : `Verified Checkpoint: ${checkpointName}`,
+      ),
+      location: currentLocation ?? undefined,
+      audience: LogAudience.ADMIN,
+    }
+    const metadata = {
+      ...details,
+      ...(verification && describeVerification(verification)),
+      checkpointId,
+      checkpointName,
+      scannedAt: entry.timestamp,
+      scanMethod: details?.scanMethod ?? (type === CheckpointType.NFC ? 'NFC' : 'QR'),
+    }
+    try {
+      const fate = await recordScan(patrol, checkpoint, { ...entry, metadata })
+      markCheckpointScanned(checkpointId, entry.timestamp)
+      const isQueued = fate !== 'stored'
+      addLog(
+        isQueued
+          ? { ...entry, content: `${entry.content} (queued offline)`, metadata: { ...metadata, offlineQueued: true } }
+          : { ...entry, metadata },
+      )
+      sheets.confirmRecorded(isQueued ? `${checkpointName} (offline)` : checkpointName)
+      reportFate(fate)
+    } catch (error) {
+      logger.error('Failed to record a scan:', error)
+      tell('Scan failed to save. Please try scanning again.', { error: getErrorMessage(error), checkpointId })
+      throw error
+    }
+  }
+
+  return { handleScanComplete, isScanning }
+}
+
+/** A scan counts without a good position, too, and says so. */
+function describeVerification(verification: ScanVerification): Record<string, unknown> {
+  const { verified, message, distanceMeters, gpsAccuracy } = verification
+  return {
+    scanVerified: verified,
+    gpsWarning: !verified,
+    ...(!verified && { gpsWarningMessage: message || 'GPS verification failed' }),
+    scanDistanceMeters: distanceMeters >= 0 ? distanceMeters : null,
+    gpsAccuracy,
+    verification: verified ? verification : { ...verification, verified: true, withinRange: false },
+  }
+}
