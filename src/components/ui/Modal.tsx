@@ -1,7 +1,7 @@
 import { X } from 'lucide-react'
 import { AnimatePresence } from 'motion/react'
 import * as Primitive from 'radix-ui/dialog'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, type Ref, useState } from 'react'
 import { classNames } from '../../utils/classNames'
 import { IconButton } from './Button'
 import { MotionDiv } from './MotionDiv'
@@ -27,6 +27,7 @@ interface ModalSurface {
   motion: MotionPreset
   /** Places the surface on the screen. */
   frame: string
+  frameRef?: Ref<HTMLDivElement>
   look: string
   grabBar?: ReactNode
   icon?: ReactNode
@@ -34,6 +35,8 @@ interface ModalSurface {
   isFlush?: boolean
   /** A round button that a finger finds at once. */
   hasLargeClose?: boolean
+  /** Keeps the footer in sight also where all else scrolls. */
+  hasPinnedFooter?: boolean
 }
 
 type ModalContentProps = Omit<ModalProps, 'isOpen'> & { surface: ModalSurface }
@@ -66,7 +69,10 @@ function ModalContent(props: ModalContentProps) {
   const [opener] = useState(() => document.activeElement)
 
   return (
-    <div className={classNames('pointer-events-none fixed inset-0 flex', MODAL_STYLES.MODAL_Z_INDEX, surface.frame)}>
+    <div
+      ref={surface.frameRef}
+      className={classNames('pointer-events-none fixed inset-0 flex', MODAL_STYLES.MODAL_Z_INDEX, surface.frame)}
+    >
       <Primitive.Content
         forceMount
         asChild
@@ -118,7 +124,13 @@ function ModalContent(props: ModalContentProps) {
             {children}
           </div>
           {footer && (
-            <footer className={classNames('flex flex-wrap justify-end gap-3', MODAL_STYLES.MODAL_FOOTER)}>
+            <footer
+              className={classNames(
+                'flex flex-wrap justify-end gap-3',
+                MODAL_STYLES.MODAL_FOOTER,
+                surface.hasPinnedFooter && 'sticky bottom-0 bg-raised!',
+              )}
+            >
               {footer}
             </footer>
           )}
