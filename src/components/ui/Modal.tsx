@@ -25,6 +25,8 @@ export interface ModalProps {
 
 interface ModalSurface {
   motion: MotionPreset
+  /** Lighter than the usual one, where what lies behind is still read. */
+  backdrop?: string
   /** Places the surface on the screen. */
   frame: string
   frameRef?: Ref<HTMLDivElement>
@@ -51,7 +53,11 @@ export function Modal({ isOpen = true, ...content }: ModalProps & { surface: Mod
             <Primitive.Overlay forceMount asChild>
               <MotionDiv
                 {...FADE_MOTION}
-                className={classNames('fixed inset-0', MODAL_STYLES.MODAL_Z_INDEX, MODAL_STYLES.MODAL_BACKDROP)}
+                className={classNames(
+                  'fixed inset-0',
+                  MODAL_STYLES.MODAL_Z_INDEX,
+                  content.surface.backdrop ?? MODAL_STYLES.MODAL_BACKDROP,
+                )}
               />
             </Primitive.Overlay>
             <ModalContent {...content} />

@@ -62,6 +62,13 @@ export const PANEL_MOTION: MotionPreset = {
   exit: { y: '3%', opacity: 0, transition: EXIT },
 }
 
+/** From the right edge. */
+export const SIDE_PANEL_MOTION: MotionPreset = {
+  initial: { x: '100%' },
+  animate: { x: 0, transition: SHEET },
+  exit: { x: '100%', transition: EXIT },
+}
+
 /** A list whose items enter one after another: `variants` with the states "hidden" and "shown". */
 export const STAGGER_CONTAINER_MOTION: Variants = {
   hidden: { opacity: 0 },

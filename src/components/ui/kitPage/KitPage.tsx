@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useState } from 'react'
 import { ThemeToggle } from '../Avatar'
 import { ScreenFrame } from '../ScreenFrame'
 import { TabGroup } from '../TabGroup'
+import { AdministratorExample } from './AdministratorExample'
 import { ControlsPage } from './ControlsPage'
 import { ExamplePage } from './ExamplePage'
 import { FeedbackPage } from './FeedbackPage'
@@ -19,7 +20,7 @@ const PAGES: Record<string, { label: string; page: () => ReactNode }> = {
 const TABS = Object.entries(PAGES).map(([id, { label }]) => ({ id, label }))
 
 /** Examples that take the whole window; pages link to them. */
-const WHOLE_SCREENS: Record<string, () => ReactNode> = { patrol: PatrolExample }
+const WHOLE_SCREENS: Record<string, () => ReactNode> = { administrator: AdministratorExample, patrol: PatrolExample }
 
 /** Every piece of the kit in every state: to look at while designing, and for the browser tests. */
 export function KitPage() {
