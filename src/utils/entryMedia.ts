@@ -32,14 +32,11 @@ export function findEntryMedia({ type, content, metadata }: MediaEntry): EntryMe
   return describe(findProof(known), notes ? `Location Check-In: ${notes}` : 'Location Check-In')
 }
 
+/** The device that took the photos has them in the entry besides, and shows those: each photo once, without a network. */
 function findUploads({ images, image, storagePaths, storagePath, videoStoragePaths }: Metadata): Find[] {
-  return [
-    ...findInline(images, (n) => `images-${n}`),
-    ...findInline(image, () => 'image'),
-    ...findStored(storagePaths, 'photo'),
-    ...findStored(storagePath, 'photo'),
-    ...findStored(videoStoragePaths, 'video'),
-  ]
+  const inline = [...findInline(images, (n) => `images-${n}`), ...findInline(image, () => 'image')]
+  const stored = [...findStored(storagePaths, 'photo'), ...findStored(storagePath, 'photo')]
+  return [...(inline.length > 0 ? inline : stored), ...findStored(videoStoragePaths, 'video')]
 }
 
 /** Photos keep their order, whether they are stored files, addresses or whole pictures. */
