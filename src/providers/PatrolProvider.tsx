@@ -1,28 +1,146 @@
-import { createContext, type ReactNode, useContext } from 'react'
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import { createLogger } from '../config/logger'
+import { watchTable } from '../services/backend/tableChanges'
+import { GuardStatus } from '../types/guard'
 import type { PatrolContextValue } from '../types/patrol'
+import { useAuth } from './AuthProvider'
+import { useData } from './DataProvider'
+import { useNavigation } from './NavigationProvider'
+import { type PatrolState, PatrolStore, type PatrolSurroundings } from './patrol/patrolStore'
+import { useToast } from './ToastProvider'
 
-/** Until patrols can be started here, nobody is on one. */
-const NO_PATROL: PatrolContextValue = {
-  activeSite: null,
-  shiftStartTime: null,
-  shiftId: null,
-  isStartingPatrol: false,
-  isEndingShift: false,
-  isSessionRestored: true,
-  startPatrol: async () => false,
-  endShift: async () => false,
-  restoreSession: async () => {},
-  clearPatrolSession: () => {},
-}
+const logger = createLogger('PatrolContext')
+
+const ON_DUTY: unknown[] = [GuardStatus.ON_PATROL, GuardStatus.INCIDENT]
+
+const loadOperations = () => import('./patrol/patrolOperations')
 
 export const PatrolContext = createContext<PatrolContextValue | null>(null)
 
+/** Owns the officer's one patrol, from its start to the closed shift. */
 export function PatrolProvider({ children }: { children: ReactNode }) {
-  return <PatrolContext value={NO_PATROL}>{children}</PatrolContext>
+  const surroundings = useSurroundings()
+  const [store] = useState(() => new PatrolStore(surroundings))
+  const state = useSyncExternalStore(store.subscribe, store.getState)
+  const operations = useMemo(() => createOperations(store), [store])
+
+  useEffect(() => {
+    store.surroundings = surroundings
+  })
+  useUserChange(store, surroundings.user?.id)
+  useRestore(store, surroundings, state)
+
+  const value = useMemo(() => ({ ...state, ...operations }), [state, operations])
+  return <PatrolContext value={value}>{children}</PatrolContext>
 }
 
 export function usePatrol(): PatrolContextValue {
   const value = useContext(PatrolContext)
   if (!value) throw new Error('usePatrol must be used within a PatrolProvider')
   return value
+}
+
+function useSurroundings(): PatrolSurroundings {
+  const { currentUser: user, dbConnected } = useAuth()
+  const { refreshData, setUsers } = useData()
+  const { setGuardViewMode, setAdminViewMode } = useNavigation()
+  return { user, dbConnected, refreshData, setUsers, setGuardViewMode, setAdminViewMode, toast: useToast() }
+}
+
+function createOperations(store: PatrolStore) {
+  return {
+    async startPatrol(...request) {
+      if (!store.surroundings.user) return false
+      if (store.getState().isStartingPatrol) {
+        logger.warn('Patrol start already in progress, ignoring duplicate request')
+        return false
+      }
+      store.set({ isStartingPatrol: true })
+      try {
+        const { startPatrol } = await loadOperations()
+        return await startPatrol(store, ...request)
+      } finally {
+        store.set({ isStartingPatrol: false })
+      }
+    },
+    endShift() {
+      store.ending ??= endOnce(store)
+      return store.ending
+    },
+    restoreSession: async () => (await loadOperations()).restoreSession(store),
+    clearPatrolSession: (options) =>
+      void loadOperations().then(({ clearPatrolSession }) => clearPatrolSession(store, options)),
+    persistCheckpointLastScanned: store.persistCheckpointLastScanned,
+  } satisfies Partial<PatrolContextValue>
+}
+
+async function endOnce(store: PatrolStore): Promise<boolean> {
+  store.set({ isEndingShift: true })
+  try {
+    const { endShift } = await loadOperations()
+    return await endShift(store)
+  } catch (error) {
+    logger.error('Error ending shift:', error)
+    store.surroundings.toast.error('Failed to End Shift', 'An unexpected error occurred. Please try again.')
+    return false
+  } finally {
+    store.ending = null
+    store.set({ isEndingShift: false })
+  }
+}
+
+/** A patrol belongs to one person: nobody else on this device sees it. */
+function useUserChange(store: PatrolStore, userId: string | undefined): void {
+  useEffect(() => {
+    const isReplaced = store.userId !== undefined && store.userId !== userId
+    store.userId = userId
+    if (!isReplaced) return
+    if (store.getState().activeSite) logger.info('Auth cleared, dropping the patrol on this device')
+    store.forget({ isSessionRestored: false })
+    void import('../services/backgroundRunner').then((runner) => runner.syncBackgroundActiveShift())
+  }, [store, userId])
+}
+
+function useRestore(store: PatrolStore, { user, dbConnected }: PatrolSurroundings, state: PatrolState): void {
+  const userId = user?.id
+  const isOnPatrol = state.activeSite !== null && state.shiftStartTime !== null
+
+  useEffect(() => {
+    if (user && dbConnected) void restore(store)
+  }, [store, user, dbConnected])
+
+  useEffect(() => {
+    if (!userId || !dbConnected) return
+    return watchTable<{ status?: string }>({
+      channelName: `guard-session-sync:${userId}`,
+      table: 'guards',
+      filter: `user_id=eq.${userId}`,
+      onChange(change) {
+        if (!change) void restore(store)
+        else if (change.eventType === 'UPDATE' && !ON_DUTY.includes(change.new.status)) void followRemoteEnd(store)
+      },
+      onStatus: (status) => logger.debug('Patrol channel:', status),
+    })
+  }, [store, userId, dbConnected])
+
+  useEffect(() => {
+    if (!userId || !dbConnected || !isOnPatrol) return
+    const listeners = new AbortController()
+    const onReturn = () => {
+      if (document.visibilityState === 'visible') void restore(store)
+    }
+    window.addEventListener('focus', onReturn, { signal: listeners.signal })
+    document.addEventListener('visibilitychange', onReturn, { signal: listeners.signal })
+    return () => listeners.abort()
+  }, [store, userId, dbConnected, isOnPatrol])
+}
+
+async function restore(store: PatrolStore): Promise<void> {
+  const { restoreSession } = await loadOperations()
+  await restoreSession(store)
+}
+
+async function followRemoteEnd(store: PatrolStore): Promise<void> {
+  const operations = await loadOperations()
+  await operations.followRemoteEnd(store)
 }

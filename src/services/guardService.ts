@@ -1,9 +1,8 @@
 import { createLogger } from '../config/logger'
 import { type ActivePatrol, GuardStatus, type PatrolStartResult } from '../types/guard'
 import { UserRole } from '../types/user'
-import { getErrorMessage } from '../utils/errors'
+import { getErrorMessage, isAuthError } from '../utils/errors'
 import { isDuplicate, readAnswer, toBackendError } from './backend/backendAnswers'
-import { hasSessionEnded } from './backend/deviceSession'
 import { invokeFunction } from './backend/functionCalls'
 import { requireBackendClient } from './backendClient'
 import { readCheckpoints } from './checkpointService'
@@ -70,7 +69,7 @@ export async function startPatrol(
     return {
       success: false,
       error: getErrorMessage(error, 'Failed to start patrol'),
-      authError: await hasSessionEnded(error),
+      authError: isAuthError(error),
     }
   }
 }

@@ -9,8 +9,7 @@ import type {
 } from '../types/scheduledReport'
 import { getErrorMessage } from '../utils/errors'
 import { validateOptionalEmail, validateRequiredText } from '../utils/validation'
-import { expectChange, logFailure, readAnswer, readChangedRow } from './backend/backendAnswers'
-import { readDeviceSession } from './backend/deviceSession'
+import { expectChange, readAnswer, readChangedRow } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
 
 const logger = createLogger('ScheduledReportService')
@@ -58,14 +57,14 @@ interface ScheduledReportLogRow {
 
 export async function fetchScheduledReports(): Promise<ScheduledReport[]> {
   const query = schedules().select('*').order('created_at', { ascending: false })
-  return (await logFailure(logger, 'Failed to fetch scheduled reports', readAnswer<ScheduledReportRow[]>(query))).map(
+  return (await logFailure(readAnswer<ScheduledReportRow[]>(query), 'Failed to fetch scheduled reports')).map(
     mapScheduledReportRow,
   )
 }
 
 export async function fetchScheduledReportById(id: string): Promise<ScheduledReport | null> {
   const query = schedules().select('*').eq('id', id).maybeSingle()
-  const row = await logFailure(logger, 'Failed to fetch scheduled report', readAnswer<ScheduledReportRow | null>(query))
+  const row = await logFailure(readAnswer<ScheduledReportRow | null>(query), 'Failed to fetch scheduled report')
   return row && mapScheduledReportRow(row)
 }
 
@@ -73,17 +72,17 @@ export async function createScheduledReport(
   organizationId: string,
   input: ScheduledReportInput,
 ): Promise<ScheduledReport> {
-  requireBackendClient()
+  const client = requireBackendClient()
   validateInput({ ...input, name: input.name ?? '' })
   logger.info('Creating scheduled report')
-  const session = await readDeviceSession()
+  const { data } = await client.auth.getSession()
   const { isActive: _, ...values } = input
   const insertion = schedules()
-    .insert({ ...toColumns(values), organization_id: organizationId, created_by: session?.user.id ?? null })
+    .insert({ ...toColumns(values), organization_id: organizationId, created_by: data.session?.user.id ?? null })
     .select('*')
     .single()
   return mapScheduledReportRow(
-    await logFailure(logger, 'Failed to create scheduled report', readAnswer<ScheduledReportRow>(insertion)),
+    await logFailure(readAnswer<ScheduledReportRow>(insertion), 'Failed to create scheduled report'),
   )
 }
 
@@ -96,13 +95,15 @@ export async function updateScheduledReport(
   validateInput(changes)
   const update = table.update(toColumns(changes)).eq('id', id).select('*').maybeSingle()
   return mapScheduledReportRow(
-    await logFailure(logger, 'Error updating scheduled report:', readChangedRow<ScheduledReportRow>(update)),
+    await logFailure(readChangedRow<ScheduledReportRow>(update), 'Error updating scheduled report:'),
   )
 }
 
 export async function deleteScheduledReport(id: string): Promise<void> {
-  const deletion = schedules().delete({ count: 'exact' }).eq('id', id)
-  await logFailure(logger, 'Error deleting scheduled report:', expectChange(deletion))
+  await logFailure(
+    expectChange(schedules().delete({ count: 'exact' }).eq('id', id)),
+    'Error deleting scheduled report:',
+  )
 }
 
 export function toggleScheduledReportActive(id: string, isActive: boolean): Promise<ScheduledReport> {
@@ -117,11 +118,7 @@ export async function fetchScheduledReportLogs(scheduledReportId: string, limit 
     .eq('scheduled_report_id', scheduledReportId)
     .order('sent_at', { ascending: false })
     .limit(limit)
-  const rows = await logFailure(
-    logger,
-    'Error fetching scheduled report logs:',
-    readAnswer<ScheduledReportLogRow[]>(query),
-  )
+  const rows = await logFailure(readAnswer<ScheduledReportLogRow[]>(query), 'Error fetching scheduled report logs:')
   return rows.map(toLog)
 }
 
@@ -220,5 +217,14 @@ function readSendReply(reply: unknown): ScheduledReportSendResult {
     ...(alreadyQueued === true && { alreadyQueued }),
     ...(typeof jobId === 'string' && { jobId }),
     ...(typeof message === 'string' && { message }),
+  }
+}
+
+async function logFailure<Result>(work: Promise<Result>, failure: string): Promise<Result> {
+  try {
+    return await work
+  } catch (error) {
+    logger.error(failure, error)
+    throw error
   }
 }

@@ -6,7 +6,7 @@ import { toMilliseconds } from '../utils/storedTime'
 import { parseUserAgent } from '../utils/userAgent'
 import { isUuid } from '../utils/uuid'
 import { logAuditEvent } from './auditService'
-import { expectChange, readAnswer, readCountedPage } from './backend/backendAnswers'
+import { expectChange, readAnswer, toBackendError } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 import {
   DEFAULT_SESSION_SETTINGS,
@@ -168,23 +168,28 @@ export async function getOrganizationSessions(
 ): Promise<OrganizationSessionPage> {
   const pageNumber = Math.max(page, 1)
   const rowsPerPage = Math.min(Math.max(pageSize, 1), MAX_PAGE_SIZE)
+  const firstRow = (pageNumber - 1) * rowsPerPage
   let query = requireBackendClient()
     .from('user_sessions')
     .select('*, profiles!user_sessions_user_id_fkey(id, name, email, role)', { count: 'exact' })
     .eq('organization_id', organizationId)
   if (activeOnly) query = query.eq('is_active', true)
-  const sorted = query.order('last_active_at', { ascending: false }).order('id')
-  const reading = readCountedPage<UserSessionRow>(pageNumber, rowsPerPage, (first, last) => sorted.range(first, last))
-  const found = await reading.catch(rethrowLogged('Error fetching organization sessions:'))
+  const { data, error, count, status } = await query
+    .order('last_active_at', { ascending: false })
+    .range(firstRow, firstRow + rowsPerPage - 1)
+    .returns<UserSessionRow[]>()
+  const isPastEnd = error ? error.code === 'PGRST103' : data.length === 0
+  if (isPastEnd && pageNumber > 1) return getOrganizationSessions(organizationId, activeOnly, pageNumber - 1, pageSize)
+  if (error) return rethrowLogged('Error fetching organization sessions:')(toBackendError(error, status))
   return {
-    sessions: found.rows.map(mapUserSessionRow),
+    sessions: data.map(mapUserSessionRow),
     userInfo: new Map(
-      found.rows.flatMap(({ user_id, profiles }) =>
+      data.flatMap(({ user_id, profiles }) =>
         profiles ? [[user_id, { name: profiles.name, email: profiles.email, role: profiles.role }]] : [],
       ),
     ),
-    total: found.total,
-    page: found.page,
+    total: count ?? 0,
+    page: pageNumber,
     pageSize: rowsPerPage,
   }
 }

@@ -2,7 +2,7 @@ import { MINUTE_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import { type ShiftEventRow, ShiftEventType, ShiftStatus } from '../types/shift'
 import { expectChange, ONCE_BY_ID, readAnswer, retryChange } from './backend/backendAnswers'
-import { backendClient } from './backendClient'
+import { backendClient, requireBackendClient } from './backendClient'
 
 const logger = createLogger('GuardService')
 
@@ -105,6 +105,16 @@ export async function requestShiftExtension(
   }
 }
 
+/** Removes the shift of a start that failed, with its events. Never throws. */
+export async function takeBackShift(shiftId: string): Promise<void> {
+  try {
+    await expectChange(requireBackendClient().from('shifts').delete({ count: 'exact' }).eq('id', shiftId))
+  } catch (error) {
+    logger.error('Failed to rollback shifts/shift_events after patrol start failure:', error)
+  }
+}
+
+/** The officer's open shift, locked or not. */
 export async function getActiveShiftId(userId: string): Promise<string | null> {
   if (!backendClient) return null
   try {
@@ -113,7 +123,7 @@ export async function getActiveShiftId(userId: string): Promise<string | null> {
         .from('shifts')
         .select('id')
         .eq('user_id', userId)
-        .eq('status', ShiftStatus.ACTIVE)
+        .in('status', [ShiftStatus.ACTIVE, ShiftStatus.LOCKED])
         .order('start_time', { ascending: false })
         .limit(1),
     )

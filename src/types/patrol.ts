@@ -29,7 +29,10 @@ export interface PatrolContextValue {
   startPatrol: (site: Site, options?: PatrolStartOptions) => Promise<boolean>
   endShift: () => Promise<boolean>
   restoreSession: () => Promise<void>
+  /** Drops the patrol on this device alone. */
   clearPatrolSession: (options?: ClearPatrolOptions) => void
+  /** Notes a scan on the active site, so that it outlives a reload also before it is sent; `scannedAt` in milliseconds. */
+  persistCheckpointLastScanned: (siteId: string, checkpointId: string, scannedAt: number) => void
 }
 
 /** Where a fix lies in relation to a site; all lengths in metres. */

@@ -1,7 +1,6 @@
 import { Suspense } from 'react'
 import { Navigate } from 'react-router'
 import { UserRole } from '../../types/user'
-import { isAdministrator } from '../../utils/roles'
 import { SkeletonCommandCenter, SkeletonStatGrid, SkeletonTable } from '../ui/Skeleton'
 import { ErrorBoundary } from './ErrorBoundary'
 import { lazyWithRetryNamed } from './lazyWithRetry'
@@ -20,7 +19,7 @@ export function DashboardShell() {
   if (!shell) return <Navigate to="/login" />
 
   const { user, data, navigation, isSuperAdmin } = shell
-  const mayCommand = isAdministrator(user)
+  const isAdministrator = user.role === UserRole.ADMIN || user.role === UserRole.SUPER_ADMIN
 
   if (isSuperAdmin && shell.isSuperAdminConsoleOpen) {
     return (
@@ -31,7 +30,7 @@ export function DashboardShell() {
       </ErrorBoundary>
     )
   }
-  if (user.role === UserRole.GUARD || (mayCommand && navigation.adminViewMode === 'PATROL')) {
+  if (user.role === UserRole.GUARD || (isAdministrator && navigation.adminViewMode === 'PATROL')) {
     return (
       <RoleGate user={user} allowedRoles={[UserRole.GUARD, ...ADMINISTRATORS]}>
         <Suspense fallback={<SkeletonStatGrid className="p-4 sm:p-6" />}>
@@ -40,7 +39,7 @@ export function DashboardShell() {
       </RoleGate>
     )
   }
-  if (!mayCommand) return null
+  if (!isAdministrator) return null
   return (
     <RoleGate user={user} allowedRoles={ADMINISTRATORS}>
       <ErrorBoundary>

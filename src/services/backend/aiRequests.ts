@@ -3,7 +3,7 @@ import { parseRetryAfter } from '../../utils/retryAfter'
 import { wait } from '../../utils/wait'
 import { withTimeout } from '../../utils/withTimeout'
 import { BACKEND_URL } from '../backendClient'
-import { getVerifiedSession } from './deviceSession'
+import { getVerifiedSession } from './verifiedSession'
 
 const logger = createLogger('GeminiService')
 

@@ -15,7 +15,7 @@ import {
   requireAiAddress,
   runWithin,
 } from '../backend/aiRequests'
-import { getVerifiedSession } from '../backend/deviceSession'
+import { getVerifiedSession } from '../backend/verifiedSession'
 import { backendClient } from '../backendClient'
 
 const logger = createLogger('GeminiService')

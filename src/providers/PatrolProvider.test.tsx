@@ -1,0 +1,192 @@
+import { act, cleanup, renderHook, waitFor } from '@testing-library/react'
+import type { ReactNode } from 'react'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { STORAGE_KEYS } from '../config/storageKeys'
+import { readCheckpoints } from '../services/checkpointService'
+import { backend, type DemoPerson, holdAnswers, interceptRequests, signedInClient, signIn } from '../testing/backend'
+import { findPerson, readRow } from '../testing/rows'
+import type { AuthContextValue } from '../types/auth'
+import type { Site } from '../types/site'
+import { AuthContext } from './AuthProvider'
+import { DataContext, type DataContextValue } from './DataProvider'
+import { NavigationProvider, useNavigation } from './NavigationProvider'
+import { PatrolProvider, usePatrol } from './PatrolProvider'
+import { ToastProvider, useToast } from './ToastProvider'
+
+const CARD = { number: 'G1', type: 'UNARMED', frontImage: 'front.jpg', backImage: '', validationStatus: 'validated' }
+
+let auth: AuthContextValue
+let site: Site
+
+function Providers({ children }: { children: ReactNode }) {
+  return (
+    <ToastProvider>
+      <AuthContext value={auth}>
+        <DataContext value={{ refreshData: async () => {}, setUsers: () => {} } as unknown as DataContextValue}>
+          <NavigationProvider>
+            <PatrolProvider>{children}</PatrolProvider>
+          </NavigationProvider>
+        </DataContext>
+      </AuthContext>
+    </ToastProvider>
+  )
+}
+
+const useApp = () => ({ patrol: usePatrol(), view: useNavigation().guardViewMode, toast: useToast() })
+
+/** The app on one phone, once it knows whether a patrol is running. */
+async function open() {
+  const app = renderHook(useApp, { wrapper: Providers })
+  await waitFor(() => expect(app.result.current.patrol.isSessionRestored).toBe(true), { timeout: 15_000 })
+  return {
+    ...app,
+    start: () => act(() => app.result.current.patrol.startPatrol(site)),
+    end: () => act(() => app.result.current.patrol.endShift()),
+    toasts: () => app.result.current.toast.toasts.map(({ title }) => title),
+  }
+}
+
+const readRecords = async () => ({
+  shifts: await backend.sql('select status from shifts'),
+  hours: await backend.sql('select status from time_logs'),
+  events: (await backend.sql<{ event_type: string }>('select event_type from shift_events order by 1')).map(
+    (row) => row.event_type,
+  ),
+  entries: (
+    await backend.sql<{ action: string }>(`select metadata ->> 'action' as action from log_entries order by 1`)
+  ).map((row) => row.action),
+})
+const WHOLE_PATROL = {
+  shifts: [{ status: 'COMPLETED' }],
+  hours: [{ status: 'PENDING' }],
+  events: ['SHIFT_END', 'SHIFT_START'],
+  entries: ['PATROL_END', 'PATROL_START'],
+}
+/** Hours of less than a minute are none. */
+const letTimePass = async () => {
+  for (const [table, column] of [
+    ['guards', 'shift_start_time'],
+    ['shifts', 'start_time'],
+  ]) {
+    await backend.sql(`alter table ${table} disable trigger user`)
+    await backend.sql(`update ${table} set ${column} = ${column} - interval '8 hours'`)
+    await backend.sql(`alter table ${table} enable trigger user`)
+  }
+}
+
+beforeEach(async () => {
+  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  for (const table of ['guards', 'shifts', 'time_logs', 'log_entries']) await backend.sql(`delete from ${table}`)
+  await enter('officer')
+  const row = await readRow<Site>('select id, name from sites where organization_id = $1 limit 1', [
+    auth.currentUser?.organizationId,
+  ])
+  site = { ...row, location: { lat: 40, lng: -70, timestamp: 0 }, checkpoints: await readCheckpoints(row.id) } as Site
+})
+afterEach(() => {
+  cleanup()
+  interceptRequests(null)
+  localStorage.clear()
+})
+
+async function enter(person: DemoPerson) {
+  await signIn(person)
+  const guardCard = { ...CARD, expiration: Date.now() + 1e10 }
+  const currentUser = { ...(await findPerson(person)), name: 'Ruben Castillo', role: 'GUARD', guardCard }
+  auth = { currentUser, dbConnected: true } as unknown as AuthContextValue
+}
+
+it('begins and ends a patrol once, however often the officer taps', async () => {
+  const app = await open()
+  const started = await act(async () => {
+    const { startPatrol } = app.result.current.patrol
+    return Promise.all([startPatrol(site), startPatrol(site)])
+  })
+  expect(started).toEqual([true, false])
+  expect(app.result.current.view).toBe('ACTIVE_PATROL')
+  expect(await app.start()).toBe(false)
+  expect(app.toasts()).toContain('Already on Patrol')
+
+  await letTimePass()
+  await act(() => app.result.current.patrol.restoreSession())
+  const ended = await act(async () => {
+    const { endShift } = app.result.current.patrol
+    return Promise.all([endShift(), endShift()])
+  })
+  expect(ended).toEqual([true, true])
+  expect(app.result.current).toMatchObject({ view: 'DASHBOARD', patrol: { activeSite: null, shiftId: null } })
+  expect(
+    Object.keys(localStorage).filter((key) => /^tq_(active_site|start_time|shift_id|path_|logs_)/.test(key)),
+  ).toEqual([])
+  expect(await readRecords()).toEqual(WHOLE_PATROL)
+})
+
+it.each([
+  ['cut off', () => 'cut' as const],
+  ['refused', () => Response.json({ success: false, error: 'Not now' })],
+])('closes the shift from the phone when the server is %s', async (_, answer) => {
+  const app = await open()
+  await app.start()
+  await letTimePass()
+  await act(() => app.result.current.patrol.restoreSession())
+  interceptRequests(({ url }) => (url.pathname.endsWith('/end-shift') ? answer() : undefined))
+  expect(await app.end()).toBe(true)
+  await waitFor(async () => expect(await readRecords()).toEqual(WHOLE_PATROL))
+})
+
+it('keeps the patrol for an officer who has to sign in again', async () => {
+  const app = await open()
+  await app.start()
+  interceptRequests(({ url }) =>
+    url.pathname.endsWith('/end-shift')
+      ? Response.json({ error: 'Please sign in again.' }, { status: 401 })
+      : undefined,
+  )
+  expect(await app.end()).toBe(false)
+  expect(app.toasts()).toContain('Session Expired')
+  expect(app.result.current.patrol.activeSite?.id).toBe(site.id)
+  interceptRequests(null)
+  expect(await app.end()).toBe(true)
+})
+
+it('finds the patrol again after a reload, and keeps it while the backend is out of reach', async () => {
+  const first = await open()
+  await first.start()
+  const { shiftId, shiftStartTime } = first.result.current.patrol
+  first.unmount()
+
+  interceptRequests(() => Response.json({ message: 'The database is restarting' }, { status: 500 }))
+  const offline = await open()
+  expect(offline.toasts()).toEqual(['Connectivity Issue'])
+  await act(() => offline.result.current.patrol.restoreSession())
+  expect(offline.toasts(), 'said once').toEqual(['Connectivity Issue'])
+  expect(offline.result.current.patrol).toMatchObject({ shiftId, shiftStartTime, activeSite: { id: site.id } })
+  offline.unmount()
+
+  interceptRequests(null)
+  localStorage.clear()
+  await signIn('officer')
+  const other = await open()
+  expect(other.result.current).toMatchObject({ view: 'ACTIVE_PATROL', patrol: { shiftId, shiftStartTime } })
+  expect(await other.start(), 'one patrol for all phones').toBe(false)
+})
+
+it('ends the patrol that an administrator has ended, and says so', async () => {
+  const app = await open()
+  await app.start()
+  const admin = await signedInClient('admin')
+  await admin.functions.invoke('end-shift', { body: { targetUserId: auth.currentUser?.id } })
+  await waitFor(() => expect(app.result.current.patrol.activeSite).toBeNull(), { timeout: 10_000 })
+  expect(app.toasts()).toContain('Shift Auto-Ended')
+  expect(localStorage.getItem(STORAGE_KEYS.ACTIVE_SITE)).toBeNull()
+})
+
+it('does not take a new patrol for ended because of what was read before it', async () => {
+  const app = await open()
+  const release = holdAnswers('/rest/v1/guards')
+  const checked = act(() => app.result.current.patrol.restoreSession())
+  release()
+  await app.start()
+  await checked
+  expect(app.result.current.patrol.activeSite?.id).toBe(site.id)
+})

@@ -1,0 +1,33 @@
+import { pathStorageKey } from '../../config/storageKeys'
+import { syncBackgroundActiveShift } from '../../services/backgroundRunner'
+import { clearCheckpointAlertState } from '../../services/checkpointAlertLevels'
+import { clearStoredShiftLogs } from '../../services/timelineCache'
+import type { ClearPatrolOptions } from '../../types/patrol'
+import { UserRole } from '../../types/user'
+import type { PatrolStore } from './patrolStore'
+
+/** Drops the patrol on this device and brings the officer home. The backend is not asked. */
+export function clearPatrolSession(store: PatrolStore, options: ClearPatrolOptions = {}): void {
+  const { user, toast } = store.surroundings
+  store.forget()
+  void syncBackgroundActiveShift()
+  if (user) {
+    localStorage.removeItem(pathStorageKey(user.id))
+    clearShiftTraces(user.id)
+  }
+  showHome(store)
+  if (!options.showToast) return
+  const { toastTitle = 'Shift Ended', toastMessage } = options
+  toast.warning(toastTitle, toastMessage ?? 'This patrol was completed by the system or from another session.')
+}
+
+/** What the device knows of the last shift alone. */
+export function clearShiftTraces(userId: string): void {
+  clearStoredShiftLogs(userId)
+  clearCheckpointAlertState(userId)
+}
+
+export function showHome({ surroundings }: PatrolStore): void {
+  if (surroundings.user?.role !== UserRole.GUARD) surroundings.setAdminViewMode('DASHBOARD')
+  surroundings.setGuardViewMode('DASHBOARD')
+}

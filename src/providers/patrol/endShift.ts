@@ -1,0 +1,80 @@
+import { createLogger } from '../../config/logger'
+import { pathStorageKey } from '../../config/storageKeys'
+import { answerSoon } from '../../services/backend/backendAnswers'
+import { saveGuardPathPoints } from '../../services/guardPathService'
+import { createLogEntry } from '../../services/logService'
+import { closeShift, isSessionGone } from '../../services/shiftEndService'
+import { LogEntryType, PatrolLogAction } from '../../types/log'
+import type { GeoPoint, Site } from '../../types/site'
+import { TimeLogStatus, type User } from '../../types/user'
+import { readStoredJson } from '../../utils/readStoredJson'
+import { clearPatrolSession } from './clearPatrol'
+import type { PatrolStore } from './patrolStore'
+
+const logger = createLogger('PatrolContext')
+
+/** True when the shift is closed; otherwise the officer has read why not, and the patrol goes on. */
+export async function endShift(store: PatrolStore): Promise<boolean> {
+  const { user, dbConnected, toast, refreshData, setUsers } = store.surroundings
+  const { activeSite: site, shiftStartTime, shiftId } = store.getState()
+  if (!user || !shiftStartTime || !site) return false
+  const endTime = Date.now()
+  try {
+    if (dbConnected) {
+      await saveLastPath(user.id, shiftStartTime)
+      const { organizationId } = user
+      await closeShift({ userId: user.id, shiftId, organizationId, startTime: shiftStartTime, endTime })
+      void refreshData()
+    } else {
+      const hours = { id: `tl-${endTime}`, date: shiftStartTime, startTime: shiftStartTime, endTime }
+      const addHours = (person: User) => ({
+        ...person,
+        timeLogs: [...(person.timeLogs ?? []), { ...hours, status: TimeLogStatus.PENDING }],
+      })
+      setUsers((users) => users.map((person) => (person.id === user.id ? addHours(person) : person)))
+    }
+  } catch (error) {
+    logger.error('Error ending shift:', error)
+    if (isSessionGone(error)) toast.error('Session Expired', 'Please sign in again before ending your patrol.')
+    else toast.error('Failed to End Shift', 'Could not update your status in the database. Please try again.')
+    return false
+  }
+  await recordEnd(user, site, { shiftId, startTime: shiftStartTime, endTime })
+  clearPatrolSession(store)
+  toast.success('Shift Ended', `Completed patrol at ${site.name}`)
+  return true
+}
+
+/** The points that no upload has taken yet are among them; known ones change nothing. */
+async function saveLastPath(userId: string, shiftStartTime: number): Promise<void> {
+  try {
+    const path = readStoredJson<GeoPoint[]>(pathStorageKey(userId), [])
+    const points = path.filter(({ timestamp }) => timestamp >= shiftStartTime)
+    if (points.length === 0) return
+    const { success, failedCount, authError } = await answerSoon(saveGuardPathPoints(userId, points))
+    if (!success) logger.warn('Final path save did not complete before shift end', { failedCount, authError })
+  } catch (error) {
+    logger.error('Final path save failed:', error)
+  }
+}
+
+async function recordEnd(
+  user: User,
+  site: Site,
+  { shiftId, startTime, endTime }: { shiftId: string | null; startTime: number; endTime: number },
+): Promise<void> {
+  const metadata = {
+    action: PatrolLogAction.PATROL_END,
+    siteName: site.name,
+    endTime,
+    shiftDurationMs: endTime - startTime,
+  }
+  const content = `Patrol Ended at ${site.name}`
+  // By the shift's own id, two phones that end it at once leave one entry.
+  const entryId = shiftId ?? undefined
+  const { organizationId } = user
+  await createLogEntry(user.id, site.id, LogEntryType.SYSTEM, content, null, metadata, entryId, undefined, {
+    organizationId,
+    occurredAt: endTime,
+  }).catch((error) => logger.error('Failed to create patrol end log:', error))
+}

@@ -1,0 +1,5 @@
+/** What is loaded once somebody is signed in: the sign-in page does without it. */
+export { clearPatrolSession } from './clearPatrol'
+export { endShift } from './endShift'
+export { followRemoteEnd, restoreSession } from './restoreSession'
+export { startPatrol } from './startPatrol'

@@ -1,0 +1,130 @@
+import { MINUTE_MS } from '../../config/constants'
+import { createLogger } from '../../config/logger'
+import { STORAGE_KEYS } from '../../config/storageKeys'
+import type { PatrolContextValue } from '../../types/patrol'
+import type { Site } from '../../types/site'
+import type { User } from '../../types/user'
+import type { DataContextValue } from '../DataProvider'
+import type { NavigationContextValue } from '../NavigationProvider'
+import type { ToastContextValue } from '../ToastProvider'
+
+const logger = createLogger('PatrolContext')
+
+const EARLIEST_START = Date.UTC(2020)
+
+export type PatrolState = Pick<
+  PatrolContextValue,
+  'activeSite' | 'shiftStartTime' | 'shiftId' | 'isStartingPatrol' | 'isEndingShift' | 'isSessionRestored'
+>
+
+/** What the patrol needs of the providers above it, as it is at the moment. */
+export interface PatrolSurroundings
+  extends Pick<DataContextValue, 'refreshData' | 'setUsers'>,
+    Pick<NavigationContextValue, 'setGuardViewMode' | 'setAdminViewMode'> {
+  user: User | null
+  dbConnected: boolean
+  toast: ToastContextValue
+}
+
+const NO_PATROL = { activeSite: null, shiftStartTime: null, shiftId: null }
+
+/** The one patrol of this device, which outlives reloads in local storage. */
+export class PatrolStore {
+  /** The end of the shift while it is under way, so that a second call shares it. */
+  ending: Promise<boolean> | null = null
+  /** Rises with every start and end: what was read of the backend before is out of date. */
+  turns = 0
+  /** The check with the backend while it is under way. */
+  restoring: { userId: string; done: Promise<void> } | null = null
+  /** Whose patrol this is. */
+  userId: string | undefined
+  /** Whether the officer knows that the patrol could not be checked. */
+  isCheckFailureTold = false
+  surroundings: PatrolSurroundings
+  private state: PatrolState
+  private readonly listeners = new Set<() => void>()
+
+  constructor(surroundings: PatrolSurroundings) {
+    this.surroundings = surroundings
+    this.state = {
+      activeSite: readSite(),
+      shiftStartTime: readStartTime(),
+      shiftId: read(STORAGE_KEYS.SHIFT_ID) || null,
+      isStartingPatrol: false,
+      isEndingShift: false,
+      isSessionRestored: false,
+    }
+  }
+
+  getState = (): PatrolState => this.state
+
+  subscribe = (listener: () => void): (() => void) => {
+    this.listeners.add(listener)
+    return () => this.listeners.delete(listener)
+  }
+
+  set(changes: Partial<PatrolState>): void {
+    const before = this.state
+    this.state = { ...before, ...changes }
+    const { activeSite, shiftStartTime, shiftId } = this.state
+    if (activeSite !== before.activeSite) keep(STORAGE_KEYS.ACTIVE_SITE, activeSite && JSON.stringify(activeSite))
+    if (shiftStartTime !== before.shiftStartTime) keep(STORAGE_KEYS.START_TIME, shiftStartTime && `${shiftStartTime}`)
+    if (shiftId !== before.shiftId) keep(STORAGE_KEYS.SHIFT_ID, shiftId)
+    for (const listener of this.listeners) listener()
+  }
+
+  /** Drops the patrol; what is left of it on the device is for the caller to remove. */
+  forget(changes: Partial<PatrolState> = {}): void {
+    this.turns++
+    this.set({ ...NO_PATROL, ...changes })
+  }
+
+  persistCheckpointLastScanned = (siteId: string, checkpointId: string, scannedAt: number): void => {
+    const { activeSite } = this.state
+    if (activeSite?.id !== siteId) return
+    const checkpoints = activeSite.checkpoints.map((checkpoint) =>
+      checkpoint.id === checkpointId ? { ...checkpoint, lastScanned: scannedAt } : checkpoint,
+    )
+    this.set({ activeSite: { ...activeSite, checkpoints } })
+  }
+}
+
+function readSite(): Site | null {
+  const text = read(STORAGE_KEYS.ACTIVE_SITE)
+  if (text === null) return null
+  try {
+    const site = JSON.parse(text)
+    if (typeof site?.id === 'string' && typeof site.name === 'string')
+      return { ...site, checkpoints: site.checkpoints ?? [] }
+  } catch {}
+  logger.warn('Removed an unreadable stored site')
+  keep(STORAGE_KEYS.ACTIVE_SITE, null)
+  return null
+}
+
+function readStartTime(): number | null {
+  const text = read(STORAGE_KEYS.START_TIME)
+  if (text === null) return null
+  const time = Number.parseInt(text, 10)
+  if (time >= EARLIEST_START && time <= Date.now() + MINUTE_MS) return time
+  keep(STORAGE_KEYS.START_TIME, null)
+  return null
+}
+
+function read(key: string): string | null {
+  try {
+    return localStorage.getItem(key)
+  } catch {
+    return null
+  }
+}
+
+/** Without room on the device the patrol goes on; after a reload the backend tells of it. */
+function keep(key: string, value: string | null | 0): void {
+  try {
+    if (value) localStorage.setItem(key, value)
+    else localStorage.removeItem(key)
+  } catch (error) {
+    logger.warn(`Failed to store ${key}:`, error)
+  }
+}

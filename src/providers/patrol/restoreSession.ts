@@ -1,0 +1,116 @@
+import { MINUTE_MS } from '../../config/constants'
+import { createLogger } from '../../config/logger'
+import { syncBackgroundActiveShift } from '../../services/backgroundRunner'
+import { getActivePatrol } from '../../services/guardService'
+import { checkAndCleanupUserOrphanedShift } from '../../services/orphanedShiftService'
+import { createShift, getActiveShiftId } from '../../services/shiftService'
+import { clearStoredShiftLogs } from '../../services/timelineCache'
+import type { ActivePatrol } from '../../types/guard'
+import type { ClearPatrolOptions } from '../../types/patrol'
+import type { Site } from '../../types/site'
+import { type User, UserRole } from '../../types/user'
+import { clearPatrolSession, showHome } from './clearPatrol'
+import type { PatrolStore } from './patrolStore'
+
+const logger = createLogger('PatrolContext')
+
+const ORPHAN_AGE_HOURS = 24
+
+/** Brings the device into line with the backend, which knows whether the officer is on patrol. */
+export async function restoreSession(store: PatrolStore): Promise<void> {
+  const { user, dbConnected } = store.surroundings
+  if (!user || !dbConnected) return
+  // A return to the app is told twice: by the window and by the page.
+  if (store.restoring?.userId !== user.id) {
+    const done = checkPatrol(store, user).finally(() => {
+      if (store.restoring?.done === done) store.restoring = null
+    })
+    store.restoring = { userId: user.id, done }
+  }
+  await store.restoring.done
+}
+
+/** After the backend told that the officer is off duty, which may be about an earlier patrol than the running one. */
+export async function followRemoteEnd(store: PatrolStore): Promise<void> {
+  const { user } = store.surroundings
+  if (!user || !store.getState().activeSite || store.ending) return
+  logger.info('Server patrol state ended while app was open, clearing local session')
+  await checkPatrol(store, user, {
+    showToast: true,
+    toastTitle: 'Shift Auto-Ended',
+    toastMessage: 'This shift was marked complete because it ended on the server or became stale.',
+  })
+}
+
+async function checkPatrol(store: PatrolStore, user: User, announcement?: ClearPatrolOptions): Promise<void> {
+  const { toast } = store.surroundings
+  const turn = store.turns
+  // What was begun or ended meanwhile is newer than the answer.
+  const isOutdated = () =>
+    store.turns !== turn ||
+    store.surroundings.user?.id !== user.id ||
+    store.ending !== null ||
+    store.getState().isStartingPatrol
+  try {
+    if (await checkAndCleanupUserOrphanedShift(user.id, ORPHAN_AGE_HOURS)) clearStoredShiftLogs(user.id)
+    const patrol = await getActivePatrol(user.id, user.organizationId)
+    const shiftId = patrol && (await findShiftId(store, user, patrol))
+    if (isOutdated()) return
+    store.isCheckFailureTold = false
+    if (patrol) resume(store, user, patrol, shiftId)
+    else standDown(store, announcement)
+  } catch (error) {
+    logger.error('Error checking for active patrol:', error)
+    if (isOutdated() || store.isCheckFailureTold) return
+    store.isCheckFailureTold = true
+    toast.warning('Connectivity Issue', 'Could not verify patrol status. Local session preserved.')
+  } finally {
+    if (store.surroundings.user?.id === user.id) store.set({ isSessionRestored: true })
+  }
+}
+
+function resume(store: PatrolStore, user: User, { site, startTime }: ActivePatrol, shiftId: string | null): void {
+  const { activeSite, shiftStartTime, isSessionRestored } = store.getState()
+  const isKnown = activeSite?.id === site.id && shiftStartTime === startTime
+  store.set({
+    activeSite: isKnown ? keepLaterScans(site, activeSite) : site,
+    shiftStartTime: startTime,
+    ...(shiftId || !isKnown ? { shiftId } : {}),
+  })
+  void syncBackgroundActiveShift(user.id, site, startTime)
+  // Whoever returns to the app in the middle of something else stays there.
+  if (isKnown && isSessionRestored) return
+  const { setGuardViewMode, setAdminViewMode } = store.surroundings
+  setGuardViewMode('ACTIVE_PATROL')
+  if (user.role !== UserRole.GUARD) setAdminViewMode('PATROL')
+}
+
+function standDown(store: PatrolStore, announcement?: ClearPatrolOptions): void {
+  const { activeSite, isSessionRestored } = store.getState()
+  if (activeSite) {
+    logger.info('Clearing orphaned local patrol state (not found in database)')
+    clearPatrolSession(store, announcement)
+  } else if (!isSessionRestored) showHome(store)
+}
+
+/** A start that was cut off may have left no shift: without one, the night would have no events. */
+async function findShiftId(store: PatrolStore, user: User, { site, startTime }: ActivePatrol): Promise<string | null> {
+  const openId = await getActiveShiftId(user.id)
+  const { shiftId, shiftStartTime } = store.getState()
+  const knownId = openId ?? (shiftStartTime === startTime ? shiftId : null)
+  // A younger one may be recorded at this moment by the phone that began it.
+  const isYoung = Date.now() - startTime < MINUTE_MS
+  if (knownId || !user.organizationId || isYoung) return knownId
+  return createShift(user.id, site.id, user.organizationId, startTime)
+}
+
+/** Scans that still wait on the device are unknown to the backend. The same site stays the same record. */
+function keepLaterScans(site: Site, known: Site): Site {
+  const scans = new Map(known.checkpoints.map(({ id, lastScanned }) => [id, lastScanned]))
+  const checkpoints = site.checkpoints.map((checkpoint) => {
+    const lastScanned = Math.max(checkpoint.lastScanned ?? 0, scans.get(checkpoint.id) ?? 0)
+    return lastScanned > 0 ? { ...checkpoint, lastScanned } : checkpoint
+  })
+  const merged = { ...site, checkpoints }
+  return JSON.stringify(merged) === JSON.stringify(known) ? known : merged
+}

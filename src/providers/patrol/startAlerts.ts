@@ -1,0 +1,81 @@
+/** What administrators are told of a patrol that began elsewhere than GPS can confirm. The start waits for none of it. */
+import { createLogger } from '../../config/logger'
+import { alertAdministrators } from '../../services/adminAlertMailService'
+import { createLocationMismatchAlert } from '../../services/adminAlertService'
+import { createLogEntry } from '../../services/logService'
+import { AdminAlertType } from '../../types/alert'
+import { LogEntryType } from '../../types/log'
+import type { PatrolStartOptions } from '../../types/patrol'
+import type { Site } from '../../types/site'
+import type { User } from '../../types/user'
+import { formatDistance } from '../../utils/distance'
+import { hasPosition } from '../../utils/siteVerification'
+import { withRetry } from '../../utils/withRetry'
+
+const logger = createLogger('PatrolContext')
+
+const LOCATION_MISMATCH_ALERT_M = 500
+const OVERRIDE_CAUSES = {
+  OFF_SITE: 'off-site location',
+  INDOOR: 'indoor/weak GPS signal',
+  WEAK_GPS: 'weak GPS signal',
+}
+
+export async function reportOverride(
+  user: User,
+  site: Site,
+  options: PatrolStartOptions,
+  place: { lat: number; lng: number } | null,
+): Promise<void> {
+  const { organizationId } = user
+  const text = describeOverride(user.name, site.name, options)
+  const { reason: gpsOverrideReason, distanceToSite, accuracy: gpsAccuracy } = options
+  const details = {
+    organizationId,
+    guardName: user.name,
+    siteId: site.id,
+    siteName: site.name,
+    occurredAt: Date.now(),
+    metadata: { gpsOverrideReason, distanceToSite, gpsAccuracy },
+  }
+  // One id for all tries: a lost answer must not make two alerts.
+  const alertId = crypto.randomUUID()
+  try {
+    await withRetry(() => alertAdministrators(AdminAlertType.GPS_OVERRIDE, text, user.id, details, alertId))
+  } catch (error) {
+    logger.error('GPS override notification failed:', error)
+    const content = `[ALERT FAILED] GPS Override notification failed to send: ${text}`
+    const location = place && { lat: place.lat, lng: place.lng, timestamp: Date.now() }
+    const metadata = { alertType: AdminAlertType.GPS_OVERRIDE, notificationFailed: true, originalError: String(error) }
+    const target = [user.id, site.id, LogEntryType.SYSTEM, content, location, metadata] as const
+    await createLogEntry(...target, undefined, undefined, { organizationId }).catch((failure) =>
+      logger.error('Failed to record the missing notification:', failure),
+    )
+  }
+}
+
+export function describeOverride(officer: string, siteName: string, options: PatrolStartOptions): string {
+  const { reason, distanceToSite, accuracy } = options
+  const cause = reason ? OVERRIDE_CAUSES[reason] : 'manual location confirmation'
+  const distance = distanceToSite ? ` (${formatDistance(distanceToSite)} from site)` : ''
+  const gps = accuracy ? `, GPS accuracy: ±${Math.round(accuracy)}m` : ''
+  return `Guard ${officer} started patrol at ${siteName} with GPS override due to ${cause}${distance}${gps}`
+}
+
+export async function reportOffSiteStart(user: User, site: Site, options: PatrolStartOptions): Promise<void> {
+  const { distanceToSite = 0, guardLocation, accuracy } = options
+  if (distanceToSite <= LOCATION_MISMATCH_ALERT_M || !guardLocation || !hasPosition(site)) return
+  logger.warn('Patrol started away from its site:', distanceToSite)
+  const { success, authError, error } = await createLocationMismatchAlert({
+    guardId: user.id,
+    guardName: user.name,
+    siteName: site.name,
+    siteId: site.id,
+    distanceMeters: distanceToSite,
+    guardLocation,
+    siteLocation: { lat: site.location.lat, lng: site.location.lng },
+    organizationId: user.organizationId,
+    gpsAccuracy: accuracy,
+  })
+  if (!success) logger.warn('Location mismatch alert was not persisted', { authError, error })
+}

@@ -1,0 +1,44 @@
+/** Which overdue checkpoints of a shift have been reported how urgently: kept on the device, so that a reload repeats none. */
+import { createLogger } from '../config/logger'
+
+const logger = createLogger('CheckpointMonitor')
+
+/** Stored start times are rounded here and there. */
+const START_TOLERANCE_MS = 1000
+
+/** From 1 to 3, by checkpoint id. */
+export type AlertLevels = Map<string, number>
+
+const storageKey = (userId: string) => `tq_checkpoint_alerts:${userId}`
+
+export function readAlertLevels(userId: string, shiftStartTime: number): AlertLevels {
+  try {
+    const stored = JSON.parse(localStorage.getItem(storageKey(userId)) ?? 'null')
+    if (!stored) return new Map()
+    if (Math.abs(stored.shiftStartTime - shiftStartTime) <= START_TOLERANCE_MS) {
+      return new Map(Object.entries(stored.alerts ?? {}) as [string, number][])
+    }
+    logger.info('Ignoring stale checkpoint alert state from different shift')
+    localStorage.removeItem(storageKey(userId))
+  } catch (error) {
+    logger.warn('Failed to read checkpoint alert state:', error)
+  }
+  return new Map()
+}
+
+export function saveAlertLevels(userId: string, shiftStartTime: number, levels: AlertLevels): void {
+  const state = { shiftStartTime, alerts: Object.fromEntries(levels), updatedAt: Date.now() }
+  try {
+    localStorage.setItem(storageKey(userId), JSON.stringify(state))
+  } catch (error) {
+    logger.error('Failed to save checkpoint alert state:', error)
+  }
+}
+
+export function clearCheckpointAlertState(userId: string): void {
+  try {
+    localStorage.removeItem(storageKey(userId))
+  } catch (error) {
+    logger.warn('Failed to clear checkpoint alert state:', error)
+  }
+}
