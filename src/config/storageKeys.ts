@@ -14,6 +14,7 @@ export const STORAGE_KEYS = {
 
 export const logsStorageKey = (userId: string) => `tq_logs_${userId}`
 export const pathStorageKey = (userId: string) => `tq_path_${userId}`
+export const walkStorageKey = (userId: string) => `tq_patrol_walk:${userId}`
 export const lastPathSaveKey = (userId: string) => `tq_last_path_save:${userId}`
 export const downloadBannerDismissedKey = (userId: string) => `${STORAGE_KEYS.DOWNLOAD_BANNER_DISMISSED}:${userId}`
 /** "true" once the administrator has finished or left the tour. */

@@ -1,13 +1,14 @@
 import { createLogger } from '../config/logger'
 import type { AdminAlertType } from '../types/alert'
-import { UserRole } from '../types/user'
+import type { UserRole } from '../types/user'
 import { buildAlertMail, buildIncidentActionUrl, formatAlertTime } from '../utils/alertMail'
 import { splitIntoBatches } from '../utils/batches'
 import { toErrorObject } from '../utils/errors'
+import { isAdministrator } from '../utils/roles'
 import { isUuid } from '../utils/uuid'
 import { withTimeout } from '../utils/withTimeout'
 import { ONCE_BY_ID, readAnswer, retryChange, toBackendError } from './backend/backendAnswers'
-import { getVerifiedSession } from './backend/verifiedSession'
+import { getVerifiedSession } from './backend/deviceSession'
 import { BACKEND_URL, backendClient } from './backendClient'
 
 const logger = createLogger('GeminiService')
@@ -126,7 +127,7 @@ async function readAdminEmails(organizationId: string, failures: unknown[]): Pro
     failures,
   )
   return (members ?? []).flatMap(({ email, role, is_super_admin }) => {
-    const isAdmin = role === UserRole.ADMIN || role === UserRole.SUPER_ADMIN || is_super_admin
+    const isAdmin = isAdministrator({ role }) || is_super_admin
     return email && isAdmin ? [email] : []
   })
 }

@@ -91,7 +91,7 @@ it('reports a refused alert and leaves the list alone', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const { id, organizationId } = await findPerson('otherOfficer')
   const inAnothersName = createAdminAlert({ type: 'EMERGENCY', details: 'Help', officerId: id, organizationId })
-  expect(await inAnothersName).toMatchObject({ success: false, authError: true })
+  expect(await inAnothersName).toMatchObject({ success: false, authError: false })
   interceptRequests(() => 'cut')
   expect(await raise('EMERGENCY')).toMatchObject({ success: false, authError: false })
   expect(readStoredAlerts()).toEqual([])

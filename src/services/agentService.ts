@@ -4,6 +4,7 @@ import type { AdminChatMessage, AgentReply, GuardAgentInput } from '../types/age
 import { ExpiringCache } from '../utils/expiringCache'
 import { buildGuardAgentContext, buildOfflineAgentReply } from '../utils/guardAgentContext'
 import { withTimeout } from '../utils/withTimeout'
+import { readAnswer } from './backend/backendAnswers'
 import { invokeFunction } from './backend/functionCalls'
 import { backendClient, requireBackendClient } from './backendClient'
 import { buildGuardConversationId } from './shiftService'
@@ -103,6 +104,14 @@ export async function askGuardAgent(
   }
 }
 
+interface AdminChatRow {
+  id: string
+  role: AdminChatMessage['role']
+  content: string
+  created_at: string
+  conversation_id: string
+}
+
 /** A conversation of the administrator's assistant, oldest message first; without an id the user's first messages. */
 export async function fetchAdminChatHistory(userId: string, conversationId?: string): Promise<AdminChatMessage[]> {
   if (!backendClient) return []
@@ -112,11 +121,9 @@ export async function fetchAdminChatHistory(userId: string, conversationId?: str
       .select('id, role, content, created_at, conversation_id')
       .eq('user_id', userId)
     if (conversationId) query = query.eq('conversation_id', conversationId)
-    const { data, error } = await query
-      .order('created_at', { ascending: true })
-      .limit(conversationId ? CONVERSATION_LIMIT : HISTORY_LIMIT)
-    if (error) throw error
-    return data.map((row) => ({
+    const limit = conversationId ? CONVERSATION_LIMIT : HISTORY_LIMIT
+    const rows = await readAnswer<AdminChatRow[]>(query.order('created_at', { ascending: true }).limit(limit))
+    return rows.map((row) => ({
       id: row.id,
       role: row.role,
       content: row.content,

@@ -11,6 +11,7 @@ import type {
   AuditStats,
 } from '../types/audit'
 import { buildContainsFilter } from '../utils/containsFilter'
+import { logFailure, readCountedPage } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 
 const logger = createLogger('AuditService')
@@ -72,7 +73,6 @@ export async function fetchAuditLogs(
   const client = requireBackendClient()
   const pageNumber = Math.max(1, page)
   const rowsPerPage = Math.min(MAX_PAGE_SIZE, Math.max(1, pageSize))
-  const firstRow = (pageNumber - 1) * rowsPerPage
   logger.info('Fetching audit logs', { organizationId, page: pageNumber, pageSize: rowsPerPage, filters })
 
   let query = client.from('audit_logs').select('*', { count: 'exact' }).eq('organization_id', organizationId)
@@ -83,20 +83,12 @@ export async function fetchAuditLogs(
   if (filters.endDate) query = query.lte('created_at', filters.endDate.toISOString())
   if (filters.search) query = query.or(buildContainsFilter(['resource_name', 'actor_email'], filters.search))
 
-  try {
-    const { data, error, count } = await query
-      .order('created_at', { ascending: false })
-      .range(firstRow, firstRow + rowsPerPage - 1)
-    if (error) {
-      logger.error('Failed to fetch audit logs', { organizationId, error })
-      throw error
-    }
-    logger.info('Audit logs fetched successfully', { rows: data.length, total: count })
-    return { logs: data.map(toAuditLog), total: count ?? 0 }
-  } catch (error) {
-    logger.error('Unexpected error fetching audit logs', { organizationId, error })
-    throw error
-  }
+  // Many entries have the same time: without the id, pages would repeat some and leave out others.
+  const sorted = query.order('created_at', { ascending: false }).order('id')
+  const reading = readCountedPage<AuditRow>(pageNumber, rowsPerPage, (first, last) => sorted.range(first, last))
+  const { rows, total } = await logFailure(logger, 'Failed to fetch audit logs', reading)
+  logger.info('Audit logs fetched successfully', { rows: rows.length, total })
+  return { logs: rows.map(toAuditLog), total }
 }
 
 /** Figures of the last days. A part whose query fails stays empty. */

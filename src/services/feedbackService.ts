@@ -14,7 +14,7 @@ import { buildContainsFilter } from '../utils/containsFilter'
 import { groupBy } from '../utils/groupBy'
 import { buildNewTicketMail, buildTicketClosedMail, buildTicketResponseMail } from '../utils/ticketMail'
 import { getWebAppUrl } from '../utils/webAppUrl'
-import { expectChange, readAllPages, readAnswer } from './backend/backendAnswers'
+import { expectChange, logFailure, readAllPages, readAnswer, readCountedPage } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { sendEmail } from './resendService'
 
@@ -82,7 +82,7 @@ export async function createFeedbackTicket(ticket: NewFeedbackTicket): Promise<F
     },
   }
   const insertion = readAnswer<TicketRow>(tickets().insert(row).select('*').single())
-  const stored = mapFeedbackTicketRow(await logFailure(insertion, 'Failed to create feedback ticket'))
+  const stored = mapFeedbackTicketRow(await logFailure(logger, 'Failed to create feedback ticket', insertion))
   logger.info('Feedback ticket created', stored.id)
   notifySuperAdminsOfTicket(stored).catch((error) => logger.warn('Failed to send new ticket notification email', error))
   return stored
@@ -95,7 +95,6 @@ export async function fetchFeedbackTickets(
 ): Promise<{ tickets: FeedbackTicket[]; total: number }> {
   logger.info('Fetching feedback tickets', { filters, page })
   const size = Math.min(MAX_PAGE_SIZE, Math.max(1, pageSize))
-  const first = (Math.max(1, page) - 1) * size
   let query = tickets().select('*', { count: 'exact' })
   if (filters.status) query = query.eq('status', filters.status)
   if (filters.type) query = query.eq('type', filters.type)
@@ -110,8 +109,9 @@ export async function fetchFeedbackTickets(
       ? query.eq('ticket_number', ticketNumber)
       : query.or(buildContainsFilter(['subject', 'message', 'user_name', 'user_email'], filters.search))
   }
-  const answer = await query.order('created_at', { ascending: false }).range(first, first + size - 1)
-  const rows = await logFailure(readAnswer<TicketRow[]>(Promise.resolve(answer)), 'Failed to fetch feedback tickets')
+  const sorted = query.order('created_at', { ascending: false }).order('id')
+  const reading = readCountedPage<TicketRow>(Math.max(1, page), size, (first, last) => sorted.range(first, last))
+  const { rows, total } = await logFailure(logger, 'Failed to fetch feedback tickets', reading)
   const names = await fetchOrganizationNames(rows.map((row) => row.organization_id))
   const responses = await fetchResponsesByTicket(rows.map((row) => row.id))
   return {
@@ -119,13 +119,13 @@ export async function fetchFeedbackTickets(
       ...mapFeedbackTicketRow(row, responses.get(row.id)),
       organizationName: names.get(row.organization_id),
     })),
-    total: answer.count ?? 0,
+    total,
   }
 }
 
 export async function fetchFeedbackTicketById(id: string): Promise<FeedbackTicket | null> {
   const query = readAnswer<TicketRow | null>(tickets().select('*').eq('id', id).maybeSingle())
-  const row = await logFailure(query, 'Failed to fetch feedback ticket')
+  const row = await logFailure(logger, 'Failed to fetch feedback ticket', query)
   if (!row) return null
   const responses = await fetchResponsesByTicket([id])
   const names = await fetchOrganizationNames([row.organization_id])
@@ -134,7 +134,7 @@ export async function fetchFeedbackTicketById(id: string): Promise<FeedbackTicke
 
 export async function fetchUserFeedbackTickets(userId: string): Promise<FeedbackTicket[]> {
   const query = tickets().select('*').eq('user_id', userId).order('created_at', { ascending: false })
-  const rows = await logFailure(readAnswer<TicketRow[]>(query), 'Failed to fetch user feedback tickets')
+  const rows = await logFailure(logger, 'Failed to fetch user feedback tickets', readAnswer<TicketRow[]>(query))
   const responses = await fetchResponsesByTicket(rows.map((row) => row.id))
   return rows.map((row) => mapFeedbackTicketRow(row, responses.get(row.id)))
 }
@@ -165,7 +165,7 @@ export async function addFeedbackResponse(response: NewFeedbackResponse): Promis
     is_internal: response.isInternal ?? false,
   }
   const insertion = requireBackendClient().from('feedback_responses').insert(row).select('*').single()
-  const stored = await logFailure(readAnswer<ResponseRow>(insertion), 'Failed to add feedback response')
+  const stored = await logFailure(logger, 'Failed to add feedback response', readAnswer<ResponseRow>(insertion))
   // The answer counts, whatever becomes of this.
   await tickets()
     .update({ updated_at: new Date().toISOString(), status: 'in_progress' })
@@ -180,7 +180,7 @@ export async function getFeedbackStats(): Promise<FeedbackStats> {
   const reading = readAllPages<TicketRow>(STATS_PAGE_SIZE, (first, last) =>
     tickets().select(columns).order('id').range(first, last),
   )
-  const rows = await logFailure(reading, 'Failed to fetch feedback stats')
+  const rows = await logFailure(logger, 'Failed to fetch feedback stats', reading)
   const ratings = rows.flatMap((row) => row.rating || [])
   const hours = rows.flatMap((row) =>
     row.resolved_at ? (Date.parse(row.resolved_at) - Date.parse(row.created_at)) / HOUR_MS : [],
@@ -209,14 +209,14 @@ export async function sendTicketResponseEmail(
 ): Promise<void> {
   if (!ticket.userEmail) return logger.warn('Cannot send response notification - no user email', ticket.id)
   const mail = { to: ticket.userEmail, ...buildTicketResponseMail(ticket, response, responderName), ...SUPPORT }
-  await logFailure(sendEmail(mail), 'Failed to send response notification email')
+  await logFailure(logger, 'Failed to send response notification email', sendEmail(mail))
   logger.info('Response notification email sent', { ticketId: ticket.id, to: ticket.userEmail })
 }
 
 export async function sendTicketClosedEmail(ticket: FeedbackTicket): Promise<void> {
   if (!ticket.userEmail) return logger.warn('Cannot send closed notification - no user email', ticket.id)
   const mail = { to: ticket.userEmail, ...buildTicketClosedMail(ticket), ...SUPPORT }
-  await logFailure(sendEmail(mail), 'Failed to send ticket closed notification email')
+  await logFailure(logger, 'Failed to send ticket closed notification email', sendEmail(mail))
   logger.info('Ticket closed notification email sent', ticket.id)
 }
 
@@ -269,7 +269,7 @@ function tickets() {
 }
 
 async function changeTicket(id: string, values: Partial<TicketRow>, failure: string): Promise<void> {
-  await logFailure(expectChange(tickets().update(values, { count: 'exact' }).eq('id', id)), failure)
+  await logFailure(logger, failure, expectChange(tickets().update(values, { count: 'exact' }).eq('id', id)))
 }
 
 /** Names and answers are additions: a failed look-up leaves them out. */
@@ -292,13 +292,4 @@ async function fetchResponsesByTicket(ticketIds: string[]): Promise<Map<string, 
 
 function average(values: number[]): number {
   return values.length > 0 ? values.reduce((sum, value) => sum + value, 0) / values.length : 0
-}
-
-async function logFailure<Result>(work: Promise<Result>, failure: string): Promise<Result> {
-  try {
-    return await work
-  } catch (error) {
-    logger.error(failure, error)
-    throw error
-  }
 }

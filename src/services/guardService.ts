@@ -1,8 +1,9 @@
 import { createLogger } from '../config/logger'
 import { type ActivePatrol, GuardStatus, type PatrolStartResult } from '../types/guard'
 import { UserRole } from '../types/user'
-import { getErrorMessage, isAuthError } from '../utils/errors'
+import { getErrorMessage } from '../utils/errors'
 import { isDuplicate, readAnswer, toBackendError } from './backend/backendAnswers'
+import { hasSessionEnded } from './backend/deviceSession'
 import { invokeFunction } from './backend/functionCalls'
 import { requireBackendClient } from './backendClient'
 import { readCheckpoints } from './checkpointService'
@@ -69,7 +70,7 @@ export async function startPatrol(
     return {
       success: false,
       error: getErrorMessage(error, 'Failed to start patrol'),
-      authError: isAuthError(error),
+      authError: await hasSessionEnded(error),
     }
   }
 }

@@ -14,6 +14,7 @@ import { getErrorMessage } from '../utils/errors'
 import { isAnswerMissing } from '../utils/networkErrors'
 import { withTimeout } from '../utils/withTimeout'
 import { expectChange, readAnswer } from './backend/backendAnswers'
+import { readDeviceSession } from './backend/deviceSession'
 import { invokeFunction, postToFunction } from './backend/functionCalls'
 import { BACKEND_ANON_KEY, backendClient } from './backendClient'
 
@@ -153,11 +154,11 @@ export async function resendInvitation(invitationId: string): Promise<ResendInvi
 
 async function requestResend({ auth }: SupabaseClient, invitationId: string): Promise<ResendInvitationResult> {
   const fail = (error: string) => ({ success: false, error })
-  const { data } = await auth.getSession()
-  if (!data.session?.access_token) {
+  const session = await readDeviceSession()
+  if (!session) {
     return fail('You must be logged in to resend invitations. Please refresh and try again.')
   }
-  let response = await postToFunction('resend-invite-email', { invitationId }, data.session.access_token)
+  let response = await postToFunction('resend-invite-email', { invitationId }, session.access_token)
   if (response.status === 401) {
     logger.warn('Resending an invitation was refused; refreshing the session and trying once more')
     const { data: refreshed } = await auth.refreshSession()

@@ -89,7 +89,8 @@ it('asks once for a whole shift, and loses only the bucket that fails', async ()
   await signIn('admin')
   const paths = Array.from({ length: 30 }, () => at('1.jpg')).concat(at('3.jpg'), at('v.mp4'))
   const entries = [
-    entry({ metadata: { storagePaths: paths, images: ['data:a'] } }),
+    entry({ metadata: { storagePaths: paths } }),
+    entry({ metadata: { storagePath: at('1.jpg'), image: 'data:a' } }),
     entry({ type: 'INCIDENT', metadata: { photos: [at('e.jpg')] } }),
   ]
   const requests = await trackRequests(async () => {

@@ -2,6 +2,7 @@ import type { Session } from '@supabase/supabase-js'
 import { createLogger } from '../config/logger'
 import { type User, UserRole } from '../types/user'
 import { getErrorMessage, toErrorObject } from '../utils/errors'
+import { readAnswer } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { mapUserRow, type ProfileRow } from './people/userRows'
 
@@ -13,15 +14,15 @@ const PROFILE_COLUMNS = `id, name, email, role, is_super_admin, is_active, avata
 
 /** The profile of the signed-in user; null when there is none. */
 export async function fetchProfileRow(userId: string): Promise<ProfileRow | null> {
-  const { data, error } = await requireBackendClient()
-    .from('profiles')
-    .select(PROFILE_COLUMNS)
-    .eq('id', userId)
-    .order('date_added', { referencedTable: 'certifications', ascending: false })
-    .limit(1)
-    .maybeSingle<ProfileRow>()
-  if (error) throw error
-  return data
+  return readAnswer(
+    requireBackendClient()
+      .from('profiles')
+      .select(PROFILE_COLUMNS)
+      .eq('id', userId)
+      .order('date_added', { referencedTable: 'certifications', ascending: false })
+      .limit(1)
+      .maybeSingle<ProfileRow>(),
+  )
 }
 
 /** The user of a session. What the profile lacks comes from the sign-in provider, then from the stored copy. */
@@ -63,19 +64,13 @@ export function isProfilesTableMissing(error: unknown): boolean {
 }
 
 export async function fetchOrganizationName(organizationId: string): Promise<string | null> {
-  const { data, error } = await requireBackendClient()
-    .from('organizations')
-    .select('name')
-    .eq('id', organizationId)
-    .maybeSingle()
-  if (error) throw error
-  return data?.name || null
+  const query = requireBackendClient().from('organizations').select('name').eq('id', organizationId).maybeSingle()
+  return (await readAnswer<{ name: string } | null>(query))?.name || null
 }
 
 /** Opens the agency of a person who signed up with Google; they become its administrator. */
 export async function createOrganization(name: string): Promise<void> {
-  const { error } = await requireBackendClient().rpc('create_organization', { p_name: name })
-  if (error) throw error
+  await readAnswer(requireBackendClient().rpc('create_organization', { p_name: name }))
 }
 
 /** Keeps the sign-in provider's picture for a profile that has none. */

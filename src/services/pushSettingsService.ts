@@ -1,6 +1,7 @@
 import { createLogger } from '../config/logger'
 import type { ServiceResult } from '../types/result'
 import { getErrorMessage } from '../utils/errors'
+import { readAnswer, readCount } from './backend/backendAnswers'
 import { backendClient } from './backendClient'
 
 const logger = createLogger('PushNotification')
@@ -43,12 +44,13 @@ export async function updatePushNotificationSettings(
   try {
     // A failed read must not turn the stored settings into the defaults.
     const settings = { ...DEFAULT_PUSH_NOTIFICATION_SETTINGS, ...(await readSettings(organizationId)), ...changes }
-    const { error, count } = await backendClient
+    const update = backendClient
       .from('organizations')
       .update({ push_notification_settings: settings }, { count: 'exact' })
       .eq('id', organizationId)
-    if (error) throw error
-    return count === 0 ? { success: false, error: 'You may not change these settings.' } : { success: true }
+    return (await readCount(update)) === 0
+      ? { success: false, error: 'You may not change these settings.' }
+      : { success: true }
   } catch (error) {
     return { success: false, error: getErrorMessage(error, 'Unknown error') }
   }
@@ -56,11 +58,11 @@ export async function updatePushNotificationSettings(
 
 async function readSettings(organizationId: string): Promise<PushNotificationSettings | null> {
   if (!backendClient) return null
-  const { data, error } = await backendClient
+  const query = backendClient
     .from('organizations')
     .select('push_notification_settings')
     .eq('id', organizationId)
     .single()
-  if (error) throw error
-  return { ...DEFAULT_PUSH_NOTIFICATION_SETTINGS, ...data.push_notification_settings }
+  const stored = await readAnswer<{ push_notification_settings: Partial<PushNotificationSettings> | null }>(query)
+  return { ...DEFAULT_PUSH_NOTIFICATION_SETTINGS, ...stored.push_notification_settings }
 }

@@ -2,7 +2,7 @@ import { DAY_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import type { ShiftReport } from '../types/shiftReport'
 import { toDateKey, toLocalDateKey } from '../utils/reports/reportDateTime'
-import { readAllPages } from './backend/backendAnswers'
+import { logFailure, readAllPages, readAnswer } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 import {
   mapShiftReportRow,
@@ -37,12 +37,8 @@ const MAX_CANDIDATES = 10
 
 export async function fetchShiftReportById(reportId: string): Promise<ShiftReport | null> {
   if (!backendClient && hasBrowser()) return readMockShiftReports().find(({ id }) => id === reportId) ?? null
-  const { data, error } = await requireBackendClient().from('shift_reports').select('*').eq('id', reportId).single()
-  if (error) {
-    logger.error('Error fetching shift report by ID:', error)
-    throw error
-  }
-  return mapShiftReportRow(data)
+  const query = requireBackendClient().from('shift_reports').select('*').eq('id', reportId).single()
+  return mapShiftReportRow(await logFailure(logger, 'Error fetching shift report by ID:', readAnswer(query)))
 }
 
 /** An officer's own reports, newest date first. Start and end are date keys. */
@@ -55,12 +51,8 @@ export async function fetchMyShiftReports(
   let query = requireBackendClient().from('shift_reports').select('*').eq('guard_id', guardId)
   if (startDate) query = query.gte('date', startDate)
   if (endDate) query = query.lte('date', endDate)
-  const { data, error } = await query.order('date', { ascending: false }).limit(limit)
-  if (error) {
-    logger.error('Error fetching my shift reports:', error)
-    throw error
-  }
-  return data.map(mapShiftReportRow)
+  const reading = readAnswer<ShiftReportRow[]>(query.order('date', { ascending: false }).limit(limit))
+  return (await logFailure(logger, 'Error fetching my shift reports:', reading)).map(mapShiftReportRow)
 }
 
 export async function fetchShiftReports(
@@ -74,12 +66,10 @@ export async function fetchShiftReports(
   if (organizationId) query = query.eq('organization_id', organizationId)
   if (startDate) query = query.gte('date', startDate)
   if (endDate) query = query.lte('date', endDate)
-  const { data, error } = await query.order('date', { ascending: false }).limit(limit)
-  if (error) {
-    logger.error('Error fetching shift reports:', error)
-    throw error
-  }
-  return sortReportsNewestFirst(data.map(mapShiftReportRow))
+  const reading = readAnswer<ShiftReportRow[]>(query.order('date', { ascending: false }).limit(limit))
+  return sortReportsNewestFirst(
+    (await logFailure(logger, 'Error fetching shift reports:', reading)).map(mapShiftReportRow),
+  )
 }
 
 /** A site's reports of a period, both days included, oldest first. */
@@ -90,22 +80,19 @@ export async function fetchSiteReports(
   organizationId?: string,
 ): Promise<ShiftReport[]> {
   const client = requireBackendClient()
-  try {
-    const rows = await readAllPages<ShiftReportRow>(REPORTS_PER_READ, (firstRow, lastRow) => {
-      const reports = client
-        .from('shift_reports')
-        .select('*')
-        .eq('site_id', siteId)
-        .gte('date', toDateKey(startDate))
-        .lte('date', toDateKey(endDate))
-      const own = organizationId ? reports.eq('organization_id', organizationId) : reports
-      return own.order('date').order('id').range(firstRow, lastRow)
-    })
-    return sortReportsOldestFirst(rows.map(mapShiftReportRow))
-  } catch (error) {
-    logger.error('Error fetching site reports:', error)
-    throw error
-  }
+  const reading = readAllPages<ShiftReportRow>(REPORTS_PER_READ, (firstRow, lastRow) => {
+    const reports = client
+      .from('shift_reports')
+      .select('*')
+      .eq('site_id', siteId)
+      .gte('date', toDateKey(startDate))
+      .lte('date', toDateKey(endDate))
+    const own = organizationId ? reports.eq('organization_id', organizationId) : reports
+    return own.order('date').order('id').range(firstRow, lastRow)
+  })
+  return sortReportsOldestFirst(
+    (await logFailure(logger, 'Error fetching site reports:', reading)).map(mapShiftReportRow),
+  )
 }
 
 /** The report of one shift of one officer, by its start or else by its day; null when there is none. */

@@ -9,7 +9,8 @@ import type {
 } from '../types/scheduledReport'
 import { getErrorMessage } from '../utils/errors'
 import { validateOptionalEmail, validateRequiredText } from '../utils/validation'
-import { expectChange, readAnswer, readChangedRow } from './backend/backendAnswers'
+import { expectChange, logFailure, readAnswer, readChangedRow } from './backend/backendAnswers'
+import { readDeviceSession } from './backend/deviceSession'
 import { requireBackendClient } from './backendClient'
 
 const logger = createLogger('ScheduledReportService')
@@ -57,14 +58,14 @@ interface ScheduledReportLogRow {
 
 export async function fetchScheduledReports(): Promise<ScheduledReport[]> {
   const query = schedules().select('*').order('created_at', { ascending: false })
-  return (await logFailure(readAnswer<ScheduledReportRow[]>(query), 'Failed to fetch scheduled reports')).map(
+  return (await logFailure(logger, 'Failed to fetch scheduled reports', readAnswer<ScheduledReportRow[]>(query))).map(
     mapScheduledReportRow,
   )
 }
 
 export async function fetchScheduledReportById(id: string): Promise<ScheduledReport | null> {
   const query = schedules().select('*').eq('id', id).maybeSingle()
-  const row = await logFailure(readAnswer<ScheduledReportRow | null>(query), 'Failed to fetch scheduled report')
+  const row = await logFailure(logger, 'Failed to fetch scheduled report', readAnswer<ScheduledReportRow | null>(query))
   return row && mapScheduledReportRow(row)
 }
 
@@ -72,17 +73,17 @@ export async function createScheduledReport(
   organizationId: string,
   input: ScheduledReportInput,
 ): Promise<ScheduledReport> {
-  const client = requireBackendClient()
+  requireBackendClient()
   validateInput({ ...input, name: input.name ?? '' })
   logger.info('Creating scheduled report')
-  const { data } = await client.auth.getSession()
+  const session = await readDeviceSession()
   const { isActive: _, ...values } = input
   const insertion = schedules()
-    .insert({ ...toColumns(values), organization_id: organizationId, created_by: data.session?.user.id ?? null })
+    .insert({ ...toColumns(values), organization_id: organizationId, created_by: session?.user.id ?? null })
     .select('*')
     .single()
   return mapScheduledReportRow(
-    await logFailure(readAnswer<ScheduledReportRow>(insertion), 'Failed to create scheduled report'),
+    await logFailure(logger, 'Failed to create scheduled report', readAnswer<ScheduledReportRow>(insertion)),
   )
 }
 
@@ -95,15 +96,13 @@ export async function updateScheduledReport(
   validateInput(changes)
   const update = table.update(toColumns(changes)).eq('id', id).select('*').maybeSingle()
   return mapScheduledReportRow(
-    await logFailure(readChangedRow<ScheduledReportRow>(update), 'Error updating scheduled report:'),
+    await logFailure(logger, 'Error updating scheduled report:', readChangedRow<ScheduledReportRow>(update)),
   )
 }
 
 export async function deleteScheduledReport(id: string): Promise<void> {
-  await logFailure(
-    expectChange(schedules().delete({ count: 'exact' }).eq('id', id)),
-    'Error deleting scheduled report:',
-  )
+  const deletion = schedules().delete({ count: 'exact' }).eq('id', id)
+  await logFailure(logger, 'Error deleting scheduled report:', expectChange(deletion))
 }
 
 export function toggleScheduledReportActive(id: string, isActive: boolean): Promise<ScheduledReport> {
@@ -118,7 +117,11 @@ export async function fetchScheduledReportLogs(scheduledReportId: string, limit 
     .eq('scheduled_report_id', scheduledReportId)
     .order('sent_at', { ascending: false })
     .limit(limit)
-  const rows = await logFailure(readAnswer<ScheduledReportLogRow[]>(query), 'Error fetching scheduled report logs:')
+  const rows = await logFailure(
+    logger,
+    'Error fetching scheduled report logs:',
+    readAnswer<ScheduledReportLogRow[]>(query),
+  )
   return rows.map(toLog)
 }
 
@@ -217,14 +220,5 @@ function readSendReply(reply: unknown): ScheduledReportSendResult {
     ...(alreadyQueued === true && { alreadyQueued }),
     ...(typeof jobId === 'string' && { jobId }),
     ...(typeof message === 'string' && { message }),
-  }
-}
-
-async function logFailure<Result>(work: Promise<Result>, failure: string): Promise<Result> {
-  try {
-    return await work
-  } catch (error) {
-    logger.error(failure, error)
-    throw error
   }
 }

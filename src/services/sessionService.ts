@@ -6,7 +6,7 @@ import { toMilliseconds } from '../utils/storedTime'
 import { parseUserAgent } from '../utils/userAgent'
 import { isUuid } from '../utils/uuid'
 import { logAuditEvent } from './auditService'
-import { expectChange, readAnswer, toBackendError } from './backend/backendAnswers'
+import { expectChange, readAnswer, readCountedPage } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 import {
   DEFAULT_SESSION_SETTINGS,
@@ -168,28 +168,23 @@ export async function getOrganizationSessions(
 ): Promise<OrganizationSessionPage> {
   const pageNumber = Math.max(page, 1)
   const rowsPerPage = Math.min(Math.max(pageSize, 1), MAX_PAGE_SIZE)
-  const firstRow = (pageNumber - 1) * rowsPerPage
   let query = requireBackendClient()
     .from('user_sessions')
     .select('*, profiles!user_sessions_user_id_fkey(id, name, email, role)', { count: 'exact' })
     .eq('organization_id', organizationId)
   if (activeOnly) query = query.eq('is_active', true)
-  const { data, error, count, status } = await query
-    .order('last_active_at', { ascending: false })
-    .range(firstRow, firstRow + rowsPerPage - 1)
-    .returns<UserSessionRow[]>()
-  const isPastEnd = error ? error.code === 'PGRST103' : data.length === 0
-  if (isPastEnd && pageNumber > 1) return getOrganizationSessions(organizationId, activeOnly, pageNumber - 1, pageSize)
-  if (error) return rethrowLogged('Error fetching organization sessions:')(toBackendError(error, status))
+  const sorted = query.order('last_active_at', { ascending: false }).order('id')
+  const reading = readCountedPage<UserSessionRow>(pageNumber, rowsPerPage, (first, last) => sorted.range(first, last))
+  const found = await reading.catch(rethrowLogged('Error fetching organization sessions:'))
   return {
-    sessions: data.map(mapUserSessionRow),
+    sessions: found.rows.map(mapUserSessionRow),
     userInfo: new Map(
-      data.flatMap(({ user_id, profiles }) =>
+      found.rows.flatMap(({ user_id, profiles }) =>
         profiles ? [[user_id, { name: profiles.name, email: profiles.email, role: profiles.role }]] : [],
       ),
     ),
-    total: count ?? 0,
-    page: pageNumber,
+    total: found.total,
+    page: found.page,
     pageSize: rowsPerPage,
   }
 }

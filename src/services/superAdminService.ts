@@ -1,4 +1,5 @@
 import { getErrorMessage } from '../utils/errors'
+import { readAnswer } from './backend/backendAnswers'
 import { backendClient } from './backendClient'
 
 export interface SuperAdminCheckResult {
@@ -21,9 +22,8 @@ export const SUPER_ADMIN_INFRA_MISSING_PATTERNS = [
 export async function checkSuperAdminStatus(email: string): Promise<SuperAdminCheckResult> {
   if (!backendClient || !email) return { isSuperAdmin: false, errorMessage: null, infraMissing: false }
   try {
-    const { data, error } = await backendClient.rpc('is_super_admin', { check_email: email })
-    if (error) throw error
-    return { isSuperAdmin: data === true, errorMessage: null, infraMissing: false }
+    const answer = await readAnswer(backendClient.rpc('is_super_admin', { check_email: email }))
+    return { isSuperAdmin: answer === true, errorMessage: null, infraMissing: false }
   } catch (error) {
     return {
       isSuperAdmin: false,

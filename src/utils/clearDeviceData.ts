@@ -5,6 +5,7 @@ const UNSENT_WORK_PREFIXES = [
   'tq_offline_logs',
   'tq_offline_path_',
   'tq_path_',
+  'tq_patrol_walk:',
   'tq_pending_shift_reports',
   'tq_local_shift_report_backups',
 ]

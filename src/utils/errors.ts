@@ -1,3 +1,7 @@
+import { toErrorObject } from './failureKind'
+
+export { toErrorObject }
+
 /** Input that the person has to mend; the message can be shown as it is. */
 export class ValidationError extends Error {
   override readonly name = 'ValidationError'
@@ -45,21 +49,6 @@ export function createSessionMissingError(message = 'No active session'): Authen
   return createAuthError(message, 401, 'AUTH_SESSION_MISSING')
 }
 
-/** The fields that errors of the backend and of its client library carry. */
-export interface ErrorFields {
-  status?: unknown
-  code?: unknown
-  message?: unknown
-  details?: unknown
-  hint?: unknown
-}
-
-/** Any thrown value as a record to read error fields from. */
-export function toErrorObject(value: unknown): ErrorFields {
-  if (typeof value === 'object' && value !== null) return value
-  return typeof value === 'string' ? { message: value } : {}
-}
-
 const AUTH_FAILURE_PHRASES = [
   'auth_session_missing',
   'authentication required',
@@ -76,6 +65,8 @@ const PARSE_FAILURE = /(unexpected|unrecognized) token|json parse error|invalid 
 /** Whether a failure means that the person has to sign in again. */
 export function isAuthError(value: unknown): boolean {
   const { status, code, message, details, hint } = toErrorObject(value)
+  // A row rule refuses with the same status as a dead session.
+  if (code === '42501') return false
   if (status === 401 || status === 403) return true
   const text = [code, message, details, hint]
     .map((part) => (typeof part === 'string' ? part : ''))

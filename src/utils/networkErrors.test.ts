@@ -16,7 +16,7 @@ test.each([
   { error: { message: 'TypeError: Failed to fetch' }, isNetwork: true, isPassing: true },
   { error: { message: 'net::ERR_CONNECTION_RESET' }, isNetwork: true, isPassing: true },
   { error: { message: 'TypeError: Load failed', status: 0 }, isNetwork: true, isPassing: true },
-  { error: new TypeError('x is undefined'), isNetwork: true, isPassing: false },
+  { error: new TypeError('x is undefined'), isNetwork: false, isPassing: false },
   { error: { message: 'JWT expired', code: 'PGRST301', status: 401 }, isNetwork: true, isPassing: false },
   { error: { message: 'Too many requests', status: 429 }, isNetwork: false, isPassing: true },
   { error: { message: 'Unavailable', status: 503 }, isNetwork: false, isPassing: true },

@@ -1,6 +1,7 @@
 import { Suspense } from 'react'
 import { Navigate } from 'react-router'
 import { UserRole } from '../../types/user'
+import { isAdministrator } from '../../utils/roles'
 import { SkeletonCommandCenter, SkeletonStatGrid, SkeletonTable } from '../ui/Skeleton'
 import { ErrorBoundary } from './ErrorBoundary'
 import { lazyWithRetryNamed } from './lazyWithRetry'
@@ -19,7 +20,7 @@ export function DashboardShell() {
   if (!shell) return <Navigate to="/login" />
 
   const { user, data, navigation, isSuperAdmin } = shell
-  const isAdministrator = user.role === UserRole.ADMIN || user.role === UserRole.SUPER_ADMIN
+  const mayCommand = isAdministrator(user)
 
   if (isSuperAdmin && shell.isSuperAdminConsoleOpen) {
     return (
@@ -30,7 +31,7 @@ export function DashboardShell() {
       </ErrorBoundary>
     )
   }
-  if (user.role === UserRole.GUARD || (isAdministrator && navigation.adminViewMode === 'PATROL')) {
+  if (user.role === UserRole.GUARD || (mayCommand && navigation.adminViewMode === 'PATROL')) {
     return (
       <RoleGate user={user} allowedRoles={[UserRole.GUARD, ...ADMINISTRATORS]}>
         <Suspense fallback={<SkeletonStatGrid className="p-4 sm:p-6" />}>
@@ -39,7 +40,7 @@ export function DashboardShell() {
       </RoleGate>
     )
   }
-  if (!isAdministrator) return null
+  if (!mayCommand) return null
   return (
     <RoleGate user={user} allowedRoles={ADMINISTRATORS}>
       <ErrorBoundary>

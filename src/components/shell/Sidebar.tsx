@@ -2,8 +2,9 @@ import { LogOut, Navigation, Radio, X } from 'lucide-react'
 import { useRef } from 'react'
 import { LOGO_PATH } from '../../config/constants'
 import type { Site } from '../../types/site'
-import { type User, UserRole } from '../../types/user'
+import type { User } from '../../types/user'
 import { classNames } from '../../utils/classNames'
+import { isAdministrator } from '../../utils/roles'
 import { Avatar, ThemeToggle } from '../ui/Avatar'
 import { Button, IconButton } from '../ui/Button'
 import { Logo } from '../ui/Logo'
@@ -35,8 +36,8 @@ export interface SidebarProps {
 /** The main menu: a column beside the screen, and a drawer over it where there is no room for one. */
 export function Sidebar(props: SidebarProps) {
   const { user, forceGuardMode = false, isMobileOpen = false, onMobileClose } = props
-  const isAdministrator = user.role === UserRole.ADMIN || user.role === UserRole.SUPER_ADMIN
-  const isCommandMode = isAdministrator && !forceGuardMode
+  const mayCommand = isAdministrator(user)
+  const isCommandMode = mayCommand && !forceGuardMode
   const drawer = useRef<HTMLElement>(null)
   useDrawerFocus(drawer, isMobileOpen, onMobileClose)
   const commandSections = () =>
@@ -80,14 +81,14 @@ export function Sidebar(props: SidebarProps) {
           <div className="min-w-0 flex-1">
             <p className="truncate text-sm font-bold tracking-wider uppercase">Tarvoxen Quarn</p>
             <p className="truncate text-label text-primary">
-              {isCommandMode ? 'COMMAND' : isAdministrator ? 'PATROL' : 'OPS'}
+              {isCommandMode ? 'COMMAND' : mayCommand ? 'PATROL' : 'OPS'}
             </p>
           </div>
           {onMobileClose && <IconButton icon={X} label="Close menu" onClick={onMobileClose} className="xl:hidden" />}
         </header>
         <ProfileCard user={user} detail={props.organization?.name || ROLE_LABELS[user.role]} />
         <SidebarNavigation
-          sections={isAdministrator ? commandSections() : OFFICER_SECTIONS}
+          sections={mayCommand ? commandSections() : OFFICER_SECTIONS}
           activeTab={props.activeTab}
           onChoose={choose}
         />

@@ -33,12 +33,19 @@ export function Dialog({ size = 'md', ...modal }: DialogProps) {
   )
 }
 
+interface FullScreenPanelProps extends ModalProps {
+  icon?: ReactNode
+  /** Lets the content reach the edges. */
+  isFlush?: boolean
+  /** Dark in both themes, around a `CameraFrame`. */
+  isDark?: boolean
+}
+
 /** Takes the whole screen: camera, scanner, live map. */
-export function FullScreenPanel({
-  icon,
-  isFlush,
-  ...modal
-}: ModalProps & { icon?: ReactNode /** Lets the content reach the edges. */; isFlush?: boolean }) {
-  const look = 'size-full pt-safe-top pr-safe-right pb-safe-bottom pl-safe-left'
+export function FullScreenPanel({ icon, isFlush, isDark = false, ...modal }: FullScreenPanelProps) {
+  const look = classNames(
+    'size-full pt-safe-top pr-safe-right pb-safe-bottom pl-safe-left',
+    isDark && 'dark bg-night! text-foreground',
+  )
   return <Modal {...modal} surface={{ motion: PANEL_MOTION, frame: '', look, icon, isFlush, hasLargeClose: true }} />
 }

@@ -1,7 +1,7 @@
 import { X } from 'lucide-react'
 import { AnimatePresence } from 'motion/react'
 import * as Primitive from 'radix-ui/dialog'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, type Ref, useState } from 'react'
 import { classNames } from '../../utils/classNames'
 import { IconButton } from './Button'
 import { MotionDiv } from './MotionDiv'
@@ -25,8 +25,11 @@ export interface ModalProps {
 
 interface ModalSurface {
   motion: MotionPreset
+  /** Lighter than the usual one, where what lies behind is still read. */
+  backdrop?: string
   /** Places the surface on the screen. */
   frame: string
+  frameRef?: Ref<HTMLDivElement>
   look: string
   grabBar?: ReactNode
   icon?: ReactNode
@@ -34,6 +37,8 @@ interface ModalSurface {
   isFlush?: boolean
   /** A round button that a finger finds at once. */
   hasLargeClose?: boolean
+  /** Keeps the footer in sight also where all else scrolls. */
+  hasPinnedFooter?: boolean
 }
 
 type ModalContentProps = Omit<ModalProps, 'isOpen'> & { surface: ModalSurface }
@@ -48,7 +53,11 @@ export function Modal({ isOpen = true, ...content }: ModalProps & { surface: Mod
             <Primitive.Overlay forceMount asChild>
               <MotionDiv
                 {...FADE_MOTION}
-                className={classNames('fixed inset-0', MODAL_STYLES.MODAL_Z_INDEX, MODAL_STYLES.MODAL_BACKDROP)}
+                className={classNames(
+                  'fixed inset-0',
+                  MODAL_STYLES.MODAL_Z_INDEX,
+                  content.surface.backdrop ?? MODAL_STYLES.MODAL_BACKDROP,
+                )}
               />
             </Primitive.Overlay>
             <ModalContent {...content} />
@@ -66,7 +75,10 @@ function ModalContent(props: ModalContentProps) {
   const [opener] = useState(() => document.activeElement)
 
   return (
-    <div className={classNames('pointer-events-none fixed inset-0 flex', MODAL_STYLES.MODAL_Z_INDEX, surface.frame)}>
+    <div
+      ref={surface.frameRef}
+      className={classNames('pointer-events-none fixed inset-0 flex', MODAL_STYLES.MODAL_Z_INDEX, surface.frame)}
+    >
       <Primitive.Content
         forceMount
         asChild
@@ -118,7 +130,13 @@ function ModalContent(props: ModalContentProps) {
             {children}
           </div>
           {footer && (
-            <footer className={classNames('flex flex-wrap justify-end gap-3', MODAL_STYLES.MODAL_FOOTER)}>
+            <footer
+              className={classNames(
+                'flex flex-wrap justify-end gap-3',
+                MODAL_STYLES.MODAL_FOOTER,
+                surface.hasPinnedFooter && 'sticky bottom-0 bg-raised!',
+              )}
+            >
               {footer}
             </footer>
           )}

@@ -1,23 +1,112 @@
+import { type PointerEvent, type RefObject, useEffect, useRef } from 'react'
+import { useKeyboardAvoidance } from '../../controllers/useKeyboardAvoidance'
+import { useMediaQuery } from '../../controllers/useMediaQuery'
 import { classNames } from '../../utils/classNames'
 import { Modal, type ModalProps } from './Modal'
 import { MODAL_STYLES, SHEET_STYLES } from './modalStyles'
-import { BOTTOM_SHEET_MOTION } from './motionPresets'
+import { BOTTOM_SHEET_MOTION, MODAL_MOTION } from './motionPresets'
 
-/** Rises from the bottom edge, near the thumb: for the phone's choices and short forms. */
-export function Sheet(modal: ModalProps) {
+const WIDE_QUERIES = { sm: '(min-width: 640px)', md: '(min-width: 768px)' }
+
+interface SheetProps extends ModalProps {
+  /** From which width on it is a panel in the middle of the screen. */
+  centredFrom?: keyof typeof WIDE_QUERIES
+}
+
+/**
+ * Rises from the bottom edge, near the thumb: for the phone's choices and short forms. The main button belongs
+ * into `footer`, which stays in sight above the keyboard. Pulling the bar down asks to close, like the cross.
+ */
+export function Sheet({ centredFrom = 'md', ...modal }: SheetProps) {
+  const isCentred = useMediaQuery(WIDE_QUERIES[centredFrom])
+  const frame = useRef<HTMLDivElement>(null)
+  useKeyboardAvoidance(frame)
+  useFieldInSight(frame)
+
   return (
     <Modal
       {...modal}
       surface={{
-        motion: BOTTOM_SHEET_MOTION,
-        frame: 'items-end justify-center pt-[calc(2rem+var(--spacing-safe-top))]',
-        look: classNames(
-          'relative max-h-full w-full max-w-xl overflow-hidden rounded-b-none border-b-0 pb-safe-bottom',
-          MODAL_STYLES.MODAL_BORDER,
-          'rounded-t-2xl',
-        ),
-        grabBar: <div aria-hidden className={classNames('absolute inset-x-0 top-2', SHEET_STYLES.DRAG_HANDLE)} />,
+        frameRef: frame,
+        hasPinnedFooter: true,
+        ...(isCentred
+          ? {
+              motion: MODAL_MOTION,
+              frame: 'items-center justify-center p-4 pb-[calc(1rem+var(--keyboard-height,0px))]',
+              look: `max-h-full w-full max-w-lg overflow-hidden ${MODAL_STYLES.MODAL_BORDER} rounded-2xl`,
+            }
+          : {
+              motion: BOTTOM_SHEET_MOTION,
+              frame:
+                'items-end justify-center pt-[calc(1rem+var(--spacing-safe-top))] pb-[var(--keyboard-height,0px)] transition-[padding] duration-200',
+              look: classNames(
+                'relative max-h-full w-full overflow-hidden rounded-t-2xl border-b-0 pb-safe-bottom in-[.keyboard-open]:pb-0',
+                MODAL_STYLES.MODAL_BORDER,
+              ),
+              grabBar: !modal.isLocked && <GrabBar onPulledDown={modal.onClose} />,
+            }),
       }}
     />
+  )
+}
+
+/** The keyboard makes the sheet lower: what is being written must not end up below its edge. */
+function useFieldInSight(frame: RefObject<HTMLElement | null>): void {
+  useEffect(() => {
+    const viewport = window.visualViewport
+    const show = () => {
+      const field = document.activeElement
+      if (field && frame.current?.contains(field)) field.scrollIntoView({ block: 'nearest' })
+    }
+    // After the frame has taken its new height.
+    const schedule = () => setTimeout(show, 250)
+    viewport?.addEventListener('resize', schedule)
+    return () => viewport?.removeEventListener('resize', schedule)
+  }, [frame])
+}
+
+const CLOSING_PULL_PX = 80
+
+/** Only a finger or mouse needs it: the cross and Escape do the same. */
+function GrabBar({ onPulledDown }: { onPulledDown: () => void }) {
+  const startY = useRef<number | null>(null)
+
+  function follow(event: PointerEvent<HTMLElement>) {
+    if (startY.current === null) return
+    const sheet = event.currentTarget.parentElement
+    if (sheet) sheet.style.translate = `0 ${Math.max(0, event.clientY - startY.current)}px`
+  }
+
+  function release(event: PointerEvent<HTMLElement>) {
+    const sheet = event.currentTarget.parentElement
+    if (startY.current === null || !sheet) return
+    const isClosing = event.type === 'pointerup' && event.clientY - startY.current > CLOSING_PULL_PX
+    startY.current = null
+    const settle = () => {
+      sheet.style.transition = 'translate 200ms ease-out'
+      sheet.style.translate = ''
+    }
+    if (!isClosing) return settle()
+    onPulledDown()
+    // A sheet that asks first whether to discard its entries comes back up.
+    setTimeout(settle, 300)
+  }
+
+  return (
+    <div
+      aria-hidden
+      onPointerDown={(event) => {
+        startY.current = event.clientY
+        event.currentTarget.setPointerCapture(event.pointerId)
+        if (event.currentTarget.parentElement) event.currentTarget.parentElement.style.transition = 'none'
+      }}
+      onPointerMove={follow}
+      onPointerUp={release}
+      onPointerCancel={release}
+      // As high as the header, and clear of its cross.
+      className="absolute inset-x-16 top-0 z-1 h-14 cursor-grab touch-none pt-2"
+    >
+      <div className={SHEET_STYLES.DRAG_HANDLE} />
+    </div>
   )
 }

@@ -41,11 +41,32 @@ export const BOTTOM_SHEET_MOTION: MotionPreset = {
   exit: { y: '100%', opacity: 0, transition: EXIT },
 }
 
+/** Bars that come in from the bottom edge. */
+export const BAR_MOTION: MotionPreset = {
+  initial: { y: '100%' },
+  animate: { y: 0, transition: { duration: 0.2, ease: 'easeOut' } },
+  exit: { y: '100%', transition: EXIT },
+}
+
+/** A line of text that gives way to the next one. */
+export const QUICK_FADE_MOTION: MotionPreset = {
+  initial: { opacity: 0 },
+  animate: { opacity: 1, transition: { duration: MOTION_DURATIONS.Fast } },
+  exit: { opacity: 0, transition: { duration: MOTION_DURATIONS.Fast } },
+}
+
 /** Full-screen panels: camera, scanner, live map. */
 export const PANEL_MOTION: MotionPreset = {
   initial: { y: '3%', opacity: 0 },
   animate: { y: 0, opacity: 1, transition: PANEL_SPRING },
   exit: { y: '3%', opacity: 0, transition: EXIT },
+}
+
+/** From the right edge. */
+export const SIDE_PANEL_MOTION: MotionPreset = {
+  initial: { x: '100%' },
+  animate: { x: 0, transition: SHEET },
+  exit: { x: '100%', transition: EXIT },
 }
 
 /** A list whose items enter one after another: `variants` with the states "hidden" and "shown". */

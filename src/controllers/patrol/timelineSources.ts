@@ -49,7 +49,7 @@ export function followRows(
   change: Change,
   readAgain: () => Promise<void>,
 ): () => void {
-  if (!isBackendConfigured) return () => {}
+  if (!isBackendConfigured()) return () => {}
   const conversationId = buildGuardConversationId(userId, shiftStart)
   const stopEntries = watchTable<LogEntryRow & Record<string, unknown>>({
     channelName: `guard_logs_entries_${userId}`,

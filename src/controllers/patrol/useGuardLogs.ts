@@ -25,7 +25,7 @@ export function useGuardLogs(userId: string, shiftStart?: number) {
   }, [])
 
   const fetchLogs = useCallback(async () => {
-    if (!isBackendConfigured) return
+    if (!isBackendConfigured()) return
     try {
       change(await fetchPatrolTimeline(userId, shiftStart, onDevice.current.isEmpty))
       setHasMoreDbLogs(false)

@@ -3,7 +3,7 @@ import { parseRetryAfter } from '../../utils/retryAfter'
 import { wait } from '../../utils/wait'
 import { withTimeout } from '../../utils/withTimeout'
 import { BACKEND_URL } from '../backendClient'
-import { getVerifiedSession } from './verifiedSession'
+import { getVerifiedSession } from './deviceSession'
 
 const logger = createLogger('GeminiService')
 

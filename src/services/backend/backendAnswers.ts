@@ -1,6 +1,7 @@
 /** How the services read what the backend client answers. */
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { toErrorObject } from '../../utils/errors'
+import { type FailureKind, findFailureKind } from '../../utils/failureKind'
 import { isPassingFailure } from '../../utils/networkErrors'
 import { wait } from '../../utils/wait'
 import { withTimeout } from '../../utils/withTimeout'
@@ -11,6 +12,7 @@ export interface BackendError extends Error {
   hint?: string
   /** 0 when no answer arrived. */
   status: number
+  kind: FailureKind | null
 }
 
 interface Answer {
@@ -31,9 +33,10 @@ export const MAX_IDS_PER_REQUEST = 100
 /** Inserts with an id of their own may arrive twice; the second one then changes nothing. */
 export const ONCE_BY_ID = { onConflict: 'id', ignoreDuplicates: true }
 
-/** The client keeps the status apart from the error, but it alone tells a dropped session or a missing answer. */
+/** Tells once, where the answer arrives, what kind of failure it is. The client keeps the status apart from the error. */
 export function toBackendError(error: { message: string }, status: number): BackendError {
-  return Object.assign(new Error(error.message), error, { status })
+  const known = Object.assign(new Error(error.message), error, { status })
+  return Object.assign(known, { kind: findFailureKind(known) })
 }
 
 /** Resolves to the rows (or row) of the answer, or throws its error. */
@@ -53,6 +56,37 @@ export async function readAllPages<Row>(
     const page = await readAnswer<Row[]>(readPage(rows.length, rows.length + pageSize - 1))
     rows.push(...page)
     if (page.length < pageSize) return rows
+  }
+}
+
+/**
+ * One page of a long list with the number of all rows, asked for with an exact count and in a fixed order. Past the end
+ * it is the last page there is.
+ */
+export async function readCountedPage<Row>(
+  page: number,
+  pageSize: number,
+  readPage: (firstRow: number, lastRow: number) => PromiseLike<Answer>,
+): Promise<{ rows: Row[]; total: number; page: number }> {
+  const firstRow = (page - 1) * pageSize
+  const { data, error, count, status } = await readPage(firstRow, firstRow + pageSize - 1)
+  const isPastEnd = error ? hasCode(error, 'PGRST103') : (data as Row[]).length === 0
+  if (isPastEnd && page > 1) return readCountedPage(page - 1, pageSize, readPage)
+  if (error) throw toBackendError(error, status)
+  return { rows: data as Row[], total: count ?? 0, page }
+}
+
+/** Writes the failure into the log before it goes on to the caller. */
+export async function logFailure<Result>(
+  logger: { error: (...details: unknown[]) => void },
+  text: string,
+  work: Promise<Result>,
+): Promise<Result> {
+  try {
+    return await work
+  } catch (error) {
+    logger.error(text, error)
+    throw error
   }
 }
 
@@ -96,14 +130,18 @@ export async function readCount(request: PromiseLike<Answer>): Promise<number> {
 export async function expectChange(request: PromiseLike<Answer>): Promise<void> {
   const { error, count, status } = await request
   if (error) throw toBackendError(error, status)
-  if (count === 0) throw new Error(NOTHING_CHANGED)
+  if (count === 0) throw nothingChanged()
 }
 
 /** The same for a write that reads its row back with `maybeSingle`. */
 export async function readChangedRow<Row>(request: PromiseLike<Answer>): Promise<Row> {
   const row = await readAnswer<Row | null>(request)
-  if (!row) throw new Error(NOTHING_CHANGED)
+  if (!row) throw nothingChanged()
   return row
+}
+
+function nothingChanged(): Error {
+  return Object.assign(new Error(NOTHING_CHANGED), { kind: 'missing' })
 }
 
 /** Deletes one row. One that is gone after a lost answer counts as deleted; one that was not there does not. */
@@ -115,7 +153,7 @@ export async function expectDeletion(table: ReturnType<SupabaseClient['from']>, 
     const deleted = await readCount(table.delete({ count: 'exact' }).eq('id', id))
     if (deleted > 0) return
     const isGone = isRepeated && !(await readAnswer(table.select('id').eq('id', id).maybeSingle()))
-    if (!isGone) throw new Error(NOTHING_CHANGED)
+    if (!isGone) throw nothingChanged()
   })
 }
 
@@ -131,7 +169,7 @@ export function isMissingColumn(error: unknown): boolean {
 
 /** A row with the same key is stored already. */
 export function isDuplicate(error: unknown): boolean {
-  return hasCode(error, '23505')
+  return findFailureKind(error) === 'duplicate'
 }
 
 function hasCode(error: unknown, ...codes: string[]): boolean {

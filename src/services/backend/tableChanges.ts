@@ -4,9 +4,12 @@ import { backendClient } from '../backendClient'
 
 const logger = createLogger('TableChanges')
 
-interface TableWatch<Row extends Record<string, unknown>> {
+export interface TableWatch<Row extends Record<string, unknown>> {
   channelName: string
-  table: string
+  /** Several tables share the channel; `change.table` tells them apart. */
+  table: string | string[]
+  /** Default "*": inserts, updates and deletions. */
+  event?: '*' | 'INSERT' | 'UPDATE'
   /** Which rows, such as "organization_id=eq.<id>". */
   filter: string
   /** Comes without a change after a break in the connection: nobody tells what was changed meanwhile. */
@@ -17,9 +20,10 @@ interface TableWatch<Row extends Record<string, unknown>> {
 
 const closingChannels = new Map<string, Promise<void>>()
 
-/** Hears of every inserted, changed and deleted row until the returned operation is called. */
+/** Hears of the changes of all rows that the person may read until the returned operation is called. */
 export function watchTable<Row extends Record<string, unknown>>(watch: TableWatch<Row>): () => void {
-  const { channelName, table, filter, onChange, onStatus } = watch
+  const { channelName, event = '*', filter, onChange, onStatus } = watch
+  const tables = [watch.table].flat()
   let isStopped = false
   let isInterrupted = false
 
@@ -27,17 +31,19 @@ export function watchTable<Row extends Record<string, unknown>>(watch: TableWatc
     // The client would hand out the old channel of the same name for as long as it is being closed.
     await closingChannels.get(channelName)
     if (isStopped || !backendClient) return null
-    return backendClient
-      .channel(channelName)
-      .on<Row>('postgres_changes', { event: '*', schema: 'public', table, filter }, (change) => {
+    const channel = backendClient.channel(channelName)
+    for (const table of tables) {
+      // The client library types each event apart, though all are heard alike.
+      channel.on<Row>('postgres_changes', { event: event as '*', schema: 'public', table, filter }, (change) => {
         if (!isStopped) onChange(change)
       })
-      .subscribe((status) => {
-        if (isStopped) return
-        onStatus?.(status)
-        if (isInterrupted && status === 'SUBSCRIBED') onChange()
-        isInterrupted = status !== 'SUBSCRIBED'
-      })
+    }
+    return channel.subscribe((status) => {
+      if (isStopped) return
+      onStatus?.(status)
+      if (isInterrupted && status === 'SUBSCRIBED') onChange()
+      isInterrupted = status !== 'SUBSCRIBED'
+    })
   }
 
   async function close() {
@@ -45,9 +51,9 @@ export function watchTable<Row extends Record<string, unknown>>(watch: TableWatc
       const channel = await opening
       if (!channel) return
       const answer = await backendClient?.removeChannel(channel)
-      if (answer !== 'ok') logger.warn(`Error unsubscribing from ${table} channel:`, answer)
+      if (answer !== 'ok') logger.warn(`Error unsubscribing from ${tables} channel:`, answer)
     } catch (error) {
-      logger.warn(`Error removing ${table} channel:`, error)
+      logger.warn(`Error removing ${tables} channel:`, error)
     }
   }
 

@@ -4,6 +4,7 @@ import { decodeDataUrl } from '../../utils/dataUrl'
 import { getErrorMessage } from '../../utils/errors'
 import { INVALID_BUCKET, isStorageBucket, validateStoragePath, validateStoredFile } from '../../utils/storageRules'
 import { withTimeout } from '../../utils/withTimeout'
+import { readDeviceSession } from '../backend/deviceSession'
 import { BACKEND_URL, backendClient, requireBackendClient } from '../backendClient'
 import { placeFile } from './storageAccess'
 
@@ -48,10 +49,10 @@ export async function uploadFileWithProgress(
   if (!onProgress) return uploadFile(bucket, path, file, userId)
   const place = await findPlace(bucket, path, file, userId)
   if (place.error) return place
-  const { data } = await requireBackendClient().auth.getSession()
-  if (!data.session) return failUpload('No active session for upload')
+  const session = await readDeviceSession()
+  if (!session) return failUpload('No active session for upload')
   const url = `${BACKEND_URL}/storage/v1/object/${bucket}/${place.path.split('/').map(encodeURIComponent).join('/')}`
-  const failure = await sendFile(url, file, data.session.access_token, onProgress)
+  const failure = await sendFile(url, file, session.access_token, onProgress)
   if (failure) return failUpload(failure)
   logger.info(`Upload complete: ${place.path}`)
   return place
@@ -99,7 +100,7 @@ export async function findPathRefusal(
 ): Promise<string | null> {
   if (!backendClient) return NOT_INITIALISED
   if (!isStorageBucket(bucket)) return INVALID_BUCKET
-  const ownerId = userId || (await backendClient.auth.getSession()).data.session?.user.id
+  const ownerId = userId || (await readDeviceSession())?.user.id
   if (!ownerId) return `Authentication required for ${purpose}`
   return validateStoragePath(path, ownerId)
 }

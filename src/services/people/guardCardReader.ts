@@ -4,7 +4,7 @@ import type { GuardCardType } from '../../types/user'
 import { getErrorMessage } from '../../utils/errors'
 import { wait } from '../../utils/wait'
 import { AiRequestError, postToAi, readResponseError, requireAiAddress } from '../backend/aiRequests'
-import { getVerifiedSession } from '../backend/verifiedSession'
+import { getVerifiedSession } from '../backend/deviceSession'
 
 const logger = createLogger('GeminiService')
 

@@ -15,7 +15,7 @@ import {
   requireAiAddress,
   runWithin,
 } from '../backend/aiRequests'
-import { getVerifiedSession } from '../backend/verifiedSession'
+import { getVerifiedSession } from '../backend/deviceSession'
 import { backendClient } from '../backendClient'
 
 const logger = createLogger('GeminiService')

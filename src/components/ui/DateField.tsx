@@ -1,0 +1,80 @@
+import type { ComponentProps } from 'react'
+import { classNames } from '../../utils/classNames'
+import { useFieldLink } from './Field'
+import { FIELD_LOOK } from './fieldLook'
+
+interface DateFieldProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'type' | 'min' | 'max'> {
+  /** A calendar day such as "2026-03-05"; empty for none. */
+  value: string
+  onChange: (day: string) => void
+  /** The first and the last day that can be chosen. */
+  min?: string
+  max?: string
+}
+
+/** One calendar day. Inside a `Field` or with an `aria-label`. */
+export function DateField({ value, onChange, className, ...others }: DateFieldProps) {
+  return (
+    <input
+      {...useFieldLink()}
+      {...others}
+      type="date"
+      value={value}
+      onChange={(event) => onChange(event.target.value)}
+      className={classNames(FIELD_LOOK, DATE_LOOK, 'px-3', className)}
+    />
+  )
+}
+
+export interface DateRange {
+  from: string
+  to: string
+}
+
+interface DateRangeFieldProps {
+  /** What happened between the two days: "Reported". */
+  label: string
+  value: DateRange
+  onChange: (range: DateRange) => void
+  min?: string
+  max?: string
+  className?: string
+}
+
+/** From one calendar day to another, both included; either may be empty. */
+export function DateRangeField({ label, value, onChange, min, max, className }: DateRangeFieldProps) {
+  const { from, to } = value
+  // Both marked, not mended: a year typed by hand passes through "0002".
+  const isBackwards = from !== '' && to !== '' && from > to
+  const day = (edge: keyof DateRange, edgeLabel: string) => (
+    <input
+      type="date"
+      aria-label={`${label} ${edgeLabel}`}
+      aria-invalid={isBackwards || undefined}
+      value={value[edge]}
+      min={min}
+      max={max}
+      onChange={(event) => onChange({ ...value, [edge]: event.target.value })}
+      className={classNames(DATE_LOOK, 'min-w-0 flex-1 bg-transparent outline-none')}
+    />
+  )
+  return (
+    <fieldset
+      aria-label={label}
+      className={classNames(
+        FIELD_LOOK,
+        'flex min-w-0 items-center gap-1 px-3 focus-within:border-primary focus-within:ring-3 focus-within:ring-primary/25',
+        isBackwards && 'border-destructive!',
+        className,
+      )}
+    >
+      {day('from', 'from')}
+      <span aria-hidden className="text-muted-foreground">
+        –
+      </span>
+      {day('to', 'to')}
+    </fieldset>
+  )
+}
+
+const DATE_LOOK = 'h-11 font-mono text-sm tabular-nums'

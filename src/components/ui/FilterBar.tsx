@@ -1,0 +1,94 @@
+import { SlidersHorizontal } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { useMediaQuery } from '../../controllers/useMediaQuery'
+import { classNames } from '../../utils/classNames'
+import { Button } from './Button'
+import { SearchInput } from './SearchInput'
+import { Sheet } from './Sheet'
+
+interface FilterBarProps {
+  search?: string
+  onSearch?: (text: string) => void
+  /** Also names the search field. */
+  searchPlaceholder?: string
+  /** `Select`, `DateField`, `DateRangeField`, `Toggle`: in the bar, on phones in a panel behind one button. */
+  children?: ReactNode
+  /** How many of the filters narrow the list now. */
+  activeCount?: number
+  /** Empties the filters and the search. */
+  onClear: () => void
+  /** What is left of the list: "214 entries". */
+  count?: string
+  className?: string
+}
+
+/** Narrows a list: search, filters, what is left, and the way back to everything. */
+export function FilterBar({
+  search = '',
+  onSearch,
+  searchPlaceholder,
+  children,
+  activeCount = 0,
+  onClear,
+  count,
+  className,
+}: FilterBarProps) {
+  const isNarrow = useMediaQuery('(width < 48rem)')
+  const [isOpen, setIsOpen] = useState(false)
+  const isNarrowed = activeCount > 0 || search !== ''
+
+  return (
+    <search className={classNames('flex w-full min-w-0 flex-wrap items-center gap-2', className)}>
+      {onSearch && (
+        <SearchInput
+          value={search}
+          onChange={onSearch}
+          placeholder={searchPlaceholder}
+          className="min-w-32 flex-1 md:max-w-80 md:min-w-52"
+        />
+      )}
+      {children && isNarrow && (
+        <Button
+          icon={SlidersHorizontal}
+          aria-haspopup="dialog"
+          aria-label={activeCount > 0 ? `Filters, ${activeCount} in force` : 'Filters'}
+          onClick={() => setIsOpen(true)}
+        >
+          {activeCount > 0 ? activeCount : 'Filters'}
+        </Button>
+      )}
+      {!isNarrow && children}
+      <div className="ml-auto flex items-center gap-2 max-md:w-full max-md:justify-between max-md:empty:hidden">
+        {count && (
+          <span role="status" className="text-sm whitespace-nowrap text-muted-foreground">
+            {count}
+          </span>
+        )}
+        {isNarrowed && (
+          <Button variant="ghost" size="sm" onClick={onClear} className="max-md:-my-2">
+            Clear
+          </Button>
+        )}
+      </div>
+      {isNarrow && (
+        <Sheet
+          isOpen={isOpen}
+          onClose={() => setIsOpen(false)}
+          title="Filters"
+          footer={
+            <>
+              <Button variant="ghost" disabled={activeCount === 0} onClick={onClear}>
+                Clear
+              </Button>
+              <Button variant="primary" onClick={() => setIsOpen(false)}>
+                {count ? `Show ${count}` : 'Done'}
+              </Button>
+            </>
+          }
+        >
+          <div className="flex flex-col gap-4 *:w-full!">{children}</div>
+        </Sheet>
+      )}
+    </search>
+  )
+}

@@ -1,0 +1,220 @@
+import { ArrowDown, ArrowUp, ChevronsUpDown } from 'lucide-react'
+import { Fragment, type ReactNode } from 'react'
+import { classNames } from '../../utils/classNames'
+import { useGrowingList } from './useGrowingList'
+
+export interface TableColumn<Row> {
+  id: string
+  heading: string
+  cell: (row: Row) => ReactNode
+  /** Its heading becomes a button that asks `onSort` for this order. */
+  isSortable?: boolean
+  /** Figures stand at the right. */
+  align?: 'left' | 'right'
+  /** A CSS width such as "8rem"; columns without one share the rest. */
+  width?: string
+  /**
+   * Its place in the card that a row becomes on phones: "title" (the first column, unless another asks for it),
+   * "end" at the right of the title, "text" below it, "labelled" below it after its heading, or "hidden".
+   */
+  onPhone?: 'title' | 'end' | 'text' | 'labelled' | 'hidden'
+}
+
+export interface TableSort {
+  columnId: string
+  isDescending: boolean
+}
+
+interface TableProps<Row> {
+  /** What the table lists, for people who do not see the page around it. */
+  label: string
+  columns: TableColumn<Row>[]
+  rows: Row[]
+  rowKey: (row: Row) => string
+  sort?: TableSort | null
+  /** The rows come in sorted: the table only shows and reports the order. */
+  onSort?: (sort: TableSort) => void
+  /** Opens the row's subject, by a press anywhere on it or by keyboard. */
+  onRowClick?: (row: Row) => void
+  selectedKey?: string | null
+  /** What opens below a row; nothing for a closed one. */
+  details?: (row: Row) => ReactNode
+  /** Stands in place of the rows when there are none. */
+  empty?: ReactNode
+  /** Below the rows: pages, a total. */
+  footer?: ReactNode
+  /** Newer rows are on their way: these stay readable meanwhile. */
+  isBusy?: boolean
+  /** Leaves out the frame, inside a flush `Card`. */
+  isFlush?: boolean
+  className?: string
+}
+
+/** An administrator's list: columns for the eye to run down, cards where there is no room for them. */
+export function Table<Row>(props: TableProps<Row>) {
+  const { label, columns, rows, rowKey, sort, onSort, details, empty, footer, isBusy = false, isFlush = false } = props
+  const { shownCount, growMark } = useGrowingList(rows.length)
+  const titleId = (columns.find(({ onPhone }) => onPhone === 'title') ?? columns[0])?.id
+
+  return (
+    <div
+      className={classNames(
+        '@container min-w-0 overflow-clip',
+        !isFlush && 'rounded-xl border bg-card',
+        props.className,
+      )}
+    >
+      {rows.length === 0 && empty ? (
+        empty
+      ) : (
+        <table
+          aria-label={label}
+          aria-busy={isBusy}
+          className={classNames(
+            'w-full table-fixed text-sm transition-opacity @max-3xl:block',
+            isBusy && 'opacity-60 delay-150',
+          )}
+        >
+          <thead className="sticky -top-px z-2 bg-card @max-3xl:block">
+            <tr className="scrollbar-hide bg-muted/50 @max-3xl:flex @max-3xl:overflow-x-auto @max-3xl:px-2 @max-3xl:not-has-[button]:sr-only">
+              {columns.map((column) => (
+                <Heading key={column.id} column={column} sort={sort} onSort={onSort} />
+              ))}
+            </tr>
+          </thead>
+          <tbody className="@max-3xl:block">
+            {rows.slice(0, shownCount).map((row) => {
+              const key = rowKey(row)
+              const opened = details?.(row)
+              return (
+                <Fragment key={key}>
+                  <TableRow
+                    {...props}
+                    row={row}
+                    titleId={titleId}
+                    isSelected={key === props.selectedKey}
+                    isOpen={!!opened}
+                  />
+                  {opened && (
+                    <tr className="border-t bg-muted/30 @max-3xl:block">
+                      <td colSpan={columns.length} className="p-4 @max-3xl:block">
+                        {opened}
+                      </td>
+                    </tr>
+                  )}
+                </Fragment>
+              )
+            })}
+          </tbody>
+        </table>
+      )}
+      {growMark}
+      {footer && <div className="border-t px-4 py-1 text-sm text-muted-foreground">{footer}</div>}
+    </div>
+  )
+}
+
+interface HeadingProps<Row> {
+  column: TableColumn<Row>
+  sort: TableSort | null | undefined
+  onSort: ((sort: TableSort) => void) | undefined
+}
+
+function Heading<Row>({ column, sort, onSort }: HeadingProps<Row>) {
+  const isSorted = sort?.columnId === column.id
+  const isButton = column.isSortable && onSort
+  const SortMark = !isSorted ? ChevronsUpDown : sort.isDescending ? ArrowDown : ArrowUp
+  const isRight = column.align === 'right'
+  return (
+    <th
+      scope="col"
+      style={{ width: column.width }}
+      aria-sort={isSorted ? (sort.isDescending ? 'descending' : 'ascending') : undefined}
+      className={classNames(
+        'h-9 px-3 text-label text-muted-foreground uppercase first:pl-4 last:pr-4 @max-3xl:w-auto! @max-3xl:px-0!',
+        isRight ? 'text-right' : 'text-left',
+        !isButton && '@max-3xl:sr-only',
+      )}
+    >
+      {isButton ? (
+        <button
+          type="button"
+          onClick={() => onSort({ columnId: column.id, isDescending: isSorted && !sort.isDescending })}
+          className={classNames(
+            'inline-flex h-9 max-w-full items-center gap-1 rounded-md uppercase -outline-offset-2 hover:text-foreground @max-3xl:h-11 @max-3xl:px-2',
+            isRight && 'flex-row-reverse',
+            isSorted && 'text-foreground',
+          )}
+        >
+          <span className="truncate">{column.heading}</span>
+          <SortMark aria-hidden className={classNames('size-3 shrink-0', !isSorted && 'opacity-50')} />
+        </button>
+      ) : (
+        <span className="block truncate">{column.heading}</span>
+      )}
+    </th>
+  )
+}
+
+interface TableRowProps<Row> extends Pick<TableProps<Row>, 'columns' | 'onRowClick' | 'details'> {
+  row: Row
+  titleId: string | undefined
+  isSelected: boolean
+  isOpen: boolean
+}
+
+function TableRow<Row>({ row, columns, titleId, onRowClick, details, isSelected, isOpen }: TableRowProps<Row>) {
+  return (
+    <tr
+      aria-selected={isSelected || undefined}
+      className={classNames(
+        'relative border-t @max-3xl:flex @max-3xl:flex-wrap @max-3xl:items-center @max-3xl:gap-x-3 @max-3xl:gap-y-0.5 @max-3xl:px-4 @max-3xl:py-2.5',
+        // Ends the first line of the card, after the title and what stands at its right.
+        '@max-3xl:after:order-2 @max-3xl:after:basis-full',
+        onRowClick && 'hover:bg-foreground/4 has-[>td>button:focus-visible]:bg-foreground/4',
+        isSelected && 'bg-primary/10 hover:bg-primary/10',
+      )}
+    >
+      {columns.map((column) => {
+        const isTitle = column.id === titleId
+        const place = isTitle ? 'title' : (column.onPhone ?? 'text')
+        const content = column.cell(row)
+        return (
+          <td
+            key={column.id}
+            data-heading={column.heading}
+            className={classNames(
+              'h-10 truncate px-3 first:pl-4 last:pr-4 pointer-coarse:h-11 @max-3xl:h-auto! @max-3xl:p-0!',
+              column.align === 'right' && 'text-right',
+              PHONE_PLACES[place],
+              // Controls of their own lie above the row's.
+              !isTitle && '[&_:is(a,button)]:relative [&_:is(a,button)]:z-1',
+            )}
+          >
+            {isTitle && onRowClick ? (
+              <button
+                type="button"
+                aria-expanded={details ? isOpen : undefined}
+                onClick={() => onRowClick(row)}
+                className="block w-full truncate text-left outline-none after:absolute after:inset-0 after:-outline-offset-2 focus-visible:after:outline-2 focus-visible:after:outline-primary"
+              >
+                {content}
+              </button>
+            ) : (
+              content
+            )}
+          </td>
+        )
+      })}
+    </tr>
+  )
+}
+
+const PHONE_PLACES = {
+  title: 'font-medium @max-3xl:min-w-1/2 @max-3xl:flex-1',
+  end: '@max-3xl:order-1 @max-3xl:max-w-[45%]',
+  text: '@max-3xl:order-3 @max-3xl:text-muted-foreground @max-3xl:empty:hidden',
+  labelled:
+    '@max-3xl:order-3 @max-3xl:before:mr-1.5 @max-3xl:before:text-muted-foreground @max-3xl:before:content-[attr(data-heading)]',
+  hidden: '@max-3xl:hidden',
+}

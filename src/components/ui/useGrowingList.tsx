@@ -1,0 +1,22 @@
+import { type ReactNode, useEffect, useRef, useState } from 'react'
+
+const STEP = 100
+
+/** Draws a long list piece by piece as its end comes near, so that thousands of rows open as fast as a hundred. */
+export function useGrowingList(count: number): { shownCount: number; growMark: ReactNode } {
+  const [limit, setLimit] = useState(STEP)
+  const mark = useRef<HTMLDivElement>(null)
+  const hasMore = count > limit
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a mark still in view after a step must report again.
+  useEffect(() => {
+    if (!mark.current || !hasMore) return
+    const observer = new IntersectionObserver(([entry]) => entry?.isIntersecting && setLimit((shown) => shown + STEP), {
+      rootMargin: '1200px',
+    })
+    observer.observe(mark.current)
+    return () => observer.disconnect()
+  }, [hasMore, limit])
+
+  return { shownCount: Math.min(count, limit), growMark: hasMore && <div ref={mark} className="h-px" /> }
+}

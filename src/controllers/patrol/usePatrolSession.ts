@@ -1,0 +1,97 @@
+import { useEffect, useRef, useState } from 'react'
+import { createLogger } from '../../config/logger'
+import { walkStorageKey } from '../../config/storageKeys'
+import { useToast } from '../../providers/ToastProvider'
+import { askGuardAgent } from '../../services/agentService'
+import type { LogEntry } from '../../types/log'
+import type { PatrolWalk } from '../../types/patrolEntry'
+import { isContentFreeAiMessage } from '../../utils/formatters'
+import { buildWalkQuestion, describeWalk, formatWalkTime, selectWalkEvents } from '../../utils/patrolWalk'
+import { readStoredJson } from '../../utils/readStoredJson'
+
+const logger = createLogger('usePatrolSession')
+
+/** The rounds that an officer walks within a shift. One that is under way goes on after a reload. */
+export function usePatrolSession(userId: string, shiftStart: number) {
+  const toast = useToast()
+  const [activePatrol, setActivePatrol] = useState(() => readWalk(userId, shiftStart))
+  const [isProcessingPatrol, setIsProcessingPatrol] = useState(false)
+  const isEnding = useRef(false)
+  const [now, setNow] = useState(Date.now)
+
+  useEffect(() => {
+    if (!activePatrol) return
+    const timer = setInterval(() => setNow(Date.now()), 1000)
+    return () => clearInterval(timer)
+  }, [activePatrol])
+
+  function startPatrol(): PatrolWalk | null {
+    if (activePatrol) {
+      toast.warning('A patrol is already active.')
+      return null
+    }
+    const startTime = Date.now()
+    const walk: PatrolWalk = { id: `patrol-${startTime}`, startTime, status: 'active', logs: [], eventDetails: [] }
+    storeWalk(userId, walk)
+    setActivePatrol(walk)
+    setNow(startTime)
+    toast.success('Patrol Started', 'GPS tracking and session logging activated. Stay safe.')
+    return walk
+  }
+
+  /** Always ends the walk, with a summary of what the timeline tells of it. */
+  async function endPatrol(timeline: LogEntry[]): Promise<PatrolWalk | null> {
+    if (!activePatrol || isEnding.current) return null
+    isEnding.current = true
+    setIsProcessingPatrol(true)
+    toast.info('Summarizing Patrol...', 'Analyzing logs collected during this patrol route.')
+    const entries = timeline.filter(({ timestamp }) => timestamp >= activePatrol.startTime)
+    let summary: string
+    try {
+      summary = await summarize(entries, userId, shiftStart)
+      toast.success('Patrol Completed', 'Summary generated and logged to shift timeline.')
+    } catch (error) {
+      logger.error('Failed to summarize a patrol:', error)
+      summary = 'Patrol completed. AI Summary unavailable due to network error.'
+      toast.error('Patrol Summary Failed', 'Could not generate summary, but patrol time was recorded.')
+    }
+    storeWalk(userId, null)
+    setActivePatrol(null)
+    setIsProcessingPatrol(false)
+    isEnding.current = false
+    return {
+      ...activePatrol,
+      status: 'completed',
+      endTime: Date.now(),
+      logs: entries.map(({ id }) => id).filter(Boolean),
+      eventDetails: selectWalkEvents(entries),
+      summary,
+    }
+  }
+
+  const formattedPatrolTime = formatWalkTime(activePatrol ? now - activePatrol.startTime : 0)
+  return { activePatrol, startPatrol, endPatrol, isProcessingPatrol, formattedPatrolTime }
+}
+
+async function summarize(entries: LogEntry[], userId: string, shiftStart: number): Promise<string> {
+  if (entries.length === 0) return describeWalk(entries)
+  const { response, mode } = await askGuardAgent(buildWalkQuestion(entries), undefined, shiftStart, userId)
+  if (mode !== 'local' && !isContentFreeAiMessage(response)) return response
+  logger.warn('AI returned unhelpful patrol summary, using data-driven fallback')
+  return describeWalk(entries)
+}
+
+/** A walk that an earlier shift left behind is over. */
+function readWalk(userId: string, shiftStart: number): PatrolWalk | null {
+  const walk = readStoredJson<PatrolWalk | null>(walkStorageKey(userId), null)
+  return walk && walk.startTime >= shiftStart ? walk : null
+}
+
+function storeWalk(userId: string, walk: PatrolWalk | null): void {
+  try {
+    if (walk) localStorage.setItem(walkStorageKey(userId), JSON.stringify(walk))
+    else localStorage.removeItem(walkStorageKey(userId))
+  } catch (error) {
+    logger.warn('The walk will not survive a reload:', error)
+  }
+}

@@ -1,0 +1,77 @@
+import { useEffect, useState } from 'react'
+import { createLogger } from '../../config/logger'
+import { recordEntry } from '../../services/patrolEntryService'
+import { LogAudience, type LogEntry, LogEntryType } from '../../types/log'
+import { ShiftEventType } from '../../types/shift'
+import { cutText } from '../../utils/cutText'
+import { getErrorMessage } from '../../utils/errors'
+import { createEntry, type RecorderWork, useEntryRecorder } from './useEntryRecorder'
+import { useWhisperRecorder } from './useWhisperRecorder'
+
+const logger = createLogger('VoiceSession')
+
+const MAX_EVENT_LENGTH = 120
+
+/** Notes of the officer, dictated or typed. */
+export function useVoiceSession(work: RecorderWork) {
+  const { patrol, reportFate, tell } = useEntryRecorder(work)
+  const { isRecording, error, startRecording, stopRecording, cancelRecording } = useWhisperRecorder()
+  const [statusText, setStatusText] = useState('')
+
+  useEffect(() => cancelRecording, [cancelRecording])
+
+  async function saveNote(entry: LogEntry): Promise<void> {
+    const { content } = entry
+    const event = {
+      type: ShiftEventType.NOTE,
+      content: content.length > MAX_EVENT_LENGTH ? `${cutText(content, MAX_EVENT_LENGTH - 3)}...` : content,
+      metadata: { guardName: work.user.name, isVoice: true },
+    }
+    setStatusText('Saving Note...')
+    work.addLog(entry)
+    try {
+      reportFate(await recordEntry(patrol, entry, event))
+    } catch (failure) {
+      tell('Failed to save note. Please try again.', { error: getErrorMessage(failure) })
+      throw failure
+    } finally {
+      setStatusText('')
+    }
+  }
+
+  /** Starts a dictation, or ends it and saves what was said. What goes wrong on the way stands in `error`. */
+  async function toggleRecording(): Promise<void> {
+    if (!isRecording) {
+      await startRecording().catch((failure) => logger.warn('No dictation:', failure))
+      return
+    }
+    setStatusText('Transcribing...')
+    const text = await stopRecording()
+    setStatusText('')
+    // The words stay on the timeline also when they could not be saved: nobody has them in a form.
+    if (text)
+      await saveNote(createNote(text)).catch((failure) => logger.error('A dictated note was not saved:', failure))
+  }
+
+  /** Rejects, after the officer was told, when the note could be kept nowhere; its form then stays open. */
+  async function submitText(text: string): Promise<void> {
+    if (!text.trim()) return
+    const note = createNote(text.trim())
+    try {
+      await saveNote(note)
+    } catch (failure) {
+      work.removeLog(note.id)
+      throw failure
+    }
+  }
+
+  return { isRecording, isProcessing: statusText !== '', statusText, error, toggleRecording, submitText }
+}
+
+function createNote(text: string): LogEntry {
+  return {
+    ...createEntry(LogEntryType.OBSERVATION, text),
+    audience: LogAudience.OFFICER,
+    metadata: { isVoiceDictation: true },
+  }
+}

@@ -1,0 +1,66 @@
+import { createLogger } from '../../config/logger'
+import { recordEntry } from '../../services/patrolEntryService'
+import { LogAudience, type LogEntry, LogEntryType, PatrolLogAction } from '../../types/log'
+import type { PatrolWalk } from '../../types/patrolEntry'
+import { ShiftEventType } from '../../types/shift'
+import type { GeoPoint } from '../../types/site'
+import { createEntry, type RecorderWork, useEntryRecorder } from './useEntryRecorder'
+import { usePatrolSession } from './usePatrolSession'
+
+const logger = createLogger('GuardView')
+
+interface WalkWork extends RecorderWork {
+  shiftStartTime: number
+  currentLocation: GeoPoint | null
+  logs: LogEntry[]
+}
+
+/** The walk button: starts a round of the site or ends it, and records both. */
+export function useWalkToggle(work: WalkWork) {
+  const { site, shiftId, currentLocation, logs } = work
+  const { patrol, reportFate } = useEntryRecorder(work)
+  const walks = usePatrolSession(work.user.id, work.shiftStartTime)
+
+  async function toggleWalk(): Promise<void> {
+    if (!walks.activePatrol) {
+      const walk = walks.startPatrol()
+      if (!walk) return
+      const start = createEntry(LogEntryType.SYSTEM, `Patrol Walk Started at ${site.name}`, walk.startTime)
+      const event = { type: ShiftEventType.PATROL_START, content: `Patrol walk started at ${site.name}` }
+      write(start, event, { action: PatrolLogAction.PATROL_WALK_START, ...describe(walk) })
+      return
+    }
+    const walk = await walks.endPatrol(logs)
+    if (!walk?.summary) return
+    const { summary, startTime, endTime = Date.now() } = walk
+    write(
+      createEntry(LogEntryType.PATROL_SUMMARY, summary, endTime),
+      { type: ShiftEventType.PATROL_END, content: summary },
+      {
+        action: PatrolLogAction.PATROL_WALK_END,
+        isPatrolSummary: true,
+        ...describe(walk),
+        patrolEndTime: endTime,
+        patrolDurationMs: endTime - startTime,
+        patrolEventCount: walk.logs.length,
+        patrolEventDetails: walk.eventDetails,
+      },
+    )
+  }
+
+  function describe({ id, startTime }: PatrolWalk) {
+    return { patrolId: id, patrolStartTime: startTime, shiftId, siteId: site.id, siteName: site.name }
+  }
+
+  /** Nobody waits for the backend here. */
+  function write(draft: LogEntry, event: { type: ShiftEventType; content: string }, metadata: Record<string, unknown>) {
+    const entry = { ...draft, location: currentLocation ?? undefined, metadata, audience: LogAudience.BOTH }
+    work.addLog(entry)
+    recordEntry(patrol, entry, { ...event, metadata: { ...metadata, timestamp: entry.timestamp } }).then(
+      reportFate,
+      (error) => logger.warn(`Failed to persist ${entry.type} patrol log`, error),
+    )
+  }
+
+  return { ...walks, toggleWalk }
+}

@@ -1,0 +1,128 @@
+import { useCallback, useRef, useState } from 'react'
+import { createLogger } from '../../config/logger'
+import { transcribeAudio } from '../../services/transcriptionService'
+
+const logger = createLogger('WhisperRecorder')
+
+const MICROPHONE: MediaStreamConstraints = {
+  audio: { echoCancellation: true, noiseSuppression: true, sampleRate: 16_000 },
+}
+const CHUNK_MS = 100
+const SHORTEST_RECORDING_MS = 500
+
+interface Recording {
+  recorder: MediaRecorder
+  stream: MediaStream
+  chunks: Blob[]
+  startedAt: number
+}
+
+/** The microphone, and what was said into it. */
+export function useWhisperRecorder() {
+  const [isRecording, setIsRecording] = useState(false)
+  const [isTranscribing, setIsTranscribing] = useState(false)
+  const [transcript, setTranscript] = useState('')
+  const [error, setError] = useState<string | null>(null)
+  const running = useRef<Recording | null>(null)
+  /** The person may stop, or leave, before the microphone is open. */
+  const newestStart = useRef(0)
+
+  /** Rejects with a text for the officer. */
+  const startRecording = useCallback(async (): Promise<void> => {
+    if (running.current) {
+      logger.warn('Already recording')
+      return
+    }
+    setError(null)
+    const start = ++newestStart.current
+    let stream: MediaStream | undefined
+    try {
+      stream = await navigator.mediaDevices.getUserMedia(MICROPHONE)
+      if (start !== newestStart.current) {
+        release(stream)
+        return
+      }
+      running.current = openRecorder(stream)
+      setIsRecording(true)
+    } catch (failure) {
+      if (stream) release(stream)
+      const message = microphoneErrorMessage(failure)
+      setError(message)
+      throw new Error(message)
+    }
+  }, [])
+
+  /** Resolves to the text, or to "" with the reason in `error`. */
+  const stopRecording = useCallback(async (): Promise<string> => {
+    const recording = running.current
+    running.current = null
+    newestStart.current++
+    if (!recording) {
+      logger.warn('Not recording')
+      return ''
+    }
+    const durationMs = Date.now() - recording.startedAt
+    setIsRecording(false)
+    await stop(recording)
+    try {
+      if (durationMs < SHORTEST_RECORDING_MS) throw new Error('Recording too short. Please hold longer.')
+      if (recording.chunks.length === 0) throw new Error('No audio captured. Please try again.')
+      setIsTranscribing(true)
+      const type = recording.recorder.mimeType || 'audio/webm'
+      const text = await transcribeAudio(new Blob(recording.chunks, { type }), type)
+      setTranscript(text)
+      setError(text ? null : "Didn't catch that. Please try again or type your message.")
+      return text
+    } catch (failure) {
+      setError(microphoneErrorMessage(failure))
+      return ''
+    } finally {
+      setIsTranscribing(false)
+    }
+  }, [])
+
+  const cancelRecording = useCallback((): void => {
+    newestStart.current++
+    if (running.current) void stop(running.current)
+    running.current = null
+    setIsRecording(false)
+  }, [])
+
+  return { isRecording, isTranscribing, transcript, error, startRecording, stopRecording, cancelRecording }
+}
+
+export function microphoneErrorMessage(error: unknown): string {
+  if (!(error instanceof Error)) return 'Failed to access microphone'
+  // Browsers say it in the name, each with a message of its own.
+  const text = `${error.name} ${error.message}`.toLowerCase()
+  const has = (...words: string[]) => words.some((word) => text.includes(word))
+  if (has('permission', 'notallowed')) return 'Microphone access denied. Please allow microphone permission.'
+  if (has('notfound', 'device')) return 'No microphone found. Please connect a microphone.'
+  if (has('notreadable', 'hardware')) return 'Microphone is in use by another app.'
+  return error.message
+}
+
+function openRecorder(stream: MediaStream): Recording {
+  const type = ['audio/webm;codecs=opus', 'audio/webm'].find((known) => MediaRecorder.isTypeSupported(known))
+  const recorder = new MediaRecorder(stream, { mimeType: type ?? 'audio/mp4' })
+  const chunks: Blob[] = []
+  recorder.addEventListener('dataavailable', ({ data }) => {
+    if (data.size > 0) chunks.push(data)
+  })
+  recorder.start(CHUNK_MS)
+  return { recorder, stream, chunks, startedAt: Date.now() }
+}
+
+async function stop({ recorder, stream }: Recording): Promise<void> {
+  // A microphone that was pulled out has ended the recorder already.
+  if (recorder.state !== 'inactive') {
+    const stopped = new Promise((done) => recorder.addEventListener('stop', done, { once: true }))
+    recorder.stop()
+    await stopped
+  }
+  release(stream)
+}
+
+function release(stream: MediaStream): void {
+  for (const track of stream.getTracks()) track.stop()
+}
