@@ -149,6 +149,22 @@ test.describe('an invitation', () => {
     })
   })
 
+  test('is accepted by the one who opens the mail that confirms the address', async ({ page, context }) => {
+    const email = newAddress(CONFIRMING_DOMAIN)
+    await page.goto(await invite(email))
+    await setUp(page)
+    await expect(page.getByText('Confirm Your Email')).toBeVisible()
+    expect(await readProfile(email)).toMatchObject({ organization_id: null })
+    await page.close()
+
+    const tab = await context.newPage()
+    await tab.goto(await readMailLink(email))
+    await expect(officerHome(tab)).toBeVisible()
+    expect(await readProfile(email)).toMatchObject({
+      organization_id: (await readProfile('admin@demo.test'))?.organization_id,
+    })
+  })
+
   const contact = 'Please contact your administrator for a new invitation link.'
   const deadLinks = [
     {

@@ -23,21 +23,24 @@ test('a new account opens once its address is confirmed; known addresses stay se
   expect(known).toMatchObject({ error: null, data: { session: null, user: { identities: [] } } })
 })
 
-test('whoever registered an invited address first gets into no agency with that password', async () => {
+test('whoever registers an invited address first gets into no agency with that password', async () => {
   const client = await signedInClient(null)
   const email = 'invited@demo.test'
   const early = { email, password: 'early-Password-1' }
   await client.auth.signUp(early)
   await backend.sql("update auth.users set created_at = now() - interval '1 day' where email = $1", [email])
-
   await backend.sql(
     `insert into invitations (organization_id, email, name, role, token)
      select organization_id, $1, 'Invited', 'ADMIN', $1 from profiles where email = $2`,
     [email, DEMO_PEOPLE.admin],
   )
+
   const { data } = await client.auth.signUp({ email, password: DEMO_PASSWORD })
-  const accepted = await client.rpc('accept_invitation', { p_token: email, p_user_id: data.user?.id })
-  expect(accepted.data).toMatchObject({ role: 'ADMIN' })
-  await backend.sql('update auth.users set email_confirmed_at = now() where email = $1', [email])
+  const [mail] = await backend.sql<{ text: string }>(
+    "select payload->>'text' as text from outbox order by id desc limit 1",
+  )
+  await fetch(String(mail?.text.match(/http\S+/)?.[0]), { redirect: 'manual' })
   expect((await client.auth.signInWithPassword(early)).error).toMatchObject({ code: 'invalid_credentials' })
+  const accepted = await client.rpc('accept_invitation', { p_token: email, p_user_id: data.user?.id })
+  expect(accepted.error).toMatchObject({ code: '42501' })
 })

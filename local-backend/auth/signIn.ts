@@ -6,7 +6,7 @@ import { hashPassword, isPasswordOf } from './passwords.ts'
 import { chooseRedirect, redirectTo } from './redirects.ts'
 import { type AuthRequest, mustConfirmEmail } from './request.ts'
 import { openSession, refreshSession } from './sessions.ts'
-import { addIdentity, checkEmail, checkNewPassword, createUser, findUser } from './users.ts'
+import { addIdentity, checkEmail, checkNewPassword, createUser, findUser, readUser } from './users.ts'
 
 const GOOGLE_TEST_ACCOUNT = 'google@demo.test'
 
@@ -25,7 +25,8 @@ export async function signUp({ context, query, body }: AuthRequest): Promise<Res
       (await createUser(transaction, { email, passwordHash, provider: 'email', metadata, isConfirmed: !mustConfirm }))
     if (!mustConfirm) return Response.json(await openSession(context, transaction, user.id))
     await mailLink(context, transaction, user, 'signup', body, query.get('redirect_to'))
-    return Response.json(user)
+    await transaction.query('update auth.users set confirmation_sent_at = now() where id = $1', [user.id])
+    return Response.json(await readUser(transaction, user.id))
   })
 }
 

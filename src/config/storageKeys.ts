@@ -23,5 +23,7 @@ export const adminOnboardingSeenKey = (userId: string) => `tq_admin_onboarding_s
 /** Session-storage flags, "true" when set: how a sign-up ended, told once by the sign-in form. */
 export const INVITE_SIGNUP_SUCCESS_KEY = 'tq_invite_signup_success'
 export const INVITE_CONFIRMATION_PENDING_KEY = 'tq_invite_confirmation_pending'
+/** Local storage: the token of the invitation for which an account was set up here, and which is not accepted yet. */
+export const AGREED_INVITE_KEY = 'tq_agreed_invite'
 /** The agency that a person named before signing up with Google. */
 export const PENDING_AGENCY_NAME_KEY = 'pending_agency_name'

@@ -23,8 +23,8 @@ export async function exchangeSignInCode(code: string): Promise<void> {
 }
 
 /** Where sign-in providers and e-mail links lead back to. */
-export function getSignInReturnUrl(): string {
-  return Capacitor.isNativePlatform() ? NATIVE_CALLBACK_URL : `${window.location.origin}/login`
+export function getSignInReturnUrl(path = '/login'): string {
+  return Capacitor.isNativePlatform() ? NATIVE_CALLBACK_URL : window.location.origin + path
 }
 
 // The client tells only once that a recovery link was followed, on a quick connection before the app listens.
@@ -74,6 +74,8 @@ export interface NewAccount {
   email: string
   password: string
   metadata: Record<string, string | undefined>
+  /** The page that the mail's link opens, in the browser. */
+  returnPath?: string
 }
 
 export interface CreatedAccount {
@@ -83,11 +85,11 @@ export interface CreatedAccount {
   isTaken: boolean
 }
 
-export async function createAccount({ email, password, metadata }: NewAccount): Promise<CreatedAccount> {
+export async function createAccount({ email, password, metadata, returnPath }: NewAccount): Promise<CreatedAccount> {
   const request = requireConnection().signUp({
     email: email.trim(),
     password,
-    options: { data: metadata, emailRedirectTo: getSignInReturnUrl() },
+    options: { data: metadata, emailRedirectTo: getSignInReturnUrl(returnPath) },
   })
   const { data, error } = await withTimeout(request, SIGN_UP_TIMEOUT_MS, 'Failed to fetch')
   if (error?.message.includes('already registered')) return { userId: null, session: null, isTaken: true }

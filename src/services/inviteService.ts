@@ -82,9 +82,10 @@ export function acceptExistingUserInvite(token: string, userId: string): Promise
   return requestAcceptance(token, userId, 'accept-existing')
 }
 
-/** Brings an account that was just opened into the organisation that invited it. */
+/** Brings an account that was just opened, and is signed in, into the organisation that invited it. */
 export async function acceptInvitation(token: string, userId: string): Promise<ExistingInviteAcceptResult> {
   const answer = await backendClient?.rpc('accept_invitation', { p_token: token, p_user_id: userId })
+  forgetVerdict(token)
   if (answer && !answer.error) return { accepted: true }
   logger.warn('The invitation was not accepted at once:', answer?.error)
   return requestAcceptance(token, userId, 'accept')
@@ -92,6 +93,7 @@ export async function acceptInvitation(token: string, userId: string): Promise<E
 
 async function requestAcceptance(token: string, userId: string, action: string): Promise<ExistingInviteAcceptResult> {
   if (!backendClient) return { accepted: false, error: 'Not configured' }
+  forgetVerdict(token)
   try {
     const body = { token, action, userId }
     const answer = await invokeFunction<Omit<ExistingInviteAcceptResult, 'accepted'>>('validate-invite', body)
@@ -233,6 +235,12 @@ function rememberVerdict(token: string, verdict: InviteValidationResult): void {
   } catch (error) {
     logger.warn('The invitation will be checked again after a reload', error)
   }
+}
+
+/** After an answer to the invitation, what was known of it before misleads. */
+function forgetVerdict(token: string): void {
+  verdicts.delete(token.trim())
+  sessionStorage.removeItem(VALIDATION_KEY_PREFIX + token.trim())
 }
 
 function readStoredVerdict(token: string): InviteValidationResult | null {

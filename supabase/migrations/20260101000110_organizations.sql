@@ -1,6 +1,6 @@
 create table public.organizations (
   id uuid primary key default gen_random_uuid(),
-  name text not null,
+  name text not null check (name ~ '\S'),
   slug text not null unique,
   is_suspended boolean not null default false,
   suspended_reason text,

@@ -17,12 +17,11 @@ language plpgsql security definer set search_path = ''
 as $$
 declare
   sent constant jsonb := coalesce(new.raw_user_meta_data, '{}');
-  agency constant text := nullif(trim(sent ->> 'agency_name'), '');
   organization uuid;
 begin
   -- Invited people name an organisation here; accept_invitation() lets them in.
-  if agency is not null and coalesce(sent ->> 'organization_id', '') = '' then
-    insert into public.organizations (name) values (agency) returning id into organization;
+  if sent ->> 'agency_name' is not null and coalesce(sent ->> 'organization_id', '') = '' then
+    insert into public.organizations (name) values (trim(sent ->> 'agency_name')) returning id into organization;
   end if;
   insert into public.profiles (id, name, email, role, organization_id)
   values (
@@ -38,6 +37,23 @@ $$;
 create trigger create_profile after insert on auth.users
   for each row execute function app.create_profile();
 
+-- Anybody may register an address before its owner does, whose later sign-up leaves that password in place. Where the
+-- confirmed mail belongs to a later sign-up, the first password opens nothing: the person chooses a new one.
+create function app.void_early_password() returns trigger
+language plpgsql set search_path = ''
+as $$
+begin
+  new.encrypted_password := '';
+  return new;
+end
+$$;
+create trigger void_early_password before update on auth.users
+  for each row when (
+    old.email_confirmed_at is null and new.email_confirmed_at is not null
+    and old.confirmation_sent_at > old.created_at + interval '30 seconds'
+  )
+  execute function app.void_early_password();
+
 -- Whether active people would be left in an agency that nobody can run, and whose alarms nobody hears.
 create function app.is_only_admin(person uuid) returns boolean
 language sql stable security definer set search_path = ''
@@ -49,7 +65,7 @@ as $$
   where own.id = person and own.role = 'ADMIN'
 $$;
 
--- Also called signed out, between a sign-up and the confirmation of its address.
+-- An administrator can read the link that was mailed: only the invited person's own sign-in proves who accepts.
 create function public.accept_invitation(p_token text, p_user_id uuid) returns json
 language plpgsql security definer set search_path = ''
 as $$
@@ -57,7 +73,9 @@ declare
   invitation public.invitations;
   joined_as text;
 begin
-  perform app.require(auth.uid() is null or p_user_id = app.uid());
+  perform app.require(p_user_id = app.uid() and exists (
+    select from auth.users u where u.id = p_user_id and u.email_confirmed_at is not null
+  ));
   select * into invitation from public.invitations i where i.token = p_token for update;
 
   -- A phone that lost the answer asks again, and must not hear that somebody else was faster.
@@ -71,9 +89,6 @@ begin
     return json_build_object('organization_id', invitation.organization_id, 'role', joined_as);
   end if;
 
-  perform app.require(auth.uid() is not null or exists (
-    select from public.profiles p where p.id = p_user_id and p.organization_id is null
-  ));
   if invitation.id is null then
     raise exception 'Invalid invitation token';
   elsif invitation.status = 'accepted' then
@@ -96,11 +111,6 @@ begin
     raise exception 'You are the only administrator of your agency. Invite another one before you leave it.';
   end if;
 
-  -- Anybody may have registered the address before the invited person did, whose sign-up then leaves that password.
-  if auth.uid() is null then
-    update auth.users set encrypted_password = ''
-    where id = p_user_id and email_confirmed_at is null and created_at < now() - interval '5 minutes';
-  end if;
   update public.profiles
   set role = case role when 'SUPER_ADMIN' then role else invitation.role end,
     owner_id = invitation.owner_id, organization_id = invitation.organization_id
@@ -160,7 +170,7 @@ declare
   organization uuid;
 begin
   perform app.require(app.uid() is not null);
-  insert into public.organizations (name) values (coalesce(trim(p_name), '')) returning id into organization;
+  insert into public.organizations (name) values (trim(p_name)) returning id into organization;
   update public.profiles
   set organization_id = organization, role = case role when 'GUARD' then 'ADMIN' else role end
   where id = app.uid() and organization_id is null;
@@ -171,5 +181,5 @@ begin
 end
 $$;
 
-revoke execute on function public.accept_invitation, public.check_is_google_account from public;
-revoke execute on function public.is_super_admin, public.create_organization from public, anon;
+revoke execute on function public.check_is_google_account from public;
+revoke execute on function public.accept_invitation, public.is_super_admin, public.create_organization from public, anon;

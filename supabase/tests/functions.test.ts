@@ -146,12 +146,16 @@ describe('Accounts', () => {
     const stolen = await other.client.rpc('accept_invitation', { p_token: 'good', p_user_id: other.id })
     expect(stolen.error?.message).toBe('This invitation was sent to another email address')
 
-    expect((await accept('good', signedOut)).data).toEqual({ organization_id: AGENCY, role: 'ADMIN' })
-    expect(await readProfile(id)).toEqual({ role: 'ADMIN', organization_id: AGENCY, owner_id: ADMIN })
-    // The answer may have been lost on the way; others, and the person later on, find the invitation used.
-    for (const caller of [client, signedOut]) {
-      expect((await accept('good', caller)).data).toEqual({ organization_id: AGENCY, role: 'ADMIN' })
+    // The inviting administrator knows the token too: nobody accepts in the place of another.
+    for (const caller of [signedOut, admin, other.client]) {
+      expect((await accept('good', caller)).error).toMatchObject({ code: '42501' })
     }
+    expect(await readProfile(id)).toMatchObject({ organization_id: null })
+    // The answer may have been lost on the way; the person later on finds the invitation used.
+    for (const _attempt of [1, 2]) {
+      expect((await accept('good')).data).toEqual({ organization_id: AGENCY, role: 'ADMIN' })
+    }
+    expect(await readProfile(id)).toEqual({ role: 'ADMIN', organization_id: AGENCY, owner_id: ADMIN })
     await backend.sql("update invitations set accepted_at = now() - interval '1 hour' where token = 'good'")
     expect((await accept('good')).error?.message).toBe('This invitation has already been used')
   })

@@ -8,24 +8,33 @@ import type { InviteOffer } from './useInvite'
 
 const INVITE_BENEFITS = ['Real-time patrol tracking', 'AI-powered reporting', 'Secure evidence capture']
 
-const MOVE_TEXTS = {
-  title: 'Switch Organization',
-  warning: 'This will move your account to the new organization. You will leave your current organization.',
-  accept: 'Accept & Switch Organization',
-  accepting: 'Switching...',
-  decline: 'Stay in Current Organization',
-}
-const UPDATE_TEXTS = {
-  title: 'Update Team Access',
-  warning: 'This will update your role or reporting structure.',
-  accept: 'Accept & Update Access',
-  accepting: 'Updating...',
-  decline: 'Back to Dashboard',
+const TEXTS = {
+  join: {
+    title: 'Join Organization',
+    warning: null,
+    accept: 'Accept Invitation',
+    accepting: 'Joining...',
+    decline: 'Not Now',
+  },
+  move: {
+    title: 'Switch Organization',
+    warning: 'This will move your account to the new organization. You will leave your current organization.',
+    accept: 'Accept & Switch Organization',
+    accepting: 'Switching...',
+    decline: 'Stay in Current Organization',
+  },
+  update: {
+    title: 'Update Team Access',
+    warning: 'This will update your role or reporting structure.',
+    accept: 'Accept & Update Access',
+    accepting: 'Updating...',
+    decline: 'Back to Dashboard',
+  },
 }
 
 export function InviteAcceptanceCard({ offer, error }: { offer: InviteOffer; error: string | null }) {
   const { invitation, isAccepting } = offer
-  const texts = offer.changesOrganization ? MOVE_TEXTS : UPDATE_TEXTS
+  const texts = TEXTS[offer.kind]
   return (
     <AuthFrame
       title={texts.title}
@@ -54,7 +63,7 @@ export function InviteAcceptanceCard({ offer, error }: { offer: InviteOffer; err
             ))}
           </ul>
         </section>
-        <Notice tone="warning">{texts.warning}</Notice>
+        {texts.warning && <Notice tone="warning">{texts.warning}</Notice>}
         <FormAlert error={error} />
         <Button variant="primary" size="lg" isBusy={isAccepting} onClick={() => void offer.accept()}>
           {isAccepting ? texts.accepting : texts.accept}

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { createLogger } from '../../config/logger'
-import { INVITE_SIGNUP_SUCCESS_KEY } from '../../config/storageKeys'
+import { AGREED_INVITE_KEY, INVITE_SIGNUP_SUCCESS_KEY } from '../../config/storageKeys'
 import { useLoad } from '../../controllers/useLoad'
 import { useAuth } from '../../providers/AuthProvider'
 import { acceptExistingUserInvite, validateInvite } from '../../services/inviteService'
@@ -13,7 +13,8 @@ const logger = createLogger('AuthScreen')
 /** What a signed-in person is asked before the invitation changes their account. */
 export interface InviteOffer {
   invitation: InvitationDetails
-  changesOrganization: boolean
+  /** Join a first organisation, move from one to another, or get other rights in the own one. */
+  kind: 'join' | 'move' | 'update'
   isAccepting: boolean
   accept: () => Promise<void>
 }
@@ -46,6 +47,7 @@ export function useInvite(token: string, isInvitePage: boolean) {
 
   async function accept() {
     if (!currentUser) return
+    localStorage.removeItem(AGREED_INVITE_KEY)
     setIsAccepting(true)
     setError(null)
     const { accepted, error } = await acceptExistingUserInvite(token, currentUser.id)
@@ -64,11 +66,18 @@ export function useInvite(token: string, isInvitePage: boolean) {
   const offer: InviteOffer | null = isOffered
     ? {
         invitation,
-        changesOrganization: invitation.organizationId !== currentUser.organizationId,
+        kind: chooseKind(invitation, currentUser),
         isAccepting,
         accept,
       }
     : null
+
+  // Whoever has set up the account here has agreed already, and only had to confirm the address.
+  const isAgreed = offer?.kind === 'join' && localStorage.getItem(AGREED_INVITE_KEY) === token
+  const acceptAsAgreed = useEffectEvent(accept)
+  useEffect(() => {
+    if (isAgreed) void acceptAsAgreed()
+  }, [isAgreed])
 
   return {
     isValidating: token !== '' && load.status === 'loading',
@@ -82,6 +91,11 @@ export function useInvite(token: string, isInvitePage: boolean) {
 
 function isSameEmail(one: string, other = ''): boolean {
   return one.trim().toLowerCase() === other.trim().toLowerCase()
+}
+
+function chooseKind({ organizationId }: InvitationDetails, user: User): InviteOffer['kind'] {
+  if (!user.organizationId) return 'join'
+  return organizationId === user.organizationId ? 'update' : 'move'
 }
 
 function changesAccount({ organizationId, role, ownerId }: InvitationDetails, user: User): boolean {

@@ -1,5 +1,5 @@
 import { createLogger } from '../../config/logger'
-import { INVITE_CONFIRMATION_PENDING_KEY, INVITE_SIGNUP_SUCCESS_KEY } from '../../config/storageKeys'
+import { AGREED_INVITE_KEY, INVITE_CONFIRMATION_PENDING_KEY, INVITE_SIGNUP_SUCCESS_KEY } from '../../config/storageKeys'
 import { type CreatedAccount, createAccount, signInWithPassword, signOut } from '../../services/authService'
 import { acceptInvitation, validateInvite } from '../../services/inviteService'
 import type { SignUpRequest } from '../../types/auth'
@@ -31,11 +31,12 @@ export async function signUp(store: AuthStore, request: SignUpRequest): Promise<
   else await openAgency(store, request)
 }
 
-function findFault({ email, password, confirmPassword, fullName }: SignUpRequest): string | null {
+function findFault({ email, password, confirmPassword, fullName, ...request }: SignUpRequest): string | null {
   const fault = findCredentialFault(email, password)
   if (fault) return fault
   if (password !== confirmPassword) return 'Passwords do not match.'
-  return (fullName ?? '').trim().length < MIN_NAME_LENGTH ? 'Please enter your full name' : null
+  if ((fullName ?? '').trim().length < MIN_NAME_LENGTH) return 'Please enter your full name'
+  return request.inviteToken || request.agencyName?.trim() ? null : 'Please enter the name of your agency'
 }
 
 async function readInvitation(token: string): Promise<InvitationDetails> {
@@ -73,6 +74,7 @@ async function answerInvitation(store: AuthStore, request: SignUpRequest, invita
         owner_id: invitation.ownerId ?? undefined,
         organization_id: invitation.organizationId,
       },
+      returnPath: `/auth/accept-invite?token=${encodeURIComponent(inviteToken)}`,
     })
     if (!account.isTaken) return await joinWithNewAccount(store, account, inviteToken)
   } finally {
@@ -81,13 +83,19 @@ async function answerInvitation(store: AuthStore, request: SignUpRequest, invita
   await signInToExistingAccount(store, email, password)
 }
 
-/** Ends at the sign-in form: the invited person signs in next. */
-async function joinWithNewAccount(store: AuthStore, account: CreatedAccount, token: string): Promise<void> {
-  const { accepted, error } = await acceptInvitation(token, account.userId ?? '')
-  if (account.session) await signOut('local').catch((failure) => logger.warn('Local sign-out failed', failure))
-  if (!accepted) throw new Error(error)
+/**
+ * Ends at the sign-in form: the invited person signs in next. Only the owner of the address may accept; whoever still has
+ * to confirm it returns to the invitation, which is then accepted without another question.
+ */
+async function joinWithNewAccount(store: AuthStore, { session, userId }: CreatedAccount, token: string): Promise<void> {
+  if (session) {
+    const { accepted, error } = await acceptInvitation(token, userId ?? '')
+    await signOut('local').catch((failure) => logger.warn('Local sign-out failed', failure))
+    if (!accepted) throw new Error(error)
+  }
   store.resetAuthState()
-  keepForSession(account.session ? INVITE_SIGNUP_SUCCESS_KEY : INVITE_CONFIRMATION_PENDING_KEY, 'true')
+  if (!session) localStorage.setItem(AGREED_INVITE_KEY, token)
+  keepForSession(session ? INVITE_SIGNUP_SUCCESS_KEY : INVITE_CONFIRMATION_PENDING_KEY, 'true')
 }
 
 /** The right password signs the person in; the invitation's card then asks whether the account may move. */

@@ -13,7 +13,7 @@ Deno.serve(
   }),
 )
 
-/** Also asked signed out, right after a sign-up that waits for its confirmation: the database decides who may. */
+/** The database decides who may. */
 async function accept(token: string, body: Body, request: Request): Promise<object> {
   const caller = createCallerClient(readBearer(request))
   return unwrap(await caller.rpc('accept_invitation', { p_token: token, p_user_id: requireId(body, 'userId') }))
