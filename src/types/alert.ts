@@ -10,6 +10,7 @@ export const AdminAlertType = {
   GPS_OVERRIDE: 'GPS_OVERRIDE',
   MISSED_SCAN: 'MISSED_SCAN',
   HEARTBEAT_FAILURE: 'HEARTBEAT_FAILURE',
+  SHIFT_EXTENDED: 'SHIFT_EXTENDED',
 } as const
 /** Severe incidents raise an alert named after their category. */
 export type AdminAlertType = (typeof AdminAlertType)[keyof typeof AdminAlertType] | IncidentCategory

@@ -1,3 +1,4 @@
+import type { ActiveGuard } from './guard'
 import type { GeoPoint, Site } from './site'
 
 /** What the patrol set-up knows about the officer's position when a patrol starts. */
@@ -82,4 +83,10 @@ export interface GuardCardEligibility {
   daysUntilExpiry?: number
   /** Absent when there is nothing to say. */
   message?: string
+}
+
+/** The officer as the live map of the own patrol shows them. */
+export interface SelfGuardMarker extends ActiveGuard {
+  /** Oldest point first. */
+  path: GeoPoint[]
 }

@@ -1,4 +1,4 @@
-import { pathStorageKey } from '../../config/storageKeys'
+import { lastPathSaveKey, pathStorageKey } from '../../config/storageKeys'
 import { syncBackgroundActiveShift } from '../../services/backgroundRunner'
 import { clearCheckpointAlertState } from '../../services/checkpointAlertLevels'
 import { clearStoredShiftLogs } from '../../services/timelineCache'
@@ -12,7 +12,7 @@ export function clearPatrolSession(store: PatrolStore, options: ClearPatrolOptio
   store.forget()
   void syncBackgroundActiveShift()
   if (user) {
-    localStorage.removeItem(pathStorageKey(user.id))
+    for (const key of [pathStorageKey(user.id), lastPathSaveKey(user.id)]) localStorage.removeItem(key)
     clearShiftTraces(user.id)
   }
   showHome(store)

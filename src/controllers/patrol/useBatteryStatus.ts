@@ -1,0 +1,39 @@
+import { useEffect, useState } from 'react'
+
+interface BatteryManager extends EventTarget {
+  /** From 0 to 1. */
+  level: number
+  charging: boolean
+}
+
+export interface BatteryStatus {
+  /** Percent; 100 where the device does not tell. */
+  level: number
+  charging: boolean
+  supported: boolean
+}
+
+export function useBatteryStatus(): BatteryStatus {
+  const [status, setStatus] = useState<BatteryStatus>({ level: 100, charging: false, supported: true })
+
+  useEffect(() => {
+    const listeners = new AbortController()
+    const giveUp = () => setStatus((known) => ({ ...known, supported: false }))
+    const { getBattery } = navigator as { getBattery?: () => Promise<BatteryManager> }
+    if (!getBattery) {
+      giveUp()
+      return
+    }
+    getBattery.call(navigator).then((battery) => {
+      const read = () =>
+        setStatus({ level: Math.round(battery.level * 100), charging: battery.charging, supported: true })
+      if (listeners.signal.aborted) return
+      read()
+      battery.addEventListener('levelchange', read, { signal: listeners.signal })
+      battery.addEventListener('chargingchange', read, { signal: listeners.signal })
+    }, giveUp)
+    return () => listeners.abort()
+  }, [])
+
+  return status
+}

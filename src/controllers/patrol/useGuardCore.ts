@@ -1,0 +1,49 @@
+import { useEffect, useState } from 'react'
+import { MAX_PATH_POINTS } from '../../config/constants'
+import { createLogger } from '../../config/logger'
+import { pathStorageKey } from '../../config/storageKeys'
+import { GuardStatus } from '../../types/guard'
+import type { GeoPoint, Site } from '../../types/site'
+import type { User } from '../../types/user'
+import { readStoredJson } from '../../utils/readStoredJson'
+import { useBatteryStatus } from './useBatteryStatus'
+import { useCheckpointMonitor } from './useCheckpointMonitor'
+import { useGuardLogs } from './useGuardLogs'
+import { useLocationTracking } from './useLocationTracking'
+import { usePatrolOfflineSync } from './usePatrolOfflineSync'
+import { useStatusHeartbeat } from './useStatusHeartbeat'
+import { useVoiceSession } from './useVoiceSession'
+
+const logger = createLogger('GuardLogic')
+
+/** All that runs by itself while a patrol is under way. */
+export function useGuardCore(user: User, site: Site, shiftStartTime: number, shiftId: string | null) {
+  const [status, setStatus] = useState<GuardStatus>(GuardStatus.ON_PATROL)
+  const [knownPath] = useState(() => readPath(user.id, shiftStartTime))
+  const battery = useBatteryStatus()
+  const timeline = useGuardLogs(user.id, shiftStartTime)
+  const { unsavedPathPointsRef, ...tracking } = useLocationTracking(site, knownPath)
+  const { currentLocation, pathHistory } = tracking
+  const { logs, addLog, removeLog, hasMoreDbLogs } = timeline
+  const voice = useVoiceSession({ user, site, shiftId, addLog, removeLog })
+  const monitor = useCheckpointMonitor({ user, site, shiftStartTime, logs, addLog, isTimelineComplete: !hasMoreDbLogs })
+  const trackingGap = usePatrolOfflineSync(user.id, unsavedPathPointsRef)
+  useStatusHeartbeat(user, status, currentLocation, battery.level)
+
+  useEffect(() => {
+    if (pathHistory.length === 0) return
+    try {
+      localStorage.setItem(pathStorageKey(user.id), JSON.stringify(pathHistory.slice(-MAX_PATH_POINTS)))
+    } catch (error) {
+      logger.warn('Failed to keep the path on the device:', error)
+    }
+  }, [user.id, pathHistory])
+
+  return { status, setStatus, battery, timeline, ...tracking, voice, ...monitor, trackingGap }
+}
+
+/** The path as it was before a reload, without that of an earlier shift. */
+function readPath(userId: string, shiftStartTime: number): GeoPoint[] {
+  const path = readStoredJson<unknown>(pathStorageKey(userId), [])
+  return Array.isArray(path) ? path.filter(({ timestamp }: GeoPoint) => timestamp >= shiftStartTime) : []
+}

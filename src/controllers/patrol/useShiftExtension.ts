@@ -1,0 +1,48 @@
+import { usePatrol } from '../../providers/PatrolProvider'
+import { useToast } from '../../providers/ToastProvider'
+import { createAdminAlert } from '../../services/adminAlertService'
+import { requestShiftExtension } from '../../services/shiftService'
+import { AdminAlertType } from '../../types/alert'
+import { LogEntryType } from '../../types/log'
+import type { User } from '../../types/user'
+import type { GuardViewState } from '../useGuardView'
+import { createEntry } from './useEntryRecorder'
+
+const EXTENSION_MIN = 120
+
+/** The "Extend" of the shift-limit banner: two more hours from now. */
+export function useShiftExtension(
+  user: User,
+  { addLog, currentLocation }: Pick<GuardViewState, 'addLog' | 'currentLocation'>,
+  applyOverride: (minutes: number) => void,
+) {
+  const { shiftId, activeSite } = usePatrol()
+  const toast = useToast()
+
+  return async function extendShift(): Promise<void> {
+    const { id: officerId, organizationId } = user
+    if (!shiftId || !organizationId) {
+      toast.warning('Extension Unavailable', 'No active shift found.')
+      return
+    }
+    const officerName = user.name || 'Guard'
+    if (!(await requestShiftExtension(shiftId, organizationId, officerName, EXTENSION_MIN, currentLocation))) {
+      toast.error('Extension Failed', 'Could not extend shift. Try again.')
+      return
+    }
+    applyOverride(EXTENSION_MIN)
+    const details = `${officerName} extended the shift at ${activeSite?.name} by 2 hours.`
+    void createAdminAlert({
+      type: AdminAlertType.SHIFT_EXTENDED,
+      details,
+      officerId,
+      organizationId,
+      metadata: { shiftId },
+    })
+    addLog({
+      ...createEntry(LogEntryType.SYSTEM, 'Shift extended by 2 hours. Admin has been notified.'),
+      metadata: { isExtension: true },
+    })
+    toast.info('Shift Extended', 'Your shift has been extended by 2 hours.')
+  }
+}

@@ -1,0 +1,69 @@
+import { useEffect, useState } from 'react'
+import { MINUTE_MS } from '../../config/constants'
+import { createLogger } from '../../config/logger'
+import { isBackendConfigured } from '../../services/backendClient'
+import {
+  DEFAULT_HARD_LIMIT_MIN,
+  DEFAULT_SOFT_LIMIT_MIN,
+  fetchShiftLimits,
+  watchShiftLock,
+} from '../../services/shiftLimitsService'
+import type { ShiftLimits } from '../../types/patrol'
+
+const logger = createLogger('ShiftLimits')
+
+const EVALUATION_INTERVAL_MS = 30_000
+
+const UNKNOWN_LIMITS = {
+  softLimitMinutes: DEFAULT_SOFT_LIMIT_MIN,
+  hardLimitMinutes: DEFAULT_HARD_LIMIT_MIN,
+  isLocked: false,
+  lockedReason: null as string | null,
+  overrideUntil: null as number | null,
+}
+
+/** How long the shift has run against its limits, by this device's clock; locks are the backend's word. */
+export function useShiftLimits(userId: string, shiftStartTime: number) {
+  const [limits, setLimits] = useState(UNKNOWN_LIMITS)
+  const [now, setNow] = useState(Date.now)
+
+  useEffect(() => {
+    if (!isBackendConfigured()) return
+    const load = () =>
+      void fetchShiftLimits(userId).then(
+        (loaded) => loaded && setLimits(loaded),
+        (error) => logger.error('Error fetching shift limits:', error),
+      )
+    load()
+    return watchShiftLock(userId, (lock) => {
+      if (lock) setLimits((known) => ({ ...known, ...lock }))
+      else load()
+    })
+  }, [userId])
+
+  useEffect(() => {
+    if (Date.now() < shiftStartTime) {
+      logger.warn(
+        'Detected clock skew: device clock is behind server. Shift duration may be inaccurate. Please sync your device clock.',
+      )
+    }
+    const timer = setInterval(() => setNow(Date.now()), EVALUATION_INTERVAL_MS)
+    return () => clearInterval(timer)
+  }, [shiftStartTime])
+
+  /** Lifts the limits at once; the backend hears of it from `requestShiftExtension`. */
+  function applyOverride(minutes: number): void {
+    setLimits((known) => ({ ...known, overrideUntil: Date.now() + minutes * MINUTE_MS }))
+    setNow(Date.now())
+  }
+
+  const elapsedMinutes = Math.max(0, Math.floor((now - shiftStartTime) / MINUTE_MS))
+  const isExtended = limits.overrideUntil !== null && now < limits.overrideUntil
+  const shiftLimits: ShiftLimits = {
+    ...limits,
+    elapsedMinutes,
+    isWarning: !isExtended && elapsedMinutes >= limits.softLimitMinutes,
+    isOvertime: !isExtended && elapsedMinutes >= limits.hardLimitMinutes,
+  }
+  return { ...shiftLimits, applyOverride }
+}

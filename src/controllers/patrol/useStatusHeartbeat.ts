@@ -1,0 +1,57 @@
+import { useEffect, useRef } from 'react'
+import { HEARTBEAT_INTERVAL_MS } from '../../config/constants'
+import { createLogger } from '../../config/logger'
+import { notifyAdminOfAlert } from '../../services/adminAlertMailService'
+import { updateGuardStatus } from '../../services/guardStatusService'
+import { sendPatrolLocalNotification } from '../../services/localNotificationService'
+import { AdminAlertType } from '../../types/alert'
+import type { GuardStatus } from '../../types/guard'
+import type { GeoPoint } from '../../types/site'
+import type { User } from '../../types/user'
+
+const logger = createLogger('GuardLogic')
+
+const HEARTBEAT_FAILURE_LIMIT = 3
+
+/** Tells the backend every five minutes that the officer is there, and where. */
+export function useStatusHeartbeat(
+  user: User,
+  status: GuardStatus,
+  currentLocation: GeoPoint | null,
+  batteryLevel: number,
+): void {
+  const { id, name, organizationId } = user
+  const newest = useRef({ currentLocation, batteryLevel })
+  const failures = useRef(0)
+  // The first position is worth a report of its own: live maps would miss the officer until the next one.
+  const isLocated = currentLocation !== null
+
+  useEffect(() => {
+    newest.current = { currentLocation, batteryLevel }
+  })
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: A new status begins with a report.
+  useEffect(() => {
+    async function beat() {
+      const report = newest.current
+      const result = await updateGuardStatus(id, report.currentLocation, report.batteryLevel)
+      if (result.success) failures.current = 0
+      else if (result.authError) logger.warn('Heartbeat refused: the session is gone')
+      else countFailure(result.error)
+    }
+    function countFailure(error: unknown) {
+      failures.current++
+      logger.error(`Heartbeat failed ${failures.current} times:`, error)
+      if (failures.current !== HEARTBEAT_FAILURE_LIMIT) return
+      const details = `Guard ${name} has missed ${failures.current} consecutive status updates. Live tracking may be interrupted.`
+      const options = { organizationId, guardName: name, occurredAt: Date.now() }
+      void notifyAdminOfAlert(AdminAlertType.HEARTBEAT_FAILURE, details, id, options)
+      const advice = 'Your status updates are failing. Check your network connection.'
+      void sendPatrolLocalNotification('Connection Issue', advice, { type: 'heartbeat_failure' })
+    }
+    const run = () => void beat().catch(countFailure)
+    run()
+    const timer = setInterval(run, HEARTBEAT_INTERVAL_MS)
+    return () => clearInterval(timer)
+  }, [id, name, organizationId, status, isLocated])
+}

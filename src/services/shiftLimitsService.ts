@@ -1,0 +1,73 @@
+import { ShiftStatus } from '../types/shift'
+import { readAnswer } from './backend/backendAnswers'
+import { watchTable } from './backend/tableChanges'
+import { requireBackendClient } from './backendClient'
+
+export const DEFAULT_SOFT_LIMIT_MIN = 480
+export const DEFAULT_HARD_LIMIT_MIN = 720
+
+/** What the server alone decides about a running shift. */
+export interface ShiftLock {
+  isLocked: boolean
+  lockedReason: string | null
+  /** End of an extension (ms). */
+  overrideUntil: number | null
+}
+
+interface ShiftRow {
+  status: ShiftStatus
+  locked_reason: string | null
+  override_until: string | null
+}
+
+interface LimitedShiftRow extends ShiftRow {
+  soft_limit_minutes: number | null
+  hard_limit_minutes: number | null
+  organizations: { default_soft_limit_minutes: number | null; default_hard_limit_minutes: number | null } | null
+}
+
+/** The officer's open shift: its own limits, else those of the agency; null without an open shift. */
+export async function fetchShiftLimits(userId: string) {
+  const [shift] = await readAnswer<LimitedShiftRow[]>(
+    requireBackendClient()
+      .from('shifts')
+      .select(
+        'status, locked_reason, override_until, soft_limit_minutes, hard_limit_minutes, organizations(default_soft_limit_minutes, default_hard_limit_minutes)',
+      )
+      .eq('user_id', userId)
+      .in('status', [ShiftStatus.ACTIVE, ShiftStatus.LOCKED])
+      .order('start_time', { ascending: false })
+      .limit(1),
+  )
+  if (!shift) return null
+  const agency = shift.organizations
+  return {
+    ...readLock(shift),
+    softLimitMinutes: shift.soft_limit_minutes ?? agency?.default_soft_limit_minutes ?? DEFAULT_SOFT_LIMIT_MIN,
+    hardLimitMinutes: shift.hard_limit_minutes ?? agency?.default_hard_limit_minutes ?? DEFAULT_HARD_LIMIT_MIN,
+  }
+}
+
+/** Follows locks and extensions; null after a break in the connection, when they have to be read again. */
+export function watchShiftLock(userId: string, onChange: (lock: ShiftLock | null) => void): () => void {
+  return watchTable<ShiftRow & Record<string, unknown>>({
+    channelName: `shift_limits:${userId}`,
+    table: 'shifts',
+    filter: `user_id=eq.${userId}`,
+    onChange(change) {
+      if (!change) onChange(null)
+      else if (change.eventType === 'UPDATE' && change.new.status !== ShiftStatus.COMPLETED) {
+        onChange(readLock(change.new))
+      }
+    },
+  })
+}
+
+function readLock({ status, locked_reason, override_until }: ShiftRow): ShiftLock {
+  const isLocked = status === ShiftStatus.LOCKED
+  return {
+    isLocked,
+    lockedReason: isLocked ? locked_reason : null,
+    overrideUntil: override_until ? Date.parse(override_until) : null,
+  }
+}

@@ -1,0 +1,62 @@
+import {
+  CRITICAL_OVERDUE_MIN,
+  DEFAULT_CHECKPOINT_CADENCE_MIN,
+  MINUTE_MS,
+  MISSED_SCAN_OVERDUE_MIN,
+  SECURITY_BREACH_OVERDUE_MIN,
+} from '../config/constants'
+import type { Checkpoint } from '../types/site'
+
+const EARLIEST_TIME = Date.UTC(2020)
+/** Older than this, the reference is wrong, not the officer late. */
+const MAX_OVERDUE_MIN = 10_080
+
+export interface CheckpointEscalation {
+  level: 1 | 2 | 3
+  minutesOverdue: number
+  cadenceMinutes: number
+  alertMessage: string
+  shouldNotifyAdmin: boolean
+}
+
+/** The next level that an overdue checkpoint has reached; null when there is nothing new to say. */
+export function computeCheckpointEscalation(
+  checkpoint: Pick<Checkpoint, 'name' | 'lastScanned' | 'requiredCadenceMin'>,
+  shiftStartTime: number,
+  now: number,
+  currentLevel: number,
+): CheckpointEscalation | null {
+  const { name } = checkpoint
+  const cadenceMinutes = checkpoint.requiredCadenceMin || DEFAULT_CHECKPOINT_CADENCE_MIN
+  const reference = findReference(checkpoint.lastScanned, shiftStartTime)
+  if (reference === null) return null
+  const minutesOverdue = Math.floor((now - reference) / MINUTE_MS - cadenceMinutes)
+  if (minutesOverdue > MAX_OVERDUE_MIN) return null
+  const common = { minutesOverdue, cadenceMinutes, shouldNotifyAdmin: false }
+  if (minutesOverdue >= SECURITY_BREACH_OVERDUE_MIN) {
+    const alertMessage = `SECURITY BREACH: Checkpoint ${name} overdue by ${minutesOverdue} minutes. Admin notified.`
+    return currentLevel < 3 ? { ...common, level: 3, alertMessage, shouldNotifyAdmin: true } : null
+  }
+  if (minutesOverdue >= CRITICAL_OVERDUE_MIN) {
+    const alertMessage = `CRITICAL: Checkpoint ${name} overdue by ${minutesOverdue} minutes. Please scan immediately.`
+    return currentLevel < 2 ? { ...common, level: 2, alertMessage } : null
+  }
+  if (minutesOverdue < MISSED_SCAN_OVERDUE_MIN || currentLevel >= 1) return null
+  const alertMessage = `MISSED SCAN: Checkpoint ${name} overdue by ${minutesOverdue} minutes (Required: every ${cadenceMinutes} min)`
+  return { ...common, level: 1, alertMessage }
+}
+
+/** Whether the checkpoint was scanned in time, so that its next delay counts from the beginning. */
+export function isWithinCadence(
+  { lastScanned, requiredCadenceMin }: Pick<Checkpoint, 'lastScanned' | 'requiredCadenceMin'>,
+  shiftStartTime: number,
+  now: number,
+): boolean {
+  const reference = findReference(lastScanned, shiftStartTime)
+  return reference !== null && now - reference <= (requiredCadenceMin || DEFAULT_CHECKPOINT_CADENCE_MIN) * MINUTE_MS
+}
+
+function findReference(lastScanned: number | undefined, shiftStartTime: number): number | null {
+  if (lastScanned && lastScanned > EARLIEST_TIME) return lastScanned
+  return shiftStartTime > EARLIEST_TIME ? shiftStartTime : null
+}
