@@ -3,9 +3,15 @@ import { BACKEND_ANON_KEY, BACKEND_URL, requireBackendClient } from '../backendC
 
 /** Calls an edge function as the signed-in person; a refusal throws the function's own words. */
 export async function invokeFunction<Answer = unknown>(name: string, body: object): Promise<Answer> {
+  const answer = await invokeForAnswer<Answer & { error?: string }>(name, body)
+  if (answer?.error) throw new Error(answer.error)
+  return answer
+}
+
+/** The same for callers that read the refusals themselves. */
+export async function invokeForAnswer<Answer>(name: string, body: object): Promise<Answer> {
   const { data, error } = await requireBackendClient().functions.invoke(name, { body })
   if (error) throw new Error(await readFailure(error), { cause: error })
-  if (data?.error) throw new Error(data.error)
   return data
 }
 

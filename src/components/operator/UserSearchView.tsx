@@ -1,0 +1,106 @@
+import { Building2, Search, UserRoundX } from 'lucide-react'
+import { useState } from 'react'
+import { useDebounced } from '../../controllers/useDebounced'
+import { useLoad } from '../../controllers/useLoad'
+import { usePage } from '../../controllers/usePage'
+import { searchUsers } from '../../services/superAdminApi'
+import type { UserSearchResult } from '../../types/platform'
+import { Avatar } from '../ui/Avatar'
+import { Badge } from '../ui/Badge'
+import { Button } from '../ui/Button'
+import { EmptyState } from '../ui/EmptyState'
+import { FailedState } from '../ui/FailedState'
+import { LoadingState } from '../ui/LoadingState'
+import { Pagination } from '../ui/Pagination'
+import { SearchInput } from '../ui/SearchInput'
+import { ConsoleFrame } from './ConsoleFrame'
+import { formatDay } from './consoleDates'
+
+const PAGE_SIZE = 20
+const MIN_QUERY_LENGTH = 2
+
+/** People of all agencies, by name or address. */
+export function UserSearchView({ onSelectOrg }: { onSelectOrg: (organizationId: string) => void }) {
+  const [input, setInput] = useState('')
+  const query = useDebounced(input)
+  const [page, setPage] = usePage(query)
+  const isSearch = query.length >= MIN_QUERY_LENGTH
+  const found = useLoad(
+    async () => (isSearch ? searchUsers({ search: query, page, pageSize: PAGE_SIZE }) : null),
+    [isSearch, query, page],
+  )
+  const { users = [], total = 0 } = found.data ?? {}
+
+  return (
+    <ConsoleFrame title="User Search" description="Search for users across all organizations by name or email.">
+      <div className="flex flex-wrap items-center gap-3">
+        <SearchInput
+          autoFocus
+          value={input}
+          onChange={setInput}
+          placeholder="Search by name or email (min 2 characters)..."
+          className="min-w-60 flex-1 sm:max-w-lg"
+        />
+        {isSearch && (
+          <span role="status" className="text-sm text-muted-foreground">
+            {found.status === 'loading' ? 'Searching...' : `${total} user${total === 1 ? '' : 's'} found`}
+          </span>
+        )}
+      </div>
+      {isSearch && found.status === 'loading' && <LoadingState label="Searching..." />}
+      {isSearch && found.status === 'failed' && (
+        <FailedState error={found.error} onRetry={found.reload} title="Search failed" />
+      )}
+      {!isSearch && (
+        <EmptyState
+          icon={Search}
+          title="Start searching"
+          description="Enter at least 2 characters to search for users across all organizations."
+        />
+      )}
+      {isSearch && found.status === 'loaded' && users.length === 0 && (
+        <EmptyState icon={UserRoundX} title="No users found" description={`No results for "${query}"`} />
+      )}
+      {users.length > 0 && (
+        <ul className="grid gap-3 md:grid-cols-2">
+          {users.map((user) => (
+            <UserCard key={user.id} user={user} onSelectOrg={onSelectOrg} />
+          ))}
+        </ul>
+      )}
+      <Pagination currentPage={page} totalPages={Math.ceil(total / PAGE_SIZE)} onPageChange={setPage} />
+    </ConsoleFrame>
+  )
+}
+
+function UserCard({ user, onSelectOrg }: { user: UserSearchResult; onSelectOrg: (organizationId: string) => void }) {
+  const { organizations: organization } = user
+  return (
+    <li className="flex items-start gap-3 rounded-xl border bg-card p-4">
+      <Avatar src={user.avatar_url} name={user.name} size={44} />
+      <div className="min-w-0 flex-1">
+        <p className="flex items-center gap-2">
+          <span className="truncate text-sm font-semibold">{user.name}</span>
+          <Badge size="sm" variant={user.role === 'ADMIN' ? 'info' : 'neutral'}>
+            {user.role}
+          </Badge>
+        </p>
+        <p className="truncate text-sm text-muted-foreground">{user.email}</p>
+        <p className="mt-2 flex flex-wrap items-center gap-x-3 text-sm text-muted-foreground">
+          {organization && (
+            <Button
+              variant="ghost"
+              size="sm"
+              icon={Building2}
+              onClick={() => onSelectOrg(organization.id)}
+              className="-ml-3 max-w-full text-primary"
+            >
+              <span className="truncate">{organization.name}</span>
+            </Button>
+          )}
+          <span>Joined {formatDay(user.created_at)}</span>
+        </p>
+      </div>
+    </li>
+  )
+}
