@@ -84,13 +84,15 @@ export async function askGuardAgent(
   userId?: string,
   clientMsgId?: string,
   snapshot?: GuardAgentInput,
+  /** Only for tests of the assistant; officers talk in that of their shift. */
+  conversationId = userId ? buildGuardConversationId(userId, shiftStart) : `guard-session-${crypto.randomUUID()}`,
 ): Promise<AgentReply> {
   requireBackendClient()
   try {
     const time = getLocalTimeContext()
     return await askAssistant({
       query,
-      conversation_id: userId ? buildGuardConversationId(userId, shiftStart) : `guard-session-${crypto.randomUUID()}`,
+      conversation_id: conversationId,
       client_msg_id: clientMsgId || crypto.randomUUID(),
       local_time: time.localTime,
       time_zone: time.timeZone,

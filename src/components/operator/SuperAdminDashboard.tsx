@@ -1,16 +1,120 @@
-import { ShieldCheck } from 'lucide-react'
-import { EmptyState } from '../ui/EmptyState'
+import { ChevronRight, Menu } from 'lucide-react'
+import { Suspense, useEffect, useState } from 'react'
+import { FEATURE_FLAGS } from '../../config/featureFlags'
+import { useAuth } from '../../providers/AuthProvider'
+import { IconButton } from '../ui/Button'
+import { PageTransition, PageTransitionGroup } from '../ui/PageTransition'
+import { SkeletonListRow, SkeletonStatGrid, SkeletonTable } from '../ui/Skeleton'
+import { getConsoleTitle, readConsoleTab, type SuperAdminTab } from './consoleTabs'
+import {
+  CommsTestPanel,
+  DefectAuditView,
+  FeedbackManagementView,
+  OrganizationDetailView,
+  OrganizationsView,
+  PlatformOverview,
+  SuperAdminAuditView,
+  UserSearchView,
+} from './consoleViews'
+import { SuperAdminSidebar } from './SuperAdminSidebar'
 
+/** The console of those who run the platform: all agencies, their people and their tickets. */
 export function SuperAdminDashboard({ onExitSuperAdmin }: { onExitSuperAdmin: () => void }) {
+  const { currentUser, logout } = useAuth()
+  const [tab, setTab] = useState(() => readConsoleTab(window.location.hash))
+  const [organizationId, setOrganizationId] = useState<string | null>(null)
+  const [isMenuOpen, setIsMenuOpen] = useState(false)
+  const activeTab = tab === 'defect-audit' && !FEATURE_FLAGS.ENABLE_DEFECT_AUDITS ? 'overview' : tab
+
+  useEffect(() => {
+    const { pathname, search } = window.location
+    // Not through `location.hash`, which would add a step to the way back.
+    window.history.replaceState(
+      window.history.state,
+      '',
+      `${pathname}${search}${activeTab === 'overview' ? '' : `#${activeTab}`}`,
+    )
+  }, [activeTab])
+
+  function chooseTab(next: SuperAdminTab) {
+    setTab(next)
+    setOrganizationId(null)
+    setIsMenuOpen(false)
+  }
+
+  function openOrganization(id: string) {
+    setOrganizationId(id)
+    setTab('organizations')
+  }
+
+  const view = {
+    overview: <PlatformOverview onNavigate={chooseTab} />,
+    organizations: organizationId ? (
+      <OrganizationDetailView organizationId={organizationId} onBack={() => setOrganizationId(null)} />
+    ) : (
+      <OrganizationsView onSelectOrg={openOrganization} />
+    ),
+    users: <UserSearchView onSelectOrg={openOrganization} />,
+    feedback: <FeedbackManagementView onSelectOrg={openOrganization} />,
+    audit: <SuperAdminAuditView />,
+    'comms-test': <CommsTestPanel />,
+    'defect-audit': <DefectAuditView />,
+  }[activeTab]
+
   return (
-    <main className="grid min-h-dvh place-items-center">
-      <EmptyState
-        icon={ShieldCheck}
-        title="Operator Console"
-        description="All agencies and their people will appear here."
-        actionLabel="Exit Console"
-        onAction={onExitSuperAdmin}
+    <div className="flex h-dvh overflow-hidden">
+      <SuperAdminSidebar
+        userEmail={currentUser?.email ?? ''}
+        activeTab={activeTab}
+        setActiveTab={chooseTab}
+        onLogout={() => void logout()}
+        onExitSuperAdmin={onExitSuperAdmin}
+        isMobileOpen={isMenuOpen}
+        onMobileClose={() => setIsMenuOpen(false)}
       />
-    </main>
+      <div className="flex min-w-0 flex-1 flex-col">
+        <header className="flex min-h-14 shrink-0 items-center gap-2 border-b px-page pt-safe-top text-sm">
+          <IconButton
+            icon={Menu}
+            label="Toggle menu"
+            onClick={() => setIsMenuOpen(!isMenuOpen)}
+            className="-ml-2 xl:hidden"
+          />
+          <span className="text-label text-primary">SUPER ADMIN</span>
+          <ChevronRight aria-hidden className="size-4 text-muted-foreground" />
+          <span className="truncate font-semibold">{getConsoleTitle(activeTab, organizationId !== null)}</span>
+          <span className="ml-auto flex items-center gap-2 rounded-full border px-3 py-1 text-label text-success max-lg:hidden">
+            <span aria-hidden className="size-1.5 animate-pulse rounded-full bg-success" />
+            SYSTEM ONLINE
+          </span>
+        </header>
+        {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a text without any control must scroll by keyboard too. */}
+        <main tabIndex={0} className="min-h-0 flex-1 overflow-y-auto -outline-offset-2">
+          <PageTransitionGroup>
+            <PageTransition
+              key={activeTab === 'organizations' ? `organization-${organizationId ?? 'list'}` : activeTab}
+            >
+              <Suspense fallback={<Placeholder tab={activeTab} />}>{view}</Suspense>
+            </PageTransition>
+          </PageTransitionGroup>
+        </main>
+      </div>
+    </div>
+  )
+}
+
+/** What stands in for a view while its code loads. */
+function Placeholder({ tab }: { tab: SuperAdminTab }) {
+  if (tab === 'overview') return <SkeletonStatGrid className="p-4 sm:p-6" />
+  if (tab === 'organizations' || tab === 'users') {
+    return <SkeletonTable rows={10} columns={tab === 'users' ? 5 : 6} className="m-4 sm:m-6" />
+  }
+  return (
+    <div className="flex flex-col gap-3 p-4 sm:p-6">
+      {Array.from({ length: 6 }, (_, row) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the rows never move.
+        <SkeletonListRow key={row} />
+      ))}
+    </div>
   )
 }

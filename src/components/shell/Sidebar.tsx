@@ -1,16 +1,12 @@
-import { LogOut, Navigation, Radio, X } from 'lucide-react'
-import { useRef } from 'react'
-import { LOGO_PATH } from '../../config/constants'
+import { LogOut, Navigation, Radio } from 'lucide-react'
 import type { Site } from '../../types/site'
 import type { User } from '../../types/user'
-import { classNames } from '../../utils/classNames'
 import { isAdministrator } from '../../utils/roles'
 import { Avatar, ThemeToggle } from '../ui/Avatar'
-import { Button, IconButton } from '../ui/Button'
-import { Logo } from '../ui/Logo'
+import { Button } from '../ui/Button'
+import { SidebarFrame } from './SidebarFrame'
 import { SidebarNavigation } from './SidebarNavigation'
 import { getCommandSections, OFFICER_SECTIONS, type SidebarItem } from './sidebarSections'
-import { useDrawerFocus } from './useDrawerFocus'
 
 const ROLE_LABELS = { SUPER_ADMIN: 'Super Admin', ADMIN: 'Admin', GUARD: 'Guard' }
 
@@ -38,8 +34,6 @@ export function Sidebar(props: SidebarProps) {
   const { user, forceGuardMode = false, isMobileOpen = false, onMobileClose } = props
   const mayCommand = isAdministrator(user)
   const isCommandMode = mayCommand && !forceGuardMode
-  const drawer = useRef<HTMLElement>(null)
-  useDrawerFocus(drawer, isMobileOpen, onMobileClose)
   const commandSections = () =>
     getCommandSections({ ...props, onEnterSuperAdmin: props.isSuperAdmin ? props.onEnterSuperAdmin : undefined })
 
@@ -50,71 +44,39 @@ export function Sidebar(props: SidebarProps) {
   }
 
   return (
-    <>
-      {isMobileOpen && onMobileClose && (
-        <button
-          type="button"
-          tabIndex={-1}
-          aria-hidden
-          onMouseDown={(event) => event.preventDefault()}
-          onClick={onMobileClose}
-          className="fixed inset-0 z-drawer animate-fade-in cursor-default bg-black/60 backdrop-blur-sm xl:hidden"
-        />
-      )}
-      <aside
-        ref={drawer}
-        tabIndex={-1}
-        className={classNames(
-          'flex-col border-r bg-card outline-none pt-safe-top pb-safe-bottom pl-safe-left xl:flex xl:h-full xl:w-64 xl:shrink-0',
-          // A phone on its side has no room for a menu that scrolls between fixed ends.
-          'short:overflow-y-auto',
-          'max-xl:fixed max-xl:inset-y-0 max-xl:left-0 max-xl:z-drawer max-xl:w-72 max-xl:max-w-[85vw] max-xl:shadow-raised',
-          isMobileOpen
-            ? 'flex max-xl:transition-transform max-xl:duration-200 max-xl:starting:-translate-x-full'
-            : 'hidden',
-        )}
-      >
-        <header className="flex items-center gap-3 px-3 py-4">
-          <span className="grid size-11 shrink-0 place-items-center rounded-xl border bg-background">
-            <Logo imageUrl={LOGO_PATH} className="size-7" />
-          </span>
-          <div className="min-w-0 flex-1">
-            <p className="truncate text-sm font-bold tracking-wider uppercase">Tarvoxen Quarn</p>
-            <p className="truncate text-label text-primary">
-              {isCommandMode ? 'COMMAND' : mayCommand ? 'PATROL' : 'OPS'}
-            </p>
-          </div>
-          {onMobileClose && <IconButton icon={X} label="Close menu" onClick={onMobileClose} className="xl:hidden" />}
-        </header>
-        <ProfileCard user={user} detail={props.organization?.name || ROLE_LABELS[user.role]} />
-        <SidebarNavigation
-          sections={mayCommand ? commandSections() : OFFICER_SECTIONS}
-          activeTab={props.activeTab}
-          onChoose={choose}
-        />
-        <footer className="border-t p-3">
-          {isCommandMode && <DeploymentButton {...props} />}
-          <p className="flex items-center gap-2 pb-3 font-mono text-xs text-muted-foreground">
-            System_Ctrl
-            <span className="ml-auto size-1.5 animate-pulse rounded-full bg-success" />
-            <span className="text-success">Stable</span>
-          </p>
-          <div className="flex flex-wrap items-center gap-2">
-            <ThemeToggle />
-            <Button
-              icon={LogOut}
-              className="h-13 flex-1"
-              onClick={() => {
-                props.onLogout()
-                onMobileClose?.()
-              }}
-            >
-              Sever Link
-            </Button>
-          </div>
-        </footer>
-      </aside>
-    </>
+    <SidebarFrame
+      subtitle={isCommandMode ? 'COMMAND' : mayCommand ? 'PATROL' : 'OPS'}
+      isMobileOpen={isMobileOpen}
+      onMobileClose={onMobileClose}
+    >
+      <ProfileCard user={user} detail={props.organization?.name || ROLE_LABELS[user.role]} />
+      <SidebarNavigation
+        sections={mayCommand ? commandSections() : OFFICER_SECTIONS}
+        activeTab={props.activeTab}
+        onChoose={choose}
+      />
+      <footer className="border-t p-3">
+        {isCommandMode && <DeploymentButton {...props} />}
+        <p className="flex items-center gap-2 pb-3 font-mono text-xs text-muted-foreground">
+          System_Ctrl
+          <span className="ml-auto size-1.5 animate-pulse rounded-full bg-success" />
+          <span className="text-success">Stable</span>
+        </p>
+        <div className="flex flex-wrap items-center gap-2">
+          <ThemeToggle />
+          <Button
+            icon={LogOut}
+            className="h-13 flex-1"
+            onClick={() => {
+              props.onLogout()
+              onMobileClose?.()
+            }}
+          >
+            Sever Link
+          </Button>
+        </div>
+      </footer>
+    </SidebarFrame>
   )
 }
 

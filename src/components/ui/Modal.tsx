@@ -19,6 +19,8 @@ export interface ModalProps {
   footer?: ReactNode
   /** While something runs that must not be left, nothing closes the dialog. */
   isLocked?: boolean
+  /** A press beside the dialog does not throw away what was typed into it. */
+  hasEntries?: boolean
   closeLabel?: string
   className?: string
 }
@@ -89,7 +91,9 @@ function ModalContent(props: ModalContentProps) {
           if (opener instanceof HTMLElement) opener.focus()
         }}
         onEscapeKeyDown={(event) => (isLocked || isOpenList(event.target)) && event.preventDefault()}
-        onInteractOutside={(event) => (isLocked || isInAlert(event.target)) && event.preventDefault()}
+        onInteractOutside={(event) =>
+          (isLocked || props.hasEntries || isInAlert(event.target)) && event.preventDefault()
+        }
       >
         <MotionDiv
           {...surface.motion}

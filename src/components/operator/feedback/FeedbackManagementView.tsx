@@ -1,0 +1,167 @@
+import { Inbox, RotateCw } from 'lucide-react'
+import { classNames } from '../../../utils/classNames'
+import { Button } from '../../ui/Button'
+import { EmptyState } from '../../ui/EmptyState'
+import { FailedState } from '../../ui/FailedState'
+import { FilterBar } from '../../ui/FilterBar'
+import { LoadingState } from '../../ui/LoadingState'
+import { Metric, MetricStrip } from '../../ui/MetricStrip'
+import { Select } from '../../ui/Select'
+import { ConsoleFrame } from '../ConsoleFrame'
+import { TicketDetailPanel } from './TicketDetailPanel'
+import { TicketRow } from './TicketRow'
+import { TICKETS_PER_PAGE, type TicketInbox, useTicketInbox } from './useTicketInbox'
+
+const STATUS_OPTIONS = [
+  { value: '', label: 'All Status' },
+  { value: 'open', label: 'Open' },
+  { value: 'in_progress', label: 'In Progress' },
+  { value: 'resolved', label: 'Resolved' },
+  { value: 'closed', label: 'Closed' },
+] as const
+const TYPE_OPTIONS = [
+  { value: '', label: 'All Types' },
+  { value: 'feedback', label: 'Feedback' },
+  { value: 'support', label: 'Support' },
+  { value: 'bug_report', label: 'Bug Report' },
+  { value: 'feature_request', label: 'Feature Request' },
+] as const
+const PRIORITY_OPTIONS = [
+  { value: '', label: 'All Priority' },
+  { value: 'urgent', label: 'Urgent' },
+  { value: 'high', label: 'High' },
+  { value: 'medium', label: 'Medium' },
+  { value: 'low', label: 'Low' },
+] as const
+
+/** The tickets of all agencies: the list, and beside it the one that is being worked on. */
+export function FeedbackManagementView({ onSelectOrg }: { onSelectOrg?: (organizationId: string) => void }) {
+  const inbox = useTicketInbox()
+  const { selected } = inbox
+  return (
+    <ConsoleFrame
+      title="Feedback & Support"
+      description="Manage user feedback and support tickets"
+      actions={
+        <Button icon={RotateCw} title="Refresh" isBusy={inbox.list.isReloading} onClick={inbox.reload}>
+          Refresh
+        </Button>
+      }
+    >
+      <div className="grid items-start gap-5 lg:grid-cols-2 2xl:grid-cols-[2fr_3fr]">
+        <div className={classNames('flex min-w-0 flex-col gap-4', selected && 'max-lg:hidden')}>
+          <TicketFigures inbox={inbox} />
+          <TicketFilterBar inbox={inbox} />
+          <TicketList inbox={inbox} onSelectOrg={onSelectOrg} />
+        </div>
+        {selected ? (
+          <TicketDetailPanel key={selected.id} ticket={selected} inbox={inbox} onSelectOrg={onSelectOrg} />
+        ) : (
+          <EmptyState
+            icon={Inbox}
+            title="Select a ticket"
+            description="Choose a ticket from the list to view details"
+            className="max-lg:hidden"
+          />
+        )}
+      </div>
+    </ConsoleFrame>
+  )
+}
+
+function TicketFigures({ inbox: { stats } }: { inbox: TicketInbox }) {
+  if (!stats.data) return null
+  const { total, byStatus, averageRating } = stats.data
+  return (
+    <MetricStrip>
+      <Metric label="Total" value={total} />
+      <Metric label="Open" value={byStatus.open + byStatus.in_progress} />
+      <Metric label="Rating" value={averageRating ? `${averageRating.toFixed(1)}★` : '-'} />
+    </MetricStrip>
+  )
+}
+
+function TicketFilterBar({ inbox }: { inbox: TicketInbox }) {
+  const { filters, setFilter } = inbox
+  return (
+    <FilterBar
+      search={inbox.search}
+      onSearch={inbox.setSearch}
+      searchPlaceholder="Search tickets... (e.g., #1001)"
+      activeCount={inbox.activeCount}
+      onClear={inbox.clearFilters}
+    >
+      <Select
+        aria-label="Status"
+        value={filters.status}
+        onChange={({ target }) => setFilter({ status: target.value })}
+        options={[...STATUS_OPTIONS]}
+      />
+      <Select
+        aria-label="Type"
+        value={filters.type}
+        onChange={({ target }) => setFilter({ type: target.value })}
+        options={[...TYPE_OPTIONS]}
+      />
+      <Select
+        aria-label="Priority"
+        value={filters.priority}
+        onChange={({ target }) => setFilter({ priority: target.value })}
+        options={[...PRIORITY_OPTIONS]}
+      />
+    </FilterBar>
+  )
+}
+
+interface TicketListProps {
+  inbox: TicketInbox
+  onSelectOrg?: (organizationId: string) => void
+}
+
+function TicketList({ inbox, onSelectOrg }: TicketListProps) {
+  const { list, page, setPage, selected } = inbox
+  if (list.status === 'loading') return <LoadingState />
+  if (list.status === 'failed') {
+    return <FailedState error={list.error} onRetry={list.reload} message="Failed to load feedback tickets" />
+  }
+  const { tickets, total } = list.data
+  const pageCount = Math.ceil(total / TICKETS_PER_PAGE)
+  if (tickets.length === 0) {
+    const isFiltered = inbox.activeCount > 0 || inbox.search !== ''
+    return (
+      <EmptyState
+        icon={Inbox}
+        title="No tickets found"
+        description={isFiltered ? 'Try adjusting your filters' : 'Feedback tickets will appear here'}
+      />
+    )
+  }
+  return (
+    <>
+      <ul className="divide-y overflow-clip rounded-xl border bg-card">
+        {tickets.map((ticket) => (
+          <TicketRow
+            key={ticket.id}
+            ticket={ticket}
+            isSelected={ticket.id === selected?.id}
+            onSelect={() => inbox.select(ticket)}
+            onSelectOrg={onSelectOrg}
+          />
+        ))}
+      </ul>
+      {pageCount > 1 && (
+        <nav aria-label="Pages" className="flex items-center justify-between gap-3 text-sm">
+          <Button size="sm" disabled={page === 1} onClick={() => setPage(page - 1)}>
+            Previous
+          </Button>
+          <span>
+            Page {page} of {pageCount}
+          </span>
+          <Button size="sm" disabled={page >= pageCount} onClick={() => setPage(page + 1)}>
+            Next
+          </Button>
+        </nav>
+      )}
+    </>
+  )
+}

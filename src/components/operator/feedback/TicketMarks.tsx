@@ -1,0 +1,55 @@
+import { Star } from 'lucide-react'
+import {
+  FEEDBACK_PRIORITY_LABELS,
+  FEEDBACK_STATUS_LABELS,
+  type FeedbackPriority,
+  type FeedbackStatus,
+} from '../../../types/feedback'
+import { Badge, type BadgeVariant } from '../../ui/Badge'
+import { SeverityMark } from '../../ui/SeverityMark'
+
+const STATUS_VARIANTS: Record<FeedbackStatus, BadgeVariant> = {
+  open: 'warning',
+  in_progress: 'info',
+  resolved: 'success',
+  closed: 'neutral',
+}
+const SEVERITIES = { low: 'LOW', medium: 'MEDIUM', high: 'HIGH', urgent: 'CRITICAL' } as const
+
+export function TicketStatusBadge({ status }: { status: FeedbackStatus }) {
+  return (
+    <Badge size="sm" variant={STATUS_VARIANTS[status]}>
+      {FEEDBACK_STATUS_LABELS[status]}
+    </Badge>
+  )
+}
+
+export function TicketPriorityBadge({ priority }: { priority: FeedbackPriority }) {
+  return <SeverityMark severity={SEVERITIES[priority]} word={FEEDBACK_PRIORITY_LABELS[priority]} />
+}
+
+/** Nothing for a ticket without a rating. */
+export function TicketRatingStars({ rating }: { rating?: number }) {
+  if (!rating) return null
+  return (
+    <span role="img" aria-label={`${rating} of 5 stars`} className="inline-flex">
+      {[1, 2, 3, 4, 5].map((star) => (
+        <Star
+          key={star}
+          className={`size-3.5 fill-current ${star <= rating ? 'text-warning' : 'text-border-strong'}`}
+        />
+      ))}
+    </span>
+  )
+}
+
+/** "Just now", "5m ago", "3h ago", "6d ago", then the date. `time` in milliseconds. */
+export function formatTicketAge(time: number): string {
+  const minutes = Math.floor((Date.now() - time) / 60_000)
+  const hours = Math.floor(minutes / 60)
+  const days = Math.floor(hours / 24)
+  if (minutes < 1) return 'Just now'
+  if (minutes < 60) return `${minutes}m ago`
+  if (hours < 24) return `${hours}h ago`
+  return days < 7 ? `${days}d ago` : new Date(time).toLocaleDateString()
+}

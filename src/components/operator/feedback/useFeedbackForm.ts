@@ -1,0 +1,58 @@
+import { useEffect, useState } from 'react'
+import { createLogger } from '../../../config/logger'
+import { useToast } from '../../../providers/ToastProvider'
+import { createFeedbackTicket } from '../../../services/feedbackService'
+import type { FeedbackType } from '../../../types/feedback'
+import type { User } from '../../../types/user'
+
+const logger = createLogger('FeedbackModal')
+
+const THANKS_MS = 2000
+
+export function useFeedbackForm(user: User, organizationId: string, onClose: () => void) {
+  const toast = useToast()
+  const [type, setType] = useState<FeedbackType>('feedback')
+  const [rating, setRating] = useState(0)
+  const [subject, setSubject] = useState('')
+  const [message, setMessage] = useState('')
+  const [progress, setProgress] = useState<'editing' | 'sending' | 'sent'>('editing')
+
+  useEffect(() => {
+    if (progress !== 'sent') return
+    // Gone with this form: it never closes one that was opened since.
+    const timer = setTimeout(onClose, THANKS_MS)
+    return () => clearTimeout(timer)
+  }, [progress, onClose])
+
+  async function submit() {
+    if (progress !== 'editing') return
+    if (!subject.trim()) return toast.error('Required', 'Please enter a subject')
+    if (!message.trim()) return toast.error('Required', 'Please enter a message')
+    setProgress('sending')
+    try {
+      await createFeedbackTicket({
+        organizationId,
+        userId: user.id,
+        userName: user.name,
+        userEmail: user.email ?? '',
+        userRole: user.role,
+        type,
+        subject: subject.trim(),
+        message: message.trim(),
+        rating: type === 'feedback' ? rating : undefined,
+      })
+      setProgress('sent')
+      toast.success('Thank you!', 'Your feedback has been submitted')
+    } catch (error) {
+      logger.error('Failed to submit feedback', error)
+      setProgress('editing')
+      toast.error('Error', 'Failed to submit feedback. Please try again.')
+    }
+  }
+
+  return {
+    ...{ type, setType, rating, setRating, subject, setSubject, message, setMessage, submit },
+    isSending: progress === 'sending',
+    isSent: progress === 'sent',
+  }
+}

@@ -1,0 +1,118 @@
+import { useState } from 'react'
+import { createLogger } from '../../../config/logger'
+import { useAction } from '../../../controllers/useAction'
+import { useAuth } from '../../../providers/AuthProvider'
+import { useToast } from '../../../providers/ToastProvider'
+import {
+  addFeedbackResponse,
+  sendTicketClosedEmail,
+  sendTicketResponseEmail,
+  updateFeedbackPriority,
+  updateFeedbackStatus,
+} from '../../../services/feedbackService'
+import type { FeedbackPriority, FeedbackStatus, FeedbackTicket } from '../../../types/feedback'
+import { readFailureMessage } from '../../../utils/describeFailure'
+import type { TicketInbox } from './useTicketInbox'
+
+const logger = createLogger('FeedbackManagementView')
+
+/** Unsent answers by ticket: looking up another ticket in between costs nothing. */
+const drafts = new Map<string, string>()
+
+export function useTicketActions(ticket: FeedbackTicket, { changeTicket }: TicketInbox) {
+  const { currentUser } = useAuth()
+  const toast = useToast()
+  const [reply, showReply] = useState(() => drafts.get(ticket.id) ?? '')
+  const [isSending, setIsSending] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+
+  function setReply(text: string) {
+    drafts.set(ticket.id, text)
+    showReply(text)
+  }
+
+  const changeStatus = useAction(
+    async (status: FeedbackStatus) => {
+      await updateFeedbackStatus(ticket.id, status)
+      changeTicket(ticket.id, (shown) => ({ ...shown, status }))
+    },
+    { title: 'Failed to update status' },
+  )
+  const changePriority = useAction(
+    async (priority: FeedbackPriority) => {
+      await updateFeedbackPriority(ticket.id, priority)
+      changeTicket(ticket.id, (shown) => ({ ...shown, priority }))
+    },
+    { title: 'Failed to update priority' },
+  )
+
+  /** For the question before it, which shows a failure. */
+  async function close() {
+    try {
+      await updateFeedbackStatus(ticket.id, 'closed')
+    } catch (failure) {
+      logger.error('Failed to close ticket', failure)
+      throw new Error('Failed to close ticket. Please try again.')
+    }
+    changeTicket(ticket.id, (shown) => ({ ...shown, status: 'closed' }))
+    void tellSubmitter(sendTicketClosedEmail(ticket), {
+      sent: 'Ticket closed and notification email sent',
+      failed: 'Ticket closed. Email notification could not be delivered.',
+      withoutAddress: 'Ticket closed',
+    })
+  }
+
+  async function send() {
+    const message = reply.trim()
+    if (!message || !currentUser || isSending) return
+    setIsSending(true)
+    setError(null)
+    try {
+      const response = await addFeedbackResponse({
+        ticketId: ticket.id,
+        responderId: currentUser.id,
+        responderName: currentUser.name,
+        responderEmail: currentUser.email ?? '',
+        message,
+      })
+      changeTicket(ticket.id, (shown) => ({
+        ...shown,
+        status: shown.status === 'open' ? 'in_progress' : shown.status,
+        responses: [...shown.responses, response],
+      }))
+      setReply('')
+    } catch (failure) {
+      logger.error('Failed to save response', failure)
+      setIsSending(false)
+      return setError(readFailureMessage(failure, 'Failed to save response. Please try again.'))
+    }
+    setIsSending(false)
+    void tellSubmitter(sendTicketResponseEmail(ticket, message, currentUser.name), {
+      sent: 'Response sent and email notification delivered',
+      failed: 'Response saved. Email notification could not be delivered.',
+      withoutAddress: 'Response saved',
+    })
+  }
+
+  /** What was stored is done, whatever becomes of its mail. */
+  async function tellSubmitter(mail: Promise<void>, notice: Record<'sent' | 'failed' | 'withoutAddress', string>) {
+    try {
+      await mail
+      toast.success(ticket.userEmail ? notice.sent : notice.withoutAddress)
+    } catch (failure) {
+      logger.warn('Email notification failed', failure)
+      toast.warning(notice.failed)
+    }
+  }
+
+  return {
+    ...{ reply, error, isSending, close, changePriority },
+    changeStatus,
+    send: () => void send(),
+    clearError: () => setError(null),
+    setReply(text: string) {
+      setReply(text)
+      setError(null)
+    },
+  }
+}
