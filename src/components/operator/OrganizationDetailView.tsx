@@ -109,7 +109,7 @@ export function OrganizationDetailView({ organizationId, onBack }: OrganizationD
         <Metric label="Users" value={userTotal} />
         <Metric label="Sites" value={siteTotal} />
       </MetricStrip>
-      <div className="grid items-start gap-4 sm:gap-5 lg:grid-cols-2">
+      <div className="gap-5 *:mb-5 *:break-inside-avoid lg:columns-2">
         <ProfileCard organization={organization} />
         <UsersCard detail={detail.data} />
         <SitesCard detail={detail.data} />

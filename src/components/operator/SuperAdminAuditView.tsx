@@ -21,12 +21,14 @@ const ACTION_OPTIONS = [
   ...Object.entries(SUPER_ADMIN_ACTION_LABELS).map(([value, { label }]) => ({ value, label })),
 ]
 
+/** Holds a column's place; the card of a phone needs none. */
+const NOTHING = <span className="@max-3xl:hidden">—</span>
+
 const COLUMNS: TableColumn<SuperAdminAuditEntry>[] = [
   {
     id: 'time',
     heading: 'Timestamp',
-    width: '14rem',
-    onPhone: 'end',
+    width: '17rem',
     cell: ({ created_at }) => (
       <time dateTime={created_at} className="font-mono">
         {formatMinute(created_at, true)}
@@ -52,13 +54,13 @@ const COLUMNS: TableColumn<SuperAdminAuditEntry>[] = [
     id: 'target',
     heading: 'Target',
     cell: ({ target_identifier, target_type }) =>
-      target_identifier ? `${target_identifier}${target_type ? ` (${target_type})` : ''}` : '—',
+      target_identifier ? `${target_identifier}${target_type ? ` (${target_type})` : ''}` : NOTHING,
   },
   {
     id: 'details',
     heading: 'Details',
     cell: (entry) =>
-      hasDetails(entry) ? (summarizeSuperAdminAuditDetails(entry.action, entry.details) ?? 'View details') : '—',
+      hasDetails(entry) ? (summarizeSuperAdminAuditDetails(entry.action, entry.details) ?? 'View details') : NOTHING,
   },
 ]
 
