@@ -2,7 +2,12 @@ import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
 
 // Tests of these rooms talk to a real backend, one for each test file; see src/testing/backend.ts.
-const withBackend = ['src/services/**/*.test.ts', 'src/providers/**/*.test.{ts,tsx}', 'supabase/**/*.test.ts']
+const withBackend = [
+  'src/services/**/*.test.ts',
+  'src/providers/**/*.test.{ts,tsx}',
+  'src/controllers/patrol/**/*.test.{ts,tsx}',
+  'supabase/**/*.test.ts',
+]
 
 export default defineConfig({
   plugins: [react()],

@@ -3,8 +3,9 @@ import { createLogger } from '../config/logger'
 import type { LogEntry } from '../types/log'
 import type { EntryEvent, EntryFate, PatrolReference } from '../types/patrolEntry'
 import type { Checkpoint, GeoPoint } from '../types/site'
-import { isAuthError, ValidationError } from '../utils/errors'
+import { ValidationError } from '../utils/errors'
 import { isNetworkError, isPassingFailure } from '../utils/networkErrors'
+import { hasSessionEnded } from './backend/deviceSession'
 import { backendClient } from './backendClient'
 import { updateCheckpointLastScanned } from './checkpointService'
 import { createLogEntry, logScanEvent } from './logService'
@@ -16,6 +17,8 @@ import { createShiftEvent } from './shiftService'
 const logger = createLogger('GuardView')
 
 const NO_ROOM = 'This device has no room left to keep your work. Free some space, then try again.'
+/** The queue does not say why it could not send: the backend has to be asked. */
+const UNTOLD = { kind: 'refused' }
 
 /** Writes the entry, and with it the event of the same action for the shift's record. */
 export async function recordEntry(patrol: PatrolReference, entry: LogEntry, event?: EntryEvent): Promise<EntryFate> {
@@ -27,7 +30,7 @@ export async function recordEntry(patrol: PatrolReference, entry: LogEntry, even
   } catch (error) {
     if (error instanceof ValidationError) throw error
     await keepOnDevice(patrol, entry)
-    return isAuthError(error) ? 'signedOut' : 'waiting'
+    return (await hasSessionEnded(error)) ? 'signedOut' : 'waiting'
   }
   if (event) recordEventOf(entry, patrol, event)
   return 'stored'
@@ -47,7 +50,7 @@ export async function recordScan(
   try {
     await logScanEvent(userId, checkpointId, siteId, name, location, metadata, shiftId, organizationId, options, id)
   } catch (error) {
-    const isSignedOut = isAuthError(error)
+    const isSignedOut = await hasSessionEnded(error)
     if (!isSignedOut && !isPassingFailure(error) && !isNetworkError(error) && !areLogWritesSuspended()) throw error
     await keepOnDevice(patrol, entry)
     return isSignedOut ? 'signedOut' : 'waiting'
@@ -70,7 +73,7 @@ export async function recordUrgentIncident(
   await keepOnDevice(patrol, entry)
   const send = async (): Promise<EntryFate> => {
     await offlineService.syncAll()
-    if (offlineService.holdsEntry(entry.id)) return (await isSignedOut()) ? 'signedOut' : 'waiting'
+    if (offlineService.holdsEntry(entry.id)) return (await hasSessionEnded(UNTOLD)) ? 'signedOut' : 'waiting'
     recordEventOf(entry, patrol, event)
     return 'stored'
   }
@@ -97,10 +100,4 @@ function recordEventOf({ id, location }: LogEntry, patrol: PatrolReference, even
 async function keepOnDevice({ userId, siteId }: PatrolReference, entry: LogEntry): Promise<void> {
   const isKept = await keepLog({ ...entry, metadata: { ...entry.metadata, userId, siteId } })
   if (!isKept) throw new Error(NO_ROOM)
-}
-
-async function isSignedOut(): Promise<boolean> {
-  if (!backendClient || !navigator.onLine) return false
-  const { error } = await backendClient.auth.getUser()
-  return error !== null && !isPassingFailure(error)
 }

@@ -138,7 +138,10 @@ async function uploadOne(file: MediaFile, userId: string, folder: string): Promi
     const { paths, errors } = await uploadChatImages([file], userId, folder)
     return { path: paths[0], error: errors[0] }
   }
-  const { videoPaths, errors } = await uploadVideoFiles([file], userId, folder)
+  // Not every device gives a stored file its name back.
+  const extension = file.type === 'video/quicktime' ? 'mov' : file.type.split('/')[1]
+  const video = new File([file], `video.${extension}`, { type: file.type })
+  const { videoPaths, errors } = await uploadVideoFiles([video], userId, folder)
   return { path: videoPaths[0], error: errors[0] }
 }
 

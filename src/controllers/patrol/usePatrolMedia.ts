@@ -1,4 +1,5 @@
 import { createLogger } from '../../config/logger'
+import type { MediaFile } from '../../services/media/waitingMediaStore'
 import { storeEntryMedia } from '../../services/patrolMediaService'
 import { IncidentSeverity, type LogEntry, LogEntryType } from '../../types/log'
 import type { EntryEvent, EntryFate, MediaStage } from '../../types/patrolEntry'
@@ -52,7 +53,7 @@ export function usePatrolMedia(work: PatrolWork) {
     onStage?.('uploading')
     const entry = createEntry(LogEntryType.IMAGE, '')
     const images = await Promise.all(photos.map(shrink))
-    const videos = videoFiles.length > 0 ? videoFiles : videoUrls.map(toVideoFile)
+    const videos = videoFiles.length > 0 ? videoFiles : videoUrls.map((url) => decodeDataUrl(url) ?? new Blob())
     const { photoPaths, videoPaths, waitingFiles } = await storeMedia(entry.id, [...images, ...videos])
     const videoCount = videoPaths.length + waitingFiles.filter((file) => typeof file !== 'string').length
     const metadata = {
@@ -85,7 +86,7 @@ export function usePatrolMedia(work: PatrolWork) {
     }
   }
 
-  async function storeMedia(entryId: string, files: (string | File)[]) {
+  async function storeMedia(entryId: string, files: MediaFile[]) {
     try {
       return await storeEntryMedia(entryId, user.id, folder, files)
     } catch (error) {
@@ -145,11 +146,6 @@ function shrink(photo: string): Promise<string> {
     logger.warn('A photo stays as large as it is:', error)
     return photo
   })
-}
-
-function toVideoFile(dataUrl: string, index: number): File {
-  const video = decodeDataUrl(dataUrl) ?? new Blob()
-  return new File([video], `video-${index}.${video.type.split('/')[1] ?? 'mp4'}`, { type: video.type })
 }
 
 function countMedia(photoCount: number, videoCount: number): string {

@@ -4,7 +4,7 @@ import { OfflineStore } from '../offline/offlineStore'
 export const MEDIA_WAITING_EVENT = 'tq_media_waiting'
 
 /** A photo as a data URL, or a video. */
-export type MediaFile = string | File
+export type MediaFile = string | Blob
 
 /** Photos and videos of one timeline entry, by its id, that could not be uploaded yet. */
 export interface WaitingMedia {

@@ -1,0 +1,215 @@
+import { act, cleanup, renderHook } from '@testing-library/react'
+import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { OfflineService } from '../../services/offlineService'
+import { backend, interceptRequests, signIn } from '../../testing/backend'
+import { openPage } from '../../testing/offlinePage'
+import { findPerson, readRow } from '../../testing/rows'
+import type { IncidentSubmission } from '../../types/patrolEntry'
+import type { Site } from '../../types/site'
+import type { User } from '../../types/user'
+
+const PHOTO = `data:image/jpeg;base64,${btoa('a photo')}`
+const FIX = { lat: 37.8, lng: -122.2, accuracy: 10 }
+
+let page: OfflineService
+let user: User
+let site: Site
+let shiftId: string
+let patrol: Awaited<ReturnType<typeof startPatrol>>
+
+beforeAll(async () => {
+  const officer = await findPerson('officer')
+  user = { id: officer.id, organizationId: officer.organizationId, name: 'Marcus Webb', role: 'GUARD' }
+  const checkpoint = await readRow<{ id: string; site_id: string; name: string }>(
+    "select id, site_id, name from checkpoints where name = 'Site Gate'",
+  )
+  site = { id: checkpoint.site_id, name: 'Harbor', checkpoints: [checkpoint] } as unknown as Site
+  const shift = await readRow<{ id: string }>(
+    `insert into shifts (organization_id, user_id, site_id, status, start_time)
+     values ($1, $2, $3, 'ACTIVE', now()) returning id`,
+    [user.organizationId, user.id, site.id],
+  )
+  shiftId = shift.id
+})
+
+beforeEach(async () => {
+  await backend.sql('delete from log_entries')
+  page = await openPage()
+  await signIn('officer')
+  patrol = await startPatrol()
+})
+
+afterEach(() => {
+  cleanup()
+  vi.restoreAllMocks()
+})
+
+/** The officer's actions as the patrol screen has them, on a new page. */
+async function startPatrol() {
+  const [{ ToastProvider, useToast }, { useGuardLogs }, { usePatrolSheets }, { usePatrolActions }, { usePatrolMedia }] =
+    await Promise.all([
+      import('../../providers/ToastProvider'),
+      import('./useGuardLogs'),
+      import('./usePatrolSheets'),
+      import('./usePatrolActions'),
+      import('./usePatrolMedia'),
+    ])
+  const shiftStartTime = Date.now()
+  const markCheckpointScanned = vi.fn()
+  const { result } = renderHook(
+    () => {
+      const timeline = useGuardLogs(user.id, shiftStartTime)
+      const sheets = usePatrolSheets(user.id)
+      const work = {
+        ...{ user, site, shiftId, shiftStartTime, sheets, markCheckpointScanned, batteryLevel: 80 },
+        ...{ addLog: timeline.addLog, removeLog: timeline.removeLog, setStatus: () => {} },
+        currentLocation: { ...FIX, timestamp: shiftStartTime },
+        performManualCheckIn: async () => ({ success: false as const, error: 'No fix' }),
+        askPatrolAgent: async () => ({ response: 'Out of reach', mode: 'local' as const }),
+      }
+      return { timeline, sheets, toast: useToast(), ...usePatrolActions(work), ...usePatrolMedia(work) }
+    },
+    { wrapper: ToastProvider },
+  )
+  return { result, markCheckpointScanned }
+}
+
+const incident = (severity: IncidentSubmission['severity']): IncidentSubmission => ({
+  ...{ category: 'FIRE', severity, description: 'Smoke in the cellar', actionTaken: 'Called 911' },
+  ...{ photos: [], videos: [] },
+})
+const ACTIONS = {
+  SCAN: () => patrol.result.current.handleScanComplete(site.checkpoints[0]?.id ?? ''),
+  INCIDENT: () => patrol.result.current.handleIncidentSubmit(incident('LOW')),
+  OBSERVATION: () => patrol.result.current.handleObservation('A door stands open', 'safety'),
+  SYSTEM: () => patrol.result.current.handleCheckInSubmit(' all quiet ', { ...FIX, timestamp: Date.now() }),
+  IMAGE: () => patrol.result.current.handleImageAnalysis(PHOTO, 'back door'),
+}
+const readTimeline = () => patrol.result.current.timeline.logs
+const readToasts = () => patrol.result.current.toast.toasts.map(({ title }) => title)
+const readRows = (ids: string[]) =>
+  backend.sql<{ id: string; type: string; metadata: Record<string, unknown> }>(
+    'select * from log_entries where id = any ($1) order by timestamp, id',
+    [ids],
+  )
+const failEntries = (fault: 'cut' | 'cut-after' | (() => Response)) =>
+  interceptRequests(({ url, method }) => {
+    if (method !== 'POST' || !url.pathname.endsWith('/log_entries')) return undefined
+    return typeof fault === 'function' ? fault() : fault
+  })
+const refuse = (status: number, code = '') => Response.json({ code, message: 'Not now' }, { status })
+
+describe('what an officer records', () => {
+  it.each<[string, Parameters<typeof failEntries>[0], string[]]>([
+    ['without a connection', 'cut', []],
+    ['when the answer is lost', 'cut-after', []],
+    ['while the backend is busy', () => refuse(429), []],
+    ['while the backend is broken', () => refuse(503), []],
+    ['after the session has expired', () => refuse(401, 'PGRST301'), ['Session Expired']],
+  ])('%s waits and arrives once, as what it was', async (_, fault, toasts) => {
+    failEntries(fault)
+    for (const act_ of Object.values(ACTIONS)) await act(act_)
+    expect([...new Set(readToasts())]).toEqual(toasts)
+    const entries = readTimeline()
+    expect(entries.map(({ type }) => type).sort()).toEqual(Object.keys(ACTIONS).sort())
+    expect(patrol.markCheckpointScanned).toHaveBeenCalledOnce()
+    expect(entries.every(({ id }) => page.holdsEntry(id))).toBe(true)
+
+    interceptRequests(null)
+    await vi.waitFor(async () => expect((await page.syncAll()).remaining).toBe(0), { timeout: 10_000 })
+    const identify = ({ id, type }: { id: string; type: string }) => `${type} ${id}`
+    const rows = await readRows(entries.map(({ id }) => id))
+    expect(rows.map(identify).sort()).toEqual(entries.map(identify).sort())
+  })
+
+  it('leaves one event beside each entry that names it, when all is well', async () => {
+    for (const act_ of Object.values(ACTIONS)) await act(act_)
+    const ids = readTimeline().map(({ id }) => id)
+    expect(await readRows(ids)).toHaveLength(5)
+    const readPairs = async () =>
+      (
+        await backend.sql<{ id: string }>(
+          `select metadata->>'originalLogId' as id from shift_events where shift_id = $1 and metadata ? 'originalLogId'`,
+          [shiftId],
+        )
+      ).map(({ id }) => id)
+    await vi.waitFor(async () =>
+      expect((await readPairs()).filter((id) => ids.includes(id)).sort()).toEqual(ids.sort()),
+    )
+  })
+
+  it.each(Object.keys(ACTIONS) as (keyof typeof ACTIONS)[])(
+    'is refused (%s) where neither the network nor the device takes it',
+    async (name) => {
+      failEntries('cut')
+      vi.spyOn(page, 'whenSaved').mockResolvedValue(false)
+      vi.spyOn(page, 'syncAll').mockResolvedValue({ success: false } as never)
+      act(() => patrol.result.current.sheets.setShowIncidentModal(true))
+      await act(() => expect(ACTIONS[name]()).rejects.toThrow())
+      expect(readToasts()).toHaveLength(1)
+      expect(readTimeline().filter(({ type }) => type !== 'SYSTEM')).toEqual([])
+      expect(page.getStatus().queueSize).toBe(0)
+      expect(patrol.result.current.sheets.showIncidentModal).toBe(true)
+    },
+  )
+})
+
+it('takes no scan that the backend refuses for good', async () => {
+  failEntries(() => refuse(400, '22P02'))
+  await act(() => expect(ACTIONS.SCAN()).rejects.toThrow())
+  expect(readToasts()).toEqual(['Scan failed to save. Please try scanning again.'])
+  expect(patrol.markCheckpointScanned).not.toHaveBeenCalled()
+  expect(page.getStatus().queueSize).toBe(0)
+})
+
+it('has a fire on disk before it is sent, and tells the administrators once, however often that breaks off', async () => {
+  const faults = ['cut', 'cut-after', 'cut-after'] as const
+  let attempts = 0
+  let wasHeld = false
+  interceptRequests(({ url, method }) => {
+    if (method !== 'POST') return undefined
+    if (url.pathname.endsWith('/log_entries')) wasHeld ||= page.getStatus().pendingIncidents === 1
+    return url.pathname.endsWith('/admin_alerts') ? faults[attempts++] : undefined
+  })
+  await act(() => patrol.result.current.handleIncidentSubmit(incident('CRITICAL')))
+  expect(wasHeld).toBe(true)
+  await vi.waitFor(async () => expect((await page.syncAll()).remaining).toBe(0), { timeout: 15_000 })
+  const [entry] = readTimeline()
+  const alerts = await backend.sql("select * from admin_alerts where metadata->>'incidentId' = $1 order by type", [
+    entry?.id,
+  ])
+  expect(alerts).toMatchObject([
+    { id: entry?.metadata?.emergencyAlertId, type: 'EMERGENCY', details: 'Marcus Webb at Harbor: Smoke in the cellar' },
+    { id: entry?.id, type: 'FIRE', details: 'Smoke in the cellar' },
+  ])
+})
+
+it('keeps photos and videos that cannot go up, and completes their entry later', async () => {
+  const online = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  failEntries('cut')
+  const video = new File(['a video'], 'a.mp4', { type: 'video/mp4' })
+  await act(() =>
+    patrol.result.current.handleMultiImageAnalysis([PHOTO, PHOTO], 'back door', undefined, undefined, [video]),
+  )
+  const [entry] = readTimeline()
+  expect(entry).toMatchObject({
+    content: '2 Images + 1 Video Uploaded: "back door"',
+    metadata: { isUploadPending: true, images: [PHOTO, PHOTO] },
+  })
+  online.mockReturnValue(true)
+  interceptRequests(null)
+  const { uploadWaitingMedia } = await import('../../services/patrolMediaService')
+  expect(await uploadWaitingMedia()).toBe(false)
+  await page.syncAll()
+  expect(await uploadWaitingMedia()).toBe(true)
+  const { metadata } = await readRow<{ metadata: Record<string, string[]> }>(
+    'select metadata from log_entries where id = $1',
+    [entry?.id],
+  )
+  const { storagePaths = [], videoStoragePaths = [] } = metadata
+  expect(metadata).toMatchObject({ videoCount: 1 })
+  expect(metadata).not.toHaveProperty('isUploadPending')
+  expect([storagePaths.length, videoStoragePaths.length]).toEqual([2, 1])
+  const paths = [...storagePaths, ...videoStoragePaths]
+  expect(await backend.sql('select from storage.objects where name = any ($1)', [paths])).toHaveLength(3)
+})
