@@ -1,3 +1,4 @@
+import { KeyRound } from 'lucide-react'
 import { classNames } from '../../utils/classNames'
 import { evaluatePasswordStrength } from '../../utils/passwordStrength'
 import { Button } from '../ui/Button'
@@ -51,7 +52,14 @@ export function SetNewPasswordCard() {
             />
           </Field>
           <FormAlert error={card.error} />
-          <Button type="submit" variant="primary" size="lg" disabled={!card.canSave} isBusy={status === 'saving'}>
+          <Button
+            type="submit"
+            variant="primary"
+            size="lg"
+            icon={KeyRound}
+            disabled={!card.canSave}
+            isBusy={status === 'saving'}
+          >
             {status === 'saving' ? 'Updating...' : 'Update Password'}
           </Button>
           <Button variant="ghost" size="lg" onClick={card.cancel}>

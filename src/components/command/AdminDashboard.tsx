@@ -60,7 +60,10 @@ export function AdminDashboard(props: AdminDashboardProps) {
         <AdminMobileHeader activeTab={activeTab} onOpenMenu={() => setIsMenuOpen(true)} />
         <PlatformBanner />
         {/* On small screens the bars above and below keep clear of notches, so the screen between them need not. */}
-        <div className="min-h-0 flex-1 overflow-hidden max-xl:[--spacing-safe-bottom:0px] max-xl:[--spacing-safe-top:0px]">
+        <div
+          data-shell-title
+          className="min-h-0 flex-1 overflow-hidden max-xl:[--spacing-safe-bottom:0px] max-xl:[--spacing-safe-top:0px]"
+        >
           <PageTransitionGroup>
             <PageTransition key={activeTab}>
               <AdminTabScreen tab={activeTab} dashboard={props} incidentId={incidentId} switchTab={switchTab} />

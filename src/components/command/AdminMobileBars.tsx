@@ -74,7 +74,7 @@ export function AdminBottomNavigation({ activeTab, incidentCount, switchTab }: A
           <TabIcon className="size-5" />
           {label}
           {id === 'incidents' && incidentCount > 0 && (
-            <span className="absolute top-1 left-1/2 ml-2 rounded-full bg-destructive px-1.5 font-mono text-xs text-background">
+            <span className="absolute top-1 left-1/2 ml-2 rounded-full bg-destructive-strong px-1.5 font-mono text-xs text-white">
               {incidentCount > 99 ? '99+' : incidentCount}
             </span>
           )}

@@ -8,6 +8,7 @@ import type { Checkpoint, Site } from '../../types/site'
 import { classNames } from '../../utils/classNames'
 import { Button, IconButton } from '../ui/Button'
 import { LoadingState } from '../ui/LoadingState'
+import { StateFrame } from '../ui/StateFrame'
 import { useMapHost } from './useMapHost'
 
 export interface MapboxMapProps extends Partial<MapContent>, MapCallbacks {
@@ -100,17 +101,21 @@ export function MapboxMap({
 
 function FailedMap({ message, retryCount, onRetry }: { message: string; retryCount: number; onRetry: () => void }) {
   return (
-    <div role="alert" className="absolute inset-0 flex flex-col items-center justify-center gap-2 p-6 text-center">
-      <MapPinOff className="size-10 text-destructive" aria-hidden />
-      <h3 className="font-semibold">Failed to load map</h3>
-      <p className="max-w-sm text-sm text-balance text-muted-foreground">{message}</p>
-      <div className="mt-3 flex gap-2">
+    <StateFrame
+      role="alert"
+      tone="destructive"
+      icon={MapPinOff}
+      title="Failed to load map"
+      description={message}
+      className="absolute inset-0 min-h-0! overflow-y-auto"
+    >
+      <div className="mt-5 flex flex-wrap justify-center gap-2">
         <Button icon={RotateCw} onClick={onRetry}>
           Retry
         </Button>
         {retryCount >= 2 && <Button onClick={() => window.location.reload()}>Reload Page</Button>}
       </div>
-    </div>
+    </StateFrame>
   )
 }
 

@@ -55,9 +55,9 @@ export function Sidebar(props: SidebarProps) {
         activeTab={props.activeTab}
         onChoose={choose}
       />
-      <footer className="border-t p-3">
+      <footer className="border-t p-3 low:p-2">
         {isCommandMode && <DeploymentButton {...props} />}
-        <p className="flex items-center gap-2 pb-3 font-mono text-xs text-muted-foreground">
+        <p className="flex items-center gap-2 pb-3 font-mono text-xs text-muted-foreground low:pb-1.5">
           System_Ctrl
           <span className="ml-auto size-1.5 animate-pulse rounded-full bg-success" />
           <span className="text-success">Stable</span>
@@ -66,7 +66,7 @@ export function Sidebar(props: SidebarProps) {
           <ThemeToggle />
           <Button
             icon={LogOut}
-            className="h-13 flex-1"
+            className="h-13 flex-1 low:h-11"
             onClick={() => {
               props.onLogout()
               onMobileClose?.()
@@ -82,7 +82,7 @@ export function Sidebar(props: SidebarProps) {
 
 function ProfileCard({ user, detail }: { user: User; detail: string }) {
   return (
-    <div className="mx-3 mb-2 flex items-center gap-3 rounded-xl border bg-background p-3">
+    <div className="mx-3 mb-2 flex items-center gap-3 rounded-xl border bg-background p-3 low:p-1.5">
       <div className="relative">
         <Avatar src={user.avatar} name={user.name} size={44} rounded="xl" />
         <span className="absolute -right-0.5 -bottom-0.5 size-3 rounded-full border-2 border-background bg-success" />
@@ -101,16 +101,16 @@ function DeploymentButton({ activeSite, onResumePatrol, onEnterPatrol }: Sidebar
   if (!run) return null
   return (
     <Button
-      variant="primary"
+      variant="outline"
       id={isResuming ? 'btn-resume-patrol' : 'btn-enter-patrol'}
       icon={isResuming ? Radio : Navigation}
       onClick={() => run()}
-      className="mb-3 min-h-13 w-full whitespace-normal"
+      className="mb-3 min-h-13 w-full whitespace-normal low:mb-2 low:min-h-11"
     >
       {isResuming ? (
         <span className="min-w-0 text-left leading-tight">
           Resume Duty
-          <span className="block truncate text-xs font-normal">{activeSite?.name}</span>
+          <span className="block truncate text-xs font-normal tracking-normal normal-case">{activeSite?.name}</span>
         </span>
       ) : (
         'Initiate Deployment'

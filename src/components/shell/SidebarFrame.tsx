@@ -44,7 +44,7 @@ export function SidebarFrame({ subtitle, isMobileOpen, onMobileClose, children }
             : 'hidden',
         )}
       >
-        <header className="flex items-center gap-3 px-3 py-4">
+        <header className="flex items-center gap-3 px-3 py-4 low:py-2">
           <span className="grid size-11 shrink-0 place-items-center rounded-xl border bg-background">
             <Logo imageUrl={LOGO_PATH} className="size-7" />
           </span>

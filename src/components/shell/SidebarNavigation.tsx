@@ -1,6 +1,7 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { classNames } from '../../utils/classNames'
 import { MotionDiv } from '../ui/MotionDiv'
+import { useScrollEdges } from '../ui/useTabMeasures'
 import type { SidebarItem, SidebarSection } from './sidebarSections'
 
 const GLIDE = { type: 'spring', damping: 30, stiffness: 350 } as const
@@ -13,12 +14,14 @@ interface SidebarNavigationProps {
 
 export function SidebarNavigation({ sections, activeTab, onChoose }: SidebarNavigationProps) {
   const navigation = useRef<HTMLElement>(null)
-  const indicator = useActiveItemPosition(navigation, activeTab, sections.flatMap(({ items }) => items).length)
+  const itemCount = sections.flatMap(({ items }) => items).length
+  const indicator = useActiveItemPosition(navigation, activeTab, itemCount)
+  useScrollEdges(navigation, itemCount)
   return (
     <nav
       ref={navigation}
       aria-label="Main"
-      className="relative min-h-0 flex-1 space-y-5 overflow-y-auto overscroll-contain px-3 pt-2 pb-4 short:flex-none short:overflow-visible"
+      className="relative min-h-0 flex-1 space-y-5 overflow-y-auto overscroll-contain px-3 pt-2 pb-4 data-[scroll-bottom=true]:mask-b-from-[calc(100%-3rem)] low:space-y-2 low:pb-2 short:flex-none short:overflow-visible"
     >
       {indicator && (
         <MotionDiv
@@ -57,7 +60,7 @@ function SidebarButton({ item, isActive, onClick }: { item: SidebarItem; isActiv
       aria-current={isActive ? 'page' : undefined}
       onClick={onClick}
       className={classNames(
-        'flex min-h-11 w-full scroll-my-4 touch-manipulation items-center gap-3 rounded-xl px-3 text-left text-sm font-medium transition-colors',
+        'flex min-h-11 w-full scroll-my-4 low:min-h-8 low:rounded-lg touch-manipulation items-center gap-3 rounded-xl px-3 text-left text-sm font-medium transition-colors',
         isActive ? 'bg-primary/10 text-primary' : 'text-muted-foreground hover:bg-foreground/5 hover:text-foreground',
       )}
     >

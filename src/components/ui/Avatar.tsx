@@ -67,7 +67,7 @@ export function ThemeToggle() {
       type="button"
       aria-label="Toggle theme"
       onClick={toggleTheme}
-      className="grid size-13 shrink-0 place-items-center rounded-xl border bg-card text-muted-foreground transition-colors hover:bg-muted hover:text-foreground"
+      className="grid size-13 shrink-0 place-items-center rounded-xl border border-border-strong bg-card text-muted-foreground transition-colors hover:bg-muted hover:text-foreground"
     >
       <Sun className={classNames(icon, isDark && 'scale-0 rotate-90 opacity-0')} />
       <Moon className={classNames(icon, !isDark && 'scale-0 -rotate-90 opacity-0')} />

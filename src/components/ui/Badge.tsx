@@ -3,13 +3,13 @@ import { classNames } from '../../utils/classNames'
 import type { Icon } from './icon'
 
 const VARIANTS = {
-  default: 'border-border-strong bg-muted-foreground/10 text-muted-foreground',
+  default: 'border-muted-foreground/30 bg-muted-foreground/10 text-muted-foreground',
   success: 'border-success/25 bg-success/10 text-success',
   warning: 'border-warning/25 bg-warning/10 text-warning',
   danger: 'border-destructive/25 bg-destructive/10 text-destructive',
   info: 'border-primary/25 bg-primary/10 text-primary',
   neutral: 'border-transparent bg-border text-muted-foreground',
-  outline: 'border-border-strong text-muted-foreground',
+  outline: 'border-muted-foreground/50 text-muted-foreground',
 }
 export type BadgeVariant = keyof typeof VARIANTS
 
@@ -24,6 +24,7 @@ interface BadgeProps {
   variant?: BadgeVariant
   size?: keyof typeof SIZES
   icon?: Icon
+  /** A pulsing dot before the text: it is live. */
   animate?: boolean
   className?: string
 }
@@ -42,11 +43,11 @@ export const Badge = memo(function Badge({
         'inline-flex w-fit shrink-0 items-center rounded-full border font-bold tracking-wider whitespace-nowrap uppercase',
         VARIANTS[variant],
         SIZES[size].box,
-        animate && 'animate-pulse',
         className,
       )}
     >
-      {LeadingIcon && <LeadingIcon className={classNames(SIZES[size].icon, animate && 'animate-bounce')} />}
+      {animate && <span aria-hidden className="size-1.5 shrink-0 animate-pulse rounded-full bg-current" />}
+      {LeadingIcon && <LeadingIcon className={SIZES[size].icon} />}
       {children}
     </span>
   )

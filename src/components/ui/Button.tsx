@@ -7,12 +7,14 @@ import type { Icon } from './icon'
 interface SharedProps {
   variant?: ButtonVariant
   size?: ButtonSize
-  /** Turns a wheel and takes no further press. */
+  /** Turns a wheel and takes no further press. The wheel takes the icon's place or, without one, that of the label. */
   isBusy?: boolean
 }
 
 interface ButtonProps extends ComponentProps<'button'>, SharedProps {
   icon?: Icon
+  /** After the label; gone while the button is busy. */
+  trailingIcon?: Icon
 }
 
 export function Button({
@@ -20,11 +22,12 @@ export function Button({
   size = 'md',
   isBusy = false,
   icon,
+  trailingIcon: TrailingIcon,
   className,
   children,
   ...others
 }: ButtonProps) {
-  const LeadingIcon = isBusy ? LoaderCircle : icon
+  const LeadingIcon = isBusy && icon ? LoaderCircle : icon
   return (
     <button
       type="button"
@@ -33,7 +36,15 @@ export function Button({
       className={classNames(BUTTON_LOOKS[variant], BUTTON_SIZES[size], className)}
     >
       {LeadingIcon && <LeadingIcon className={classNames('size-4 shrink-0', isBusy && 'animate-spin')} />}
-      {children}
+      {isBusy && !icon ? (
+        <>
+          <LoaderCircle className="absolute size-5 animate-spin" />
+          <span className="flex min-w-0 items-center gap-2 opacity-0">{children}</span>
+        </>
+      ) : (
+        children
+      )}
+      {TrailingIcon && <TrailingIcon className={classNames('size-4 shrink-0', isBusy && 'invisible')} />}
     </button>
   )
 }

@@ -10,10 +10,10 @@ const TONES = {
   destructive: 'has-checked:border-destructive has-checked:bg-destructive/10 has-checked:text-destructive',
 }
 const FILLS = {
-  primary: 'has-checked:bg-primary has-checked:text-background',
-  success: 'has-checked:bg-success has-checked:text-background',
-  warning: 'has-checked:bg-warning has-checked:text-background',
-  orange: 'has-checked:bg-orange has-checked:text-background',
+  primary: 'has-checked:bg-primary has-checked:text-primary-foreground',
+  success: 'has-checked:bg-success has-checked:text-primary-foreground',
+  warning: 'has-checked:bg-warning has-checked:text-primary-foreground',
+  orange: 'has-checked:bg-orange has-checked:text-primary-foreground',
   destructive: 'has-checked:bg-destructive-strong has-checked:text-white',
 }
 const COLUMNS = { 1: 'grid-cols-1', 2: 'grid-cols-2', 3: 'grid-cols-3', 4: 'grid-cols-4' }

@@ -1,7 +1,7 @@
 import { CloudAlert, RotateCw } from 'lucide-react'
-import { classNames } from '../../utils/classNames'
 import { describeFailure } from '../../utils/describeFailure'
 import { Button } from './Button'
+import { StateFrame } from './StateFrame'
 
 interface FailedStateProps {
   error: unknown
@@ -16,20 +16,19 @@ interface FailedStateProps {
 export function FailedState({ error, onRetry, title = 'Load Failed', message, className }: FailedStateProps) {
   const failure = describeFailure(error, { title, message })
   return (
-    <div
+    <StateFrame
       role="alert"
-      className={classNames('flex min-h-75 flex-col items-center justify-center p-8 text-center', className)}
+      tone="destructive"
+      icon={CloudAlert}
+      title={failure.title}
+      description={failure.message}
+      className={className}
     >
-      <div className="grid size-14 place-items-center rounded-2xl border border-destructive/20 bg-destructive/10 text-destructive">
-        <CloudAlert className="size-6" />
-      </div>
-      <h2 className="mt-5 text-base font-semibold">{failure.title}</h2>
-      <p className="mt-1 max-w-96 text-sm text-balance text-muted-foreground">{failure.message}</p>
       {onRetry && (
-        <Button icon={RotateCw} onClick={() => void onRetry()} className="mt-5">
-          Try again
+        <Button icon={RotateCw} onClick={() => void onRetry()} className="mt-6">
+          Retry
         </Button>
       )}
-    </div>
+    </StateFrame>
   )
 }

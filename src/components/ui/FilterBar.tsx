@@ -58,9 +58,12 @@ export function FilterBar({
         </Button>
       )}
       {!isNarrow && children}
-      <div className="ml-auto flex items-center gap-2 max-md:w-full max-md:justify-between max-md:empty:hidden">
+      <div className="ml-auto flex items-center gap-2 max-md:w-full max-md:justify-between max-md:not-has-[button]:sr-only">
         {count && (
-          <span role="status" className="text-sm whitespace-nowrap text-muted-foreground">
+          <span
+            role="status"
+            className={classNames('text-sm whitespace-nowrap text-muted-foreground', !isNarrowed && 'max-md:sr-only')}
+          >
             {count}
           </span>
         )}

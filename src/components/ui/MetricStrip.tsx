@@ -59,7 +59,7 @@ export function Metric({ label, value, unit, mark, note, tone = 'neutral', onCli
   return (
     <div
       className={classNames(
-        'relative min-w-32 flex-1 bg-card px-3 py-2.5 sm:px-4 sm:py-3',
+        'relative min-w-32 flex-1 bg-card px-3 py-2 sm:px-4 sm:py-3',
         onClick && 'hover:bg-[color-mix(in_srgb,var(--color-foreground)_4%,var(--color-card))]',
       )}
     >
@@ -85,7 +85,7 @@ export function Metric({ label, value, unit, mark, note, tone = 'neutral', onCli
           </span>
           {note && <span className={classNames('text-xs sm:text-sm', TONES[tone])}>{note}</span>}
         </span>
-        {children && <span className="mt-1.5 block">{children}</span>}
+        {children && <span className="mt-1.5 block max-sm:hidden">{children}</span>}
       </dd>
     </div>
   )

@@ -6,6 +6,7 @@ import { IconButton } from './Button'
 const WIDTHS = { narrow: 'max-w-3xl', normal: 'max-w-7xl', full: '' }
 
 interface ScreenFrameProps {
+  /** Only told to screen readers where the header of the shell shows it already, unless there is a way back. */
   title: string
   description?: ReactNode
   /** Shows a way back before the title. */
@@ -28,25 +29,41 @@ export function ScreenFrame({
   width = 'normal',
   children,
 }: ScreenFrameProps) {
+  const isNamed = !onBack
   const column = classNames('mx-auto w-full px-page', WIDTHS[width])
   return (
     <div className="flex h-full min-h-0 flex-col">
-      <header className="shrink-0 border-b bg-background pt-safe-top">
-        <div className={classNames('flex min-h-16 flex-wrap items-center gap-x-3 gap-y-2 py-3', column)}>
+      <header
+        className={classNames(
+          'shrink-0 border-b bg-background pt-safe-top',
+          isNamed && !actions && !toolbar && 'in-data-shell-title:max-xl:sr-only',
+        )}
+      >
+        <div className={classNames('flex flex-wrap items-center gap-x-3 gap-y-2 py-3', column)}>
           {onBack && <IconButton icon={ArrowLeft} label="Back" onClick={onBack} className="-ml-2" />}
-          <div className="min-w-0 flex-1">
+          <div className={classNames('min-w-0 flex-1', isNamed && 'in-data-shell-title:max-xl:sr-only')}>
             <h1 className="line-clamp-2 text-xl wrap-anywhere font-bold tracking-tight">{title}</h1>
-            {description && <p className="line-clamp-2 text-sm text-muted-foreground">{description}</p>}
+            {description && <p className="line-clamp-1 text-sm text-muted-foreground sm:line-clamp-2">{description}</p>}
           </div>
           {actions && <div className="flex items-center gap-2">{actions}</div>}
+          {toolbar && (
+            <div
+              className={classNames(
+                'flex w-full min-w-0 flex-wrap items-center gap-3',
+                isNamed &&
+                  'in-data-shell-title:max-xl:-order-1 in-data-shell-title:max-xl:w-auto in-data-shell-title:max-xl:flex-1 in-data-shell-title:max-xl:basis-60',
+              )}
+            >
+              {toolbar}
+            </div>
+          )}
         </div>
-        {toolbar && <div className={classNames('flex flex-wrap items-center gap-3 pb-3', column)}>{toolbar}</div>}
       </header>
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a text without any control must scroll by keyboard too. */}
       <main tabIndex={0} className="min-h-0 flex-1 scroll-py-4 overflow-y-auto -outline-offset-2">
         <div
           className={classNames(
-            'flex flex-col gap-4 pt-5 pb-[calc(1.5rem+var(--spacing-safe-bottom))] sm:gap-5',
+            'flex flex-col gap-4 pt-4 pb-[calc(1.5rem+var(--spacing-safe-bottom))] sm:gap-5',
             column,
           )}
         >

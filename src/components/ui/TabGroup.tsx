@@ -126,7 +126,7 @@ function Tab({ option, isSelected, isTabStop, look, selectedLook, onSelect }: Ta
         isSelected ? selectedLook : 'text-muted-foreground hover:text-foreground',
       )}
     >
-      {TabIcon && <TabIcon className="size-3.5 shrink-0" />}
+      {TabIcon && <TabIcon className="size-3.5 shrink-0 max-[23rem]:hidden" />}
       <span className="truncate">{option.label}</span>
       {count !== undefined && (
         <span className="rounded-md bg-foreground/10 px-1.5 py-0.5 font-mono text-xs leading-none">{count}</span>

@@ -168,7 +168,7 @@ function TableRow<Row>({ row, columns, titleId, onRowClick, details, isSelected,
     <tr
       aria-selected={isSelected || undefined}
       className={classNames(
-        'relative border-t @max-3xl:flex @max-3xl:flex-wrap @max-3xl:items-center @max-3xl:gap-x-3 @max-3xl:gap-y-0.5 @max-3xl:px-4 @max-3xl:py-2.5',
+        'relative border-t @max-3xl:flex @max-3xl:flex-wrap @max-3xl:items-center @max-3xl:gap-x-2 @max-3xl:gap-y-0.5 @max-3xl:px-4 @max-3xl:py-2.5',
         // Ends the first line of the card, after the title and what stands at its right.
         '@max-3xl:after:order-2 @max-3xl:after:basis-full',
         onRowClick && 'hover:bg-foreground/4 has-[>td>button:focus-visible]:bg-foreground/4',
@@ -213,8 +213,8 @@ function TableRow<Row>({ row, columns, titleId, onRowClick, details, isSelected,
 const PHONE_PLACES = {
   title: 'font-medium @max-3xl:min-w-1/2 @max-3xl:flex-1',
   end: '@max-3xl:order-1 @max-3xl:max-w-[45%]',
-  text: '@max-3xl:order-3 @max-3xl:text-muted-foreground @max-3xl:empty:hidden',
+  text: '@max-3xl:order-3 @max-3xl:text-[0.8125rem] @max-3xl:text-muted-foreground @max-3xl:empty:hidden',
   labelled:
-    '@max-3xl:order-3 @max-3xl:before:mr-1.5 @max-3xl:before:text-muted-foreground @max-3xl:before:content-[attr(data-heading)]',
+    '@max-3xl:order-3 @max-3xl:text-[0.8125rem] @max-3xl:before:mr-1.5 @max-3xl:before:text-muted-foreground @max-3xl:before:content-[attr(data-heading)]',
   hidden: '@max-3xl:hidden',
 }

@@ -33,7 +33,7 @@ export function Toggle({ checked, onChange, label, ariaLabel, disabled = false, 
         'relative inline-flex shrink-0 touch-manipulation items-center rounded-full p-0.5 transition-colors duration-300 after:absolute after:-inset-2',
         'disabled:cursor-not-allowed disabled:opacity-50',
         track,
-        checked ? 'bg-primary' : 'bg-muted-foreground/70 dark:bg-muted-foreground/50',
+        checked ? 'bg-primary-strong' : 'bg-muted-foreground/70 dark:bg-muted-foreground/50',
       )}
     >
       <span className="sr-only">{ariaLabel ?? label ?? 'Toggle'}</span>

@@ -8,8 +8,8 @@ const SIZES = {
 }
 
 const VARIANTS = {
-  default: 'border-border-strong bg-field hover:border-muted-foreground/60',
-  filled: 'border-border bg-muted hover:bg-border',
+  default: 'border-border-strong bg-field hover:border-muted-foreground',
+  filled: 'border-border-strong bg-muted hover:bg-border',
   ghost: 'border-transparent bg-transparent text-muted-foreground hover:bg-foreground/5',
 }
 

@@ -31,9 +31,10 @@ export function useScrollEdges(container: RefObject<HTMLElement | null>, content
     const element = container.current
     if (!element) return
     const mark = () => {
-      const { scrollLeft, clientWidth, scrollWidth, dataset } = element
+      const { scrollLeft, clientWidth, scrollWidth, scrollTop, clientHeight, scrollHeight, dataset } = element
       dataset.scrollLeft = String(scrollLeft > EDGE_TOLERANCE_PX)
       dataset.scrollRight = String(scrollLeft + clientWidth < scrollWidth - EDGE_TOLERANCE_PX)
+      dataset.scrollBottom = String(scrollTop + clientHeight < scrollHeight - EDGE_TOLERANCE_PX)
     }
     mark()
     element.addEventListener('scroll', mark, { passive: true })

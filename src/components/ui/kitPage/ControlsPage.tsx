@@ -14,7 +14,7 @@ import { TabGroup } from '../TabGroup'
 import { Textarea } from '../Textarea'
 import { Toggle } from '../Toggle'
 
-const BUTTONS: ButtonVariant[] = ['primary', 'secondary', 'ghost', 'destructive']
+const BUTTONS: ButtonVariant[] = ['primary', 'secondary', 'outline', 'ghost', 'destructive', 'link']
 const BADGES: BadgeVariant[] = ['default', 'success', 'warning', 'danger', 'info', 'neutral', 'outline']
 const SEVERITIES = [
   { value: 'LOW', label: 'Low' },
@@ -50,7 +50,7 @@ function Buttons() {
       <div className="space-y-4">
         {BUTTONS.map((variant) => (
           <div key={variant} className={ROW}>
-            <Button variant={variant} icon={variant === 'destructive' ? Trash2 : Plus} className="capitalize">
+            <Button variant={variant} icon={variant === 'destructive' ? Trash2 : Plus}>
               {variant}
             </Button>
             <Button variant={variant} size="sm">

@@ -1,0 +1,59 @@
+import type { ReactNode } from 'react'
+import { classNames } from '../../utils/classNames'
+import type { Icon } from './icon'
+
+const TONES = {
+  primary: { tile: 'border-primary/25 text-primary', glow: 'animate-pulse bg-primary/20' },
+  destructive: { tile: 'border-destructive/25 text-destructive', glow: 'bg-destructive/10' },
+}
+
+interface StateFrameProps {
+  icon: Icon
+  title: string
+  description: ReactNode
+  tone?: keyof typeof TONES
+  isLarge?: boolean
+  role?: 'alert' | 'status'
+  /** Buttons. */
+  children?: ReactNode
+  className?: string
+}
+
+/** What stands in place of content: nothing there, failed, no map. Screens take `EmptyState` or `FailedState`. */
+export function StateFrame({
+  icon: ShownIcon,
+  title,
+  description,
+  tone = 'primary',
+  isLarge = false,
+  role,
+  children,
+  className,
+}: StateFrameProps) {
+  const look = TONES[tone]
+  return (
+    <div
+      role={role}
+      className={classNames(
+        'flex min-h-75 animate-rise-in flex-col items-center justify-center p-8 text-center',
+        className,
+      )}
+    >
+      <div className="relative">
+        <div className={classNames('absolute inset-0 rounded-full blur-2xl', look.glow, isLarge && 'scale-125')} />
+        <div
+          className={classNames(
+            'relative grid place-items-center rounded-2xl border bg-card',
+            look.tile,
+            isLarge ? 'size-24' : 'size-20',
+          )}
+        >
+          <ShownIcon className={isLarge ? 'size-10' : 'size-8'} />
+        </div>
+      </div>
+      <h2 className="mt-6 text-xl font-extrabold tracking-wide uppercase">{title}</h2>
+      <p className="mt-2 max-w-96 text-sm text-balance text-muted-foreground">{description}</p>
+      {children}
+    </div>
+  )
+}
