@@ -2,6 +2,7 @@ import { createLogger } from '../config/logger'
 import type { Checkpoint } from '../types/site'
 import { splitIntoBatches } from '../utils/batches'
 import { getErrorMessage } from '../utils/errors'
+import { pickChanges } from '../utils/pickChanges'
 import { isUuid } from '../utils/uuid'
 import { answerSoon, isMissingTable, MAX_IDS_PER_REQUEST, readAnswer, retryChange } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
@@ -10,27 +11,38 @@ import { type CheckpointRow, mapCheckpointRow, type SiteRow, toCheckpointRow } f
 
 const logger = createLogger('SiteService')
 
+type CheckpointValues = ReturnType<typeof toCheckpointRow>
+
 /**
- * Makes the given list the site's checkpoints, and returns them as stored. Those added since the site's row was written
- * stay: they come from a later save that has overtaken this one.
+ * Brings a site's checkpoints from `before` to `after`. It adds, changes and deletes only what differs between the two,
+ * so those that others have added or changed meanwhile stay.
  */
-export async function replaceCheckpoints(site: SiteRow, given: Checkpoint[]): Promise<Checkpoint[]> {
-  if (given.length === 0) {
-    await removeAllCheckpoints(site)
-    return []
-  }
-  const checkpoints = given.map((checkpoint) => ({ ...checkpoint, id: toStoredId(checkpoint.id) }))
-  await writeCheckpoints(site, checkpoints)
+export async function saveCheckpoints(site: SiteRow, after: Checkpoint[], before: Checkpoint[]): Promise<void> {
+  const rowsBefore = new Map(before.map((checkpoint) => [checkpoint.id, toCheckpointRow(checkpoint, site)]))
+  const rows = after.map((checkpoint) => toCheckpointRow(checkpoint, site))
   try {
-    return await removeOtherCheckpoints(site, checkpoints)
+    await addCheckpoints(rows.filter(({ id }) => !rowsBefore.has(id)))
+    await Promise.all(
+      rows.map(({ id, ...row }) => {
+        const rowBefore = rowsBefore.get(id)
+        return rowBefore && changeCheckpoint(id, pickChanges(row, [rowBefore]))
+      }),
+    )
   } catch (error) {
-    logger.error('Failed to remove stale checkpoints (data is safe):', error)
-    return checkpoints
+    if (isMissingTable(error)) throw error
+    throw new Error(
+      `Site was saved but checkpoints could not be updated. Please edit the site again to re-add checkpoints. (${getErrorMessage(error)})`,
+    )
   }
+  const keptIds = new Set(rows.map(({ id }) => id))
+  await deleteCheckpoints([...rowsBefore.keys()].filter((id) => !keptIds.has(id)))
 }
 
+/** By name. */
 export async function readCheckpoints(siteId: string): Promise<Checkpoint[]> {
-  return (await readCheckpointRows(siteId)).map(mapCheckpointRow)
+  const checkpoints = requireBackendClient().from('checkpoints')
+  const rows = await readAnswer<CheckpointRow[]>(checkpoints.select('*').eq('site_id', siteId).order('name'))
+  return rows.map(mapCheckpointRow)
 }
 
 /** `scannedAt` in milliseconds, for scans that are reported late; the backend keeps the latest. */
@@ -45,46 +57,27 @@ export async function updateCheckpointLastScanned(checkpointId: string, scannedA
   cacheService.invalidatePrefix('sites:')
 }
 
-async function writeCheckpoints(site: SiteRow, checkpoints: Checkpoint[]): Promise<void> {
-  const rows = checkpoints.map((checkpoint) => toCheckpointRow(checkpoint, site))
-  try {
-    await retryChange(() => readAnswer(requireBackendClient().from('checkpoints').upsert(rows)))
-  } catch (error) {
-    if (isMissingTable(error)) throw error
-    throw new Error(
-      `Site was saved but checkpoints could not be updated. Please edit the site again to re-add checkpoints. (${getErrorMessage(error)})`,
-    )
-  }
+async function addCheckpoints(rows: CheckpointValues[]): Promise<void> {
+  if (rows.length > 0) await retryChange(() => readAnswer(requireBackendClient().from('checkpoints').upsert(rows)))
 }
 
-async function removeAllCheckpoints({ id, updated_at }: SiteRow): Promise<void> {
+async function changeCheckpoint(id: string, changes: Partial<CheckpointValues>): Promise<void> {
+  if (Object.keys(changes).length === 0) return
+  await retryChange(() => readAnswer(requireBackendClient().from('checkpoints').update(changes).eq('id', id)))
+}
+
+async function deleteCheckpoints(checkpointIds: string[]): Promise<void> {
   try {
-    await readAnswer(
-      requireBackendClient().from('checkpoints').delete().eq('site_id', id).lte('created_at', updated_at),
-    )
+    for (const ids of splitIntoBatches(checkpointIds, MAX_IDS_PER_REQUEST)) {
+      await retryChange(() => readAnswer(requireBackendClient().from('checkpoints').delete().in('id', ids)))
+    }
   } catch (error) {
-    logger.error('Failed to delete existing checkpoints:', error)
+    logger.error('Failed to delete checkpoints:', error)
     throw new Error(`Failed to update site checkpoints: ${getErrorMessage(error)}`)
   }
 }
 
-async function removeOtherCheckpoints(site: SiteRow, checkpoints: Checkpoint[]): Promise<Checkpoint[]> {
-  const rows = await readCheckpointRows(site.id)
-  const givenIds = new Set(checkpoints.map(({ id }) => id))
-  const isStale = ({ id, created_at }: CheckpointRow) =>
-    !givenIds.has(id) && Date.parse(created_at) <= Date.parse(site.updated_at)
-  const staleIds = rows.filter(isStale).map(({ id }) => id)
-  for (const ids of splitIntoBatches(staleIds, MAX_IDS_PER_REQUEST)) {
-    await readAnswer(requireBackendClient().from('checkpoints').delete().in('id', ids))
-  }
-  return rows.filter((row) => !isStale(row)).map(mapCheckpointRow)
-}
-
-function readCheckpointRows(siteId: string): Promise<CheckpointRow[]> {
-  return readAnswer(requireBackendClient().from('checkpoints').select('*').eq('site_id', siteId).order('name'))
-}
-
 /** The database writes ids in lower case; labels and tags made elsewhere may not. */
-function toStoredId(id: string): string {
-  return isUuid(id) ? id.toLowerCase() : crypto.randomUUID()
+export function withStoredId(checkpoint: Checkpoint): Checkpoint {
+  return { ...checkpoint, id: isUuid(checkpoint.id) ? checkpoint.id.toLowerCase() : crypto.randomUUID() }
 }

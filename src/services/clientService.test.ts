@@ -38,6 +38,17 @@ it('adds, changes and deletes a client, each seen at once and in the audit trail
   )
 })
 
+it('keeps what others changed, and renames the sites of a client with it', async () => {
+  const original = await saveClient({ name: 'Old Name', contactPhone: '555' }, adminId)
+  await backend.sql("insert into sites (organization_id, name, client_name) values ($1, 'Quay', 'Old Name')", [
+    organizationId,
+  ])
+  await saveClient({ ...original, contactPhone: '777' }, adminId, undefined, original)
+  const saved = await saveClient({ ...original, name: 'New Name' }, adminId, undefined, original)
+  expect(saved).toMatchObject({ name: 'New Name', contactPhone: '777' })
+  expect(await readRow("select client_name from sites where name = 'Quay'")).toEqual({ client_name: 'New Name' })
+})
+
 it('lists a new client once and a deleted one no longer, also when the first answer is lost', async () => {
   const loseFirstAnswer = () => {
     let changes = 0

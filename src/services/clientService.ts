@@ -1,6 +1,7 @@
 import { createLogger } from '../config/logger'
 import type { AuditChanges } from '../types/audit'
 import type { Client } from '../types/client'
+import { pickChanges } from '../utils/pickChanges'
 import { isUuid } from '../utils/uuid'
 import { computeChanges, logAttributedEvent } from './auditService'
 import { expectDeletion, readAnswer, readChangedRow, retryChange } from './backend/backendAnswers'
@@ -46,18 +47,18 @@ export function invalidateClientsCache(organizationId?: string): void {
   cacheService.invalidate(CACHE_KEYS.clients())
 }
 
-/** Without an organisation, a new client goes to that of the actor. */
-export async function saveClient(client: ClientToSave, actorId?: string, organizationId?: string): Promise<Client> {
+/**
+ * Without an organisation, a new client goes to that of the actor. Of a stored one, only what differs from `original` is
+ * written, the record that the changes began with. Sites follow a new name by themselves.
+ */
+export async function saveClient(
+  client: ClientToSave,
+  actorId?: string,
+  organizationId?: string,
+  original?: Client,
+): Promise<Client> {
   const clients = requireBackendClient().from('clients')
-  const values = {
-    name: client.name,
-    industry: client.industry || null,
-    contact_name: client.contactName || null,
-    contact_email: client.contactEmail || null,
-    contact_phone: client.contactPhone || null,
-    address: client.address || null,
-    updated_at: new Date().toISOString(),
-  }
+  const values = toClientRow(client)
   const before = isUuid(client.id)
     ? await readAnswer<ClientRow | null>(clients.select('*').eq('id', client.id).maybeSingle())
     : null
@@ -67,8 +68,12 @@ export async function saveClient(client: ClientToSave, actorId?: string, organiz
     organization_id: organizationId || (await findOrganization(actorId)),
     ...values,
   }
+  const changes = {
+    ...pickChanges(values, original ? [toClientRow(original)] : []),
+    updated_at: new Date().toISOString(),
+  }
   const row = await retryChange(() => {
-    const change = newRow ? clients.upsert(newRow) : clients.update(values).eq('id', client.id)
+    const change = newRow ? clients.upsert(newRow) : clients.update(changes).eq('id', client.id)
     return readChangedRow<ClientRow>(change.select('*').maybeSingle())
   })
   const saved = toClient(row)
@@ -144,6 +149,17 @@ async function readLogged<Result>(request: Parameters<typeof readAnswer>[0], fai
   } catch (error) {
     logger.error(failure, error)
     throw error
+  }
+}
+
+function toClientRow(client: ClientToSave) {
+  return {
+    name: client.name,
+    industry: client.industry || null,
+    contact_name: client.contactName || null,
+    contact_email: client.contactEmail || null,
+    contact_phone: client.contactPhone || null,
+    address: client.address || null,
   }
 }
 

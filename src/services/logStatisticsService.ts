@@ -2,14 +2,12 @@ import { DAY_MS, DEFAULT_CHECKPOINT_CADENCE_MIN, MINUTE_MS } from '../config/con
 import { createLogger } from '../config/logger'
 import { type CheckpointScan, LogEntryType } from '../types/log'
 import { ShiftEventType } from '../types/shift'
-import { splitIntoBatches } from '../utils/batches'
-import { MAX_IDS_PER_REQUEST, readAnswer, readCount } from './backend/backendAnswers'
+import { readAnswer, readCount } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 import { CACHE_CONFIG, CACHE_KEYS, cacheService } from './cacheService'
 
 const logger = createLogger('LogService')
 
-const MAX_SCANS_COUNTED = 10_000
 const MAX_SCANS_LISTED = 1000
 const MAX_CHECKPOINTS_RATED = 1000
 
@@ -37,32 +35,19 @@ export async function getCheckpointScanCountsBatch(
   checkpointIds: string[],
   organizationId: string,
 ): Promise<Map<string, number>> {
-  const client = backendClient
-  if (!client || checkpointIds.length === 0) return new Map()
+  if (!backendClient || checkpointIds.length === 0) return new Map()
   if (!organizationId) {
     logger.warn('getCheckpointScanCountsBatch called without organizationId')
     return new Map()
   }
-  const counts = new Map(checkpointIds.map((id) => [id, 0]))
-  try {
-    const answers = await Promise.all(
-      splitIntoBatches(checkpointIds, MAX_IDS_PER_REQUEST).map((batch) =>
-        readAnswer<{ checkpointId: string }[]>(
-          client
-            .from('log_entries')
-            .select(`checkpointId:${CHECKPOINT_ID}`)
-            .eq('type', LogEntryType.SCAN)
-            .eq('organization_id', organizationId)
-            .in(CHECKPOINT_ID, batch)
-            .limit(MAX_SCANS_COUNTED),
-        ),
-      ),
-    )
-    for (const { checkpointId } of answers.flat()) counts.set(checkpointId, (counts.get(checkpointId) ?? 0) + 1)
-  } catch (error) {
-    logger.error('Error fetching batch scan counts:', error)
-  }
-  return counts
+  const rows = await readAnswer<{ checkpoint_id: string; scan_count: number }[]>(
+    backendClient.rpc('get_checkpoint_scan_counts', {
+      p_organization_id: organizationId,
+      p_checkpoint_ids: checkpointIds,
+    }),
+  )
+  const counted = new Map(rows.map((row) => [row.checkpoint_id, row.scan_count]))
+  return new Map(checkpointIds.map((id) => [id, counted.get(id) ?? 0]))
 }
 
 /** The scans of one checkpoint, newest first. */

@@ -81,8 +81,8 @@ export function mapCheckpointRow(row: CheckpointRow): Checkpoint {
   }
 }
 
-/** The columns that every database has; `organization_id` only for a site that names its organisation. */
-export function toBaseSiteRow(site: Omit<Site, 'checkpoints'>) {
+/** `organization_id` only for a site that names its organisation. */
+export function toSiteRow(site: Omit<Site, 'checkpoints'>) {
   return {
     name: site.name,
     client_name: site.clientName,
@@ -94,14 +94,12 @@ export function toBaseSiteRow(site: Omit<Site, 'checkpoints'>) {
     contact_phone: site.contactPhone,
     instructions: site.instructions,
     patrol_scan_required: site.patrolScanRequired ?? false,
+    is_indoor_site: site.isIndoorSite ?? false,
+    timezone: site.timezone || null,
     expected_patrol_duration_min: site.expectedPatrolDurationMin ?? null,
     geofence_radius: site.geofenceRadius ?? DEFAULT_GEOFENCE_RADIUS_M,
     ...(site.organizationId && { organization_id: site.organizationId }),
   }
-}
-
-export function toFullSiteRow(site: Omit<Site, 'checkpoints'>) {
-  return { ...toBaseSiteRow(site), is_indoor_site: site.isIndoorSite ?? false, timezone: site.timezone || null }
 }
 
 export function toCheckpointRow(checkpoint: Checkpoint, site: SiteRow) {

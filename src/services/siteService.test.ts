@@ -3,6 +3,7 @@ import { backend, holdAnswers, interceptRequests, signIn, trackRequests } from '
 import { findPerson, readRow } from '../testing/rows'
 import { type Checkpoint, CheckpointType, type Site } from '../types/site'
 import {
+  createProvisionalSiteId,
   deleteSite,
   fetchSites,
   invalidateSitesCache,
@@ -81,18 +82,21 @@ describe('saveSite', () => {
     await backend.sql("update profiles set role = 'ADMIN' where email = 'officer@demo.test'")
     const [attic, cellar, gate] = created.checkpoints as [Checkpoint, Checkpoint, Checkpoint]
     const roof = { id: crypto.randomUUID(), name: 'Roof' }
-    await saveSite({ ...created, name: 'Old Mill', checkpoints: [attic, { ...gate, name: 'Main gate' }, roof] })
-    expect((await readSite(created.id))?.checkpoints.map(({ name }) => name)).toEqual(['Attic', 'Main gate', 'Roof'])
+    const place = { address: '2 River Road', location: { lat: 52.6, lng: 13.5, timestamp: 1_760_000_000_000 } }
+    await saveSite({ ...created, ...place, checkpoints: [attic, { ...gate, name: 'Main gate' }, roof] }, '', created)
 
     await signIn('admin')
+    const door = { id: crypto.randomUUID(), name: 'Door' }
     const saved = await saveSite(
-      { ...created, instructions: 'Feed the cat', checkpoints: [attic, cellar, gate] },
+      { ...created, name: 'Old Mill', checkpoints: [attic, cellar, { ...gate, requiredCadenceMin: 45 }, door] },
       adminId,
+      created,
     )
     const stored = await readSite(created.id)
     expect(stored).toEqual(saved)
-    expect(stored).toMatchObject({ name: 'Mill', instructions: 'Feed the cat', timezone: 'Europe/Berlin' })
-    expect(stored?.checkpoints.map(({ id }) => id)).toEqual([attic.id, cellar.id, gate.id])
+    expect(stored).toMatchObject({ name: 'Old Mill', ...place, timezone: 'Europe/Berlin' })
+    expect(stored?.checkpoints.map(({ name }) => name)).toEqual(['Attic', 'Door', 'Main gate', 'Roof'])
+    expect(stored?.checkpoints[2]).toMatchObject({ id: gate.id, requiredCadenceMin: 45 })
     expect(stored?.checkpoints[2]?.lastScanned).toBeGreaterThan(Date.now() - 60_000)
     await backend.sql("update profiles set role = 'GUARD' where email = 'officer@demo.test'")
 
@@ -105,7 +109,7 @@ describe('saveSite', () => {
         action: 'site_created',
         changes: { name: { old: null, new: 'Mill' }, address: { old: null, new: '1 River Road' } },
       },
-      { action: 'site_updated', changes: { name: { old: 'Old Mill', new: 'Mill' } } },
+      { action: 'site_updated', changes: { name: { old: 'Mill', new: 'Old Mill' } } },
     ])
   })
 
@@ -133,12 +137,17 @@ describe('saveSite', () => {
     expect(await trackRequests(() => fetchSites(organizationId))).toEqual([])
   })
 
-  it('removes the checkpoints for an empty list, and leaves them alone without one', async () => {
-    const site = await saveSite(newSite({ checkpoints: newCheckpoints(2) }))
-    const { checkpoints, ...record } = site
-    expect((await saveSite(record)).checkpoints).toEqual(checkpoints)
-    await saveSite({ ...record, checkpoints: [] })
-    expect((await readSite(site.id))?.checkpoints).toEqual([])
+  it('makes one site of a new one whose first save broke off', async () => {
+    const site = newSite({ id: createProvisionalSiteId(), name: 'Twice', checkpoints: newCheckpoints(2) })
+    breakCheckpoints('POST', () => Response.json({ message: 'Out of memory' }, { status: 500 }))
+    await expect(saveSite(site)).rejects.toThrow('Site was saved but checkpoints could not be updated')
+    interceptRequests(null)
+    const saved = await saveSite(site)
+    const twins = (await fetchSites(organizationId)).filter(({ name }) => name === 'Twice')
+    expect(twins).toEqual([saved])
+
+    await saveSite({ ...saved, checkpoints: [] }, adminId, saved)
+    expect((await readSite(saved.id))?.checkpoints).toEqual([])
   })
 
   it('returns usable checkpoints when they cannot be read back', async () => {
@@ -163,7 +172,7 @@ describe('saveSite', () => {
     await backend.sql('alter table sites rename column is_indoor_site to put_aside')
     try {
       const site = await saveSite(newSite())
-      expect(site).toMatchObject({ isIndoorSite: true, timezone: 'Europe/Berlin' })
+      expect(site.timezone).toBe('Europe/Berlin')
       expect(await readSite(site.id)).toMatchObject({ isIndoorSite: false, name: 'Mill' })
     } finally {
       await backend.sql('alter table sites rename column put_aside to is_indoor_site')
@@ -206,6 +215,20 @@ describe('saveSite', () => {
     await signIn('admin')
     await deleteSite(id, adminId)
     await expect(deleteSite(id)).rejects.toThrow('Nothing was changed')
+  })
+})
+
+it('deletes a site with its checkpoints, and leaves its name to its shifts', async () => {
+  const { id } = await saveSite(newSite({ name: 'Closed', checkpoints: newCheckpoints(1) }))
+  const [shift] = await backend.sql(
+    'insert into shifts (organization_id, user_id, site_id, start_time) values ($1, $2, $3, now()) returning id',
+    [organizationId, adminId, id],
+  )
+  await deleteSite(id, adminId)
+  expect(await backend.sql('select id from checkpoints where site_id = $1', [id])).toEqual([])
+  expect(await readRow('select site_id, site_name from shifts where id = $1', [shift?.id])).toEqual({
+    site_id: null,
+    site_name: 'Closed',
   })
 })
 

@@ -1,8 +1,10 @@
 import { DEFAULT_GEOFENCE_RADIUS_M, MAX_GEOFENCE_RADIUS_M, MIN_GEOFENCE_RADIUS_M } from '../config/constants'
 import { createLogger } from '../config/logger'
-import type { Checkpoint, GeoPoint, Site } from '../types/site'
+import type { GeoPoint, Site } from '../types/site'
 import { getErrorMessage, toErrorObject } from '../utils/errors'
 import { groupBy } from '../utils/groupBy'
+import { pickChanges } from '../utils/pickChanges'
+import { isUuid } from '../utils/uuid'
 import { validateOptionalPhone, validateOptionalText, validateRequiredText } from '../utils/validation'
 import { computeChanges, logAttributedEvent } from './auditService'
 import {
@@ -15,19 +17,18 @@ import {
 } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { CACHE_CONFIG, CACHE_KEYS, cacheService } from './cacheService'
-import { readCheckpoints, replaceCheckpoints } from './checkpointService'
-import { type CheckpointRow, mapSiteRow, type SiteRow, toBaseSiteRow, toFullSiteRow } from './siteRows'
+import { readCheckpoints, saveCheckpoints, withStoredId } from './checkpointService'
+import { type CheckpointRow, mapSiteRow, type SiteRow, toSiteRow } from './siteRows'
 
 export { updateCheckpointLastScanned } from './checkpointService'
 export { type CheckpointRow, mapCheckpointRow, mapSiteRow, requiresGpsVerification, type SiteRow } from './siteRows'
 
 const logger = createLogger('SiteService')
 
-/** The site form gives the sites it creates such an id until they are saved. */
+/** Begins the id of a site that is not stored yet. */
 const PROVISIONAL_ID_PREFIX = 'S-'
-
-/** A record without a list leaves the stored checkpoints alone. */
-type SiteToSave = Omit<Site, 'checkpoints'> & { checkpoints?: Checkpoint[] }
+/** An address belongs to its position: of two people's changes, one pair holds whole. */
+const PLACE_COLUMNS = ['address', 'location_lat', 'location_lng', 'location_timestamp'] as const
 
 type LocatedSite = Pick<SiteRow, 'name' | 'organization_id' | 'location_lat' | 'location_lng'>
 
@@ -44,32 +45,46 @@ export function invalidateSitesCache(organizationId?: string): void {
   cacheService.invalidate(CACHE_KEYS.sites())
 }
 
-/** Saves a site with its whole checkpoint list; the last of two concurrent saves wins. */
-export async function saveSite(site: SiteToSave, actorId?: string): Promise<Site> {
+/** An id for a site still to be saved. A save that is repeated under it makes no second site. */
+export function createProvisionalSiteId(): string {
+  return PROVISIONAL_ID_PREFIX + crypto.randomUUID()
+}
+
+/**
+ * Saves a site with its checkpoints, and resolves to what is stored now. `original` is the record that the changes began
+ * with: what is still as in it is not written, since an old copy would undo what others have changed. Without it, the
+ * given record replaces the stored one.
+ */
+export async function saveSite(given: Site, actorId?: string, original?: Site): Promise<Site> {
   requireBackendClient()
-  validateSite(site)
+  validateSite(given)
+  const site = { ...given, checkpoints: given.checkpoints.map(withStoredId) }
   const isNew = site.id.startsWith(PROVISIONAL_ID_PREFIX)
-  const before = isNew ? null : await findSite<SiteRow>(site.id, '*').catch(() => null)
-  const saved = await writeSite(site, isNew)
+  const before = isNew ? null : (original ?? (await readSite(site.id)))
+  const row = await writeSite(site, before)
   logAttributedEvent({
     action: isNew ? 'site_created' : 'site_updated',
     resourceType: 'site',
-    resourceId: saved.id,
+    resourceId: row.id,
     resourceName: site.name,
-    organizationId: saved.organization_id,
+    organizationId: row.organization_id,
     actorId,
     changes: isNew
       ? { name: { old: null, new: site.name }, address: { old: null, new: site.address } }
-      : computeChanges<SiteToSave>(before && mapSiteRow(before, []), site, ['name', 'address', 'clientName']),
+      : computeChanges<Site>(before, site, ['name', 'address', 'clientName']),
   })
-  const checkpoints = await saveCheckpoints(saved, site.checkpoints)
-  return {
-    ...site,
-    id: saved.id,
-    organizationId: saved.organization_id,
-    timezone: saved.timezone || site.timezone,
-    geofenceRadius: saved.geofence_radius ?? site.geofenceRadius ?? DEFAULT_GEOFENCE_RADIUS_M,
-    checkpoints,
+  try {
+    await saveCheckpoints(row, site.checkpoints, before?.checkpoints ?? [])
+    const checkpoints = await readCheckpoints(row.id).catch((error) => {
+      logger.error('Failed to read the saved checkpoints back:', error)
+      return site.checkpoints
+    })
+    return { ...mapSiteRow(row, []), timezone: row.timezone || site.timezone, checkpoints }
+  } catch (error) {
+    return rethrowExplained(error)
+  } finally {
+    // Whatever became of the checkpoints, the site has changed.
+    invalidateSitesCache(row.organization_id)
   }
 }
 
@@ -160,7 +175,12 @@ function findSite<Row>(siteId: string, columns: string): Promise<Row | null> {
   return readAnswer(requireBackendClient().from('sites').select(columns).eq('id', siteId).maybeSingle())
 }
 
-function validateSite(site: SiteToSave): void {
+async function readSite(siteId: string): Promise<Site | null> {
+  const row = await findSite<SiteRow & { checkpoints: CheckpointRow[] }>(siteId, '*, checkpoints(*)')
+  return row && mapSiteRow(row, row.checkpoints)
+}
+
+function validateSite(site: Site): void {
   validateRequiredText(site.name, 'Site name')
   validateOptionalText(site.clientName, 'Client name')
   validateOptionalText(site.address, 'Address', 500)
@@ -175,38 +195,44 @@ function validateSite(site: SiteToSave): void {
   }
 }
 
-async function writeSite(site: SiteToSave, isNew: boolean): Promise<SiteRow> {
+async function writeSite(site: Site, before: Site | null): Promise<SiteRow> {
   const sites = requireBackendClient().from('sites')
-  // With an id of its own, an insert that is repeated does not make a second site.
-  const id = isNew ? crypto.randomUUID() : site.id
-  const write = (row: object) =>
+  const isNew = site.id.startsWith(PROVISIONAL_ID_PREFIX)
+  const id = isNew ? toNewId(site.id) : site.id
+  const write = (values: object) =>
     retryChange(() => {
-      const change = isNew ? sites.upsert({ id, ...row }) : sites.update(row).eq('id', id)
+      // The backend skips an update without any column, and then finds no row: the id is always one.
+      const row = { id, ...values }
+      const change = isNew ? sites.upsert(row) : sites.update(row).eq('id', id)
       return readChangedRow<SiteRow>(change.select('*').maybeSingle())
     })
+  const values = pickSiteChanges(site, before)
   try {
-    return await write(toFullSiteRow(site))
+    return await write(values)
   } catch (error) {
     if (!isMissingIndoorColumnError(error)) return rethrowExplained(error)
     logger.warn('Sites table is missing is_indoor_site; retrying without indoor flag')
-    return write(toBaseSiteRow(site)).catch(rethrowExplained)
+    const { is_indoor_site, timezone, ...others } = values
+    return write(others).catch(rethrowExplained)
   }
+}
+
+function pickSiteChanges(site: Site, before: Site | null): Partial<ReturnType<typeof toSiteRow>> {
+  const row = toSiteRow(site)
+  if (!before) return row
+  const changes = pickChanges(row, [toSiteRow(before)])
+  const place = PLACE_COLUMNS.map((column) => [column, row[column]])
+  return PLACE_COLUMNS.some((column) => column in changes) ? { ...changes, ...Object.fromEntries(place) } : changes
+}
+
+function toNewId(provisionalId: string): string {
+  const id = provisionalId.slice(PROVISIONAL_ID_PREFIX.length)
+  return isUuid(id) ? id : crypto.randomUUID()
 }
 
 function isMissingIndoorColumnError(error: unknown): boolean {
   const { code } = toErrorObject(error)
   return code === 'PGRST204' || /is_indoor_site.*schema cache/.test(getErrorMessage(error))
-}
-
-async function saveCheckpoints(site: SiteRow, checkpoints: Checkpoint[] | undefined): Promise<Checkpoint[]> {
-  try {
-    return await (checkpoints ? replaceCheckpoints(site, checkpoints) : readCheckpoints(site.id))
-  } catch (error) {
-    return rethrowExplained(error)
-  } finally {
-    // Whatever became of the checkpoints, the site has changed.
-    invalidateSitesCache(site.organization_id)
-  }
 }
 
 function rethrowExplained(error: unknown): never {

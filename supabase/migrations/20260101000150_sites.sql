@@ -164,3 +164,16 @@ create trigger touch_site_on_change after update on public.checkpoints
     to_jsonb(new) - array['last_scanned', 'updated_at'] <> to_jsonb(old) - array['last_scanned', 'updated_at']
   )
   execute function app.touch_site();
+
+-- Sites name their client: one change of the name reaches them all, or none.
+create function app.rename_client_of_sites() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  update public.sites set client_name = new.name
+  where organization_id = new.organization_id and client_name = old.name;
+  return null;
+end
+$$;
+create trigger rename_client_of_sites after update on public.clients
+  for each row when (new.name <> old.name) execute function app.rename_client_of_sites();

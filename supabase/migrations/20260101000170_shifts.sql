@@ -4,6 +4,8 @@ create table public.shifts (
   user_id uuid not null,
   profile_ref uuid,
   site_id uuid,
+  -- Outlives the site.
+  site_name text,
   status text not null default 'ACTIVE' check (status in ('ACTIVE', 'COMPLETED', 'LOCKED')),
   start_time timestamptz not null,
   end_time timestamptz,
@@ -70,13 +72,24 @@ create trigger fill_profile_ref before insert on public.shifts
   for each row execute function app.fill_profile_ref('user_id');
 create trigger keep_columns before update on public.shifts
   for each row execute function app.keep_columns(
-    'organization_id', 'user_id', 'profile_ref', 'start_time', 'created_at',
+    'organization_id', 'user_id', 'profile_ref', 'site_name', 'start_time', 'created_at',
     'soft_limit_minutes', 'hard_limit_minutes', 'locked_at', 'locked_reason'
   );
 create trigger protect_shift before update on public.shifts
   for each row execute function app.protect_shift();
 create trigger touch_updated_at before update on public.shifts
   for each row execute function app.touch_updated_at();
+
+create function app.fill_site_name() returns trigger
+language plpgsql set search_path = ''
+as $$
+begin
+  new.site_name := (select s.name from public.sites s where s.id = new.site_id);
+  return new;
+end
+$$;
+create trigger fill_site_name before insert on public.shifts
+  for each row execute function app.fill_site_name();
 
 create table public.shift_events (
   id uuid primary key default gen_random_uuid(),

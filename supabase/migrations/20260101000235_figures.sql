@@ -65,5 +65,22 @@ begin
 end
 $$;
 
-revoke execute on function public.get_shift_totals, public.get_daily_compliance, public.get_officer_entry_counts
+-- One row for each checkpoint with scans.
+create function public.get_checkpoint_scan_counts(p_organization_id uuid, p_checkpoint_ids uuid[])
+returns table (checkpoint_id uuid, scan_count integer)
+language plpgsql stable security definer set search_path = ''
+as $$
+begin
+  perform app.require(p_organization_id = app.admin_org());
+  return query
+    select (e.metadata ->> 'checkpointId')::uuid, count(*)::integer
+    from public.log_entries e
+    where e.organization_id = p_organization_id and e.type = 'SCAN'
+      and e.metadata ->> 'checkpointId' = any (p_checkpoint_ids::text[])
+    group by e.metadata ->> 'checkpointId';
+end
+$$;
+
+revoke execute on function public.get_checkpoint_scan_counts, public.get_shift_totals, public.get_daily_compliance,
+  public.get_officer_entry_counts
   from public, anon;

@@ -73,6 +73,25 @@ it('counts incidents and scans by officer', async () => {
   ])
 })
 
+it('counts the scans of checkpoints', async () => {
+  const [gate, yard] = [crypto.randomUUID(), crypto.randomUUID()]
+  for (const [type, checkpointId] of [
+    ['SCAN', gate],
+    ['SCAN', gate],
+    ['SCAN', yard],
+    ['ALERT', gate],
+  ]) {
+    await backend.sql(
+      `insert into log_entries (organization_id, user_id, type, content, audience, metadata)
+       values ($1, $2, $3, 'x', 'both', $4)`,
+      [organizationId, officerId, type, { checkpointId }],
+    )
+  }
+  expect(await ask('get_checkpoint_scan_counts', { p_checkpoint_ids: [gate, crypto.randomUUID()] })).toEqual([
+    { checkpoint_id: gate, scan_count: 2 },
+  ])
+})
+
 it('tells them to nobody else', async () => {
   const client = await signedInClient('officer')
   const { error } = await client.rpc('get_shift_totals', {
