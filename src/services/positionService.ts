@@ -35,9 +35,17 @@ export class CoarsePositionError extends Error {
   }
 }
 
+/** One fix at once, for somebody who waits beside the button. A network address is no place to stand. */
+export async function getCurrentFix(options: Required<PositionOptions>): Promise<DeviceFix> {
+  requireGeolocation()
+  const fix = await requestPosition(options)
+  if (fix.accuracy >= GPS_MAX_ACCURACY_M) throw new CoarsePositionError(fix)
+  return fix
+}
+
 /** One usable fix. After an error of the platform a coarser one will do; a fix by network address never does. */
 export async function getBestPosition(): Promise<DeviceFix> {
-  if (!isNativeApp() && !navigator.geolocation) throw new Error('Geolocation is not supported')
+  requireGeolocation()
   let options = HIGH_ACCURACY_POSITION_OPTIONS
   let lastError: unknown
   for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt++) {
@@ -53,6 +61,10 @@ export async function getBestPosition(): Promise<DeviceFix> {
     }
   }
   throw lastError
+}
+
+function requireGeolocation(): void {
+  if (!isNativeApp() && !navigator.geolocation) throw new Error('Geolocation is not supported')
 }
 
 async function requestPosition(options: Required<PositionOptions>): Promise<DeviceFix> {

@@ -21,7 +21,7 @@ export interface AdminDashboardProps {
   user: User
   allUsers: User[]
   sites: Site[]
-  onUpdateSites: (sites: Site[]) => void
+  onUpdateSites: (change: (sites: Site[]) => Site[]) => void
   onLogout: () => Promise<void>
   onEnterPatrol: () => void
   onAddUser: (user: User) => void

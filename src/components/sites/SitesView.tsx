@@ -1,23 +1,96 @@
-import { Building2 } from 'lucide-react'
-import type { Site } from '../../types/site'
-import type { User } from '../../types/user'
+import { Briefcase, Building2 } from 'lucide-react'
 import { EmptyState } from '../ui/EmptyState'
+import { SplitScreen } from '../ui/SplitScreen'
+import { ClientDetailPanel } from './ClientDetailPanel'
+import { ClientListPanel } from './ClientListPanel'
+import { SiteDetailPanel } from './SiteDetailPanel'
+import { SiteListPanel } from './SiteListPanel'
+import { SitesDialogs } from './SitesDialogs'
+import { countSitesByClient, listClientNames } from './siteList'
+import { type SitesViewProps, useSitesView } from './useSitesView'
 
-interface SitesViewProps {
-  sites: Site[]
-  onUpdateSites: (sites: Site[]) => void
-  user: User
-  /** Null until it is known. */
-  organizationName: string | null
-}
+/** The sites that officers patrol, and the clients to whom they belong. */
+export function SitesView(props: SitesViewProps) {
+  const { sites, user } = props
+  const view = useSitesView(props)
+  const { navigation, clients, selectedSite, selectedClient, openDialog } = view
+  const viewSwitch = { activeView: navigation.activeView, onChangeView: navigation.changeView }
 
-export function SitesView(_: SitesViewProps) {
   return (
-    <EmptyState
-      icon={Building2}
-      title="Sites"
-      description="The sites of the agency will appear here."
-      className="h-full"
-    />
+    <>
+      {navigation.activeView === 'SITES' ? (
+        <SplitScreen
+          hasSelection={selectedSite !== undefined}
+          list={
+            <SiteListPanel
+              {...viewSwitch}
+              list={view.siteList}
+              clientNames={listClientNames(sites, clients.list)}
+              clientCount={clients.list.length}
+              selectedSiteId={selectedSite?.id}
+              onSelectSite={navigation.selectSite}
+              onAddSite={() => openDialog({ kind: 'site-form' })}
+            />
+          }
+          details={
+            selectedSite ? (
+              <SiteDetailPanel
+                site={selectedSite}
+                organizationId={user.organizationId}
+                onBack={navigation.goBack}
+                onEdit={(tab) => openDialog({ kind: 'site-form', site: selectedSite, tab })}
+                onDelete={() => openDialog({ kind: 'delete-site', site: selectedSite })}
+                onViewCheckpoint={view.viewCheckpoint}
+                onSelectClient={view.openClientByName}
+              />
+            ) : (
+              <EmptyState
+                icon={Building2}
+                title="NO DEPLOYMENT SELECTED"
+                description="Select a deployment from the menu to manage checkpoints, post orders, and operational protocols."
+                className="h-full"
+              />
+            )
+          }
+        />
+      ) : (
+        <SplitScreen
+          hasSelection={selectedClient !== undefined}
+          list={
+            <ClientListPanel
+              {...viewSwitch}
+              clients={clients}
+              search={view.clientSearch}
+              onSearch={view.setClientSearch}
+              siteCount={sites.length}
+              siteCounts={countSitesByClient(sites)}
+              selectedClientId={selectedClient?.id}
+              onSelectClient={navigation.selectClient}
+              onAddClient={() => openDialog({ kind: 'client-form' })}
+            />
+          }
+          details={
+            selectedClient ? (
+              <ClientDetailPanel
+                client={selectedClient}
+                linkedSites={sites.filter(({ clientName }) => clientName === selectedClient.name)}
+                onBack={navigation.goBack}
+                onEdit={() => openDialog({ kind: 'client-form', client: selectedClient })}
+                onDelete={() => openDialog({ kind: 'delete-client', client: selectedClient })}
+                onSelectSite={navigation.selectSite}
+              />
+            ) : (
+              <EmptyState
+                icon={Briefcase}
+                title="NO CLIENT SELECTED"
+                description="Select a client from the menu to manage contact info and linked deployments."
+                className="h-full"
+              />
+            )
+          }
+        />
+      )}
+      <SitesDialogs view={view} sites={sites} user={user} />
+    </>
   )
 }

@@ -46,7 +46,7 @@ export function ListRow({ title, description, leading, trailing, onClick, isSele
         type="button"
         onClick={onClick}
         aria-current={isSelected || undefined}
-        className={classNames(look, 'transition-colors -outline-offset-2 hover:bg-foreground/3')}
+        className={classNames(look, 'transition-colors -outline-offset-2', !isSelected && 'hover:bg-foreground/3')}
       >
         {content}
       </button>

@@ -16,6 +16,8 @@ interface SliderProps {
   icon?: Icon
   /** The value as it is shown and read out, with its unit. */
   format?: (value: number) => string
+  /** For a slider whose value stands in a field beside it. */
+  isValueHidden?: boolean
   className?: string
 }
 
@@ -31,6 +33,7 @@ export function Slider({
   disabled = false,
   icon: LeadingIcon,
   format = String,
+  isValueHidden = false,
   className,
 }: SliderProps) {
   const first = ([changed]: number[], report?: (value: number) => void) => changed !== undefined && report?.(changed)
@@ -56,9 +59,11 @@ export function Slider({
           className="block size-6 rounded-full border-2 border-primary bg-raised shadow-sm after:absolute after:-inset-2.5"
         />
       </Primitive.Root>
-      <output aria-hidden className="min-w-10 shrink-0 text-right font-mono text-sm">
-        {format(value)}
-      </output>
+      {!isValueHidden && (
+        <output aria-hidden className="min-w-10 shrink-0 text-right font-mono text-sm">
+          {format(value)}
+        </output>
+      )}
     </div>
   )
 }

@@ -1,0 +1,60 @@
+import type { Client } from '../../types/client'
+import type { Site } from '../../types/site'
+import { countOf } from '../../utils/countOf'
+import { Button } from '../ui/Button'
+import { ConfirmDialog } from '../ui/ConfirmDialog'
+import { Dialog } from '../ui/Dialog'
+
+interface DeleteSiteModalProps {
+  site: Site
+  onConfirm: () => Promise<unknown>
+  onClose: () => void
+}
+
+export function DeleteSiteModal({ site, onConfirm, onClose }: DeleteSiteModalProps) {
+  return (
+    <ConfirmDialog
+      isDestructive
+      title="Delete Site?"
+      confirmLabel="Delete Site"
+      onConfirm={onConfirm}
+      onClose={onClose}
+    >
+      Are you sure you want to delete <strong className="text-foreground">{site.name}</strong>? This action cannot be
+      undone and all associated data will be lost.
+    </ConfirmDialog>
+  )
+}
+
+interface DeleteClientModalProps {
+  client: Client
+  /** May change while the dialog is open: a client in use cannot be deleted. */
+  linkedSiteCount: number
+  onConfirm: () => Promise<unknown>
+  onClose: () => void
+}
+
+export function DeleteClientModal({ client, linkedSiteCount, onConfirm, onClose }: DeleteClientModalProps) {
+  const name = <strong className="text-foreground">{client.name}</strong>
+  if (linkedSiteCount > 0) {
+    return (
+      <Dialog size="sm" title="Client In Use" onClose={onClose} footer={<Button onClick={onClose}>Close</Button>}>
+        <p className="text-sm text-muted-foreground">
+          {name} is still linked to {countOf(linkedSiteCount, 'site')}. Reassign or update those sites before deleting
+          this client.
+        </p>
+      </Dialog>
+    )
+  }
+  return (
+    <ConfirmDialog
+      isDestructive
+      title="Delete Client?"
+      confirmLabel="Delete Client"
+      onConfirm={onConfirm}
+      onClose={onClose}
+    >
+      Are you sure you want to delete {name}? This action cannot be undone.
+    </ConfirmDialog>
+  )
+}

@@ -1,0 +1,51 @@
+import { Plus } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { IconButton } from '../ui/Button'
+import { TabGroup } from '../ui/TabGroup'
+import type { SitesViewMode } from './useSitesNavigation'
+
+export interface ViewSwitch {
+  activeView: SitesViewMode
+  onChangeView: (view: SitesViewMode) => void
+}
+
+interface ListPanelProps extends ViewSwitch {
+  title: string
+  count: string
+  siteCount: number
+  clientCount: number
+  addLabel: string
+  onAdd: () => void
+  /** Search and filters. */
+  toolbar: ReactNode
+  footer?: ReactNode
+  children: ReactNode
+}
+
+/** The frame of both lists: head and foot stay, the entries scroll between them. */
+export function ListPanel(props: ListPanelProps) {
+  return (
+    <section aria-label={props.title} className="flex h-full flex-col">
+      <header className="flex shrink-0 flex-col gap-3 border-b px-4 pt-[calc(0.75rem+var(--spacing-safe-top))] pb-3">
+        <div className="flex items-center gap-3">
+          <h1 className="text-xl font-bold tracking-tight">{props.title}</h1>
+          <p role="status" className="flex-1 text-sm text-muted-foreground">
+            {props.count}
+          </p>
+          <IconButton variant="primary" icon={Plus} label={props.addLabel} onClick={props.onAdd} />
+        </div>
+        <TabGroup
+          options={[
+            { id: 'SITES', label: 'Deployments', count: props.siteCount },
+            { id: 'CLIENTS', label: 'Clients', count: props.clientCount },
+          ]}
+          value={props.activeView}
+          onChange={(view) => props.onChangeView(view as SitesViewMode)}
+        />
+        {props.toolbar}
+      </header>
+      <div className="min-h-0 flex-1 overflow-y-auto">{props.children}</div>
+      {props.footer && <footer className="shrink-0 border-t px-4 py-2">{props.footer}</footer>}
+    </section>
+  )
+}

@@ -1,0 +1,133 @@
+import { Pencil, Trash2 } from 'lucide-react'
+import { useLoad } from '../../controllers/useLoad'
+import { getCheckpointScanCountsBatch } from '../../services/logStatisticsService'
+import { type Checkpoint, CheckpointType, type Site } from '../../types/site'
+import { Badge } from '../ui/Badge'
+import { Button, IconButton } from '../ui/Button'
+import { Card } from '../ui/Card'
+import { CHECKPOINT_ICONS } from './checkpoints/CheckpointList'
+import { DetailPanel, Facts } from './DetailPanel'
+import type { SiteFormTab } from './form/siteFormTabs'
+
+const VIEW_LABELS = { QR: 'View QR', GPS: 'View Coordinates', NFC: 'View Tag ID' }
+
+interface SiteDetailPanelProps {
+  site: Site
+  organizationId?: string
+  onBack: () => void
+  onEdit: (tab: SiteFormTab) => void
+  onDelete: () => void
+  onViewCheckpoint: (checkpoint: Checkpoint) => void
+  onSelectClient: (clientName: string) => void
+}
+
+export function SiteDetailPanel({ site, organizationId = '', ...props }: SiteDetailPanelProps) {
+  const { checkpoints } = site
+  const scanCounts = useLoad(
+    () =>
+      getCheckpointScanCountsBatch(
+        site.checkpoints.map(({ id }) => id),
+        organizationId,
+      ),
+    [site, organizationId],
+  )
+  return (
+    <DetailPanel
+      title={site.name}
+      badge={site.isIndoorSite && <Badge>Indoor</Badge>}
+      subtitle={
+        site.clientName && (
+          <button
+            type="button"
+            onClick={() => props.onSelectClient(site.clientName)}
+            className="relative text-primary after:absolute after:-inset-2 hover:underline"
+          >
+            {site.clientName}
+          </button>
+        )
+      }
+      onBack={props.onBack}
+      actions={
+        <>
+          <Button icon={Pencil} title="Edit Site" onClick={() => props.onEdit('GENERAL')}>
+            Edit
+          </Button>
+          <IconButton icon={Trash2} label="Delete Site" onClick={props.onDelete} />
+        </>
+      }
+    >
+      <div className="grid gap-5 @2xl:grid-cols-2">
+        <Card title="Location & Contact" description="Site details and access info">
+          <Facts
+            facts={{
+              Address: site.address,
+              'Site Contact': [site.contactName, site.contactPhone].filter(Boolean).join(' • '),
+            }}
+          />
+        </Card>
+        <Card title="Protocols & Rules" description="Security requirements">
+          <Facts facts={{ 'Mandatory Scan': site.patrolScanRequired ? 'Required' : 'Optional' }} />
+        </Card>
+      </div>
+      <Card
+        title="Checkpoints"
+        description={`${checkpoints.length} Active`}
+        actions={
+          <Button size="sm" onClick={() => props.onEdit('CHECKPOINTS')}>
+            Manage
+          </Button>
+        }
+        isFlush
+      >
+        {checkpoints.length === 0 ? (
+          <div className="px-4 py-10 text-center text-sm text-muted-foreground">
+            <p className="font-medium text-foreground">No checkpoints configured</p>
+            <p className="mb-2">Get started by adding patrol points for this location.</p>
+            <Button variant="ghost" onClick={() => props.onEdit('CHECKPOINTS')}>
+              Add First Checkpoint
+            </Button>
+          </div>
+        ) : (
+          <ul className="divide-y">
+            {checkpoints.map((checkpoint) => (
+              <CheckpointItem
+                key={checkpoint.id}
+                checkpoint={checkpoint}
+                scanCount={scanCounts.data?.get(checkpoint.id)}
+                onView={() => props.onViewCheckpoint(checkpoint)}
+              />
+            ))}
+          </ul>
+        )}
+      </Card>
+    </DetailPanel>
+  )
+}
+
+interface CheckpointItemProps {
+  checkpoint: Checkpoint
+  /** Missing while it is not known. */
+  scanCount: number | undefined
+  onView: () => void
+}
+
+function CheckpointItem({ checkpoint, scanCount, onView }: CheckpointItemProps) {
+  const { type = CheckpointType.QR, name, instructions, requiredCadenceMin = 60 } = checkpoint
+  const TypeIcon = CHECKPOINT_ICONS[type]
+  return (
+    <li className="flex flex-wrap items-center gap-x-4 gap-y-2 px-4 py-3 text-sm sm:px-5">
+      <TypeIcon aria-label={type} className="size-4 shrink-0 text-muted-foreground" />
+      <div className="min-w-40 flex-1">
+        <p className="font-semibold wrap-anywhere">{name}</p>
+        <p className="line-clamp-2 text-muted-foreground">{instructions || 'No specific instructions provided.'}</p>
+      </div>
+      <p className="w-26 font-mono text-muted-foreground">{requiredCadenceMin}m Interv.</p>
+      <p className="w-22 font-mono">{scanCount ?? '–'} Scans</p>
+      <span className="flex w-40 justify-end">
+        <Button size="sm" onClick={onView}>
+          {VIEW_LABELS[type]}
+        </Button>
+      </span>
+    </li>
+  )
+}

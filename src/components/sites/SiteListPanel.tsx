@@ -1,0 +1,162 @@
+import { Building2 } from 'lucide-react'
+import type { Site } from '../../types/site'
+import { countOf } from '../../utils/countOf'
+import { Badge } from '../ui/Badge'
+import { EmptyState } from '../ui/EmptyState'
+import { FilterBar } from '../ui/FilterBar'
+import { List, ListRow } from '../ui/ListRow'
+import { Pagination } from '../ui/Pagination'
+import { Select } from '../ui/Select'
+import { ListPanel, type ViewSwitch } from './ListPanel'
+import { PAGE_SIZE_OPTIONS, SCAN_MODE_FILTER_OPTIONS, SITE_SORT_OPTIONS } from './siteList'
+import type { SiteList } from './useSiteList'
+
+interface SiteListPanelProps extends ViewSwitch {
+  list: SiteList
+  clientNames: string[]
+  clientCount: number
+  selectedSiteId?: string
+  onSelectSite: (siteId: string) => void
+  onAddSite: () => void
+}
+
+export function SiteListPanel({ list, clientNames, clientCount, selectedSiteId, ...props }: SiteListPanelProps) {
+  const { query, changeQuery, foundCount, page, pageSize } = list
+  const isOwnOnly = query.organizationId !== null
+  const activeCount = [query.client !== 'ALL', query.scanMode !== 'ALL'].filter(Boolean).length
+  const select = { size: 'sm', className: 'min-w-32 flex-1' } as const
+
+  return (
+    <ListPanel
+      {...props}
+      title="Sites"
+      count={countOf(foundCount, 'site')}
+      siteCount={foundCount}
+      clientCount={clientCount}
+      addLabel="Add New Site"
+      onAdd={props.onAddSite}
+      toolbar={
+        <FilterBar
+          search={query.search}
+          onSearch={(search) => changeQuery({ search })}
+          searchPlaceholder="Search sites..."
+          activeCount={activeCount}
+          onClear={() => changeQuery({ search: '', client: 'ALL', scanMode: 'ALL' })}
+        >
+          <Select
+            {...select}
+            title="Sort by"
+            value={query.sort}
+            options={SITE_SORT_OPTIONS}
+            onChange={({ target }) => changeQuery({ sort: target.value })}
+          />
+          {list.ownOrganization && (
+            <Select
+              {...select}
+              title="Organization"
+              value={isOwnOnly ? 'own' : 'all'}
+              options={[
+                { value: 'own', label: 'My Org' },
+                { value: 'all', label: 'All Orgs' },
+              ]}
+              onChange={({ target }) =>
+                changeQuery({ organizationId: target.value === 'own' ? list.ownOrganization : null })
+              }
+            />
+          )}
+          <Select
+            {...select}
+            title="Client"
+            value={query.client}
+            options={[
+              { value: 'ALL', label: 'All Clients' },
+              ...clientNames.map((name) => ({ value: name, label: name })),
+            ]}
+            onChange={({ target }) => changeQuery({ client: target.value })}
+          />
+          <Select
+            {...select}
+            title="Scan mode"
+            value={query.scanMode}
+            options={SCAN_MODE_FILTER_OPTIONS}
+            onChange={({ target }) => changeQuery({ scanMode: target.value })}
+          />
+        </FilterBar>
+      }
+      footer={
+        foundCount > 0 && (
+          <>
+            <div className="flex items-center justify-between gap-3 text-sm text-muted-foreground">
+              <span className="font-mono">
+                {Math.min((page - 1) * pageSize + 1, foundCount)} - {Math.min(page * pageSize, foundCount)} of{' '}
+                {foundCount}
+              </span>
+              <Select
+                size="sm"
+                title="Sites per page"
+                className="w-20"
+                dropDirection="top"
+                value={String(pageSize)}
+                options={PAGE_SIZE_OPTIONS}
+                onChange={({ target }) => list.setPageSize(Number(target.value))}
+              />
+            </div>
+            <Pagination currentPage={page} totalPages={list.pageCount} onPageChange={list.setPage} />
+          </>
+        )
+      }
+    >
+      {foundCount === 0 ? (
+        <NoSites search={query.search} onAddSite={props.onAddSite} />
+      ) : (
+        <List>
+          {list.shown.map((site) => (
+            <SiteRow
+              key={site.id}
+              site={site}
+              isSelected={site.id === selectedSiteId}
+              onSelect={() => props.onSelectSite(site.id)}
+            />
+          ))}
+        </List>
+      )}
+    </ListPanel>
+  )
+}
+
+function SiteRow({ site, isSelected, onSelect }: { site: Site; isSelected: boolean; onSelect: () => void }) {
+  return (
+    <ListRow
+      title={site.name}
+      description={site.clientName}
+      isSelected={isSelected}
+      onClick={onSelect}
+      trailing={
+        <span className="flex gap-1">
+          <Badge size="sm" className="normal-case!">
+            {site.checkpoints.length} CPs
+          </Badge>
+          {site.patrolScanRequired && (
+            <Badge size="sm" variant="info">
+              Scan
+            </Badge>
+          )}
+        </span>
+      }
+    />
+  )
+}
+
+function NoSites({ search, onAddSite }: { search: string; onAddSite: () => void }) {
+  return search ? (
+    <EmptyState icon={Building2} title="No sites found" description={`No sites match "${search}".`} />
+  ) : (
+    <EmptyState
+      icon={Building2}
+      title="No sites found"
+      description="Get started by adding your first site."
+      actionLabel="Add New Site"
+      onAction={onAddSite}
+    />
+  )
+}

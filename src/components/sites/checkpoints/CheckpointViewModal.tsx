@@ -1,0 +1,106 @@
+import { Download, MapPin, Nfc, Printer } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { useAction } from '../../../controllers/useAction'
+import { type Checkpoint, CheckpointType } from '../../../types/site'
+import { Button } from '../../ui/Button'
+import { CopyButton } from '../../ui/CopyButton'
+import { Dialog } from '../../ui/Dialog'
+import { QrImage } from './CheckpointQrDialog'
+import { buildPlainPage, openPrintPage } from './printPages'
+import { saveCodeImage } from './useCheckpointLabels'
+
+interface CheckpointViewModalProps {
+  checkpoint: Checkpoint
+  /** The code of a QR checkpoint. */
+  image: string | null
+  onClose: () => void
+}
+
+/** What identifies a checkpoint on site: its code, its coordinates or its tag. */
+export function CheckpointViewModal({ checkpoint, image, onClose }: CheckpointViewModalProps) {
+  const { type = CheckpointType.QR, name, location, nfcTagUid = '' } = checkpoint
+  const { lat, lng } = location ?? { lat: 0, lng: 0 }
+  const download = useAction(async () => image && saveCodeImage(checkpoint, image), { title: 'Download Failed' })
+  const print = useAction(async () => image && openPrintPage(buildPlainPage(checkpoint, image)), {
+    title: 'Print Failed',
+  })
+
+  return (
+    <Dialog
+      size="sm"
+      title={name}
+      description={SUBTITLES[type]}
+      closeLabel="Close dialog"
+      onClose={onClose}
+      footer={
+        image ? (
+          <>
+            <Button icon={Printer} onClick={print.run}>
+              Print
+            </Button>
+            <Button variant="primary" icon={Download} isBusy={download.isBusy} onClick={download.run}>
+              Download PNG
+            </Button>
+          </>
+        ) : (
+          <Button onClick={onClose}>Close View</Button>
+        )
+      }
+    >
+      {image && (
+        <>
+          <p className="text-center text-sm text-muted-foreground">Scan checkpoint to verify patrol</p>
+          <QrImage image={image} alt={`QR code for ${name}`} />
+        </>
+      )}
+      {type === CheckpointType.GPS && (
+        <Facts
+          icon={<MapPin className="size-4 text-primary" />}
+          title="Verification Location"
+          facts={{ Latitude: lat.toFixed(6), Longitude: lng.toFixed(6) }}
+          action={<CopyButton hasLabel label="Copy Coordinates" text={`${lat}, ${lng}`} />}
+        />
+      )}
+      {type === CheckpointType.NFC && (
+        <Facts
+          icon={<Nfc className="size-4 text-primary" />}
+          title="Hardware Identifier"
+          facts={{ 'Global UID': nfcTagUid || 'UNASSIGNED' }}
+          action={<CopyButton hasLabel label="Copy Tag ID" text={nfcTagUid} />}
+        />
+      )}
+      <p className="mt-4 text-center font-mono text-xs text-muted-foreground">
+        ID: {checkpoint.id.length > 20 ? `${checkpoint.id.slice(0, 20)}...` : checkpoint.id}
+      </p>
+    </Dialog>
+  )
+}
+
+const SUBTITLES = { QR: 'CHECKPOINT QR CODE', GPS: 'GPS COORDINATES', NFC: 'NFC TAG IDENTITY' }
+
+interface FactsProps {
+  icon: ReactNode
+  title: string
+  facts: Record<string, string>
+  action: ReactNode
+}
+
+function Facts({ icon, title, facts, action }: FactsProps) {
+  return (
+    <div className="flex flex-col items-start gap-3 rounded-xl border bg-card p-4">
+      <h3 className="flex items-center gap-2 text-sm font-semibold">
+        {icon}
+        {title}
+      </h3>
+      <dl className="w-full space-y-1 text-sm">
+        {Object.entries(facts).map(([label, value]) => (
+          <div key={label} className="flex justify-between gap-4">
+            <dt className="text-muted-foreground">{label}</dt>
+            <dd className="font-mono break-all">{value}</dd>
+          </div>
+        ))}
+      </dl>
+      {action}
+    </div>
+  )
+}

@@ -1,0 +1,39 @@
+import { DEFAULT_CHECKPOINT_CADENCE_MIN } from '../../../config/constants'
+import { requiresGpsVerification } from '../../../services/siteRows'
+import { type Checkpoint, CheckpointType } from '../../../types/site'
+
+export const MIN_CADENCE_MIN = 5
+export const MAX_CADENCE_MIN = 480
+
+/** A label or tag may carry its id before it is saved. */
+export function createCheckpoint(): Checkpoint {
+  return {
+    id: crypto.randomUUID(),
+    name: '',
+    instructions: '',
+    type: CheckpointType.QR,
+    requiredCadenceMin: DEFAULT_CHECKPOINT_CADENCE_MIN,
+    gpsVerificationEnabled: false,
+  }
+}
+
+/** The changes that choosing a kind brings. */
+export function chooseType(checkpoint: Checkpoint, type: CheckpointType): Partial<Checkpoint> {
+  return {
+    type,
+    gpsVerificationEnabled: type === CheckpointType.GPS || checkpoint.gpsVerificationEnabled,
+    nfcTagUid: type === CheckpointType.NFC ? checkpoint.nfcTagUid : undefined,
+  }
+}
+
+export function clampCadence(minutes: number): number {
+  return Math.min(MAX_CADENCE_MIN, Math.max(MIN_CADENCE_MIN, Math.round(minutes) || 0))
+}
+
+/** Why the checkpoint cannot be kept as it is; null when it can. */
+export function findLocationGap(checkpoint: Checkpoint): string | null {
+  if (checkpoint.location || !requiresGpsVerification(checkpoint)) return null
+  return checkpoint.type === CheckpointType.GPS
+    ? 'GPS checkpoints require a captured location before saving.'
+    : 'GPS verification is enabled, but no checkpoint location is configured.'
+}

@@ -1,0 +1,95 @@
+import { useState } from 'react'
+import { HIGH_ACCURACY_POSITION_OPTIONS } from '../../../config/constants'
+import { useAction } from '../../../controllers/useAction'
+import { useToast } from '../../../providers/ToastProvider'
+import { getNfcAvailability, isNfcPlatform, writeCheckpointTag } from '../../../services/nfcService'
+import { getCurrentFix } from '../../../services/positionService'
+import { type Checkpoint, CheckpointType } from '../../../types/site'
+import { putById } from '../../../utils/putById'
+import { createCheckpoint, findLocationGap } from './checkpointDraft'
+import { useCheckpointLabels } from './useCheckpointLabels'
+
+export interface CheckpointEditorProps {
+  checkpoints: Checkpoint[]
+  onUpdateCheckpoints: (change: (checkpoints: Checkpoint[]) => Checkpoint[]) => void
+  /** None for a site that is not saved yet: codes name their site. */
+  siteId?: string
+  siteName: string
+}
+
+export type CheckpointEditorState = ReturnType<typeof useCheckpointEditor>
+
+export function useCheckpointEditor({ checkpoints, onUpdateCheckpoints, siteId, siteName }: CheckpointEditorProps) {
+  const toast = useToast()
+  /** A copy, which "Save Changes" puts into the list. */
+  const [edited, setEdited] = useState<Checkpoint | null>(null)
+  const isListed = (id: string) => checkpoints.some((checkpoint) => checkpoint.id === id)
+  const change = (changes: Partial<Checkpoint>) => setEdited((previous) => previous && { ...previous, ...changes })
+  const labels = useCheckpointLabels({
+    siteId,
+    siteName,
+    findCheckpoint: (id) => [...checkpoints, ...(edited ? [edited] : [])].find((checkpoint) => checkpoint.id === id),
+  })
+
+  const capture = useAction(
+    async () => {
+      const fix = await getCurrentFix(HIGH_ACCURACY_POSITION_OPTIONS)
+      change({ location: { lat: fix.latitude, lng: fix.longitude, timestamp: Date.now() } })
+    },
+    {
+      title: 'Location Capture Failed',
+      message: 'Could not capture location. Please try again outdoors or verify device permissions.',
+    },
+  )
+
+  const program = useAction(
+    async ({ id }: Checkpoint) => {
+      if (!isNfcPlatform()) {
+        return toast.error('NFC Unavailable', 'NFC programming requires the Tarvoxen Quarn mobile app.')
+      }
+      const availability = await getNfcAvailability()
+      if (availability === 'disabled') {
+        return toast.error('NFC Disabled', 'Enable NFC in your device settings and retry.')
+      }
+      if (availability !== 'ready') {
+        return toast.error('NFC Unsupported', "This device doesn't support NFC tag programming.")
+      }
+      toast.info('Ready to Program', 'Hold your device near the NFC tag until programming completes.')
+      const { tagUid: nfcTagUid } = await writeCheckpointTag(id)
+      setEdited((previous) => (previous?.id === id ? { ...previous, nfcTagUid } : previous))
+      // The tag is written, whatever becomes of the other changes.
+      if (isListed(id)) {
+        onUpdateCheckpoints((list) =>
+          list.map((listed) => (listed.id === id ? { ...listed, nfcTagUid, type: CheckpointType.NFC } : listed)),
+        )
+      }
+      toast.success('NFC Programmed', `Tag ${nfcTagUid.slice(0, 8)}… linked to this checkpoint.`)
+    },
+    { title: 'NFC Failed' },
+  )
+
+  return {
+    edited,
+    isNew: edited !== null && !isListed(edited.id),
+    labels,
+    capture,
+    program,
+    change,
+    select: (checkpoint: Checkpoint) => setEdited({ ...checkpoint }),
+    startNew: () => setEdited(createCheckpoint()),
+    close: () => setEdited(null),
+
+    remove({ id }: Checkpoint) {
+      onUpdateCheckpoints((list) => list.filter((checkpoint) => checkpoint.id !== id))
+      if (edited?.id === id) setEdited(null)
+    },
+
+    commit() {
+      if (!edited?.name) return
+      const gap = findLocationGap(edited)
+      if (gap) return void toast.error('Location Required', gap)
+      onUpdateCheckpoints((list) => putById(list, edited))
+      setEdited(null)
+    },
+  }
+}

@@ -1,0 +1,67 @@
+import { useEffect, useRef, useState } from 'react'
+import { useAction } from '../../../controllers/useAction'
+import { saveReportFile } from '../../../services/reportDownload'
+import type { Checkpoint } from '../../../types/site'
+import { decodeDataUrl } from '../../../utils/dataUrl'
+import { buildScanLink, drawQrCode } from './checkpointCode'
+import { buildLabelPage, openPrintPage, QR_PRINT_SIZES, type QrPrintSize, type QrResizeMessage } from './printPages'
+
+const SCREEN_WIDTH_PX = 600
+/** Time for the image to be laid out. */
+const PRINT_DELAY_MS = 300
+const FAILURE = { title: 'QR Code Unavailable' }
+
+interface CheckpointLabelInputs {
+  siteId: string | undefined
+  siteName: string
+  /** A label page that is still open may ask for another size. */
+  findCheckpoint: (id: string) => Checkpoint | undefined
+}
+
+/** Shows, prints and saves the codes of a site's checkpoints. */
+export function useCheckpointLabels({ siteId, siteName, findCheckpoint }: CheckpointLabelInputs) {
+  const [shown, setShown] = useState<{ checkpoint: Checkpoint; image: string } | null>(null)
+
+  const show = useAction(async (checkpoint: Checkpoint) => {
+    setShown({ checkpoint, image: drawQrCode(buildScanLink(checkpoint, siteId), SCREEN_WIDTH_PX) })
+  }, FAILURE)
+
+  const print = useAction(async (checkpoint: Checkpoint, size: QrPrintSize = 'medium') => {
+    const image = drawQrCode(buildScanLink(checkpoint, siteId), QR_PRINT_SIZES[size].widthPx)
+    const html = buildLabelPage({ checkpoint, siteName, image, size })
+    const page = openPrintPage(html, `label-${checkpoint.id}`, PRINT_DELAY_MS)
+    page.document.querySelector('select')?.addEventListener('change', ({ target }) => {
+      const message: QrResizeMessage = {
+        type: 'qr-resize',
+        size: (target as HTMLSelectElement).value as QrPrintSize,
+        cpId: checkpoint.id,
+      }
+      window.postMessage(message, window.location.origin)
+    })
+  }, FAILURE)
+
+  const answer = useRef(handleMessage)
+  useEffect(() => {
+    answer.current = handleMessage
+  })
+  useEffect(() => {
+    const listen = (event: MessageEvent) => answer.current(event)
+    window.addEventListener('message', listen)
+    return () => window.removeEventListener('message', listen)
+  }, [])
+
+  function handleMessage({ origin, data }: MessageEvent<Partial<QrResizeMessage> | null>) {
+    if (origin !== window.location.origin || data?.type !== 'qr-resize') return
+    if (!data.size || !Object.hasOwn(QR_PRINT_SIZES, data.size)) return
+    const checkpoint = findCheckpoint(data.cpId ?? '')
+    if (checkpoint) print.run(checkpoint, data.size)
+  }
+
+  return { shown, show: show.run, print: print.run, close: () => setShown(null) }
+}
+
+/** "QR-Main-Lobby-600px.png" */
+export async function saveCodeImage(checkpoint: Checkpoint, image: string, suffix = ''): Promise<void> {
+  const filename = `QR-${checkpoint.name.replace(/\s+/g, '-')}${suffix}.png`
+  await saveReportFile({ filename, mimeType: 'image/png', content: decodeDataUrl(image) ?? image })
+}

@@ -1,0 +1,114 @@
+import { useState } from 'react'
+import { useMediaQuery } from '../../../controllers/useMediaQuery'
+import type { Client } from '../../../types/client'
+import { Button } from '../../ui/Button'
+import { Dialog } from '../../ui/Dialog'
+import { SaveState } from '../../ui/SaveState'
+import { Select } from '../../ui/Select'
+import { TabGroup } from '../../ui/TabGroup'
+import { ClientFormModal } from '../ClientFormModal'
+import { CheckpointEditor } from '../checkpoints/CheckpointEditor'
+import { SiteGeneralTab } from './SiteGeneralTab'
+import { SiteProtocolsTab } from './SiteProtocolsTab'
+import { SiteWizard } from './SiteWizard'
+import { getSiteBasicsError } from './siteDraft'
+import { SITE_FORM_TABS, type SiteFormTab } from './siteFormTabs'
+import { type SiteFormInputs, useSiteForm } from './useSiteForm'
+
+interface SiteFormModalProps extends SiteFormInputs {
+  firstTab?: SiteFormTab
+  clients: Client[]
+  onSaveClient: (client: Client) => Promise<Client>
+}
+
+/** Makes or edits a site: with tabs, and for a new site on a phone step by step. */
+export function SiteFormModal({ firstTab = 'GENERAL', clients, onSaveClient, ...inputs }: SiteFormModalProps) {
+  const form = useSiteForm(inputs)
+  const [activeTab, setActiveTab] = useState(firstTab)
+  const [isAddingClient, setIsAddingClient] = useState(false)
+  const isPhone = useMediaQuery('(max-width: 639px)')
+  const isWizard = isPhone && !form.isEditing
+
+  const step = SITE_FORM_TABS.findIndex(({ id }) => id === activeTab)
+  const nextTab = SITE_FORM_TABS[step + 1]
+  const basicsError = isWizard && step === 0 ? getSiteBasicsError(form.draft) : null
+  const tabs = SITE_FORM_TABS.map(({ id, label }) =>
+    id === 'CHECKPOINTS' ? { id, label, count: form.draft.checkpoints.length } : { id, label },
+  )
+
+  return (
+    <Dialog
+      size="lg"
+      title={form.isEditing ? 'Edit Deployment' : 'New Deployment'}
+      description={
+        isWizard
+          ? `Step ${step + 1} of 3 - ${SITE_FORM_TABS[step]?.wizardLabel}`
+          : 'Configure parameters, protocols, and checkpoints'
+      }
+      onClose={inputs.onClose}
+      footer={
+        <>
+          <SaveState state={form.saveState} className="mr-auto" />
+          <Button variant="ghost" onClick={inputs.onClose}>
+            Cancel
+          </Button>
+          {isWizard && step > 0 && (
+            <Button onClick={() => setActiveTab(SITE_FORM_TABS[step - 1]?.id ?? 'GENERAL')}>Back</Button>
+          )}
+          {isWizard && nextTab ? (
+            <Button
+              variant="primary"
+              disabled={basicsError !== null}
+              onClick={() => setActiveTab(nextTab.id)}
+              className="max-sm:w-full"
+            >
+              Continue to {nextTab.wizardLabel}
+            </Button>
+          ) : (
+            <Button variant="primary" isBusy={form.save.isBusy} onClick={form.save.run} className="max-sm:w-full">
+              {form.isEditing ? 'Save Changes' : 'Create Site'}
+            </Button>
+          )}
+        </>
+      }
+    >
+      <div className="flex flex-col gap-5 sm:min-h-120">
+        {isWizard && <SiteWizard step={step} basicsError={basicsError} onStep={setActiveTab} />}
+        {!isWizard && isPhone && (
+          <Select
+            fullWidth
+            aria-label="Select tab"
+            value={activeTab}
+            options={tabs.map(({ id, label, count }) => ({
+              value: id,
+              label: count === undefined ? label : `${label} (${count})`,
+            }))}
+            onChange={({ target }) => setActiveTab(target.value)}
+          />
+        )}
+        {!isPhone && <TabGroup options={tabs} value={activeTab} onChange={(id) => setActiveTab(id as SiteFormTab)} />}
+        {activeTab === 'GENERAL' && (
+          <SiteGeneralTab form={form} clients={clients} onAddClient={() => setIsAddingClient(true)} />
+        )}
+        {activeTab === 'PROTOCOLS' && <SiteProtocolsTab form={form} />}
+        {activeTab === 'CHECKPOINTS' && (
+          <CheckpointEditor
+            checkpoints={form.draft.checkpoints}
+            onUpdateCheckpoints={form.changeCheckpoints}
+            siteId={inputs.site?.id}
+            siteName={form.draft.name}
+          />
+        )}
+      </div>
+      {isAddingClient && (
+        <ClientFormModal
+          onSave={async (client) => {
+            const { name } = await onSaveClient(client)
+            form.choose({ clientName: name })
+          }}
+          onClose={() => setIsAddingClient(false)}
+        />
+      )}
+    </Dialog>
+  )
+}

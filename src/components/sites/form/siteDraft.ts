@@ -1,0 +1,69 @@
+import { DEFAULT_GEOFENCE_RADIUS_M } from '../../../config/constants'
+import { validateCoordinatesForAddress } from '../../../services/geocodingService'
+import { createProvisionalSiteId } from '../../../services/siteService'
+import type { GeoPoint, Site } from '../../../types/site'
+
+/** A site while it is edited. It has no position as long as none is known for the typed address. */
+export type SiteDraft = Omit<Site, 'location'> & { location?: GeoPoint }
+
+export function createSiteDraft(organizationId: string | undefined): SiteDraft {
+  return {
+    id: createProvisionalSiteId(),
+    name: '',
+    clientName: '',
+    address: '',
+    contactName: '',
+    contactPhone: '',
+    instructions: '',
+    patrolScanRequired: true,
+    expectedPatrolDurationMin: 60,
+    timezone: getDeviceTimeZone(),
+    checkpoints: [],
+    geofenceRadius: DEFAULT_GEOFENCE_RADIUS_M,
+    organizationId,
+  }
+}
+
+export function getDeviceTimeZone(): string {
+  return Intl.DateTimeFormat().resolvedOptions().timeZone || 'America/Phoenix'
+}
+
+const BASICS = [
+  ['name', 'Add a site name to continue.'],
+  ['clientName', 'Choose a client to continue.'],
+  ['address', 'Enter the site address to continue.'],
+  ['contactName', 'Add a contact name to continue.'],
+  ['contactPhone', 'Add a contact phone number to continue.'],
+] as const
+
+/** What is missing before the next step; null when the basics are complete. */
+export function getSiteBasicsError(draft: SiteDraft): string | null {
+  return BASICS.find(([field]) => !draft[field].trim())?.[1] ?? null
+}
+
+export interface SiteLocationCheck {
+  invalid: boolean
+  reason: '' | 'no_location' | 'zero_coords' | 'location_mismatch'
+}
+
+export function checkSiteLocation(location: GeoPoint | undefined, address: string): SiteLocationCheck {
+  if (!location) return { invalid: true, reason: 'no_location' }
+  if (location.lat === 0 && location.lng === 0) return { invalid: true, reason: 'zero_coords' }
+  const isPlausible = !address || validateCoordinatesForAddress(location.lat, location.lng, address).valid
+  return isPlausible ? { invalid: false, reason: '' } : { invalid: true, reason: 'location_mismatch' }
+}
+
+/** What an auto-save stores: an emptied text and an address without a position stay as they were. */
+export function completeDraft(draft: SiteDraft, stored: Site): Site {
+  const { address, location } = draft.location && draft.address.trim() ? { ...draft, location: draft.location } : stored
+  return {
+    ...draft,
+    name: draft.name || stored.name,
+    clientName: draft.clientName || stored.clientName,
+    contactName: draft.contactName || stored.contactName,
+    contactPhone: draft.contactPhone || stored.contactPhone,
+    instructions: draft.instructions || stored.instructions,
+    address: address.trim(),
+    location,
+  }
+}

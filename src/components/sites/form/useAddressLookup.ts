@@ -1,0 +1,53 @@
+import { useEffect, useRef, useState } from 'react'
+import { useToast } from '../../../providers/ToastProvider'
+import { geocodeAddress } from '../../../services/geocodingService'
+import type { GeoPoint } from '../../../types/site'
+
+const MIN_ADDRESS_LENGTH = 5
+/** Quiet time after the last key press. */
+const TYPING_PAUSE_MS = 800
+
+/** Finds the position of a typed address, one lookup at a time: a new one ends the last. */
+export function useAddressLookup(onFound: (address: string, location: GeoPoint) => void) {
+  const toast = useToast()
+  const [isGeocoding, setIsGeocoding] = useState(false)
+  const running = useRef<{ timer?: ReturnType<typeof setTimeout>; request?: AbortController }>({})
+
+  function cancel() {
+    clearTimeout(running.current.timer)
+    running.current.request?.abort()
+    running.current = {}
+    setIsGeocoding(false)
+  }
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what runs when the form closes is in the ref.
+  useEffect(() => cancel, [])
+
+  async function lookUp(address: string): Promise<GeoPoint | undefined> {
+    cancel()
+    if (address.trim().length < MIN_ADDRESS_LENGTH) return undefined
+    const request = new AbortController()
+    running.current.request = request
+    setIsGeocoding(true)
+    const { result, error } = await geocodeAddress(address, { signal: request.signal })
+    if (request.signal.aborted) return undefined
+    setIsGeocoding(false)
+    if (error?.code === 'SUSPICIOUS_LOCATION') toast.error('Location Mismatch', error.message)
+    if (!result) return undefined
+    if (result.confidence === 'low') {
+      toast.warning('Location Uncertain', 'The geocoded location may not be accurate. Consider verifying with GPS.')
+    }
+    const location = { lat: result.lat, lng: result.lng, timestamp: Date.now() }
+    onFound(address, location)
+    return location
+  }
+
+  function schedule(address: string, delayMs = TYPING_PAUSE_MS) {
+    cancel()
+    if (address.trim().length >= MIN_ADDRESS_LENGTH) {
+      running.current.timer = setTimeout(() => void lookUp(address), delayMs)
+    }
+  }
+
+  return { isGeocoding, lookUp, schedule }
+}

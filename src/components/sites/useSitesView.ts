@@ -1,0 +1,106 @@
+import { useState } from 'react'
+import { useAction } from '../../controllers/useAction'
+import { useToast } from '../../providers/ToastProvider'
+import { isBackendConfigured } from '../../services/backendClient'
+import { deleteSite } from '../../services/siteService'
+import type { Client } from '../../types/client'
+import { type Checkpoint, CheckpointType, type Site } from '../../types/site'
+import type { User } from '../../types/user'
+import { putById } from '../../utils/putById'
+import { buildScanLink, drawQrCode } from './checkpoints/checkpointCode'
+import type { SiteFormTab } from './form/siteFormTabs'
+import { useClients } from './useClients'
+import { useSiteList } from './useSiteList'
+import { useSitesNavigation } from './useSitesNavigation'
+
+const CODE_WIDTH_PX = 512
+
+/** The dialog that is open. A form without a record makes a new one. */
+type SitesDialog =
+  | { kind: 'site-form'; site?: Site; tab?: SiteFormTab }
+  | { kind: 'client-form'; client?: Client }
+  | { kind: 'delete-site'; site: Site }
+  | { kind: 'delete-client'; client: Client }
+  | { kind: 'checkpoint'; checkpoint: Checkpoint; image: string | null }
+
+export interface SitesViewProps {
+  sites: Site[]
+  /** Takes a change of the list as it is by then: saves finish in any order. */
+  onUpdateSites: (change: (sites: Site[]) => Site[]) => void
+  user: User
+  /** Null until it is known. */
+  organizationName: string | null
+}
+
+export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
+  const toast = useToast()
+  const navigation = useSitesNavigation()
+  const clients = useClients(user)
+  const siteList = useSiteList(sites, user)
+  const [clientSearch, setClientSearch] = useState('')
+  const [dialog, setDialog] = useState<SitesDialog | null>(null)
+  const selectedSite = sites.find(({ id }) => id === navigation.selectedSiteId)
+  const selectedClient = clients.list.find(({ id }) => id === navigation.selectedClientId)
+
+  const viewCheckpoint = useAction(
+    async (checkpoint: Checkpoint) => {
+      const hasCode = !checkpoint.type || checkpoint.type === CheckpointType.QR
+      const image = hasCode ? drawQrCode(buildScanLink(checkpoint, selectedSite?.id), CODE_WIDTH_PX) : null
+      setDialog({ kind: 'checkpoint', checkpoint, image })
+    },
+    { title: 'Error', message: 'Failed to open checkpoint view.' },
+  )
+
+  return {
+    navigation,
+    clients,
+    siteList,
+    clientSearch,
+    setClientSearch,
+    selectedSite,
+    selectedClient,
+    dialog,
+    openDialog: setDialog,
+    closeDialog: () => setDialog(null),
+    viewCheckpoint: viewCheckpoint.run,
+
+    openClientByName(name: string) {
+      const client = clients.list.find((listed) => listed.name === name)
+      if (client) return navigation.selectClient(client.id)
+      toast.warning('Client Not Found', 'This site references a client name that is not in the managed client list.')
+    },
+
+    /** A new site is shown right after its first save. */
+    takeSavedSite(site: Site, isNew: boolean) {
+      onUpdateSites((listed) => putById(listed, site))
+      if (isNew) navigation.selectSite(site.id)
+    },
+
+    async saveClient(client: Client, original?: Client): Promise<Client> {
+      const saved = await clients.save(client, original)
+      if (original && original.name !== saved.name) {
+        // The backend has renamed them already.
+        onUpdateSites((listed) =>
+          listed.map((site) => (site.clientName === original.name ? { ...site, clientName: saved.name } : site)),
+        )
+      }
+      if (original) toast.success('Client Updated', `${saved.name} has been updated.`)
+      else toast.success('Client Added', `${saved.name} has been added.`)
+      return saved
+    },
+
+    async removeClient(client: Client) {
+      await clients.remove(client)
+      if (client.id === selectedClient?.id) {
+        navigation.replaceSelection({ selectedClientId: clients.list.find(({ id }) => id !== client.id)?.id })
+      }
+      toast.success('Client Deleted', `${client.name} has been removed.`)
+    },
+
+    async removeSite({ id }: Site) {
+      if (isBackendConfigured()) await deleteSite(id, user.id)
+      onUpdateSites((listed) => listed.filter((site) => site.id !== id))
+      if (id === selectedSite?.id) navigation.replaceSelection({})
+    },
+  }
+}
