@@ -416,11 +416,12 @@ cross join lateral (values
 where edge.happened is not null
 union all
 select w.id, e.organization_id, 'IMAGE', replace(e.content, 'Image Uploaded:', 'Photo:'), e.location_lat, e.location_lng,
-  e."timestamp" + interval '1 second', jsonb_build_object('imageCount', 1, 'guardName', w.officer)
+  e."timestamp" + interval '1 second', jsonb_build_object('imageCount', 1, 'guardName', w.officer, 'originalLogId', e.id)
 from worked w
 join public.log_entries e on e.user_id = w.user_id and e.type = 'IMAGE'
 union all
-select w.id, e.organization_id, e.type, e.content, e.location_lat, e.location_lng, e."timestamp" + interval '1 second', e.metadata
+select w.id, e.organization_id, e.type, e.content, e.location_lat, e.location_lng, e."timestamp" + interval '1 second',
+  e.metadata || jsonb_build_object('originalLogId', e.id)
 from worked w
 join public.log_entries e on e.user_id = w.user_id and e."timestamp" between w.started and coalesce(w.ended, now())
 where e.type in ('SCAN', 'INCIDENT', 'OBSERVATION');

@@ -3,7 +3,7 @@ import type { ActiveGuard, GuardStatus } from '../types/guard'
 import { LogEntryType } from '../types/log'
 import { splitIntoBatches } from '../utils/batches'
 import { groupBy } from '../utils/groupBy'
-import { MAX_IDS_PER_REQUEST, readAnswer } from './backend/backendAnswers'
+import { logFailure, MAX_IDS_PER_REQUEST, readAnswer } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 import { CACHE_CONFIG, CACHE_KEYS, cacheService } from './cacheService'
 import { ACTIVE_STATUSES } from './guardService'
@@ -23,7 +23,7 @@ interface ActiveGuardRow {
   profiles: { name: string | null; avatar_url: string | null } | null
 }
 
-/** The officers on duty in an organisation. */
+/** The officers on duty in an organisation. Throws when they cannot be read: nobody on duty is an alarm of its own. */
 export async function fetchActiveGuards(organizationId: string): Promise<ActiveGuard[]> {
   const client = backendClient
   if (!client) return []
@@ -32,19 +32,13 @@ export async function fetchActiveGuards(organizationId: string): Promise<ActiveG
     return []
   }
   const fetchRows = async () => {
-    try {
-      const rows = await readAnswer<ActiveGuardRow[]>(
-        client
-          .from('guards')
-          .select('*, profiles:user_id(name, avatar_url)')
-          .in('status', ACTIVE_STATUSES)
-          .eq('organization_id', organizationId),
-      )
-      return rows.map(mapActiveGuard)
-    } catch (error) {
-      logger.error('Error fetching active guards:', error)
-      return []
-    }
+    const guards = client
+      .from('guards')
+      .select('*, profiles:user_id(name, avatar_url)')
+      .in('status', ACTIVE_STATUSES)
+      .eq('organization_id', organizationId)
+    const rows = await logFailure(logger, 'Error fetching active guards:', readAnswer<ActiveGuardRow[]>(guards))
+    return rows.map(mapActiveGuard)
   }
   return cacheService.getOrFetch(CACHE_KEYS.activeGuards(organizationId), fetchRows, CACHE_CONFIG.GUARD_STATUS_TTL)
 }

@@ -41,10 +41,10 @@ export function removeMirror(key: string): void {
   } catch {}
 }
 
-export function clearMirror(): void {
+export function clearMirror(prefix = ''): void {
   try {
     for (const key of Object.keys(sessionStorage)) {
-      if (key.startsWith(SESSION_CACHE_PREFIX)) sessionStorage.removeItem(key)
+      if (key.startsWith(SESSION_CACHE_PREFIX + prefix)) sessionStorage.removeItem(key)
     }
   } catch {}
 }

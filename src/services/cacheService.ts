@@ -113,7 +113,9 @@ export class CacheService {
     removeMirror(key)
   }
 
+  /** Forgets all keys that begin so, also those of which only a copy in session storage is left after a reload. */
   invalidatePrefix(prefix: string): void {
+    clearMirror(prefix)
     const keys = new Set([...this.cache.keys(), ...this.pendingRequests.keys()])
     for (const key of keys) if (key.startsWith(prefix)) this.invalidate(key)
   }

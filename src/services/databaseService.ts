@@ -8,6 +8,15 @@ export {
 } from '../types/scheduledReport'
 export { fetchActiveGuards, fetchGuardsWithStats, invalidateActiveGuardsCache } from './activeGuardService'
 export {
+  fetchAnalyticsSummary,
+  fetchComplianceTrends,
+  fetchGuardPerformance,
+  fetchHoursTracking,
+  fetchIncidentHeatmap,
+  fetchPatrolDurationsBySite,
+  fetchSiteComplianceForCertificate,
+} from './analyticsService'
+export {
   computeChanges,
   fetchAuditLogs,
   formatAuditAction,

@@ -1,6 +1,92 @@
-import { fetchTodayIncidentCount } from './logStatisticsService'
+/** The incidents that officers reported, each merged from its timeline entry and its shift event. */
+import { createLogger } from '../config/logger'
+import type { IncidentFilters, IncidentPage, IncidentRecord } from '../types/incident'
+import { dedupeIncidents, SHIFT_EVENT_PREFIX } from '../utils/incidents'
+import { isUuid } from '../utils/uuid'
+import { expectChange, logFailure, readAnswer, retryChange } from './backend/backendAnswers'
+import { backendClient, requireBackendClient } from './backendClient'
+import { CACHE_CONFIG, cacheService } from './cacheService'
+import { fetchLogEntryIncidents, fetchShiftEventIncidents, readEntryIncident } from './incidents/incidentSources'
+import { countRecentIncidents } from './logStatisticsService'
+
+const logger = createLogger('IncidentService')
+
+export const INCIDENT_PAGE_SIZE = 20
+/** Rows read from each source at most. */
+const MAX_ROWS = 500
+
+/** One page of the incidents, newest first. Throws when neither source answers. */
+export async function fetchIncidents(
+  organizationId: string,
+  filters: IncidentFilters = {},
+  offset = 0,
+  pageSize = INCIDENT_PAGE_SIZE,
+): Promise<IncidentPage> {
+  const nothing = { incidents: [], totalCount: 0 }
+  if (!backendClient) {
+    logger.warn('fetchIncidents: the backend client is not initialised')
+    return nothing
+  }
+  if (!organizationId) {
+    logger.warn('fetchIncidents called without organizationId')
+    return nothing
+  }
+  const { severity = [], category = [], siteId, guardId } = filters
+  // Some filters are applied to what was read: what they look for may lie far behind other incidents.
+  const isNarrowed = severity.length > 0 || category.length > 0 || siteId || guardId
+  const rowLimit = isNarrowed ? MAX_ROWS : Math.min(2 * (offset + pageSize), MAX_ROWS)
+  const answers = await Promise.allSettled([
+    fetchLogEntryIncidents(organizationId, filters, rowLimit),
+    fetchShiftEventIncidents(organizationId, filters, rowLimit),
+  ])
+  const [entries, events] = answers
+  if (entries.status === 'rejected' && events.status === 'rejected') throw entries.reason
+  const found = dedupeIncidents(answers.flatMap((answer) => (answer.status === 'fulfilled' ? answer.value : [])))
+    .filter((incident) => severity.length === 0 || severity.includes(incident.severity))
+    .filter((incident) => category.length === 0 || category.includes(incident.category))
+    .sort((one, other) => other.timestamp - one.timestamp)
+  return { incidents: found.slice(offset, offset + pageSize), totalCount: found.length }
+}
+
+/** The incident behind a link; only timeline entries have one. */
+export async function fetchIncidentById(organizationId: string, incidentId: string): Promise<IncidentRecord | null> {
+  if (!backendClient || !organizationId || !isUuid(incidentId)) return null
+  return readEntryIncident(organizationId, incidentId)
+}
 
 /** How many incidents officers reported in the last 24 hours. */
-export function fetchIncidentBadgeCount(organizationId: string): Promise<number> {
-  return fetchTodayIncidentCount(organizationId)
+export async function fetchIncidentBadgeCount(organizationId: string): Promise<number> {
+  if (!backendClient || !organizationId) return 0
+  const countIncidents = () => countRecentIncidents(organizationId)
+  return cacheService.getOrFetch(`incidents:badge:${organizationId}`, countIncidents, CACHE_CONFIG.DASHBOARD_STATS_TTL)
+}
+
+/** Marks the copy that administrators see, or takes the mark back. */
+export async function setIncidentReviewed(
+  incidentId: string,
+  reviewerId: string,
+  reviewerName: string,
+  isReviewed: boolean,
+): Promise<void> {
+  const client = requireBackendClient()
+  const isShiftEvent = incidentId.startsWith(SHIFT_EVENT_PREFIX)
+  const table = isShiftEvent ? 'shift_events' : 'log_entries'
+  const id = isShiftEvent ? incidentId.slice(SHIFT_EVENT_PREFIX.length) : incidentId
+  const row = await logFailure(
+    logger,
+    'Failed to fetch incident for review',
+    readAnswer<{ metadata: Record<string, unknown> | null } | null>(
+      client.from(table).select('metadata').eq('id', id).maybeSingle(),
+    ),
+  )
+  if (!row) throw new Error('Incident not found')
+  const metadata = {
+    ...row.metadata,
+    reviewed: isReviewed,
+    reviewedAt: isReviewed ? new Date().toISOString() : null,
+    reviewedBy: isReviewed ? reviewerId : null,
+    reviewedByName: isReviewed ? reviewerName : null,
+  }
+  const write = () => expectChange(client.from(table).update({ metadata }, { count: 'exact' }).eq('id', id))
+  await logFailure(logger, 'Failed to update incident review status', retryChange(write))
 }

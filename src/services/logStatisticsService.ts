@@ -2,7 +2,7 @@ import { DAY_MS, DEFAULT_CHECKPOINT_CADENCE_MIN, MINUTE_MS } from '../config/con
 import { createLogger } from '../config/logger'
 import { type CheckpointScan, LogEntryType } from '../types/log'
 import { ShiftEventType } from '../types/shift'
-import { readAnswer, readCount } from './backend/backendAnswers'
+import { logFailure, readAnswer, readCount } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 import { CACHE_CONFIG, CACHE_KEYS, cacheService } from './cacheService'
 
@@ -93,39 +93,35 @@ export async function getCheckpointScans(
   }
 }
 
-/** Incidents of the last 24 hours. */
+/** Incidents of the last 24 hours. Throws when they cannot be counted: a failure must not read as a quiet day. */
 export async function fetchTodayIncidentCount(organizationId: string): Promise<number> {
-  const client = backendClient
-  if (!client) return 0
+  if (!backendClient) return 0
   if (!organizationId) {
     logger.warn('fetchTodayIncidentCount called without organizationId — returning 0')
     return 0
   }
-  const countSince = async (table: string, typeColumn: string, type: string, since: string) => {
-    try {
-      return await readCount(
-        client
-          .from(table)
-          .select('id', { count: 'exact', head: true })
-          .eq('organization_id', organizationId)
-          .eq(typeColumn, type)
-          .gte('timestamp', since),
-      )
-    } catch (error) {
-      logger.error(`Error fetching incident count from ${table}:`, error)
-      return 0
-    }
+  const countIncidents = () => countRecentIncidents(organizationId)
+  return cacheService.getOrFetch(
+    CACHE_KEYS.incidentCount(organizationId),
+    countIncidents,
+    CACHE_CONFIG.DASHBOARD_STATS_TTL,
+  )
+}
+
+/** The same, counted now. */
+export async function countRecentIncidents(organizationId: string): Promise<number> {
+  const since = new Date(Date.now() - DAY_MS).toISOString()
+  const countSince = (table: string, typeColumn: string, type: string) => {
+    const rows = requireBackendClient().from(table).select('id', { count: 'exact', head: true })
+    const incidents = rows.eq('organization_id', organizationId).eq(typeColumn, type).gte('timestamp', since)
+    return logFailure(logger, `Error fetching incident count from ${table}:`, readCount(incidents))
   }
-  const fetchCount = async () => {
-    const since = new Date(Date.now() - DAY_MS).toISOString()
-    // An incident is normally in both tables, so the counts are not added.
-    const counts = await Promise.all([
-      countSince('log_entries', 'type', LogEntryType.INCIDENT, since),
-      countSince('shift_events', 'event_type', ShiftEventType.INCIDENT, since),
-    ])
-    return Math.max(...counts)
-  }
-  return cacheService.getOrFetch(CACHE_KEYS.incidentCount(organizationId), fetchCount, CACHE_CONFIG.DASHBOARD_STATS_TTL)
+  // An incident is normally in both tables, so the counts are not added.
+  const counts = await Promise.all([
+    countSince('log_entries', 'type', LogEntryType.INCIDENT),
+    countSince('shift_events', 'event_type', ShiftEventType.INCIDENT),
+  ])
+  return Math.max(...counts)
 }
 
 /** Percentage of the checkpoints that were scanned within their cadence, with one decimal. */

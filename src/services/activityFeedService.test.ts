@@ -1,0 +1,70 @@
+import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { interceptRequests, signIn, trackRequests } from '../testing/backend'
+import { findPerson, readRow } from '../testing/rows'
+import { fetchActivityFeed, fetchTodayHoursLogged, fetchTodayScansCount } from './activityFeedService'
+import { cacheService } from './cacheService'
+
+let organizationId: string
+
+beforeAll(async () => {
+  await signIn('admin')
+  ;({ organizationId } = await findPerson('admin'))
+})
+beforeEach(() => cacheService.invalidatePrefix('activity:'))
+
+it('merges what the four sources tell, newest first, with five requests at most', async () => {
+  let feed: Awaited<ReturnType<typeof fetchActivityFeed>> = []
+  const requests = await trackRequests(async () => {
+    feed = await fetchActivityFeed(organizationId, { limit: 100 })
+    await fetchActivityFeed(organizationId, { limit: 250.9 })
+  })
+  expect(requests.length).toBeLessThanOrEqual(5)
+  expect(feed.map(({ timestamp }) => timestamp)).toEqual(feed.map(({ timestamp }) => timestamp).sort((a, b) => b - a))
+  expect(feed.every(({ userName, siteName }) => userName !== 'Unknown' && siteName)).toBe(true)
+
+  const { scans, reports } = await readRow<{ scans: number; reports: number }>(
+    `select (select count(*)::int from log_entries where type = 'SCAN' and organization_id = $1
+        and timestamp > now() - interval '2 days') as scans,
+      (select count(*)::int from shift_reports where organization_id = $1
+        and created_at > now() - interval '2 days') as reports`,
+    [organizationId],
+  )
+  const countShown = (type: string) => feed.filter((item) => item.type === type).length
+  expect([countShown('SCAN'), countShown('SHIFT_END')]).toEqual([scans, reports])
+  expect(feed.filter((item) => item.type === 'SHIFT_START').map(({ content }) => content)).toContain(
+    'Started shift at Hillcrest Medical Campus',
+  )
+})
+
+it('reads only the kinds that are asked for, and pages through them', async () => {
+  const scans = await fetchActivityFeed(organizationId, { types: ['SCAN'], limit: 5 })
+  expect(new Set(scans.map(({ type }) => type))).toEqual(new Set(['SCAN']))
+  const next = await fetchActivityFeed(organizationId, { types: ['SCAN'], limit: 5, offset: 4 })
+  expect(next[0]?.id).toBe(scans[4]?.id)
+  expect(await fetchActivityFeed(organizationId, { limit: 0 })).toHaveLength(1)
+  expect(await fetchActivityFeed(organizationId, { offset: 1000 })).toEqual([])
+})
+
+it('shows the other sources when one fails, keeps nothing of that, and fails when all do', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const refuse = () => new Response('{"message":"Overloaded"}', { status: 400 })
+  interceptRequests(({ url }) => (url.pathname.endsWith('/log_entries') ? refuse() : undefined))
+  const partial = await fetchActivityFeed(organizationId, { limit: 100 })
+  expect(partial.length).toBeGreaterThan(0)
+  interceptRequests(refuse)
+  await expect(fetchActivityFeed(organizationId, { limit: 100 })).rejects.toThrow('Overloaded')
+  await expect(fetchTodayScansCount(organizationId)).rejects.toThrow('Overloaded')
+  await expect(fetchTodayHoursLogged(organizationId)).rejects.toThrow('Overloaded')
+})
+
+it('counts scans and hours of the last 24 hours', async () => {
+  const expected = await readRow<{ scans: number; hours: number }>(
+    `select (select count(*)::int from log_entries where type = 'SCAN' and organization_id = $1
+        and timestamp > now() - interval '1 day') as scans,
+      (select sum(duration_hours) from shift_reports where organization_id = $1
+        and created_at > now() - interval '1 day') as hours`,
+    [organizationId],
+  )
+  expect(await fetchTodayScansCount(organizationId)).toBe(expected.scans)
+  expect(await fetchTodayHoursLogged(organizationId)).toBe(expected.hours)
+})

@@ -1,0 +1,129 @@
+/** How rows become incidents, and which of them tell the same one. */
+import type { IncidentRecord } from '../types/incident'
+import { IncidentCategory, IncidentSeverity } from '../types/log'
+
+export const SHIFT_EVENT_PREFIX = 'shift-event-'
+export const SAME_INCIDENT_WINDOW_MS = 120_000
+
+/** What the timeline and the shift's record both keep of an incident. */
+export interface IncidentRow {
+  id: string
+  timestamp: string
+  content: string | null
+  metadata: Record<string, unknown> | null
+  location_lat: number | null
+  location_lng: number | null
+}
+
+/** The names of officer and site as their own records have them; those of the report stand in for what is gone. */
+export interface IncidentOrigin {
+  guardId?: string | null
+  guardName?: string | null
+  siteId?: string | null
+  siteName?: string | null
+}
+
+export function toIncidentRecord(row: IncidentRow, origin: IncidentOrigin): IncidentRecord {
+  const metadata = row.metadata ?? {}
+  const severity = Object.values(IncidentSeverity).find((known) => known === metadata.severity)
+  const category = Object.values(IncidentCategory).find((known) => known === metadata.category)
+  const reviewedAt = Date.parse(readText(metadata.reviewedAt) ?? '')
+  return {
+    id: row.id,
+    timestamp: Date.parse(row.timestamp),
+    guardId: origin.guardId ?? '',
+    guardName: origin.guardName || readText(metadata.guardName) || 'Unknown Officer',
+    siteId: origin.siteId ?? '',
+    siteName: origin.siteName || readText(metadata.siteName) || 'Unknown Site',
+    severity: severity ?? IncidentSeverity.LOW,
+    category: category ?? IncidentCategory.OTHER,
+    description: readText(metadata.description) || row.content || '',
+    actionTaken: readText(metadata.actionTaken),
+    photos: readTexts(metadata.photos),
+    videos: readTexts(metadata.videos),
+    location:
+      row.location_lat !== null && row.location_lng !== null
+        ? { lat: row.location_lat, lng: row.location_lng }
+        : undefined,
+    reviewed: metadata.reviewed === true,
+    reviewedAt: Number.isNaN(reviewedAt) ? undefined : reviewedAt,
+    reviewedBy: readText(metadata.reviewedBy),
+    reviewedByName: readText(metadata.reviewedByName),
+    originalLogId: readText(metadata.originalLogId),
+  }
+}
+
+/** One record for each incident: of its copies the timeline entry, else the one with more evidence, else the later. */
+export function dedupeIncidents(incidents: IncidentRecord[]): IncidentRecord[] {
+  return mergeInto([], incidents, shouldReplaceIncident)
+}
+
+/** Adds what a screen has read or heard since to its list, newest first. A newcomer takes a place only where it tells more. */
+export function mergeIncidentLists(current: IncidentRecord[], incoming: IncidentRecord[]): IncidentRecord[] {
+  const merged = mergeInto(current, incoming, (newcomer, kept) => {
+    const isEntryOverEvent = isShiftEventIncident(kept) && !isShiftEventIncident(newcomer)
+    return isEntryOverEvent || countMedia(newcomer) > countMedia(kept) || (!!newcomer.actionTaken && !kept.actionTaken)
+  })
+  return merged.sort((one, other) => other.timestamp - one.timestamp)
+}
+
+export function isShiftEventIncident({ id }: Pick<IncidentRecord, 'id'>): boolean {
+  return id.startsWith(SHIFT_EVENT_PREFIX)
+}
+
+export function isSameIncident(one: IncidentRecord, other: IncidentRecord): boolean {
+  if (one.id === other.id || one.id === other.originalLogId || other.id === one.originalLogId) return true
+  return (
+    one.guardId === other.guardId &&
+    one.siteId === other.siteId &&
+    one.severity === other.severity &&
+    one.category === other.category &&
+    Math.abs(one.timestamp - other.timestamp) <= SAME_INCIDENT_WINDOW_MS &&
+    normalizeIncidentDescription(one.description) === normalizeIncidentDescription(other.description)
+  )
+}
+
+/** For comparing: without the category's tag, which only one of the copies may have. */
+export function normalizeIncidentDescription(description: string): string {
+  return description
+    .replace(/^\[[^\]]+\]\s*/, '')
+    .replaceAll(/\s+/g, ' ')
+    .trim()
+    .toLowerCase()
+}
+
+export function shouldReplaceIncident(newcomer: IncidentRecord, kept: IncidentRecord): boolean {
+  if (isShiftEventIncident(newcomer) !== isShiftEventIncident(kept)) return isShiftEventIncident(kept)
+  const weigh = (incident: IncidentRecord) => countMedia(incident) + (incident.actionTaken ? 1 : 0)
+  const difference = weigh(newcomer) - weigh(kept)
+  return difference === 0 ? newcomer.timestamp >= kept.timestamp : difference > 0
+}
+
+export function countMedia({ photos = [], videos = [] }: IncidentRecord): number {
+  return photos.length + videos.length
+}
+
+function mergeInto(
+  current: IncidentRecord[],
+  incoming: IncidentRecord[],
+  shouldReplace: (newcomer: IncidentRecord, kept: IncidentRecord) => boolean,
+): IncidentRecord[] {
+  const merged = [...current]
+  for (const incident of incoming) {
+    const place = merged.findIndex((kept) => isSameIncident(incident, kept))
+    const kept = merged[place]
+    if (!kept) merged.push(incident)
+    else if (shouldReplace(incident, kept)) merged[place] = incident
+  }
+  return merged
+}
+
+function readText(value: unknown): string | undefined {
+  return typeof value === 'string' && value ? value : undefined
+}
+
+/** Metadata are free: a single path may stand where a list belongs. */
+function readTexts(value: unknown): string[] | undefined {
+  const texts = [value].flat().filter((text): text is string => typeof text === 'string' && text !== '')
+  return texts.length > 0 ? texts : undefined
+}
