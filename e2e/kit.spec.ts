@@ -19,7 +19,7 @@ async function expectNoFinding(page: Page) {
 }
 
 for (const theme of ['dark', 'light']) {
-  for (const section of ['example', 'controls', 'feedback', 'skeletons']) {
+  for (const section of ['example', 'controls', 'feedback', 'officer', 'skeletons']) {
     test(`${section} is accessible in the ${theme} theme`, async ({ page }) => {
       await open(page, section, theme)
       await expectNoFinding(page)
@@ -179,4 +179,36 @@ test('tabs are one stop, and the arrows lead from tab to tab', async ({ page }) 
   await page.keyboard.press('ArrowLeft')
   await page.keyboard.press('ArrowLeft')
   await expect(page.getByRole('tab', { name: 'Skeletons' })).toBeFocused()
+})
+
+test('on patrol a note is written with one hand: field and button stay above the keyboard', async ({ page }) => {
+  await page.setViewportSize({ width: 320, height: 640 })
+  await page.goto('/kit.html#patrol')
+  await expectNoFinding(page)
+  const centre = button(page, 'Tap to dictate, hold for text')
+  await centre.focus()
+  await page.keyboard.down('Enter')
+  const sheet = page.getByRole('dialog', { name: 'New Note' })
+  await expect(sheet).toBeVisible()
+  await page.keyboard.up('Enter')
+
+  const field = sheet.getByLabel('Observation')
+  await field.fill('The side door of hall 3 stood open.')
+  const keyboardTop = await page.evaluate(() => {
+    const viewport = window.visualViewport as VisualViewport
+    const height = window.innerHeight - 300
+    Object.defineProperty(viewport, 'height', { value: height })
+    viewport.dispatchEvent(new Event('resize'))
+    return height
+  })
+  for (const part of [field, sheet.getByRole('button', { name: 'Save note' })]) {
+    await expect(async () => {
+      const box = await part.boundingBox()
+      expect(box && box.y + box.height).toBeLessThanOrEqual(keyboardTop)
+    }).toPass()
+    // Pressed where it lies: nothing covers it.
+    await part.click()
+  }
+  await expect(sheet).toBeHidden()
+  await expect(centre).toBeFocused()
 })

@@ -35,7 +35,7 @@ export function ActionBar({ status, children, label = 'Actions', className }: Ac
   return (
     <MotionDiv
       {...BAR_MOTION}
-      role="group"
+      role="region"
       aria-label={label}
       className={classNames(
         'sticky bottom-0 z-bar mt-auto shrink-0 border-t bg-raised pr-safe-right pb-[max(0.5rem,var(--spacing-safe-bottom))] pl-safe-left',
@@ -56,7 +56,9 @@ export function ActionBar({ status, children, label = 'Actions', className }: Ac
           )}
         </AnimatePresence>
       </div>
-      <div className="mx-auto flex max-w-lg items-center justify-between gap-1.5 px-3 pt-2 sm:gap-3">{children}</div>
+      <div className="mx-auto flex max-w-lg items-center justify-between gap-1 px-3 pt-2 min-[360px]:gap-1.5 sm:gap-3">
+        {children}
+      </div>
     </MotionDiv>
   )
 }
@@ -102,7 +104,9 @@ export function ActionButton({
       )}
     >
       <TileIcon className={classNames('size-5', look.icon)} />
-      <span className="text-2xs leading-none font-bold tracking-wide whitespace-nowrap uppercase">{label}</span>
+      <span className="text-2xs leading-none font-bold whitespace-nowrap min-[360px]:tracking-wide uppercase">
+        {label}
+      </span>
     </button>
   )
 }
@@ -147,7 +151,7 @@ export function ActionCentre(props: ActionCentreProps) {
       aria-disabled={disabled || undefined}
       {...handlers}
       className={classNames(
-        'relative grid size-17 shrink-0 touch-none place-items-center rounded-full shadow-raised transition select-none [-webkit-touch-callout:none]',
+        'relative grid size-15 shrink-0 min-[360px]:size-17 touch-none place-items-center rounded-full shadow-raised transition select-none [-webkit-touch-callout:none]',
         disabled ? 'cursor-not-allowed' : 'active:scale-95',
         props.disabled && !isBusy && 'opacity-40',
         CENTRE_TONES[tone],

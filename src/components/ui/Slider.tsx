@@ -38,7 +38,7 @@ export function Slider({
 }: SliderProps) {
   const first = ([changed]: number[], report?: (value: number) => void) => changed !== undefined && report?.(changed)
   return (
-    <div className={classNames('flex items-center gap-3', disabled && 'opacity-50', className)}>
+    <div className={classNames('flex items-center gap-3', className)}>
       {LeadingIcon && <LeadingIcon className="size-5 shrink-0 text-muted-foreground" />}
       <Primitive.Root
         value={[value]}
@@ -48,7 +48,7 @@ export function Slider({
         max={max}
         step={step}
         disabled={disabled}
-        className="relative flex h-11 min-w-0 flex-1 touch-none items-center select-none not-data-disabled:cursor-pointer"
+        className="relative flex h-11 min-w-0 flex-1 touch-none items-center select-none not-data-disabled:cursor-pointer data-disabled:opacity-50"
       >
         <Primitive.Track className="relative h-1.5 w-full overflow-hidden rounded-full bg-muted-foreground/50">
           <Primitive.Range className="absolute h-full bg-primary" />

@@ -85,8 +85,8 @@ function Entry({ entry }: { entry: TimelineEntry }) {
       >
         {avatar ?? <EntryIcon className="size-4" />}
       </span>
-      <div className="min-w-0 flex-1 self-center text-sm">
-        <div className="flex flex-wrap items-baseline gap-x-3 gap-y-0.5">
+      <div className="min-w-0 flex-1 text-sm">
+        <div className="flex flex-wrap items-baseline gap-x-3 gap-y-0.5 @xl:pt-1.5">
           <time
             dateTime={new Date(time).toISOString()}
             className="shrink-0 font-mono text-xs text-muted-foreground @xl:w-16"

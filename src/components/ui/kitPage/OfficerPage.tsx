@@ -20,6 +20,7 @@ import { CameraFrame } from '../CameraFrame'
 import { Card } from '../Card'
 import { ChoiceGrid } from '../ChoiceGrid'
 import { FullScreenPanel } from '../Dialog'
+import { DraggableBottomSheet } from '../DraggableBottomSheet'
 import { LoadingState } from '../LoadingState'
 import { AddMediaTile, MediaStrip, MediaTile } from '../MediaStrip'
 import { Slider } from '../Slider'
@@ -50,7 +51,10 @@ export function OfficerPage() {
   return (
     <div className="grid items-start gap-5 lg:grid-cols-2">
       <Card title="On patrol">
-        <a href="#patrol" className="font-semibold text-primary underline underline-offset-4">
+        <a
+          href="#patrol"
+          className="inline-flex min-h-11 items-center font-semibold text-primary underline underline-offset-4"
+        >
           Open the example screen
         </a>
       </Card>
@@ -58,6 +62,7 @@ export function OfficerPage() {
       <Choices />
       <Media />
       <Camera />
+      <RestingSheet />
       <LongTimeline />
     </div>
   )
@@ -161,17 +166,41 @@ function Camera() {
             />
           }
         >
-          <img src="/pwa-192x192.png" alt="" />
+          <div className="bg-linear-to-br from-muted-foreground to-card" />
         </CameraFrame>
       </FullScreenPanel>
     </Card>
   )
 }
 
-function LongTimeline() {
-  const [entries] = useState(() => makePatrolEntries(500))
+function RestingSheet() {
+  const [isOpen, setIsOpen] = useState(false)
   return (
-    <Card title="Timeline with 500 entries" isFlush className="lg:col-span-2">
+    <Card title="Sheet that rests low or high">
+      <Button onClick={() => setIsOpen(!isOpen)}>{isOpen ? 'Close' : 'Open'}</Button>
+      <DraggableBottomSheet
+        isOpen={isOpen}
+        onClose={() => setIsOpen(false)}
+        title="Bayline Distribution"
+        subtitle="14 Quay Street"
+        icon={<House className="size-5" />}
+        peekContent="12 checkpoints"
+      >
+        <LoadingState label="Loading checkpoints" />
+      </DraggableBottomSheet>
+    </Card>
+  )
+}
+
+function LongTimeline() {
+  const [entries, setEntries] = useState(() => makePatrolEntries(8))
+  return (
+    <Card
+      title="Timeline"
+      isFlush
+      className="lg:col-span-2"
+      actions={<Button onClick={() => setEntries(makePatrolEntries(500))}>500 entries</Button>}
+    >
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the list must scroll by keyboard too. */}
       <div tabIndex={0} className="h-120 overflow-y-auto -outline-offset-2">
         <Timeline entries={entries} label="Long timeline" />

@@ -1,5 +1,6 @@
 import { Camera, Footprints, MapPin, MessageSquareText, ScanLine, ShieldAlert, Sparkles } from 'lucide-react'
 import { MediaStrip, MediaTile } from '../MediaStrip'
+import { SeverityMark } from '../SeverityMark'
 import type { TimelineEntry } from '../Timeline'
 
 const MINUTE_MS = 60_000
@@ -24,7 +25,7 @@ const SAMPLES: Omit<TimelineEntry, 'id' | 'time'>[] = [
     label: 'Incident',
     text: 'White pickup forced the cold storage gate',
     tone: 'destructive',
-    trailing: 'High',
+    trailing: <SeverityMark severity="HIGH" className="text-xs!" />,
     details: photos,
   },
   { icon: MessageSquareText, label: 'Note', text: 'Driver of the last delivery signed out at the front desk.' },
