@@ -67,7 +67,7 @@ export async function createTimeLog(
     status: TimeLogStatus.PENDING,
   }
   try {
-    await readAnswer(client.from('time_logs').upsert(row, { onConflict: 'user_id,start_time', ignoreDuplicates: true }))
+    await readAnswer(client.from('time_logs').upsert(row, { onConflict: 'shift_id', ignoreDuplicates: true }))
   } catch (error) {
     logger.error('Error creating time log:', error)
     throw error

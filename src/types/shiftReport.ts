@@ -29,6 +29,7 @@ export interface VcBreakdown {
 export interface ShiftReport {
   id: string
   guardId: string
+  shiftId?: string
   guardName: string
   date: number
   createdAt?: number

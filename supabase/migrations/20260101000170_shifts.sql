@@ -155,14 +155,12 @@ create table public.time_logs (
   date date not null,
   start_time timestamptz not null,
   end_time timestamptz,
-  -- As the shift was begun. Corrections move the start, and whatever belongs to the shift must still find its hours.
-  shift_start_time timestamptz not null,
+  -- Phone and server may both write down the end of one shift.
+  shift_id uuid unique references public.shifts on delete set null,
   status text not null default 'PENDING' check (status in ('PENDING', 'APPROVED', 'ADJUSTED')),
   metadata jsonb,
   created_at timestamptz not null default now(),
-  updated_at timestamptz not null default now(),
-  -- Phone and server may both write down the end of one shift.
-  unique (user_id, start_time)
+  updated_at timestamptz not null default now()
 );
 create index on public.time_logs (user_id, date desc);
 create index on public.time_logs (organization_id, date desc);
@@ -182,17 +180,25 @@ create policy "Officers hand in hours" on public.time_logs for insert to authent
 create policy "Administrators approve and correct hours" on public.time_logs for update to authenticated
   using (organization_id = (select app.admin_org()));
 
--- The phone may hand in a shift's hours again when an administrator has moved their start, past the unique key.
-create function app.count_shift_once() returns trigger
-language plpgsql set search_path = ''
+-- before insert, (user, start and end column): hours and reports belong to the shift that began with them. Where it could
+-- not be recorded when it began, it is now.
+create function app.fill_shift() returns trigger
+language plpgsql security definer set search_path = ''
 as $$
+declare
+  sent constant jsonb := to_jsonb(new);
+  officer constant uuid := sent ->> tg_argv[0];
+  started constant timestamptz := coalesce(sent ->> 'original_shift_start_time', sent ->> tg_argv[1]);
+  ended constant timestamptz := sent ->> tg_argv[2];
 begin
-  new.shift_start_time := new.start_time;
-  if exists (
-    select from public.time_logs t
-    where t.user_id = new.user_id and t.shift_start_time = new.start_time and t.start_time <> new.start_time
-  ) then
-    return null;
+  select s.id into new.shift_id from public.shifts s
+  where s.user_id = officer and s.start_time = started and s.organization_id is not distinct from new.organization_id;
+  if not found and started is not null then
+    insert into public.shifts (user_id, organization_id, site_id, status, start_time, end_time)
+    values (
+      officer, new.organization_id, (sent ->> 'site_id')::uuid, 'COMPLETED', started, least(coalesce(ended, started), now())
+    )
+    returning id into new.shift_id;
   end if;
   return new;
 end
@@ -204,18 +210,17 @@ language plpgsql set search_path = ''
 as $$
 begin
   new.date := coalesce((
-    select app.site_date(s.site_id, new.start_time) from public.shifts s
-    where s.user_id = new.user_id and s.start_time = old.shift_start_time limit 1
+    select app.site_date(s.site_id, new.start_time) from public.shifts s where s.id = new.shift_id
   ), new.date);
   return new;
 end
 $$;
-create trigger count_shift_once before insert on public.time_logs
-  for each row execute function app.count_shift_once();
 create trigger fill_organization before insert on public.time_logs
   for each row execute function app.fill_organization('user_id');
+create trigger fill_shift before insert on public.time_logs
+  for each row execute function app.fill_shift('user_id', 'start_time', 'end_time');
 create trigger keep_columns before update on public.time_logs
-  for each row execute function app.keep_columns('user_id', 'organization_id', 'metadata', 'shift_start_time');
+  for each row execute function app.keep_columns('user_id', 'organization_id', 'metadata', 'shift_id');
 create trigger date_hours_at_site before update on public.time_logs
   for each row when (new.start_time <> old.start_time) execute function app.date_hours_at_site();
 create trigger touch_updated_at before update on public.time_logs

@@ -26,7 +26,7 @@ begin
     officer, organization, local_date, started, ended,
     jsonb_strip_nulls(jsonb_build_object('siteName', site_name, 'autoEnded', case when automatic then true end))
   )
-  on conflict (user_id, start_time) do nothing;
+  on conflict (shift_id) do nothing;
 end
 $$;
 
@@ -69,13 +69,8 @@ begin
   end loop;
 
   if patrol.status <> 'OFF_DUTY' then
-    -- The patrol's own shift row may be missing, when creating it had failed. One that ended before the patrol began
-    -- is that of a start taken back a moment earlier.
-    if patrol.status in ('ON_PATROL', 'INCIDENT') and not exists (
-      select from public.shifts s
-      where s.user_id = p_user_id and s.start_time >= patrol.shift_start_time - interval '1 minute'
-        and s.end_time > patrol.shift_start_time
-    ) then
+    -- The patrol's own shift row may be missing, when creating it had failed.
+    if patrol.status in ('ON_PATROL', 'INCIDENT') then
       perform app.log_hours(p_user_id, patrol.organization_id, patrol.shift_start_time, p_end,
         coalesce(p_timezone, patrol.timezone), patrol.place, p_auto);
     end if;
@@ -84,11 +79,8 @@ begin
   end if;
 
   return (
-    select t.id from public.time_logs t
-    where t.user_id = p_user_id
-      and t.shift_start_time >= coalesce(
-        (select max(s.start_time) from public.shifts s where s.user_id = p_user_id), '-infinity')
-    order by t.shift_start_time desc limit 1
+    select t.id from public.shifts s left join public.time_logs t on t.shift_id = s.id
+    where s.user_id = p_user_id order by s.start_time desc limit 1
   );
 end
 $$;

@@ -2,6 +2,7 @@ create table public.shift_reports (
   id uuid primary key default gen_random_uuid(),
   organization_id uuid references public.organizations on delete cascade,
   guard_id uuid not null,
+  shift_id uuid references public.shifts on delete set null,
   profile_ref uuid,
   guard_name text,
   site_id uuid,
@@ -46,6 +47,7 @@ create index on public.shift_reports (guard_id, date desc);
 create index on public.shift_reports (site_id, date);
 create index on public.shift_reports (site_id, shift_end_time desc);
 create index on public.shift_reports (profile_ref);
+create index on public.shift_reports (shift_id);
 
 alter table public.shift_reports enable row level security;
 create policy "Officers read their reports, administrators all" on public.shift_reports for select to authenticated
@@ -115,8 +117,10 @@ create trigger fill_organization before insert on public.shift_reports
   for each row execute function app.fill_organization('guard_id');
 create trigger fill_profile_ref before insert on public.shift_reports
   for each row execute function app.fill_profile_ref('guard_id');
+create trigger fill_shift before insert on public.shift_reports
+  for each row execute function app.fill_shift('guard_id', 'shift_start_time', 'shift_end_time');
 create trigger keep_columns before update on public.shift_reports
-  for each row execute function app.keep_columns('organization_id', 'guard_id', 'profile_ref', 'created_at');
+  for each row execute function app.keep_columns('organization_id', 'guard_id', 'shift_id', 'profile_ref', 'created_at');
 create trigger keep_corrections before insert or update on public.shift_reports
   for each row when (not app.is_admin()) execute function app.keep_columns(
     'is_corrected', 'corrected_at', 'corrected_by', 'correction_reason',

@@ -5,15 +5,12 @@
 create function app.correct_hours() returns trigger
 language plpgsql set search_path = ''
 as $$
-declare
-  first_start constant timestamptz := coalesce(new.original_shift_start_time, new.shift_start_time);
 begin
   update public.time_logs t set
     start_time = case when new.shift_start_time = old.shift_start_time then t.start_time else new.shift_start_time end,
     end_time = new.shift_end_time,
     date = new.date
-  where t.user_id = new.guard_id
-    and t.shift_start_time between first_start - interval '1 minute' and first_start + interval '1 minute';
+  where t.shift_id = new.shift_id;
   return null;
 end
 $$;
@@ -28,7 +25,7 @@ declare
   hours public.time_logs;
 begin
   select * into hours from public.time_logs t
-  where t.user_id = new.guard_id and t.shift_start_time = new.shift_start_time and t.status = 'ADJUSTED'
+  where t.shift_id = new.shift_id and t.status = 'ADJUSTED'
     and (t.start_time, t.end_time) is distinct from (new.shift_start_time, new.shift_end_time);
   if found then
     new.original_shift_start_time := new.shift_start_time;
@@ -55,8 +52,7 @@ declare
   report public.shift_reports;
 begin
   select * into report from public.shift_reports r
-  where r.guard_id = new.user_id
-    and coalesce(r.original_shift_start_time, r.shift_start_time) = new.start_time
+  where r.shift_id = new.shift_id
     and r.shift_end_time > r.shift_start_time
     and r.shift_end_time <= now()
     and (r.is_corrected or r.updated_at < now() - interval '5 minutes');
@@ -68,7 +64,8 @@ begin
   return new;
 end
 $$;
-create trigger end_hours_with_report before insert on public.time_logs
+-- Triggers run in the order of their names: by now the shift is known.
+create trigger take_reported_hours before insert on public.time_logs
   for each row execute function app.end_hours_with_report();
 
 -- A phone without a network sends no heartbeats: a shift that was ended by them has hardly any hours, or none. The report
@@ -77,26 +74,25 @@ create function app.complete_hours() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 declare
-  officer constant uuid := to_jsonb(new) ->> tg_argv[0];
-  started constant timestamptz := to_jsonb(new) ->> tg_argv[1];
+  shift constant uuid := to_jsonb(new) ->> tg_argv[0];
 begin
   -- The report may come while a job closes the shift: whichever is second waits here until it sees the other.
-  perform from public.shifts s where s.user_id = officer and s.start_time = started for share;
+  perform from public.shifts s where s.id = shift for share;
   insert into public.time_logs as t (user_id, organization_id, date, start_time, end_time, metadata)
   select r.guard_id, r.organization_id, r.date, r.shift_start_time, r.shift_end_time,
     jsonb_strip_nulls(jsonb_build_object('siteName', r.site_name))
   from public.shift_reports r
-  join public.shifts s on s.user_id = r.guard_id and s.start_time = r.shift_start_time and s.status = 'COMPLETED'
-  where r.guard_id = officer
-    and r.shift_start_time = started
+  join public.shifts s on s.id = r.shift_id and s.status = 'COMPLETED'
+  where r.shift_id = shift
+    and r.is_corrected is not true
     and r.shift_end_time between r.shift_start_time + interval '1 minute' and now()
-  on conflict (user_id, start_time) do update set end_time = excluded.end_time
+  on conflict (shift_id) do update set end_time = excluded.end_time
   where t.status = 'PENDING' and t.end_time < excluded.end_time;
   return null;
 end
 $$;
 create trigger complete_hours after insert on public.shift_reports
-  for each row execute function app.complete_hours('guard_id', 'shift_start_time');
+  for each row execute function app.complete_hours('shift_id');
 create trigger complete_hours after update of status on public.shifts
   for each row when (new.status = 'COMPLETED' and old.status <> 'COMPLETED')
-  execute function app.complete_hours('user_id', 'start_time');
+  execute function app.complete_hours('id');

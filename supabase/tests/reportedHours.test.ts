@@ -15,10 +15,7 @@ const steps = {
   hours: () =>
     phone
       .from('time_logs')
-      .upsert(
-        { user_id: officer, date: '2026-03-02', ...worked },
-        { onConflict: 'user_id,start_time', ignoreDuplicates: true },
-      )
+      .upsert({ user_id: officer, date: '2026-03-02', ...worked }, { onConflict: 'shift_id', ignoreDuplicates: true })
       .throwOnError(),
   report: () =>
     phone

@@ -143,8 +143,8 @@ describe('correcting a report', () => {
     const { report, hours } = await readRow(
       `select jsonb_build_array(r.shift_start_time, r.shift_end_time, r.date) as report,
          jsonb_build_array(t.start_time, t.end_time, t.date) as hours
-       from shift_reports r join time_logs t on t.user_id = r.guard_id and t.shift_start_time = $2 where r.id = $1`,
-      [reportId, iso(night)],
+       from shift_reports r join time_logs t using (shift_id) where r.id = $1`,
+      [reportId],
     )
     expect(hours).toEqual(report)
     expect(hours).toContain('2026-01-31')

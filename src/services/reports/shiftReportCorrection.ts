@@ -87,14 +87,12 @@ async function updateReport(id: string, changes: object): Promise<ShiftReport> {
 
 /** The backend itself moves the paid hours. What else cannot follow the report is only logged. */
 async function carryOver(report: ShiftReport, correction: ShiftReportCorrection, startTime: number): Promise<void> {
-  const oldStart = report.shiftStartTime ?? startTime
   const start = correction.newShiftStartTime !== undefined ? findMove(report.shiftStartTime, startTime) : null
   const end = findMove(report.shiftEndTime, correction.newShiftEndTime)
   const steps: [string, () => Promise<unknown>][] = [
     ['patrol end entry', async () => end && moveLogEntry(report.guardId, 'Patrol Ended', end)],
     ['patrol start entry', async () => start && moveLogEntry(report.guardId, 'Patrol Started', start)],
-    // The shift itself keeps the start that it was begun with.
-    ['shift events', () => moveShiftEvents(report, correction, report.originalShiftStartTime ?? oldStart, !!start)],
+    ['shift events', () => moveShiftEvents(report, correction, !!start)],
   ]
   for (const [name, run] of steps) {
     await retryChange(run).catch((error) => logger.warn(`Failed to correct the ${name} (non-critical)`, error))
@@ -106,44 +104,31 @@ function findMove(from: number | undefined, to: number): Move | null {
 }
 
 async function moveLogEntry(guardId: string, firstWords: string, { from, to }: Move): Promise<void> {
-  const entries = requireBackendClient()
-    .from('log_entries')
-    .update({ timestamp: toIso(to) })
-    .eq('user_id', guardId)
-    .eq('type', 'SYSTEM')
-    .ilike('content', `${firstWords}%`)
-  await readAnswer(around(entries, 'timestamp', from))
+  const entries = requireBackendClient().from('log_entries')
+  await readAnswer(
+    entries
+      .update({ timestamp: toIso(to) })
+      .eq('user_id', guardId)
+      .eq('type', 'SYSTEM')
+      .ilike('content', `${firstWords}%`)
+      .gte('timestamp', toIso(from - TOLERANCE_MS))
+      .lte('timestamp', toIso(from + TOLERANCE_MS)),
+  )
 }
 
 async function moveShiftEvents(
   report: ShiftReport,
-  { newShiftEndTime, organizationId, newShiftStartTime }: ShiftReportCorrection,
-  firstStart: number,
+  { newShiftEndTime, newShiftStartTime }: ShiftReportCorrection,
   isStartMoved: boolean,
 ): Promise<void> {
-  const client = requireBackendClient()
-  const shifts = client.from('shifts').select('id').eq('user_id', report.guardId).eq('organization_id', organizationId)
-  const [shift] = await readAnswer<{ id: string }[]>(around(shifts, 'start_time', firstStart).limit(1))
-  if (!shift) return
-  const move = (type: string, time: number) =>
-    readAnswer(
-      client
-        .from('shift_events')
-        .update({ timestamp: toIso(time) })
-        .eq('shift_id', shift.id)
-        .eq('event_type', type),
-    )
+  const { shiftId } = report
+  if (!shiftId) return
+  const move = (type: string, time: number) => {
+    const events = requireBackendClient().from('shift_events')
+    return readAnswer(events.update({ timestamp: toIso(time) }).match({ shift_id: shiftId, event_type: type }))
+  }
   if (report.shiftEndTime !== newShiftEndTime) await move('SHIFT_END', newShiftEndTime)
   if (isStartMoved && newShiftStartTime !== undefined) await move('SHIFT_START', newShiftStartTime)
-}
-
-interface RangeQuery<Query> {
-  gte(column: string, value: string): Query
-  lte(column: string, value: string): Query
-}
-
-function around<Query extends RangeQuery<Query>>(query: Query, column: string, time: number): Query {
-  return query.gte(column, toIso(time - TOLERANCE_MS)).lte(column, toIso(time + TOLERANCE_MS))
 }
 
 function auditCorrection(

@@ -6,6 +6,7 @@ import { toMilliseconds } from '../../utils/storedTime'
 export interface ShiftReportRow {
   id: string
   guard_id: string
+  shift_id: string | null
   guard_name: string
   date: string | null
   created_at: string | null
@@ -45,6 +46,7 @@ export function mapShiftReportRow(row: ShiftReportRow): ShiftReport {
   return {
     id: row.id,
     guardId: row.guard_id,
+    shiftId: row.shift_id ?? undefined,
     guardName: row.guard_name,
     date: parseReportDate(row.date),
     createdAt: toMilliseconds(row.created_at),

@@ -25,13 +25,14 @@ Deno.serve(
 
 async function endOwnShift(body: Body, caller: Caller): Promise<object> {
   checkClaim(body, 'organizationId', caller.organizationId)
+  const shiftId = requireId(body, 'shiftId')
   const shifts = caller.client.from('shifts').select('start_time, created_at, status').eq('user_id', caller.id)
-  const shift = unwrap(await shifts.eq('id', requireId(body, 'shiftId')).maybeSingle<ShiftRow>())
+  const shift = unwrap(await shifts.eq('id', shiftId).maybeSingle<ShiftRow>())
   if (!shift) throw new Refusal(404, 'This shift is not one of yours.')
   // A late repetition must not end the patrol that has begun since.
   const timeLogId =
     shift.status === 'COMPLETED'
-      ? await findTimeLog(caller, shift)
+      ? await findTimeLog(caller, shiftId)
       : await closeShift(caller.id, findEnd(body, shift), typeof body.timezone === 'string' ? body.timezone : null)
   return { success: true, timeLogId: timeLogId ?? undefined }
 }
@@ -75,7 +76,7 @@ async function closeShift(userId: string, end: number, timezone: string | null =
   )
 }
 
-async function findTimeLog({ id, client }: Caller, shift: ShiftRow): Promise<string | undefined> {
-  const logs = client.from('time_logs').select('id').eq('user_id', id)
-  return unwrap(await logs.eq('shift_start_time', shift.start_time).maybeSingle<{ id: string }>())?.id
+async function findTimeLog({ client }: Caller, shiftId: string): Promise<string | undefined> {
+  const logs = client.from('time_logs').select('id').eq('shift_id', shiftId)
+  return unwrap(await logs.maybeSingle<{ id: string }>())?.id
 }

@@ -108,20 +108,19 @@ export function createReportSource(client: SupabaseClient, schedule: ScheduleRow
   }
 
   async function readWorkedTimes(): Promise<WorkedTime[]> {
-    const rows: WorkedRow[] = unwrap(
+    const rows = unwrap(
       await client
         .from('time_logs')
-        .select('user_id, date, start_time, end_time, shift_start_time, status')
+        .select('user_id, date, start_time, end_time, status, shifts(site_id)')
         .eq('organization_id', organizationId)
         .not('end_time', 'is', null)
         .or(isShiftDue)
-        .order('start_time'),
+        .order('start_time')
+        .overrideTypes<WorkedRow[], { merge: false }>(),
     )
-    const wanted = rows.filter((row) => isWanted(row.user_id))
-    const [names, findSite] = await Promise.all([readNames(wanted), siteIds?.length ? readSiteFinder(wanted) : null])
-    return wanted
-      .filter((row) => !findSite || isWantedSite(findSite(row)))
-      .map((row) => toWorkedTime(row, names.get(row.user_id)))
+    const wanted = rows.filter((row) => isWanted(row.user_id) && isWantedSite(row.shifts?.site_id ?? null))
+    const names = await readNames(wanted)
+    return wanted.map((row) => toWorkedTime(row, names.get(row.user_id)))
   }
 
   /** Also of people who have left for another agency: their last hours must be paid. */
@@ -129,22 +128,6 @@ export function createReportSource(client: SupabaseClient, schedule: ScheduleRow
     const ids = splitIntoBatches([...new Set(times.map((row) => row.user_id))], MAX_IDS_PER_REQUEST)
     const answers = await Promise.all(ids.map((batch) => client.from('profiles').select('id, name').in('id', batch)))
     return new Map(answers.flatMap(unwrap).map(({ id, name }) => [id, name]))
-  }
-
-  /** Worked times know no site, but the shift that they began as. */
-  async function readSiteFinder(times: WorkedRow[]): Promise<(time: WorkedRow) => string | null> {
-    const starts = times.map((row) => row.shift_start_time).sort()
-    if (starts.length === 0) return () => null
-    const shifts: { user_id: string; start_time: string; site_id: string | null }[] = unwrap(
-      await client
-        .from('shifts')
-        .select('user_id, start_time, site_id')
-        .eq('organization_id', organizationId)
-        .gte('start_time', starts[0])
-        .lte('start_time', starts.at(-1)),
-    )
-    const sites = new Map(shifts.map((shift) => [`${shift.user_id} ${shift.start_time}`, shift.site_id]))
-    return (time) => sites.get(`${time.user_id} ${time.shift_start_time}`) ?? null
   }
 
   return { readShifts, readIncidents, readWorkedTimes }
@@ -181,8 +164,8 @@ interface WorkedRow {
   date: string
   start_time: string
   end_time: string
-  shift_start_time: string
   status: string
+  shifts: { site_id: string | null } | null
 }
 
 function toShift(row: ShiftRow): Shift {
