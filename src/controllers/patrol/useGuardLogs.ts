@@ -25,9 +25,8 @@ export function useGuardLogs(userId: string, shiftStart?: number) {
   }, [])
 
   const fetchLogs = useCallback(async () => {
-    if (!isBackendConfigured()) return
     try {
-      change(await fetchPatrolTimeline(userId, shiftStart, onDevice.current.isEmpty))
+      if (isBackendConfigured()) change(await fetchPatrolTimeline(userId, shiftStart, onDevice.current.isEmpty))
       setHasMoreDbLogs(false)
     } catch (error) {
       logger.error('Failed to fetch logs', error)
