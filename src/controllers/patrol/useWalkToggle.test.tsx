@@ -1,0 +1,70 @@
+import { act, cleanup, renderHook } from '@testing-library/react'
+import { afterEach, beforeAll, expect, it, vi } from 'vitest'
+import { ToastProvider } from '../../providers/ToastProvider'
+import { backend, signIn } from '../../testing/backend'
+import { findPerson, readRow } from '../../testing/rows'
+import type { LogEntry } from '../../types/log'
+import type { Site } from '../../types/site'
+import type { User } from '../../types/user'
+import { useWalkToggle } from './useWalkToggle'
+
+const MINUTE = 60_000
+const shiftStart = Date.now() - 60 * MINUTE
+
+let user: User
+let site: Site
+let logs: LogEntry[] = []
+
+beforeAll(async () => {
+  const { id, organizationId } = await findPerson('officer')
+  user = { id, organizationId, name: 'Marcus Webb', role: 'GUARD' }
+  site = (await readRow('select id, name from sites where organization_id = $1', [organizationId])) as unknown as Site
+  await signIn('officer')
+})
+
+afterEach(() => {
+  cleanup()
+  vi.useRealTimers()
+  localStorage.clear()
+  logs = []
+})
+
+function openScreen(shiftStartTime = shiftStart) {
+  const addLog = (entry: LogEntry) => void logs.push(entry)
+  const work = { user, site, shiftId: null, shiftStartTime, currentLocation: null, logs, addLog, removeLog: () => {} }
+  return renderHook(() => useWalkToggle(work), { wrapper: ToastProvider }).result
+}
+
+async function startWalk() {
+  const screen = openScreen()
+  await act(() => screen.current.toggleWalk())
+}
+
+it('goes on after a reload, and ends as one entry that tells what happened', async () => {
+  await startWalk()
+  cleanup()
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 125 * MINUTE + 7_400 })
+  const screen = openScreen()
+  expect(screen.current.formattedPatrolTime).toBe('125:07')
+  logs.push({ id: 'scan', timestamp: Date.now(), type: 'SCAN', content: 'Verified Checkpoint: Gate' })
+  await act(() => screen.current.toggleWalk())
+  expect(screen.current.activePatrol).toBeNull()
+  const [start, , end] = logs
+  const readEntries = () =>
+    backend.sql(
+      `select id, type, metadata->'patrolEventCount' as count from log_entries where id = any ($1) order by type`,
+      [[start?.id, end?.id]],
+    )
+  await vi.waitFor(async () =>
+    expect(await readEntries()).toEqual([
+      { id: end?.id, type: 'PATROL_SUMMARY', count: 2 },
+      { id: start?.id, type: 'SYSTEM', count: null },
+    ]),
+  )
+})
+
+it('ends with the shift', async () => {
+  await startWalk()
+  cleanup()
+  expect(openScreen(Date.now() + MINUTE).current.activePatrol).toBeNull()
+})
