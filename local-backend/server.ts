@@ -157,7 +157,11 @@ async function readRequest(incoming: IncomingMessage, origin: string): Promise<R
   if (hasBody) for await (const chunk of incoming) chunks.push(chunk as Buffer)
   return new Request(`${origin}${incoming.url}`, {
     method: incoming.method,
-    headers: incoming.headers as Record<string, string>,
+    // As the hosted platform's gateway does, whatever the caller sent.
+    headers: {
+      ...(incoming.headers as Record<string, string>),
+      'cf-connecting-ip': `${incoming.socket.remoteAddress}`,
+    },
     body: hasBody && chunks.length > 0 ? Buffer.concat(chunks) : undefined,
   })
 }

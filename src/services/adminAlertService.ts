@@ -3,6 +3,7 @@ import { STORAGE_KEYS } from '../config/storageKeys'
 import { type AdminAlert, AdminAlertType, type NewAdminAlert } from '../types/alert'
 import type { ServiceResult } from '../types/result'
 import { UserRole } from '../types/user'
+import { formatAlertTitle } from '../utils/alertTitle'
 import { cutText } from '../utils/cutText'
 import { formatDistance } from '../utils/distance'
 import { getErrorMessage, isAuthError } from '../utils/errors'
@@ -122,7 +123,7 @@ export async function sendAdminAlertPush(organizationId: string, type: string, d
     const isEmergency = type === AdminAlertType.EMERGENCY
     await sendPushNotification({
       userIds: admins.map(({ id }) => id),
-      title: isEmergency ? 'EMERGENCY ALERT' : toNoticeTitle(type),
+      title: formatAlertTitle(type),
       body: cutText(details, MAX_PUSH_BODY_LENGTH),
       data: { alertType: type, channelId: isEmergency ? PUSH_CHANNELS.EMERGENCY : PUSH_CHANNELS.INCIDENTS },
       type: `admin_alert_${type.toLowerCase()}`,
@@ -167,7 +168,7 @@ function notifyAtOnce({ type, details, organizationId }: NewAdminAlert): void {
       logger.error('CRITICAL: Failed to send emergency notification — guard panic alert not delivered', error),
     )
   } else if (INCIDENT_NOTICE_TYPES.includes(type)) {
-    sendIncidentLocalNotification(toNoticeTitle(type), details).catch((error) =>
+    sendIncidentLocalNotification(formatAlertTitle(type), details).catch((error) =>
       logger.error('Failed to send incident notification:', error),
     )
   }
@@ -175,8 +176,4 @@ function notifyAtOnce({ type, details, organizationId }: NewAdminAlert): void {
 
 function toFailure(error: unknown): ServiceResult {
   return { success: false, error: getErrorMessage(error, 'Unknown error'), authError: isAuthError(error), cause: error }
-}
-
-function toNoticeTitle(type: string): string {
-  return `Alert: ${type.replaceAll('_', ' ')}`
 }

@@ -69,13 +69,10 @@ create function app.admin_people() returns uuid[]
 language plpgsql stable security definer set search_path = ''
 as $$ begin return array(select p.id from public.profiles p where p.organization_id = app.admin_org()); end $$;
 
--- The caller's address as the gateway saw it; null outside a request.
+-- The caller's address as the gateway saw it, which callers can put into any other header; null outside a request.
 create function app.request_ip() returns text
 language sql stable set search_path = ''
-as $$
-  select nullif(trim(split_part(
-    nullif(current_setting('request.headers', true), '')::jsonb ->> 'x-forwarded-for', ',', 1)), '')
-$$;
+as $$ select nullif(current_setting('request.headers', true), '')::jsonb ->> 'cf-connecting-ip' $$;
 
 -- Generic triggers. Their arguments are column names.
 

@@ -126,6 +126,13 @@ $$;
 create trigger close_shift before delete on public.profiles
   for each row execute function app.close_deleted_persons_shift();
 
+-- People whose profile is gone and whose sign-in is not yet: only administrators of this agency may delete that too.
+create table public.unfinished_erasures (
+  user_id uuid primary key references auth.users on delete cascade,
+  organization_id uuid not null references public.organizations on delete cascade
+);
+alter table public.unfinished_erasures enable row level security;
+
 create function app.finish_erasure() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
@@ -133,6 +140,9 @@ begin
   update public.shift_reports set guard_name = 'Deleted Officer' where guard_id = old.id;
   -- Recorded here, since a person who deletes the own account can record nothing afterwards.
   if old.organization_id is not null then
+    insert into public.unfinished_erasures (user_id, organization_id)
+    select u.id, old.organization_id from auth.users u where u.id = old.id
+    on conflict do nothing;
     insert into public.audit_logs
       (organization_id, actor_id, actor_email, actor_role, action, resource_type, resource_id, ip_address)
     values (

@@ -71,10 +71,23 @@ begin
   return new;
 end
 $$;
+-- The schedules of all agencies wait in one line.
+create function app.limit_schedules() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  if (select count(*) from public.scheduled_reports r where r.organization_id = new.organization_id) >= 50 then
+    raise exception 'Your organization has 50 scheduled reports. Delete one before you add another.';
+  end if;
+  return new;
+end
+$$;
 create trigger fill_organization before insert on public.scheduled_reports
   for each row execute function app.fill_organization();
 create trigger keep_columns before update on public.scheduled_reports
   for each row execute function app.keep_columns('last_sent_at', 'next_scheduled_at', 'send_count');
+create trigger limit_schedules before insert on public.scheduled_reports
+  for each row execute function app.limit_schedules();
 create trigger schedule_report before insert or update on public.scheduled_reports
   for each row execute function app.schedule_report();
 create trigger touch_updated_at before update on public.scheduled_reports
@@ -117,11 +130,11 @@ create function public.claim_due_reports(p_limit integer default null) returns s
 language sql security definer set search_path = ''
 as $$
   with due as (
-    select * from public.scheduled_reports
-    where is_active and next_scheduled_at <= now()
-    order by next_scheduled_at
+    select r.* from public.scheduled_reports r join public.organizations o on o.id = r.organization_id
+    where r.is_active and r.next_scheduled_at <= now() and not o.is_suspended
+    order by r.next_scheduled_at
     limit p_limit
-    for update skip locked
+    for update of r skip locked
   )
   update public.scheduled_reports r
   set next_scheduled_at = app.next_report_slot(r, greatest(r.next_scheduled_at, now() - interval '7 days'))
@@ -129,3 +142,31 @@ as $$
   returning due.*
 $$;
 revoke execute on function public.claim_due_reports from public, anon, authenticated;
+
+-- Whoever leaves an agency gets no more of its reports, and neither does whoever was given a link. Where a payroll report
+-- of theirs goes besides, an administrator has to look at first.
+create function app.end_report_access() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+declare
+  addresses constant text[] := array(
+    select lower(email) from (select old.email union select u.email from auth.users u where u.id = old.id) own
+  );
+begin
+  delete from public.report_share_links where created_by = old.id and organization_id = old.organization_id;
+  update public.scheduled_reports r
+  set recipients = array(select address from unnest(r.recipients) address where lower(trim(address)) <> all (addresses)),
+    is_active = r.is_active and not (r.report_type = 'payroll_report' and r.created_by = old.id)
+  where r.organization_id = old.organization_id and (
+    r.created_by = old.id or exists (select from unnest(r.recipients) address where lower(trim(address)) = any (addresses))
+  );
+  return null;
+end
+$$;
+create trigger end_report_access after delete on public.profiles
+  for each row execute function app.end_report_access();
+create trigger end_report_access_of_leavers after update on public.profiles
+  for each row when (
+    old.organization_id is distinct from new.organization_id or (old.is_active and not new.is_active)
+  )
+  execute function app.end_report_access();

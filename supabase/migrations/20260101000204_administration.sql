@@ -77,6 +77,31 @@ create table public.platform_audit_logs (
 create index on public.platform_audit_logs (created_at);
 alter table public.platform_audit_logs enable row level security;
 
+-- What each agency, or person without one, has used of a paid service on the latest day.
+create table public.daily_usage (
+  id uuid,
+  service text check (service in ('email', 'ai')),
+  day date not null default current_date,
+  used integer not null,
+  primary key (id, service)
+);
+alter table public.daily_usage enable row level security;
+
+-- False, and nothing is counted, when it would be more than the limit of a day.
+create function public.use_service(p_id uuid, p_service text, p_amount integer, p_limit integer) returns boolean
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  insert into public.daily_usage as usage (id, service, used) values (p_id, p_service, p_amount)
+  on conflict (id, service) do update
+  set day = excluded.day, used = excluded.used + case when usage.day = excluded.day then usage.used else 0 end
+  where usage.day <> excluded.day or usage.used + excluded.used <= p_limit;
+  return found;
+end
+$$;
+revoke execute on function public.use_service from public, anon, authenticated;
+grant execute on function public.use_service to service_role;
+
 -- Every e-mail and push passes through here; without a delivery key it stays.
 create table public.outbox (
   id bigint generated always as identity primary key,

@@ -29,18 +29,20 @@ create policy "People open tickets" on public.feedback_tickets for insert to aut
 create policy "Operators change tickets" on public.feedback_tickets for update to authenticated
   using ((select app.is_operator()));
 
-create function app.fill_ticket_organization() returns trigger
-language plpgsql set search_path = ''
+-- Operators act on what a ticket says about its sender.
+create function app.fill_ticket_sender() returns trigger
+language plpgsql security definer set search_path = ''
 as $$
 begin
-  if current_user = 'authenticated' then
-    new.organization_id := app.org();
-  end if;
+  select p.organization_id, coalesce(p.name, ''), u.email, p.role
+  into new.organization_id, new.user_name, new.user_email, new.user_role
+  from public.profiles p join auth.users u on u.id = p.id
+  where p.id = auth.uid();
   return new;
 end
 $$;
-create trigger fill_organization before insert on public.feedback_tickets
-  for each row execute function app.fill_ticket_organization();
+create trigger fill_sender before insert on public.feedback_tickets
+  for each row when (current_user = 'authenticated') execute function app.fill_ticket_sender();
 create trigger touch_updated_at before update on public.feedback_tickets
   for each row execute function app.touch_updated_at();
 

@@ -49,7 +49,7 @@ create policy "People read their files, administrators those of members" on stor
     bucket_id in ('avatars', 'guard_cards', 'incidents', 'chat_media')
     and case
       when (storage.foldername(name))[1] = (select app.uid())::text then true
-      when bucket_id = 'avatars' then (select app.uid()) is not null
+      when bucket_id = 'avatars' then app.in_org((storage.foldername(name))[1]) or (select app.is_operator())
       when app.file_agency(bucket_id, name) is not null
         then app.file_agency(bucket_id, name) = (select app.admin_org())::text
       else (select app.is_admin()) and app.in_org((storage.foldername(name))[1])

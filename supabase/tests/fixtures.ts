@@ -173,6 +173,11 @@ export function createFixtures({ officer, operator, organization }: People) {
       row: { id: id(), actor_id: operator, actor_email: 'operator@demo.test', action: 'search_users' },
       change: { action: '' },
     },
+    daily_usage: { row: { id: organization, service: 'ai', used: 1 }, change: { used: 0 } },
+    unfinished_erasures: {
+      row: { user_id: officer, organization_id: organization },
+      change: { organization_id: organization },
+    },
     outbox: { row: { kind: 'email', user_id: officer, payload: {} }, change: { error: '' } },
   } satisfies Record<string, Fixture>
 }

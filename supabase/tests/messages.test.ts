@@ -82,7 +82,12 @@ describe('Pushes', () => {
     const userIds = [adminId, (await findPerson('otherAdmin')).id]
     expect(await push({ userIds, organizationId })).toEqual({ devices: 1 })
     const { payload } = await readRow("select payload from outbox where kind = 'push' order by id desc limit 1")
-    expect(payload).toEqual({ tokens: ['phone'], title: 'Alert', body: 'Text', data: { channelId: 'alerts' } })
+    expect(payload).toEqual({
+      tokens: ['phone'],
+      title: 'EMERGENCY ALERT',
+      body: 'Text',
+      data: { channelId: 'alerts' },
+    })
     const { organizationId: foreign } = await findPerson('otherAdmin')
     expect(await push({ userIds, organizationId: foreign })).toEqual({ error: expect.any(String) })
   })
@@ -102,7 +107,7 @@ describe('Pushes', () => {
 
   it('spare those who want none', async () => {
     await backend.sql(`update profiles set settings = '{"pushNotifications": false}' where id = $1`, [adminId])
-    expect(await push({ userIds: [adminId], type: 'reminder' })).toEqual({ devices: 0 })
+    expect(await push({ userIds: [adminId] })).toEqual({ devices: 0 })
   })
 })
 

@@ -48,6 +48,8 @@ const RIGHTS = `
   defect_audit_findings   -        -          -      SIUD
   platform_audit_logs     -        -          -      -
   outbox                  -        -          -      -
+  daily_usage             -        -          -      -
+  unfinished_erasures     -        -          -      -
 `
 const [, ...rights] = RIGHTS.trim()
   .split('\n')

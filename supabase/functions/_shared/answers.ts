@@ -52,7 +52,8 @@ export function isId(value: unknown): value is string {
 }
 
 export function isEmailAddress(text: string): boolean {
-  return /^[^\s@,;<>]+@[^\s@,;<>]+\.[^\s@,;<>]+$/.test(text)
+  // No address is longer, and the pattern takes ever more time for long texts.
+  return text.length <= 254 && /^[^\s@,;<>]+@[^\s@,;<>]+\.[^\s@,;<>]+$/.test(text)
 }
 
 /** The seconds that a service outside asks to wait. */

@@ -1,6 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { type Body, Refusal } from './answers.ts'
 import { createCallerClient, createServiceClient, requireSetting, unwrap } from './clients.ts'
+import { countUse } from './dailyLimits.ts'
 
 export interface Caller {
   id: string
@@ -50,6 +51,14 @@ export async function requireCaller(request: Request): Promise<Caller> {
     isOperator,
     client: createCallerClient(token),
   }
+}
+
+/** Whoever may use the assistant: members of an agency and operators, up to the limit of the day. */
+export async function requireAiUser(request: Request): Promise<Caller> {
+  const caller = await requireCaller(request)
+  if (!caller.organizationId && !caller.isOperator) throw new Refusal(403, 'You do not belong to an organization.')
+  await countUse(caller, 'ai')
+  return caller
 }
 
 export type Admin = Caller & { organizationId: string }

@@ -1,5 +1,6 @@
 import { Refusal, readRetryAfter } from './answers.ts'
 import { requireSetting } from './clients.ts'
+import { countUse, type ServiceUser } from './dailyLimits.ts'
 import { sendThroughOutbox } from './outbox.ts'
 
 export const MAX_RECIPIENTS = 50
@@ -16,17 +17,18 @@ export interface Mail {
 }
 
 /**
- * Sends a mail and returns its id. `userId` is who caused it. A failure is a refusal that can be shown; the outbox keeps
+ * Sends a mail and returns its id. It counts for the sender, null for the platform itself. A failure is a refusal that can be shown; the outbox keeps
  * its reason.
  */
-export async function sendMail(mail: Mail, userId: string | null): Promise<string> {
+export async function sendMail(mail: Mail, sender: ServiceUser | null): Promise<string> {
   const { to, bcc } = mail
   const subject = mail.subject.replace(/\s+/g, ' ').trim()
   const key = Deno.env.get('RESEND_API_KEY')
+  if (sender) await countUse(sender, 'email', to.length + (bcc?.length ?? 0))
   try {
     return await sendThroughOutbox({
       kind: 'email',
-      userId,
+      userId: sender?.id ?? null,
       payload: { ...mail, subject },
       summary: { to, bcc, subject },
       deliver: key ? () => deliver({ ...mail, subject }, key) : null,

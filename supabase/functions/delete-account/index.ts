@@ -39,9 +39,7 @@ async function checkRight(request: Request, userId: string): Promise<void> {
   if (!isMember) throw new Refusal(403, 'You are not allowed to do this.')
 }
 
-/** A deleted profile leaves an entry in the audit trail of its organisation. */
 async function hasDeletedProfile(userId: string, organizationId: string): Promise<boolean> {
-  const entries = createServiceClient().from('audit_logs').select('id').eq('organization_id', organizationId)
-  const deletion = { action: 'data_deleted', resource_type: 'user_data', resource_id: userId }
-  return unwrap(await entries.match(deletion).limit(1)).length > 0
+  const erasures = createServiceClient().from('unfinished_erasures').select('user_id').eq('user_id', userId)
+  return unwrap(await erasures.eq('organization_id', organizationId)).length > 0
 }

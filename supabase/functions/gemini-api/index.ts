@@ -1,6 +1,6 @@
 import { answerPost, type Body, Refusal, requireText } from '../_shared/answers.ts'
 import { answerAdminPlainly } from '../_shared/assistant/answerAdmin.ts'
-import { type Caller, checkClaim, requireCaller } from '../_shared/caller.ts'
+import { type Caller, checkClaim, requireAiUser } from '../_shared/caller.ts'
 import { readGuardCard } from './guardCard.ts'
 import { describeImages } from './images.ts'
 import { writeShiftReport } from './shiftReport.ts'
@@ -15,7 +15,7 @@ const ACTIONS: Record<string, (body: Body, caller: Caller) => Promise<object>> =
 
 Deno.serve(
   answerPost(async (body, request) => {
-    const caller = await requireCaller(request)
+    const caller = await requireAiUser(request)
     checkClaim(body, 'userId', caller.id)
     const run = ACTIONS[requireText(body, 'action')]
     if (!run) throw new Refusal(400, 'Unknown action')

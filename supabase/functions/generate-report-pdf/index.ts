@@ -11,6 +11,7 @@ import { findReport, readShiftRecord } from '../_shared/shiftRecord.ts'
 /** What a function can hold in memory, and a client receive by mail. */
 const MAX_PICTURES = 36
 const MAX_PICTURE_BYTES = 5_000_000
+const MAX_PNG_POINTS = 8_000_000
 
 // A failure answers its status: the app then makes a printable page of its own.
 Deno.serve(
@@ -47,7 +48,9 @@ async function loadPictures(client: SupabaseClient, media: StoredMedium[]): Prom
   const loaded = await Promise.all(
     photos.map(async ({ source, caption, timestamp }) => {
       const dataUrl = 'dataUrl' in source ? source.dataUrl : await downloadPicture(client, source)
-      return dataUrl && /^data:image\/(jpeg|png);/i.test(dataUrl) ? [{ dataUrl, caption, timestamp }] : []
+      return dataUrl && /^data:image\/(jpeg|png);/i.test(dataUrl) && !isHugePng(dataUrl)
+        ? [{ dataUrl, caption, timestamp }]
+        : []
     }),
   )
   return loaded.flat()
@@ -60,4 +63,12 @@ async function downloadPicture(
   const { data } = await client.storage.from(source.bucket).download(source.path)
   if (!data || data.size > MAX_PICTURE_BYTES) return null
   return `data:${data.type};base64,${encodeBase64(new Uint8Array(await data.arrayBuffer()))}`
+}
+
+/** These are unpacked point by point, and a few kilobytes can hold millions. Phones take JPEGs, which are set as they are. */
+function isHugePng(dataUrl: string): boolean {
+  const head = dataUrl.match(/^data:image\/png;base64,(.{32})/i)?.[1]
+  if (!head) return false
+  const size = new DataView(Uint8Array.from(atob(head), (sign) => sign.charCodeAt(0)).buffer, 16)
+  return size.getUint32(0) * size.getUint32(4) > MAX_PNG_POINTS
 }

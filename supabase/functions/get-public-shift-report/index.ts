@@ -14,6 +14,7 @@ const MEDIA_LIFETIME_S = 6 * 3600
 interface LinkRow {
   report_id: string
   expires_at: string
+  organizations: { is_suspended: boolean }
 }
 
 // People with a link have no account, so everything is read past the row rules: only this one shift, and of it only
@@ -22,7 +23,7 @@ Deno.serve(
   answerPost(async ({ token }) => {
     const service = createServiceClient()
     const link = await findLink(service, token)
-    const report = link && (await findReport(service, link.report_id))
+    const report = link && !link.organizations.is_suspended && (await findReport(service, link.report_id))
     if (!report) throw new Refusal(404, 'This report link is not valid.')
     if (Date.parse(link.expires_at) <= Date.now()) throw new Refusal(410, 'This report link has expired.')
 
@@ -45,7 +46,7 @@ Deno.serve(
 
 async function findLink(service: SupabaseClient, token: unknown): Promise<LinkRow | null> {
   if (typeof token !== 'string' || !token) return null
-  const links = service.from('report_share_links').select('report_id, expires_at')
+  const links = service.from('report_share_links').select('report_id, expires_at, organizations(is_suspended)')
   return unwrap(await links.eq('token_hash', await hashShareToken(token)).maybeSingle<LinkRow>())
 }
 

@@ -1,10 +1,10 @@
 import { answerInvoke, type Body, Refusal, requireText } from '../_shared/answers.ts'
-import { type Caller, requireCaller } from '../_shared/caller.ts'
+import { type Caller, requireAiUser } from '../_shared/caller.ts'
 import { answerAdminQuestion } from './admin.ts'
 import { answerOfficerQuestion } from './officer.ts'
 
 // The assistants: one over the agency's data for administrators, one over the running shift for officers.
-Deno.serve(answerInvoke(async (body, request) => answer(body, await requireCaller(request))))
+Deno.serve(answerInvoke(async (body, request) => answer(body, await requireAiUser(request))))
 
 async function answer(body: Body, caller: Caller): Promise<object> {
   // A finished shift is read from its own records when somebody asks, so there is nothing to prepare.

@@ -17,7 +17,7 @@ Deno.serve(
     if (!caller.isAdmin && !(await mayOfficerWrite(caller, recipients, body))) {
       throw new Refusal(403, 'You can send emails to your administrators and your own reports to others.')
     }
-    return { id: await sendMail(mail, caller.id) }
+    return { id: await sendMail(mail, caller) }
   }),
 )
 
@@ -70,6 +70,7 @@ function readAddresses(value: unknown): string[] {
 async function mayOfficerWrite(officer: Caller, recipients: string[], body: Body): Promise<boolean> {
   const supporters = await readSupporters(officer)
   if (recipients.every((address) => supporters.has(address.toLowerCase()))) return true
+  if (!officer.organizationId) return false
   const reportId = (body.reportData as { id?: unknown } | undefined)?.id
   if (!isId(reportId)) return false
   const reports = officer.client.from('shift_reports').select('id').eq('id', reportId).eq('guard_id', officer.id)

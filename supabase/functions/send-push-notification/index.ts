@@ -1,3 +1,4 @@
+import { formatAlertTitle } from '../../../src/utils/alertTitle.ts'
 import { answerInvoke, type Body, Refusal, requireText } from '../_shared/answers.ts'
 import { checkClaim, requireCaller } from '../_shared/caller.ts'
 import { createServiceClient, unwrap } from '../_shared/clients.ts'
@@ -14,7 +15,12 @@ const SWITCHES: Record<string, [key: string, byDefault: boolean]> = {
 interface Device {
   token: string
   user_id: string
-  profiles: { is_active: boolean; settings: { pushNotifications?: boolean } | null }
+  profiles: {
+    is_active: boolean
+    role: string
+    is_super_admin: boolean
+    settings: { pushNotifications?: boolean } | null
+  }
 }
 
 Deno.serve(
@@ -23,14 +29,23 @@ Deno.serve(
     const { organizationId } = caller
     if (!organizationId) throw new Refusal(403, 'You do not belong to an organization.')
     checkClaim(body, 'organizationId', organizationId)
-    const push = { title: requireText(body, 'title'), body: String(body.body ?? ''), data: readData(body) }
-    const userIds = Array.isArray(body.userIds) ? body.userIds : []
-
-    const tokens = (await isSwitchedOn(organizationId, body.type)) ? await findDevices(organizationId, userIds) : []
+    const title = caller.isAdmin ? requireText(body, 'title') : chooseOfficersTitle(body)
+    const push = { title, body: String(body.body ?? ''), data: readData(body) }
+    const devices = (await isSwitchedOn(organizationId, body.type)) ? await findDevices(organizationId, body) : []
+    const tokens = devices
+      .filter(({ profiles }) => caller.isAdmin || profiles.role !== 'GUARD' || profiles.is_super_admin)
+      .map(({ token }) => token)
     if (tokens.length > 0) await sendPush({ tokens, ...push }, caller.id)
     return { devices: tokens.length }
   }),
 )
+
+/** Officers raise alerts with their administrators; a colleague's phone must not show an officer's word as an order. */
+function chooseOfficersTitle({ type }: Body): string {
+  const kind = String(type).match(/^admin_alert_([a-z_]+)$/)?.[1]
+  if (!kind) throw new Refusal(403, 'Officers can only send alerts to their administrators.')
+  return formatAlertTitle(kind.toUpperCase())
+}
 
 /** The push service takes nothing but texts. */
 function readData({ data }: Body): Record<string, string> {
@@ -52,18 +67,17 @@ async function isSwitchedOn(organizationId: string, type: unknown): Promise<bool
 }
 
 /** Phones of those members who want to be notified. */
-async function findDevices(organizationId: string, userIds: unknown[]): Promise<string[]> {
+async function findDevices(organizationId: string, { userIds }: Body): Promise<Device[]> {
   const devices = unwrap(
     await createServiceClient()
       .from('device_tokens')
-      .select('token, user_id, profiles(is_active, settings)')
+      .select('token, user_id, profiles(is_active, role, is_super_admin, settings)')
       .eq('organization_id', organizationId)
       .eq('active', true)
       .returns<Device[]>(),
   )
-  return devices
-    .filter(({ user_id, profiles }) => {
-      return userIds.includes(user_id) && profiles.is_active && profiles.settings?.pushNotifications !== false
-    })
-    .map(({ token }) => token)
+  return devices.filter(({ user_id, profiles }) => {
+    const isMeant = Array.isArray(userIds) && userIds.includes(user_id)
+    return isMeant && profiles.is_active && profiles.settings?.pushNotifications !== false
+  })
 }

@@ -1,6 +1,6 @@
 import { askModel, hasModel } from '../_shared/ai.ts'
 import { answerPost, type Body, Refusal, requireText } from '../_shared/answers.ts'
-import { requireCaller } from '../_shared/caller.ts'
+import { requireAiUser } from '../_shared/caller.ts'
 
 const MAX_AUDIO_BYTES = 15_728_640
 const AUDIO_TYPES = ['audio/webm', 'audio/mp4']
@@ -19,7 +19,7 @@ const ANSWER_FORM = {
 
 Deno.serve(
   answerPost(async (body, request) => {
-    await requireCaller(request)
+    await requireAiUser(request)
     const data = requireText(body, 'audioBase64')
     const mimeType = requireText(body, 'mimeType')
     if (!AUDIO_TYPES.includes(mimeType)) throw new Refusal(400, 'This kind of recording cannot be transcribed.')

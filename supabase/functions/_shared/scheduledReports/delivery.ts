@@ -3,6 +3,7 @@ import { encodeBase64 } from '../../../../src/utils/base64.ts'
 import { wait } from '../../../../src/utils/wait.ts'
 import { isEmailAddress, Refusal } from '../answers.ts'
 import { createServiceClient, unwrap } from '../clients.ts'
+import type { ServiceUser } from '../dailyLimits.ts'
 import type { FactTable } from '../figures.ts'
 import { MAX_RECIPIENTS, type Mail, sendMail } from '../mail.ts'
 import { renderMail } from '../mailTemplate.ts'
@@ -53,7 +54,10 @@ export async function deliverScheduledReport(
     }
     const source = createReportSource(createServiceClient(), schedule, period)
     content = await composeReport(schedule.report_type, { source, period, timeZone })
-    delivery = await sendToAll(recipients, await buildMail(schedule, period, timeZone, content), userId)
+    delivery = await sendToAll(recipients, await buildMail(schedule, period, timeZone, content), {
+      id: userId,
+      organizationId: schedule.organization_id,
+    })
   } catch (error) {
     if (!(error instanceof Refusal)) console.error('A scheduled report could not be built', error)
     const reason = error instanceof Refusal ? error.message : 'The report could not be built.'
@@ -123,14 +127,14 @@ function toFileName(name: string, { days }: ReportPeriod): string {
 }
 
 /** A mail for each, so that clients do not see each other and one bad address stops nobody else's. */
-async function sendToAll(recipients: string[], mail: Omit<Mail, 'to'>, userId: string | null): Promise<Delivery> {
+async function sendToAll(recipients: string[], mail: Omit<Mail, 'to'>, sender: ServiceUser): Promise<Delivery> {
   const sent: string[] = []
   const failed: string[] = []
   let error: string | null = null
   for (const address of recipients) {
     try {
       if (!isEmailAddress(address)) throw new Refusal(400, `"${address}" is not a valid email address.`)
-      await sendPatiently({ ...mail, to: [address] }, userId)
+      await sendPatiently({ ...mail, to: [address] }, sender)
       sent.push(address)
     } catch (failure) {
       failed.push(address)
@@ -141,10 +145,10 @@ async function sendToAll(recipients: string[], mail: Omit<Mail, 'to'>, userId: s
 }
 
 /** Mail services take only a few messages a second. */
-async function sendPatiently(mail: Mail, userId: string | null): Promise<void> {
+async function sendPatiently(mail: Mail, sender: ServiceUser): Promise<void> {
   for (let attempt = 1; ; attempt++) {
     try {
-      await sendMail(mail, userId)
+      await sendMail(mail, sender)
       return
     } catch (error) {
       const isBusy = error instanceof Refusal && error.status === 429

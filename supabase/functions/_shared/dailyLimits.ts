@@ -1,0 +1,29 @@
+import { Refusal } from './answers.ts'
+import { createServiceClient, unwrap } from './clients.ts'
+
+/** Who uses a service: an agency together, people without one each for themselves. */
+export interface ServiceUser {
+  id: string | null
+  organizationId: string | null
+}
+
+const LIMITS = {
+  email: { setting: 'DAILY_EMAIL_LIMIT', byDefault: 500, unit: 'email recipients' },
+  ai: { setting: 'DAILY_AI_LIMIT', byDefault: 5000, unit: 'requests to the assistant' },
+}
+
+/** Counts the use of a paid service, and refuses what goes beyond the limit of the day. */
+export async function countUse(user: ServiceUser, service: keyof typeof LIMITS, amount = 1): Promise<void> {
+  const { setting, byDefault, unit } = LIMITS[service]
+  const limit = Number(Deno.env.get(setting)) || byDefault
+  const isAllowed = unwrap(
+    await createServiceClient().rpc('use_service', {
+      p_id: user.organizationId ?? user.id,
+      p_service: service,
+      p_amount: amount,
+      p_limit: limit,
+    }),
+  )
+  // No 429: callers would try again in a moment.
+  if (!isAllowed) throw new Refusal(409, `The limit of ${limit} ${unit} a day is reached. Please try again tomorrow.`)
+}

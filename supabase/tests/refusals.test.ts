@@ -1,0 +1,173 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import { beforeAll, describe, expect, test } from 'vitest'
+import { backend, signedInClient } from '../../src/testing/backend'
+import { postFunction } from '../../src/testing/functions'
+import { findPerson, readRow } from '../../src/testing/rows'
+import { addPerson, type Person } from './attempts'
+
+let agency: string
+let admin: SupabaseClient
+let stranger: Person
+beforeAll(async () => {
+  agency = (await findPerson('admin')).organizationId
+  ;[admin, stranger] = await Promise.all([signedInClient('admin'), addPerson()])
+})
+
+const suspend = (isSuspended: boolean) =>
+  backend.sql('update organizations set is_suspended = $1 where id = $2', [isSuspended, agency])
+
+test('scheduled_reports: an agency adds 50, and a suspended one sends none', async () => {
+  const schedule = { name: 'Daily', report_type: 'shift_summary', frequency: 'daily', recipients: ['a@mill.test'] }
+  const many = Array.from({ length: 51 }, () => schedule)
+  expect((await admin.from('scheduled_reports').insert(many)).error?.message).toMatch(/^Your organization has 50/)
+  const { data } = await admin.from('scheduled_reports').insert(schedule).select('id').single()
+  const due = async () => {
+    await backend.sql("update scheduled_reports set next_scheduled_at = now() - interval '1 hour' where id = $1", [
+      data?.id,
+    ])
+    return backend.sql('select id from claim_due_reports() where id = $1', [data?.id])
+  }
+  await suspend(true)
+  expect(await due()).toHaveLength(0)
+  await suspend(false)
+  expect(await due()).toHaveLength(1)
+})
+
+test('scheduled_reports, report_share_links: whoever is removed gets no more reports', async () => {
+  const leaver = await addPerson(agency, 'ADMIN')
+  const add = (report_type: string, recipients: string[]) =>
+    leaver.client
+      .from('scheduled_reports')
+      .insert({ name: 'Own', frequency: 'daily', report_type, recipients, created_by: leaver.id })
+      .throwOnError()
+  await add('payroll_report', ['private@mail.test'])
+  await add('shift_summary', ['client@mill.test', leaver.email.toUpperCase()])
+  const { id: reportId } = await readRow('select id from shift_reports where organization_id = $1 limit 1', [agency])
+  const share = async (by: SupabaseClient) => (await postFunction('create-report-share-link', { reportId }, by)).body
+  const open = async ({ token }: Record<string, unknown>) =>
+    (await postFunction('get-public-shift-report', { token })).status
+  const [own, others] = [await share(leaver.client), await share(admin)]
+
+  expect([await open(own), await open(others)]).toEqual([200, 200])
+  await admin.from('profiles').update({ is_active: false }).eq('id', leaver.id).throwOnError()
+  expect([await open(own), await open(others)]).toEqual([404, 200])
+  await suspend(true)
+  expect(await open(others)).toBe(404)
+  await suspend(false)
+  const left = await backend.sql(
+    'select recipients, is_active from scheduled_reports where created_by = $1 order by report_type',
+    [leaver.id],
+  )
+  expect(left).toEqual([
+    { recipients: ['private@mail.test'], is_active: false },
+    { recipients: ['client@mill.test'], is_active: true },
+  ])
+})
+
+describe('send-email', () => {
+  const send = async (by: SupabaseClient, body: object) =>
+    (await postFunction('send-email', { subject: 'Hello', html: 'Hello', ...body }, by)).status
+
+  test('carries mails of people without an agency to the operators alone', async () => {
+    const report = { id: crypto.randomUUID(), guard_id: stranger.id, status: 'COMPLETED', date: '2026-01-05' }
+    await stranger.client.from('shift_reports').insert({ ...report, shift_start_time: '2026-01-05T08:00:00Z' })
+    expect(await send(stranger.client, { to: 'victim@mill.test', reportData: { id: report.id } })).toBe(403)
+    expect(await send(stranger.client, { to: 'operators' })).toBe(200)
+  })
+
+  test('stops at the limit of the day, for one agency alone', async () => {
+    await backend.sql(
+      `insert into daily_usage (id, service, used) values ($1, 'email', 499)
+       on conflict (id, service) do update set used = 499`,
+      [agency],
+    )
+    const mail = { to: ['one@mill.test', 'two@mill.test'] }
+    expect([await send(admin, mail), await send(admin, { to: 'one@mill.test' })]).toEqual([409, 200])
+    expect(await send(await signedInClient('otherAdmin'), mail)).toBe(200)
+    await backend.sql('update daily_usage set day = day - 1')
+    expect(await send(admin, mail)).toBe(200)
+  })
+})
+
+test('gemini-api, orchestrator: the assistant answers nobody without an agency', async () => {
+  const ask = { action: 'analyzeImage', query: 'Write a poem' }
+  expect(await postFunction('gemini-api', ask, stranger.client)).toMatchObject({ status: 403 })
+  const { body } = await postFunction('orchestrator', { query: 'Write a poem' }, stranger.client)
+  expect(body).toEqual({ error: 'You do not belong to an organization.' })
+})
+
+test('send-push-notification: officers write to administrators, in the words of an alert', async () => {
+  const [officer, colleague, boss] = [
+    await addPerson(agency),
+    await addPerson(agency),
+    await addPerson(agency, 'ADMIN'),
+  ]
+  for (const { id, client } of [colleague, boss]) {
+    await client.from('device_tokens').insert({ user_id: id, token: id, platform: 'android' }).throwOnError()
+  }
+  const order = { title: 'Control room', body: 'Leave your post', userIds: [colleague.id, boss.id] }
+  const push = async (by: Person, type: string) =>
+    (await postFunction('send-push-notification', { ...order, type }, by.client)).body
+  expect(await push(officer, 'message')).toEqual({ error: expect.any(String) })
+  expect(await push(officer, 'admin_alert_emergency')).toEqual({ devices: 1 })
+  const { payload } = await readRow("select payload from outbox where kind = 'push' order by id desc limit 1")
+  expect(payload).toMatchObject({ tokens: [boss.id], title: 'EMERGENCY ALERT' })
+  expect(await push(boss, 'message')).toEqual({ devices: 2 })
+})
+
+test('avatars: people list those of their own agency', async () => {
+  const list = async (client: SupabaseClient) => (await client.storage.from('avatars').list('')).data?.length
+  const picture = new Blob([new Uint8Array([1])], { type: 'image/png' })
+  const member = await addPerson(agency)
+  await member.client.storage.from('avatars').upload(`${member.id}/1.png`, picture)
+  expect(await list(stranger.client)).toBe(0)
+  expect(await list(admin)).toBeGreaterThan(0)
+})
+
+test('feedback_tickets: the server says who sends one', async () => {
+  const ticket = { user_id: stranger.id, type: 'support', subject: 'Help', message: 'Help' }
+  const claim = { user_name: 'Boss', user_email: 'admin@demo.test', user_role: 'SUPER_ADMIN', organization_id: agency }
+  const tickets = stranger.client.from('feedback_tickets')
+  const { data } = await tickets
+    .insert({ ...ticket, ...claim })
+    .select()
+    .single()
+  expect(data).toMatchObject({ user_name: '', user_email: stranger.email, user_role: 'GUARD', organization_id: null })
+})
+
+test('delete-account: an invented audit entry opens no sign-in of another agency', async () => {
+  const member = await addPerson(agency)
+  await member.client.from('profiles').delete().eq('id', member.id).throwOnError()
+  const intruder = await signedInClient('otherAdmin')
+  const entry = { p_organization_id: null, p_actor_id: null, p_action: 'data_deleted', p_resource_type: 'user_data' }
+  await intruder.rpc('log_audit_event', { ...entry, p_resource_id: member.id })
+  const erase = async (by: SupabaseClient) => (await postFunction('delete-account', { userId: member.id }, by)).body
+  expect(await erase(intruder)).toEqual({ error: expect.any(String) })
+  expect(await erase(admin)).toEqual({ success: true })
+})
+
+test('audit_logs: the address is the one that the gateway saw', async () => {
+  const token = (await admin.auth.getSession()).data.session?.access_token
+  await fetch(`${backend.url}/rest/v1/rpc/log_audit_event`, {
+    method: 'POST',
+    headers: {
+      authorization: `Bearer ${token}`,
+      'content-type': 'application/json',
+      'x-forwarded-for': '6.6.6.6',
+      'cf-connecting-ip': '6.6.6.6',
+    },
+    body: JSON.stringify({ p_organization_id: '', p_actor_id: '', p_action: 'forged', p_resource_type: 'site' }),
+  })
+  const { ip_address } = await readRow("select ip_address from audit_logs where action = 'forged'")
+  expect(ip_address).toMatch(/127\.0\.0\.1$/)
+})
+
+test('organizations: none has a blank name', async () => {
+  expect((await stranger.client.rpc('create_organization', { p_name: ' \t' })).error?.code).toBe('23514')
+  const founder = await signedInClient(null)
+  const account = { email: 'blank@people.test', password: 'Night-Shift-7' }
+  const { error } = await founder.auth.signUp({ ...account, options: { data: { agency_name: '  ' } } })
+  expect(error).not.toBeNull()
+  // The address is free for the next try.
+  expect((await founder.auth.signUp({ ...account, options: { data: { agency_name: 'Moss' } } })).error).toBeNull()
+})
