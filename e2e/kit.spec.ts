@@ -43,6 +43,54 @@ for (const theme of ['dark', 'light']) {
   })
 }
 
+for (const theme of ['dark', 'light']) {
+  test(`an administrator's whole screen is accessible in the ${theme} theme`, async ({ page }) => {
+    test.slow()
+    await page.addInitScript((chosen) => localStorage.setItem('tq_theme', chosen), theme)
+    await page.goto('/kit.html#administrator')
+    await expect(page.getByRole('table')).toBeVisible()
+    await expectNoFinding(page)
+    await button(page, 'Forced gate at cold storage').first().click()
+    await expect(page.getByRole('dialog')).toBeVisible()
+    await expectNoFinding(page)
+    await page.keyboard.press('Escape')
+    await button(page, 'Report').click()
+    await expectNoFinding(page)
+    await page.keyboard.press('Escape')
+    await page.setViewportSize({ width: 390, height: 844 })
+    await expectNoFinding(page)
+    await button(page, 'Filters').click()
+    await expect(page.getByRole('dialog')).toBeVisible()
+    await expectNoFinding(page)
+  })
+}
+
+test('a long table opens quickly, sorts and opens its rows by keyboard, and grows to its end', async ({ page }) => {
+  await page.goto('/kit.html#administrator')
+  const rows = page.locator('tbody tr')
+  await expect(rows.first()).toBeVisible()
+  expect(await rows.count()).toBeLessThan(400)
+
+  const sort = button(page, 'Severity')
+  await sort.focus()
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('columnheader', { name: 'Severity' })).toHaveAttribute('aria-sort', 'descending')
+  await expect(rows.first()).toContainText('Critical')
+
+  const row = rows.first().getByRole('button')
+  await row.focus()
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('dialog', { name: 'Forced gate at cold storage' })).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(row).toBeFocused()
+
+  await expect(async () => {
+    await page.locator('main').evaluate((main) => main.scrollTo(0, main.scrollHeight))
+    expect(await rows.count()).toBe(2000)
+  }).toPass()
+})
+
 test('a value is chosen from the drawn list by keyboard alone', async ({ page }) => {
   await open(page, 'controls')
   const trigger = page.getByRole('combobox', { name: 'Severity', exact: true })

@@ -1,5 +1,5 @@
 import { ArrowDown, ArrowUp, ChevronsUpDown } from 'lucide-react'
-import { Fragment, type ReactNode } from 'react'
+import { Fragment, memo, type ReactNode } from 'react'
 import { classNames } from '../../utils/classNames'
 import { useGrowingList } from './useGrowingList'
 
@@ -89,11 +89,12 @@ export function Table<Row>(props: TableProps<Row>) {
               return (
                 <Fragment key={key}>
                   <TableRow
-                    {...props}
                     row={row}
+                    columns={columns}
                     titleId={titleId}
+                    onRowClick={props.onRowClick}
                     isSelected={key === props.selectedKey}
-                    isOpen={!!opened}
+                    isOpen={details && !!opened}
                   />
                   {opened && (
                     <tr className="border-t bg-muted/30 @max-3xl:block">
@@ -156,14 +157,15 @@ function Heading<Row>({ column, sort, onSort }: HeadingProps<Row>) {
   )
 }
 
-interface TableRowProps<Row> extends Pick<TableProps<Row>, 'columns' | 'onRowClick' | 'details'> {
+interface TableRowProps<Row> extends Pick<TableProps<Row>, 'columns' | 'onRowClick'> {
   row: Row
   titleId: string | undefined
   isSelected: boolean
-  isOpen: boolean
+  /** Left out where rows have no details. */
+  isOpen?: boolean
 }
 
-function TableRow<Row>({ row, columns, titleId, onRowClick, details, isSelected, isOpen }: TableRowProps<Row>) {
+function PlainTableRow<Row>({ row, columns, titleId, onRowClick, isSelected, isOpen }: TableRowProps<Row>) {
   return (
     <tr
       aria-selected={isSelected || undefined}
@@ -194,7 +196,7 @@ function TableRow<Row>({ row, columns, titleId, onRowClick, details, isSelected,
             {isTitle && onRowClick ? (
               <button
                 type="button"
-                aria-expanded={details ? isOpen : undefined}
+                aria-expanded={isOpen}
                 onClick={() => onRowClick(row)}
                 className="block w-full truncate text-left outline-none after:absolute after:inset-0 after:-outline-offset-2 focus-visible:after:outline-2 focus-visible:after:outline-primary"
               >
@@ -209,6 +211,9 @@ function TableRow<Row>({ row, columns, titleId, onRowClick, details, isSelected,
     </tr>
   )
 }
+
+/** As the list grows, the rows that stand already are not drawn again. */
+const TableRow = memo(PlainTableRow) as typeof PlainTableRow
 
 const PHONE_PLACES = {
   title: 'font-medium @max-3xl:min-w-1/2 @max-3xl:flex-1',

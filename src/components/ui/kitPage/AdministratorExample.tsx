@@ -1,22 +1,24 @@
 import { Download, Plus, SearchX } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { useToast } from '../../../providers/ToastProvider'
 import { Badge } from '../Badge'
 import { Button } from '../Button'
 import { Collapsible } from '../Collapsible'
 import { CopyButton } from '../CopyButton'
-import { type DateRange, DateRangeField } from '../DateField'
+import { DateField, type DateRange, DateRangeField } from '../DateField'
 import { Dialog } from '../Dialog'
 import { EmptyState } from '../EmptyState'
 import { Field } from '../Field'
 import { FilterBar } from '../FilterBar'
 import { Input } from '../Input'
 import { Metric, MetricStrip } from '../MetricStrip'
+import { SaveState } from '../SaveState'
 import { ScreenFrame } from '../ScreenFrame'
 import { SegmentMeter } from '../SegmentMeter'
 import { Select } from '../Select'
 import { SeverityMark } from '../SeverityMark'
 import { SidePanel } from '../SidePanel'
+import { Steps } from '../Steps'
 import { Table, type TableColumn, type TableSort } from '../Table'
 import { Textarea } from '../Textarea'
 import { type ExampleIncident, INCIDENTS } from './incidents'
@@ -159,6 +161,15 @@ export function AdministratorExample() {
 }
 
 function IncidentDetails({ incident }: { incident: ExampleIncident }) {
+  const [note, setNote] = useState('')
+  const [state, setState] = useState<'idle' | 'saving' | 'saved'>('idle')
+
+  useEffect(() => {
+    if (state !== 'saving') return
+    const timer = setTimeout(() => setState('saved'), 800)
+    return () => clearTimeout(timer)
+  }, [state])
+
   return (
     <div className="space-y-4 text-sm">
       <div className="flex items-center justify-between gap-3">
@@ -179,41 +190,63 @@ function IncidentDetails({ incident }: { incident: ExampleIncident }) {
           <p>Photos are kept for 90 days.</p>
         </Collapsible>
       </div>
+      <Field label="Note for the client" labelAction={<SaveState state={state} />}>
+        <Textarea
+          value={note}
+          onChange={(event) => {
+            setNote(event.target.value)
+            setState('saving')
+          }}
+        />
+      </Field>
     </div>
   )
 }
 
+const REPORT_STEPS = ['What happened', 'When']
+
 function ReportDialog({ onClose }: { onClose: () => void }) {
   const toast = useToast()
+  const [step, setStep] = useState(0)
+  const [day, setDay] = useState('2026-03-05')
+  const isLast = step === REPORT_STEPS.length - 1
+
+  function goOn() {
+    if (!isLast) return setStep(step + 1)
+    toast.success('Incident reported')
+    onClose()
+  }
+
   return (
     <Dialog
       title="Report an incident"
       onClose={onClose}
       footer={
         <>
-          <Button variant="ghost" onClick={onClose}>
-            Cancel
+          <Button variant="ghost" onClick={step === 0 ? onClose : () => setStep(0)}>
+            {step === 0 ? 'Cancel' : 'Back'}
           </Button>
-          <Button
-            variant="primary"
-            onClick={() => {
-              toast.success('Incident reported')
-              onClose()
-            }}
-          >
-            Report
+          <Button variant="primary" onClick={goOn}>
+            {isLast ? 'Report' : 'Next'}
           </Button>
         </>
       }
     >
-      <div className="grid gap-4">
-        <Field label="What happened" isRequired>
-          <Input placeholder="Forced gate at cold storage" />
+      <Steps steps={REPORT_STEPS} current={step} className="mb-5" />
+      {isLast ? (
+        <Field label="Day" isRequired>
+          <DateField value={day} onChange={setDay} max="2026-03-05" />
         </Field>
-        <Field label="Description">
-          <Textarea />
-        </Field>
-      </div>
+      ) : (
+        <div className="grid gap-4">
+          <Field label="Title" isRequired>
+            <Input placeholder="Forced gate at cold storage" />
+          </Field>
+          <Field label="Description">
+            <Textarea />
+          </Field>
+        </div>
+      )}
     </Dialog>
   )
 }

@@ -1,4 +1,4 @@
-import { Clock, MapPinned, Plus, ShieldAlert, Siren, Users } from 'lucide-react'
+import { Plus, Siren, Users } from 'lucide-react'
 import { useState } from 'react'
 import { useToast } from '../../../providers/ToastProvider'
 import { Avatar } from '../Avatar'
@@ -10,10 +10,10 @@ import { EmptyState } from '../EmptyState'
 import { Field } from '../Field'
 import { Input } from '../Input'
 import { List, ListRow } from '../ListRow'
+import { Metric, MetricStrip } from '../MetricStrip'
 import { Pagination } from '../Pagination'
 import { SearchInput } from '../SearchInput'
 import { Select } from '../Select'
-import { StatGrid, StatTile } from '../StatTile'
 import { Textarea } from '../Textarea'
 import { Toggle } from '../Toggle'
 
@@ -30,12 +30,21 @@ export function ExamplePage() {
   const [isAdding, setIsAdding] = useState(false)
   return (
     <>
-      <StatGrid>
-        <StatTile icon={Users} label="On duty" value="18" footnote="of 24 planned" />
-        <StatTile icon={MapPinned} label="Sites covered" value="12" tone="success" footnote="All posts manned" />
-        <StatTile icon={Clock} label="Overdue scans" value="3" tone="warning" footnote="Oldest 1 h 33 min" />
-        <StatTile icon={ShieldAlert} label="Open incidents" value="1" tone="destructive" footnote="Since 02:09" />
-      </StatGrid>
+      <p className="flex flex-wrap gap-x-6 gap-y-2 text-sm">
+        Whole screens:
+        <a href="#administrator" className="font-semibold text-primary underline underline-offset-4">
+          Administrator
+        </a>
+        <a href="#patrol" className="font-semibold text-primary underline underline-offset-4">
+          Officer on patrol
+        </a>
+      </p>
+      <MetricStrip>
+        <Metric label="On duty" value="18" note="of 24" />
+        <Metric label="Sites covered" value="12" note="All manned" tone="success" />
+        <Metric label="Overdue scans" value="3" note="1 h 33 min" tone="warning" />
+        <Metric label="Open incidents" value="1" note="Since 02:09" tone="danger" />
+      </MetricStrip>
       <div className="grid items-start gap-5 lg:grid-cols-3">
         <OfficerList onAdd={() => setIsAdding(true)} />
         <Card title="Alerts" isFlush>
