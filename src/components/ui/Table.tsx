@@ -53,7 +53,7 @@ interface TableProps<Row> {
 /** An administrator's list: columns for the eye to run down, cards where there is no room for them. */
 export function Table<Row>(props: TableProps<Row>) {
   const { label, columns, rows, rowKey, sort, onSort, details, empty, footer, isBusy = false, isFlush = false } = props
-  const { shownCount, growMark } = useGrowingList(rows.length)
+  const { shownCount, growMark } = useGrowingList(rows.length, `${sort?.columnId} ${sort?.isDescending}`)
   const titleId = (columns.find(({ onPhone }) => onPhone === 'title') ?? columns[0])?.id
 
   return (

@@ -2,9 +2,17 @@ import { type ReactNode, useEffect, useRef, useState } from 'react'
 
 const STEP = 100
 
-/** Draws a long list piece by piece as its end comes near, so that thousands of rows open as fast as a hundred. */
-export function useGrowingList(count: number): { shownCount: number; growMark: ReactNode } {
+/**
+ * Draws a long list piece by piece as its end comes near, so that thousands of rows open as fast as a hundred.
+ * Another order begins again at the top.
+ */
+export function useGrowingList(count: number, order: string): { shownCount: number; growMark: ReactNode } {
   const [limit, setLimit] = useState(STEP)
+  const [shownOrder, setShownOrder] = useState(order)
+  if (order !== shownOrder) {
+    setShownOrder(order)
+    setLimit(STEP)
+  }
   const mark = useRef<HTMLDivElement>(null)
   const hasMore = count > limit
 
