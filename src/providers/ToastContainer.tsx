@@ -17,9 +17,9 @@ interface ToastContainerProps {
 
 export function ToastContainer({ toasts, removeToast }: ToastContainerProps) {
   if (toasts.length === 0) return null
-  // Beside the app's root, which an open dialog hides from screen readers.
+  // Beside the app's root, which an open dialog hides from screen readers. Alerts need their place at the top.
   return createPortal(
-    <div className="pointer-events-none fixed inset-x-4 top-[calc(76px+var(--spacing-safe-top))] z-emergency flex flex-col items-center gap-1.5 sm:right-[max(1rem,var(--spacing-safe-right))] sm:left-auto sm:items-end">
+    <div className="pointer-events-none fixed inset-x-4 top-[calc(76px+var(--spacing-safe-top))] z-emergency flex flex-col items-center gap-1.5 sm:right-[max(1rem,var(--spacing-safe-right))] sm:left-auto sm:items-end [body:has([data-alarm])_&]:top-auto [body:has([data-alarm])_&]:bottom-[max(5rem,var(--spacing-safe-bottom))]">
       {toasts.map((toast) => (
         <ToastItem key={toast.id} toast={toast} onDismiss={() => removeToast(toast.id)} />
       ))}

@@ -3,6 +3,7 @@ import { STORAGE_KEYS } from '../config/storageKeys'
 import { type AdminAlert, AdminAlertType, type NewAdminAlert } from '../types/alert'
 import type { ServiceResult } from '../types/result'
 import { UserRole } from '../types/user'
+import { isActiveEmergency } from '../utils/adminAlerts'
 import { formatAlertTitle } from '../utils/alertTitle'
 import { cutText } from '../utils/cutText'
 import { formatDistance } from '../utils/distance'
@@ -140,9 +141,18 @@ export function readStoredAlerts(): AdminAlert[] {
   return Array.isArray(alerts) ? alerts : []
 }
 
-function storeAlert(alert: AdminAlert): void {
-  const alerts = [alert, ...readStoredAlerts()].slice(0, MAX_STORED_ALERTS)
+/** Changes the device's list as it is now, since other pages write to it too. */
+export function changeStoredAlerts(change: (alerts: AdminAlert[]) => AdminAlert[]): AdminAlert[] {
+  // A flood of lesser alerts must not wash an unanswered call for help away.
+  const alerts = change(readStoredAlerts()).filter(
+    (alert, index) => index < MAX_STORED_ALERTS || isActiveEmergency(alert),
+  )
   localStorage.setItem(STORAGE_KEYS.ADMIN_ALERTS, JSON.stringify(alerts))
+  return alerts
+}
+
+function storeAlert(alert: AdminAlert): void {
+  changeStoredAlerts((alerts) => [alert, ...alerts])
   window.dispatchEvent(new Event(ALERT_UPDATE_EVENT))
 }
 

@@ -38,6 +38,18 @@ $$;
 create trigger follow_calling_officer before insert on public.admin_alerts
   for each row when (new.officer_id = auth.uid()) execute function app.follow_calling_officer();
 
+-- Dashboards that were cut off read by this time what they missed, and phones' clocks are wrong by hours.
+create function app.stamp_alert() returns trigger
+language plpgsql set search_path = ''
+as $$
+begin
+  new."timestamp" := now();
+  return new;
+end
+$$;
+create trigger stamp_alert before insert on public.admin_alerts
+  for each row when (current_user = 'authenticated') execute function app.stamp_alert();
+
 -- Personal records kept by other systems of the agency; the app counts them before it deletes a person.
 create table public.guard_activity_alerts (
   id uuid primary key default gen_random_uuid(),

@@ -75,7 +75,7 @@ export function AdminDashboard(props: AdminDashboardProps) {
         )}
       </div>
       <AdminShortcuts switchTab={switchTab} />
-      <EmergencyAlerts switchTab={switchTab} />
+      <EmergencyAlerts organizationId={user.organizationId} switchTab={switchTab} />
       <Suspense fallback={null}>
         <FeedbackModal
           isOpen={isFeedbackOpen}

@@ -1,10 +1,10 @@
 import { Building2, Laptop, X } from 'lucide-react'
 import { type ReactNode, useEffect, useId, useState } from 'react'
+import { usePageVisibility } from '../../controllers/usePageVisibility'
 import type { PatrolLocationCheck } from '../../types/gps'
 import { needsComputerConfirmation, type OnSiteConfirmation } from '../../utils/patrolLocation'
 import { Button, IconButton } from '../ui/Button'
 import type { Icon } from '../ui/icon'
-import { usePageVisibility } from './usePageVisibility'
 
 const INDOOR_DELAY_MS = 5000
 const COMPUTER_DELAY_MS = 2000

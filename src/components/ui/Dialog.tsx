@@ -8,6 +8,8 @@ const WIDTHS = { sm: 'max-w-md', md: 'max-w-xl', lg: 'max-w-3xl', xl: 'max-w-5xl
 
 interface DialogProps extends ModalProps {
   size?: keyof typeof WIDTHS
+  /** Before the title. */
+  icon?: ReactNode
 }
 
 /**
@@ -15,12 +17,13 @@ interface DialogProps extends ModalProps {
  *
  *   {editedSite && <SiteDialog site={editedSite} onClose={() => setEditedSite(null)} />}
  */
-export function Dialog({ size = 'md', ...modal }: DialogProps) {
+export function Dialog({ size = 'md', icon, ...modal }: DialogProps) {
   return (
     <Modal
       {...modal}
       surface={{
         motion: MODAL_MOTION,
+        icon,
         frame: 'items-center justify-center p-screen',
         look: classNames(
           'max-h-full w-full overflow-hidden',

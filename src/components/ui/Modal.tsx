@@ -166,5 +166,5 @@ function isOpenList(target: EventTarget | null): boolean {
 
 /** Toasts and alert pop-ups lie above every dialog: answering one is no press outside. */
 function isInAlert(target: EventTarget | null): boolean {
-  return target instanceof Element && target.closest('[role="alert"]') !== null
+  return target instanceof Element && target.closest('[role="alert"], [data-alarm]') !== null
 }

@@ -69,6 +69,13 @@ export const SIDE_PANEL_MOTION: MotionPreset = {
   exit: { x: '100%', transition: EXIT },
 }
 
+/** Cards that call for attention at the right edge. */
+export const FROM_RIGHT_MOTION: MotionPreset = {
+  initial: { x: 300, opacity: 0 },
+  animate: { x: 0, opacity: 1, transition: PANEL_SPRING },
+  exit: { x: 300, opacity: 0, transition: EXIT },
+}
+
 /** A list whose items enter one after another: `variants` with the states "hidden" and "shown". */
 export const STAGGER_CONTAINER_MOTION: Variants = {
   hidden: { opacity: 0 },

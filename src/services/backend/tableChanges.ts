@@ -1,6 +1,7 @@
 import type { RealtimePostgresChangesPayload } from '@supabase/supabase-js'
 import { createLogger } from '../../config/logger'
 import { backendClient } from '../backendClient'
+import { renewConnectionAfterBreaks } from './liveConnection'
 
 const logger = createLogger('TableChanges')
 
@@ -31,6 +32,7 @@ export function watchTable<Row extends Record<string, unknown>>(watch: TableWatc
     // The client would hand out the old channel of the same name for as long as it is being closed.
     await closingChannels.get(channelName)
     if (isStopped || !backendClient) return null
+    renewConnectionAfterBreaks()
     const channel = backendClient.channel(channelName)
     for (const table of tables) {
       // The client library types each event apart, though all are heard alike.

@@ -1,0 +1,34 @@
+import { fireEvent, render, screen } from '@testing-library/react'
+import { expect, it, vi } from 'vitest'
+import { AdminShortcuts } from './AdminShortcuts'
+
+it('moves between tabs by single keys, but not while somebody types or works in a dialog', () => {
+  const switchTab = vi.fn()
+  render(
+    <>
+      <AdminShortcuts switchTab={switchTab} />
+      <input type="search" />
+      <div role="dialog">
+        <button type="button">Save</button>
+      </div>
+    </>,
+  )
+  const press = (key: string, target: Element = document.body, more = {}) => fireEvent.keyDown(target, { key, ...more })
+  const field = screen.getByRole('searchbox')
+  press('G', document.body, { ctrlKey: true })
+  press('G', document.body, { shiftKey: true })
+  press('g', field)
+  press('g', screen.getByRole('button', { name: 'Save' }))
+  press('l')
+  expect(switchTab).not.toHaveBeenCalled()
+  press('G')
+  expect(switchTab).toHaveBeenLastCalledWith('personnel')
+
+  press('?', document.body, { shiftKey: true })
+  const help = screen.getByRole('dialog', { name: 'Keyboard Shortcuts' })
+  expect([...help.querySelectorAll('dd')].map(({ textContent }) => textContent)).toEqual(
+    'C G S R I , / Esc ?'.split(' '),
+  )
+  press('s', help)
+  expect(switchTab).toHaveBeenLastCalledWith('sites')
+})

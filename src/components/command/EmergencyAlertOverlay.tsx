@@ -1,0 +1,94 @@
+import { MapPin, Phone, Siren } from 'lucide-react'
+import { AnimatePresence } from 'motion/react'
+import type { AdminAlert } from '../../types/alert'
+import { findAlertPath, readSender } from '../../utils/adminAlerts'
+import { classNames } from '../../utils/classNames'
+import { Button, IconButton } from '../ui/Button'
+import { BUTTON_LOOKS, ICON_BUTTON_SIZES } from '../ui/buttonLooks'
+import { MotionDiv } from '../ui/MotionDiv'
+import { FROM_RIGHT_MOTION } from '../ui/motionPresets'
+
+interface EmergencyAlertOverlayProps {
+  activeAlerts: AdminAlert[]
+  onAcknowledge: (alertId: string) => void
+  onViewOnMap: (officerId: string) => void
+  /** Shows what the alert is about. */
+  onOpen: (alert: AdminAlert) => void
+}
+
+/** One card for each unanswered call for help. The page beneath stays usable. */
+export function EmergencyAlertOverlay({ activeAlerts, ...actions }: EmergencyAlertOverlayProps) {
+  return (
+    <section
+      aria-label="Emergency alerts"
+      aria-live="assertive"
+      className="scrollbar-hide flex min-h-0 flex-col gap-3 overflow-y-auto empty:hidden"
+    >
+      <AnimatePresence>
+        {activeAlerts.map((alert) => (
+          <MotionDiv key={alert.id} {...FROM_RIGHT_MOTION} className="pointer-events-auto shrink-0">
+            <SosCard alert={alert} {...actions} />
+          </MotionDiv>
+        ))}
+      </AnimatePresence>
+    </section>
+  )
+}
+
+type SosCardProps = Omit<EmergencyAlertOverlayProps, 'activeAlerts'> & { alert: AdminAlert }
+
+function SosCard({ alert, onAcknowledge, onViewOnMap, onOpen }: SosCardProps) {
+  const sender = readSender(alert)
+  const rest = alert.details.slice(sender.length).replace(/^ at /, '')
+  const phone = typeof alert.metadata?.phone === 'string' ? alert.metadata.phone : ''
+  return (
+    <div
+      role="alertdialog"
+      aria-label={`Emergency SOS from ${sender}`}
+      className="relative overflow-hidden rounded-2xl border border-destructive-strong bg-raised p-4 pb-5 shadow-raised"
+    >
+      <div className="flex items-start gap-3">
+        <span className="grid size-12 shrink-0 animate-pulse place-items-center rounded-xl bg-destructive-strong text-white">
+          <Siren className="size-6" />
+        </span>
+        <div className="min-w-0 flex-1">
+          <p className="text-label text-destructive uppercase">Critical SOS</p>
+          <h2 className="text-lg leading-tight font-bold wrap-anywhere">{sender}</h2>
+          {rest && <p className="mt-1 line-clamp-4 text-sm wrap-anywhere">{rest}</p>}
+          {findAlertPath(alert) && (
+            <Button variant="link" size="sm" className="-ml-3" onClick={() => onOpen(alert)}>
+              View incident
+            </Button>
+          )}
+        </div>
+      </div>
+      <div className="mt-4 flex gap-2">
+        <Button
+          variant="destructive"
+          aria-label="Acknowledge emergency alert"
+          className="flex-1"
+          onClick={() => onAcknowledge(alert.id)}
+        >
+          ACKNOWLEDGE
+        </Button>
+        <IconButton
+          icon={MapPin}
+          label="View officer on map"
+          variant="secondary"
+          onClick={() => onViewOnMap(alert.officer_id)}
+        />
+        <a
+          href={`tel:${phone}`}
+          aria-label="Call officer"
+          title="Call officer"
+          className={classNames(BUTTON_LOOKS.secondary, ICON_BUTTON_SIZES.md)}
+        >
+          <Phone className="size-5" />
+        </a>
+      </div>
+      <div aria-hidden className="absolute inset-x-0 bottom-0 h-1 bg-destructive-strong/20">
+        <div className="h-full w-1/3 animate-sweep bg-destructive-strong" />
+      </div>
+    </div>
+  )
+}
