@@ -11,6 +11,8 @@ export interface ViewSwitch {
 
 interface ListPanelProps extends ViewSwitch {
   title: string
+  /** Where the shell's own header shows the screen's name. */
+  titleOnPhone?: string
   count: string
   siteCount: number
   clientCount: number
@@ -28,7 +30,10 @@ export function ListPanel(props: ListPanelProps) {
     <section aria-label={props.title} className="flex h-full flex-col">
       <header className="flex shrink-0 flex-col gap-3 border-b px-4 pt-[calc(0.75rem+var(--spacing-safe-top))] pb-3">
         <div className="flex items-center gap-3">
-          <h1 className="text-xl font-bold tracking-tight">{props.title}</h1>
+          <h1 className="text-xl font-bold tracking-tight">
+            <span className="max-xl:hidden">{props.title}</span>
+            <span className="xl:hidden">{props.titleOnPhone ?? props.title}</span>
+          </h1>
           <p role="status" className="flex-1 text-sm text-muted-foreground">
             {props.count}
           </p>

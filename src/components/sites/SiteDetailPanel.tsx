@@ -117,17 +117,17 @@ function CheckpointItem({ checkpoint, scanCount, onView }: CheckpointItemProps) 
   return (
     <li className="flex flex-wrap items-center gap-x-4 gap-y-2 px-4 py-3 text-sm sm:px-5">
       <TypeIcon aria-label={type} className="size-4 shrink-0 text-muted-foreground" />
-      <div className="min-w-40 flex-1">
+      <div className="min-w-44 flex-1">
         <p className="font-semibold wrap-anywhere">{name}</p>
         <p className="line-clamp-2 text-muted-foreground">{instructions || 'No specific instructions provided.'}</p>
       </div>
-      <p className="w-26 font-mono text-muted-foreground">{requiredCadenceMin}m Interv.</p>
-      <p className="w-22 font-mono">{scanCount ?? '–'} Scans</p>
-      <span className="flex w-40 justify-end">
-        <Button size="sm" onClick={onView}>
+      <div className="flex items-center gap-4 @max-2xl:w-full @max-2xl:pl-8">
+        <p className="w-26 font-mono text-muted-foreground">{requiredCadenceMin}m Interv.</p>
+        <p className="font-mono @2xl:w-22">{scanCount ?? '–'} Scans</p>
+        <Button size="sm" onClick={onView} className="@max-2xl:ml-auto @2xl:w-44">
           {VIEW_LABELS[type]}
         </Button>
-      </span>
+      </div>
     </li>
   )
 }

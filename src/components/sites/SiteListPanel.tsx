@@ -30,6 +30,7 @@ export function SiteListPanel({ list, clientNames, clientCount, selectedSiteId, 
     <ListPanel
       {...props}
       title="Sites"
+      titleOnPhone="Deployments"
       count={countOf(foundCount, 'site')}
       siteCount={foundCount}
       clientCount={clientCount}
@@ -94,7 +95,7 @@ export function SiteListPanel({ list, clientNames, clientCount, selectedSiteId, 
               <Select
                 size="sm"
                 title="Sites per page"
-                className="w-20"
+                className="w-20!"
                 dropDirection="top"
                 value={String(pageSize)}
                 options={PAGE_SIZE_OPTIONS}

@@ -58,7 +58,7 @@ export function FilterBar({
         </Button>
       )}
       {!isNarrow && children}
-      <div className="ml-auto flex items-center gap-2 max-md:w-full max-md:justify-between max-md:not-has-[button]:sr-only">
+      <div className="ml-auto flex items-center gap-2 max-md:w-full empty:hidden max-md:justify-between max-md:not-has-[button]:sr-only">
         {count && (
           <span
             role="status"

@@ -1,17 +1,22 @@
 import { MapPinned, Plus } from 'lucide-react'
+import type { Checkpoint } from '../../../types/site'
 import { Button } from '../../ui/Button'
 import { CheckpointForm } from './CheckpointForm'
 import { CheckpointList } from './CheckpointList'
 import { CheckpointQrDialog } from './CheckpointQrDialog'
-import { type CheckpointEditorProps, useCheckpointEditor } from './useCheckpointEditor'
+import type { CheckpointEditorState } from './useCheckpointEditor'
+
+interface CheckpointEditorProps {
+  checkpoints: Checkpoint[]
+  editor: CheckpointEditorState
+}
 
 /** The points that officers scan at a site: the list, and the one that is edited. */
-export function CheckpointEditor(props: CheckpointEditorProps) {
-  const editor = useCheckpointEditor(props)
+export function CheckpointEditor({ checkpoints, editor }: CheckpointEditorProps) {
   const { edited, labels } = editor
   return (
     <div className="grid items-start gap-5 md:grid-cols-12">
-      <CheckpointList checkpoints={props.checkpoints} editor={editor} />
+      <CheckpointList checkpoints={checkpoints} editor={editor} />
       {edited ? (
         <CheckpointForm key={edited.id} checkpoint={edited} editor={editor} />
       ) : (

@@ -9,7 +9,7 @@ import { putById } from '../../../utils/putById'
 import { createCheckpoint, findLocationGap } from './checkpointDraft'
 import { useCheckpointLabels } from './useCheckpointLabels'
 
-export interface CheckpointEditorProps {
+interface CheckpointEditorInputs {
   checkpoints: Checkpoint[]
   onUpdateCheckpoints: (change: (checkpoints: Checkpoint[]) => Checkpoint[]) => void
   /** None for a site that is not saved yet: codes name their site. */
@@ -19,7 +19,8 @@ export interface CheckpointEditorProps {
 
 export type CheckpointEditorState = ReturnType<typeof useCheckpointEditor>
 
-export function useCheckpointEditor({ checkpoints, onUpdateCheckpoints, siteId, siteName }: CheckpointEditorProps) {
+/** The site form holds it, so that a checkpoint still being edited outlives a change of tabs and is saved with the site. */
+export function useCheckpointEditor({ checkpoints, onUpdateCheckpoints, siteId, siteName }: CheckpointEditorInputs) {
   const toast = useToast()
   /** A copy, which "Save Changes" puts into the list. */
   const [edited, setEdited] = useState<Checkpoint | null>(null)
@@ -84,12 +85,17 @@ export function useCheckpointEditor({ checkpoints, onUpdateCheckpoints, siteId, 
       if (edited?.id === id) setEdited(null)
     },
 
-    commit() {
-      if (!edited?.name) return
+    /** False when the copy cannot be kept as it is. One without a name was only begun. */
+    commit(): boolean {
+      if (!edited?.name) return true
       const gap = findLocationGap(edited)
-      if (gap) return void toast.error('Location Required', gap)
+      if (gap) {
+        toast.error('Location Required', gap)
+        return false
+      }
       onUpdateCheckpoints((list) => putById(list, edited))
       setEdited(null)
+      return true
     },
   }
 }

@@ -8,6 +8,7 @@ import { Select } from '../../ui/Select'
 import { TabGroup } from '../../ui/TabGroup'
 import { ClientFormModal } from '../ClientFormModal'
 import { CheckpointEditor } from '../checkpoints/CheckpointEditor'
+import { useCheckpointEditor } from '../checkpoints/useCheckpointEditor'
 import { SiteGeneralTab } from './SiteGeneralTab'
 import { SiteProtocolsTab } from './SiteProtocolsTab'
 import { SiteWizard } from './SiteWizard'
@@ -24,6 +25,12 @@ interface SiteFormModalProps extends SiteFormInputs {
 /** Makes or edits a site: with tabs, and for a new site on a phone step by step. */
 export function SiteFormModal({ firstTab = 'GENERAL', clients, onSaveClient, ...inputs }: SiteFormModalProps) {
   const form = useSiteForm(inputs)
+  const checkpointEditor = useCheckpointEditor({
+    checkpoints: form.draft.checkpoints,
+    onUpdateCheckpoints: form.changeCheckpoints,
+    siteId: inputs.site?.id,
+    siteName: form.draft.name,
+  })
   const [activeTab, setActiveTab] = useState(firstTab)
   const [isAddingClient, setIsAddingClient] = useState(false)
   const isPhone = useMediaQuery('(max-width: 639px)')
@@ -65,14 +72,19 @@ export function SiteFormModal({ firstTab = 'GENERAL', clients, onSaveClient, ...
               Continue to {nextTab.wizardLabel}
             </Button>
           ) : (
-            <Button variant="primary" isBusy={form.save.isBusy} onClick={form.save.run} className="max-sm:w-full">
+            <Button
+              variant="primary"
+              isBusy={form.save.isBusy}
+              onClick={() => checkpointEditor.commit() && form.save.run()}
+              className="max-sm:w-full"
+            >
               {form.isEditing ? 'Save Changes' : 'Create Site'}
             </Button>
           )}
         </>
       }
     >
-      <div className="flex flex-col gap-5 sm:min-h-120">
+      <div key={activeTab} ref={scrollToTop} className="flex flex-col gap-5 sm:min-h-120">
         {isWizard && <SiteWizard step={step} basicsError={basicsError} onStep={setActiveTab} />}
         {!isWizard && isPhone && (
           <Select
@@ -92,12 +104,7 @@ export function SiteFormModal({ firstTab = 'GENERAL', clients, onSaveClient, ...
         )}
         {activeTab === 'PROTOCOLS' && <SiteProtocolsTab form={form} />}
         {activeTab === 'CHECKPOINTS' && (
-          <CheckpointEditor
-            checkpoints={form.draft.checkpoints}
-            onUpdateCheckpoints={form.changeCheckpoints}
-            siteId={inputs.site?.id}
-            siteName={form.draft.name}
-          />
+          <CheckpointEditor checkpoints={form.draft.checkpoints} editor={checkpointEditor} />
         )}
       </div>
       {isAddingClient && (
@@ -111,4 +118,9 @@ export function SiteFormModal({ firstTab = 'GENERAL', clients, onSaveClient, ...
       )}
     </Dialog>
   )
+}
+
+/** Each tab begins at its beginning, wherever the last one was left. */
+function scrollToTop(content: HTMLElement | null): void {
+  content?.parentElement?.scrollTo?.({ top: 0 })
 }
