@@ -1,6 +1,7 @@
 import { createLogger } from '../../config/logger'
 import { isProfilesTableMissing } from '../../services/profileService'
 import { getErrorMessage, toErrorObject } from '../../utils/errors'
+import { findFailureKind } from '../../utils/failureKind'
 
 const logger = createLogger('Auth')
 
@@ -24,4 +25,9 @@ export function describeProfileError(error: unknown): string {
 
 export function isTimeout(error: unknown): boolean {
   return getErrorMessage(error, '').toLowerCase().includes('timed out')
+}
+
+/** The one refusal that people get for their own profile. */
+export function isSuspension(error: unknown): boolean {
+  return findFailureKind(error) === 'refused' && /suspended/i.test(getErrorMessage(error, ''))
 }

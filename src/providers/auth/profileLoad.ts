@@ -18,7 +18,7 @@ import { wait } from '../../utils/wait'
 import { withTimeout } from '../../utils/withTimeout'
 import { type AuthStore, readStoredUser } from './authStore'
 import { endSignIn } from './departure'
-import { describeProfileError, isTimeout, PROFILE_TIMEOUT_MESSAGE } from './profileErrors'
+import { describeProfileError, isSuspension, isTimeout, PROFILE_TIMEOUT_MESSAGE } from './profileErrors'
 import { checkSuperAdminWithTimeout, hydrateGuardCard, hydrateProfileInBackground } from './profileHydration'
 import { recordSignIn } from './signInRecord'
 
@@ -27,6 +27,8 @@ const logger = createLogger('Auth')
 const RETRY_AFTER_MS = 500
 const LATE_ATTEMPTS = 3
 const LATE_RETRY_MS = 2000
+const SUSPENDED =
+  'Your organization has been suspended, and nobody of it can sign in. What you recorded and could not send stays on this device until the suspension ends. Please contact your administrator.'
 const DEACTIVATED =
   'Your account has been deactivated by your organization administrator. Please contact them for assistance.'
 
@@ -56,7 +58,9 @@ async function bringIn(store: AuthStore, session: Session): Promise<void> {
     if (row) showProfile(store, session, row)
     else showMissingProfile(store, session, stored)
   } catch (error) {
-    if (!presence.aborted) showWithoutProfile(store, session, stored, error)
+    if (presence.aborted) return
+    if (isSuspension(error)) return turnAway(store, SUSPENDED)
+    showWithoutProfile(store, session, stored, error)
   }
   if (!presence.aborted) store.set({ isLoading: false, profileLoad: null })
 }
@@ -83,7 +87,7 @@ function readProfileOnce(userId: string): Promise<ProfileRow | null> {
 
 function showProfile(store: AuthStore, session: Session, row: ProfileRow): void {
   if (row.is_active === false) {
-    turnAway(store)
+    turnAway(store, DEACTIVATED)
     return
   }
   const user = preserveCachedGuardCard(mapProfile(row, session, store.currentUser), store.currentUser)
@@ -107,9 +111,9 @@ async function openAgency(row: ProfileRow, session: Session): Promise<ProfileRow
   return (await fetchProfileRow(row.id)) ?? row
 }
 
-function turnAway(store: AuthStore): void {
-  logger.warn('A deactivated account tried to sign in')
-  store.resetAuthState(DEACTIVATED)
+function turnAway(store: AuthStore, reason: string): void {
+  logger.warn('The account may not be used:', reason)
+  store.resetAuthState(reason)
   void endSignIn(store)
 }
 

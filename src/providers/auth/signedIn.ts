@@ -6,6 +6,7 @@ import { fetchOrganizationName, fetchProfileRow } from '../../services/profileSe
 import { requireSignedInUser } from '../../services/sessionGuard'
 import { updateSessionActivity } from '../../services/sessionService'
 import type { AuthStore } from './authStore'
+import { isSuspension } from './profileErrors'
 import { refreshCurrentUserTimeLogs } from './profileHydration'
 import { fetchProfileForSession } from './profileLoad'
 
@@ -61,6 +62,9 @@ async function adoptProfileChange(store: AuthStore, userId: string, row: Record<
   if (row.is_active === false || (row.organization_id != null && row.organization_id !== user.organizationId)) {
     return reloadProfile(store, userId)
   }
+  // A suspension of the agency touches the row and changes nothing in it: only who asks is told.
+  const hasBeenSuspended = await fetchProfileRow(userId).then(() => false, isSuspension)
+  if (hasBeenSuspended) return reloadProfile(store, userId)
   const changes = WATCHED_FIELDS.filter(
     (field) => row[field] != null && JSON.stringify(row[field]) !== JSON.stringify(user[field]),
   )

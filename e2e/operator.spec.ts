@@ -1,0 +1,77 @@
+import { expect, type Page, test } from '@playwright/test'
+import { localKeys } from '../local-backend/keys.ts'
+import { DEMO_PASSWORD, rows, send } from './backend.ts'
+
+async function signIn(page: Page, email: string) {
+  await page.goto('/login')
+  await page.getByLabel('Email Address').fill(email)
+  await page.getByLabel('Password', { exact: true }).fill(DEMO_PASSWORD)
+  await page.getByRole('button', { name: 'Sign In', exact: true }).click()
+  await page.waitForURL('**/dashboard')
+}
+
+async function openConsole(page: Page, view: string) {
+  await signIn(page, 'operator@demo.test')
+  await page.locator('#nav-super-admin').click()
+  await page.getByRole('navigation', { name: 'Console' }).getByRole('button', { name: view }).click()
+}
+
+/** A new agency and its administrator. */
+async function foundAgency(name: string): Promise<string> {
+  const email = `${crypto.randomUUID().slice(0, 8)}@agency.test`
+  const data = { name: 'Ana Ruiz', agency_name: name }
+  await send('/auth/v1/signup', localKeys.anonKey, 'POST', { email, password: DEMO_PASSWORD, data })
+  // The guided tour would lie over the screen.
+  await rows(`profiles?email=eq.${email}`, 'PATCH', { onboarding_status: { admin: true } })
+  return email
+}
+
+test('people of a suspended agency learn it in the open app, and come back after it', async ({ page, browser }) => {
+  const name = `Pier Guards ${crypto.randomUUID().slice(0, 6)}`
+  const email = await foundAgency(name)
+  const office = await (await browser.newContext()).newPage()
+  await signIn(office, email)
+  await expect(office.locator('#nav-command')).toBeVisible()
+
+  await openConsole(page, 'Organizations')
+  await page.getByRole('searchbox').fill(name)
+  await expect(page.getByText('1 organization found')).toBeVisible()
+  await page.getByRole('button', { name }).click()
+  await page.getByRole('button', { name: 'Suspend' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Suspend' }).click()
+  await expect(page.getByText('Organization Suspended')).toBeVisible()
+  await expect(office.getByText(/^Your organization has been suspended/)).toBeVisible()
+
+  await page.getByRole('button', { name: 'Unsuspend' }).click()
+  await expect(page.getByText('Organization Restored')).toBeVisible()
+  await signIn(office, email)
+  await expect(office.locator('#nav-command')).toBeVisible()
+})
+
+test("a ticket reaches the operators, and their answer the administrator's mail", async ({ page, browser }) => {
+  const subject = `Gate 4 ${crypto.randomUUID().slice(0, 6)}`
+  const email = await foundAgency('Mill Watch')
+  const office = await (await browser.newContext()).newPage()
+  await signIn(office, email)
+  await office.locator('#nav-feedback').click()
+  await office.getByRole('radio', { name: 'Support Request' }).check()
+  await office.getByLabel('Subject').fill(subject)
+  await office.getByLabel('Message').fill('The scanner shows <b>nothing</b>.')
+  await office.getByRole('dialog').getByRole('button', { name: 'Send Feedback' }).click()
+  await expect(office.getByText('Your support request has been submitted.')).toBeVisible()
+
+  await openConsole(page, 'Feedback & Support')
+  await page.getByRole('searchbox').fill(subject)
+  await page.getByRole('button', { name: subject }).click()
+  await expect(page.getByText('The scanner shows <b>nothing</b>.')).toBeVisible()
+  await page.getByLabel('Response').fill('Please clean the lens.')
+  await page.getByRole('button', { name: 'Send', exact: true }).click()
+  await expect(page.getByText('Response sent and email notification delivered')).toBeVisible()
+  await expect
+    .poll(async () =>
+      (await rows<{ payload: { to: string[]; text: string } }>('outbox?kind=eq.email&order=id.desc&limit=20')).some(
+        ({ payload }) => payload.to.includes(email) && payload.text.includes('Please clean the lens.'),
+      ),
+    )
+    .toBe(true)
+})
