@@ -15,6 +15,9 @@ export { playErrorCue, playSuccessCue } from '../services/haptics'
 export { getBestPosition } from '../services/positionService'
 export { verifyOnSite } from '../utils/siteVerification'
 
+/** The simulated patrol announces its changes of accuracy only: the position filters judge real fixes. */
+export function simulateGpsAccuracy(_isBad = false, _accuracyM = 100): void {}
+
 export type GuardViewState = ReturnType<typeof useGuardView>
 
 /** The patrol controller: everything behind the patrol screen, mounted for as long as the patrol runs. */

@@ -22,6 +22,7 @@ import {
   standsForEntry,
   toEntryPayload,
 } from '../utils/offlineQueue'
+import { isRehearsing } from './backend/rehearsal'
 import { StorageGuard, type StorageInfo } from './media/storageGuard'
 import { ActionQueue } from './offline/offlineActions'
 import { writeSyncTimes } from './offline/offlineCopies'
@@ -125,6 +126,7 @@ export class OfflineService {
   /** Returns the action's id at once; `whenSaved` tells when the action is on disk. */
   enqueue<Type extends OfflineActionType>(given: NewAction<Type>): string {
     const action = createAction(given) as QueuedAction
+    if (isRehearsing()) return action.id
     const size = this.queue.actions.length
     if (size >= MAX_QUEUE_SIZE) {
       logger.warn(

@@ -1,5 +1,6 @@
 import { parseRetryAfter } from '../../utils/retryAfter'
 import { withTimeout } from '../../utils/withTimeout'
+import { isRehearsing } from './rehearsal'
 
 const DATA_PATHS = ['/rest/v1/', '/auth/v1/', '/functions/v1/']
 const SESSION_PATH = '/auth/v1/token'
@@ -11,6 +12,7 @@ let pauseEndsAt = 0
 
 /** How the backend client sends its requests. */
 export async function fetchFromBackend(...request: Parameters<typeof fetch>): Promise<Response> {
+  if (isRehearsing() && isWrite(...request)) return new Response(null, { status: 204 })
   const sending = fetch(...request)
   // With the answer the client drops whatever session it then holds: after a long wait that is the next person's.
   const isSignOut = String(request[0]).includes(SIGN_OUT_PATH)
@@ -19,6 +21,10 @@ export async function fetchFromBackend(...request: Parameters<typeof fetch>): Pr
   // The words of a browser without a connection, so that everybody treats it as such.
   if (isForeignPage(answer)) throw new TypeError('Failed to fetch')
   return answer.ok && answer.url.includes(SESSION_PATH) ? leaveOutSessionEnd(answer) : answer
+}
+
+function isWrite(target: Parameters<typeof fetch>[0], options?: RequestInit): boolean {
+  return !['GET', 'HEAD'].includes(options?.method ?? 'GET') && !String(target).includes('/auth/v1/')
 }
 
 /** How much longer the backend asked to be left alone (ms). */
