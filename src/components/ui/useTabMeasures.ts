@@ -32,12 +32,18 @@ export function useScrollEdges(container: RefObject<HTMLElement | null>, content
     if (!element) return
     const mark = () => {
       const { scrollLeft, clientWidth, scrollWidth, scrollTop, clientHeight, scrollHeight, dataset } = element
-      dataset.scrollLeft = String(scrollLeft > EDGE_TOLERANCE_PX)
-      dataset.scrollRight = String(scrollLeft + clientWidth < scrollWidth - EDGE_TOLERANCE_PX)
-      dataset.scrollBottom = String(scrollTop + clientHeight < scrollHeight - EDGE_TOLERANCE_PX)
+      const edges = {
+        scrollLeft: scrollLeft > EDGE_TOLERANCE_PX,
+        scrollRight: scrollLeft + clientWidth < scrollWidth - EDGE_TOLERANCE_PX,
+        scrollBottom: scrollTop + clientHeight < scrollHeight - EDGE_TOLERANCE_PX,
+      }
+      for (const [edge, hasMore] of Object.entries(edges)) {
+        // Writing what stands there already would make the browser lay out a long list again.
+        if ((dataset[edge] === 'true') !== hasMore) dataset[edge] = String(hasMore)
+      }
     }
-    mark()
     element.addEventListener('scroll', mark, { passive: true })
+    // It also reports at the start, and spares what a long list has not drawn yet.
     const observer = new ResizeObserver(mark)
     observer.observe(element)
     // The content widens by itself when its font arrives.
