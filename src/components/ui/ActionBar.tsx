@@ -112,8 +112,8 @@ export function ActionButton({
 }
 
 const CENTRE_TONES = {
-  primary: 'bg-primary text-primary-foreground',
-  warning: 'bg-warning-strong text-white',
+  primary: 'bg-primary-strong text-white dark:bg-primary dark:text-primary-foreground',
+  warning: 'bg-warning text-primary-foreground',
   destructive: 'bg-destructive-strong text-white',
 }
 

@@ -18,6 +18,9 @@ const FILLS = {
 }
 const COLUMNS = { 1: 'grid-cols-1', 2: 'grid-cols-2', 3: 'grid-cols-3', 4: 'grid-cols-4' }
 
+/** "MAINTENANCE" finds room in a third of a small phone. */
+const SHORT_WORD = 'text-label max-sm:text-2xs max-sm:font-bold max-sm:tracking-normal'
+
 export interface Choice<Value extends string> {
   value: Value
   label: string
@@ -73,7 +76,7 @@ export function ChoiceGrid<Value extends string>({
               'has-focus-visible:outline-2 has-focus-visible:outline-offset-2 has-focus-visible:outline-primary',
               isSegmented
                 ? `min-h-11 flex-1 justify-center rounded-lg px-1 text-muted-foreground not-has-checked:hover:text-foreground ${FILLS[tone]}`
-                : `min-h-12 rounded-xl border border-border-strong bg-card px-2 py-2 not-has-checked:hover:bg-muted ${TONES[tone]}`,
+                : `min-h-12 rounded-xl border border-border-strong bg-card px-1 py-2 not-has-checked:hover:bg-muted ${TONES[tone]}`,
               !isSegmented &&
                 (description ? 'gap-3 px-4' : 'flex-col justify-center gap-1.5 text-center text-muted-foreground'),
             )}
@@ -89,7 +92,7 @@ export function ChoiceGrid<Value extends string>({
             />
             {ChoiceIcon && <ChoiceIcon className="size-5 shrink-0" />}
             <span className="max-w-full min-w-0">
-              <span className={classNames('block truncate', description ? 'text-sm font-semibold' : 'text-label')}>
+              <span className={classNames('block wrap-anywhere', description ? 'text-sm font-semibold' : SHORT_WORD)}>
                 {word}
               </span>
               {description && <span className="block text-sm text-muted-foreground">{description}</span>}

@@ -51,7 +51,7 @@ export function Slider({
         className="relative flex h-11 min-w-0 flex-1 touch-none items-center select-none not-data-disabled:cursor-pointer data-disabled:opacity-50"
       >
         <Primitive.Track className="relative h-1.5 w-full overflow-hidden rounded-full bg-muted-foreground/50">
-          <Primitive.Range className="absolute h-full bg-primary" />
+          <Primitive.Range className="absolute h-full bg-primary-strong dark:bg-primary" />
         </Primitive.Track>
         <Primitive.Thumb
           aria-label={label}
