@@ -3,7 +3,6 @@ import { Navigate } from 'react-router'
 import { UserRole } from '../../types/user'
 import { isAdministrator } from '../../utils/roles'
 // Not by the folder's index, which would bring the skeletons of every screen to the sign-in page.
-import { SkeletonTable } from '../ui/Skeleton/lists'
 import { SkeletonCommandCenter } from '../ui/Skeleton/SkeletonCommandCenter'
 import { SkeletonStatGrid } from '../ui/Skeleton/SkeletonStatGrid'
 import { ErrorBoundary } from './ErrorBoundary'
@@ -28,7 +27,7 @@ export function DashboardShell() {
   if (isSuperAdmin && shell.isSuperAdminConsoleOpen) {
     return (
       <ErrorBoundary>
-        <Suspense fallback={<SkeletonTable className="m-4 sm:m-6" />}>
+        <Suspense fallback={<SkeletonStatGrid className="p-4 sm:p-6" />}>
           <SuperAdminDashboard onExitSuperAdmin={shell.closeConsole} />
         </Suspense>
       </ErrorBoundary>

@@ -176,7 +176,7 @@ function IncidentDetails({ incident }: { incident: ExampleIncident }) {
         <SeverityMark severity={incident.severity} />
         <span className="flex items-center font-mono text-muted-foreground">
           {incident.id}
-          <CopyButton text={incident.id} label="Copy id" />
+          <CopyButton text={incident.id} label="Copy id" className="-mr-2" />
         </span>
       </div>
       <p className="text-base">
