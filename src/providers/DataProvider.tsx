@@ -1,7 +1,7 @@
 import { createContext, type Dispatch, type ReactNode, type SetStateAction, useContext, useMemo } from 'react'
 import type { ServiceResult } from '../types/result'
 import type { Site } from '../types/site'
-import type { User } from '../types/user'
+import type { UpdateUser, User } from '../types/user'
 import type { LoadOutcome } from './readOrganizationData'
 import { useMockListStorage } from './useMockListStorage'
 import { useOrganizationData } from './useOrganizationData'
@@ -19,7 +19,7 @@ export interface DataContextValue extends LoadOutcome {
   refreshData: () => Promise<void>
   /** Puts a user into the list that the backend already has. */
   addUser: (user: User) => void
-  updateUser: (user: User) => Promise<void>
+  updateUser: UpdateUser
   removeUser: (userId: string) => Promise<ServiceResult>
   reactivateUser: (userId: string) => Promise<ServiceResult>
   fetchDeactivatedUsers: () => Promise<User[]>

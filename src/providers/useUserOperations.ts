@@ -20,13 +20,14 @@ export function useUserOperations(
   const organizationId = currentUser?.organizationId
 
   const updateUser = useCallback(
-    async (user: User) => {
+    async (user: User, original?: User) => {
       let shown = user
       if (dbConnected) {
         try {
           const { saveUser } = await loadUserService()
-          // A screen edits either the listed record or the person's own, which can differ in age.
-          const copies = [...users, ...(currentUser ? [currentUser] : [])].filter(({ id }) => id === user.id)
+          // Else a screen edits either the listed record or the person's own, which can differ in age.
+          const known = original ? [original] : [...users, ...(currentUser ? [currentUser] : [])]
+          const copies = known.filter(({ id }) => id === user.id)
           shown = { ...user, ...(await saveUser(user, undefined, ...copies)) }
         } catch (error) {
           logger.error('Error saving user:', error)
@@ -34,6 +35,7 @@ export function useUserOperations(
         }
       }
       setUsers((listed) => listed.map((other) => (other.id === user.id ? shown : other)))
+      return shown
     },
     [dbConnected, users, currentUser, setUsers],
   )

@@ -272,3 +272,13 @@ describe('looking up a card', () => {
     await expect(fetchLatestGuardCard(officerId)).rejects.toThrow('guard_cards')
   })
 })
+
+it('keeps preferences that two screens change at the same moment', async () => {
+  await signIn('admin')
+  const before = (await fetchUsers({ organizationId: admin.organizationId })).find(({ id }) => id === admin.id) as User
+  const withMail = { ...before, settings: { ...before.settings, emailNotifications: false } }
+  const withVolume = { ...before, settings: { ...before.settings, audioVolume: 0.3 } }
+  await Promise.all([saveUser(withMail, admin.id, before), saveUser(withVolume, admin.id, before)])
+  const saved = await saveUser(before, admin.id, before)
+  expect(saved.settings).toMatchObject({ emailNotifications: false, audioVolume: 0.3 })
+})

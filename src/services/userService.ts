@@ -66,7 +66,7 @@ export async function saveUser(user: User, actorId?: string, ...copies: User[]):
     () => null,
   )
   // The backend skips an update without any column, and then finds no row: the id is always one.
-  const changes = { id: user.id, ...pickChanges(toProfileRow(user), copies.map(toProfileRow)) }
+  const changes = { id: user.id, ...pickProfileChanges(toProfileRow(user), copies.map(toProfileRow)) }
   // Tried again at once: after a lost answer, a change repeated by hand would find nothing to record.
   const saved = await retryChange(() =>
     readChangedRow<ProfileRow>(profiles.update(changes).eq('id', user.id).select(ALL_COLUMNS).maybeSingle()),
@@ -91,6 +91,21 @@ export async function saveUser(user: User, actorId?: string, ...copies: User[]):
     certifications: certifications ?? saved.certifications,
   })
   return record
+}
+
+/** Of the preferences only the keys that were changed: the backend puts them into the stored ones. */
+function pickProfileChanges(row: ReturnType<typeof toProfileRow>, copies: ReturnType<typeof toProfileRow>[]) {
+  const changes = pickChanges(row, copies)
+  for (const field of ['settings', 'onboarding_status'] as const) {
+    const given = changes[field]
+    if (given) {
+      changes[field] = pickChanges(
+        given,
+        copies.map((copy) => copy[field] ?? {}),
+      )
+    }
+  }
+  return changes
 }
 
 function readProfiles(columns: string, options: FetchUsersOptions): Promise<ProfileRow[]> {

@@ -79,6 +79,12 @@ export interface OnboardingStatus {
   [key: string]: unknown
 }
 
+/**
+ * Saves a person and resolves to what is stored then. `original` is the record that a form began with: without it, what
+ * colleagues changed meanwhile may be undone.
+ */
+export type UpdateUser = (user: User, original?: User) => Promise<User>
+
 export interface User {
   id: string
   name: string

@@ -89,6 +89,23 @@ create trigger protect_rights before update on public.profiles
   for each row execute function app.protect_profile_rights();
 create trigger keep_columns before update on public.profiles
   for each row execute function app.keep_columns('id', 'organization_id', 'owner_id', 'is_super_admin');
+
+-- Several screens save preferences at the same moment, each only those that were changed on it.
+create function app.merge_preferences() returns trigger
+language plpgsql set search_path = ''
+as $$
+begin
+  if jsonb_typeof(old.settings) = 'object' and jsonb_typeof(new.settings) = 'object' then
+    new.settings := old.settings || new.settings;
+  end if;
+  if jsonb_typeof(old.onboarding_status) = 'object' and jsonb_typeof(new.onboarding_status) = 'object' then
+    new.onboarding_status := old.onboarding_status || new.onboarding_status;
+  end if;
+  return new;
+end
+$$;
+create trigger merge_preferences before update on public.profiles
+  for each row execute function app.merge_preferences();
 create trigger touch_updated_at before update on public.profiles
   for each row execute function app.touch_updated_at();
 

@@ -3,7 +3,7 @@ import { useNavigation } from '../../providers/NavigationProvider'
 import { usePatrol } from '../../providers/PatrolProvider'
 import type { AdminTab } from '../../types/navigation'
 import type { Site } from '../../types/site'
-import type { User } from '../../types/user'
+import type { UpdateUser, User } from '../../types/user'
 import { Sidebar } from '../shell/Sidebar'
 import { PageTransition, PageTransitionGroup } from '../ui/PageTransition'
 import { AdminBottomNavigation, AdminMobileHeader } from './AdminMobileBars'
@@ -26,7 +26,7 @@ export interface AdminDashboardProps {
   onEnterPatrol: () => void
   onAddUser: (user: User) => void
   onRemoveUser: (userId: string) => Promise<void>
-  onUpdateUser: (user: User) => Promise<void>
+  onUpdateUser: UpdateUser
   isSuperAdmin: boolean
   onEnterSuperAdmin: () => void
 }

@@ -2,13 +2,13 @@ import { useEffect, useRef, useState } from 'react'
 import { createLogger } from '../../config/logger'
 import { adminOnboardingSeenKey } from '../../config/storageKeys'
 import { useToast } from '../../providers/ToastProvider'
-import type { User } from '../../types/user'
+import type { UpdateUser, User } from '../../types/user'
 
 const logger = createLogger('AdminDashboard')
 const TOUR_DELAY_MS = 1000
 
 /** Shows a new administrator around, once. */
-export function useAdminOnboarding(user: User, onUpdateUser: (user: User) => Promise<void>) {
+export function useAdminOnboarding(user: User, onUpdateUser: UpdateUser) {
   const toast = useToast()
   const [isTourRunning, setIsTourRunning] = useState(false)
   const shownTo = useRef<string | null>(null)

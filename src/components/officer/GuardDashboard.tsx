@@ -1,13 +1,13 @@
 import { ShieldCheck } from 'lucide-react'
 import type { Site } from '../../types/site'
-import type { User } from '../../types/user'
+import type { UpdateUser, User } from '../../types/user'
 import { StandInHome } from '../shell/StandInHome'
 
 interface GuardDashboardProps {
   user: User
   onStartPatrol: () => void
   onLogout: () => Promise<void>
-  onUpdateUser: (user: User) => Promise<void>
+  onUpdateUser: UpdateUser
   activeSite: Site | null
   onResumePatrol: () => void
   /** Only for administrators, who have another home to return to. */

@@ -1,7 +1,7 @@
 import { Radio } from 'lucide-react'
 import { useAuth } from '../../providers/AuthProvider'
 import type { Site } from '../../types/site'
-import type { User } from '../../types/user'
+import type { UpdateUser, User } from '../../types/user'
 import { StandInHome } from '../shell/StandInHome'
 
 interface GuardViewProps {
@@ -10,7 +10,7 @@ interface GuardViewProps {
   shiftStartTime: number
   endShift: () => Promise<boolean>
   onMinimize: () => void
-  onUpdateUser: (user: User) => Promise<void>
+  onUpdateUser: UpdateUser
   isSuperAdmin: boolean
   onEnterSuperAdmin: () => void
 }

@@ -29,9 +29,10 @@ export function useDashboardShell() {
     isSuperAdminConsoleOpen,
     openConsole: () => setIsSuperAdminConsoleOpen(true),
     closeConsole: () => setIsSuperAdminConsoleOpen(false),
-    async updateUser(user: User) {
-      await data.updateUser(user)
-      if (user.id === currentUser.id) updateCurrentUser(user)
+    async updateUser(user: User, original?: User) {
+      const stored = await data.updateUser(user, original)
+      if (user.id === currentUser.id) updateCurrentUser(stored)
+      return stored
     },
     async removeUser(userId: string) {
       const result = await data.removeUser(userId)

@@ -5,6 +5,7 @@ import {
   type FeedbackPriority,
   type FeedbackStatus,
 } from '../../../types/feedback'
+import { formatAge } from '../../../utils/formatAge'
 import { Badge, type BadgeVariant } from '../../ui/Badge'
 import { SeverityMark } from '../../ui/SeverityMark'
 
@@ -43,13 +44,6 @@ export function TicketRatingStars({ rating }: { rating?: number }) {
   )
 }
 
-/** "Just now", "5m ago", "3h ago", "6d ago", then the date. `time` in milliseconds. */
 export function formatTicketAge(time: number): string {
-  const minutes = Math.floor((Date.now() - time) / 60_000)
-  const hours = Math.floor(minutes / 60)
-  const days = Math.floor(hours / 24)
-  if (minutes < 1) return 'Just now'
-  if (minutes < 60) return `${minutes}m ago`
-  if (hours < 24) return `${hours}h ago`
-  return days < 7 ? `${days}d ago` : new Date(time).toLocaleDateString()
+  return formatAge(time, { formatDate: (date) => date.toLocaleDateString() })
 }

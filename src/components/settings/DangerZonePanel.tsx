@@ -1,0 +1,81 @@
+import { Trash2, TriangleAlert } from 'lucide-react'
+import { useState } from 'react'
+import { createLogger } from '../../config/logger'
+import { useToast } from '../../providers/ToastProvider'
+import { deleteOrganization } from '../../services/organizationService'
+import type { User } from '../../types/user'
+import { readFailureMessage } from '../../utils/describeFailure'
+import { Button } from '../ui/Button'
+import { Input } from '../ui/Input'
+import { Notice } from '../ui/Notice'
+
+const logger = createLogger('SettingsView')
+
+interface DangerZonePanelProps {
+  user: User
+  /** Null until it is known. */
+  organizationName: string | null
+  onLogout: () => Promise<void>
+}
+
+/** Deletes the whole agency, once its name has been typed. */
+export function DangerZonePanel({ user, organizationName, onLogout }: DangerZonePanelProps) {
+  const toast = useToast()
+  const [typedName, setTypedName] = useState('')
+  const [isDeleting, setIsDeleting] = useState(false)
+  const [failure, setFailure] = useState<string | null>(null)
+  // An empty name would be confirmed by an empty field.
+  const isConfirmed = Boolean(organizationName) && typedName === organizationName
+
+  async function confirmDeleteOrganization() {
+    if (!isConfirmed || isDeleting) return
+    setIsDeleting(true)
+    setFailure(null)
+    try {
+      await deleteOrganization(user.id)
+    } catch (error) {
+      logger.error('Failed to delete account:', error)
+      setFailure(readFailureMessage(error, 'Failed to delete account. Please try again or contact support.'))
+      setIsDeleting(false)
+      return
+    }
+    toast.success('Account Deleted', 'Account deleted successfully. You will be logged out.')
+    await onLogout()
+  }
+
+  return (
+    <section className="flex flex-col gap-4 rounded-2xl border border-destructive/40 bg-destructive/5 p-5">
+      <h2 className="flex items-center gap-2 text-base font-bold tracking-wider text-destructive uppercase">
+        <TriangleAlert className="size-5" />
+        Danger Zone
+      </h2>
+      <div>
+        <h3 className="text-sm font-semibold">Delete Organization</h3>
+        <p className="text-sm text-muted-foreground">
+          Permanently delete your agency account, all sites, personnel records, and logs.{' '}
+          <strong className="text-destructive">This cannot be undone.</strong>
+        </p>
+      </div>
+      {failure && <Notice tone="destructive">{failure}</Notice>}
+      <form
+        className="flex flex-wrap gap-3"
+        onSubmit={(event) => {
+          event.preventDefault()
+          void confirmDeleteOrganization()
+        }}
+      >
+        <Input
+          aria-label="Organization name to confirm"
+          autoComplete="off"
+          placeholder={organizationName ? `Type "${organizationName}" to confirm` : ''}
+          value={typedName}
+          onChange={({ target }) => setTypedName(target.value)}
+          className="min-w-64 flex-1"
+        />
+        <Button type="submit" variant="destructive" icon={Trash2} isBusy={isDeleting} disabled={!isConfirmed}>
+          Delete Account
+        </Button>
+      </form>
+    </section>
+  )
+}

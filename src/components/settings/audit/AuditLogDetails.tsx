@@ -1,0 +1,37 @@
+import type { AuditLog } from '../../../types/audit'
+
+/** What an entry changed, and where from. */
+export function AuditLogDetails({ entry }: { entry: AuditLog }) {
+  const changes = Object.entries(entry.changes ?? {})
+  const hasMetadata = Object.keys(entry.metadata ?? {}).length > 0
+  return (
+    <div className="flex flex-col gap-3 text-sm">
+      {changes.length > 0 && (
+        <section>
+          <h4 className="text-label text-muted-foreground uppercase">Changes</h4>
+          <ul>
+            {changes.map(([field, { old: before, new: after }]) => (
+              <li key={field} className="wrap-anywhere">
+                {field}: <s className="text-muted-foreground">{toText(before)}</s> → {toText(after)}
+              </li>
+            ))}
+          </ul>
+        </section>
+      )}
+      {hasMetadata && (
+        <section>
+          <h4 className="text-label text-muted-foreground uppercase">Metadata</h4>
+          <pre className="overflow-x-auto font-mono text-xs">{JSON.stringify(entry.metadata, null, 2)}</pre>
+        </section>
+      )}
+      {entry.ipAddress && <p className="text-muted-foreground">IP: {entry.ipAddress}</p>}
+      {changes.length === 0 && !hasMetadata && !entry.ipAddress && (
+        <p className="text-muted-foreground">No details were recorded.</p>
+      )}
+    </div>
+  )
+}
+
+function toText(value: unknown): string {
+  return typeof value === 'string' ? value : JSON.stringify(value ?? null)
+}

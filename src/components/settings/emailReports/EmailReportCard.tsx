@@ -1,0 +1,120 @@
+import {
+  ClipboardList,
+  Gauge,
+  LoaderCircle,
+  Pencil,
+  Send,
+  ShieldCheck,
+  Trash2,
+  TriangleAlert,
+  Wallet,
+} from 'lucide-react'
+import { useState } from 'react'
+import { createLogger } from '../../../config/logger'
+import { fetchScheduledReportLogs } from '../../../services/scheduledReportService'
+import {
+  FREQUENCY_LABELS,
+  REPORT_TYPE_LABELS,
+  type ScheduledReport,
+  type ScheduledReportLog,
+  type ScheduledReportType,
+} from '../../../types/scheduledReport'
+import { Badge } from '../../ui/Badge'
+import { Button, IconButton } from '../../ui/Button'
+import type { Icon } from '../../ui/icon'
+import { DeliveryHistory } from './DeliveryHistory'
+import { describeSchedule, describeScope, formatNextSend } from './scheduleTexts'
+
+const logger = createLogger('EmailReportsView')
+
+const MAX_CHIPS = 3
+const TYPE_ICONS: Record<ScheduledReportType, Icon> = {
+  shift_summary: ClipboardList,
+  compliance_report: ShieldCheck,
+  incident_report: TriangleAlert,
+  performance_report: Gauge,
+  payroll_report: Wallet,
+}
+
+interface EmailReportCardProps {
+  report: ScheduledReport
+  isSending: boolean
+  onEdit: () => void
+  onDelete: () => void
+  onSendNow: () => void
+}
+
+export function EmailReportCard({ report, isSending, onEdit, onDelete, onSendNow }: EmailReportCardProps) {
+  const [history, setHistory] = useState<ScheduledReportLog[] | null>(null)
+  const [isLoading, setIsLoading] = useState(false)
+  const { name, reportType, frequency, recipients, timezone, nextScheduledAt, sendCount } = report
+  const TypeIcon = TYPE_ICONS[reportType]
+
+  async function toggleHistory() {
+    if (history) return setHistory(null)
+    setIsLoading(true)
+    try {
+      setHistory(await fetchScheduledReportLogs(report.id))
+    } catch (error) {
+      logger.error('Error loading logs:', error)
+    }
+    setIsLoading(false)
+  }
+
+  return (
+    <li className="flex min-w-0 flex-col gap-4 rounded-2xl border bg-card p-4 text-sm sm:p-5">
+      <div className="flex items-start gap-3">
+        <TypeIcon className="mt-0.5 size-5 shrink-0 text-primary" />
+        <div className="min-w-0 flex-1">
+          <h3 className="font-semibold wrap-anywhere">{name}</h3>
+          <p className="text-muted-foreground">
+            {REPORT_TYPE_LABELS[reportType]} | {FREQUENCY_LABELS[frequency]}
+          </p>
+          <p className="text-muted-foreground">{describeSchedule(report)}</p>
+        </div>
+        <div className="-mt-1 -mr-2 flex">
+          <IconButton icon={Send} label="Send Now" size="sm" isBusy={isSending} onClick={onSendNow} />
+          <IconButton icon={Pencil} label="Edit" size="sm" onClick={onEdit} />
+          <IconButton icon={Trash2} label="Delete" size="sm" onClick={onDelete} className="text-destructive" />
+        </div>
+      </div>
+      <dl className="grid grid-cols-2 divide-x rounded-xl border">
+        <Fact label="Next Send" value={formatNextSend(nextScheduledAt, timezone)} />
+        <Fact label="Scope" value={describeScope(report)} />
+      </dl>
+      <p className="flex flex-wrap gap-x-4 text-muted-foreground">
+        <span>
+          {recipients.length} recipient{recipients.length === 1 ? '' : 's'}
+        </span>
+        <span>{timezone}</span>
+        {sendCount > 0 && <span className="text-success">{sendCount} sent</span>}
+      </p>
+      <ul className="flex flex-wrap gap-2">
+        {recipients.slice(0, MAX_CHIPS).map((address) => (
+          <li key={address} className="max-w-full truncate rounded-full border px-3 py-1">
+            {address}
+          </li>
+        ))}
+        {recipients.length > MAX_CHIPS && (
+          <li>
+            <Badge variant="neutral">+{recipients.length - MAX_CHIPS} more</Badge>
+          </li>
+        )}
+      </ul>
+      <Button variant="ghost" size="sm" aria-expanded={history !== null} onClick={() => void toggleHistory()}>
+        {isLoading && <LoaderCircle className="size-4 animate-spin" />}
+        {history ? 'Hide History' : 'Show History'}
+      </Button>
+      {history && <DeliveryHistory entries={history} />}
+    </li>
+  )
+}
+
+function Fact({ label, value }: { label: string; value: string }) {
+  return (
+    <div className="px-3 py-2">
+      <dt className="text-label text-muted-foreground uppercase">{label}</dt>
+      <dd>{value}</dd>
+    </div>
+  )
+}

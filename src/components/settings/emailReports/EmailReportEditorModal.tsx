@@ -1,0 +1,233 @@
+import { X } from 'lucide-react'
+import {
+  DAY_OF_WEEK_LABELS,
+  FREQUENCY_LABELS,
+  REPORT_TYPE_LABELS,
+  type ReportFrequency,
+  type ScheduledReport,
+  type ScheduledReportInput,
+  type ScheduledReportType,
+} from '../../../types/scheduledReport'
+import { Button, IconButton } from '../../ui/Button'
+import { Dialog } from '../../ui/Dialog'
+import { Field } from '../../ui/Field'
+import { Input } from '../../ui/Input'
+import { Select } from '../../ui/Select'
+import { FilterChips } from './FilterChips'
+import { formatSendHour } from './scheduleTexts'
+import { useReportEditor } from './useReportEditor'
+
+const HOURS = Array.from({ length: 24 }, (_, hour) => hour)
+const DAYS_OF_MONTH = Array.from({ length: 28 }, (_, index) => index + 1)
+const REPORT_TIMEZONES = listTimezones()
+
+interface Named {
+  id: string
+  name: string
+}
+
+interface EmailReportEditorModalProps {
+  /** None for a new report. */
+  existingReport?: ScheduledReport
+  sites: Named[]
+  guards: Named[]
+  onSave: (input: ScheduledReportInput) => Promise<void>
+  onClose: () => void
+}
+
+export function EmailReportEditorModal({
+  existingReport,
+  sites,
+  guards,
+  onSave,
+  onClose,
+}: EmailReportEditorModalProps) {
+  const editor = useReportEditor(existingReport, onSave, onClose)
+  const { form, change } = editor
+  const zones = REPORT_TIMEZONES.includes(form.timezone) ? REPORT_TIMEZONES : [form.timezone, ...REPORT_TIMEZONES]
+
+  return (
+    <Dialog
+      title={existingReport ? 'Edit Report' : 'New Report'}
+      description="Configure report details and recipients"
+      onClose={onClose}
+      hasEntries
+      footer={
+        <>
+          <Button variant="ghost" onClick={onClose}>
+            Cancel
+          </Button>
+          <Button variant="primary" isBusy={editor.isSaving} disabled={!editor.canSave} onClick={editor.save}>
+            {editor.isSaving ? 'Saving...' : existingReport ? 'Save Changes' : 'Create Report'}
+          </Button>
+        </>
+      }
+    >
+      <div className="flex flex-col gap-5">
+        <Field label="Report Name">
+          <Input
+            value={form.name}
+            placeholder="e.g., Weekly Executive Summary"
+            onChange={({ target }) => change({ name: target.value })}
+          />
+        </Field>
+        <div className="grid gap-4 sm:grid-cols-2">
+          <Field label="Type">
+            <Select
+              fullWidth
+              value={form.reportType}
+              onChange={({ target }) => change({ reportType: target.value })}
+              options={Object.entries(REPORT_TYPE_LABELS).map(([value, label]) => ({
+                value: value as ScheduledReportType,
+                label,
+              }))}
+            />
+          </Field>
+          <Field label="Report Period">
+            <Select
+              fullWidth
+              value={form.frequency}
+              onChange={({ target }) => change({ frequency: target.value })}
+              options={Object.entries(FREQUENCY_LABELS).map(([value, label]) => ({
+                value: value as ReportFrequency,
+                label,
+              }))}
+            />
+          </Field>
+        </div>
+        <fieldset className="grid gap-4 rounded-xl border p-4 sm:grid-cols-2">
+          <legend className="px-1 text-sm font-medium">Schedule</legend>
+          <p className="text-sm text-muted-foreground sm:col-span-2">
+            Reports deliver automatically based on this schedule and the selected timezone.
+          </p>
+          {form.frequency === 'weekly' && (
+            <Field label="Day of Week" className="sm:col-span-2">
+              <Select
+                fullWidth
+                value={String(form.dayOfWeek)}
+                onChange={({ target }) => change({ dayOfWeek: Number(target.value) })}
+                options={DAY_OF_WEEK_LABELS.map((label, day) => ({ value: String(day), label }))}
+              />
+            </Field>
+          )}
+          {form.frequency === 'monthly' && (
+            <Field label="Day of Month" className="sm:col-span-2">
+              <Select
+                fullWidth
+                value={String(form.dayOfMonth)}
+                onChange={({ target }) => change({ dayOfMonth: Number(target.value) })}
+                options={DAYS_OF_MONTH.map((day) => ({ value: String(day), label: String(day) }))}
+              />
+            </Field>
+          )}
+          <Field label="Send Time">
+            <Select
+              fullWidth
+              value={String(form.hourOfDay)}
+              onChange={({ target }) => change({ hourOfDay: Number(target.value) })}
+              options={HOURS.map((hour) => ({ value: String(hour), label: formatSendHour(hour, form.timezone) }))}
+            />
+          </Field>
+          <Field label="Timezone">
+            <Select
+              fullWidth
+              value={form.timezone}
+              onChange={({ target }) => change({ timezone: target.value })}
+              options={zones.map((zone) => ({ value: zone, label: zone }))}
+            />
+          </Field>
+        </fieldset>
+        <div className="flex flex-col gap-3">
+          <Field label="Recipients">
+            <div className="flex gap-2">
+              <Input
+                type="email"
+                aria-label="Recipient"
+                placeholder="Add email address..."
+                value={editor.address}
+                onChange={({ target }) => editor.setAddress(target.value)}
+                onKeyDown={(event) => {
+                  if (event.key !== 'Enter') return
+                  event.preventDefault()
+                  editor.addRecipient()
+                }}
+                className="flex-1"
+              />
+              <Button disabled={!editor.address} onClick={editor.addRecipient}>
+                Add
+              </Button>
+            </div>
+          </Field>
+          {form.recipients.length === 0 && <p className="text-sm text-muted-foreground">No recipients added yet</p>}
+          <ul className="flex flex-wrap gap-2">
+            {form.recipients.map((recipient) => (
+              <li key={recipient} className="flex max-w-full items-center rounded-full border pl-3 text-sm">
+                <span className="truncate">{recipient}</span>
+                <IconButton
+                  icon={X}
+                  label={`Remove ${recipient}`}
+                  size="sm"
+                  onClick={() => editor.removeRecipient(recipient)}
+                />
+              </li>
+            ))}
+          </ul>
+        </div>
+        <div className="flex flex-wrap gap-x-6">
+          <CheckBox
+            label="Include PDF Report"
+            checked={form.includePdf}
+            onChange={(includePdf) => change({ includePdf })}
+          />
+          <CheckBox
+            label="Include Charts"
+            checked={form.includeCharts}
+            onChange={(includeCharts) => change({ includeCharts })}
+          />
+        </div>
+        <FilterChips
+          label="Filter by Sites (optional)"
+          options={sites}
+          chosen={form.siteIds}
+          onToggle={(id) => editor.toggleFilter('siteIds', id)}
+        />
+        <FilterChips
+          label="Filter by Officers (optional)"
+          options={guards}
+          chosen={form.guardIds}
+          onToggle={(id) => editor.toggleFilter('guardIds', id)}
+          tone="success"
+        />
+      </div>
+    </Dialog>
+  )
+}
+
+function CheckBox({
+  label,
+  checked,
+  onChange,
+}: {
+  label: string
+  checked: boolean
+  onChange: (isOn: boolean) => void
+}) {
+  return (
+    <label className="flex min-h-11 items-center gap-3 text-sm">
+      <input
+        type="checkbox"
+        checked={checked}
+        onChange={({ target }) => onChange(target.checked)}
+        className="size-5 accent-primary-strong"
+      />
+      {label}
+    </label>
+  )
+}
+
+function listTimezones(): string[] {
+  const zones = Intl.supportedValuesOf?.('timeZone').filter((zone) => /^(America\/|UTC)/.test(zone))
+  return (
+    zones ?? ['America/Phoenix', 'America/Los_Angeles', 'America/Denver', 'America/Chicago', 'America/New_York', 'UTC']
+  )
+}

@@ -1,0 +1,87 @@
+import { MailCheck, Plus } from 'lucide-react'
+import { useState } from 'react'
+import type { ScheduledReport } from '../../../types/scheduledReport'
+import type { Site } from '../../../types/site'
+import { Button } from '../../ui/Button'
+import { ConfirmDialog } from '../../ui/ConfirmDialog'
+import { EmptyState } from '../../ui/EmptyState'
+import { FailedState } from '../../ui/FailedState'
+import { LoadingState } from '../../ui/LoadingState'
+import { SettingsSectionHeader } from '../SettingsParts'
+import { EmailReportCard } from './EmailReportCard'
+import { EmailReportEditorModal } from './EmailReportEditorModal'
+import { useEmailReports } from './useEmailReports'
+
+interface EmailReportsViewProps {
+  organizationId: string
+  sites?: Site[]
+  guards?: { id: string; name: string }[]
+}
+
+type OpenDialog = { kind: 'editor'; report?: ScheduledReport } | { kind: 'delete'; report: ScheduledReport }
+
+/** The reports that the agency mails on its own. */
+export function EmailReportsView({ organizationId, sites = [], guards = [] }: EmailReportsViewProps) {
+  const { reports, sendingIds, sendNow, save, remove } = useEmailReports(organizationId)
+  const [dialog, setDialog] = useState<OpenDialog | null>(null)
+  const close = () => setDialog(null)
+  const openNew = () => setDialog({ kind: 'editor' })
+
+  return (
+    <>
+      <SettingsSectionHeader
+        icon={MailCheck}
+        title="Email Reports"
+        description="Schedule recurring summaries for stakeholders and clients"
+        actions={
+          <Button variant="primary" icon={Plus} onClick={openNew}>
+            New Report
+          </Button>
+        }
+      />
+      {reports.status === 'loading' && <LoadingState />}
+      {reports.status === 'failed' && <FailedState error={reports.error} onRetry={reports.reload} />}
+      {reports.data?.length === 0 && (
+        <EmptyState
+          icon={MailCheck}
+          title="No email reports"
+          description="Create your first email report to send to admins and clients."
+          actionLabel="Create Report"
+          onAction={openNew}
+        />
+      )}
+      <ul className="grid items-start gap-4 xl:grid-cols-2">
+        {reports.data?.map((report) => (
+          <EmailReportCard
+            key={report.id}
+            report={report}
+            isSending={sendingIds.includes(report.id)}
+            onSendNow={() => sendNow(report)}
+            onEdit={() => setDialog({ kind: 'editor', report })}
+            onDelete={() => setDialog({ kind: 'delete', report })}
+          />
+        ))}
+      </ul>
+      {dialog?.kind === 'editor' && (
+        <EmailReportEditorModal
+          existingReport={dialog.report}
+          sites={sites}
+          guards={guards}
+          onSave={(input) => save(input, dialog.report)}
+          onClose={close}
+        />
+      )}
+      {dialog?.kind === 'delete' && (
+        <ConfirmDialog
+          title="Delete email report?"
+          confirmLabel="Delete"
+          isDestructive
+          onConfirm={() => remove(dialog.report)}
+          onClose={close}
+        >
+          Are you sure you want to delete this email report?
+        </ConfirmDialog>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,41 @@
+import { DAY_OF_WEEK_LABELS, type ScheduledReport } from '../../../types/scheduledReport'
+
+/** `hour` is kept in UTC; it is shown as the zone's clock time on the first of January, all year. */
+export function formatSendHour(hour: number, zone: string): string {
+  return new Date(Date.UTC(2026, 0, 1, hour)).toLocaleTimeString(undefined, {
+    timeZone: zone,
+    hour: 'numeric',
+    minute: '2-digit',
+  })
+}
+
+export function describeSchedule({
+  frequency,
+  dayOfWeek,
+  dayOfMonth,
+  hourOfDay,
+  timezone,
+}: Pick<ScheduledReport, 'frequency' | 'dayOfWeek' | 'dayOfMonth' | 'hourOfDay' | 'timezone'>): string {
+  const time = formatSendHour(hourOfDay, timezone)
+  if (frequency === 'daily') return `Daily at ${time}`
+  if (frequency === 'weekly') return `Weekly on ${DAY_OF_WEEK_LABELS[dayOfWeek] ?? 'Monday'} at ${time}`
+  return `Monthly on day ${dayOfMonth} at ${time}`
+}
+
+export function describeScope({ siteIds, guardIds }: Pick<ScheduledReport, 'siteIds' | 'guardIds'>): string {
+  const count = (ids: string[] | null, word: string) =>
+    ids?.length ? `${ids.length} ${word}${ids.length === 1 ? '' : 's'}` : `all ${word}s`
+  return `${count(siteIds, 'site')} • ${count(guardIds, 'officer')}`
+}
+
+export function formatNextSend(instant: string | null, zone: string): string {
+  if (!instant) return 'Awaiting schedule sync'
+  return new Date(instant).toLocaleString(undefined, {
+    timeZone: zone,
+    month: 'short',
+    day: 'numeric',
+    year: 'numeric',
+    hour: 'numeric',
+    minute: '2-digit',
+  })
+}

@@ -1,0 +1,60 @@
+import { useEffect, useRef, useState } from 'react'
+import { createLogger } from '../../../config/logger'
+import { useLoad } from '../../../controllers/useLoad'
+import { useToast } from '../../../providers/ToastProvider'
+import {
+  createScheduledReport,
+  deleteScheduledReport,
+  fetchScheduledReports,
+  sendScheduledReportNow,
+  updateScheduledReport,
+} from '../../../services/scheduledReportService'
+import type { ScheduledReport, ScheduledReportInput } from '../../../types/scheduledReport'
+
+const logger = createLogger('EmailReportsView')
+
+/** So long the backend takes to work off a queued report. */
+const RELOAD_DELAY_MS = 2500
+
+export function useEmailReports(organizationId: string) {
+  const toast = useToast()
+  const reports = useLoad(fetchScheduledReports, [])
+  const [sendingIds, setSendingIds] = useState<string[]>([])
+  const reloading = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useEffect(() => () => clearTimeout(reloading.current), [])
+
+  async function sendNow({ id }: ScheduledReport) {
+    if (sendingIds.includes(id)) return
+    setSendingIds((ids) => [...ids, id])
+    try {
+      const { success, queued, alreadyQueued, message, error } = await sendScheduledReportNow(id)
+      if (!success) toast.error('Send Failed', `Failed to send report: ${error}`)
+      else if (alreadyQueued) toast.info('Already Queued', message || 'Report is already queued for delivery.')
+      else if (queued) toast.success('Report Queued', message || 'Report queued for delivery.')
+      else toast.success('Report Sent', message || 'Report sent successfully!')
+
+      if (success && (queued || alreadyQueued)) {
+        reloading.current = setTimeout(() => void reports.reload(), RELOAD_DELAY_MS)
+      } else if (success) await reports.reload()
+    } catch (error) {
+      logger.error('Error sending report:', error)
+      toast.error('Send Failed', 'Failed to send report')
+    }
+    setSendingIds((ids) => ids.filter((other) => other !== id))
+  }
+
+  return {
+    reports,
+    sendingIds,
+    sendNow: (report: ScheduledReport) => void sendNow(report),
+    async save(input: ScheduledReportInput, existing?: ScheduledReport) {
+      if (existing) await updateScheduledReport(existing.id, input)
+      else await createScheduledReport(organizationId, input)
+      void reports.reload()
+    },
+    async remove({ id }: ScheduledReport) {
+      await deleteScheduledReport(id)
+      void reports.reload()
+    },
+  }
+}

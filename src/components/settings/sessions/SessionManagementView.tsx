@@ -1,0 +1,102 @@
+import { MonitorSmartphone, RotateCw, SlidersHorizontal } from 'lucide-react'
+import { useState } from 'react'
+import { IconButton } from '../../ui/Button'
+import { ConfirmDialog } from '../../ui/ConfirmDialog'
+import { EmptyState } from '../../ui/EmptyState'
+import { FailedState } from '../../ui/FailedState'
+import { LoadingState } from '../../ui/LoadingState'
+import { Metric, MetricStrip } from '../../ui/MetricStrip'
+import { Pagination } from '../../ui/Pagination'
+import { TabGroup } from '../../ui/TabGroup'
+import { SettingsSectionHeader } from '../SettingsParts'
+import { SessionPolicyForm } from './SessionPolicyForm'
+import { SessionUserGroup } from './SessionUserGroup'
+import { SESSIONS_PER_PAGE, type SessionGroup, useSessionManagement } from './useSessionManagement'
+
+interface SessionManagementViewProps {
+  organizationId: string
+  currentUserId: string
+}
+
+/** Who is signed in, and the rules for it. */
+export function SessionManagementView({ organizationId, currentUserId }: SessionManagementViewProps) {
+  const management = useSessionManagement(organizationId, currentUserId)
+  const { loaded, groups, page, setPage } = management
+  const [tab, setTab] = useState<'sessions' | 'settings'>('sessions')
+  const [doomed, setDoomed] = useState<SessionGroup | null>(null)
+  const stats = loaded.data?.stats
+
+  return (
+    <>
+      <SettingsSectionHeader
+        icon={MonitorSmartphone}
+        title="Session Management"
+        description="Monitor and manage active sessions"
+        actions={
+          <IconButton
+            icon={RotateCw}
+            label="Refresh"
+            isBusy={loaded.isReloading}
+            onClick={() => void loaded.reload()}
+          />
+        }
+      />
+      {stats && (
+        <MetricStrip>
+          <Metric label="Active Sessions" value={stats.totalActive} />
+          <Metric label="Recently Active" value={<span className="text-success">{stats.recentlyActive}</span>} />
+          <Metric label="Desktop" value={stats.byDevice.desktop ?? 0} />
+          <Metric label="Mobile" value={stats.byDevice.mobile ?? 0} />
+        </MetricStrip>
+      )}
+      <TabGroup
+        value={tab}
+        onChange={(next) => setTab(next as typeof tab)}
+        options={[
+          { id: 'sessions', label: 'Active Sessions', icon: MonitorSmartphone },
+          { id: 'settings', label: 'Session Settings', icon: SlidersHorizontal },
+        ]}
+      />
+      {tab === 'settings' && <SessionPolicyForm organizationId={organizationId} currentUserId={currentUserId} />}
+      {tab === 'sessions' && (
+        <>
+          {loaded.status === 'loading' && <LoadingState />}
+          {loaded.status === 'failed' && <FailedState error={loaded.error} onRetry={loaded.reload} />}
+          {loaded.status === 'loaded' && groups.length === 0 && (
+            <EmptyState
+              icon={MonitorSmartphone}
+              title="No active sessions"
+              description="Whoever signs in appears here."
+            />
+          )}
+          {groups.map((group) => (
+            <SessionUserGroup
+              key={group.userId}
+              group={group}
+              isOwn={group.userId === currentUserId}
+              busyId={management.busyId}
+              onEndSession={management.endSession}
+              onEndAll={() => setDoomed(group)}
+            />
+          ))}
+          <Pagination
+            currentPage={page}
+            totalPages={Math.ceil((loaded.data?.total ?? 0) / SESSIONS_PER_PAGE)}
+            onPageChange={setPage}
+          />
+        </>
+      )}
+      {doomed && (
+        <ConfirmDialog
+          title={`Force logout all sessions for ${doomed.name ?? 'Unknown User'}?`}
+          confirmLabel="Confirm Logout"
+          isDestructive
+          onConfirm={() => management.endUser(doomed.userId)}
+          onClose={() => setDoomed(null)}
+        >
+          This will immediately terminate all {doomed.sessions.length} active sessions.
+        </ConfirmDialog>
+      )}
+    </>
+  )
+}

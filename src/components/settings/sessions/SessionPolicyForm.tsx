@@ -1,0 +1,121 @@
+import { Check } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { SAVED_INDICATOR_DURATION_MS } from '../../../config/constants'
+import { useAction } from '../../../controllers/useAction'
+import { useLoad } from '../../../controllers/useLoad'
+import { getSessionSettings, updateSessionSettings } from '../../../services/sessionSettingsService'
+import type { SessionSettings } from '../../../types/session'
+import { Button } from '../../ui/Button'
+import { Card } from '../../ui/Card'
+import { FailedState } from '../../ui/FailedState'
+import { LoadingState } from '../../ui/LoadingState'
+import { Toggle } from '../../ui/Toggle'
+import { SettingsRow } from '../SettingsParts'
+import { NumberField } from './NumberField'
+
+interface SessionPolicyFormProps {
+  organizationId: string
+  currentUserId: string
+}
+
+export function SessionPolicyForm({ organizationId, currentUserId }: SessionPolicyFormProps) {
+  const stored = useLoad(() => getSessionSettings(organizationId), [organizationId])
+  if (stored.status === 'loading') return <LoadingState />
+  if (stored.status === 'failed') return <FailedState error={stored.error} onRetry={stored.reload} />
+  return <PolicyFields stored={stored.data} organizationId={organizationId} currentUserId={currentUserId} />
+}
+
+function PolicyFields({ stored, organizationId, currentUserId }: SessionPolicyFormProps & { stored: SessionSettings }) {
+  const [settings, setSettings] = useState(stored)
+  const [savedAt, setSavedAt] = useState(0)
+  const change = (changes: Partial<SessionSettings>) => setSettings({ ...settings, ...changes })
+  const { sessionTimeoutMinutes: timeout } = settings
+
+  useEffect(() => {
+    if (!savedAt) return
+    const timer = setTimeout(() => setSavedAt(0), SAVED_INDICATOR_DURATION_MS)
+    return () => clearTimeout(timer)
+  }, [savedAt])
+
+  const save = useAction(
+    async () => {
+      await updateSessionSettings(organizationId, settings, currentUserId)
+      setSavedAt(Date.now())
+    },
+    { title: 'Save Failed' },
+  )
+
+  return (
+    <Card isFlush>
+      <div className="divide-y">
+        <SettingsRow
+          title="Session Timeout (minutes)"
+          description={
+            <>
+              Maximum duration a session can remain active before requiring re-authentication.
+              <p>
+                Currently: {Math.floor(timeout / 60)}h {timeout % 60}m
+              </p>
+            </>
+          }
+        >
+          <NumberField
+            label="Session Timeout (minutes)"
+            value={timeout}
+            min={30}
+            max={10_080}
+            fallback={480}
+            onChange={(sessionTimeoutMinutes) => change({ sessionTimeoutMinutes })}
+          />
+        </SettingsRow>
+        <SettingsRow
+          title="Idle Timeout (minutes)"
+          description="Duration of inactivity before a session is automatically ended."
+        >
+          <NumberField
+            label="Idle Timeout (minutes)"
+            value={settings.idleTimeoutMinutes}
+            min={5}
+            max={1440}
+            fallback={60}
+            onChange={(idleTimeoutMinutes) => change({ idleTimeoutMinutes })}
+          />
+        </SettingsRow>
+        <SettingsRow
+          title="Maximum Sessions Per User"
+          description="Maximum number of concurrent sessions allowed per user. Oldest sessions are terminated when exceeded."
+        >
+          <NumberField
+            label="Maximum Sessions Per User"
+            value={settings.maxSessionsPerUser}
+            min={1}
+            max={20}
+            fallback={5}
+            onChange={(maxSessionsPerUser) => change({ maxSessionsPerUser })}
+          />
+        </SettingsRow>
+        <SettingsRow
+          title="Require Logout on Browser Close"
+          description="Automatically end sessions when the browser window is closed."
+        >
+          <Toggle
+            ariaLabel="Require logout on close"
+            checked={settings.requireLogoutOnClose}
+            onChange={(requireLogoutOnClose) => change({ requireLogoutOnClose })}
+          />
+        </SettingsRow>
+        <div className="flex items-center justify-end gap-4 px-4 py-4 sm:px-5">
+          {savedAt > 0 && (
+            <span role="status" className="flex items-center gap-1.5 text-sm text-success">
+              <Check className="size-4" />
+              Settings saved
+            </span>
+          )}
+          <Button variant="primary" isBusy={save.isBusy} onClick={save.run}>
+            Save Settings
+          </Button>
+        </div>
+      </div>
+    </Card>
+  )
+}

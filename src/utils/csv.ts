@@ -1,0 +1,12 @@
+/** Lines of fields as the text of a CSV file. */
+export function buildCsv(header: string[], rows: unknown[][]): string {
+  return [header.join(','), ...rows.map((row) => row.map(quoteField).join(','))].join('\n')
+}
+
+/** Spreadsheets run a text with such a beginning as a formula; an apostrophe makes it a text again. */
+const FORMULA = /^[=+\-@\t\r]/
+
+function quoteField(value: unknown): string {
+  const text = String(value ?? '')
+  return `"${(FORMULA.test(text) ? `'${text}` : text).replaceAll('"', '""')}"`
+}
