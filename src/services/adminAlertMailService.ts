@@ -1,5 +1,6 @@
 import { createLogger } from '../config/logger'
-import type { AdminAlertType } from '../types/alert'
+import { AdminAlertType } from '../types/alert'
+import type { SendEmailRequest } from '../types/mail'
 import type { UserRole } from '../types/user'
 import { buildAlertMail, buildIncidentActionUrl, formatAlertTime } from '../utils/alertMail'
 import { splitIntoBatches } from '../utils/batches'
@@ -7,6 +8,7 @@ import { toErrorObject } from '../utils/errors'
 import { isAdministrator } from '../utils/roles'
 import { isUuid } from '../utils/uuid'
 import { withTimeout } from '../utils/withTimeout'
+import { sendAdminAlertPush } from './adminAlertService'
 import { ONCE_BY_ID, readAnswer, retryChange, toBackendError } from './backend/backendAnswers'
 import { getVerifiedSession } from './backend/deviceSession'
 import { BACKEND_URL, backendClient } from './backendClient'
@@ -86,15 +88,32 @@ export async function alertAdministrators(
     const record = backendClient.from('admin_alerts').upsert(row, ONCE_BY_ID)
     await readOrLog('Failed to save admin alert:', record, failures)
   }
+  const pushed = choosePush(type, severity)
+  if (organizationId && pushed) void sendAdminAlertPush(organizationId, pushed, details, id)
   const recipients = organizationId ? await readAdminEmails(organizationId, failures) : []
   if (recipients.length > 0 && !mailedIds.has(id)) {
     const action = actionUrl ? { label: actionLabel, url: actionUrl } : undefined
     const mail = buildAlertMail({ type, details, guardName, siteName, severity, incidentId, time, action })
-    for (const to of splitIntoBatches(recipients, MAX_RECIPIENTS)) void postMail(id, { to, ...mail }, accessToken)
+    splitIntoBatches(recipients, MAX_RECIPIENTS).forEach((to, batch) => {
+      void postMail(id, { messageId: `${id}:${batch}`, to, ...mail }, accessToken)
+    })
   } else if (recipients.length === 0) {
     logger.warn('No admin emails found for organization - alert not emailed')
   }
   if (failures.length > 0) throw failures[0]
+}
+
+interface AdminRow {
+  email: string | null
+  role: UserRole
+  is_super_admin: boolean
+  settings: { emailNotifications?: boolean } | null
+}
+
+/** What phones ring for beside the mail. A critical incident raises an emergency of its own. */
+function choosePush(type: string, severity?: string): string | null {
+  if (type === AdminAlertType.HEARTBEAT_FAILURE || type === AdminAlertType.MISSED_SCAN) return type
+  return severity === 'HIGH' ? 'HIGH_INCIDENT' : null
 }
 
 function chooseAlertId({ incidentId }: AlertOptions): string {
@@ -115,24 +134,24 @@ async function completeOfficer(officerId: string, { organizationId, guardName }:
 }
 
 async function readAdminEmails(organizationId: string, failures: unknown[]): Promise<string[]> {
-  const members = await readOrLog<{ email: string | null; role: UserRole; is_super_admin: boolean }[]>(
+  const members = await readOrLog<AdminRow[]>(
     'Failed to fetch admins for notification:',
     backendClient
       ?.from('profiles')
-      .select('email, role, is_super_admin')
+      .select('email, role, is_super_admin, settings')
       .eq('organization_id', organizationId)
       // Whoever was removed must hear no more of the agency's incidents.
       .eq('is_active', true)
       .retry(false),
     failures,
   )
-  return (members ?? []).flatMap(({ email, role, is_super_admin }) => {
+  return (members ?? []).flatMap(({ email, role, is_super_admin, settings }) => {
     const isAdmin = isAdministrator({ role }) || is_super_admin
-    return email && isAdmin ? [email] : []
+    return email && isAdmin && settings?.emailNotifications !== false ? [email] : []
   })
 }
 
-async function postMail(id: string, mail: { to: string[] } & object, accessToken: string): Promise<void> {
+async function postMail(id: string, mail: SendEmailRequest & { to: string[] }, accessToken: string): Promise<void> {
   mailedIds.add(id)
   try {
     const request = {

@@ -30,6 +30,7 @@ const PUSHED_TYPES: string[] = [
   AdminAlertType.EMERGENCY,
   AdminAlertType.GUARD_UNRESPONSIVE,
   AdminAlertType.LOCATION_MISMATCH,
+  AdminAlertType.CREDENTIAL_EXPIRING,
 ]
 const INCIDENT_NOTICE_TYPES: string[] = [AdminAlertType.GUARD_UNRESPONSIVE, AdminAlertType.MISSED_CHECKPOINT]
 
@@ -110,7 +111,12 @@ export async function createLocationMismatchAlert(mismatch: LocationMismatch): P
 }
 
 /** Hands a push to all administrators of the organisation over to the backend. Never throws. */
-export async function sendAdminAlertPush(organizationId: string, type: string, details: string): Promise<void> {
+export async function sendAdminAlertPush(
+  organizationId: string,
+  type: string,
+  details: string,
+  key?: string,
+): Promise<void> {
   if (!backendClient) return
   try {
     const admins = await readAnswer<{ id: string }[]>(
@@ -129,6 +135,7 @@ export async function sendAdminAlertPush(organizationId: string, type: string, d
       data: { alertType: type, channelId: isEmergency ? PUSH_CHANNELS.EMERGENCY : PUSH_CHANNELS.INCIDENTS },
       type: `admin_alert_${type.toLowerCase()}`,
       organizationId,
+      key,
     })
   } catch (error) {
     logger.error('Error sending admin push alert:', error)
@@ -166,9 +173,12 @@ function keepAlertOnDevice(alert: AdminAlert): void {
 }
 
 /** Nobody waits for these messages. */
-function notifyAtOnce({ type, details, organizationId }: NewAdminAlert): void {
+function notifyAtOnce({ id, type, details, officerId, organizationId }: NewAdminAlert): void {
   if (organizationId && PUSHED_TYPES.includes(type)) {
-    sendAdminAlertPush(organizationId, type, details).catch((error) =>
+    // Every administrator's device finds the same licence.
+    const isLicence = type === AdminAlertType.CREDENTIAL_EXPIRING
+    const key = isLicence ? `licence:${officerId}:${new Date().toISOString().slice(0, 10)}` : id
+    sendAdminAlertPush(organizationId, type, details, key).catch((error) =>
       logger.warn('Failed to send push for admin alert:', error),
     )
   }

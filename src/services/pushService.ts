@@ -33,6 +33,8 @@ export interface PushPayload {
   /** The kind of notification, such as "admin_alert_emergency". */
   type: string
   organizationId: string
+  /** What several devices or tries send under the same key rings once. */
+  key?: string
 }
 
 /** Push and local notifications exist inside the phone shell alone. */

@@ -128,3 +128,13 @@ const INVITATION = {
   inviterEmail: 'admin@demo.test',
   role: UserRole.GUARD,
 }
+
+it('sends one mail however often its answer is lost', async () => {
+  await signIn('admin')
+  const before = (await readMails()).length
+  interceptRequests(({ url }) => (url.pathname.endsWith('/send-email') ? 'cut-after' : undefined))
+  for (let press = 0; press < 6; press++) await expect(sendEmail(MAIL)).rejects.toThrow()
+  interceptRequests(null)
+  await sendEmail(MAIL)
+  expect(await readMails()).toHaveLength(before + 1)
+})

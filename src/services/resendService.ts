@@ -23,9 +23,16 @@ interface FunctionReply {
   message?: string
 }
 
+/** Mails whose answer was lost, by what they say: pressed again, "Send" repeats them under the same id. */
+const unanswered = new Map<string, string>()
+
 export async function sendEmail(mail: SendEmailRequest): Promise<FunctionReply> {
-  const response = await postWithFreshToken('send-email', mail, 'Email')
+  const content = JSON.stringify([mail.to, mail.subject, mail.text])
+  const messageId = unanswered.get(content) ?? crypto.randomUUID()
+  unanswered.set(content, messageId)
+  const response = await postWithFreshToken('send-email', { messageId, ...mail }, 'Email')
   const reply = await readReply(response)
+  unanswered.delete(content)
   if (response.ok && reply) return reply
   throw new Error(reply ? reply.error || reply.message || 'Failed to send email' : 'Unknown error')
 }

@@ -13,6 +13,8 @@ export interface SendEmailRequest {
   bcc?: string
   replyTo?: string
   force?: boolean
+  /** Sent again under the same id, the mail goes out once; `sendEmail` gives one. */
+  messageId?: string
 }
 
 export interface InviteEmailRequest {

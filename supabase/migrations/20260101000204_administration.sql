@@ -108,6 +108,8 @@ create table public.outbox (
   kind text not null check (kind in ('email', 'push')),
   user_id uuid,
   payload jsonb not null,
+  -- Given by the sender, who may not know whether the first try arrived.
+  key text unique,
   sent_at timestamptz,
   error text,
   created_at timestamptz not null default now()

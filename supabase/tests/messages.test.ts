@@ -93,7 +93,9 @@ describe('Pushes', () => {
   })
 
   it.each([
-    ['an emergency, switched off', 'emergency', { notifyOnEmergency: false }, 0],
+    ['an emergency, switched off', 'emergency', { notifyOnEmergency: false, notifyOnCriticalIncident: false }, 0],
+    ['an emergency, on as a critical incident', 'emergency', { notifyOnEmergency: false }, 1],
+    ['a grave incident, switched off', 'high_incident', { notifyOnHighIncident: false }, 0],
     ['a missed checkpoint, by default', 'missed_checkpoint', null, 0],
     ['a missed checkpoint, switched on', 'missed_checkpoint', { enabled: false, notifyOnMissedCadence: true }, 1],
     ['a kind without a switch', 'location_mismatch', { notifyOnEmergency: false }, 1],
@@ -103,6 +105,14 @@ describe('Pushes', () => {
       organizationId,
     ])
     expect(await push({ userIds: [adminId], type: `admin_alert_${kind}` })).toEqual({ devices })
+  })
+
+  it('ring once for what several devices tell', async () => {
+    const count = async () => (await backend.sql("select 1 from outbox where kind = 'push'")).length
+    const before = await count()
+    await push({ userIds: [adminId], key: 'licence-1' })
+    await push({ userIds: [adminId], key: 'licence-1' })
+    expect(await count()).toBe(before + 1)
   })
 
   it('spare those who want none', async () => {

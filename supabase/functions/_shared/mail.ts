@@ -17,21 +17,22 @@ export interface Mail {
 }
 
 /**
- * Sends a mail and returns its id. It counts for the sender, null for the platform itself. A failure is a refusal that can be shown; the outbox keeps
- * its reason.
+ * Sends a mail and returns its id. It counts for the sender, null for the platform itself. Sent again under the same
+ * `key`, it goes out once. A failure is a refusal that can be shown; the outbox keeps its reason.
  */
-export async function sendMail(mail: Mail, sender: ServiceUser | null): Promise<string> {
+export async function sendMail(mail: Mail, sender: ServiceUser | null, key?: string): Promise<string> {
   const { to, bcc } = mail
   const subject = mail.subject.replace(/\s+/g, ' ').trim()
-  const key = Deno.env.get('RESEND_API_KEY')
+  const apiKey = Deno.env.get('RESEND_API_KEY')
   if (sender) await countUse(sender, 'email', to.length + (bcc?.length ?? 0))
   try {
     return await sendThroughOutbox({
       kind: 'email',
       userId: sender?.id ?? null,
       payload: { ...mail, subject },
+      key,
       summary: { to, bcc, subject },
-      deliver: key ? () => deliver({ ...mail, subject }, key) : null,
+      deliver: apiKey ? () => deliver({ ...mail, subject }, apiKey, key) : null,
     })
   } catch (error) {
     if (error instanceof Refusal) throw error
@@ -40,10 +41,14 @@ export async function sendMail(mail: Mail, sender: ServiceUser | null): Promise<
   }
 }
 
-async function deliver({ replyTo, ...mail }: Mail, key: string): Promise<string> {
+async function deliver({ replyTo, ...mail }: Mail, apiKey: string, key?: string): Promise<string> {
   const response = await fetch('https://api.resend.com/emails', {
     method: 'POST',
-    headers: { 'content-type': 'application/json', authorization: `Bearer ${key}` },
+    headers: {
+      'content-type': 'application/json',
+      authorization: `Bearer ${apiKey}`,
+      ...(key && { 'idempotency-key': key }),
+    },
     body: JSON.stringify({ from: requireSetting('MAIL_FROM'), reply_to: replyTo, ...mail }),
     signal: AbortSignal.timeout(15_000),
   })

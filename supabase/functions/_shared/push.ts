@@ -18,12 +18,13 @@ interface ServiceAccount {
 }
 
 /** Sends one message to many devices. Tokens that the push service no longer knows are switched off. */
-export async function sendPush(push: Push, userId: string | null): Promise<void> {
+export async function sendPush(push: Push, userId: string | null, key?: string): Promise<void> {
   const setting = Deno.env.get('FCM_SERVICE_ACCOUNT')
   await sendThroughOutbox({
     kind: 'push',
     userId,
     payload: push,
+    key,
     summary: { tokens: push.tokens, title: push.title },
     deliver: setting ? () => deliver(push, JSON.parse(setting) as ServiceAccount) : null,
   })

@@ -17,7 +17,9 @@ Deno.serve(
     if (!caller.isAdmin && !(await mayOfficerWrite(caller, recipients, body))) {
       throw new Refusal(403, 'You can send emails to your administrators and your own reports to others.')
     }
-    return { id: await sendMail(mail, caller) }
+    // Under the sender's own name, so that nobody can use up another's ids.
+    const key = typeof body.messageId === 'string' ? `${caller.id}:${body.messageId}` : undefined
+    return { id: await sendMail(mail, caller, key) }
   }),
 )
 

@@ -4,13 +4,19 @@ import { checkClaim, requireCaller } from '../_shared/caller.ts'
 import { createServiceClient, unwrap } from '../_shared/clients.ts'
 import { sendPush } from '../_shared/push.ts'
 
-/** The organisation's switch for each kind of alert, and its position while nobody has set it. */
-const SWITCHES: Record<string, [key: string, byDefault: boolean]> = {
-  admin_alert_emergency: ['notifyOnEmergency', true],
-  admin_alert_guard_unresponsive: ['notifyOnGuardUnresponsive', true],
-  admin_alert_missed_checkpoint: ['notifyOnMissedCadence', false],
-  admin_alert_credential_expiring: ['notifyOnCredentialExpiry', true],
+/** The organisation's switches for each kind of alert: one that is on is enough. */
+const SWITCHES: Record<string, string[]> = {
+  // A critical incident is an emergency, and rings once.
+  admin_alert_emergency: ['notifyOnEmergency', 'notifyOnCriticalIncident'],
+  admin_alert_high_incident: ['notifyOnHighIncident'],
+  admin_alert_guard_unresponsive: ['notifyOnGuardUnresponsive'],
+  admin_alert_heartbeat_failure: ['notifyOnGuardUnresponsive'],
+  admin_alert_missed_checkpoint: ['notifyOnMissedCadence'],
+  admin_alert_missed_scan: ['notifyOnMissedCadence'],
+  admin_alert_credential_expiring: ['notifyOnCredentialExpiry'],
 }
+/** While nobody has set them, the others are on. */
+const OFF_BY_DEFAULT = 'notifyOnMissedCadence'
 
 interface Device {
   token: string
@@ -35,7 +41,8 @@ Deno.serve(
     const tokens = devices
       .filter(({ profiles }) => caller.isAdmin || profiles.role !== 'GUARD' || profiles.is_super_admin)
       .map(({ token }) => token)
-    if (tokens.length > 0) await sendPush({ tokens, ...push }, caller.id)
+    const key = typeof body.key === 'string' ? `${organizationId}:${body.key}` : undefined
+    if (tokens.length > 0) await sendPush({ tokens, ...push }, caller.id, key)
     return { devices: tokens.length }
   }),
 )
@@ -54,8 +61,8 @@ function readData({ data }: Body): Record<string, string> {
 }
 
 async function isSwitchedOn(organizationId: string, type: unknown): Promise<boolean> {
-  const [key, byDefault] = SWITCHES[String(type)] ?? []
-  if (!key) return true
+  const switches = SWITCHES[String(type)]
+  if (!switches) return true
   const organization = unwrap(
     await createServiceClient()
       .from('organizations')
@@ -63,7 +70,7 @@ async function isSwitchedOn(organizationId: string, type: unknown): Promise<bool
       .eq('id', organizationId)
       .single<{ push_notification_settings: Record<string, boolean> | null }>(),
   )
-  return organization.push_notification_settings?.[key] ?? byDefault ?? true
+  return switches.some((key) => organization.push_notification_settings?.[key] ?? key !== OFF_BY_DEFAULT)
 }
 
 /** Phones of those members who want to be notified. */
