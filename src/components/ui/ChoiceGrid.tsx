@@ -65,7 +65,7 @@ export function ChoiceGrid<Value extends string>({
         className={
           isSegmented
             ? 'flex gap-1 rounded-xl border border-border-strong bg-field p-1'
-            : classNames('grid gap-2', COLUMNS[columns])
+            : classNames('grid gap-1.5 sm:gap-2', COLUMNS[columns])
         }
       >
         {options.map(({ value: option, label: word, icon: ChoiceIcon, description, tone = 'primary', ...others }) => (
@@ -76,7 +76,7 @@ export function ChoiceGrid<Value extends string>({
               'has-focus-visible:outline-2 has-focus-visible:outline-offset-2 has-focus-visible:outline-primary',
               isSegmented
                 ? `min-h-11 flex-1 justify-center rounded-lg px-1 text-muted-foreground not-has-checked:hover:text-foreground ${FILLS[tone]}`
-                : `min-h-12 rounded-xl border border-border-strong bg-card px-1 py-2 not-has-checked:hover:bg-muted ${TONES[tone]}`,
+                : `min-h-12 rounded-xl border border-border-strong bg-card px-0.5 py-2 not-has-checked:hover:bg-muted ${TONES[tone]}`,
               !isSegmented &&
                 (description ? 'gap-3 px-4' : 'flex-col justify-center gap-1.5 text-center text-muted-foreground'),
             )}
