@@ -3,11 +3,13 @@ interface AgeWords {
   justNow?: string
   /** From so many days on the date is told. */
   maxDays?: number
-  formatDate: (date: Date) => string
+  /** The device's own way without it. */
+  formatDate?: (date: Date) => string
 }
 
 /** "Just now", "5m ago", "3h ago", "6d ago", then the date. `time` in milliseconds. */
-export function formatAge(time: number, { justNow = 'Just now', maxDays = 7, formatDate }: AgeWords): string {
+export function formatAge(time: number, words: AgeWords = {}): string {
+  const { justNow = 'Just now', maxDays = 7, formatDate = (date) => date.toLocaleDateString() } = words
   const minutes = Math.floor((Date.now() - time) / 60_000)
   const hours = Math.floor(minutes / 60)
   const days = Math.floor(hours / 24)

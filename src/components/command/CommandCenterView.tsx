@@ -1,8 +1,15 @@
-import { LayoutDashboard } from 'lucide-react'
+import { useState } from 'react'
 import type { AdminTab } from '../../types/navigation'
 import type { Site } from '../../types/site'
 import type { User } from '../../types/user'
-import { EmptyState } from '../ui/EmptyState'
+import { FailedState } from '../ui/FailedState'
+import { ScreenFrame } from '../ui/ScreenFrame'
+import { SkeletonCommandCenter } from '../ui/Skeleton'
+import { CommandMetrics } from './centre/CommandMetrics'
+import { type ActivityFilter, LiveFeedPanel } from './centre/LiveFeedPanel'
+import { RefreshFailure, SyncStatus } from './centre/SyncStatus'
+import { useCommandCenter } from './centre/useCommandCenter'
+import { useNow } from './useNow'
 
 interface CommandCenterViewProps {
   user: User
@@ -10,13 +17,45 @@ interface CommandCenterViewProps {
   onNavigateToTab: (tab: AdminTab) => void
 }
 
-export function CommandCenterView(_: CommandCenterViewProps) {
+/** The agency at a glance, and what its officers are doing. */
+export function CommandCenterView(props: CommandCenterViewProps) {
+  return <CommandCenter key={props.user.organizationId} {...props} />
+}
+
+function CommandCenter({ user, sites, onNavigateToTab }: CommandCenterViewProps) {
+  const centre = useCommandCenter(user.organizationId, sites)
+  const { snapshot, failure } = centre
+  const [filter, setFilter] = useState<ActivityFilter>('ALL')
+  const now = useNow()
+
+  if (!snapshot && failure) return <FailedState error={failure} onRetry={centre.refresh} className="h-full" />
+  if (!snapshot) return <SkeletonCommandCenter />
+  const { activityFeed } = snapshot
   return (
-    <EmptyState
-      icon={LayoutDashboard}
-      title="Command Center"
-      description="Active patrols, incidents and sites will appear here."
-      className="h-full"
-    />
+    <ScreenFrame
+      title="COMMAND CENTER"
+      description="Real-time Operations Overview"
+      toolbar={<SyncStatus centre={centre} lastUpdated={snapshot.timestamp} now={now} />}
+    >
+      {failure !== null && (
+        <RefreshFailure
+          error={failure}
+          lastUpdated={snapshot.timestamp}
+          isRetrying={centre.isRefreshing}
+          onRetry={centre.refresh}
+        />
+      )}
+      <CommandMetrics snapshot={snapshot} siteCount={sites.length} now={now} onNavigateToTab={onNavigateToTab} />
+      <LiveFeedPanel
+        items={filter === 'ALL' ? activityFeed : activityFeed.filter(({ type }) => type === filter)}
+        filter={filter}
+        onFilter={setFilter}
+        isAutoRefreshOn={centre.isAutoRefreshOn}
+        onToggleAutoRefresh={centre.toggleAutoRefresh}
+        isPageVisible={centre.isPageVisible}
+        now={now}
+        onOpenReports={() => onNavigateToTab('reports')}
+      />
+    </ScreenFrame>
   )
 }

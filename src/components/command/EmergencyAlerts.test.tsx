@@ -1,4 +1,4 @@
-import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { MemoryRouter, useLocation } from 'react-router'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ToastProvider } from '../../providers/ToastProvider'
@@ -8,15 +8,17 @@ const startTone = vi.fn()
 const LIST = 'tq_admin_alerts'
 
 beforeEach(() => {
-  const node = { connect: (next: unknown) => next, gain: {}, start: startTone, stop() {} }
   const frequency = { setValueAtTime() {}, exponentialRampToValueAtTime() {} }
-  const audio = { currentTime: 0, createGain: () => node, createOscillator: () => ({ ...node, frequency }), close() {} }
-  vi.stubGlobal(
-    'AudioContext',
-    vi.fn(() => audio),
-  )
+  const node = { connect: (next: unknown) => next, gain: {}, frequency, start: startTone, stop() {} }
+  class SilentAudio {
+    createGain = () => node
+    createOscillator = () => node
+    close() {}
+  }
+  vi.stubGlobal('AudioContext', SilentAudio)
 })
 afterEach(() => {
+  cleanup()
   localStorage.clear()
   startTone.mockClear()
 })

@@ -14,7 +14,7 @@ interface MetricStripProps {
   /** `Metric` elements. */
   children: ReactNode
   /** Lesser figures in one line below: `[{ label: 'Sites', value: 12 }]`. */
-  summary?: { label: string; value: ReactNode }[]
+  summary?: { label: string; value: ReactNode; onClick?: () => void }[]
   className?: string
 }
 
@@ -25,9 +25,21 @@ export function MetricStrip({ children, summary, className }: MetricStripProps) 
       <dl className="flex flex-wrap gap-px">{children}</dl>
       {summary && (
         <dl className="flex flex-wrap gap-x-6 gap-y-1 bg-card px-4 py-2 text-sm">
-          {summary.map(({ label, value }) => (
-            <div key={label} className="flex gap-2">
-              <dt className="text-muted-foreground">{label}</dt>
+          {summary.map(({ label, value, onClick }) => (
+            <div key={label} className="relative flex gap-2">
+              <dt className="text-muted-foreground">
+                {onClick ? (
+                  <button
+                    type="button"
+                    onClick={onClick}
+                    className="after:absolute after:-inset-x-2 after:-inset-y-1.5 after:rounded-lg hover:text-foreground pointer-coarse:after:-inset-y-3"
+                  >
+                    {label}
+                  </button>
+                ) : (
+                  label
+                )}
+              </dt>
               <dd className="font-mono font-semibold">{value}</dd>
             </div>
           ))}
@@ -48,6 +60,8 @@ interface MetricProps {
   note?: ReactNode
   /** Colours the note. */
   tone?: Tone
+  /** Tints the whole cell: what it counts needs an answer. */
+  isAlarming?: boolean
   /** Makes the cell a button that leads to what it counts. */
   onClick?: () => void
   /** Under the figure: a `SegmentMeter`, a small line chart. */
@@ -55,12 +69,14 @@ interface MetricProps {
 }
 
 /** One cell of a `MetricStrip`. */
-export function Metric({ label, value, unit, mark, note, tone = 'neutral', onClick, children }: MetricProps) {
+export function Metric(props: MetricProps) {
+  const { label, value, unit, mark, note, tone = 'neutral', isAlarming = false, onClick, children } = props
   return (
     <div
       className={classNames(
-        'relative min-w-32 flex-1 bg-card px-3 py-2 sm:px-4 sm:py-3',
-        onClick && 'hover:bg-[color-mix(in_srgb,var(--color-foreground)_4%,var(--color-card))]',
+        'relative min-w-32 flex-1 px-3 py-2 sm:px-4 sm:py-3',
+        isAlarming ? 'bg-[color-mix(in_srgb,var(--color-destructive)_14%,var(--color-card))]' : 'bg-card',
+        onClick && !isAlarming && 'hover:bg-[color-mix(in_srgb,var(--color-foreground)_4%,var(--color-card))]',
       )}
     >
       <dt className="flex items-baseline justify-between gap-2 text-label text-muted-foreground uppercase">

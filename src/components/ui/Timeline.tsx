@@ -26,10 +26,17 @@ export interface TimelineEntry {
   tone?: TimelineTone
   /** At the right end: the age, a severity. */
   trailing?: ReactNode
+  /** Below 1 for what is long past. */
+  opacity?: number
   /** Below the text: longer paragraphs, a `MediaStrip`, buttons. */
   details?: ReactNode
   /** Makes the whole entry open its subject. */
   onClick?: () => void
+}
+
+interface TimelineFormats {
+  day: (time: number) => string
+  clock: (time: number) => string
 }
 
 interface TimelineProps {
@@ -37,19 +44,21 @@ interface TimelineProps {
   entries: TimelineEntry[]
   /** Names the list for people who do not see the screen around it. */
   label: string
+  /** Where days and times are written otherwise than here. */
+  formats?: TimelineFormats
   className?: string
 }
 
 /** What happened, one below the other, with a label before each day. Fills the width of a flush `Card` or a panel. */
-export const Timeline = memo(function Timeline({ entries, label, className }: TimelineProps) {
+export const Timeline = memo(function Timeline({ entries, label, formats = FORMATS, className }: TimelineProps) {
   return (
     <section aria-label={label} className={classNames('@container', className)}>
-      {groupByDay(entries).map(({ day, entries: ofDay }) => (
+      {groupByDay(entries, formats.day).map(({ day, entries: ofDay }) => (
         <div key={ofDay[0]?.id}>
           <p className="border-b bg-foreground/2 px-4 py-1.5 text-label text-muted-foreground uppercase">{day}</p>
           <ol aria-label={day} className="py-1.5">
             {ofDay.map((entry) => (
-              <Entry key={entry.id} entry={entry} />
+              <Entry key={entry.id} entry={entry} clock={formats.clock} />
             ))}
           </ol>
         </div>
@@ -58,12 +67,13 @@ export const Timeline = memo(function Timeline({ entries, label, className }: Ti
   )
 })
 
-function Entry({ entry }: { entry: TimelineEntry }) {
-  const { time, icon: EntryIcon, avatar, label, text, tone = 'neutral', trailing, details, onClick } = entry
+function Entry({ entry, clock }: { entry: TimelineEntry; clock: TimelineFormats['clock'] }) {
+  const { time, icon: EntryIcon, avatar, label, text, tone = 'neutral', trailing, opacity, details, onClick } = entry
   const look = TONES[tone]
   const words = <span className="wrap-anywhere">{text}</span>
   return (
     <li
+      style={{ opacity }}
       className={classNames(
         // Entries out of sight cost nothing: a shift may have hundreds.
         'group relative flex gap-3 px-4 py-1.5 [contain-intrinsic-size:auto_3.5rem] [content-visibility:auto] @xl:[contain-intrinsic-size:auto_2.75rem]',
@@ -91,7 +101,7 @@ function Entry({ entry }: { entry: TimelineEntry }) {
             dateTime={new Date(time).toISOString()}
             className="shrink-0 font-mono text-xs text-muted-foreground @xl:w-16"
           >
-            {CLOCK.format(time)}
+            {clock(time)}
           </time>
           {label && (
             <span className={classNames('text-label uppercase @xl:w-24 @xl:shrink-0', look.text)}>{label}</span>
@@ -119,14 +129,18 @@ function Entry({ entry }: { entry: TimelineEntry }) {
 const CLOCK = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit' })
 const DAY = new Intl.DateTimeFormat(undefined, { weekday: 'short', month: 'short', day: 'numeric' })
 
-function groupByDay(entries: TimelineEntry[]) {
-  const today = new Date().toDateString()
+const FORMATS: TimelineFormats = {
+  day: (time) => (new Date(time).toDateString() === new Date().toDateString() ? 'Today' : DAY.format(time)),
+  clock: (time) => CLOCK.format(time),
+}
+
+function groupByDay(entries: TimelineEntry[], formatDay: TimelineFormats['day']) {
   const groups: { date: string; day: string; entries: TimelineEntry[] }[] = []
   for (const entry of entries) {
     const date = new Date(entry.time).toDateString()
     const group = groups.at(-1)
     if (group?.date === date) group.entries.push(entry)
-    else groups.push({ date, day: date === today ? 'Today' : DAY.format(entry.time), entries: [entry] })
+    else groups.push({ date, day: formatDay(entry.time), entries: [entry] })
   }
   return groups
 }

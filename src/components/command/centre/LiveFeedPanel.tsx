@@ -1,0 +1,126 @@
+import { Activity, ChevronRight, RefreshCw } from 'lucide-react'
+import { useMemo } from 'react'
+import { DAY_MS, HOUR_MS } from '../../../config/constants'
+import { useTheme } from '../../../providers/ThemeProvider'
+import { type ActivityItem, ActivityType } from '../../../types/activity'
+import { classNames } from '../../../utils/classNames'
+import { formatAge } from '../../../utils/formatAge'
+import { Button, IconButton } from '../../ui/Button'
+import { Card } from '../../ui/Card'
+import { EmptyState } from '../../ui/EmptyState'
+import { Select } from '../../ui/Select'
+import { Timeline } from '../../ui/Timeline'
+import { toTimelineEntry } from './feedEntry'
+
+export type ActivityFilter = 'ALL' | ActivityType
+
+const FILTERS: { label: string; value: ActivityFilter }[] = [
+  { label: 'All', value: 'ALL' },
+  { label: 'Scans', value: ActivityType.SCAN },
+  { label: 'Shifts', value: ActivityType.SHIFT_START },
+  { label: 'Ends', value: ActivityType.SHIFT_END },
+  { label: 'Incidents', value: ActivityType.INCIDENT },
+]
+
+interface LiveFeedPanelProps {
+  /** Newest first. */
+  items: ActivityItem[]
+  filter: ActivityFilter
+  onFilter: (filter: ActivityFilter) => void
+  isAutoRefreshOn: boolean
+  onToggleAutoRefresh: () => void
+  isPageVisible: boolean
+  /** Ages are told as of then (ms). */
+  now: number
+  onOpenReports: () => void
+}
+
+/** What officers did lately, as it happens. */
+export function LiveFeedPanel(props: LiveFeedPanelProps) {
+  const { items, filter, onFilter, isAutoRefreshOn, onToggleAutoRefresh, isPageVisible, now, onOpenReports } = props
+  const { theme } = useTheme()
+  const minute = Math.floor(now / 60_000)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: ages change by the minute.
+  const entries = useMemo(() => items.map((item) => toTimelineEntry(item, theme)), [items, theme, minute])
+  const newest = items[0]
+
+  return (
+    <Card
+      isFlush
+      title="Live Feed"
+      description={
+        <span className="flex flex-wrap items-center gap-x-4">
+          {isAutoRefreshOn && <SyncState isPaused={!isPageVisible} />}
+          {newest && (
+            <span className={classNames(now - newest.timestamp > HOUR_MS && 'text-warning')}>
+              Latest: {formatAge(newest.timestamp, { maxDays: 1 })}
+            </span>
+          )}
+        </span>
+      }
+      actions={
+        <div className="flex items-center gap-2">
+          <Select
+            id="activity-filter"
+            aria-label="Activity"
+            size="sm"
+            variant="filled"
+            className="w-32!"
+            value={filter}
+            options={FILTERS}
+            onChange={(event) => onFilter(event.target.value)}
+          />
+          <IconButton
+            size="sm"
+            icon={RefreshCw}
+            label={isAutoRefreshOn ? 'Disable auto-refresh' : 'Enable auto-refresh'}
+            aria-pressed={isAutoRefreshOn}
+            onClick={onToggleAutoRefresh}
+            className={classNames(isAutoRefreshOn && 'text-primary! [&_svg]:animate-[spin_3s_linear_infinite]')}
+          />
+        </div>
+      }
+    >
+      {items.length === 0 ? (
+        <EmptyState
+          icon={Activity}
+          title="No activity in the last 48 hours"
+          description="Events will appear here as they occur"
+        />
+      ) : (
+        <>
+          {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the list must scroll by keyboard too. */}
+          <div tabIndex={0} className="h-100 overflow-y-auto -outline-offset-2 sm:h-[max(31.25rem,100dvh-25rem)]">
+            <Timeline label="Live feed" entries={entries} formats={FORMATS} />
+          </div>
+          <footer className="flex flex-wrap items-center justify-between gap-x-4 border-t px-4 py-1.5 text-sm text-muted-foreground">
+            Showing last {items.length} events
+            <Button variant="link" size="sm" className="-mr-3" onClick={onOpenReports}>
+              View Full History
+              <ChevronRight className="size-4" />
+            </Button>
+          </footer>
+        </>
+      )}
+    </Card>
+  )
+}
+
+function SyncState({ isPaused }: { isPaused: boolean }) {
+  return (
+    <span className={classNames('flex items-center gap-2', isPaused && 'text-warning')}>
+      {!isPaused && <span aria-hidden className="size-1.5 animate-pulse rounded-full bg-success" />}
+      {isPaused ? 'Paused in background' : 'Synced'}
+    </span>
+  )
+}
+
+const CLOCK = new Intl.DateTimeFormat('en-US', { hour: 'numeric', minute: '2-digit' })
+const DAY = new Intl.DateTimeFormat('en-US', { month: 'short', day: 'numeric' })
+const FORMATS = { day: formatDay, clock: (time: number) => CLOCK.format(time) }
+
+function formatDay(time: number): string {
+  const date = new Date(time).toDateString()
+  if (date === new Date().toDateString()) return 'TODAY'
+  return date === new Date(Date.now() - DAY_MS).toDateString() ? 'YESTERDAY' : DAY.format(time)
+}

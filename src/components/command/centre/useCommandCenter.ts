@@ -1,0 +1,132 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { MINUTE_MS } from '../../../config/constants'
+import { createLogger } from '../../../config/logger'
+import { usePageVisibility } from '../../../controllers/usePageVisibility'
+import { useData } from '../../../providers/DataProvider'
+import { fetchActiveGuards, invalidateActiveGuardsCache } from '../../../services/activeGuardService'
+import { watchTable } from '../../../services/backend/tableChanges'
+import { isBackendConfigured } from '../../../services/backendClient'
+import { type ActivityItem, ActivityType } from '../../../types/activity'
+import type { Site } from '../../../types/site'
+import { addLiveItem, type CommandCenterSnapshot, readSnapshot, saveSnapshot } from './commandCenterSnapshot'
+import { type LiveRow, toLiveItem } from './liveActivity'
+import { readCommandCenter } from './readCommandCenter'
+
+const logger = createLogger('CommandCenterView')
+
+export const REFRESH_INTERVAL_MS = 5 * MINUTE_MS
+/** While nothing tells of changes. */
+export const POLL_INTERVAL_MS = MINUTE_MS
+/** Officers begin and end their shifts together. */
+const GUARD_COUNT_DELAY_MS = 2000
+
+/** Keeps the state of the agency: read as a whole from time to time, and completed by what happens in between. */
+export function useCommandCenter(organizationId: string | undefined, sites: Site[]) {
+  const { users } = useData()
+  const isPageVisible = usePageVisibility()
+  const [snapshot, setSnapshot] = useState(() => readSnapshot(organizationId))
+  /** Of the last refresh. What is shown stays, and shows its age. */
+  const [failure, setFailure] = useState<unknown>(null)
+  const [isRefreshing, setIsRefreshing] = useState(false)
+  const [isAutoRefreshOn, setIsAutoRefreshOn] = useState(true)
+  const [isLive, setIsLive] = useState(true)
+  const running = useRef<{ arrived: ActivityItem[] } | null>(null)
+  const hasFailed = failure !== null
+  const known = useRef({ users, sites, hasFailed })
+  useEffect(() => {
+    known.current = { users, sites, hasFailed }
+  })
+
+  useEffect(() => {
+    if (snapshot) saveSnapshot(snapshot)
+  }, [snapshot])
+
+  const refresh = useCallback(async () => {
+    if (running.current) return
+    if (!organizationId) {
+      logger.warn('fetchData skipped: organizationId not yet available')
+      return
+    }
+    const run = { arrived: [] as ActivityItem[] }
+    running.current = run
+    setIsRefreshing(true)
+    try {
+      const figures = await readCommandCenter(organizationId)
+      setSnapshot((shown) => run.arrived.reduce(addLiveItem, keepFeed(figures, shown)))
+      setFailure(null)
+    } catch (error) {
+      logger.error('Error fetching command center data:', error)
+      setFailure(error)
+    } finally {
+      running.current = null
+      setIsRefreshing(false)
+    }
+  }, [organizationId])
+
+  const isPaused = !isAutoRefreshOn || !isPageVisible
+  const intervalMs = isLive && !hasFailed ? REFRESH_INTERVAL_MS : POLL_INTERVAL_MS
+  useEffect(() => {
+    if (!isPaused) void refresh()
+  }, [isPaused, refresh])
+  useEffect(() => {
+    if (isPaused) return
+    const timer = setInterval(() => void refresh(), intervalMs)
+    return () => clearInterval(timer)
+  }, [isPaused, intervalMs, refresh])
+
+  useEffect(() => {
+    if (!organizationId || !isBackendConfigured()) return
+    let guardCountTimer: ReturnType<typeof setTimeout> | undefined
+
+    async function recountGuards(id: string) {
+      invalidateActiveGuardsCache(id)
+      const guards = await fetchActiveGuards(id).catch(() => null)
+      if (guards) setSnapshot((shown) => shown && { ...shown, activeGuardsCount: guards.length })
+    }
+    function receive(table: string, row: LiveRow) {
+      const item = toLiveItem(table, row, known.current)
+      running.current?.arrived.push(item)
+      // After a failed refresh, one more event makes the other figures no younger.
+      const isFresh = !known.current.hasFailed
+      setSnapshot((shown) => shown && addLiveItem(isFresh ? { ...shown, timestamp: Date.now() } : shown, item))
+      if (
+        table === 'shift_events' &&
+        (item.type === ActivityType.SHIFT_START || item.type === ActivityType.SHIFT_END)
+      ) {
+        clearTimeout(guardCountTimer)
+        guardCountTimer = setTimeout(() => void recountGuards(organizationId as string), GUARD_COUNT_DELAY_MS)
+      }
+    }
+    const stopWatching = watchTable<LiveRow>({
+      channelName: 'command_center_activity',
+      table: ['log_entries', 'shift_events'],
+      event: 'INSERT',
+      filter: `organization_id=eq.${organizationId}`,
+      onChange: (change) => (change ? receive(change.table, change.new as LiveRow) : void refresh()),
+      onStatus: (status) => setIsLive(status === 'SUBSCRIBED'),
+    })
+    return () => {
+      clearTimeout(guardCountTimer)
+      stopWatching()
+    }
+  }, [organizationId, refresh])
+
+  return {
+    snapshot,
+    failure,
+    isRefreshing,
+    isLive,
+    isPageVisible,
+    isAutoRefreshOn,
+    toggleAutoRefresh: () => setIsAutoRefreshOn((isOn) => !isOn),
+    intervalMs,
+    refresh: () => void refresh(),
+  }
+}
+
+/** Two days without a single event are less likely than an answer that lacks them. */
+function keepFeed(figures: CommandCenterSnapshot, shown: CommandCenterSnapshot | null): CommandCenterSnapshot {
+  if (figures.activityFeed.length > 0 || !shown?.activityFeed.length) return figures
+  logger.warn('Preserving previous activity feed after empty refresh result')
+  return { ...figures, activityFeed: shown.activityFeed }
+}
