@@ -1,5 +1,5 @@
 /** How rows become incidents, and which of them tell the same one. */
-import type { IncidentRecord } from '../types/incident'
+import type { IncidentFilters, IncidentRecord } from '../types/incident'
 import { IncidentCategory, IncidentSeverity } from '../types/log'
 
 export const SHIFT_EVENT_PREFIX = 'shift-event-'
@@ -97,6 +97,20 @@ export function shouldReplaceIncident(newcomer: IncidentRecord, kept: IncidentRe
   const weigh = (incident: IncidentRecord) => countMedia(incident) + (incident.actionTaken ? 1 : 0)
   const difference = weigh(newcomer) - weigh(kept)
   return difference === 0 ? newcomer.timestamp >= kept.timestamp : difference > 0
+}
+
+/** The rule of the database for what has just arrived. */
+export function matchesFilters(incident: IncidentRecord, filters: IncidentFilters): boolean {
+  const { dateRange, siteId, guardId, severity = [], category = [], searchQuery = '' } = filters
+  const { timestamp, description } = incident
+  return (
+    (!dateRange || (timestamp >= dateRange.start.getTime() && timestamp <= dateRange.end.getTime())) &&
+    (!siteId || incident.siteId === siteId) &&
+    (!guardId || incident.guardId === guardId) &&
+    (severity.length === 0 || severity.includes(incident.severity)) &&
+    (category.length === 0 || category.includes(incident.category)) &&
+    description.toLowerCase().includes(searchQuery.trim().toLowerCase())
+  )
 }
 
 export function countMedia({ photos = [], videos = [] }: IncidentRecord): number {

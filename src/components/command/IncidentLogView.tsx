@@ -1,7 +1,22 @@
-import { TriangleAlert } from 'lucide-react'
+import { RefreshCw, TriangleAlert } from 'lucide-react'
+import { useState } from 'react'
+import { useTheme } from '../../providers/ThemeProvider'
 import type { Site } from '../../types/site'
 import type { User } from '../../types/user'
+import { readFailureMessage } from '../../utils/describeFailure'
+import { Badge } from '../ui/Badge'
+import { Button } from '../ui/Button'
 import { EmptyState } from '../ui/EmptyState'
+import { FailedState } from '../ui/FailedState'
+import { Notice } from '../ui/Notice'
+import { ScreenFrame } from '../ui/ScreenFrame'
+import { SkeletonIncidents } from '../ui/Skeleton'
+import { TabGroup } from '../ui/TabGroup'
+import { Table } from '../ui/Table'
+import { IncidentDetailPanel } from './incidents/IncidentDetailPanel'
+import { IncidentFilterBar } from './incidents/IncidentFilterBar'
+import { INCIDENT_COLUMNS } from './incidents/incidentColumns'
+import { useIncidentLog } from './incidents/useIncidentLog'
 
 interface IncidentLogViewProps {
   user: User
@@ -10,13 +25,155 @@ interface IncidentLogViewProps {
   initialSelectedIncidentId?: string
 }
 
-export function IncidentLogView(_: IncidentLogViewProps) {
+type ReviewTab = 'all' | 'pending' | 'reviewed'
+
+const SYNC_TIME = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit' })
+
+/** What officers reported, to be looked through and reviewed. */
+export function IncidentLogView({ user, sites, initialSelectedIncidentId }: IncidentLogViewProps) {
+  const view = useIncidentLog(user, sites, initialSelectedIncidentId)
+  const { log, incidents, foundCount, filters, isPageVisible, linked } = view
+  const { theme } = useTheme()
+  const [tab, setTab] = useState<ReviewTab>('all')
+  const byTab = {
+    all: incidents,
+    pending: incidents.filter(({ reviewed }) => !reviewed),
+    reviewed: incidents.filter(({ reviewed }) => reviewed),
+  }
+  const shown = byTab[tab]
+
+  function clear() {
+    filters.clear()
+    setTab('all')
+  }
+
   return (
-    <EmptyState
-      icon={TriangleAlert}
-      title="Incidents"
-      description="What officers reported will appear here."
-      className="h-full"
-    />
+    <ScreenFrame
+      title="Incident Log"
+      description="Security Incident Management"
+      actions={
+        <div className="flex items-center gap-3 max-xl:hidden">
+          <span className="text-sm text-muted-foreground">
+            {isPageVisible ? log.data && `Last synced ${SYNC_TIME.format(log.data.syncedAt)}` : 'Paused in background'}
+          </span>
+          <Badge variant={isPageVisible ? 'success' : 'warning'}>{isPageVisible ? 'Live' : 'Paused'}</Badge>
+          <Button
+            icon={RefreshCw}
+            isBusy={log.status === 'loading' || log.isReloading}
+            onClick={() => void log.reload()}
+          >
+            Refresh
+          </Button>
+        </div>
+      }
+      toolbar={
+        <IncidentFilterBar
+          filters={filters}
+          sites={sites}
+          officers={view.officers}
+          foundCount={foundCount}
+          onClear={clear}
+        />
+      }
+    >
+      {Boolean(log.error) && log.status === 'loaded' && (
+        <Notice tone="destructive" title={`This list is from ${SYNC_TIME.format(log.data.syncedAt)}`}>
+          {readFailureMessage(log.error, 'Failed to load incidents')}
+        </Notice>
+      )}
+      <LinkNotice incidentId={initialSelectedIncidentId} linked={linked} />
+      {incidents.length > 0 && (
+        <TabGroup
+          fullWidth={false}
+          value={tab}
+          onChange={(id) => setTab(id as ReviewTab)}
+          options={[
+            { id: 'all', label: 'All', count: byTab.all.length },
+            { id: 'pending', label: 'Pending', count: byTab.pending.length },
+            { id: 'reviewed', label: 'Reviewed', count: byTab.reviewed.length },
+          ]}
+        />
+      )}
+      {log.status === 'loading' ? (
+        <SkeletonIncidents />
+      ) : log.status === 'failed' ? (
+        <FailedState error={log.error} onRetry={log.reload} />
+      ) : (
+        <Table
+          label="Incidents"
+          columns={INCIDENT_COLUMNS}
+          rows={shown}
+          rowKey={({ id }) => id}
+          onRowClick={({ id }) => view.toggle(id)}
+          selectedKey={view.selectedId}
+          isBusy={log.isReloading}
+          details={(incident) =>
+            incident.id === view.selectedId && (
+              <IncidentDetailPanel
+                incident={incident}
+                theme={theme}
+                onReview={view.review}
+                reviewLoading={view.reviewingId === incident.id}
+              />
+            )
+          }
+          empty={
+            <EmptyState
+              icon={TriangleAlert}
+              title="No incidents found"
+              description={describeEmptiness(tab, filters.activeCount > 0)}
+              actionLabel={tab !== 'all' || filters.activeCount > 0 ? 'Clear Filters' : undefined}
+              onAction={clear}
+            />
+          }
+          footer={
+            incidents.length > 0 && (
+              <div className="flex min-h-9 flex-wrap items-center justify-between gap-3">
+                {tab === 'all'
+                  ? `Showing ${incidents.length} of ${foundCount} incident${foundCount === 1 ? '' : 's'}`
+                  : `${shown.length} ${tab} of ${incidents.length} loaded`}
+                {incidents.length < foundCount && (
+                  <Button size="sm" isBusy={view.isLoadingMore} onClick={view.loadMore}>
+                    {view.isLoadingMore ? 'Loading...' : `Load More (${foundCount - incidents.length} remaining)`}
+                  </Button>
+                )}
+              </div>
+            )
+          }
+        />
+      )}
+    </ScreenFrame>
   )
+}
+
+/** A link that leads nowhere says why. */
+function LinkNotice({
+  incidentId,
+  linked,
+}: {
+  incidentId?: string
+  linked: ReturnType<typeof useIncidentLog>['linked']
+}) {
+  if (!incidentId || linked.status === 'loading' || linked.data) return null
+  if (linked.status === 'loaded')
+    return <Notice tone="warning">The incident of this link is not there any more.</Notice>
+  return (
+    <Notice
+      tone="destructive"
+      action={
+        <Button size="sm" onClick={() => void linked.reload()}>
+          Retry
+        </Button>
+      }
+    >
+      {readFailureMessage(linked.error, 'Failed to open the incident of this link.')}
+    </Notice>
+  )
+}
+
+function describeEmptiness(tab: ReviewTab, isFiltered: boolean): string {
+  if (tab !== 'all') return `No ${tab} incidents.`
+  return isFiltered
+    ? 'No incidents match your current filters. Try adjusting or clearing them.'
+    : 'No incidents have been reported yet. They will appear here in real-time.'
 }

@@ -17,6 +17,7 @@ interface FilterBarProps {
   activeCount?: number
   /** Empties the filters and the search. */
   onClear: () => void
+  clearLabel?: string
   /** What is left of the list: "214 entries". */
   count?: string
   className?: string
@@ -30,6 +31,7 @@ export function FilterBar({
   children,
   activeCount = 0,
   onClear,
+  clearLabel = 'Clear',
   count,
   className,
 }: FilterBarProps) {
@@ -69,7 +71,7 @@ export function FilterBar({
         )}
         {isNarrowed && (
           <Button variant="ghost" size="sm" onClick={onClear} className="max-md:-my-2">
-            Clear
+            {clearLabel}
           </Button>
         )}
       </div>
@@ -81,7 +83,7 @@ export function FilterBar({
           footer={
             <>
               <Button variant="ghost" disabled={activeCount === 0} onClick={onClear}>
-                Clear
+                {clearLabel}
               </Button>
               <Button variant="primary" onClick={() => setIsOpen(false)}>
                 {count ? `Show ${count}` : 'Done'}

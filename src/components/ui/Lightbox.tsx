@@ -15,10 +15,17 @@ interface LightboxProps {
   children: ReactNode
   /** Lines under what is shown. */
   caption?: ReactNode
+  /** What the buttons are called, in place of names made of the subject. */
+  labels?: { close: string; previous: string; next: string }
 }
 
 /** One picture or video over everything else, also over an open dialog. A press beside it closes. */
-export function Lightbox({ subject, onClose, onPrevious, onNext, children, caption }: LightboxProps) {
+export function Lightbox({ subject, onClose, onPrevious, onNext, children, caption, labels }: LightboxProps) {
+  const { close, previous, next } = labels ?? {
+    close: `Close ${subject} viewer`,
+    previous: 'Previous media item',
+    next: 'Next media item',
+  }
   useEffect(() => {
     const hearArrows = ({ key }: KeyboardEvent) => {
       if (key === 'ArrowLeft') onPrevious?.()
@@ -44,7 +51,7 @@ export function Lightbox({ subject, onClose, onPrevious, onNext, children, capti
             {caption && <div className="max-w-3xl text-center text-sm text-muted-foreground">{caption}</div>}
             <IconButton
               icon={X}
-              label={`Close ${subject} viewer`}
+              label={close}
               size="lg"
               variant="secondary"
               onClick={onClose}
@@ -53,7 +60,7 @@ export function Lightbox({ subject, onClose, onPrevious, onNext, children, capti
             {onPrevious && (
               <IconButton
                 icon={ChevronLeft}
-                label="Previous media item"
+                label={previous}
                 size="lg"
                 variant="secondary"
                 onClick={onPrevious}
@@ -63,7 +70,7 @@ export function Lightbox({ subject, onClose, onPrevious, onNext, children, capti
             {onNext && (
               <IconButton
                 icon={ChevronRight}
-                label="Next media item"
+                label={next}
                 size="lg"
                 variant="secondary"
                 onClick={onNext}

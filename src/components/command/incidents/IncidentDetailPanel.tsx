@@ -1,0 +1,118 @@
+import { BadgeCheck, Clock3 } from 'lucide-react'
+import { memo, type ReactNode, useEffect, useRef } from 'react'
+import type { IncidentRecord } from '../../../types/incident'
+import { SHIFT_EVENT_PREFIX } from '../../../utils/incidents'
+import { Badge } from '../../ui/Badge'
+import { Button } from '../../ui/Button'
+import { SeverityMark } from '../../ui/SeverityMark'
+import { StaticMap } from '../StaticMap'
+import { IncidentEvidence } from './IncidentEvidence'
+import { formatFullIncidentTime, formatIncidentTime } from './incidentDates'
+import { INCIDENT_CATEGORY_STYLES } from './incidentStyles'
+
+interface IncidentDetailPanelProps {
+  incident: IncidentRecord
+  theme: string
+  onReview?: (incidentId: string, isReviewed: boolean) => void
+  reviewLoading: boolean
+}
+
+/** Everything that was recorded for one incident. */
+export const IncidentDetailPanel = memo(function IncidentDetailPanel(props: IncidentDetailPanelProps) {
+  const { incident, theme } = props
+  const { id, description, actionTaken, location, photos = [], videos = [], severity, category } = incident
+  const hasMedia = photos.length + videos.length > 0
+  const panel = useRef<HTMLDivElement>(null)
+  useRowInView(panel)
+
+  return (
+    <div ref={panel} className="grid gap-5 text-sm whitespace-normal lg:grid-cols-[3fr_2fr]">
+      <div className="flex min-w-0 flex-col gap-5">
+        <Fact label="Description">
+          <p className="whitespace-pre-line wrap-anywhere">{description.replace(/^\[\w+\]\s*/, '')}</p>
+        </Fact>
+        {actionTaken && (
+          <Fact label="Action Taken">
+            <p className="whitespace-pre-line wrap-anywhere">{actionTaken}</p>
+          </Fact>
+        )}
+        {hasMedia && <IncidentEvidence photos={photos} videos={videos} />}
+        {!actionTaken && !location && !hasMedia && (
+          <p className="text-muted-foreground">No additional evidence, location, or action taken recorded.</p>
+        )}
+      </div>
+      <div className="flex min-w-0 flex-col gap-5">
+        <ReviewBox {...props} />
+        <div className="grid grid-cols-2 gap-4">
+          <Fact label="Officer">{incident.guardName}</Fact>
+          <Fact label="Site">{incident.siteName}</Fact>
+          <Fact label="Reported">{formatFullIncidentTime(incident.timestamp)}</Fact>
+          <div className="flex flex-wrap content-start items-center gap-x-3 gap-y-1.5">
+            <SeverityMark severity={severity} word={severity} />
+            <Badge size="sm">{INCIDENT_CATEGORY_STYLES[category].label}</Badge>
+            <span className="font-mono text-xs text-muted-foreground">
+              {id.replace(SHIFT_EVENT_PREFIX, '').slice(0, 8)}
+            </span>
+          </div>
+        </div>
+        {location && (
+          <StaticMap
+            {...location}
+            theme={theme}
+            pinColor="ef4444"
+            alt="Incident location"
+            caption={`${location.lat.toFixed(5)}, ${location.lng.toFixed(5)}`}
+          />
+        )}
+      </div>
+    </div>
+  )
+})
+
+function Fact({ label, children }: { label: string; children: ReactNode }) {
+  return (
+    <div className="min-w-0 wrap-anywhere">
+      <h3 className="mb-1 text-label text-muted-foreground uppercase">{label}</h3>
+      {children}
+    </div>
+  )
+}
+
+function ReviewBox({ incident, onReview, reviewLoading }: IncidentDetailPanelProps) {
+  const { id, reviewed = false, reviewedAt, reviewedByName } = incident
+  const Mark = reviewed ? BadgeCheck : Clock3
+  return (
+    <div className="flex flex-wrap items-center gap-x-3 gap-y-2 rounded-xl border bg-card px-4 py-3">
+      <Mark aria-hidden className={`size-5 ${reviewed ? 'text-success' : 'text-warning'}`} />
+      <div className="min-w-0 flex-1">
+        <p className="font-semibold">{reviewed ? 'Reviewed' : 'Pending Review'}</p>
+        {reviewed && reviewedByName && (
+          <p className="text-muted-foreground">
+            by {reviewedByName}
+            {reviewedAt && ` · ${formatIncidentTime(reviewedAt)}`}
+          </p>
+        )}
+      </div>
+      {onReview && (
+        <Button
+          size="sm"
+          variant={reviewed ? 'ghost' : 'outline'}
+          isBusy={reviewLoading}
+          onClick={() => onReview(id, !reviewed)}
+        >
+          {reviewed ? 'Undo' : 'Mark Reviewed'}
+        </Button>
+      )}
+    </div>
+  )
+}
+
+/** Brings the row that was opened to the top when it lies outside of the view or far down. */
+function useRowInView(panel: { current: HTMLElement | null }): void {
+  useEffect(() => {
+    const row = panel.current?.closest('tr')?.previousElementSibling
+    if (!row) return
+    const { top } = row.getBoundingClientRect()
+    if (top < 0 || top > window.innerHeight * 0.3) row.scrollIntoView({ behavior: 'smooth', block: 'start' })
+  }, [panel])
+}

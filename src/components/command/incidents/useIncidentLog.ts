@@ -1,0 +1,157 @@
+import { useEffect, useMemo, useRef, useState } from 'react'
+import { useAction } from '../../../controllers/useAction'
+import { useLoad } from '../../../controllers/useLoad'
+import { usePageVisibility } from '../../../controllers/usePageVisibility'
+import { useData } from '../../../providers/DataProvider'
+import { watchTable } from '../../../services/backend/tableChanges'
+import {
+  fetchIncidentById,
+  fetchIncidents,
+  INCIDENT_PAGE_SIZE,
+  setIncidentReviewed,
+} from '../../../services/incidentService'
+import type { IncidentRecord } from '../../../types/incident'
+import { LogEntryType } from '../../../types/log'
+import type { Site } from '../../../types/site'
+import type { User } from '../../../types/user'
+import { type IncidentRow, matchesFilters, mergeIncidentLists, toIncidentRecord } from '../../../utils/incidents'
+import { toIncidentFilters, useIncidentFilters } from './useIncidentFilters'
+
+interface IncidentList {
+  /** Newest first. */
+  incidents: IncidentRecord[]
+  foundCount: number
+  syncedAt: number
+}
+
+interface LiveEntry extends IncidentRow, Record<string, unknown> {
+  type: LogEntryType
+  user_id: string
+  site_id: string | null
+}
+
+/** The incidents of the agency: pages, what arrives meanwhile, the one that a link names, and their reviews. */
+export function useIncidentLog(user: User, sites: Site[], linkedId: string | undefined) {
+  const organizationId = user.organizationId ?? ''
+  const { users } = useData()
+  const isPageVisible = usePageVisibility()
+  const filters = useIncidentFilters()
+  const { choices, searchQuery } = filters
+  const inputs = JSON.stringify([organizationId, choices, searchQuery])
+  /** A reload must not take pages away that somebody is reading. */
+  const shown = useRef({ inputs, count: 0 })
+
+  const log = useLoad(async (): Promise<IncidentList> => {
+    const isReload = shown.current.inputs === inputs
+    const count = Math.max(INCIDENT_PAGE_SIZE, isReload ? shown.current.count : 0)
+    const page = await fetchIncidents(organizationId, toIncidentFilters(choices, searchQuery), 0, count)
+    return { incidents: mergeIncidentLists([], page.incidents), foundCount: page.totalCount, syncedAt: Date.now() }
+  }, [inputs, organizationId, choices, searchQuery])
+  const { data, reload, updateData } = log
+  useEffect(() => {
+    shown.current = { inputs, count: data?.incidents.length ?? 0 }
+  }, [inputs, data])
+
+  const more = useAction(
+    async () => {
+      const offset = data?.incidents.length ?? 0
+      const page = await fetchIncidents(organizationId, toIncidentFilters(choices, searchQuery), offset)
+      // Other filters may be in force by now.
+      if (shown.current.inputs !== inputs) return
+      updateData(({ incidents }) => ({
+        incidents: mergeIncidentLists(incidents, page.incidents),
+        foundCount: page.totalCount,
+        syncedAt: Date.now(),
+      }))
+    },
+    { title: 'Load Failed' },
+  )
+
+  const known = useRef({ users, sites, choices, searchQuery })
+  useEffect(() => {
+    known.current = { users, sites, choices, searchQuery }
+  })
+  const isWatching = isPageVisible && organizationId !== ''
+  const wasHidden = useRef(false)
+  useEffect(() => {
+    if (!isWatching) {
+      wasHidden.current = true
+      return
+    }
+    if (wasHidden.current) void reload()
+    return watchTable<LiveEntry>({
+      channelName: 'incident_log_realtime',
+      table: 'log_entries',
+      event: 'INSERT',
+      filter: `organization_id=eq.${organizationId}`,
+      onChange(change) {
+        if (!change) return void reload()
+        const row = change.new as LiveEntry
+        if (row.type !== LogEntryType.INCIDENT) return
+        const { users: people, sites: places, choices: chosen, searchQuery: text } = known.current
+        const incident = toIncidentRecord(row, {
+          guardId: row.user_id,
+          guardName: people.find(({ id }) => id === row.user_id)?.name,
+          siteId: row.site_id,
+          siteName: places.find(({ id }) => id === row.site_id)?.name,
+        })
+        if (!matchesFilters(incident, toIncidentFilters(chosen, text))) return
+        updateData((list) => {
+          const incidents = mergeIncidentLists(list.incidents, [incident])
+          const addedCount = incidents.length - list.incidents.length
+          return { incidents, foundCount: list.foundCount + addedCount, syncedAt: Date.now() }
+        })
+      },
+    })
+  }, [isWatching, organizationId, reload, updateData])
+
+  const linked = useLoad(
+    async () => (linkedId && organizationId ? fetchIncidentById(organizationId, linkedId) : null),
+    [organizationId, linkedId],
+  )
+  const [selectedId, setSelectedId] = useState(linkedId)
+  useEffect(() => setSelectedId(linkedId), [linkedId])
+
+  const [reviewingId, setReviewingId] = useState<string | null>(null)
+  const review = useAction(
+    async (id: string, isReviewed: boolean) => {
+      setReviewingId(id)
+      try {
+        await setIncidentReviewed(id, user.id, user.name, isReviewed)
+        const marks = isReviewed
+          ? { reviewed: true, reviewedAt: Date.now(), reviewedBy: user.id, reviewedByName: user.name }
+          : { reviewed: false, reviewedAt: undefined, reviewedBy: undefined, reviewedByName: undefined }
+        const mark = (incident: IncidentRecord) => (incident.id === id ? { ...incident, ...marks } : incident)
+        updateData((list) => ({ ...list, incidents: list.incidents.map(mark) }))
+        linked.updateData((incident) => incident && mark(incident))
+      } finally {
+        setReviewingId(null)
+      }
+    },
+    { title: 'Review Failed' },
+  )
+
+  // The incident of a link may lie behind many pages; once somebody filters, it is one like all others.
+  const linkedIncident = filters.activeCount === 0 ? linked.data : null
+  const incidents = useMemo(() => {
+    const loaded = data?.incidents ?? []
+    return linkedIncident ? mergeIncidentLists(loaded, [linkedIncident]) : loaded
+  }, [data, linkedIncident])
+  const extraCount = incidents.length - (data?.incidents.length ?? 0)
+
+  return {
+    log,
+    incidents,
+    foundCount: Math.max((data?.foundCount ?? 0) + extraCount, incidents.length),
+    linked,
+    filters,
+    isPageVisible,
+    officers: users,
+    loadMore: more.run,
+    isLoadingMore: more.isBusy,
+    selectedId,
+    toggle: (id: string) => setSelectedId((selected) => (selected === id ? undefined : id)),
+    review: review.run,
+    reviewingId,
+  }
+}
