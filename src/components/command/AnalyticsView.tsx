@@ -1,17 +1,113 @@
-import { ChartColumn } from 'lucide-react'
+import { Award, CalendarDays, ChartLine, Timer } from 'lucide-react'
+import { readFailureMessage } from '../../utils/describeFailure'
+import { formatAge } from '../../utils/formatAge'
+import { Card } from '../ui/Card'
 import { EmptyState } from '../ui/EmptyState'
+import { FailedState } from '../ui/FailedState'
+import { MetricStrip } from '../ui/MetricStrip'
+import { Notice } from '../ui/Notice'
+import { ScreenFrame } from '../ui/ScreenFrame'
+import { Select } from '../ui/Select'
+import { SkeletonAnalytics } from '../ui/Skeleton'
+import { AnalyticsStatCard } from './analytics/AnalyticsStatCard'
+import { compareWeeks } from './analytics/analyticsFormats'
+import { ComplianceTrendChart } from './analytics/ComplianceTrendChart'
+import { GuardScorecard } from './analytics/GuardScorecard'
+import { HoursPanel } from './analytics/HoursPanel'
+import { IncidentHeatmap } from './analytics/IncidentHeatmap'
+import { PatrolDurationChart } from './analytics/PatrolDurationChart'
+import { type AnalyticsState, PERIODS, type Period, useAnalytics } from './analytics/useAnalytics'
 
-interface AnalyticsViewProps {
-  organizationId?: string
+const SHOWN_SCORECARDS = 9
+const SPARKLINE_DAYS = 14
+
+/** How the agency did over a number of days. */
+export function AnalyticsView({ organizationId }: { organizationId?: string }) {
+  const { period, setPeriod, load, figures } = useAnalytics(organizationId)
+  return (
+    <ScreenFrame
+      title="Analytics Dashboard"
+      description="Comprehensive overview of your security operations"
+      actions={
+        <Select<Period>
+          aria-label="Period"
+          size="sm"
+          variant="filled"
+          value={period}
+          options={[...PERIODS]}
+          onChange={({ target }) => setPeriod(target.value)}
+        />
+      }
+    >
+      {figures && Boolean(load.error) && (
+        <Notice tone="destructive" title={`These figures are from ${formatAge(figures.timestamp)}`}>
+          {readFailureMessage(load.error, 'The last refresh failed.')}
+        </Notice>
+      )}
+      {figures ? (
+        <Figures figures={figures} />
+      ) : load.status === 'failed' ? (
+        <FailedState error={load.error} onRetry={load.reload} />
+      ) : (
+        <SkeletonAnalytics />
+      )}
+    </ScreenFrame>
+  )
 }
 
-export function AnalyticsView(_: AnalyticsViewProps) {
+function Figures({ figures }: { figures: AnalyticsState }) {
+  const { summary, complianceTrends, patrolDurations, guardPerformance, timePeriod } = figures
+  const recentDays = complianceTrends.slice(-SPARKLINE_DAYS)
   return (
-    <EmptyState
-      icon={ChartColumn}
-      title="Analytics"
-      description="The figures of the agency will appear here."
-      className="h-full"
-    />
+    <>
+      <MetricStrip>
+        <AnalyticsStatCard
+          title="Total Patrols"
+          value={summary.totalPatrols}
+          subtitle={`${timePeriod}-day period`}
+          chartData={recentDays.map((day) => day.totalCheckpoints)}
+        />
+        <AnalyticsStatCard
+          title="Avg Compliance"
+          value={summary.avgComplianceRate}
+          unit="%"
+          subtitle="Target: 95%"
+          color="emerald"
+          trend={compareWeeks(complianceTrends)}
+          chartData={recentDays.map((day) => day.complianceRate)}
+        />
+        <AnalyticsStatCard title="Incidents" value={summary.totalIncidents} subtitle="Reported events" />
+        <AnalyticsStatCard title="Active Guards" value={summary.activeGuards} subtitle="In this period" />
+        <AnalyticsStatCard title="Sites" value={summary.totalSites} subtitle="Under management" />
+        <AnalyticsStatCard title="Avg Duration" value={summary.avgPatrolDuration} unit="h" subtitle="Per patrol" />
+      </MetricStrip>
+      <div className="grid gap-4 sm:gap-5 lg:grid-cols-2">
+        <Card icon={ChartLine} title="Compliance Trends" description="Daily compliance rate over time">
+          <ComplianceTrendChart data={complianceTrends} />
+        </Card>
+        <Card icon={Timer} title="Patrol Duration by Site" description="Average hours per patrol">
+          <PatrolDurationChart data={patrolDurations} />
+        </Card>
+      </div>
+      <Card icon={CalendarDays} title="Incident Frequency" description="90-day incident heatmap">
+        <IncidentHeatmap data={figures.incidentHeatmap} />
+      </Card>
+      <Card icon={Award} title="Guard Performance" description="Individual scorecards ranked by compliance">
+        {guardPerformance.length === 0 ? (
+          <EmptyState
+            icon={Award}
+            title="No performance data"
+            description="Guard performance scorecards will appear once patrol data is available."
+          />
+        ) : (
+          <div className="grid gap-3 md:grid-cols-2 2xl:grid-cols-3">
+            {guardPerformance.slice(0, SHOWN_SCORECARDS).map((guard, index) => (
+              <GuardScorecard key={guard.guardId} guard={guard} rank={index + 1} />
+            ))}
+          </div>
+        )}
+      </Card>
+      <HoursPanel hours={figures.hoursTracking} />
+    </>
   )
 }
