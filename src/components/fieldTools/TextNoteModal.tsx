@@ -1,0 +1,106 @@
+import { SendHorizontal } from 'lucide-react'
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { useMediaQuery } from '../../controllers/useMediaQuery'
+import { classNames } from '../../utils/classNames'
+import { IconButton } from '../ui/Button'
+import { Sheet } from '../ui/Sheet'
+import { Textarea } from '../ui/Textarea'
+
+const MAX_LENGTH = 2000
+const WARNING_LENGTH = 1800
+/** After the sheet has come to rest. */
+const FOCUS_DELAY_MS = 350
+
+interface TextNoteModalProps {
+  isOpen: boolean
+  onClose: () => void
+  /** Rejects, after the officer was told, when the note could not be kept. */
+  onSubmit: (text: string) => Promise<void>
+  /** Another note is being transcribed or saved. */
+  isProcessing?: boolean
+}
+
+/** A short note that is typed instead of dictated. */
+export function TextNoteModal({ isOpen, onClose, onSubmit, isProcessing = false }: TextNoteModalProps) {
+  const isWide = useMediaQuery('(min-width: 768px)')
+  return (
+    <Sheet
+      isOpen={isOpen}
+      title="New Note"
+      description={isWide && 'OBSERVATION OR FIELD NOTE'}
+      closeLabel="Close note"
+      onClose={onClose}
+    >
+      <NoteForm onClose={onClose} onSubmit={onSubmit} isProcessing={isProcessing} />
+    </Sheet>
+  )
+}
+
+function NoteForm({ onClose, onSubmit, isProcessing }: Omit<TextNoteModalProps, 'isOpen'>) {
+  const [text, setText] = useState('')
+  const [isSubmitting, setIsSubmitting] = useState(false)
+  const field = useRef<HTMLTextAreaElement>(null)
+  const hasMouse = useMediaQuery('(hover: hover) and (pointer: fine)')
+  const canSubmit = text.trim() !== '' && !isSubmitting && !isProcessing
+
+  useEffect(() => {
+    if (!hasMouse) return
+    const focusing = setTimeout(() => field.current?.focus(), FOCUS_DELAY_MS)
+    return () => clearTimeout(focusing)
+  }, [hasMouse])
+
+  async function submit() {
+    if (!canSubmit) return
+    setIsSubmitting(true)
+    try {
+      await onSubmit(text.trim())
+      onClose()
+    } catch {
+      // The officer was told; the text stays for another try.
+    } finally {
+      setIsSubmitting(false)
+    }
+  }
+
+  function submitOnEnter(event: KeyboardEvent) {
+    // While letters are being composed, Enter only takes them over.
+    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
+    event.preventDefault()
+    void submit()
+  }
+
+  return (
+    <>
+      <div className="relative">
+        <Textarea
+          ref={field}
+          aria-label="Note"
+          rows={4}
+          maxLength={MAX_LENGTH}
+          placeholder="What did you observe?"
+          enterKeyHint="send"
+          value={text}
+          disabled={isSubmitting}
+          onChange={(event) => setText(event.target.value)}
+          onKeyDown={submitOnEnter}
+          className="pr-16"
+        />
+        <IconButton
+          icon={SendHorizontal}
+          label="Submit note"
+          variant="primary"
+          disabled={!canSubmit && !isSubmitting}
+          isBusy={isSubmitting}
+          onClick={() => void submit()}
+          className="absolute right-2 bottom-2"
+        />
+      </div>
+      <p className="mt-2 flex min-h-4 justify-between text-xs text-muted-foreground">
+        <span className={classNames('font-mono', text.length > WARNING_LENGTH && 'font-semibold text-warning')}>
+          {text && `${text.length}/${MAX_LENGTH}`}
+        </span>
+        <span className="text-label">ENTER TO SUBMIT</span>
+      </p>
+    </>
+  )
+}
