@@ -4,7 +4,7 @@ import { defineConfig, type Plugin } from 'vite'
 import { serviceWorker } from './scripts/serviceWorkerPlugin.ts'
 
 export default defineConfig(({ mode }) => ({
-  plugins: [react(), tailwindcss(), preloadSignIn(), serviceWorker()],
+  plugins: [react(), tailwindcss(), preloadSignIn(), scriptPolicy(), serviceWorker()],
   server: { port: 5173, strictPort: true, watch: { ignored: ['**/.local/**'] } },
   build: {
     target: 'es2022',
@@ -36,6 +36,18 @@ export default defineConfig(({ mode }) => ({
     },
   },
 }))
+
+/** Pages run the release's own scripts alone, whatever text or address comes in from outside. Maps start workers by blob. */
+function scriptPolicy(): Plugin {
+  const content = "script-src 'self' 'wasm-unsafe-eval'; worker-src 'self' blob:; object-src 'none'; base-uri 'self'"
+  return {
+    name: 'script-policy',
+    apply: 'build',
+    transformIndexHtml: () => [
+      { tag: 'meta', attrs: { 'http-equiv': 'Content-Security-Policy', content }, injectTo: 'head-prepend' },
+    ],
+  }
+}
 
 /** Most visits begin at the sign-in screen: its code arrives together with the entry's, not after it. */
 function preloadSignIn(): Plugin {

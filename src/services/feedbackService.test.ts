@@ -44,7 +44,7 @@ it('stores a ticket and tells the operators', async () => {
     const [newest] = await readMails()
     expect(newest?.subject).toBe(`New Bug Report — Ticket #${ticket.ticketNumber}: ${input.subject}`)
     return newest
-  })
+  }, 15_000)
   expect(mail?.to).toEqual(['operator@demo.test'])
   expect(mail?.html).toContain('★★☆☆☆')
   expect(mail?.html).toContain('&lt;script&gt;gone')

@@ -117,10 +117,24 @@ create trigger fill_organization before insert on public.shift_reports
   for each row execute function app.fill_organization('guard_id');
 create trigger fill_profile_ref before insert on public.shift_reports
   for each row execute function app.fill_profile_ref('guard_id');
+
+-- Clients read this name: it is the officer's own, whatever the phone sends.
+create function app.fill_guard_name() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  new.guard_name := coalesce((select p.name from public.profiles p where p.id = new.guard_id), new.guard_name);
+  return new;
+end
+$$;
+create trigger fill_guard_name before insert on public.shift_reports
+  for each row when (current_user = 'authenticated') execute function app.fill_guard_name();
 create trigger fill_shift before insert on public.shift_reports
   for each row execute function app.fill_shift('guard_id', 'shift_start_time', 'shift_end_time');
 create trigger keep_columns before update on public.shift_reports
-  for each row execute function app.keep_columns('organization_id', 'guard_id', 'shift_id', 'profile_ref', 'created_at');
+  for each row execute function app.keep_columns(
+    'organization_id', 'guard_id', 'guard_name', 'shift_id', 'profile_ref', 'created_at'
+  );
 create trigger keep_corrections before insert or update on public.shift_reports
   for each row when (not app.is_admin()) execute function app.keep_columns(
     'is_corrected', 'corrected_at', 'corrected_by', 'correction_reason',

@@ -124,6 +124,17 @@ test('avatars: people list those of their own agency', async () => {
   expect(await list(admin)).toBeGreaterThan(0)
 })
 
+test('shift_reports: an officer signs with no other name', async () => {
+  const { id, client } = await addPerson(agency)
+  await client.from('profiles').update({ name: 'Ruben Castillo' }).eq('id', id).throwOnError()
+  const report = { guard_id: id, status: 'COMPLETED', date: '2026-01-05', shift_start_time: '2026-01-05T08:00:00Z' }
+  const forged = { guard_name: 'Somebody Else' }
+  const reports = client.from('shift_reports')
+  const { data } = await reports.insert({ ...report, ...forged }).select('guard_name')
+  expect(data).toEqual([{ guard_name: 'Ruben Castillo' }])
+  expect((await reports.update(forged).eq('guard_id', id).select('guard_name')).data).toEqual(data)
+})
+
 test('feedback_tickets: the server says who sends one', async () => {
   const ticket = { user_id: stranger.id, type: 'support', subject: 'Help', message: 'Help' }
   const claim = { user_name: 'Boss', user_email: 'admin@demo.test', user_role: 'SUPER_ADMIN', organization_id: agency }

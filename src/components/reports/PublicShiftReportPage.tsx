@@ -16,6 +16,17 @@ const PATH_COLOR = '#22d3ee'
 
 /** A shift report for people without an account, by a link that expires. */
 export function PublicShiftReportPage() {
+  return (
+    <>
+      {/* Whoever has the address reads the report: neither search engines nor other sites may learn it. */}
+      <meta name="robots" content="noindex" />
+      <meta name="referrer" content="no-referrer" />
+      <ReportByLink />
+    </>
+  )
+}
+
+function ReportByLink() {
   const { token } = useParams()
   const answer = useLoad(async () => {
     if (!token) throw new Error('Missing report token.')
@@ -59,7 +70,8 @@ function SharedReport({ payload }: { payload: PublicShiftReportPayload }) {
           </div>
           <h1 className="mt-4 text-2xl font-semibold wrap-anywhere sm:text-3xl">{report.guardName}</h1>
           <p className="mt-1 text-muted-foreground wrap-anywhere">
-            {report.siteName || 'Shift Report'}
+            {/* A name written from right to left must not turn the date round. */}
+            <bdi>{report.siteName || 'Shift Report'}</bdi>
             {start && ` • ${formatReportDate(start, undefined, site?.timezone)}`}
           </p>
         </div>
