@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig, type Plugin } from 'vite'
@@ -39,13 +40,20 @@ export default defineConfig(({ mode }) => ({
 
 /** Pages run the release's own scripts alone, whatever text or address comes in from outside. Maps start workers by blob. */
 function scriptPolicy(): Plugin {
-  const content = "script-src 'self' 'wasm-unsafe-eval'; worker-src 'self' blob:; object-src 'none'; base-uri 'self'"
   return {
     name: 'script-policy',
     apply: 'build',
-    transformIndexHtml: () => [
-      { tag: 'meta', attrs: { 'http-equiv': 'Content-Security-Policy', content }, injectTo: 'head-prepend' },
-    ],
+    transformIndexHtml: {
+      order: 'post',
+      handler(page) {
+        const own = Array.from(page.matchAll(/<script>(.*?)<\/script>/gs), ([, script = '']) => {
+          return `'sha256-${createHash('sha256').update(script).digest('base64')}'`
+        })
+        const sources = ["'self'", "'wasm-unsafe-eval'", ...own].join(' ')
+        const content = `script-src ${sources}; worker-src 'self' blob:; object-src 'none'; base-uri 'self'`
+        return [{ tag: 'meta', attrs: { 'http-equiv': 'Content-Security-Policy', content }, injectTo: 'head-prepend' }]
+      },
+    },
   }
 }
 

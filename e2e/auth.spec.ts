@@ -16,6 +16,12 @@ async function signIn(page: Page, email: string, password = DEMO_PASSWORD) {
   await press(page, 'Sign In')
 }
 
+/** Signs a new administrator out, past the tour. */
+async function leave(page: Page) {
+  await press(page, 'Skip')
+  await press(page, 'Sever Link')
+}
+
 async function signUpAgency(page: Page, email: string) {
   await page.goto('/login')
   await press(page, 'Create Account')
@@ -232,7 +238,7 @@ test.describe('an invitation', () => {
     await expect(administratorHome(page)).toBeVisible()
     expect(await readProfile(email)).toMatchObject({ role: 'ADMIN', organizations: { name: 'Nightwatch Ltd' } })
 
-    await press(page, 'Sever Link')
+    await leave(page)
     await page.goto(link)
     await setUp(page, 'Wrong-Password-1')
     await expect(page.getByRole('alert')).toHaveText(
@@ -249,7 +255,7 @@ test('a forgotten password: from the request to the dashboard', async ({ page, c
   const email = newAddress()
   await signUpAgency(page, email)
   await expect(administratorHome(page)).toBeVisible()
-  await press(page, 'Sever Link')
+  await leave(page)
   const elsewhere = await signInElsewhere(email, NEW_PASSWORD)
 
   await press(page, 'Forgot password?')

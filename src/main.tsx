@@ -1,4 +1,5 @@
 // The order of these imports is the order of start-up: each module comes into being when it is loaded.
+import './config/storageFallback'
 import './config/constants'
 import './services/backendClient'
 import './services/cacheService'
@@ -9,10 +10,8 @@ import { AppRoot } from './components/shell/AppRoot'
 import { preloadFirstScreen } from './components/shell/screens'
 import { validateEnvironment } from './config/validateEnvironment'
 import { installGlobalErrorHandlers } from './services/globalErrorHandler'
-import { watchWaitingMedia } from './services/media/waitingMediaWatch'
 import { startMonitoring } from './services/monitoringService'
 import { startNativeShell } from './services/nativeStartup'
-import { watchPendingShiftReports } from './services/reports/pendingReportWatch'
 
 const environment = validateEnvironment()
 if (!environment.valid) {
@@ -29,6 +28,4 @@ const root = createRoot(rootElement)
 void preloadFirstScreen(window.location.pathname).then(() => {
   root.render(<AppRoot />)
   startNativeShell()
-  watchPendingShiftReports()
-  watchWaitingMedia()
 })

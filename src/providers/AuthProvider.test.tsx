@@ -274,10 +274,7 @@ it('shows the known hours until newer ones come, and no older ones after that', 
   await settle()
   vi.unstubAllGlobals()
   expect(reloaded.current.currentUser?.timeLogs).toEqual(timeLogs)
-  await backend.sql(
-    'insert into time_logs (user_id, date, start_time, shift_start_time) values ($1, now(), now(), now())',
-    [id],
-  )
+  await backend.sql('insert into time_logs (user_id, date, start_time) values ($1, now(), now())', [id])
   const expectNewHours = () => expect(reloaded.current.currentUser?.timeLogs).toHaveLength(timeLogs.length + 1)
   await waitFor(expectNewHours, { timeout: 3000 })
   release()

@@ -25,7 +25,8 @@ export function AuthProvider({ children }: { children: ReactNode }) {
     if (!userId || !store.dbConnected) return
     let stop: (() => void) | undefined
     let isGone = false
-    void import('./auth/signedIn').then(({ watchOwnRows }) => {
+    void import('./auth/signedIn').then(({ watchOwnRows, watchUnsentWork }) => {
+      watchUnsentWork()
       if (!isGone) stop = watchOwnRows(store, userId)
     })
     return () => {

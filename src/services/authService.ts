@@ -27,6 +27,15 @@ export function getSignInReturnUrl(path = '/login'): string {
   return Capacitor.isNativePlatform() ? NATIVE_CALLBACK_URL : window.location.origin + path
 }
 
+/** The client takes the code out of the address as soon as it has opened a session with it. */
+export const wasOpenedByLink = readLinkParameters().size > 0
+
+/** What a sign-in link has left in the page's address. */
+export function readLinkParameters(): Map<string, string> {
+  const query = new URLSearchParams(window.location.search)
+  return new Map([...query].filter(([name]) => name === 'code' || name === 'error_code'))
+}
+
 // The client tells only once that a recovery link was followed, on a quick connection before the app listens.
 let hasMissedRecovery = false
 const earlyWatch = backendClient?.auth.onAuthStateChange((event) => {

@@ -57,14 +57,6 @@ export async function createSession(userId: string, organizationId: string): Pro
       stored.session_timeout_minutes ?? stored.sessionTimeoutMinutes ?? defaults.sessionTimeoutMinutes
     const maxSessions = stored.max_sessions_per_user ?? stored.maxSessionsPerUser ?? defaults.maxSessionsPerUser
 
-    const { data: active } = await sessions
-      .select('id, created_at')
-      .eq('user_id', userId)
-      .eq('is_active', true)
-      .order('created_at', { ascending: false })
-    const surplus = (active ?? []).slice(Math.max(0, maxSessions - 1)).map(({ id }) => id)
-    if (surplus.length > 0) await readAnswer(sessions.update({ is_active: false }).in('id', surplus))
-
     const now = Date.now()
     const userAgent = globalThis.navigator?.userAgent ?? ''
     const { deviceType, browser, os } = parseUserAgent(userAgent)
@@ -81,11 +73,29 @@ export async function createSession(userId: string, organizationId: string): Pro
     }
     const created = mapUserSessionRow(await readAnswer<UserSessionRow>(sessions.insert(row).select('*').single()))
     logger.info('Session created', created.id)
+    await retireSessions(userId, Math.max(1, maxSessions))
     return created
   } catch (error) {
     logger.error('Error creating session:', error)
     throw error
   }
+}
+
+/** Signs out the devices that were used least recently. This one's earlier rows ended with its new one, and do not count. */
+async function retireSessions(userId: string, maxSessions: number): Promise<void> {
+  const sessions = requireBackendClient().from('user_sessions')
+  const active = await readAnswer<{ id: string }[]>(
+    sessions
+      .select('id')
+      .eq('user_id', userId)
+      .eq('is_active', true)
+      .order('last_active_at', { ascending: false })
+      .order('created_at', { ascending: false }),
+  )
+  const surplus = active.slice(maxSessions).map(({ id }) => id)
+  if (surplus.length === 0) return
+  const end = { is_active: false, force_logout_at: new Date().toISOString(), force_logout_reason: 'Too many devices' }
+  await readAnswer(sessions.update(end).in('id', surplus))
 }
 
 /**

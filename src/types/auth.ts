@@ -3,6 +3,9 @@ import type { User } from './user'
 /** Which form the sign-in screen shows. */
 export type AuthView = 'LOGIN' | 'SIGNUP'
 
+/** Why a link from a mail opened no session: it is too old or was used, or another browser had asked for it. */
+export type LinkFailure = 'expired' | 'elsewhere'
+
 export interface SignUpRequest {
   email: string
   password: string
@@ -38,5 +41,10 @@ export interface AuthContextValue {
   authWarning: string | null
   isProfileHydrating: boolean
   passwordRecoveryPending: boolean
+  /** The page was opened by a link that may still bring somebody in, or ask for a new password. */
+  isFollowingLink: boolean
+  linkFailure: LinkFailure | null
+  /** The backend has said that the person belongs to no organisation, and is no operator. */
+  needsOrganization: boolean
   clearPasswordRecovery: () => void
 }

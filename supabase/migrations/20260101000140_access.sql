@@ -22,6 +22,7 @@ create table public.user_sessions (
 );
 create index on public.user_sessions (user_id, is_active, created_at);
 create index on public.user_sessions (organization_id, is_active, last_active_at);
+create index on public.user_sessions (auth_session_id);
 
 alter table public.user_sessions enable row level security;
 create policy "People read their sessions, administrators all" on public.user_sessions for select to authenticated
@@ -62,7 +63,31 @@ create trigger keep_columns before update on public.user_sessions
 create trigger tie_to_sign_in before insert or update on public.user_sessions
   for each row execute function app.tie_to_sign_in();
 
--- Only a forced logout ends the sign-in: every reload of the app opens a new row and retires older ones.
+-- A device has one row at a time, and none once its sign-in has ended, however that came about.
+create function app.end_earlier_rows() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  update public.user_sessions set is_active = false
+  where auth_session_id = new.auth_session_id and id <> new.id and is_active;
+  return null;
+end
+$$;
+create trigger end_earlier_rows after insert on public.user_sessions
+  for each row execute function app.end_earlier_rows();
+
+create function app.end_session_rows() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  update public.user_sessions set is_active = false where auth_session_id = old.id and is_active;
+  return null;
+end
+$$;
+create trigger end_session_rows after delete on auth.sessions
+  for each row execute function app.end_session_rows();
+
+-- Only a forced logout ends the sign-in.
 create function app.end_sign_in() returns trigger
 language plpgsql security definer set search_path = ''
 as $$

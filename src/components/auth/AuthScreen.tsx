@@ -1,11 +1,17 @@
+import { useEffect, useState } from 'react'
 import { Navigate, useLocation } from 'react-router'
+import { forgetReturnAddress, readReturnAddress } from '../../utils/returnAddress'
+import { lazyWithRetryNamed } from '../shell/lazyWithRetry'
 import { LoadingState } from '../ui/LoadingState'
 import { AuthFrame } from './AuthFrame'
 import { InvalidInvitationCard } from './InvalidInvitationCard'
-import { InviteAcceptanceCard } from './InviteAcceptanceCard'
 import { MainCard } from './MainCard'
-import { SetNewPasswordCard } from './SetNewPasswordCard'
 import { useAuthScreen } from './useAuthScreen'
+
+// Few sign-ins need these.
+const FailedLinkCard = lazyWithRetryNamed(() => import('./FailedLinkCard'), 'FailedLinkCard')
+const InviteAcceptanceCard = lazyWithRetryNamed(() => import('./InviteAcceptanceCard'), 'InviteAcceptanceCard')
+const SetNewPasswordCard = lazyWithRetryNamed(() => import('./SetNewPasswordCard'), 'SetNewPasswordCard')
 
 /** The way in for everybody: sign-in, sign-up, invitations and new passwords. */
 export function AuthScreen() {
@@ -19,6 +25,15 @@ function AuthViews() {
   const { auth, invite } = screen
   const { currentUser } = auth
 
+  // Whatever else the address holds: the link that asks for a new password works only once.
+  if (auth.passwordRecoveryPending) return <SetNewPasswordCard />
+  if (auth.isFollowingLink) {
+    return (
+      <AuthFrame>
+        <LoadingState label="Authenticating..." className="min-h-0!" />
+      </AuthFrame>
+    )
+  }
   if (invite.isForOtherPerson || invite.isSigningOut) {
     return (
       <AuthFrame>
@@ -28,11 +43,17 @@ function AuthViews() {
   }
   if (invite.isValidating && currentUser) return <ValidatingCard />
   if (invite.validation?.valid === false) return <InvalidInvitationCard reason={invite.validation.error} />
-  if (auth.passwordRecoveryPending) return <SetNewPasswordCard />
   if (currentUser && invite.offer) return <InviteAcceptanceCard offer={invite.offer} error={auth.error} />
-  if (currentUser) return <Navigate to="/dashboard" replace />
+  if (currentUser && auth.linkFailure) return <FailedLinkCard auth={auth} email={currentUser.email ?? ''} />
+  if (currentUser) return <WayOn userId={currentUser.id} />
   if (invite.isValidating && !auth.isLoading) return <ValidatingCard />
   return <MainCard screen={screen} />
+}
+
+function WayOn({ userId }: { userId: string }) {
+  const [path] = useState(() => readReturnAddress(userId))
+  useEffect(forgetReturnAddress, [])
+  return <Navigate to={path} replace />
 }
 
 function ValidatingCard() {

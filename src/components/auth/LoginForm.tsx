@@ -3,6 +3,7 @@ import { Field } from '../ui/Field'
 import { Input } from '../ui/Input'
 import { Notice } from '../ui/Notice'
 import { FormAlert } from './FormAlert'
+import { LINK_FAILURES } from './linkFailures'
 import { TextButton } from './TextButton'
 import type { AuthScreenState } from './useAuthScreen'
 
@@ -21,6 +22,21 @@ export function LoginForm({ screen }: { screen: AuthScreenState }) {
         <Notice title="Confirm Your Email">
           We created your {isInvited && 'invite '}account. Open the confirmation email, then sign in here with the
           password you just set.
+        </Notice>
+      )}
+      {auth.linkFailure && signUpOutcome === null && (
+        <Notice
+          tone="warning"
+          title="Link Not Accepted"
+          action={
+            !isInvited && (
+              <TextButton disabled={passwordReset.isSending} onClick={() => void passwordReset.request()}>
+                Send New Password Link
+              </TextButton>
+            )
+          }
+        >
+          {LINK_FAILURES[auth.linkFailure]} If you have just confirmed your email, sign in below.
         </Notice>
       )}
       <Field id="login-email" label="Email Address">

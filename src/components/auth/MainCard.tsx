@@ -18,8 +18,11 @@ export function MainCard({ screen }: { screen: AuthScreenState }) {
     <AuthFrame>
       <div className="relative">
         {auth.isLoading && <LoadingState label="Authenticating..." className="absolute inset-0" />}
-        {/* Kept in place, so that nothing jumps when the form comes back with a failure. */}
-        <div className={classNames('flex flex-col gap-5', auth.isLoading && 'invisible')}>
+        {/* Kept in place, so that nothing jumps and the focus stays when the form comes back with a failure. */}
+        <div
+          aria-busy={auth.isLoading}
+          className={classNames('flex flex-col gap-5', auth.isLoading && 'pointer-events-none opacity-0')}
+        >
           {!isOnline && (
             <Notice tone="warning" icon={WifiOff} isUrgent>
               You're offline. Check your connection to sign in.

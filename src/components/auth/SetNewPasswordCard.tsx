@@ -62,7 +62,7 @@ export function SetNewPasswordCard() {
           >
             {status === 'saving' ? 'Updating...' : 'Update Password'}
           </Button>
-          <Button variant="ghost" size="lg" onClick={card.cancel}>
+          <Button variant="ghost" size="lg" disabled={status === 'saving'} onClick={card.cancel}>
             Cancel
           </Button>
         </form>

@@ -84,7 +84,7 @@ export function SignUpForm({ screen }: { screen: AuthScreenState }) {
         <Field
           id="signup-confirm-password"
           label="Confirm"
-          error={isMismatched ? "Passwords don't match" : null}
+          error={isMismatched && confirmPassword !== password ? "Passwords don't match" : null}
           messageId="password-mismatch-error"
         >
           <Input

@@ -1,6 +1,7 @@
 import { type FormEvent, useEffect, useLayoutEffect, useState } from 'react'
 import { useLocation } from 'react-router'
 import { DEMO_PASSWORD } from '../../config/demoAccounts'
+import { AGREED_INVITE_KEY } from '../../config/storageKeys'
 import { useAuth } from '../../providers/AuthProvider'
 import { useData } from '../../providers/DataProvider'
 import type { AuthView, SignUpRequest } from '../../types/auth'
@@ -42,7 +43,8 @@ export function useAuthScreen() {
   }, [wantsSignUpAtStart, setAuthView])
 
   // Whoever already has an account answers the invitation by signing in.
-  const mustSignIn = isInvitePage && (signUpOutcome !== null || saysAccountExists(auth.error))
+  const hasAccount = auth.linkFailure !== null || saysAccountExists(auth.error) || wasSetUpHere(query.get('token'))
+  const mustSignIn = isInvitePage && (signUpOutcome !== null || hasAccount)
   useLayoutEffect(() => {
     if (mustSignIn) setChosenView('LOGIN')
   }, [mustSignIn])
@@ -55,12 +57,14 @@ export function useAuthScreen() {
 
   async function signIn(event: FormEvent) {
     event.preventDefault()
+    if (auth.isLoading) return
     setSignUpOutcome(null)
     await auth.login(form.email, form.password, users)
   }
 
   async function signUp(event: FormEvent) {
     event.preventDefault()
+    if (auth.isLoading) return
     setSignUpOutcome(null)
     if (evaluatePasswordStrength(form.password).strength === 'weak') {
       auth.setError(
@@ -105,6 +109,11 @@ function startForm(query: URLSearchParams): SignUpRequest {
     isInvite: false,
     inviteToken: query.get('token') || undefined,
   }
+}
+
+/** And waits for the confirmation of its address. */
+function wasSetUpHere(token: string | null): boolean {
+  return token !== null && localStorage.getItem(AGREED_INVITE_KEY) === token
 }
 
 function saysAccountExists(error: string | null): boolean {

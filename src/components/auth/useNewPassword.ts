@@ -1,12 +1,16 @@
-import { type FormEvent, useState } from 'react'
+import { type FormEvent, useRef, useState } from 'react'
 import { createLogger } from '../../config/logger'
 import { useAuth } from '../../providers/AuthProvider'
 import { useToast } from '../../providers/ToastProvider'
 import { updatePassword } from '../../services/authService'
 import { readFailureMessage } from '../../utils/describeFailure'
+import { toErrorObject } from '../../utils/errors'
+import { isNetworkError, isPassingFailure } from '../../utils/networkErrors'
 import { MIN_PASSWORD_LENGTH } from '../../utils/passwordStrength'
 
 const logger = createLogger('AuthScreen')
+
+const READING_TIME_MS = 2000
 
 export function useNewPassword() {
   const { clearPasswordRecovery, logout } = useAuth()
@@ -16,6 +20,9 @@ export function useNewPassword() {
   const [status, setStatus] = useState<'editing' | 'saving' | 'done'>('editing')
   const [error, setError] = useState<string | null>(null)
 
+  /** Perhaps stored: the answer to it was lost. */
+  const sentPassword = useRef<string | null>(null)
+
   const canSave = password.length >= MIN_PASSWORD_LENGTH && password === confirmation
 
   async function save(event: FormEvent) {
@@ -24,10 +31,19 @@ export function useNewPassword() {
     setStatus('saving')
     setError(null)
     try {
-      await updatePassword(password)
+      const wasStored = await updatePassword(password).then(
+        () => false,
+        (failure) => {
+          if (sentPassword.current === password && toErrorObject(failure).code === 'same_password') return true
+          throw failure
+        },
+      )
       setStatus('done')
       toast.success('Password Updated', 'Your password has been changed successfully.')
+      // The provider hears only of an answer that arrives.
+      if (wasStored) setTimeout(clearPasswordRecovery, READING_TIME_MS)
     } catch (failure) {
+      if (isNetworkError(failure) || isPassingFailure(failure)) sentPassword.current = password
       logger.error('Password update failed', failure)
       setError(readFailureMessage(failure, 'Failed to update password. Please try again.'))
       setStatus('editing')

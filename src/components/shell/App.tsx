@@ -1,11 +1,12 @@
-import { Suspense } from 'react'
+import { Suspense, useEffect } from 'react'
 import { Navigate, Route, Routes } from 'react-router'
 import { FEATURE_FLAGS } from '../../config/featureFlags'
 import { useDeepLinkSignIn } from '../../controllers/useDeepLinkSignIn'
+import { useAuth } from '../../providers/AuthProvider'
 import { Skeleton } from '../ui/Skeleton/Skeleton'
 import { AuthGate } from './AuthGate'
-import { DashboardShell } from './DashboardShell'
 import { ErrorBoundary } from './ErrorBoundary'
+import { lazyWithRetryNamed } from './lazyWithRetry'
 import {
   AuthScreen,
   DownloadPage,
@@ -17,6 +18,8 @@ import {
   TestOrchestrator,
 } from './screens'
 
+const DashboardShell = lazyWithRetryNamed(() => import('./DashboardShell'), 'DashboardShell')
+
 const DASHBOARD_PATHS = [
   '/dashboard',
   '/dashboard/reports/:reportId',
@@ -26,6 +29,12 @@ const DASHBOARD_PATHS = [
 
 export function App() {
   useDeepLinkSignIn()
+  const { isLoading } = useAuth()
+
+  useEffect(() => {
+    // Somebody is about to come in: the code comes along while the backend answers.
+    if (isLoading) DashboardShell.preload().catch(() => {})
+  }, [isLoading])
 
   return (
     <Suspense fallback={<Skeleton className="fixed inset-8 rounded-2xl" />}>

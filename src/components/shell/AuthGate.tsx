@@ -1,8 +1,21 @@
-import type { ReactNode } from 'react'
-import { Navigate } from 'react-router'
+import { type ReactNode, useLayoutEffect, useState } from 'react'
+import { Navigate, useLocation } from 'react-router'
 import { useAuth } from '../../providers/AuthProvider'
+import { keepReturnAddress } from '../../utils/returnAddress'
+import { NewOrganizationScreen } from './screens'
 
+/** Lets in whoever is signed in and has an organisation. Anybody else comes back to this page later. */
 export function AuthGate({ children }: { children: ReactNode }) {
-  const { currentUser } = useAuth()
-  return currentUser ? children : <Navigate to="/login" replace />
+  const { currentUser, passwordRecoveryPending, needsOrganization } = useAuth()
+  const [lastUserId, setLastUserId] = useState(currentUser?.id)
+  if (currentUser && currentUser.id !== lastUserId) setLastUserId(currentUser.id)
+
+  if (!currentUser || passwordRecoveryPending) return <WayToSignIn userId={lastUserId} />
+  return needsOrganization ? <NewOrganizationScreen user={currentUser} /> : children
+}
+
+function WayToSignIn({ userId }: { userId?: string }) {
+  const { pathname, search, hash } = useLocation()
+  useLayoutEffect(() => keepReturnAddress({ path: pathname + search + hash, userId }), [pathname, search, hash, userId])
+  return <Navigate to="/login" replace />
 }

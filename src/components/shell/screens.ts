@@ -13,6 +13,10 @@ export const PatrolSetupWizard = lazyWithRetryNamed(
   'PatrolSetupWizard',
 )
 export const AuthScreen = lazyWithRetryNamed(() => import('../auth/AuthScreen'), 'AuthScreen')
+export const NewOrganizationScreen = lazyWithRetryNamed(
+  () => import('../auth/NewOrganizationScreen'),
+  'NewOrganizationScreen',
+)
 export const TermsPage = lazyWithRetryNamed(() => import('../pages/TermsPage'), 'TermsPage')
 export const PrivacyPage = lazyWithRetryNamed(() => import('../pages/PrivacyPage'), 'PrivacyPage')
 export const DownloadPage = lazyWithRetryNamed(() => import('../pages/DownloadPage'), 'DownloadPage')

@@ -49,19 +49,18 @@ export function Field({
     required: isRequired,
   }
   return (
-    <div className={classNames('flex min-w-0 flex-col gap-1.5', className)}>
-      <div className="flex items-baseline justify-between gap-3">
-        <label htmlFor={id} className="text-sm font-medium">
-          {label}
-          {isRequired && (
-            <span aria-hidden className="ml-0.5 text-destructive">
-              *
-            </span>
-          )}
-        </label>
-        {labelAction}
-      </div>
+    <div className={classNames('relative flex min-w-0 flex-col gap-1.5', className)}>
+      <label htmlFor={id} className="self-start text-sm font-medium">
+        {label}
+        {isRequired && (
+          <span aria-hidden className="ml-0.5 text-destructive">
+            *
+          </span>
+        )}
+      </label>
       <FieldContext value={link}>{children}</FieldContext>
+      {/* After the control in the page's order: the keyboard comes to the entry first. */}
+      {labelAction && <div className="absolute top-0 right-0 text-sm">{labelAction}</div>}
       {message && (
         <p id={messageId} className={classNames('text-sm', error ? 'text-destructive' : 'text-muted-foreground')}>
           {message}

@@ -1,8 +1,9 @@
 import { createLogger } from '../../config/logger'
 import { STORAGE_KEYS } from '../../config/storageKeys'
+import { wasOpenedByLink } from '../../services/authService'
 import { isBackendConfigured } from '../../services/backendClient'
 import { setMonitoredUser } from '../../services/monitoringService'
-import type { AuthView } from '../../types/auth'
+import type { AuthView, LinkFailure } from '../../types/auth'
 import type { User } from '../../types/user'
 import { isNativeApp } from '../../utils/deviceDetection'
 import {
@@ -15,6 +16,8 @@ import {
 const logger = createLogger('Auth')
 
 const SESSION_ID_KEY = 'tq_session_id'
+/** A recovery link opens once: after a reload the person must still be asked for the new password. */
+const RECOVERY_KEY = 'tq_password_recovery'
 /** Other tabs see what was written to local storage a moment later, perhaps only after they heard of it. */
 export const STORAGE_DELAY_MS = 200
 
@@ -26,6 +29,9 @@ export interface AuthState {
   organizationName: string | null
   authWarning: string | null
   passwordRecoveryPending: boolean
+  isFollowingLink: boolean
+  linkFailure: LinkFailure | null
+  needsOrganization: boolean
   /** The profile that is being loaded. */
   profileLoad: { userId: string; done: Promise<void> } | null
 }
@@ -38,6 +44,9 @@ const SIGNED_OUT: AuthState = {
   organizationName: null,
   authWarning: null,
   passwordRecoveryPending: false,
+  isFollowingLink: false,
+  linkFailure: null,
+  needsOrganization: false,
   profileLoad: null,
 }
 
@@ -52,7 +61,12 @@ export class AuthStore {
   departure: Promise<void> | null = null
   /** Rises with every record that was saved here: a profile read before that is out of date. */
   savedRecords = 0
-  private state: AuthState = { ...SIGNED_OUT, currentUser: readStoredUser() }
+  private state: AuthState = {
+    ...SIGNED_OUT,
+    currentUser: readStoredUser(),
+    passwordRecoveryPending: localStorage.getItem(RECOVERY_KEY) !== null,
+    isFollowingLink: this.dbConnected && wasOpenedByLink,
+  }
   private readonly listeners = new Set<() => void>()
   private readonly timers = new Set<ReturnType<typeof setTimeout>>()
   private stay = new AbortController()
@@ -93,6 +107,12 @@ export class AuthStore {
     if (this.state.currentUser !== currentUser) keepUser(this.state.currentUser)
   }
 
+  setPasswordRecovery(isPending: boolean): void {
+    if (isPending) localStorage.setItem(RECOVERY_KEY, 'true')
+    else localStorage.removeItem(RECOVERY_KEY)
+    this.show({ passwordRecoveryPending: isPending })
+  }
+
   /** Changes the user only while it is still the given one. */
   changeUser(userId: string, change: (user: User) => Partial<User>): void {
     const user = this.state.currentUser
@@ -126,7 +146,8 @@ export class AuthStore {
     const stored = readStoredUser()
     if (stored && stored.id !== currentUser?.id) return
     const { USER, ADMIN_VIEW_MODE, ACTIVE_SITE, START_TIME } = STORAGE_KEYS
-    for (const key of [USER, SESSION_ID_KEY, ADMIN_VIEW_MODE, ACTIVE_SITE, START_TIME]) localStorage.removeItem(key)
+    for (const key of [USER, SESSION_ID_KEY, RECOVERY_KEY, ADMIN_VIEW_MODE, ACTIVE_SITE, START_TIME])
+      localStorage.removeItem(key)
     if (isNativeApp()) {
       void import('../../services/backgroundRunner').then((runner) => runner.clearBackgroundRunnerState())
     }

@@ -32,6 +32,6 @@ export function createAuthOperations(store: AuthStore) {
     setAuthView: (authView) => store.set({ authView }),
     setError: (error) => store.set({ error }),
     setOrganizationName: (organizationName) => store.set({ organizationName }),
-    clearPasswordRecovery: () => store.set({ passwordRecoveryPending: false }),
+    clearPasswordRecovery: () => store.setPasswordRecovery(false),
   } satisfies Partial<AuthContextValue>
 }

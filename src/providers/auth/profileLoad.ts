@@ -91,7 +91,7 @@ function showProfile(store: AuthStore, session: Session, row: ProfileRow): void 
     return
   }
   const user = preserveCachedGuardCard(mapProfile(row, session, store.currentUser), store.currentUser)
-  store.set({ currentUser: user })
+  store.set({ currentUser: user, needsOrganization: !user.organizationId && !user.isSuperAdmin })
   if (!hasCardPictures(user)) void hydrateGuardCard(store, user.id, 'profile_loaded_missing_card')
   void hydrateProfileInBackground(store, session, row)
   if (user.organizationId) void recordSignIn(store, user, session)

@@ -3,10 +3,12 @@ import { STORAGE_KEYS } from '../../config/storageKeys'
 import {
   type AuthChangeEvent,
   isChangingPassword,
+  readLinkParameters,
   readSession,
   refreshSession,
   type Session,
   signOut,
+  wasOpenedByLink,
   watchAuthEvents,
 } from '../../services/authService'
 import { readFailureMessage } from '../../utils/describeFailure'
@@ -24,6 +26,11 @@ const TOKEN_REFRESH_MARGIN_S = 600
 /** So long the new-password card says that all went well. */
 const RECOVERY_ENDS_AFTER_MS = 2000
 
+/** As in the backend's rule, `void_early_password`. */
+const EARLY_SIGN_UP_MS = 30_000
+/** So soon after the confirmation its link is followed. */
+const FIRST_VISIT_MS = 600_000
+
 const loadSignedIn = () => import('./signedIn')
 
 /** Follows the device's session, in this tab and in others, until the returned operation is called. */
@@ -33,7 +40,8 @@ export function watchSession(store: AuthStore): () => void {
   let lastWork: Promise<void> = Promise.resolve()
   const stopEvents = watchAuthEvents((event, session) => {
     // Known before the profile is, so that the dashboard does not flash up.
-    if (event === 'PASSWORD_RECOVERY') store.set({ passwordRecoveryPending: true })
+    if (event === 'PASSWORD_RECOVERY') store.setPasswordRecovery(true)
+    if (event === 'INITIAL_SESSION' && wasOpenedByLink) endLink(store, session)
     // A session that is being given up again is nobody's to follow.
     if (session && (store.isAnsweringInvitation || store.departure)) return
     const isOwnPassword = event === 'USER_UPDATED' && isChangingPassword()
@@ -69,15 +77,31 @@ async function followEvent(
       return
     case 'PASSWORD_RECOVERY':
       if (session && !isComplete(store, session)) enter(store, session)
-      store.set({ passwordRecoveryPending: true })
+      store.setPasswordRecovery(true)
       return
     case 'USER_UPDATED':
       // Here rather than at the card: the tab that asked for the link shows one too.
-      store.later(RECOVERY_ENDS_AFTER_MS, () => store.set({ passwordRecoveryPending: false }))
+      store.later(RECOVERY_ENDS_AFTER_MS, () => store.setPasswordRecovery(false))
       return isOwnPassword ? secureAccount(store) : undefined
     case 'SIGNED_OUT':
       return confirmSignedOut(store)
   }
+}
+
+function endLink(store: AuthStore, session: Session | null): void {
+  const left = readLinkParameters()
+  const failure = left.has('error_code') ? 'expired' : left.has('code') ? 'elsewhere' : null
+  store.set({ isFollowingLink: false, linkFailure: failure })
+  if (!failure && session && hasLostPassword(session)) store.setPasswordRecovery(true)
+}
+
+/** Whoever confirms an address that had been signed up before has no password: the backend has voided the first one. */
+function hasLostPassword({ user }: Session): boolean {
+  const passed = (from = '', to = '') => Date.parse(to) - Date.parse(from)
+  return (
+    passed(user.created_at, user.confirmation_sent_at) > EARLY_SIGN_UP_MS &&
+    passed(user.email_confirmed_at, user.last_sign_in_at) < FIRST_VISIT_MS
+  )
 }
 
 /**
@@ -122,7 +146,7 @@ function enter(store: AuthStore, session: Session): void {
 
 /** Signs the screen out unless the client still holds the person's session, or cannot tell without a network. */
 async function confirmSignedOut(store: AuthStore): Promise<void> {
-  if (!store.presentId) return
+  if (!store.presentId) return store.setPasswordRecovery(false)
   try {
     const session = await readSession()
     if (session?.user.id === store.presentId) return

@@ -8,6 +8,7 @@ import {
   registerPushNotifications,
   unregisterPushNotifications,
 } from '../../services/pushService'
+import { requireSignedInUser } from '../../services/sessionGuard'
 import { createSession, endSession, resumeSession } from '../../services/sessionService'
 import type { User } from '../../types/user'
 import { runAlone } from '../../utils/runAlone'
@@ -32,7 +33,11 @@ export async function recordSignIn(store: AuthStore, user: User, session: Sessio
 async function recordSession(store: AuthStore, user: User, session: Session): Promise<void> {
   const organizationId = user.organizationId ?? ''
   const { sessionId } = store
-  if (sessionId && (await resumeSession(sessionId, user.id, organizationId))) return
+  if (sessionId) {
+    if (await resumeSession(sessionId, user.id, organizationId)) return
+    // When the sign-in itself has ended, this answer makes the client sign the device out.
+    await requireSignedInUser()
+  }
   // On a slow line the next person may be in by now: nothing is sent in their name.
   if (store.currentUser?.id !== user.id) return
   void logAuditEvent({

@@ -2,7 +2,9 @@
 import { createLogger } from '../../config/logger'
 import { readSession } from '../../services/authService'
 import { watchTable } from '../../services/backend/tableChanges'
+import { watchWaitingMedia } from '../../services/media/waitingMediaWatch'
 import { fetchOrganizationName, fetchProfileRow } from '../../services/profileService'
+import { watchPendingShiftReports } from '../../services/reports/pendingReportWatch'
 import { requireSignedInUser } from '../../services/sessionGuard'
 import { updateSessionActivity } from '../../services/sessionService'
 import type { AuthStore } from './authStore'
@@ -17,6 +19,16 @@ const logger = createLogger('Auth')
 
 const TIME_LOG_REFRESH_DEBOUNCE_MS = 500
 const WATCHED_FIELDS = ['role', 'settings', 'name', 'phone'] as const
+
+let isUnsentWorkWatched = false
+
+/** Sends reports and pictures that wait on this device, from the first sign-in until the page is closed. */
+export function watchUnsentWork(): void {
+  if (isUnsentWorkWatched) return
+  isUnsentWorkWatched = true
+  watchPendingShiftReports()
+  watchWaitingMedia()
+}
 
 /** Keeps the user in step with the own rows of the backend until the returned operation is called. */
 export function watchOwnRows(store: AuthStore, userId: string): () => void {

@@ -1,0 +1,59 @@
+import { type FormEvent, useState } from 'react'
+import { useAction } from '../../controllers/useAction'
+import { useAuth } from '../../providers/AuthProvider'
+import { createOrganization } from '../../services/profileService'
+import { type User, UserRole } from '../../types/user'
+import { Button } from '../ui/Button'
+import { Field } from '../ui/Field'
+import { Input } from '../ui/Input'
+import { AuthFrame } from './AuthFrame'
+
+/** For people who signed in and belong nowhere yet: an agency of their own, or the way to an invitation. */
+export function NewOrganizationScreen({ user }: { user: User }) {
+  const { logout, updateCurrentUser } = useAuth()
+  const [name, setName] = useState('')
+  const opening = useAction(
+    async () => {
+      await createOrganization(name.trim())
+      updateCurrentUser({ ...user, role: UserRole.ADMIN })
+      // A new page builds the session afresh with the changed profile.
+      window.location.assign('/dashboard')
+    },
+    { title: 'Could Not Create the Agency' },
+  )
+
+  function open(event: FormEvent) {
+    event.preventDefault()
+    if (name.trim()) opening.run()
+  }
+
+  return (
+    <AuthFrame
+      title="No Organization Yet"
+      description={
+        <>
+          Your account <b className="text-foreground wrap-anywhere">{user.email}</b> belongs to no agency. If you work
+          for one, ask its administrator to invite this address and open the link in the email.
+        </>
+      }
+    >
+      <form onSubmit={open} className="flex flex-col gap-4">
+        <Field id="new-agency" label="Agency / Org Name" hint="Opens an agency of your own, with you as administrator">
+          <Input
+            required
+            autoComplete="organization"
+            placeholder="Acme Security Co"
+            value={name}
+            onChange={(event) => setName(event.target.value)}
+          />
+        </Field>
+        <Button type="submit" variant="primary" size="lg" isBusy={opening.isBusy} disabled={!name.trim()}>
+          Create Agency
+        </Button>
+        <Button size="lg" onClick={() => void logout()}>
+          Sign Out
+        </Button>
+      </form>
+    </AuthFrame>
+  )
+}
