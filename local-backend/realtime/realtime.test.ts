@@ -55,6 +55,10 @@ async function organizationOf(person: DemoPerson): Promise<string> {
   return profile?.organization_id ?? ''
 }
 
+function promoteOfficer(): Promise<unknown> {
+  return backend.sql("update profiles set role = 'ADMIN' where email = $1", [DEMO_PEOPLE.officer])
+}
+
 it('tells a row change only to those who may read the row', async () => {
   const organization = await organizationOf('admin')
   const admin = await connect('admin')
@@ -112,7 +116,7 @@ it('comes back after a cut, and follows its client into a sign-in', async () => 
   })
 })
 
-it('keeps private broadcasts inside the organisation', async () => {
+it('keeps private broadcasts among the administrators of the organisation', async () => {
   const topic = `guard_locations:${await organizationOf('admin')}`
   const open = async (person: DemoPerson, isPrivate: boolean, vsn?: string) => {
     const heard: unknown[] = []
@@ -122,6 +126,8 @@ it('keeps private broadcasts inside the organisation', async () => {
     return { channel, heard, status: await join(channel) }
   }
   const admin = await open('admin', true)
+  expect((await open('officer', true)).status).toContain('permissions')
+  await promoteOfficer()
   const officer = await open('officer', true, '1.0.0')
   const stranger = await open('otherAdmin', true)
   const eavesdropper = await open('otherOfficer', false)
@@ -154,6 +160,7 @@ it('keeps the presences of many people under one key', async () => {
     expect(await join(channel)).toBe('SUBSCRIBED')
     return { client, channel, events }
   }
+  await promoteOfficer()
   const officer = await open('officer')
   expect(await officer.channel.track({ name: 'Kim' })).toBe('ok')
   const admin = await open('admin')

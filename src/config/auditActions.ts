@@ -36,6 +36,8 @@ export const AUDIT_ACTIONS: Record<AuditAction, { label: string; severity: Audit
   bulk_delete: { label: 'Bulk Deleted', severity: 'critical' },
   shift_ended_off_site: { label: 'Shift Ended Off-Site', severity: 'high' },
   shift_report_corrected: { label: 'Corrected Shift Report', severity: 'high' },
+  record_changed: { label: 'Changed Own Record', severity: 'medium' },
+  record_deleted: { label: 'Deleted Own Record', severity: 'high' },
   guard_card_updated: { label: 'Guard Card Updated', severity: 'low' },
   invite_accepted: { label: 'Invite Accepted', severity: 'low' },
   organization_deleted: { label: 'Organization Deleted', severity: 'low' },

@@ -33,6 +33,8 @@ export type AuditAction =
   | 'bulk_delete'
   | 'shift_ended_off_site'
   | 'shift_report_corrected'
+  | 'record_changed'
+  | 'record_deleted'
   | 'guard_card_updated'
   | 'invite_accepted'
   | 'organization_deleted'

@@ -126,6 +126,25 @@ begin
 end
 $$;
 
+-- before insert or update, (columns ...): what a person records has happened. A time ahead of now would stand at the top of
+-- every list for good. Days may be those of the first time zone.
+create function app.cap_times() returns trigger
+language plpgsql set search_path = ''
+as $$
+begin
+  if current_user = 'authenticated' then
+    new := jsonb_populate_record(new, coalesce((
+      select jsonb_object_agg(key, latest) from jsonb_each_text(to_jsonb(new)) sent
+      cross join lateral (
+        select now() + case when length(value) = 10 then interval '14 hours' else interval '0' end as latest
+      ) allowed
+      where key = any (tg_argv) and value::timestamptz > latest
+    ), '{}'));
+  end if;
+  return new;
+end
+$$;
+
 -- before update, (columns ...): a write through the API leaves these columns as stored, without an error. Before insert,
 -- they stay empty.
 create function app.keep_columns() returns trigger

@@ -71,6 +71,10 @@ begin
   ) then
     return old;
   end if;
+  -- Only a path in the storage names a picture that stays as it was judged.
+  if concat(new.front_image_url, new.back_image_url) ~ '[:%]' then
+    raise exception 'Upload the pictures of the card first' using errcode = '42501';
+  end if;
   if app.is_unproven(new) then
     new.validation_status := 'pending_review';
   end if;

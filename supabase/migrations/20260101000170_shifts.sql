@@ -40,9 +40,13 @@ create policy "Officers start shifts" on public.shifts for insert to authenticat
     and hard_limit_minutes is null
   );
 create policy "Officers change their shifts" on public.shifts for update to authenticated
-  using (user_id = (select app.uid()));
+  using (user_id = (select app.uid()) and organization_id is not distinct from (select app.org()));
 create policy "Officers take back a start that failed" on public.shifts for delete to authenticated
-  using (user_id = (select app.uid()) and created_at > now() - interval '10 minutes');
+  using (
+    user_id = (select app.uid())
+    and organization_id is not distinct from (select app.org())
+    and created_at > now() - interval '10 minutes'
+  );
 
 -- An officer ends or extends the own shift; limits and locks are the server's. The extension is also the way out of a
 -- lock.
@@ -50,8 +54,12 @@ create function app.protect_shift() returns trigger
 language plpgsql set search_path = ''
 as $$
 begin
-  if current_user = 'authenticated' and new.status <> 'COMPLETED' then
-    new.status := old.status;
+  if current_user = 'authenticated' then
+    if old.status = 'COMPLETED' then
+      return old;
+    elsif new.status <> 'COMPLETED' then
+      new.status := old.status;
+    end if;
   end if;
   -- On a phone whose clock runs hours behind, an extension would be over at once: its length counts.
   if new.override_until is distinct from old.override_until and new.updated_at <> old.updated_at then
@@ -66,6 +74,24 @@ begin
   return new;
 end
 $$;
+-- Whether a record of the caller still belongs to work under way: half an hour after the end of its shift, what an officer
+-- has recorded and reported is the agency's. A shift that is begun later opens nothing of before.
+create function app.is_open(happened timestamptz, recorded timestamptz) returns boolean
+language plpgsql stable security definer set search_path = ''
+as $$
+declare
+  deadline constant timestamptz := now() - interval '30 minutes';
+begin
+  return least(happened, recorded) > deadline or exists (
+    select from public.shifts s
+    where s.user_id = auth.uid() and s.start_time <= happened and s.created_at <= recorded
+      and (s.end_time is null or s.end_time > deadline)
+  );
+end
+$$;
+
+create trigger cap_times before insert or update on public.shifts
+  for each row execute function app.cap_times('end_time');
 create trigger fill_organization before insert on public.shifts
   for each row execute function app.fill_organization('user_id');
 create trigger fill_profile_ref before insert on public.shifts
@@ -119,6 +145,7 @@ create policy "Officers add events to their shifts" on public.shift_events for i
     exists (
       select from public.shifts s
       where s.id = shift_id and s.user_id = (select app.uid()) and s.organization_id = shift_events.organization_id
+        and s.organization_id = (select app.org())
     )
     -- When it was recorded is the server's word, the review of an incident the administrators'.
     and "timestamp" = now()
@@ -129,7 +156,8 @@ create policy "Administrators review and correct events" on public.shift_events 
 create policy "Officers take back a start that failed" on public.shift_events for delete to authenticated
   using (exists (
     select from public.shifts s
-    where s.id = shift_id and s.user_id = (select app.uid()) and s.created_at > now() - interval '10 minutes'
+    where s.id = shift_id and s.user_id = (select app.uid()) and s.organization_id = (select app.org())
+      and s.created_at > now() - interval '10 minutes'
   ));
 
 create function app.fill_shift_organization() returns trigger
@@ -215,6 +243,8 @@ begin
   return new;
 end
 $$;
+create trigger cap_times before insert on public.time_logs
+  for each row execute function app.cap_times('end_time');
 create trigger fill_organization before insert on public.time_logs
   for each row execute function app.fill_organization('user_id');
 create trigger fill_shift before insert on public.time_logs

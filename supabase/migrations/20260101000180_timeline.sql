@@ -41,9 +41,21 @@ create policy "Officers write their timeline" on public.log_entries for insert t
     and created_at = now()
   );
 create policy "Officers edit their entries, administrators all" on public.log_entries for update to authenticated
-  using (user_id = (select app.uid()) or organization_id = (select app.admin_org()));
+  using (
+    organization_id = (select app.admin_org())
+    or (
+      user_id = (select app.uid())
+      and organization_id is not distinct from (select app.org())
+      and (app.is_open("timestamp", created_at) or metadata ? 'isUploadPending')
+    )
+  )
+  with check (user_id = (select app.uid()) or organization_id = (select app.admin_org()));
 create policy "Officers delete their entries" on public.log_entries for delete to authenticated
-  using (user_id = (select app.uid()));
+  using (
+    user_id = (select app.uid())
+    and organization_id is not distinct from (select app.org())
+    and app.is_open("timestamp", created_at)
+  );
 
 -- Entries queued on a phone may arrive after their site is gone. A stranger's site counts as gone too: reports, which
 -- the server writes past all row rules, would tell its name.
@@ -66,6 +78,7 @@ language plpgsql set search_path = ''
 as $$
 declare
   review constant text[] := array['reviewed', 'reviewedAt', 'reviewedBy', 'reviewedByName'];
+  uploads constant text[] := array['storagePath', 'storagePaths', 'videoStoragePaths', 'videoCount', 'isUploadPending'];
   sent public.log_entries := new;
   stored jsonb;
 begin
@@ -74,6 +87,13 @@ begin
   end if;
   if tg_op = 'UPDATE' then
     new := old;
+    if not app.is_open(old."timestamp", old.created_at) then
+      -- A phone may get its photos through only days later.
+      new.metadata := (old.metadata - uploads) || coalesce((
+        select jsonb_object_agg(key, value) from jsonb_each(sent.metadata) where key = any (uploads)
+      ), '{}');
+      return new;
+    end if;
     new.content := sent.content;
     stored := (select jsonb_object_agg(key, value) from jsonb_each(old.metadata) where key = any (review));
   end if;
@@ -81,9 +101,13 @@ begin
     sent.metadata := coalesce(sent.metadata - review, '{}') || coalesce(stored, '{}');
   end if;
   new.metadata := sent.metadata;
+  -- Nobody writes more by hand, and a text without end would stop the agency's reports.
+  new.content := left(new.content, 20000);
   return new;
 end
 $$;
+create trigger cap_times before insert on public.log_entries
+  for each row execute function app.cap_times('timestamp');
 create trigger fill_organization before insert on public.log_entries
   for each row execute function app.fill_organization('user_id');
 create trigger fill_profile_ref before insert on public.log_entries

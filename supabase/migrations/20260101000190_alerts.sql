@@ -23,6 +23,8 @@ create policy "Officers raise alerts, administrators for their people" on public
     or (organization_id = (select app.admin_org()) and (officer_id is null or app.in_org(officer_id::text)))
   );
 
+create trigger cap_times before insert on public.admin_alerts
+  for each row execute function app.cap_times('timestamp');
 create trigger fill_organization before insert on public.admin_alerts
   for each row execute function app.fill_organization('officer_id');
 

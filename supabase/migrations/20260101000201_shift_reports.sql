@@ -76,7 +76,13 @@ create policy "Officers file their reports, administrators any" on public.shift_
 create policy "Officers change uncorrected reports, administrators all" on public.shift_reports
   for update to authenticated
   using (
-    (guard_id = (select app.uid()) and is_corrected is not true) or organization_id = (select app.admin_org())
+    organization_id = (select app.admin_org())
+    or (
+      guard_id = (select app.uid())
+      and organization_id is not distinct from (select app.org())
+      and is_corrected is not true
+      and app.is_open(shift_start_time, created_at)
+    )
   );
 create policy "Members acknowledge handoff notes meant for them" on public.shift_reports for update to authenticated
   using (
@@ -93,7 +99,9 @@ declare
 begin
   if current_user = 'authenticated' then
     -- An incoming officer acknowledges the note; the report stays its author's, and a corrected one the administrators'.
-    if not app.is_admin() and (old.guard_id <> app.uid() or old.is_corrected) then
+    if not app.is_admin() and (
+      old.guard_id <> app.uid() or old.is_corrected or not app.is_open(old.shift_start_time, old.created_at)
+    ) then
       new := old;
     elsif new.corrected_at is distinct from old.corrected_at or new.corrected_by is distinct from old.corrected_by then
       new.corrected_by := app.uid();
@@ -113,6 +121,8 @@ begin
   return new;
 end
 $$;
+create trigger cap_times before insert or update on public.shift_reports
+  for each row execute function app.cap_times('shift_end_time', 'date');
 create trigger fill_organization before insert on public.shift_reports
   for each row execute function app.fill_organization('guard_id');
 create trigger fill_profile_ref before insert on public.shift_reports

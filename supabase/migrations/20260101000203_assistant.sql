@@ -3,6 +3,8 @@
 create table public.guard_chat_history (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null,
+  -- The agency for which the officer was working: it keeps the talk, and the next one does not read it.
+  organization_id uuid references public.organizations on delete cascade,
   conversation_id text not null,
   seq bigint not null generated always as identity,
   role text not null check (role in ('user', 'assistant')),
@@ -14,15 +16,16 @@ create table public.guard_chat_history (
 );
 create index on public.guard_chat_history (conversation_id, seq);
 create index on public.guard_chat_history (user_id, created_at);
+create index on public.guard_chat_history (organization_id);
 
 alter table public.guard_chat_history enable row level security;
 create policy "Officers read their conversations, administrators all" on public.guard_chat_history
   for select to authenticated
   using (
-    user_id = (select app.uid())
-    or (select app.is_operator())
-    or user_id = any ((select app.admin_people())::uuid[])
+    user_id = (select app.uid()) or organization_id = (select app.admin_org()) or (select app.is_operator())
   );
+create trigger fill_organization before insert on public.guard_chat_history
+  for each row execute function app.fill_organization('user_id');
 
 create table public.admin_chat_history (
   id uuid primary key default gen_random_uuid(),

@@ -23,6 +23,45 @@ alter table public.audit_logs enable row level security;
 create policy "Administrators read the audit trail" on public.audit_logs for select to authenticated
   using (organization_id = (select app.admin_org()) or (select app.is_operator()));
 
+-- after update or delete, (column of the text): what officers take back or rewrite before their shift is over stays here.
+create function app.keep_old_text() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+declare
+  before constant jsonb := to_jsonb(old);
+  after constant jsonb := case tg_op when 'UPDATE' then to_jsonb(new) end;
+begin
+  insert into public.audit_logs
+    (organization_id, actor_id, actor_email, actor_role, action, resource_type, resource_id, changes, ip_address)
+  select old.organization_id, p.id, auth.jwt() ->> 'email', p.role,
+    case tg_op when 'UPDATE' then 'record_changed' else 'record_deleted' end,
+    case tg_table_name when 'log_entries' then 'log_entry' else 'shift_report' end, old.id,
+    (
+      select jsonb_object_agg(key, jsonb_strip_nulls(jsonb_build_object('old', value, 'new', after -> key)))
+      from jsonb_each(before) where key = any (tg_argv) and value is distinct from after -> key
+    ),
+    app.request_ip()
+  from public.profiles p where p.id = auth.uid();
+  return null;
+end
+$$;
+create trigger keep_deleted_text after delete on public.log_entries
+  for each row when (current_user = 'authenticated' and old.type <> 'CHAT' and old.organization_id is not null)
+  execute function app.keep_old_text('type', 'content', 'severity', 'metadata');
+create trigger keep_changed_text after update on public.log_entries
+  for each row when (
+    current_user = 'authenticated' and old.type <> 'CHAT' and old.organization_id is not null
+    and old.content <> new.content
+  )
+  execute function app.keep_old_text('content');
+create trigger keep_changed_text after update on public.shift_reports
+  for each row when (
+    current_user = 'authenticated' and old.organization_id is not null
+    and (old.summary, old.status, old.duration_hours, old.compliance_score)
+      is distinct from (new.summary, new.status, new.duration_hours, new.compliance_score)
+  )
+  execute function app.keep_old_text('summary', 'status', 'duration_hours', 'compliance_score');
+
 create table public.data_retention_jobs (
   id uuid primary key default gen_random_uuid(),
   organization_id uuid not null references public.organizations on delete cascade,

@@ -61,6 +61,19 @@ begin
     );
   get diagnostics sessions = row_count;
 
+  -- A sign-in whose app says nothing of itself, or has told that it is over, lives no longer for that.
+  delete from auth.sessions a using public.profiles p, public.organizations o
+  where p.id = a.user_id
+    and o.id = p.organization_id
+    and jsonb_typeof(o.session_settings) = 'object'
+    and greatest(a.created_at, (
+      select max(s.last_active_at) from public.user_sessions s where s.auth_session_id = a.id
+    )) < now() - make_interval(mins =>
+      5 + app.number_setting(o.session_settings, 'idle_timeout_minutes', 60, 5, 1440))
+    and not exists (
+      select from public.guards g where g.user_id = a.user_id and g.status in ('ON_PATROL', 'INCIDENT')
+    );
+
   select count(*) into organizations
   from public.organizations o cross join lateral app.delete_old_data(o.id)
   where o.data_retention_settings @> '{"enabled": true, "auto_delete": true}'

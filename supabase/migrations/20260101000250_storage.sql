@@ -60,10 +60,12 @@ create policy "People add files" on storage.objects for insert to authenticated
 create policy "People replace their files" on storage.objects for update to authenticated
   using (
     app.owns_file(bucket_id, name)
+    and (app.file_agency(bucket_id, name) is null or app.is_open(created_at, created_at))
     and not (bucket_id = 'guard_cards' and app.is_judged_card((storage.foldername(name))[1], name))
   );
 create policy "People delete their files" on storage.objects for delete to authenticated
   using (
     app.owns_file(bucket_id, name)
+    and (app.file_agency(bucket_id, name) is null or app.is_open(created_at, created_at))
     and not (bucket_id = 'guard_cards' and app.is_judged_card((storage.foldername(name))[1], name))
   );

@@ -23,7 +23,6 @@ begin
 
   members := array(select p.id from public.profiles p where p.organization_id = p_organization_id);
   -- These have no key to the person or the organisation.
-  delete from public.guard_chat_history where user_id = any (members);
   delete from public.ai_tool_calls where user_id = any (members);
   delete from auth.users where id = any (members);
   delete from public.organizations where id = p_organization_id;

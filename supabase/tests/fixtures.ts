@@ -83,7 +83,8 @@ export function createFixtures({ officer, operator, organization }: People) {
         guard_id: officer,
         status: 'COMPLETED',
         date: '2026-01-05',
-        shift_start_time: time,
+        // Its officer may still change it.
+        shift_start_time: new Date().toISOString(),
       },
       change: { summary: 'Quiet' },
     },

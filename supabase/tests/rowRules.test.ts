@@ -55,6 +55,18 @@ const [, ...rights] = RIGHTS.trim()
   .split('\n')
   .map((line) => line.trim().split(/\s+/) as [TableName, ...string[]])
 
+/** What describes the person goes along to another agency; a call for help or for support is never refused. */
+const PERSONAL = new Set<TableName>([
+  'profiles',
+  'guard_cards',
+  'guards',
+  'guard_paths',
+  'device_tokens',
+  'user_sessions',
+  'admin_alerts',
+  'feedback_tickets',
+])
+
 let officer: SupabaseClient
 let colleague: SupabaseClient
 let admin: SupabaseClient
@@ -117,6 +129,13 @@ describe.each(rights)('%s', (table, ...allowed) => {
     // The app learns from the own profile that it is deactivated.
     expect(await reach(officer, table), 'deactivated').toBe(table === 'profiles' ? 'S' : '-')
     await backend.sql('update profiles set is_active = true where id = $1', [people.officer])
+
+    const moveTo = (agency: string) =>
+      backend.sql('update profiles set organization_id = $1 where id = $2', [agency, people.officer])
+    await moveTo(people.otherOrganization)
+    const reached = await reach(officer, table)
+    await moveTo(people.organization)
+    if (!PERSONAL.has(table)) expect(reached, 'former member').toMatch(/^[S-]$/)
 
     await backend.sql('update organizations set is_suspended = true where id = $1', [people.organization])
     expect(await reach(officer, table), 'suspended').toBe('-')
@@ -217,8 +236,8 @@ describe('attacks', () => {
     ['log_entries', { created_at: '2099-01-01' }],
     ['shift_reports', { created_at: '2099-01-01' }],
     // These would stop the scheduled reports of the whole agency.
-    ['time_logs', { end_time: 'infinity' }],
-    ['log_entries', { timestamp: '10000-01-01' }],
+    ['time_logs', { start_time: 'infinity' }],
+    ['log_entries', { location_timestamp: '10000-01-01' }],
     ['shift_reports', { duration_hours: 'NaN' }],
     // Nobody could end this patrol, or delete the officer.
     ['guards', { shift_start_time: '0001-01-01T00:00:00Z' }],
@@ -226,6 +245,18 @@ describe('attacks', () => {
     const row: object = { ...fixtures[table].row, id: crypto.randomUUID(), ...forged }
     const { error } = await officer.from(table).insert(row)
     expect(['42501', '23514']).toContain(error?.code)
+  })
+
+  test.each([
+    ['log_entries', 'timestamp'],
+    ['admin_alerts', 'timestamp'],
+    ['shift_reports', 'date'],
+    ['shift_reports', 'shift_end_time'],
+  ] as const)('nothing in %s stands at the top for good: its %s is now at the latest', async (table, column) => {
+    const start = table === 'shift_reports' && { shift_start_time: new Date().toISOString() }
+    const row = { ...fixtures[table].row, id: crypto.randomUUID(), ...start, [column]: '9999-11-01' }
+    const { data } = await officer.from(table).insert(row).select().single<Record<string, string>>().throwOnError()
+    expect(Date.parse(data[column] ?? '')).toBeLessThanOrEqual(Date.now() + 14 * 3_600_000)
   })
 
   test.each([

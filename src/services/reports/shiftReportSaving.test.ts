@@ -48,12 +48,14 @@ afterEach(() => {
 describe('saving', () => {
   it('keeps one report for each shift: two on one day, none twice', async () => {
     const before = await countReports()
-    const morning = makeParams()
-    const start = morning.shiftStartTime ?? 0
+    const start = Date.now() - 10 * HOUR
+    const morning = makeParams({ shiftStartTime: start, shiftEndTime: start + 5 * HOUR })
     const evening = { ...morning, shiftStartTime: start + 8 * HOUR, shiftEndTime: start + 10 * HOUR }
     expect(await saveShiftReport(morning)).toMatchObject({ durationHours: 5, status: 'COMPLETED' })
     expect(await saveShiftReport({ ...evening, logs: [incident] })).toMatchObject({ status: 'INCIDENT_REVIEW' })
     expect(await saveShiftReport({ ...evening, summary: 'Second try' })).toMatchObject({ summary: 'Second try' })
+    // Half an hour after its end a report stays as it was filed, and a late try counts as saved.
+    expect(await saveShiftReport({ ...morning, summary: 'Late try' })).toMatchObject({ summary: '# Shift' })
     expect(await countReports()).toBe(before + 2)
   })
 

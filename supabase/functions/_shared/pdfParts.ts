@@ -13,6 +13,7 @@ export const BAD = '#b91c1c'
 
 const PAGE_MARGIN = 46
 export const PAGE_WIDTH = 612 - 2 * PAGE_MARGIN
+const MAX_CELL_LENGTH = 2000
 
 const LOGO = `<svg viewBox="0 0 100 100" fill="${ACCENT}" stroke="${ACCENT}" stroke-width="6" stroke-linejoin="round"><path d="M50 9 84 21v8H16v-8Z"/><path d="M16 43h26v44C26 79 16 67 16 49Z"/><path d="M84 43H58v44c16-8 26-20 26-38Z"/></svg>`
 
@@ -81,6 +82,11 @@ export function keyFigures(figures: [label: string, value: string, color?: strin
 /** A heading never stands alone at the foot of a page. */
 export function titled(title: string, [first = '', ...others]: Content[]): Content {
   return [{ unbreakable: true, stack: [heading(title), first] }, ...others]
+}
+
+/** A text in a row, which may not break over pages: without an end it would keep the library busy for minutes. */
+export function cleanCell(text: string): string {
+  return clean(text.length > MAX_CELL_LENGTH ? `${text.slice(0, MAX_CELL_LENGTH)}…` : text)
 }
 
 /** On every page that the table runs over, its title and column names come first. */

@@ -5,6 +5,7 @@ import {
   ACCENT,
   BAD,
   clean,
+  cleanCell,
   FAINT,
   GOOD,
   INK,
@@ -183,11 +184,11 @@ function incidents({ incidents: reported }: StructuredReportData, clock: ReportC
                     { width: 'auto', text: clock.time(incident.timestamp), color: FAINT },
                   ],
                 },
-                { text: clean(incident.description), margin: [0, 3, 0, 0] },
+                { text: cleanCell(incident.description), margin: [0, 3, 0, 0] },
                 ...(incident.actionTaken
                   ? [
                       { ...label('Action Taken'), margin: [0, 6, 0, 1] as [number, number, number, number] },
-                      { text: clean(incident.actionTaken) },
+                      { text: cleanCell(incident.actionTaken) },
                     ]
                   : []),
               ],
@@ -234,7 +235,7 @@ function activity(entries: ReportActivity[], clock: ReportClock): Content {
   const rows = entries.map(({ timestamp, type, content }): TableCell[] => [
     clock.time(timestamp),
     { text: capitalize(type.replaceAll('_', ' ')), bold: true, color: type === 'INCIDENT' ? BAD : INK },
-    clean(content),
+    cleanCell(content),
   ])
   return titledTable(`Patrol Activity (${entries.length})`, [56, 70, '*'], ['Time', 'Entry', 'Details'], rows)
 }

@@ -9,7 +9,9 @@ Deno.serve(
   answerInvoke(async (body, request) => {
     const caller = await requireCaller(request)
     const report = await findReport(caller.client, requireId(body, 'reportId'))
-    if (!report?.organization_id) throw new Refusal(404, 'This report was not found.')
+    // Who has left an agency still reads the own reports of that time, but they are no longer for that person to hand on.
+    if (!report?.organization_id || report.organization_id !== caller.organizationId)
+      throw new Refusal(404, 'This report was not found.')
     // A colleague reads the report for its handoff note, but may not hand it on.
     const isEntitled = report.guard_id === caller.id || caller.isAdmin
     if (!isEntitled) throw new Refusal(403, 'Only the officer and administrators may share this report.')

@@ -3,6 +3,7 @@ import type { FactRow, FactTable, Tone } from '../figures.ts'
 import {
   BAD,
   clean,
+  cleanCell,
   FAINT,
   GOOD,
   INK,
@@ -52,8 +53,8 @@ function layOutRow({ name, note, text, values }: FactRow): TableCell[] {
     {
       stack: [
         { text: clean(name), bold: true, color: INK },
-        ...(note ? [{ text: clean(note), fontSize: 8.5, color: FAINT }] : []),
-        ...(text ? [{ text: clean(text) }] : []),
+        ...(note ? [{ text: cleanCell(note), fontSize: 8.5, color: FAINT }] : []),
+        ...(text ? [{ text: cleanCell(text) }] : []),
       ],
     },
     ...values.map((value): TableCell => ({ text: clean(value), color: INK })),
