@@ -3,6 +3,7 @@ import type { ActiveGuard, GuardStatus } from '../types/guard'
 import { LogEntryType } from '../types/log'
 import { splitIntoBatches } from '../utils/batches'
 import { groupBy } from '../utils/groupBy'
+import { toMilliseconds } from '../utils/storedTime'
 import { logFailure, MAX_IDS_PER_REQUEST, readAnswer } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 import { CACHE_CONFIG, CACHE_KEYS, cacheService } from './cacheService'
@@ -10,7 +11,8 @@ import { ACTIVE_STATUSES } from './guardService'
 
 const logger = createLogger('GuardService')
 
-interface ActiveGuardRow {
+/** A row of the live status as it is stored, and as the live connection sends it. */
+export interface GuardStatusRow {
   user_id: string
   status: GuardStatus
   current_location_lat: number | null
@@ -20,7 +22,13 @@ interface ActiveGuardRow {
   shift_start_time: string | null
   site_name: string | null
   organization_id: string | null
-  profiles: { name: string | null; avatar_url: string | null } | null
+}
+interface ActiveGuardRow extends GuardStatusRow {
+  profiles: {
+    name: string | null
+    avatar_url: string | null
+    guard_cards: { expiration: string | null } | { expiration: string | null }[] | null
+  } | null
 }
 
 /** The officers on duty in an organisation. Throws when they cannot be read: nobody on duty is an alarm of its own. */
@@ -34,7 +42,7 @@ export async function fetchActiveGuards(organizationId: string): Promise<ActiveG
   const fetchRows = async () => {
     const guards = client
       .from('guards')
-      .select('*, profiles:user_id(name, avatar_url)')
+      .select('*, profiles:user_id(name, avatar_url, guard_cards(expiration))')
       .in('status', ACTIVE_STATUSES)
       .eq('organization_id', organizationId)
     const rows = await logFailure(logger, 'Error fetching active guards:', readAnswer<ActiveGuardRow[]>(guards))
@@ -82,22 +90,31 @@ async function readScansToday(userIds: string[]): Promise<Map<string, unknown[]>
 }
 
 function mapActiveGuard(row: ActiveGuardRow): ActiveGuard {
+  const [card] = [row.profiles?.guard_cards ?? []].flat()
   return {
     id: row.user_id,
     name: row.profiles?.name ?? 'Unknown Guard',
+    ...readLiveStatus(row),
+    profileImage: row.profiles?.avatar_url ?? undefined,
+    organizationId: row.organization_id ?? undefined,
+    guardCard: card && { expiration: toMilliseconds(card.expiration) ?? 0 },
+  }
+}
+
+/** What changes while an officer is on duty. */
+export function readLiveStatus(row: GuardStatusRow) {
+  return {
     status: row.status,
     // 0 is written for "no position".
     currentLocation: row.current_location_lat
       ? {
           lat: row.current_location_lat,
           lng: row.current_location_lng ?? 0,
-          timestamp: row.current_location_timestamp ? Date.parse(row.current_location_timestamp) : Date.now(),
+          timestamp: toMilliseconds(row.current_location_timestamp) ?? Date.now(),
         }
       : undefined,
     batteryLevel: row.battery_level,
-    shiftStartTime: row.shift_start_time ? Date.parse(row.shift_start_time) : undefined,
+    shiftStartTime: toMilliseconds(row.shift_start_time),
     assignedRoute: row.site_name ?? 'Unknown Site',
-    profileImage: row.profiles?.avatar_url ?? undefined,
-    organizationId: row.organization_id ?? undefined,
   }
 }

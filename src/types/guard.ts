@@ -22,6 +22,8 @@ export interface ActiveGuard {
   assignedRoute: string
   profileImage?: string
   organizationId?: string
+  /** `expiration` in milliseconds, 0 for none. */
+  guardCard?: { expiration: number }
   scansToday?: number
   lastActivityTime?: number
 }

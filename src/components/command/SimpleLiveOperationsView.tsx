@@ -1,20 +1,251 @@
-import { Radio } from 'lucide-react'
+import { Building2, Filter, Map as MapIcon, RefreshCw, Users } from 'lucide-react'
+import { useState } from 'react'
+import { DAY_MS } from '../../config/constants'
+import { createLogger } from '../../config/logger'
+import { useToast } from '../../providers/ToastProvider'
+import { countCredentialExpirations } from '../../services/credentialAlertService'
+import { endPatrolAsAdmin } from '../../services/guardService'
+import { vibrateTab } from '../../services/haptics'
+import { type ActiveGuard, GuardStatus } from '../../types/guard'
 import type { Site } from '../../types/site'
-import type { User } from '../../types/user'
+import { type User, UserRole } from '../../types/user'
+import { classNames } from '../../utils/classNames'
+import { readFailureMessage } from '../../utils/describeFailure'
+import { Button } from '../ui/Button'
+import { Card } from '../ui/Card'
 import { EmptyState } from '../ui/EmptyState'
+import { LoadingState } from '../ui/LoadingState'
+import { Metric, MetricStrip } from '../ui/MetricStrip'
+import { Notice } from '../ui/Notice'
+import { ScreenFrame } from '../ui/ScreenFrame'
+import { TabGroup } from '../ui/TabGroup'
+import { GuardRow } from './live/GuardRow'
+import { LiveActivityChip } from './live/LiveActivityChip'
+import { LiveOpsStatus } from './live/LiveOpsStatus'
+import { LiveSiteCard } from './live/LiveSiteCard'
+import { OfficerChatViewer } from './live/OfficerChatViewer'
+import { useLiveGuards } from './live/useLiveGuards'
+import { useRecentEvents } from './live/useRecentEvents'
+
+const logger = createLogger('SimpleLiveOps')
+
+const SHOWN_EVENTS = 8
+const EXPIRING_MS = 30 * DAY_MS
+
+type CardFilter = 'all' | 'expired' | 'expiring'
 
 interface SimpleLiveOperationsViewProps {
   user: User
   sites: Site[]
+  onShowFullMap?: () => void
+  /** Opens an officer's timecards. */
+  onManageTimecards?: (guardId: string) => void
 }
 
-export function SimpleLiveOperationsView(_: SimpleLiveOperationsViewProps) {
+/** Who is out there right now, and where. */
+export function SimpleLiveOperationsView(props: SimpleLiveOperationsViewProps) {
+  const { user, sites, onShowFullMap, onManageTimecards } = props
+  const { organizationId } = user
+  const live = useLiveGuards(organizationId)
+  const recentEvents = useRecentEvents(organizationId, live.touch)
+  const [selectedId, setSelectedId] = useState<string | null>(null)
+  const [mobileTab, setMobileTab] = useState('guards')
+  const [cardFilter, setCardFilter] = useState<CardFilter>('all')
+  const [chatTarget, setChatTarget] = useState<Pick<ActiveGuard, 'id' | 'name' | 'shiftStartTime'> | null>(null)
+  const patrolEnd = usePatrolEnd(organizationId, (guardId) => {
+    live.remove(guardId)
+    setSelectedId((selected) => (selected === guardId ? null : selected))
+    void live.reload()
+  })
+
+  const isOwn = (record: { organizationId?: string }) =>
+    user.role === UserRole.SUPER_ADMIN || record.organizationId === organizationId
+  const guards = live.guards.filter(isOwn)
+  const ownSites = sites.filter(isOwn)
+  const cardCounts = countCredentialExpirations(guards)
+  const shownGuards = guards.filter((guard) => matchesCardFilter(guard, cardFilter))
+  const incidentCount = guards.filter(({ status }) => status === GuardStatus.INCIDENT).length
+  const patrolCount = guards.filter(({ status }) => status === GuardStatus.ON_PATROL).length
+  // Nobody on duty is news of its own: as long as nothing was read, no figure stands there.
+  const isUnknown = guards.length === 0 && (live.isLoading || live.loadError !== null)
+
   return (
-    <EmptyState
-      icon={Radio}
+    <ScreenFrame
       title="Live Operations"
-      description="Officers on patrol will appear here."
-      className="h-full"
-    />
+      toolbar={<LiveOpsStatus live={live} />}
+      actions={
+        <>
+          {(cardCounts.expired > 0 || cardCounts.expiring > 0) && (
+            <Button
+              size="sm"
+              icon={Filter}
+              variant={cardFilter === 'all' ? 'secondary' : 'outline'}
+              aria-pressed={cardFilter !== 'all'}
+              title={cardFilter === 'all' ? 'Filter by card status' : 'Show all guards'}
+              onClick={() =>
+                setCardFilter(cardFilter !== 'all' ? 'all' : cardCounts.expired > 0 ? 'expired' : 'expiring')
+              }
+            >
+              {cardCounts.expired > 0 ? `${cardCounts.expired} Expired` : `${cardCounts.expiring} Expiring`}
+            </Button>
+          )}
+          {onShowFullMap && (
+            <Button size="sm" icon={MapIcon} title="View Full Map" onClick={onShowFullMap}>
+              View Map
+            </Button>
+          )}
+          <Button size="sm" icon={RefreshCw} isBusy={live.isLoading} onClick={() => void live.reload()}>
+            Refresh
+          </Button>
+        </>
+      }
+    >
+      <MetricStrip>
+        <Metric label="Active" value={isUnknown ? '–' : guards.length} />
+        <Metric label="On Patrol" value={isUnknown ? '–' : patrolCount} />
+        <Metric label="Incidents" value={isUnknown ? '–' : incidentCount} isAlarming={incidentCount > 0} />
+      </MetricStrip>
+      {recentEvents.length > 0 && (
+        <section aria-label="Live Activity">
+          <h2 className="mb-2 text-label text-muted-foreground uppercase">Live Activity</h2>
+          <ul className="scrollbar-hide flex gap-2 overflow-x-auto">
+            {recentEvents.slice(0, SHOWN_EVENTS).map((event) => (
+              <LiveActivityChip key={event.id} event={event} />
+            ))}
+          </ul>
+        </section>
+      )}
+      <TabGroup
+        className="lg:hidden"
+        value={mobileTab}
+        onChange={(tab) => {
+          vibrateTab()
+          setMobileTab(tab)
+        }}
+        options={[
+          { id: 'guards', icon: Users, label: `Guards (${guards.length})` },
+          { id: 'sites', icon: Building2, label: `Sites (${ownSites.length})` },
+        ]}
+      />
+      <div className="grid items-start gap-5 lg:grid-cols-[3fr_2fr]">
+        <Card
+          isFlush
+          title={`Active Personnel (${guards.length})`}
+          className={classNames(mobileTab !== 'guards' && 'max-lg:hidden')}
+          actions={
+            cardFilter !== 'all' && (
+              <Button variant="link" size="sm" onClick={() => setCardFilter('all')}>
+                Clear filter ({shownGuards.length} shown)
+              </Button>
+            )
+          }
+        >
+          {live.loadError && (
+            <Notice
+              tone="destructive"
+              className="m-4"
+              action={
+                <Button size="sm" onClick={() => void live.reload()}>
+                  Try again
+                </Button>
+              }
+            >
+              {live.loadError}
+            </Notice>
+          )}
+          {live.isLoading ? (
+            <LoadingState />
+          ) : shownGuards.length > 0 ? (
+            <ul>
+              {shownGuards.map((guard) => (
+                <GuardRow
+                  key={guard.id}
+                  guard={guard}
+                  isSelected={guard.id === selectedId}
+                  isEndingPatrol={guard.id === patrolEnd.endingId}
+                  onSelect={(id) => setSelectedId(id === selectedId ? null : id)}
+                  onViewChat={setChatTarget}
+                  onEndPatrol={(ended) => void patrolEnd.end(ended)}
+                  onManageTimecards={onManageTimecards}
+                />
+              ))}
+            </ul>
+          ) : (
+            !live.loadError && <NoGuards isFiltered={cardFilter !== 'all'} />
+          )}
+        </Card>
+        <Card
+          isFlush
+          title={`Sites (${ownSites.length})`}
+          className={classNames(mobileTab !== 'sites' && 'max-lg:hidden')}
+        >
+          {ownSites.length === 0 ? (
+            <EmptyState icon={Building2} title="No sites configured" description="Add sites in the Sites tab" />
+          ) : (
+            <ul>
+              {ownSites.map((site) => (
+                <LiveSiteCard
+                  key={site.id}
+                  site={site}
+                  guards={guards.filter(({ assignedRoute }) => assignedRoute === site.name)}
+                />
+              ))}
+            </ul>
+          )}
+        </Card>
+      </div>
+      {chatTarget && (
+        <OfficerChatViewer
+          isOpen
+          onClose={() => setChatTarget(null)}
+          officerId={chatTarget.id}
+          officerName={chatTarget.name}
+          shiftStartTime={chatTarget.shiftStartTime}
+        />
+      )}
+    </ScreenFrame>
   )
+}
+
+function NoGuards({ isFiltered }: { isFiltered: boolean }) {
+  return isFiltered ? (
+    <EmptyState icon={Users} title="No guards match filter" description="Try clearing the filter to see all guards" />
+  ) : (
+    <div className="pb-6">
+      <EmptyState icon={Users} title="No active guards" description="Guards will appear here when they start patrol" />
+      <p className="flex items-center justify-center gap-2 text-sm text-muted-foreground">
+        <span aria-hidden className="size-2 animate-pulse rounded-full bg-success" />
+        Monitoring for activity
+      </p>
+    </div>
+  )
+}
+
+/** One patrol is ended at a time. */
+function usePatrolEnd(organizationId: string | undefined, onEnded: (guardId: string) => void) {
+  const toast = useToast()
+  const [endingId, setEndingId] = useState<string | null>(null)
+
+  async function end({ id, name }: ActiveGuard) {
+    if (!organizationId || endingId) return
+    setEndingId(id)
+    try {
+      await endPatrolAsAdmin(id, organizationId)
+      toast.success('Patrol Ended', `${name} was taken off patrol.`)
+      onEnded(id)
+    } catch (error) {
+      logger.error('Failed to end patrol from live ops:', error)
+      toast.error('End Patrol Failed', readFailureMessage(error, 'Could not end patrol.'))
+    } finally {
+      setEndingId(null)
+    }
+  }
+  return { endingId, end }
+}
+
+function matchesCardFilter({ guardCard }: ActiveGuard, filter: CardFilter): boolean {
+  if (filter === 'all') return true
+  if (!guardCard?.expiration) return false
+  const leftMs = guardCard.expiration - Date.now()
+  return filter === 'expired' ? leftMs < 0 : leftMs >= 0 && leftMs < EXPIRING_MS
 }

@@ -1,0 +1,143 @@
+import { BatteryLow, BatteryMedium, ChevronRight, CircleStop, Clock, MessageSquare } from 'lucide-react'
+import { memo, type ReactNode } from 'react'
+import { HOUR_MS, MINUTE_MS } from '../../../config/constants'
+import { type ActiveGuard, GuardStatus } from '../../../types/guard'
+import { classNames } from '../../../utils/classNames'
+import { Badge } from '../../ui/Badge'
+import { Button } from '../../ui/Button'
+import { GpsAccuracyBadge } from './GpsAccuracyBadge'
+
+const LOW_BATTERY_PERCENT = 20
+const CLOCK = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit' })
+
+interface GuardRowProps {
+  guard: ActiveGuard
+  /** Folded open. */
+  isSelected: boolean
+  isEndingPatrol: boolean
+  onSelect: (guardId: string) => void
+  onViewChat: (officer: Pick<ActiveGuard, 'id' | 'name' | 'shiftStartTime'>) => void
+  onEndPatrol: (guard: ActiveGuard) => void
+  onManageTimecards?: (guardId: string) => void
+}
+
+/** One officer on duty; a press shows the shift and what can be done. */
+export const GuardRow = memo(function GuardRow(props: GuardRowProps) {
+  const { guard, isSelected, onSelect } = props
+  const { id, name, status, assignedRoute, shiftStartTime, currentLocation } = guard
+  const isInIncident = status === GuardStatus.INCIDENT
+  return (
+    <li className={classNames('border-t first:border-t-0', isInIncident && 'bg-destructive/10')}>
+      <button
+        type="button"
+        aria-expanded={isSelected}
+        onClick={() => onSelect(id)}
+        className="flex min-h-14 w-full items-center gap-3 px-4 py-2 text-left -outline-offset-2 hover:bg-foreground/3"
+      >
+        <StatusDot status={status} />
+        <span className="min-w-0 flex-1">
+          <span className="block truncate text-sm font-semibold">{name}</span>
+          <span className="flex flex-wrap items-center gap-x-2 text-sm text-muted-foreground">
+            <span className="truncate">{assignedRoute || 'Unassigned'}</span>
+            <span aria-hidden>•</span>
+            <span className="font-mono text-xs">{formatDuration(shiftStartTime)}</span>
+            {currentLocation?.accuracy !== undefined && (
+              <>
+                <span aria-hidden>•</span>
+                <GpsAccuracyBadge accuracy={currentLocation.accuracy} />
+              </>
+            )}
+          </span>
+        </span>
+        {isInIncident && <Badge variant="danger">INCIDENT</Badge>}
+        <ChevronRight
+          aria-hidden
+          className={classNames('size-4 text-muted-foreground transition-transform', isSelected && 'rotate-90')}
+        />
+      </button>
+      {isSelected && <GuardDetails {...props} />}
+    </li>
+  )
+})
+
+function GuardDetails({ guard, isEndingPatrol, onViewChat, onEndPatrol, onManageTimecards }: GuardRowProps) {
+  const { id, name, shiftStartTime, batteryLevel, currentLocation, guardCard } = guard
+  const isBatteryLow = batteryLevel < LOW_BATTERY_PERCENT
+  const BatteryIcon = isBatteryLow ? BatteryLow : BatteryMedium
+  return (
+    <div className="flex animate-fade-in flex-col gap-3 border-t bg-muted/30 px-4 py-3 text-sm">
+      <div className="flex flex-wrap items-center gap-x-6 gap-y-1.5 text-muted-foreground">
+        <span>Started: {shiftStartTime ? CLOCK.format(shiftStartTime) : '--:--'}</span>
+        {batteryLevel !== undefined && batteryLevel !== null && (
+          <span className="flex items-center gap-1.5">
+            <BatteryIcon aria-label="Battery" className={classNames('size-4', isBatteryLow && 'text-destructive')} />
+            {batteryLevel}%
+          </span>
+        )}
+        {currentLocation && (
+          <>
+            <span className="font-mono text-xs">
+              {currentLocation.lat.toFixed(4)}, {currentLocation.lng.toFixed(4)}
+            </span>
+            <span className="flex items-center gap-1.5">
+              Signal: <GpsAccuracyBadge accuracy={currentLocation.accuracy} />
+            </span>
+          </>
+        )}
+        <span>Guard Card: {describeCard(guardCard)}</span>
+      </div>
+      <Button icon={MessageSquare} className="w-full" onClick={() => onViewChat({ id, name, shiftStartTime })}>
+        View Live Chat
+      </Button>
+      <div className="flex gap-2">
+        {onManageTimecards && (
+          <Button icon={Clock} className="flex-1" onClick={() => onManageTimecards(id)}>
+            Edit Timecards
+          </Button>
+        )}
+        <Button
+          variant="destructive"
+          icon={CircleStop}
+          isBusy={isEndingPatrol}
+          disabled={isEndingPatrol}
+          className="flex-1"
+          onClick={() => onEndPatrol(guard)}
+        >
+          {isEndingPatrol ? 'Ending...' : 'End Patrol'}
+        </Button>
+      </div>
+    </div>
+  )
+}
+
+export function StatusDot({ status }: { status: GuardStatus }) {
+  return (
+    <span
+      aria-hidden
+      className={classNames(
+        'size-2.5 shrink-0 rounded-full',
+        status === GuardStatus.INCIDENT && 'animate-pulse bg-destructive',
+        status === GuardStatus.ON_PATROL && 'bg-success',
+        status !== GuardStatus.INCIDENT && status !== GuardStatus.ON_PATROL && 'bg-warning',
+      )}
+    />
+  )
+}
+
+function describeCard(card: ActiveGuard['guardCard']): ReactNode {
+  if (!card) return <span className="text-warning">Not on file</span>
+  const hasExpired = card.expiration > 0 && card.expiration < Date.now()
+  return hasExpired ? (
+    <span className="font-semibold text-destructive">EXPIRED</span>
+  ) : (
+    <span className="text-success">Valid</span>
+  )
+}
+
+/** "1h 5m", "59m", "--" */
+function formatDuration(start: number | undefined): string {
+  if (!start) return '--'
+  const elapsedMs = Math.max(0, Date.now() - start)
+  const minutes = Math.floor((elapsedMs % HOUR_MS) / MINUTE_MS)
+  return elapsedMs >= HOUR_MS ? `${Math.floor(elapsedMs / HOUR_MS)}h ${minutes}m` : `${minutes}m`
+}

@@ -1,0 +1,40 @@
+import {
+  Binoculars,
+  CircleDot,
+  Flag,
+  Image,
+  LogIn,
+  MapPinCheck,
+  NotebookPen,
+  ScanLine,
+  TimerReset,
+  TriangleAlert,
+} from 'lucide-react'
+import type { ShiftEventRow } from '../../../types/shift'
+import type { Icon } from '../../ui/icon'
+
+const CLOCK = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit' })
+
+const LOOKS: Record<string, { icon: Icon; look: string }> = {
+  SHIFT_START: { icon: LogIn, look: 'text-success' },
+  SHIFT_END: { icon: Flag, look: 'text-warning' },
+  SHIFT_EXTENDED: { icon: TimerReset, look: 'text-primary' },
+  INCIDENT: { icon: TriangleAlert, look: 'text-destructive' },
+  SCAN: { icon: ScanLine, look: 'text-cyan' },
+  CHECK_IN: { icon: MapPinCheck, look: 'text-primary' },
+  OBSERVATION: { icon: Binoculars, look: 'text-cyan' },
+  NOTE: { icon: NotebookPen, look: 'text-muted-foreground' },
+  IMAGE: { icon: Image, look: 'text-orange' },
+}
+const OTHER = { icon: CircleDot, look: 'text-muted-foreground' }
+
+export function LiveActivityChip({ event }: { event: ShiftEventRow }) {
+  const { icon: EventIcon, look } = LOOKS[event.event_type] ?? OTHER
+  return (
+    <li className="flex shrink-0 items-center gap-2 rounded-lg border bg-card px-3 py-1.5 text-sm">
+      <EventIcon aria-hidden className={`size-4 shrink-0 ${look}`} />
+      <span className="max-w-52 truncate">{event.content}</span>
+      <time className="font-mono text-xs text-muted-foreground">{CLOCK.format(Date.parse(event.timestamp))}</time>
+    </li>
+  )
+}

@@ -1,0 +1,36 @@
+import type { ActiveGuard } from '../../../types/guard'
+import { GuardStatus } from '../../../types/guard'
+import type { Site } from '../../../types/site'
+import { classNames } from '../../../utils/classNames'
+import { Badge } from '../../ui/Badge'
+import { StatusDot } from './GuardRow'
+
+/** `guards` are the officers at this site. */
+export function LiveSiteCard({ site, guards }: { site: Site; guards: ActiveGuard[] }) {
+  const isAlarming = guards.some(({ status }) => status === GuardStatus.INCIDENT)
+  return (
+    <li className={classNames('border-t px-4 py-3 first:border-t-0', isAlarming && 'bg-destructive/10')}>
+      <div className="flex items-center gap-3">
+        <div className="min-w-0 flex-1">
+          <h3 className="truncate text-sm font-semibold">{site.name}</h3>
+          <p className="text-sm text-muted-foreground">
+            {site.checkpoints?.length ?? 0} checkpoints • {site.isIndoorSite ? 'Indoor' : 'Outdoor'}
+          </p>
+        </div>
+        <Badge variant={isAlarming ? 'danger' : guards.length > 0 ? 'success' : 'neutral'}>
+          {guards.length} ACTIVE
+        </Badge>
+      </div>
+      {guards.length > 0 && (
+        <ul className="mt-2 flex flex-wrap gap-2">
+          {guards.map(({ id, name, status }) => (
+            <li key={id} className="flex items-center gap-2 rounded-lg border bg-card px-2 py-1 text-sm">
+              <StatusDot status={status} />
+              {name}
+            </li>
+          ))}
+        </ul>
+      )}
+    </li>
+  )
+}

@@ -1,0 +1,173 @@
+import { Image, LoaderCircle, MessageSquare, RefreshCw } from 'lucide-react'
+import { useEffect, useRef } from 'react'
+import { useLoad } from '../../../controllers/useLoad'
+import { watchTable } from '../../../services/backend/tableChanges'
+import { CHAT_ENTRY_TYPES, fetchOfficerChat, type OfficerChatRow } from '../../../services/liveOperationsService'
+import { getChatImageUrls } from '../../../services/storageService'
+import { LogEntryType } from '../../../types/log'
+import { classNames } from '../../../utils/classNames'
+import { Button } from '../../ui/Button'
+import { Dialog } from '../../ui/Dialog'
+import { EmptyState } from '../../ui/EmptyState'
+import { FailedState } from '../../ui/FailedState'
+import { LoadingState } from '../../ui/LoadingState'
+
+const CLOCK = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit' })
+const MAX_INLINE_IMAGES = 5
+
+interface OfficerChatViewerProps {
+  isOpen: boolean
+  onClose: () => void
+  officerId: string
+  officerName: string
+  siteId?: string
+  /** Milliseconds: what was said before stays out. */
+  shiftStartTime?: number
+}
+
+/** An officer's conversation with the assistant, to be followed but not joined. */
+export function OfficerChatViewer({ isOpen, onClose, officerName, ...source }: OfficerChatViewerProps) {
+  return (
+    <Dialog
+      isOpen={isOpen}
+      onClose={onClose}
+      size="lg"
+      title={`${officerName}'s Chat`}
+      description={
+        <span className="flex items-center gap-2">
+          <span aria-hidden className="size-2 animate-pulse rounded-full bg-success" />
+          Live View (Read-Only)
+        </span>
+      }
+      closeLabel="Close chat viewer"
+      footer={
+        <p className="w-full text-center text-sm text-muted-foreground">Read-only mode - Admin cannot send messages</p>
+      }
+    >
+      <Chat officerName={officerName} {...source} />
+    </Dialog>
+  )
+}
+
+function Chat({ officerId, officerName, siteId, shiftStartTime }: Omit<OfficerChatViewerProps, 'isOpen' | 'onClose'>) {
+  const chat = useLoad(() => fetchOfficerChat(officerId, siteId, shiftStartTime), [officerId, siteId, shiftStartTime])
+  const { data: messages, reload, updateData } = chat
+  const end = useRef<HTMLDivElement>(null)
+
+  useEffect(
+    () =>
+      watchTable<OfficerChatRow & Record<string, unknown>>({
+        channelName: `officer_chat_${officerId}`,
+        table: 'log_entries',
+        event: 'INSERT',
+        filter: `user_id=eq.${officerId}`,
+        onChange(change) {
+          if (!change) return void reload()
+          const row = change.new as OfficerChatRow
+          if (!CHAT_ENTRY_TYPES.includes(row.type)) return
+          updateData((shown) => (shown.some(({ id }) => id === row.id) ? shown : [...shown, row]))
+        },
+      }),
+    [officerId, reload, updateData],
+  )
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each new line is brought into view.
+  useEffect(() => {
+    end.current?.scrollIntoView({ behavior: 'smooth' })
+  }, [messages])
+
+  if (chat.status === 'loading') return <LoadingState label="Loading chat history..." />
+  if (chat.status === 'failed') {
+    return <FailedState error={chat.error} message="Failed to load chat history" onRetry={reload} />
+  }
+  return (
+    <div className="flex flex-col gap-4">
+      <Button size="sm" icon={RefreshCw} isBusy={chat.isReloading} className="self-end" onClick={() => void reload()}>
+        Refresh
+      </Button>
+      {chat.data.length === 0 ? (
+        <EmptyState
+          icon={MessageSquare}
+          title="No chat messages yet"
+          description="Messages will appear here in realtime"
+        />
+      ) : (
+        chat.data.map((message) => <Message key={message.id} message={message} officerName={officerName} />)
+      )}
+      <div ref={end} />
+    </div>
+  )
+}
+
+function Message({ message, officerName }: { message: OfficerChatRow; officerName: string }) {
+  const content = message.content ?? ''
+  const isAssistant = /^(AI|Supervisor):/.test(content)
+  return (
+    <div className={classNames('flex max-w-[85%] flex-col items-start gap-1', !isAssistant && 'items-end! self-end')}>
+      <p className="text-xs text-muted-foreground">
+        <span className="font-semibold text-foreground">{isAssistant ? 'AI Assistant' : officerName}</span>{' '}
+        <time className="font-mono">{CLOCK.format(Date.parse(message.timestamp))}</time>
+      </p>
+      <div
+        className={classNames(
+          'rounded-2xl px-4 py-2.5 text-sm whitespace-pre-wrap wrap-anywhere',
+          isAssistant ? 'border bg-card' : 'bg-primary/15',
+        )}
+      >
+        {message.type === LogEntryType.IMAGE && <Pictures metadata={message.metadata ?? {}} />}
+        {content.replace(/^AI:\s*/, '')}
+      </div>
+    </div>
+  )
+}
+
+function Pictures({ metadata }: { metadata: Record<string, unknown> }) {
+  const paths = readTexts(metadata.storagePaths)
+  const pathKey = JSON.stringify(paths)
+  const urls = useLoad(() => getChatImageUrls(JSON.parse(pathKey)), [pathKey])
+  const inline = readTexts(metadata.images).slice(0, MAX_INLINE_IMAGES)
+  const look = 'max-h-[150px] max-w-[200px] rounded-lg border object-cover'
+
+  if (paths.length > 0 && urls.status === 'loading') {
+    return (
+      <span className="mb-2 grid h-24 w-32 place-items-center rounded-lg bg-muted">
+        <LoaderCircle className="size-5 animate-spin" />
+      </span>
+    )
+  }
+  if (urls.data?.length) {
+    return (
+      <span className="mb-2 flex flex-wrap gap-2">
+        {urls.data.map((url, index) => (
+          <a key={url} href={url} target="_blank" rel="noreferrer">
+            <img src={url} alt={nameImage(index)} className={look} />
+          </a>
+        ))}
+      </span>
+    )
+  }
+  if (inline.length > 0) {
+    return (
+      <span className="mb-2 flex flex-wrap gap-2">
+        {inline.map((source, index) => (
+          <img key={source} src={source} alt={nameImage(index)} className={look} />
+        ))}
+      </span>
+    )
+  }
+  return (
+    <span className="mb-2 flex items-center gap-2 text-muted-foreground">
+      <Image className="size-4" />
+      {Number(metadata.imageCount) || 1} image(s) attached
+    </span>
+  )
+}
+
+/** All that is known of it. */
+function nameImage(index: number): string {
+  return `Image ${index + 1}`
+}
+
+function readTexts(value: unknown): string[] {
+  return [value].flat().filter((text): text is string => typeof text === 'string' && text !== '')
+}
