@@ -6,6 +6,7 @@ const UNSENT_WORK_PREFIXES = [
   'tq_offline_path_',
   'tq_path_',
   'tq_patrol_walk:',
+  'tq_end_shift_handoff_draft:',
   'tq_pending_shift_reports',
   'tq_local_shift_report_backups',
 ]

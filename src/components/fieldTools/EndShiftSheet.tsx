@@ -1,40 +1,114 @@
-import type { ActiveGuard } from '../../types/guard'
+import { LogOut } from 'lucide-react'
+import { useState } from 'react'
 import type { LogEntry } from '../../types/log'
-import type { Checkpoint, GeoPoint } from '../../types/site'
+import type { MapGuard } from '../../types/maps'
+import type { Checkpoint } from '../../types/site'
+import { classNames } from '../../utils/classNames'
+import { formatDistance } from '../../utils/distance'
 import { Button } from '../ui/Button'
+import { Metric, MetricStrip } from '../ui/MetricStrip'
+import { Notice } from '../ui/Notice'
 import { Sheet } from '../ui/Sheet'
+import { TabGroup } from '../ui/TabGroup'
+import { ReportPreview } from './endShift/ReportPreview'
+import { ShiftPathMap } from './endShift/ShiftPathMap'
+import { ShiftSummary } from './endShift/ShiftSummary'
+import { type OpenEndShiftSheetProps, useEndShift } from './endShift/useEndShift'
 
-export interface EndShiftSheetProps {
+interface EndShiftSheetProps
+  extends Omit<OpenEndShiftSheetProps, 'guard' | 'logs' | 'checkpoints' | 'otherOfficersOnSite'>,
+    Partial<Pick<OpenEndShiftSheetProps, 'logs' | 'checkpoints' | 'otherOfficersOnSite'>> {
   isOpen: boolean
-  onClose: () => void
-  /** False: the shift is still open. */
-  onConfirmEndShift: () => Promise<boolean>
-  guard?: ActiveGuard & { path?: GeoPoint[] }
-  /** The shift's timeline, oldest first. */
-  logs?: LogEntry[]
-  checkpoints?: Checkpoint[]
-  /** Milliseconds. */
-  shiftStartTime: number
-  shiftId: string
-  siteId: string
-  siteName: string
-  siteAddress?: string
-  clientName?: string
-  /** The path as far as the device knows it. */
-  locationPings?: GeoPoint[]
-  /** Who may receive the handoff notes alone. */
-  otherOfficersOnSite?: { id: string; name: string }[]
-  siteLocation?: { lat: number; lng: number }
-  /** Metres. */
-  geofenceRadius?: number
+  guard?: MapGuard
 }
 
-export function EndShiftSheet({ isOpen, onClose, onConfirmEndShift, siteName }: EndShiftSheetProps) {
+const NO_LOGS: LogEntry[] = []
+const NO_CHECKPOINTS: Checkpoint[] = []
+const TABS = [
+  { id: 'summary', label: 'Summary' },
+  { id: 'report', label: 'Report' },
+  { id: 'map', label: 'Map' },
+]
+
+/** The last step of a patrol: its figures, its report, notes for the next officer, and the end of the shift. */
+export function EndShiftSheet({ isOpen, guard, ...shift }: EndShiftSheetProps) {
+  if (!isOpen || !guard) return null
+  const { logs = NO_LOGS, checkpoints = NO_CHECKPOINTS, otherOfficersOnSite = [] } = shift
   return (
-    <Sheet isOpen={isOpen} centredFrom="sm" title="End of Watch" description={siteName} onClose={onClose}>
-      <Button variant="destructive" onClick={() => void onConfirmEndShift()}>
-        Confirm End of Watch
-      </Button>
+    <OpenEndShiftSheet
+      // Another shift begins with a fresh sheet.
+      key={`${guard.id}:${shift.siteId}:${shift.shiftId}`}
+      {...shift}
+      {...{ guard, logs, checkpoints, otherOfficersOnSite }}
+    />
+  )
+}
+
+function OpenEndShiftSheet(shift: OpenEndShiftSheetProps) {
+  const { guard, siteName } = shift
+  const [tab, setTab] = useState('summary')
+  const { figures, pings, reportText, isSaving, failure, confirm, ...handoff } = useEndShift(shift)
+  const { endLocation, incidents, complianceScore, verification, hours } = figures
+
+  return (
+    <Sheet
+      centredFrom="sm"
+      title="End of Watch"
+      description={siteName}
+      onClose={shift.onClose}
+      className="max-sm:h-full sm:max-h-[90%]"
+      footer={
+        <div className="w-full space-y-3">
+          {endLocation.status === 'off_site' && (
+            <Notice tone="warning" title="Location mismatch">
+              {`You appear to be ${formatDistance(endLocation.distance)} from ${siteName}. Your admin will be notified of this discrepancy.`}
+            </Notice>
+          )}
+          {failure && (
+            <Notice tone="warning" isUrgent>
+              {failure}
+            </Notice>
+          )}
+          <Button
+            variant="destructive"
+            size="lg"
+            icon={LogOut}
+            isBusy={isSaving}
+            onClick={() => void confirm()}
+            className="w-full"
+          >
+            {isSaving ? 'Saving report...' : 'Confirm End of Watch'}
+          </Button>
+        </div>
+      }
+    >
+      <div className="space-y-4">
+        <p className="flex flex-wrap items-center gap-2 text-sm font-medium">
+          <span className="rounded-full border px-3 py-1">{guard.name}</span>
+          <span className="rounded-full border px-3 py-1 font-mono">{hours}h</span>
+        </p>
+        <MetricStrip>
+          <Metric label="Hours" value={hours} />
+          <Metric label="Scans" value={complianceScore === undefined ? 'N/A' : `${complianceScore}%`} />
+          <Metric
+            label="VC Score"
+            value={<span className={scoreColor(verification.finalScore)}>{verification.finalScore}%</span>}
+          />
+          <Metric
+            label="Alerts"
+            value={<span className={classNames(incidents.length > 0 && 'text-destructive')}>{incidents.length}</span>}
+          />
+        </MetricStrip>
+        <TabGroup options={TABS} value={tab} onChange={setTab} />
+        {tab === 'summary' && <ShiftSummary {...handoff} shift={shift} figures={figures} pingCount={pings.length} />}
+        {tab === 'report' && <ReportPreview text={reportText} />}
+        {tab === 'map' && <ShiftPathMap shift={shift} pings={pings} />}
+      </div>
     </Sheet>
   )
+}
+
+function scoreColor(score: number): string {
+  if (score >= 90) return 'text-success'
+  return score >= 50 ? 'text-warning' : 'text-destructive'
 }

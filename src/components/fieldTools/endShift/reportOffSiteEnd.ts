@@ -1,0 +1,62 @@
+import { DEFAULT_GEOFENCE_RADIUS_M } from '../../../config/constants'
+import { createLogger } from '../../../config/logger'
+import { createAdminAlert } from '../../../services/adminAlertService'
+import { logAuditEvent } from '../../../services/auditService'
+import { AdminAlertType } from '../../../types/alert'
+import { formatDistance } from '../../../utils/distance'
+import type { ShiftFigures } from '../../../utils/reports/endOfShift'
+import { isUuid } from '../../../utils/uuid'
+import type { OpenEndShiftSheetProps } from './useEndShift'
+
+const logger = createLogger('EndShiftSheet')
+
+/** An end that did not complete is confirmed again; the administrators hear of the shift once. */
+const reportedShiftIds = new Set<string>()
+
+/** Tells the administrators of a shift that ends away from its site. */
+export async function reportOffSiteEnd(
+  shift: OpenEndShiftSheetProps,
+  { endLocation, hours }: ShiftFigures,
+  organizationId: string | undefined,
+): Promise<void> {
+  const { guard, shiftId, siteId, siteName, siteLocation, geofenceRadius } = shift
+  if (endLocation.status !== 'off_site' || reportedShiftIds.has(shiftId)) return
+  reportedShiftIds.add(shiftId)
+  const { distance: distanceMeters } = endLocation
+  const distance = formatDistance(distanceMeters)
+  logger.warn(`Guard ending shift ${distance} from site`, { guardId: guard.id, siteId, distanceMeters })
+  const guardLocation = guard.currentLocation && { lat: guard.currentLocation.lat, lng: guard.currentLocation.lng }
+  const alert = createAdminAlert({
+    // The same after the app was started anew.
+    id: isUuid(shiftId) ? shiftId : undefined,
+    type: AdminAlertType.SHIFT_ENDED_OFF_SITE,
+    details: `${guard.name} ended shift at "${siteName}" but GPS shows they are ${distance} away from the site.`,
+    officerId: guard.id,
+    organizationId: guard.organizationId ?? organizationId,
+    metadata: {
+      siteId,
+      siteName,
+      distanceMeters,
+      guardLocation,
+      siteLocation,
+      geofenceRadius: geofenceRadius || DEFAULT_GEOFENCE_RADIUS_M,
+      shiftDurationHrs: Number(hours),
+      timestamp: Date.now(),
+    },
+  })
+  if (organizationId) {
+    void logAuditEvent({
+      organizationId,
+      actorId: guard.id,
+      action: 'shift_ended_off_site',
+      resourceType: 'shift',
+      resourceId: shiftId,
+      resourceName: siteName,
+      metadata: { distanceMeters, distanceFormatted: distance, guardLocation, siteLocation },
+    })
+  }
+  const { success, error } = await alert
+  if (success) return
+  logger.error('Failed to create off-site alert:', error)
+  reportedShiftIds.delete(shiftId)
+}
