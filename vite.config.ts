@@ -32,6 +32,7 @@ export default defineConfig(({ mode }) => ({
               'e2e/report.html',
               'e2e/tour.html',
               'e2e/maps.html',
+              'e2e/fieldTools.html',
             ]
           : ['index.html'],
     },
