@@ -183,3 +183,14 @@ $$;
 
 revoke execute on function public.check_is_google_account from public;
 revoke execute on function public.accept_invitation, public.is_super_admin, public.create_organization from public, anon;
+
+-- The member who signs in with this address. The one in the profile is whatever the person wrote there, and would keep the
+-- owner of the address from being invited.
+create function public.find_member(p_organization_id uuid, p_email text) returns table (is_active boolean)
+language sql stable security definer set search_path = ''
+as $$
+  select p.is_active from public.profiles p join auth.users u on u.id = p.id
+  where p.organization_id = p_organization_id and lower(u.email) = lower(p_email)
+$$;
+revoke execute on function public.find_member from public, anon, authenticated;
+grant execute on function public.find_member to service_role;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { backend } from '../../src/testing/backend'
 import { findPerson } from '../../src/testing/rows'
-import { addPerson, expectUnchanged, plantRecords, tryEverything } from './attempts'
+import { addPerson, expectUnchanged, movePerson, plantRecords, tryEverything } from './attempts'
 import type { People } from './fixtures'
 
 /** Somebody in the demo agency with a row of their own in every table. */
@@ -30,6 +30,14 @@ test.each(['GUARD', 'ADMIN'])('a %s of a suspended agency changes nothing', asyn
   } finally {
     await backend.sql('update organizations set is_suspended = false where id = $1', [people.organization])
   }
+})
+
+test.each(['GUARD', 'ADMIN'])('a former %s changes nothing', async (role) => {
+  const { id, client, records, people } = await addMember(role)
+  await movePerson(id, people.otherOrganization, role)
+  // Everybody may delete the own profile, and what is personal goes with it.
+  const { profiles: _, ...others } = records
+  await expectUnchanged(people.organization, () => tryEverything(client, others, people))
 })
 
 test.each(['GUARD', 'ADMIN'])('an invited stranger changes nothing before accepting to be a %s', async (role) => {

@@ -127,7 +127,8 @@ test('avatars: people list those of their own agency', async () => {
 test('shift_reports: an officer signs with no other name', async () => {
   const { id, client } = await addPerson(agency)
   await client.from('profiles').update({ name: 'Ruben Castillo' }).eq('id', id).throwOnError()
-  const report = { guard_id: id, status: 'COMPLETED', date: '2026-01-05', shift_start_time: '2026-01-05T08:00:00Z' }
+  const shift_start_time = new Date().toISOString()
+  const report = { guard_id: id, status: 'COMPLETED', date: shift_start_time.slice(0, 10), shift_start_time }
   const forged = { guard_name: 'Somebody Else' }
   const reports = client.from('shift_reports')
   const { data } = await reports.insert({ ...report, ...forged }).select('guard_name')
@@ -181,4 +182,40 @@ test('organizations: none has a blank name', async () => {
   expect(error).not.toBeNull()
   // The address is free for the next try.
   expect((await founder.auth.signUp({ ...account, options: { data: { agency_name: 'Moss' } } })).error).toBeNull()
+})
+
+test('guard_cards: only pictures in the storage, which stay as they were judged', async () => {
+  const { id, client } = await addPerson(agency)
+  const save = async (front: string) =>
+    (await client.from('guard_cards').upsert({ user_id: id, front_image_url: front, back_image_url: `${id}/b.jpg` }))
+      .error
+  expect((await save(`${id}/my%20card.png`))?.code).toBe('42501')
+  expect((await save('https://evil.test/card.png'))?.code).toBe('42501')
+  expect(await save(`${id}/card.png`)).toBeNull()
+})
+
+test('user_sessions: a sign-in that calls its session ended ends like the others', async () => {
+  const { id, client } = await addPerson(agency)
+  await client.from('user_sessions').insert({ user_id: id, is_active: false }).throwOnError()
+  await backend.sql(`update organizations set session_settings = '{"idle_timeout_minutes": 30}' where id = $1`, [
+    agency,
+  ])
+  const readSites = async () => (await client.from('sites').select('id')).data?.length
+  await backend.sql('select run_jobs()')
+  expect(await readSites()).toBeGreaterThan(0)
+  await backend.sql("update auth.sessions set created_at = now() - interval '36 minutes' where user_id = $1", [id])
+  await backend.sql("update user_sessions set last_active_at = created_at - interval '36 minutes' where user_id = $1", [
+    id,
+  ])
+  await backend.sql('select run_jobs()')
+  await backend.sql('update organizations set session_settings = null where id = $1', [agency])
+  expect(await readSites()).toBe(0)
+})
+
+test('invitations: an address that a member only claims can be invited', async () => {
+  const member = await addPerson(agency)
+  await member.client.from('profiles').update({ email: 'wanted@people.test' }).eq('id', member.id).throwOnError()
+  const invite = async (to: string) => (await postFunction('send-invite-email', { to, name: 'New' }, admin)).status
+  expect(await invite(member.email)).toBe(409)
+  expect(await invite('wanted@people.test')).toBe(200)
 })

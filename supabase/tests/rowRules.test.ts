@@ -55,18 +55,6 @@ const [, ...rights] = RIGHTS.trim()
   .split('\n')
   .map((line) => line.trim().split(/\s+/) as [TableName, ...string[]])
 
-/** What describes the person goes along to another agency; a call for help or for support is never refused. */
-const PERSONAL = new Set<TableName>([
-  'profiles',
-  'guard_cards',
-  'guards',
-  'guard_paths',
-  'device_tokens',
-  'user_sessions',
-  'admin_alerts',
-  'feedback_tickets',
-])
-
 let officer: SupabaseClient
 let colleague: SupabaseClient
 let admin: SupabaseClient
@@ -129,13 +117,6 @@ describe.each(rights)('%s', (table, ...allowed) => {
     // The app learns from the own profile that it is deactivated.
     expect(await reach(officer, table), 'deactivated').toBe(table === 'profiles' ? 'S' : '-')
     await backend.sql('update profiles set is_active = true where id = $1', [people.officer])
-
-    const moveTo = (agency: string) =>
-      backend.sql('update profiles set organization_id = $1 where id = $2', [agency, people.officer])
-    await moveTo(people.otherOrganization)
-    const reached = await reach(officer, table)
-    await moveTo(people.organization)
-    if (!PERSONAL.has(table)) expect(reached, 'former member').toMatch(/^[S-]$/)
 
     await backend.sql('update organizations set is_suspended = true where id = $1', [people.organization])
     expect(await reach(officer, table), 'suspended').toBe('-')

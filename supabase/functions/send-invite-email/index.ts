@@ -50,9 +50,8 @@ function readRole({ role = 'GUARD' }: Body): InvitationRow['role'] {
 }
 
 async function refuseKnownAddress({ client, organizationId }: Admin, email: string): Promise<void> {
-  const pattern = email.replace(/[\\%_]/g, '\\$&')
-  const members = client.from('profiles').select('is_active').eq('organization_id', organizationId)
-  const [member] = unwrap(await members.ilike('email', pattern).limit(1))
+  const sought = { p_organization_id: organizationId, p_email: email }
+  const [member]: { is_active: boolean }[] = unwrap(await createServiceClient().rpc('find_member', sought))
   if (member) {
     throw new Refusal(
       409,
