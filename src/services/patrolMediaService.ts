@@ -20,7 +20,7 @@ import { offlineService } from './offlineService'
 const logger = createLogger('StorageService')
 
 /** On a slower line the device takes over, so that the officer can go on. */
-const PATIENCE_MS = 30_000
+const PATIENCE_MS = 15_000
 const EXPECTED_BYTES_PER_MS = 250
 /** An entry that is neither on the backend nor in a queue was deleted; this long after, nobody looks for it. */
 const ORPHAN_LIFETIME_MS = 604_800_000
