@@ -121,6 +121,19 @@ begin
   return new;
 end
 $$;
+-- Other claims are dropped without an error; a correction without its mark would change the times all the same.
+create function app.refuse_correction() returns trigger
+language plpgsql set search_path = ''
+as $$
+begin
+  raise exception 'Only administrators correct the times of a report' using errcode = '42501';
+end
+$$;
+create trigger admins_correct before update on public.shift_reports
+  for each row when (
+    current_user = 'authenticated' and new.corrected_at is distinct from old.corrected_at and not app.is_admin()
+  )
+  execute function app.refuse_correction();
 create trigger cap_times before insert or update on public.shift_reports
   for each row execute function app.cap_times('shift_end_time', 'date');
 create trigger fill_organization before insert on public.shift_reports

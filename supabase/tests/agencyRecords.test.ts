@@ -140,6 +140,8 @@ describe('the records of a shift', () => {
   test('take the old text to the audit trail when they are changed before', async () => {
     night = await recordNight(10)
     const { fire, report } = night
+    const correction = { shift_end_time: minutesAgo(0), duration_hours: 2, corrected_at: minutesAgo(0) }
+    expect((await phone.from('shift_reports').update(correction).eq('id', report)).error?.code).toBe('42501')
     await phone.from('shift_reports').update({ summary: 'Quiet' }).eq('id', report).throwOnError()
     await phone.from('log_entries').update({ content: 'Smoke' }).eq('id', fire).throwOnError()
     await phone.from('log_entries').delete().eq('id', fire).throwOnError()
