@@ -6,6 +6,7 @@ const withBackend = [
   'src/services/**/*.test.ts',
   'src/providers/**/*.test.{ts,tsx}',
   'src/controllers/patrol/**/*.test.{ts,tsx}',
+  'src/components/fieldTools/**/*.test.tsx',
   'supabase/**/*.test.ts',
 ]
 

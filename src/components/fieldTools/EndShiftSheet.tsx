@@ -56,7 +56,7 @@ function OpenEndShiftSheet(shift: OpenEndShiftSheetProps) {
       title="End of Watch"
       description={siteName}
       onClose={shift.onClose}
-      className="max-sm:h-full sm:max-h-[90%]"
+      className="max-sm:h-full sm:max-h-[90%] sm:max-w-xl"
       footer={
         <div className="w-full space-y-3">
           {endLocation.status === 'off_site' && (

@@ -10,7 +10,7 @@ export function ShiftPathMap({ shift, pings }: { shift: OpenEndShiftSheetProps; 
   const { guard, checkpoints, logs } = shift
   const path = pings.filter(isOnEarth)
   return (
-    <div className="relative aspect-4/3 min-h-70 overflow-hidden rounded-2xl border sm:aspect-video">
+    <div className="relative aspect-4/3 min-h-70 w-full overflow-hidden rounded-2xl border sm:aspect-video">
       <MapboxMap
         guards={[
           {

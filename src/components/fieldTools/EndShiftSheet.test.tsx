@@ -1,0 +1,101 @@
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { AuthContext } from '../../providers/AuthProvider'
+import { ToastProvider } from '../../providers/ToastProvider'
+import { backend, interceptRequests, signIn } from '../../testing/backend'
+import { findPerson, readRow } from '../../testing/rows'
+import type { AuthContextValue } from '../../types/auth'
+import { EndShiftSheet } from './EndShiftSheet'
+
+await signIn('officer')
+const officer = await findPerson('officer')
+const site = await readRow<{ id: string }>('select id from sites where organization_id = $1 limit 1', [
+  officer.organizationId,
+])
+const endShift = vi.fn<() => Promise<boolean>>()
+let shiftId = ''
+let startTime = Date.now() - 20 * 3_600_000
+
+beforeEach(() => {
+  shiftId = crypto.randomUUID()
+  startTime += 3_600_000
+  endShift.mockReset().mockResolvedValue(true)
+})
+afterEach(cleanup)
+
+function open() {
+  const currentUser = { ...officer, name: 'Marcus Webb', role: 'GUARD' }
+  return render(
+    <ToastProvider>
+      <AuthContext value={{ currentUser } as unknown as AuthContextValue}>
+        <EndShiftSheet
+          isOpen
+          onClose={() => {}}
+          onConfirmEndShift={endShift}
+          guard={{
+            ...{ id: officer.id, name: 'Marcus Webb', status: 'ON_PATROL', batteryLevel: 80, assignedRoute: 'Harbor' },
+            currentLocation: { lat: 34.1, lng: -118.2, timestamp: Date.now() },
+          }}
+          shiftStartTime={startTime}
+          shiftId={shiftId}
+          siteId={site.id}
+          siteName="Harbor"
+          siteLocation={{ lat: 34, lng: -118.2 }}
+        />
+      </AuthContext>
+    </ToastProvider>,
+  )
+}
+const confirm = () => fireEvent.click(screen.getByRole('button', { name: 'Confirm End of Watch' }))
+const readReport = () =>
+  readRow<Record<string, unknown>>(
+    'select summary, handoff_notes, end_location_verified from shift_reports where guard_id = $1 and shift_start_time = $2',
+    [officer.id, new Date(startTime).toISOString()],
+  )
+const readAlerts = () => backend.sql("select id from admin_alerts where type = 'SHIFT_ENDED_OFF_SITE'")
+
+it('keeps the notes until the shift is closed, and raises its alert once', async () => {
+  endShift.mockResolvedValueOnce(false)
+  const first = open()
+  fireEvent.click(screen.getByRole('button', { name: 'Handoff Notes' }))
+  fireEvent.change(screen.getByLabelText('Notes for next officer'), { target: { value: ' Dock door sticks ' } })
+  confirm()
+  await screen.findByText(/^The report was saved, but shift-end confirmation did not complete/)
+  await waitFor(async () => expect(await readAlerts()).toHaveLength(1))
+  first.unmount()
+
+  open()
+  expect(screen.getByLabelText('Notes for next officer')).toHaveProperty('value', ' Dock door sticks ')
+  confirm()
+  await waitFor(() => expect(endShift).toHaveBeenCalledTimes(2))
+  expect(await readReport()).toMatchObject({ handoff_notes: 'Dock door sticks', end_location_verified: false })
+  await waitFor(() => expect(Object.keys(localStorage).join()).not.toContain('handoff_draft'))
+  expect(await readAlerts()).toHaveLength(1)
+  expect(
+    await backend.sql("select id from audit_logs where action = 'shift_ended_off_site' and resource_id = $1", [
+      shiftId,
+    ]),
+  ).toHaveLength(1)
+})
+
+it('leaves the shift open when its report can be kept nowhere', async () => {
+  interceptRequests(({ url, method }) =>
+    method === 'POST' && url.pathname.endsWith('/shift_reports')
+      ? Response.json({ code: '22001', message: 'value too long' }, { status: 400 })
+      : undefined,
+  )
+  open()
+  confirm()
+  await screen.findByText(/^Report save failed: .*value too long\. Shift will stay open so the report is not lost\.$/)
+  expect(endShift).not.toHaveBeenCalled()
+})
+
+it('closes the shift without a network, with a report of its own', async () => {
+  interceptRequests(() => 'cut')
+  open()
+  confirm()
+  await screen.findByText('Report Saved Locally', undefined, { timeout: 15_000 })
+  await waitFor(() => expect(endShift).toHaveBeenCalledOnce())
+  fireEvent.click(screen.getByRole('tab', { name: 'Report' }))
+  expect(screen.getByText('Shift Report (Locally Generated)')).toBeTruthy()
+})
