@@ -45,7 +45,13 @@ function CommandCenter({ user, sites, onNavigateToTab }: CommandCenterViewProps)
           onRetry={centre.refresh}
         />
       )}
-      <CommandMetrics snapshot={snapshot} siteCount={sites.length} now={now} onNavigateToTab={onNavigateToTab} />
+      <CommandMetrics
+        snapshot={snapshot}
+        siteCount={sites.length}
+        isLive={centre.isLive && failure === null}
+        now={now}
+        onNavigateToTab={onNavigateToTab}
+      />
       <LiveFeedPanel
         items={filter === 'ALL' ? activityFeed : activityFeed.filter(({ type }) => type === filter)}
         filter={filter}

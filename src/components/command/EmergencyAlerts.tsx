@@ -36,7 +36,7 @@ export function EmergencyAlerts({ organizationId, switchTab }: EmergencyAlertsPr
       )}
       <div
         data-alarm={emergencies.length > 0 || popUp ? '' : undefined}
-        className="pointer-events-none fixed top-[max(1.25rem,var(--spacing-safe-top))] right-[max(1.25rem,var(--spacing-safe-right))] z-alarm flex max-h-[calc(100dvh-2.5rem)] w-96 max-w-[calc(100vw-2.5rem)] flex-col gap-3"
+        className="pointer-events-none fixed top-[max(1.25rem,var(--spacing-safe-top))] right-[max(1.25rem,var(--spacing-safe-right))] z-alarm flex max-h-[calc(100dvh-2.5rem)] w-96 max-w-[calc(100vw-2.5rem)] flex-col gap-3 min-[112rem]:[zoom:1.4]"
       >
         <EmergencyAlertOverlay
           activeAlerts={emergencies}

@@ -14,15 +14,18 @@ const STALE_MS = 5 * MINUTE_MS
 interface CommandMetricsProps {
   snapshot: CommandCenterSnapshot
   siteCount: number
+  /** Whether changes arrive as they happen. */
+  isLive: boolean
   now: number
   onNavigateToTab: (tab: AdminTab) => void
 }
 
-export function CommandMetrics({ snapshot, siteCount, now, onNavigateToTab }: CommandMetricsProps) {
+export function CommandMetrics({ snapshot, siteCount, isLive, now, onNavigateToTab }: CommandMetricsProps) {
   const { users } = useData()
   const officerCount = users.filter(({ role }) => role === UserRole.GUARD).length
   const { activeGuardsCount, complianceRate, complianceTrend, incidentCount, avgShiftDuration } = snapshot
   const ageMs = now - snapshot.timestamp
+  const isFresh = isLive && ageMs <= AGING_MS
   const isOnPatrol = activeGuardsCount > 0
   const hasIncidents = incidentCount > 0
 
@@ -41,11 +44,8 @@ export function CommandMetrics({ snapshot, siteCount, now, onNavigateToTab }: Co
         label="Active Guards"
         value={activeGuardsCount}
         mark={
-          <span className={classNames('flex items-center gap-1.5', ageMs > AGING_MS ? 'text-warning' : 'text-success')}>
-            <span
-              aria-hidden
-              className={classNames('size-1.5 rounded-full bg-current', ageMs <= AGING_MS && 'animate-pulse')}
-            />
+          <span className={classNames('flex items-center gap-1.5', isFresh ? 'text-success' : 'text-warning')}>
+            <span aria-hidden className={classNames('size-1.5 rounded-full bg-current', isFresh && 'animate-pulse')} />
             LIVE
           </span>
         }

@@ -30,7 +30,7 @@ export function useCommandCenter(organizationId: string | undefined, sites: Site
   const [isRefreshing, setIsRefreshing] = useState(false)
   const [isAutoRefreshOn, setIsAutoRefreshOn] = useState(true)
   const [isLive, setIsLive] = useState(true)
-  const running = useRef<{ arrived: ActivityItem[] } | null>(null)
+  const running = useRef<{ arrived: ActivityItem[]; isWantedAgain: boolean } | null>(null)
   const hasFailed = failure !== null
   const known = useRef({ users, sites, hasFailed })
   useEffect(() => {
@@ -42,14 +42,18 @@ export function useCommandCenter(organizationId: string | undefined, sites: Site
   }, [snapshot])
 
   const refresh = useCallback(async () => {
-    if (running.current) return
+    if (running.current) {
+      running.current.isWantedAgain = true
+      return
+    }
     if (!organizationId) {
       logger.warn('fetchData skipped: organizationId not yet available')
       return
     }
-    const run = { arrived: [] as ActivityItem[] }
+    const run = { arrived: [] as ActivityItem[], isWantedAgain: false }
     running.current = run
     setIsRefreshing(true)
+    let hasFailedNow = false
     try {
       const figures = await readCommandCenter(organizationId)
       setSnapshot((shown) => run.arrived.reduce(addLiveItem, keepFeed(figures, shown)))
@@ -57,17 +61,20 @@ export function useCommandCenter(organizationId: string | undefined, sites: Site
     } catch (error) {
       logger.error('Error fetching command center data:', error)
       setFailure(error)
-    } finally {
-      running.current = null
-      setIsRefreshing(false)
+      hasFailedNow = true
     }
+    running.current = null
+    setIsRefreshing(false)
+    // The failed one may have been sent before the line came back.
+    if (hasFailedNow && run.isWantedAgain) void refresh()
   }, [organizationId])
 
   const isPaused = !isAutoRefreshOn || !isPageVisible
   const intervalMs = isLive && !hasFailed ? REFRESH_INTERVAL_MS : POLL_INTERVAL_MS
+  // biome-ignore lint/correctness/useExhaustiveDependencies: also when the line breaks: the figures are new, or tell their age.
   useEffect(() => {
     if (!isPaused) void refresh()
-  }, [isPaused, refresh])
+  }, [isPaused, isLive, refresh])
   useEffect(() => {
     if (isPaused) return
     const timer = setInterval(() => void refresh(), intervalMs)
@@ -102,14 +109,14 @@ export function useCommandCenter(organizationId: string | undefined, sites: Site
       table: ['log_entries', 'shift_events'],
       event: 'INSERT',
       filter: `organization_id=eq.${organizationId}`,
-      onChange: (change) => (change ? receive(change.table, change.new as LiveRow) : void refresh()),
+      onChange: (change) => change && receive(change.table, change.new as LiveRow),
       onStatus: (status) => setIsLive(status === 'SUBSCRIBED'),
     })
     return () => {
       clearTimeout(guardCountTimer)
       stopWatching()
     }
-  }, [organizationId, refresh])
+  }, [organizationId])
 
   return {
     snapshot,
