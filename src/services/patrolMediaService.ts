@@ -72,17 +72,19 @@ export async function uploadWaitingMedia(): Promise<boolean> {
 }
 
 async function completeEntry(media: WaitingMedia): Promise<boolean> {
-  if (!(await readEntry(media.id))) {
-    const isOrphan = !offlineService.holdsEntry(media.id) && Date.now() - media.timestamp > ORPHAN_LIFETIME_MS
-    if (isOrphan) waitingMediaStore.put('done', media)
-    return isOrphan
-  }
+  const known = await readEntry(media.id)
+  const isOrphan = !offlineService.holdsEntry(media.id) && Date.now() - media.timestamp > ORPHAN_LIFETIME_MS
+  // Without its mark the entry is complete: only the answer to that was lost.
+  const isOver = known ? !known.metadata?.isUploadPending : isOrphan
+  if (isOver) waitingMediaStore.put('done', media)
+  if (isOver || !known) return isOver
   const { refusal, ...stored } = await upload(media)
   if (refusal) logger.error(`A file of entry ${media.id} was refused:`, refusal)
   const isDone = stored.waitingFiles.length === 0
   await retryChange(async () => {
     const entry = await readEntry(media.id)
-    const metadata = addPaths(entry?.metadata ?? {}, stored)
+    if (!entry?.metadata?.isUploadPending) return
+    const metadata = addPaths(entry.metadata, stored)
     const entries = requireBackendClient().from('log_entries')
     await expectChange(entries.update({ metadata }, { count: 'exact' }).eq('id', media.id))
   })

@@ -201,6 +201,8 @@ it('keeps photos and videos that cannot go up, and completes their entry later',
   const { uploadWaitingMedia } = await import('../../services/patrolMediaService')
   expect(await uploadWaitingMedia()).toBe(false)
   await page.syncAll()
+  // The entry is completed, but the phone does not hear of it; by then the shift may be closed to its officer.
+  interceptRequests(({ method }) => (method === 'PATCH' ? 'cut-after' : undefined))
   expect(await uploadWaitingMedia()).toBe(true)
   const { metadata } = await readRow<{ metadata: Record<string, string[]> }>(
     'select metadata from log_entries where id = $1',

@@ -66,6 +66,7 @@ it('follows what others write, until the patrol ends', async () => {
 })
 
 it('takes back a change that could not be stored', async () => {
+  shiftStart = Date.now() - MINUTE
   const [entry] = await addEntries(1)
   const id = entry?.id ?? ''
   const timeline = await openTimeline(1)
