@@ -2,9 +2,7 @@ import { Suspense } from 'react'
 import { Navigate } from 'react-router'
 import { UserRole } from '../../types/user'
 import { isAdministrator } from '../../utils/roles'
-// Not by the folder's index, which would bring the skeletons of every screen to the sign-in page.
-import { SkeletonCommandCenter } from '../ui/Skeleton/SkeletonCommandCenter'
-import { SkeletonStatGrid } from '../ui/Skeleton/SkeletonStatGrid'
+import { SkeletonCommandCenter, SkeletonStatGrid, SkeletonTable } from '../ui/Skeleton'
 import { ErrorBoundary } from './ErrorBoundary'
 import { lazyWithRetryNamed } from './lazyWithRetry'
 import { RoleGate } from './RoleGate'
@@ -27,7 +25,7 @@ export function DashboardShell() {
   if (isSuperAdmin && shell.isSuperAdminConsoleOpen) {
     return (
       <ErrorBoundary>
-        <Suspense fallback={<SkeletonStatGrid className="p-4 sm:p-6" />}>
+        <Suspense fallback={<SkeletonTable className="m-4 sm:m-6" />}>
           <SuperAdminDashboard onExitSuperAdmin={shell.closeConsole} />
         </Suspense>
       </ErrorBoundary>
