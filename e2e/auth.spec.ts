@@ -147,6 +147,9 @@ test.describe('an invitation', () => {
     await setUp(page)
 
     await expect(page.getByText('Account Created Successfully')).toBeVisible()
+    await page.reload()
+    await expect(page.getByText('This invitation has already been used')).toBeVisible()
+    await press(page, 'Go to Login')
     await signIn(page, email, NEW_PASSWORD)
     await expect(officerHome(page)).toBeVisible()
     expect(await readProfile(email)).toMatchObject({
