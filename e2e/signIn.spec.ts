@@ -1,4 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
+import { CONFIRMING_DOMAIN } from '../playwright.config.ts'
 import { createOfficer, DEMO_PASSWORD, readMailLink, rows, send, signInElsewhere } from './backend.ts'
 
 const NEW_PASSWORD = 'Night-Shift-7'
@@ -105,6 +106,24 @@ test.describe('a reset link', () => {
     await expect(newPasswordCard(phone)).toBeVisible()
     await phone.close()
   })
+})
+
+test('whoever confirms an address that somebody had registered before chooses a password', async ({ page }) => {
+  const email = `${crypto.randomUUID().slice(0, 8)}@${CONFIRMING_DOMAIN}`
+  await page.goto('/login?view=signup&agency=Nightwatch&name=Ana%20Ruiz')
+  await page.getByLabel('Email Address').fill(email)
+  await page.getByLabel('Password').fill(NEW_PASSWORD)
+  await page.getByLabel('Confirm').fill(NEW_PASSWORD)
+  await button(page, 'Create Agency').click()
+  await expect(page.getByText('Confirm Your Email')).toBeVisible()
+  await page.route('**/auth/v1/token?grant_type=pkce', async (route) => {
+    const response = await route.fetch()
+    const session = await response.json()
+    const user = { ...session.user, created_at: '2026-01-05T08:00:00Z' }
+    await route.fulfill({ response, json: { ...session, user } })
+  })
+  await page.goto(await readMailLink(email))
+  await expect(newPasswordCard(page)).toBeVisible()
 })
 
 test('a device whose session was ended learns it at its next start', async ({ page }) => {

@@ -25,18 +25,15 @@ export function LoginForm({ screen }: { screen: AuthScreenState }) {
         </Notice>
       )}
       {auth.linkFailure && signUpOutcome === null && (
-        <Notice
-          tone="warning"
-          title="Link Not Accepted"
-          action={
-            !isInvited && (
+        <Notice tone="warning" title="Link Not Accepted">
+          {LINK_FAILURES[auth.linkFailure]} If you have just confirmed your email, sign in below.
+          {!isInvited && (
+            <p className="mt-2">
               <TextButton disabled={passwordReset.isSending} onClick={() => void passwordReset.request()}>
                 Send New Password Link
               </TextButton>
-            )
-          }
-        >
-          {LINK_FAILURES[auth.linkFailure]} If you have just confirmed your email, sign in below.
+            </p>
+          )}
         </Notice>
       )}
       <Field id="login-email" label="Email Address">
