@@ -19,6 +19,11 @@ export const lastPathSaveKey = (userId: string) => `tq_last_path_save:${userId}`
 export const downloadBannerDismissedKey = (userId: string) => `${STORAGE_KEYS.DOWNLOAD_BANNER_DISMISSED}:${userId}`
 /** "true" once the administrator has finished or left the tour. */
 export const adminOnboardingSeenKey = (userId: string) => `tq_admin_onboarding_seen:${userId}`
+/** The same for the officer and the tour of the patrol screen. */
+export const guardOnboardingSeenKey = (userId: string) => `tq_guard_onboarding_seen:${userId}`
+
+/** Session storage: when the officer was last told of leaving or reaching the site (ms). */
+export const lastGeofenceAlertKey = (userId: string, siteId: string) => `last_geofence_alert_${userId}_${siteId}`
 
 /** Session-storage flags, "true" when set: how a sign-up ended, told once by the sign-in form. */
 export const INVITE_SIGNUP_SUCCESS_KEY = 'tq_invite_signup_success'

@@ -26,8 +26,8 @@ export function useGuardView(user: User, site: Site, shiftStartTime: number) {
   const core = useGuardCore(user, site, shiftStartTime, shiftId)
   const sheets = usePatrolSheets(user.id)
   const { status, battery, timeline, currentLocation, pathHistory, voice } = core
-  const { removeLog, clearLogs, ...shownTimeline } = timeline
-  const { logs } = shownTimeline
+  const { clearLogs, ...shownTimeline } = timeline
+  const { logs, removeLog } = shownTimeline
 
   const work: PatrolWork = {
     user,

@@ -1,8 +1,35 @@
-import { Radio } from 'lucide-react'
+import { lazy, Suspense, useMemo, useState } from 'react'
+import { useShiftExtension } from '../../controllers/patrol/useShiftExtension'
+import { useShiftLimits } from '../../controllers/patrol/useShiftLimits'
+import { useWalkToggle } from '../../controllers/patrol/useWalkToggle'
+import { useGuardView } from '../../controllers/useGuardView'
 import { useAuth } from '../../providers/AuthProvider'
-import type { Site } from '../../types/site'
+import { useNavigation } from '../../providers/NavigationProvider'
+import { usePatrol } from '../../providers/PatrolProvider'
+import { useToast } from '../../providers/ToastProvider'
+import type { LogEntry } from '../../types/log'
+import type { GeoPoint, Site } from '../../types/site'
 import type { UpdateUser, User } from '../../types/user'
-import { StandInHome } from '../shell/StandInHome'
+import { isAdministrator } from '../../utils/roles'
+import { buildShiftSummaryLine } from '../../utils/shiftSummaryLine'
+import { Sidebar } from '../shell/Sidebar'
+import { CommandBar } from './CommandBar'
+import { ConnectivityStrip } from './ConnectivityStrip'
+import { GeofenceToast } from './GeofenceToast'
+import { GuardViewHeader } from './GuardViewHeader'
+import type { OfficerPosition } from './LastKnownLocationCard'
+import { PatrolDialogs } from './PatrolDialogs'
+import { PatrolOverview } from './PatrolOverview'
+import { PendingHandoffBanner } from './PendingHandoffBanner'
+import { ScanVerifiedOverlay, ScanVerifyingOverlay } from './ScanOverlays'
+import { ShiftLimitBanner } from './ShiftLimitBanner'
+import { LogFeedOverlay } from './timeline/LogFeedOverlay'
+import { useGeofenceNotice } from './useGeofenceNotice'
+import { usePatrolLink } from './usePatrolLink'
+import { usePatrolTour } from './usePatrolTour'
+
+// Most officers have seen it.
+const PatrolTour = lazy(async () => ({ default: (await import('./PatrolTour')).PatrolTour }))
 
 interface GuardViewProps {
   user: User
@@ -15,19 +42,170 @@ interface GuardViewProps {
   onEnterSuperAdmin: () => void
 }
 
-export function GuardView({ assignedSite, onMinimize, ...props }: GuardViewProps) {
-  const { logout } = useAuth()
-  return (
-    <StandInHome
-      sidebar={{ ...props, onLogout: logout, forceGuardMode: true }}
-      firstTab="overview"
-      empty={{
-        icon: Radio,
-        title: assignedSite.name,
-        description: 'The running patrol will appear here.',
-        actionLabel: 'Minimize',
-        onAction: onMinimize,
-      }}
-    />
+/** What an officer has in one hand all night. Hidden behind the home, it goes on working. */
+export function GuardView(props: GuardViewProps) {
+  const { user, assignedSite: site, shiftStartTime, endShift, onMinimize } = props
+  const { shiftId } = usePatrol()
+  const view = useGuardView(user, site, shiftStartTime)
+  const { logs, currentLocation } = view
+  const walk = useWalkToggle({ ...view, user, site, shiftStartTime, shiftId })
+  const { applyOverride, ...shiftLimits } = useShiftLimits(user.id, shiftStartTime)
+  const extension = useShiftExtension(user, view, applyOverride)
+  const link = usePatrolLink(view.gpsSignalLost)
+  const { notice, dismissNotice } = useGeofenceNotice(user, site, currentLocation)
+  const tour = usePatrolTour(user, props.onUpdateUser)
+  const menu = usePatrolMenu(user, onMinimize)
+  const [isTimelineOpen, setIsTimelineOpen] = useState(false)
+
+  const isWalking = walk.activePatrol !== null
+  const summaryLine = useMemo(
+    () => buildShiftSummaryLine(logs, isWalking, walk.formattedPatrolTime),
+    [logs, isWalking, walk.formattedPatrolTime],
   )
+  const lastPosition = useMemo(() => findLastPosition(logs, currentLocation), [logs, currentLocation])
+  const openEndShift = () => view.setShowEndShiftSummary(true)
+
+  return (
+    <div className="flex h-full flex-col overflow-hidden bg-background">
+      <Sidebar
+        user={user}
+        activeTab="live"
+        setActiveTab={menu.open}
+        onLogout={menu.signOut}
+        isMobileOpen={menu.isOpen}
+        onMobileClose={menu.close}
+        isSuperAdmin={props.isSuperAdmin}
+        onEnterSuperAdmin={props.onEnterSuperAdmin}
+        forceGuardMode
+      />
+      <GuardViewHeader
+        user={user}
+        assignedSite={site}
+        endShift={openEndShift}
+        onMenuClick={menu.show}
+        onToggleTimeline={() => setIsTimelineOpen(!isTimelineOpen)}
+        isTimelineOpen={isTimelineOpen}
+        logCount={logs.length}
+        onOpenReport={() => view.setShowIncidentModal(true)}
+      />
+      <PendingHandoffBanner guardId={user.id} siteId={site.id} />
+      <ConnectivityStrip {...link} />
+      <ShiftLimitBanner
+        limits={shiftLimits}
+        onRequestExtension={extension.run}
+        isExtending={extension.isBusy}
+        onEndShift={openEndShift}
+      />
+      <div className="relative min-h-0 flex-1">
+        {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the screen must scroll by keyboard too. */}
+        <main tabIndex={0} className="size-full overflow-y-auto -outline-offset-2">
+          {isWalking && (
+            <p className="flex items-center justify-center gap-2 border-b bg-success/10 px-4 py-1.5 text-sm font-semibold text-success">
+              <span className="size-2 animate-pulse rounded-full bg-success" />
+              Active Patrol
+              <span className="font-mono">{walk.formattedPatrolTime}</span>
+            </p>
+          )}
+          <PatrolOverview
+            site={site}
+            currentTime={Date.now()}
+            aiSummary={summaryLine}
+            logs={logs}
+            isAiUpdating={view.isProcessing || walk.isProcessingPatrol || view.isIncidentLoading}
+            guardLocation={lastPosition}
+            onOpenMap={() => view.setShowMapModal(true)}
+          />
+        </main>
+        <LogFeedOverlay
+          logs={logs}
+          user={user}
+          shiftStartTime={shiftStartTime}
+          assignedSiteName={site.name}
+          isOpen={isTimelineOpen}
+          onClose={() => setIsTimelineOpen(false)}
+          isRecording={view.isRecording}
+          currentTranscript={view.statusText}
+          onUpdateLog={view.updateLog}
+          onDeleteLog={view.deleteLog}
+          onLoadOlderLogs={() => void view.loadOlderLogs()}
+          hasMoreDbLogs={view.hasMoreDbLogs}
+          isLoadingMoreLogs={view.isLoadingMore}
+          shiftLimits={shiftLimits}
+          onRequestExtension={extension.run}
+          onEndShift={openEndShift}
+        />
+      </div>
+      <CommandBar
+        isRecording={view.isRecording}
+        isProcessing={view.isProcessing || shiftLimits.isLocked}
+        statusText={view.statusText}
+        error={view.voiceError}
+        onVoiceToggle={() => void view.toggleRecording()}
+        onOpenTextNote={() => view.setShowTextNoteModal(true)}
+        onOpenCamera={() => view.setShowCameraModal(true)}
+        onOpenScanner={() => view.setShowScanner(true)}
+        onLocationCheckIn={() => void view.handleLocationCheckIn()}
+        onTogglePatrol={() => void walk.toggleWalk()}
+        isPatrolActive={isWalking}
+      />
+      {tour.isRunning && (
+        <Suspense fallback={null}>
+          <PatrolTour run onComplete={tour.complete} />
+        </Suspense>
+      )}
+      <PatrolDialogs view={view} userId={user.id} site={site} shiftStartTime={shiftStartTime} endShift={endShift} />
+      {view.isScanLoading && !view.showScanSuccess && <ScanVerifyingOverlay />}
+      {view.showScanSuccess && <ScanVerifiedOverlay name={view.scannedCheckpointName} />}
+      {notice && (
+        <GeofenceToast
+          key={notice.timestamp}
+          eventType={notice.eventType}
+          siteName={notice.metadata.siteName}
+          distance={notice.distanceFromSite}
+          timestamp={notice.timestamp}
+          isVisible
+          onDismiss={dismissNotice}
+        />
+      )}
+    </div>
+  )
+}
+
+/** The drawer: what it opens lies on the home, which the address names the tab for. */
+function usePatrolMenu(user: User, onMinimize: () => void) {
+  const { logout } = useAuth()
+  const { setAdminViewMode, resetViewModes } = useNavigation()
+  const toast = useToast()
+  const [isOpen, setIsOpen] = useState(false)
+  return {
+    isOpen,
+    show: () => setIsOpen(true),
+    close: () => setIsOpen(false),
+    open(tab: string) {
+      setIsOpen(false)
+      if (tab !== 'overview') window.location.hash = `/${tab}`
+      if (isAdministrator(user) && tab !== 'overview' && tab !== 'profile') setAdminViewMode('DASHBOARD')
+      else onMinimize()
+    },
+    async signOut() {
+      setIsOpen(false)
+      toast.info('Logging out...')
+      resetViewModes()
+      await logout()
+    },
+  }
+}
+
+/** Where the officer last recorded something, or else is by the phone's word. */
+function findLastPosition(logs: LogEntry[], currentLocation: GeoPoint | null): OfficerPosition | null {
+  const hasPosition = (point?: GeoPoint | null): point is GeoPoint =>
+    typeof point?.lat === 'number' && typeof point.lng === 'number'
+  const entry = logs.findLast(({ location }) => hasPosition(location))
+  if (entry?.location) {
+    const { lat, lng, timestamp } = entry.location
+    return { lat, lng, timestamp: timestamp || entry.timestamp }
+  }
+  if (!hasPosition(currentLocation)) return null
+  const { lat, lng, timestamp } = currentLocation
+  return { lat, lng, timestamp: timestamp || Date.now() }
 }

@@ -1,0 +1,111 @@
+import { LogOut, MapPin, MapPinCheck, TriangleAlert, Undo2 } from 'lucide-react'
+import { AnimatePresence } from 'motion/react'
+import { useEffect, useEffectEvent, useState } from 'react'
+import type { GeofenceEventType } from '../../types/offline'
+import { classNames } from '../../utils/classNames'
+import type { Icon } from '../ui/icon'
+import { MotionDiv } from '../ui/MotionDiv'
+import { MODAL_STYLES } from '../ui/modalStyles'
+
+interface GeofenceToastProps {
+  eventType: GeofenceEventType
+  siteName: string
+  /** Metres. */
+  distance: number
+  /** Milliseconds. */
+  timestamp: number
+  isVisible: boolean
+  onDismiss: () => void
+  /** 0 leaves it until it is tapped. */
+  autoDismissMs?: number
+}
+
+interface EventLook {
+  title: string
+  text: (siteName: string, distance: number) => string
+  icon: Icon
+  tone: string
+}
+
+const LOOKS: Partial<Record<GeofenceEventType, EventLook>> = {
+  ARRIVAL: { title: 'Site Arrival', text: (site) => `Arrived at ${site}`, icon: MapPinCheck, tone: 'text-foreground' },
+  DEPARTURE: { title: 'Site Departure', text: (site) => `Left ${site}`, icon: LogOut, tone: 'text-warning' },
+  OFF_SITE_ALERT: {
+    title: 'Off-Site Warning',
+    text: (site, distance) => `${Math.round(distance)}m from ${site}`,
+    icon: TriangleAlert,
+    tone: 'text-destructive',
+  },
+  RETURN: { title: 'Returned to Site', text: (site) => `Back at ${site}`, icon: Undo2, tone: 'text-primary' },
+}
+const OTHER_LOOK: EventLook = {
+  title: 'Location Update',
+  text: (site) => site,
+  icon: MapPin,
+  tone: 'text-muted-foreground',
+}
+
+const SPRING = { type: 'spring', damping: 25, stiffness: 300 } as const
+const FROM_ABOVE = { initial: { y: -80, opacity: 0 }, animate: { y: 0, opacity: 1 }, exit: { y: -80, opacity: 0 } }
+
+/** Tells for some seconds that the officer reached or left the site. */
+export function GeofenceToast(props: GeofenceToastProps) {
+  const { eventType, siteName, distance, timestamp, isVisible, onDismiss, autoDismissMs = 5000 } = props
+  const [isShown, setIsShown] = useState(isVisible)
+  const dismiss = useEffectEvent(() => {
+    setIsShown(false)
+    onDismiss()
+  })
+
+  useEffect(() => {
+    setIsShown(isVisible)
+    if (!isVisible || autoDismissMs <= 0) return
+    const timer = setTimeout(() => dismiss(), autoDismissMs)
+    return () => clearTimeout(timer)
+  }, [isVisible, autoDismissMs])
+
+  const look = LOOKS[eventType] ?? OTHER_LOOK
+  const EventIcon = look.icon
+  return (
+    <AnimatePresence>
+      {isShown && (
+        <MotionDiv
+          {...FROM_ABOVE}
+          transition={SPRING}
+          role="status"
+          className={classNames(
+            'fixed inset-x-3 top-[calc(4.5rem+var(--spacing-safe-top))] sm:left-auto sm:w-80',
+            MODAL_STYLES.ALERT_Z_INDEX,
+          )}
+        >
+          <button
+            type="button"
+            onClick={() => {
+              setIsShown(false)
+              onDismiss()
+            }}
+            className="relative flex w-full items-start gap-3 overflow-hidden rounded-xl border bg-raised p-4 text-left text-sm shadow-raised"
+          >
+            {autoDismissMs > 0 && (
+              <span
+                className={classNames(
+                  'absolute inset-x-0 top-0 h-0.5 origin-left animate-time-left bg-current',
+                  look.tone,
+                )}
+                style={{ animationDuration: `${autoDismissMs}ms` }}
+              />
+            )}
+            <EventIcon className={classNames('mt-0.5 size-5 shrink-0', look.tone)} />
+            <span className="min-w-0 flex-1">
+              <span className="block font-semibold">{look.title}</span>
+              <span className="block text-muted-foreground">{look.text(siteName, distance)}</span>
+            </span>
+            <time className="shrink-0 font-mono text-xs text-muted-foreground">
+              {new Date(timestamp).toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' })}
+            </time>
+          </button>
+        </MotionDiv>
+      )}
+    </AnimatePresence>
+  )
+}

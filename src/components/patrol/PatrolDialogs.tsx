@@ -1,0 +1,125 @@
+import { Suspense } from 'react'
+import type { GuardViewState } from '../../controllers/useGuardView'
+import { usePatrol } from '../../providers/PatrolProvider'
+import { useToast } from '../../providers/ToastProvider'
+import type { IncidentSubmission } from '../../types/patrolEntry'
+import type { Site } from '../../types/site'
+import { lazyWithRetryNamed } from '../shell/lazyWithRetry'
+
+const IncidentModal = lazyWithRetryNamed(() => import('../fieldTools/IncidentModal'), 'IncidentModal')
+const UnifiedScannerModal = lazyWithRetryNamed(() => import('../fieldTools/UnifiedScannerModal'), 'UnifiedScannerModal')
+const CameraModal = lazyWithRetryNamed(() => import('../fieldTools/CameraModal'), 'CameraModal')
+const LiveMapModal = lazyWithRetryNamed(() => import('../maps/LiveMapModal'), 'LiveMapModal')
+const CheckInModal = lazyWithRetryNamed(() => import('../fieldTools/CheckInModal'), 'CheckInModal')
+const TextNoteModal = lazyWithRetryNamed(() => import('../fieldTools/TextNoteModal'), 'TextNoteModal')
+const EndShiftSheet = lazyWithRetryNamed(() => import('../fieldTools/EndShiftSheet'), 'EndShiftSheet')
+
+interface PatrolDialogsProps {
+  view: GuardViewState
+  userId: string
+  site: Site
+  shiftStartTime: number
+  endShift: () => Promise<boolean>
+}
+
+/** The field tools over the patrol screen. Their code arrives with the first use, and each is there only while open. */
+export function PatrolDialogs({ view, userId, site, shiftStartTime, endShift }: PatrolDialogsProps) {
+  const { shiftId } = usePatrol()
+  const toast = useToast()
+  const { currentLocation, selfGuard, logs, pendingCheckInLocation } = view
+  const siteLocation = site.location && { lat: site.location.lat, lng: site.location.lng }
+
+  async function submitIncident(incident: IncidentSubmission) {
+    await view.handleIncidentSubmit(incident)
+    const { category, photos } = incident
+    const count = photos.length && ` with ${photos.length} ${photos.length === 1 ? 'photo' : 'photos'}`
+    toast.success('Incident Reported', `${category} incident logged${count || ''}.`)
+  }
+
+  return (
+    <Suspense fallback={null}>
+      {view.showIncidentModal && (
+        <IncidentModal
+          isOpen
+          onClose={() => view.setShowIncidentModal(false)}
+          onSubmit={submitIncident}
+          userId={userId}
+          isLoading={view.isIncidentLoading}
+          currentLocation={currentLocation}
+          siteLocation={siteLocation}
+          siteRadiusMeters={site.geofenceRadius}
+          siteName={site.name}
+        />
+      )}
+      {view.showScanner && (
+        <UnifiedScannerModal
+          isOpen
+          onClose={() => view.setShowScanner(false)}
+          onScanComplete={view.handleScanComplete}
+          checkpoints={site.checkpoints}
+          currentLocation={currentLocation}
+        />
+      )}
+      {view.showCameraModal && (
+        <CameraModal
+          isOpen
+          onClose={() => view.setShowCameraModal(false)}
+          onAnalysis={view.handleImageAnalysis}
+          onMultiImageAnalysis={view.handleMultiImageAnalysis}
+        />
+      )}
+      {view.showMapModal && (
+        <LiveMapModal
+          isOpen
+          onClose={() => view.setShowMapModal(false)}
+          guards={view.mapGuards}
+          checkpoints={site.checkpoints}
+          center={currentLocation}
+          selectedGuardId={view.viewSelectedGuardId ?? userId}
+          onGuardSelect={view.setViewSelectedGuardId}
+          logs={logs}
+          site={site}
+        />
+      )}
+      {view.showCheckInModal && (
+        <CheckInModal
+          isOpen
+          onClose={() => view.setShowCheckInModal(false)}
+          onSubmit={view.handleCheckInSubmit}
+          location={pendingCheckInLocation}
+          siteName={site.name}
+          distanceToSite={pendingCheckInLocation?.distanceToSite}
+          offSiteWarning={pendingCheckInLocation?.offSiteWarning}
+          siteRadiusMeters={pendingCheckInLocation?.siteRadiusMeters}
+        />
+      )}
+      {view.showTextNoteModal && (
+        <TextNoteModal
+          isOpen
+          onClose={() => view.setShowTextNoteModal(false)}
+          onSubmit={view.submitText}
+          isProcessing={view.isProcessing}
+        />
+      )}
+      {view.showEndShiftSummary && (
+        <EndShiftSheet
+          isOpen
+          onClose={() => view.setShowEndShiftSummary(false)}
+          onConfirmEndShift={endShift}
+          guard={selfGuard}
+          logs={logs}
+          checkpoints={site.checkpoints}
+          shiftStartTime={shiftStartTime}
+          shiftId={shiftId ?? `shift-${shiftStartTime}`}
+          siteId={site.id}
+          siteName={site.name}
+          siteAddress={site.address}
+          clientName={site.clientName}
+          locationPings={selfGuard.path}
+          siteLocation={siteLocation}
+          geofenceRadius={site.geofenceRadius}
+        />
+      )}
+    </Suspense>
+  )
+}

@@ -1,0 +1,163 @@
+import { Check, ChevronDown, Clock, Handshake, TriangleAlert, X } from 'lucide-react'
+import { AnimatePresence } from 'motion/react'
+import { useState } from 'react'
+import { createLogger } from '../../config/logger'
+import { useLoad } from '../../controllers/useLoad'
+import { useToast } from '../../providers/ToastProvider'
+import {
+  acknowledgeHandoff,
+  getPendingHandoffs,
+  rememberAcknowledgedHandoffLink,
+} from '../../services/shiftHandoffService'
+import type { ShiftReport } from '../../types/shiftReport'
+import { classNames } from '../../utils/classNames'
+import { Badge } from '../ui/Badge'
+import { Button, IconButton } from '../ui/Button'
+import { MotionDiv } from '../ui/MotionDiv'
+
+const logger = createLogger('PendingHandoffBanner')
+
+const FROM_ABOVE = {
+  initial: { height: 0, opacity: 0 },
+  animate: { height: 'auto', opacity: 1 },
+  exit: { height: 0, opacity: 0 },
+  transition: { duration: 0.2 },
+}
+
+interface PendingHandoffBannerProps {
+  guardId: string
+  siteId: string
+}
+
+/** What earlier officers left for this one; each note waits until it is acknowledged. */
+export function PendingHandoffBanner({ guardId, siteId }: PendingHandoffBannerProps) {
+  const { handoffs, acknowledgingId, acknowledge } = usePendingHandoffs(guardId, siteId)
+  const [isExpanded, setIsExpanded] = useState(true)
+  const [isDismissed, setIsDismissed] = useState(false)
+
+  return (
+    <AnimatePresence>
+      {handoffs.length > 0 && !isDismissed && (
+        <MotionDiv key="banner" {...FROM_ABOVE} className="shrink-0 overflow-hidden border-b bg-primary/5">
+          <div className="flex items-center pr-1">
+            <button
+              type="button"
+              aria-expanded={isExpanded}
+              onClick={() => setIsExpanded(!isExpanded)}
+              className="flex min-h-13 min-w-0 flex-1 items-center gap-3 px-4 py-2 text-left text-sm -outline-offset-2"
+            >
+              <Handshake className="size-5 shrink-0 text-primary" />
+              <span className="min-w-0 flex-1">
+                <span className="block font-semibold">Incoming Handoff</span>
+                <span className="block text-muted-foreground">
+                  {handoffs.length} {handoffs.length === 1 ? 'note' : 'notes'} from previous shift
+                </span>
+              </span>
+              <ChevronDown className={classNames('size-4 transition-transform', isExpanded && 'rotate-180')} />
+            </button>
+            <IconButton icon={X} label="Dismiss handoff banner" onClick={() => setIsDismissed(true)} />
+          </div>
+          <AnimatePresence initial={false}>
+            {isExpanded && (
+              <MotionDiv key="list" {...FROM_ABOVE} className="overflow-hidden">
+                <ul className="max-h-[45dvh] space-y-2 overflow-y-auto px-3 pb-3">
+                  {handoffs.map((handoff) => (
+                    <HandoffCard
+                      key={handoff.id}
+                      handoff={handoff}
+                      isBusy={acknowledgingId === handoff.id}
+                      onAcknowledge={() => void acknowledge(handoff.id)}
+                    />
+                  ))}
+                </ul>
+              </MotionDiv>
+            )}
+          </AnimatePresence>
+        </MotionDiv>
+      )}
+    </AnimatePresence>
+  )
+}
+
+function usePendingHandoffs(guardId: string, siteId: string) {
+  const toast = useToast()
+  const [acknowledgingId, setAcknowledgingId] = useState<string | null>(null)
+  const { data: handoffs = [], updateData } = useLoad(async () => {
+    if (!guardId || !siteId) return []
+    try {
+      const pending = await getPendingHandoffs(guardId, siteId)
+      logger.debug('Fetched pending handoffs:', pending.length, siteId)
+      return pending
+    } catch (error) {
+      logger.error('Failed to fetch pending handoffs:', error)
+      return []
+    }
+  }, [guardId, siteId])
+
+  async function acknowledge(reportId: string) {
+    setAcknowledgingId(reportId)
+    try {
+      if (await acknowledgeHandoff(reportId, guardId)) {
+        // The officer's own report will name it.
+        rememberAcknowledgedHandoffLink(guardId, siteId, reportId)
+        updateData((known) => known.filter(({ id }) => id !== reportId))
+        toast.success('Handoff Acknowledged', 'Previous shift notes confirmed')
+      } else toast.error('Failed', 'Could not acknowledge handoff')
+    } catch (error) {
+      logger.error('Failed to acknowledge handoff:', error)
+      toast.error('Error', 'Failed to acknowledge handoff')
+    } finally {
+      setAcknowledgingId(null)
+    }
+  }
+
+  return { handoffs, acknowledgingId, acknowledge }
+}
+
+interface HandoffCardProps {
+  handoff: ShiftReport
+  isBusy: boolean
+  onAcknowledge: () => void
+}
+
+function HandoffCard({ handoff, isBusy, onAcknowledge }: HandoffCardProps) {
+  const { guardName, handoffToGuardId, handoffNotes, shiftEndTime, date, durationHours, status } = handoff
+  const ended = shiftEndTime
+    ? new Date(shiftEndTime).toLocaleString(undefined, { dateStyle: 'short', timeStyle: 'short' })
+    : new Date(date).toLocaleDateString()
+  return (
+    <li className="rounded-xl border bg-card p-3 text-sm">
+      <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
+        <span className="font-semibold">From: {guardName}</span>
+        {!handoffToGuardId && (
+          <Badge variant="info" size="sm">
+            All Officers
+          </Badge>
+        )}
+        <span className="ml-auto flex items-center gap-1 text-xs text-muted-foreground">
+          <Clock className="size-3" />
+          {ended}
+        </span>
+      </div>
+      {handoffNotes && <p className="mt-2 whitespace-pre-wrap wrap-anywhere">{handoffNotes}</p>}
+      <div className="mt-3 flex flex-wrap items-center gap-2">
+        <Badge>{durationHours}h shift</Badge>
+        {status === 'INCIDENT_REVIEW' && (
+          <Badge variant="warning" icon={TriangleAlert}>
+            Had Incidents
+          </Badge>
+        )}
+        <Button
+          variant="primary"
+          icon={Check}
+          isBusy={isBusy}
+          disabled={isBusy}
+          onClick={onAcknowledge}
+          className="ml-auto min-h-12"
+        >
+          {isBusy ? 'Acknowledging...' : 'Acknowledge Handoff'}
+        </Button>
+      </div>
+    </li>
+  )
+}

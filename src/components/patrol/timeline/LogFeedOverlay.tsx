@@ -1,0 +1,179 @@
+import { ChevronUp, X } from 'lucide-react'
+import { AnimatePresence } from 'motion/react'
+import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import type { LogEntry } from '../../../types/log'
+import type { ShiftLimits } from '../../../types/patrol'
+import type { User } from '../../../types/user'
+import { Button, IconButton } from '../../ui/Button'
+import { MotionDiv } from '../../ui/MotionDiv'
+import { FADE_MOTION, SIDE_PANEL_MOTION } from '../../ui/motionPresets'
+import { ShiftLimitBanner } from '../ShiftLimitBanner'
+import { DictationPanel } from './DictationPanel'
+import { EntryCard } from './EntryCard'
+import type { OpenedImages, OpenFiles } from './EntryMedia'
+import { isShownEntry, isStoragePath } from './entryRules'
+import { LogImageViewer } from './LogImageViewer'
+import { LogVideoViewer } from './LogVideoViewer'
+import { useMediaPrefetch } from './useMediaPrefetch'
+import { useNoteWork } from './useNoteWork'
+import type { OpenedVideo } from './VideoThumb'
+
+const START = new Intl.DateTimeFormat(undefined, {
+  weekday: 'short',
+  month: 'short',
+  day: 'numeric',
+  hour: 'numeric',
+  minute: '2-digit',
+})
+/** An officer this far (px) above the newest entry is reading older ones. */
+const AWAY_PX = 100
+
+interface LogFeedOverlayProps {
+  /** Oldest first. */
+  logs: LogEntry[]
+  user: Pick<User, 'name' | 'avatar'>
+  /** Milliseconds. */
+  shiftStartTime: number
+  assignedSiteName: string
+  isOpen: boolean
+  onClose: () => void
+  /** Fills its container, without the panel around it. */
+  embedded?: boolean
+  isRecording?: boolean
+  currentTranscript?: string
+  onUpdateLog?: (entryId: string, content: string) => Promise<void>
+  onDeleteLog?: (entryId: string) => Promise<void>
+  onLoadOlderLogs?: () => void
+  hasMoreDbLogs?: boolean
+  isLoadingMoreLogs?: boolean
+  shiftLimits?: ShiftLimits
+  onRequestExtension?: () => void
+  onEndShift?: () => void
+}
+
+/** The officer's timeline of the shift: a panel over the patrol screen, or a part of a report. */
+export function LogFeedOverlay(props: LogFeedOverlayProps) {
+  const { logs, user, isOpen, onClose, embedded = false, shiftLimits, onRequestExtension, onEndShift } = props
+  const shownLogs = useMemo(() => logs.filter((entry) => isShownEntry(entry, user.name)), [logs, user.name])
+  const notes = useNoteWork(props.onUpdateLog, props.onDeleteLog)
+  const [openImages, setOpenImages] = useState<OpenedImages | null>(null)
+  const [openVideo, setOpenVideo] = useState<OpenedVideo | null>(null)
+  const openFiles = useMemo<OpenFiles>(() => ({ showImages: setOpenImages, showVideo: setOpenVideo }), [])
+  useMediaPrefetch(shownLogs, user.avatar)
+
+  const feed = (
+    <Feed {...props} entryCount={logs.length}>
+      {shownLogs.map((entry) => (
+        <EntryCard
+          key={entry.id}
+          entry={entry}
+          officerName={user.name}
+          officerAvatar={user.avatar}
+          draft={notes.draft?.id === entry.id ? notes.draft.text : undefined}
+          isDeleting={notes.deletingId === entry.id}
+          noteWork={notes.work}
+          openFiles={openFiles}
+        />
+      ))}
+    </Feed>
+  )
+  return (
+    <>
+      {embedded ? (
+        feed
+      ) : (
+        <AnimatePresence initial={false}>
+          {isOpen && (
+            <MotionDiv key="backdrop" {...FADE_MOTION} className="absolute inset-0 z-bar" onClick={onClose}>
+              <div className="size-full bg-night/60 backdrop-blur-sm" />
+            </MotionDiv>
+          )}
+          {isOpen && (
+            <MotionDiv
+              key="panel"
+              {...SIDE_PANEL_MOTION}
+              role="region"
+              aria-label="Timeline Log"
+              className="absolute inset-y-0 right-0 z-bar flex w-full flex-col border-l bg-background md:w-96 lg:w-112"
+            >
+              <header className="flex shrink-0 items-center border-b py-1 pr-2 pl-4">
+                <h2 className="flex-1 font-semibold">Timeline Log</h2>
+                <IconButton icon={X} label="Close timeline" onClick={onClose} />
+              </header>
+              {shiftLimits && onRequestExtension && onEndShift && (
+                <ShiftLimitBanner
+                  limits={shiftLimits}
+                  onRequestExtension={onRequestExtension}
+                  onEndShift={onEndShift}
+                />
+              )}
+              {feed}
+            </MotionDiv>
+          )}
+        </AnimatePresence>
+      )}
+      {openImages && (
+        <LogImageViewer {...openImages} isStoragePath={isStoragePath} onClose={() => setOpenImages(null)} />
+      )}
+      {openVideo && <LogVideoViewer {...openVideo} onClose={() => setOpenVideo(null)} />}
+    </>
+  )
+}
+
+interface FeedProps extends LogFeedOverlayProps {
+  entryCount: number
+  children: ReactNode
+}
+
+function Feed({ entryCount, children, ...props }: FeedProps) {
+  const { user, shiftStartTime, assignedSiteName, embedded = false, isRecording = false, isLoadingMoreLogs } = props
+  const { list, follow } = useNewestInSight(entryCount, !embedded)
+  return (
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: the list must scroll by keyboard too.
+    <div ref={list} tabIndex={0} onScroll={follow} className="min-h-0 flex-1 overflow-y-auto p-3 -outline-offset-2">
+      <p className="mb-3 text-center text-xs text-muted-foreground">
+        Shift Started at {assignedSiteName} • {START.format(shiftStartTime)}
+      </p>
+      {props.hasMoreDbLogs && (
+        <Button
+          icon={ChevronUp}
+          isBusy={isLoadingMoreLogs}
+          disabled={isLoadingMoreLogs}
+          onClick={() => props.onLoadOlderLogs?.()}
+          className="mb-3 w-full"
+        >
+          {isLoadingMoreLogs ? 'Loading older entries…' : 'Load older entries from server'}
+        </Button>
+      )}
+      <ol aria-label="Timeline" className="space-y-2.5">
+        {children}
+      </ol>
+      {isRecording && <DictationPanel user={user} transcript={props.currentTranscript ?? ''} />}
+    </div>
+  )
+}
+
+/** Keeps the newest entry in sight as entries arrive, unless the officer reads older ones. */
+function useNewestInSight(entryCount: number, startsAtEnd: boolean) {
+  const list = useRef<HTMLDivElement>(null)
+  const isAway = useRef(false)
+  const knownCount = useRef(entryCount)
+
+  useLayoutEffect(() => {
+    if (startsAtEnd) list.current?.scrollTo({ top: list.current.scrollHeight })
+  }, [startsAtEnd])
+  useEffect(() => {
+    const hasGrown = entryCount > knownCount.current
+    knownCount.current = entryCount
+    if (hasGrown && !isAway.current) {
+      list.current?.scrollTo({ top: list.current.scrollHeight, behavior: 'smooth' })
+    }
+  }, [entryCount])
+
+  function follow() {
+    if (!list.current) return
+    const { scrollHeight, scrollTop, clientHeight } = list.current
+    isAway.current = scrollHeight - scrollTop - clientHeight >= AWAY_PX
+  }
+  return { list, follow }
+}
