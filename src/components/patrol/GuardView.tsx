@@ -66,7 +66,7 @@ export function GuardView(props: GuardViewProps) {
   const openEndShift = () => view.setShowEndShiftSummary(true)
 
   return (
-    <div className="flex h-full flex-col overflow-hidden bg-background">
+    <div className="flex h-full overflow-hidden bg-background">
       <Sidebar
         user={user}
         activeTab="live"
@@ -78,76 +78,78 @@ export function GuardView(props: GuardViewProps) {
         onEnterSuperAdmin={props.onEnterSuperAdmin}
         forceGuardMode
       />
-      <GuardViewHeader
-        user={user}
-        assignedSite={site}
-        endShift={openEndShift}
-        onMenuClick={menu.show}
-        onToggleTimeline={() => setIsTimelineOpen(!isTimelineOpen)}
-        isTimelineOpen={isTimelineOpen}
-        logCount={logs.length}
-        onOpenReport={() => view.setShowIncidentModal(true)}
-      />
-      <PendingHandoffBanner guardId={user.id} siteId={site.id} />
-      <ConnectivityStrip {...link} />
-      <ShiftLimitBanner
-        limits={shiftLimits}
-        onRequestExtension={extension.run}
-        isExtending={extension.isBusy}
-        onEndShift={openEndShift}
-      />
-      <div className="relative min-h-0 flex-1">
-        {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the screen must scroll by keyboard too. */}
-        <main tabIndex={0} className="size-full overflow-y-auto -outline-offset-2">
-          {isWalking && (
-            <p className="flex items-center justify-center gap-2 border-b bg-success/10 px-4 py-1.5 text-sm font-semibold text-success">
-              <span className="size-2 animate-pulse rounded-full bg-success" />
-              Active Patrol
-              <span className="font-mono">{walk.formattedPatrolTime}</span>
-            </p>
-          )}
-          <PatrolOverview
-            site={site}
-            currentTime={Date.now()}
-            aiSummary={summaryLine}
-            logs={logs}
-            isAiUpdating={view.isProcessing || walk.isProcessingPatrol || view.isIncidentLoading}
-            guardLocation={lastPosition}
-            onOpenMap={() => view.setShowMapModal(true)}
-          />
-        </main>
-        <LogFeedOverlay
-          logs={logs}
+      <div className="flex min-w-0 flex-1 flex-col">
+        <GuardViewHeader
           user={user}
-          shiftStartTime={shiftStartTime}
-          assignedSiteName={site.name}
-          isOpen={isTimelineOpen}
-          onClose={() => setIsTimelineOpen(false)}
-          isRecording={view.isRecording}
-          currentTranscript={view.statusText}
-          onUpdateLog={view.updateLog}
-          onDeleteLog={view.deleteLog}
-          onLoadOlderLogs={() => void view.loadOlderLogs()}
-          hasMoreDbLogs={view.hasMoreDbLogs}
-          isLoadingMoreLogs={view.isLoadingMore}
-          shiftLimits={shiftLimits}
+          assignedSite={site}
+          endShift={openEndShift}
+          onMenuClick={menu.show}
+          onToggleTimeline={() => setIsTimelineOpen(!isTimelineOpen)}
+          isTimelineOpen={isTimelineOpen}
+          logCount={logs.length}
+          onOpenReport={() => view.setShowIncidentModal(true)}
+        />
+        <PendingHandoffBanner guardId={user.id} siteId={site.id} />
+        <ConnectivityStrip {...link} />
+        <ShiftLimitBanner
+          limits={shiftLimits}
           onRequestExtension={extension.run}
+          isExtending={extension.isBusy}
           onEndShift={openEndShift}
         />
+        <div className="relative min-h-0 flex-1">
+          {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the screen must scroll by keyboard too. */}
+          <main tabIndex={0} className="size-full overflow-y-auto -outline-offset-2">
+            {isWalking && (
+              <p className="flex items-center justify-center gap-2 border-b bg-success/10 px-4 py-1.5 text-sm font-semibold text-success">
+                <span className="size-2 animate-pulse rounded-full bg-success" />
+                Active Patrol
+                <span className="font-mono">{walk.formattedPatrolTime}</span>
+              </p>
+            )}
+            <PatrolOverview
+              site={site}
+              currentTime={Date.now()}
+              aiSummary={summaryLine}
+              logs={logs}
+              isAiUpdating={view.isProcessing || walk.isProcessingPatrol || view.isIncidentLoading}
+              guardLocation={lastPosition}
+              onOpenMap={() => view.setShowMapModal(true)}
+            />
+          </main>
+          <LogFeedOverlay
+            logs={logs}
+            user={user}
+            shiftStartTime={shiftStartTime}
+            assignedSiteName={site.name}
+            isOpen={isTimelineOpen}
+            onClose={() => setIsTimelineOpen(false)}
+            isRecording={view.isRecording}
+            currentTranscript={view.statusText}
+            onUpdateLog={view.updateLog}
+            onDeleteLog={view.deleteLog}
+            onLoadOlderLogs={() => void view.loadOlderLogs()}
+            hasMoreDbLogs={view.hasMoreDbLogs}
+            isLoadingMoreLogs={view.isLoadingMore}
+            shiftLimits={shiftLimits}
+            onRequestExtension={extension.run}
+            onEndShift={openEndShift}
+          />
+        </div>
+        <CommandBar
+          isRecording={view.isRecording}
+          isProcessing={view.isProcessing || shiftLimits.isLocked}
+          statusText={view.statusText}
+          error={view.voiceError}
+          onVoiceToggle={() => void view.toggleRecording()}
+          onOpenTextNote={() => view.setShowTextNoteModal(true)}
+          onOpenCamera={() => view.setShowCameraModal(true)}
+          onOpenScanner={() => view.setShowScanner(true)}
+          onLocationCheckIn={() => void view.handleLocationCheckIn()}
+          onTogglePatrol={() => void walk.toggleWalk()}
+          isPatrolActive={isWalking}
+        />
       </div>
-      <CommandBar
-        isRecording={view.isRecording}
-        isProcessing={view.isProcessing || shiftLimits.isLocked}
-        statusText={view.statusText}
-        error={view.voiceError}
-        onVoiceToggle={() => void view.toggleRecording()}
-        onOpenTextNote={() => view.setShowTextNoteModal(true)}
-        onOpenCamera={() => view.setShowCameraModal(true)}
-        onOpenScanner={() => view.setShowScanner(true)}
-        onLocationCheckIn={() => void view.handleLocationCheckIn()}
-        onTogglePatrol={() => void walk.toggleWalk()}
-        isPatrolActive={isWalking}
-      />
       {tour.isRunning && (
         <Suspense fallback={null}>
           <PatrolTour run onComplete={tour.complete} />

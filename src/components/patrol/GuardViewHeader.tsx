@@ -25,8 +25,8 @@ export function GuardViewHeader(props: GuardViewHeaderProps) {
   const isPulsing = useTimelinePulse(logCount, isTimelineOpen)
   return (
     <header className="flex shrink-0 items-center gap-1 border-b bg-background py-1.5 pt-[calc(0.375rem+var(--spacing-safe-top))] pr-[max(0.5rem,var(--spacing-safe-right))] pl-[max(0.5rem,var(--spacing-safe-left))]">
-      <IconButton icon={Menu} label="Open menu" size="lg" onClick={onMenuClick} />
-      <div className="min-w-0 flex-1">
+      <IconButton icon={Menu} label="Open menu" size="lg" onClick={onMenuClick} className="xl:hidden" />
+      <div className="min-w-0 flex-1 xl:pl-2">
         <h1 className="truncate text-base leading-5 font-semibold">{user.name}</h1>
         <p className="flex items-center gap-1 text-label text-muted-foreground uppercase">
           <MapPin className="size-3 shrink-0" />

@@ -163,9 +163,9 @@ function LocationSnapshot({ entry }: { entry: LogEntry }) {
   const styleId = theme === 'dark' ? 'dark-v11' : 'light-v11'
   const pinColor = isCheckIn(entry) ? '06b6d4' : '22c55e'
   const url = position && staticMapUrl(position.lat, position.lng, { styleId, pinColor })
-  if (!url) return null
+  if (!url || hasFailed) return null
   return (
-    <div className={classNames('relative overflow-hidden rounded-lg border bg-muted', hasFailed && 'opacity-0')}>
+    <div className="relative overflow-hidden rounded-lg border bg-muted">
       <img
         src={url}
         alt="Location Verification"
