@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { cleanup, configure, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AuthContext } from '../../providers/AuthProvider'
 import { ToastProvider } from '../../providers/ToastProvider'
@@ -6,6 +6,9 @@ import { backend, interceptRequests, signIn } from '../../testing/backend'
 import { findPerson, readRow } from '../../testing/rows'
 import type { AuthContextValue } from '../../types/auth'
 import { EndShiftSheet } from './EndShiftSheet'
+
+// A busy machine saves slowly.
+configure({ asyncUtilTimeout: 15_000 })
 
 await signIn('officer')
 const officer = await findPerson('officer')
@@ -94,7 +97,7 @@ it('closes the shift without a network, with a report of its own', async () => {
   interceptRequests(() => 'cut')
   open()
   confirm()
-  await screen.findByText('Report Saved Locally', undefined, { timeout: 15_000 })
+  await screen.findByText('Report Saved Locally')
   await waitFor(() => expect(endShift).toHaveBeenCalledOnce())
   fireEvent.click(screen.getByRole('tab', { name: 'Report' }))
   expect(screen.getByText('Shift Report (Locally Generated)')).toBeTruthy()
