@@ -1,6 +1,18 @@
+import { MapPinCheck } from 'lucide-react'
+import { useState } from 'react'
+import { createLogger } from '../../config/logger'
 import type { PendingCheckInLocation } from '../../types/patrolEntry'
+import { formatDistance } from '../../utils/distance'
+import { useNow } from '../command/useNow'
+import { Badge } from '../ui/Badge'
 import { Button } from '../ui/Button'
+import { Field } from '../ui/Field'
+import { Notice } from '../ui/Notice'
 import { Sheet } from '../ui/Sheet'
+import { Textarea } from '../ui/Textarea'
+import { LocationPreview } from './LocationPreview'
+
+const logger = createLogger('CheckInModal')
 
 interface CheckInModalProps {
   isOpen: boolean
@@ -16,12 +28,110 @@ interface CheckInModalProps {
   onSubmit: (notes: string, location: PendingCheckInLocation) => Promise<void>
 }
 
-export function CheckInModal({ isOpen, onClose, location, siteName, onSubmit }: CheckInModalProps) {
+const CLOCK = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit', second: '2-digit' })
+
+/** Confirms on demand where the officer is. */
+export function CheckInModal({ isOpen, ...checkIn }: CheckInModalProps) {
+  return isOpen && <OpenCheckIn {...checkIn} />
+}
+
+function OpenCheckIn(props: Omit<CheckInModalProps, 'isOpen'>) {
+  const { location, siteName, distanceToSite, offSiteWarning = false, siteRadiusMeters, onClose, onSubmit } = props
+  const [notes, setNotes] = useState('')
+  const [isSubmitting, setIsSubmitting] = useState(false)
+
+  async function submit() {
+    if (!location) return
+    setIsSubmitting(true)
+    try {
+      await onSubmit(notes, location)
+    } catch (error) {
+      logger.error('Check-in error:', error)
+    } finally {
+      setIsSubmitting(false)
+    }
+  }
+
   return (
-    <Sheet isOpen={isOpen} centredFrom="sm" title="Location Check-In" description={siteName} onClose={onClose}>
-      <Button variant="primary" disabled={!location} onClick={() => location && void onSubmit('', location)}>
-        Complete Check-In
-      </Button>
+    <Sheet
+      centredFrom="sm"
+      title="Location Check-In"
+      description={siteName}
+      isLocked={isSubmitting}
+      onClose={onClose}
+      className="max-h-[85%]!"
+      footer={
+        <div className="w-full space-y-2 text-center">
+          <Button
+            variant={offSiteWarning ? 'warning' : 'primary'}
+            size="lg"
+            icon={MapPinCheck}
+            disabled={!location}
+            isBusy={isSubmitting}
+            onClick={() => void submit()}
+            className="w-full"
+          >
+            {isSubmitting ? 'Verifying...' : 'Complete Check-In'}
+          </Button>
+          {!location && <p className="text-sm text-muted-foreground">Waiting for precise GPS lock...</p>}
+        </div>
+      }
+    >
+      <div className="space-y-4">
+        <dl className="grid grid-cols-2 gap-px overflow-hidden rounded-xl border bg-border *:bg-card *:px-4 *:py-3">
+          <div>
+            <dt className="text-label text-muted-foreground uppercase">Time (Local)</dt>
+            <dd className="mt-1 font-mono text-sm font-semibold">
+              <Clock />
+            </dd>
+          </div>
+          <div>
+            <dt className="text-label text-muted-foreground uppercase">Coordinates</dt>
+            <dd className="mt-1 font-mono text-sm font-semibold">
+              {location ? `${location.lat.toFixed(5)}, ${location.lng.toFixed(5)}` : 'Acquiring...'}
+            </dd>
+          </div>
+        </dl>
+        <LocationPreview
+          position={location}
+          pinColor="06b6d4"
+          alt="Current Location Map"
+          waitingText="Loading Map Context..."
+          isWaiting
+        >
+          <Badge animate className="bg-card!">
+            Live GPS
+          </Badge>
+          {location && (
+            <Badge variant="success" className="bg-card!">
+              Locked
+            </Badge>
+          )}
+        </LocationPreview>
+        {offSiteWarning && distanceToSite !== undefined && (
+          <Notice tone="warning" title="Off-Site Warning">
+            {`GPS is valid, but this check-in is ${formatDistance(distanceToSite)} from ${siteName}.`}
+            {siteRadiusMeters !== undefined && ` The site radius is ${formatDistance(siteRadiusMeters)}.`}
+          </Notice>
+        )}
+        <Field
+          label="Officer Notes"
+          labelAction={<span className="text-label text-muted-foreground">OPTIONAL</span>}
+        >
+          <Textarea
+            rows={3}
+            value={notes}
+            disabled={isSubmitting}
+            onChange={({ target }) => setNotes(target.value)}
+            placeholder="Add any observations or details about this location..."
+          />
+        </Field>
+      </div>
     </Sheet>
   )
+}
+
+/** Alone in being drawn anew each second. */
+function Clock() {
+  return CLOCK.format(useNow(1000))
 }

@@ -9,6 +9,8 @@ export const BUTTON_LOOKS = {
   /** Cyan without the fill, beside a screen's main action. */
   outline: `${BASE} border border-primary/70 bg-primary/10 text-primary hover:bg-primary/20`,
   ghost: `${BASE} text-muted-foreground hover:bg-foreground/5 hover:text-foreground`,
+  /** In place of the main action where something is not as it should be, and does not stand in the way. */
+  warning: `${BASE} hover-sheen bg-warning text-primary-foreground shadow-sm hover:brightness-110`,
   destructive: `${BASE} hover-sheen bg-destructive-strong text-white shadow-sm hover:brightness-110`,
   link: `${BASE} text-primary underline-offset-4 hover:underline`,
 }

@@ -1,0 +1,53 @@
+import { LoaderCircle, MapPinOff } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { MAP_ACCESS_TOKEN, staticMapUrl } from '../../config/mapboxConfig'
+import { useTheme } from '../../providers/ThemeProvider'
+import type { MapPoint } from '../../types/maps'
+import { classNames } from '../../utils/classNames'
+
+interface LocationPreviewProps {
+  position: MapPoint | null | undefined
+  /** Six hexadecimal digits. */
+  pinColor: string
+  alt: string
+  /** What stands there without a position. */
+  waitingText: string
+  isWaiting: boolean
+  /** Badges over the picture. */
+  children?: ReactNode
+}
+
+/** Where the officer stands, as a picture that costs no map. */
+export function LocationPreview({ position, pinColor, alt, waitingText, isWaiting, children }: LocationPreviewProps) {
+  const { theme } = useTheme()
+  const [loadedUrl, setLoadedUrl] = useState('')
+  const [hasFailed, setHasFailed] = useState(false)
+  const styleId = theme === 'dark' ? 'dark-v11' : 'light-v11'
+  const picture = position && MAP_ACCESS_TOKEN && staticMapUrl(position.lat, position.lng, { styleId, pinColor })
+  const url = picture && !hasFailed && `${picture}&attribution=false&logo=false`
+  const text = position ? 'Map unavailable' : waitingText
+
+  return (
+    <div className="relative grid aspect-video place-items-center overflow-hidden rounded-xl border bg-muted">
+      {url ? (
+        <img
+          src={url}
+          alt={alt}
+          draggable={false}
+          onLoad={() => setLoadedUrl(url)}
+          onError={() => setHasFailed(true)}
+          className={classNames(
+            'size-full object-cover transition-opacity duration-500',
+            loadedUrl !== url && 'animate-pulse opacity-0',
+          )}
+        />
+      ) : (
+        <p className="flex items-center gap-2 px-4 text-sm text-muted-foreground">
+          {!position && isWaiting ? <LoaderCircle className="size-5 animate-spin" /> : <MapPinOff className="size-5" />}
+          {text}
+        </p>
+      )}
+      <div className="absolute inset-x-2 top-2 flex items-start justify-between gap-2">{children}</div>
+    </div>
+  )
+}
