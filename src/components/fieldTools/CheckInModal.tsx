@@ -78,7 +78,7 @@ function OpenCheckIn(props: Omit<CheckInModalProps, 'isOpen'>) {
       }
     >
       <div className="space-y-4">
-        <dl className="grid grid-cols-2 gap-px overflow-hidden rounded-xl border bg-border *:bg-card *:px-4 *:py-3">
+        <dl className="grid grid-cols-[auto_1fr] gap-px overflow-hidden rounded-xl border bg-border *:bg-card *:px-4 *:py-3">
           <div>
             <dt className="text-label text-muted-foreground uppercase">Time (Local)</dt>
             <dd className="mt-1 font-mono text-sm font-semibold">
@@ -114,10 +114,7 @@ function OpenCheckIn(props: Omit<CheckInModalProps, 'isOpen'>) {
             {siteRadiusMeters !== undefined && ` The site radius is ${formatDistance(siteRadiusMeters)}.`}
           </Notice>
         )}
-        <Field
-          label="Officer Notes"
-          labelAction={<span className="text-label text-muted-foreground">OPTIONAL</span>}
-        >
+        <Field label="Officer Notes" labelAction={<span className="text-label text-muted-foreground">OPTIONAL</span>}>
           <Textarea
             rows={3}
             value={notes}

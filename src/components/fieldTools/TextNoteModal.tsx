@@ -85,15 +85,16 @@ function NoteForm({ onClose, onSubmit, isProcessing }: Omit<TextNoteModalProps, 
           onKeyDown={submitOnEnter}
           className="pr-16"
         />
-        <IconButton
-          icon={SendHorizontal}
-          label="Submit note"
-          variant="primary"
-          disabled={!canSubmit && !isSubmitting}
-          isBusy={isSubmitting}
-          onClick={() => void submit()}
-          className="absolute right-2 bottom-2"
-        />
+        <div className="absolute right-2 bottom-2">
+          <IconButton
+            icon={SendHorizontal}
+            label="Submit note"
+            variant="primary"
+            disabled={!canSubmit && !isSubmitting}
+            isBusy={isSubmitting}
+            onClick={() => void submit()}
+          />
+        </div>
       </div>
       <p className="mt-2 flex min-h-4 justify-between text-xs text-muted-foreground">
         <span className={classNames('font-mono', text.length > WARNING_LENGTH && 'font-semibold text-warning')}>
