@@ -1,0 +1,109 @@
+import { readFileSync } from 'node:fs'
+import { expect, type Page, test } from '@playwright/test'
+import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader'
+import { APP_URL } from '../playwright.config.ts'
+import { createOfficer, DEMO_PASSWORD, rows, send, signInElsewhere } from './backend.ts'
+
+interface Row {
+  id: string
+  organization_id: string
+}
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+
+/** A site of its own for each run of a test, with one checkpoint. */
+async function addSite() {
+  const name = `Yard ${crypto.randomUUID().slice(0, 8)}`
+  const [admin] = await rows<Row>('profiles?email=eq.admin@demo.test&select=organization_id')
+  const [site] = await rows<Row>('sites', 'POST', {
+    organization_id: admin?.organization_id,
+    name,
+    client_name: 'Calder Builders',
+    address: '900 Market Street, Oakland, CA 94607',
+    location_lat: 37.8,
+    location_lng: -122.28,
+    contact_name: 'Rita Moss',
+    contact_phone: '(555) 123-4567',
+  })
+  const [checkpoint] = await rows<Row>('checkpoints', 'POST', { site_id: site?.id, name: 'Gate & "Yard"' })
+  return { name, siteId: String(site?.id), checkpointId: String(checkpoint?.id) }
+}
+
+async function openSite(page: Page, email: string, name: string) {
+  await page.goto('/login')
+  await page.getByLabel('Email Address').fill(email)
+  await page.getByLabel('Password').fill(DEMO_PASSWORD)
+  await button(page, 'Sign In').click()
+  await page.locator('#nav-sites').click()
+  await page.getByRole('button', { name: new RegExp(`^${name}`) }).click()
+  await expect(page.getByRole('heading', { name })).toBeVisible()
+}
+
+test('labels that scanners read, in each size and in the dark theme', async ({ page, context }) => {
+  const wasmBinary = readFileSync('node_modules/zxing-wasm/dist/reader/zxing_reader.wasm')
+  prepareZXingModule({ overrides: { wasmBinary: wasmBinary.buffer as ArrayBuffer } })
+  await context.addInitScript(() => {
+    localStorage.setItem('tq_theme', 'dark')
+    window.print = () => {}
+  })
+  const { name, siteId, checkpointId } = await addSite()
+  await openSite(page, 'admin@demo.test', name)
+  const link = `${APP_URL}/scan?cp=${checkpointId}&site=${siteId}&name=Gate%20%26%20%22Yard%22`
+
+  const readPrint = async (print: Page) => {
+    await print.emulateMedia({ media: 'print', colorScheme: 'dark' })
+    const codes = await readBarcodes(await print.screenshot(), { formats: ['QRCode'] })
+    await print.emulateMedia({ media: 'screen' })
+    return codes.map(({ text }) => text)
+  }
+  await button(page, 'View QR').click()
+  const plainPage = page.waitForEvent('popup')
+  await button(page, 'Print').click()
+  expect(await readPrint(await plainPage)).toEqual([link])
+  await page.keyboard.press('Escape')
+
+  await button(page, 'Manage').click()
+  await button(page, 'Gate & "Yard"').hover()
+  const labelPage = page.waitForEvent('popup')
+  await button(page, 'Print QR').click()
+  const label = await labelPage
+  for (const [size, inches] of Object.entries({ small: 1.5, medium: 2, large: 3 })) {
+    await label.getByRole('combobox').selectOption(size)
+    const image = label.getByRole('img', { name: 'QR Code for Gate & "Yard"' })
+    await expect.poll(async () => (await image.boundingBox())?.width).toBe(inches * 96)
+    expect(await readPrint(label)).toEqual([link])
+  }
+})
+
+test('two administrators edit one site while an officer scans', async ({ page, browser }) => {
+  const { name, siteId, checkpointId } = await addSite()
+  const colleague = await createOfficer()
+  await rows(`profiles?email=eq.${colleague}`, 'PATCH', { role: 'ADMIN', onboarding_status: { admin: true } })
+  const otherPage = await (await browser.newContext()).newPage()
+  await openSite(page, 'admin@demo.test', name)
+  await openSite(otherPage, colleague, name)
+  await button(page, 'Edit').click()
+  await button(otherPage, 'Manage').click()
+
+  const officer = await signInElsewhere('officer@demo.test')
+  const scannedAt = new Date().toISOString()
+  await send(`/rest/v1/checkpoints?id=eq.${checkpointId}`, officer.access_token, 'PATCH', { last_scanned: scannedAt })
+
+  await page.getByLabel('Site Name').fill(`${name} East`)
+  await otherPage.getByText('Gate & "Yard"').last().click()
+  await otherPage.getByLabel('Checkpoint Name').fill('Main gate')
+  await button(otherPage, 'Save Changes').first().click()
+  await button(otherPage, 'Save Changes').click()
+  await expect(otherPage.getByRole('dialog')).toBeHidden()
+  await button(page, 'Save Changes').click()
+  await expect(page.getByRole('dialog')).toBeHidden()
+
+  // Each sees what the other has changed.
+  await expect(page.getByText('Main gate')).toBeVisible()
+  await expect(otherPage.getByRole('heading', { name: `${name} East` })).toBeVisible()
+  const [site] = await rows(`sites?id=eq.${siteId}&select=name,checkpoints(name,last_scanned)`)
+  expect(site).toEqual({
+    name: `${name} East`,
+    checkpoints: [{ name: 'Main gate', last_scanned: expect.stringContaining(scannedAt.slice(0, 19)) }],
+  })
+})
