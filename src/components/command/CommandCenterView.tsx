@@ -59,6 +59,7 @@ function CommandCenter({ user, sites, onNavigateToTab }: CommandCenterViewProps)
         isAutoRefreshOn={centre.isAutoRefreshOn}
         onToggleAutoRefresh={centre.toggleAutoRefresh}
         isPageVisible={centre.isPageVisible}
+        hasFailed={failure !== null}
         now={now}
         onOpenReports={() => onNavigateToTab('reports')}
       />

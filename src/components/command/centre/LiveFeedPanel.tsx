@@ -30,6 +30,8 @@ interface LiveFeedPanelProps {
   isAutoRefreshOn: boolean
   onToggleAutoRefresh: () => void
   isPageVisible: boolean
+  /** Whether the last refresh failed: then nothing here is in step. */
+  hasFailed: boolean
   /** Ages are told as of then (ms). */
   now: number
   onOpenReports: () => void
@@ -37,7 +39,7 @@ interface LiveFeedPanelProps {
 
 /** What officers did lately, as it happens. */
 export function LiveFeedPanel(props: LiveFeedPanelProps) {
-  const { items, filter, onFilter, isAutoRefreshOn, onToggleAutoRefresh, isPageVisible, now, onOpenReports } = props
+  const { items, filter, onFilter, isAutoRefreshOn, onToggleAutoRefresh, now, onOpenReports } = props
   const { theme } = useTheme()
   const minute = Math.floor(now / 60_000)
   // biome-ignore lint/correctness/useExhaustiveDependencies: ages change by the minute.
@@ -50,7 +52,7 @@ export function LiveFeedPanel(props: LiveFeedPanelProps) {
       title="Live Feed"
       description={
         <span className="flex flex-wrap items-center gap-x-4">
-          {isAutoRefreshOn && <SyncState isPaused={!isPageVisible} />}
+          {isAutoRefreshOn && !props.hasFailed && <SyncState isPaused={!props.isPageVisible} />}
           {newest && (
             <span className={classNames(now - newest.timestamp > HOUR_MS && 'text-warning')}>
               Latest: {formatAge(newest.timestamp, { maxDays: 1 })}

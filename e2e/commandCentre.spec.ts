@@ -1,0 +1,105 @@
+import { expect, type Page, test } from '@playwright/test'
+import { createOfficer, DEMO_PASSWORD, rows, type Session, send, signInElsewhere } from './backend.ts'
+
+// A screen of its own on the wall counts all incidents of the agency.
+test.describe.configure({ mode: 'serial' })
+
+async function openCentre(page: Page): Promise<void> {
+  await page.goto('/login')
+  await page.getByLabel('Email Address').fill('admin@demo.test')
+  await page.getByLabel('Password').fill(DEMO_PASSWORD)
+  await page.getByRole('button', { name: 'Sign In' }).click()
+  await expect(page.getByText('Live', { exact: true })).toBeVisible()
+}
+
+const readFigure = async (page: Page, label: string) => {
+  const cell = page.locator('dl > div', { has: page.locator('dt', { hasText: label }) }).first()
+  return Number((await cell.locator('dd').innerText()).match(/[\d.]+/)?.[0])
+}
+const feedEntry = (page: Page, text: string) => page.getByRole('region', { name: 'Live feed' }).getByText(text)
+const sosCard = (page: Page, text: string) => page.getByRole('alertdialog').filter({ hasText: text })
+
+interface Phone {
+  session: Session
+  organizationId: string
+  shiftId: string
+}
+
+async function beginShift(): Promise<Phone> {
+  const session = await signInElsewhere(await createOfficer())
+  const [profile] = await rows<{ organization_id: string }>(`profiles?id=eq.${session.user.id}&select=organization_id`)
+  const organizationId = String(profile?.organization_id)
+  const shift = { user_id: session.user.id, organization_id: organizationId, start_time: new Date().toISOString() }
+  const [begun] = (await send('/rest/v1/shifts', session.access_token, 'POST', shift)) as { id: string }[]
+  return { session, organizationId, shiftId: String(begun?.id) }
+}
+
+/** What an officer's phone writes for a critical incident. */
+async function reportCritical({ session, organizationId, shiftId }: Phone, text: string): Promise<void> {
+  const id = crypto.randomUUID()
+  const write = (table: string, row: object) =>
+    send(`/rest/v1/${table}`, session.access_token, 'POST', { organization_id: organizationId, ...row })
+  const incident = { category: 'FIRE', severity: 'CRITICAL', description: text }
+  const alert = { officer_id: session.user.id, details: text, metadata: { incidentId: id } }
+  const content = `[FIRE] ${text}`
+  const entry = { id, user_id: session.user.id, type: 'INCIDENT', content, metadata: incident, audience: 'both' }
+  await write('log_entries', entry)
+  await write('admin_alerts', { ...alert, type: 'FIRE' })
+  await write('admin_alerts', { ...alert, type: 'EMERGENCY', details: `Ruben Castillo at Dock: ${text}` })
+  const event = { shift_id: shiftId, event_type: 'INCIDENT', content, metadata: { ...incident, originalLogId: id } }
+  await write('shift_events', event)
+}
+
+test('a call for help reaches the wall at once and counts once, also after the line was down', async ({
+  page,
+  context,
+}) => {
+  await page.addInitScript(() => {
+    const start = OscillatorNode.prototype.start
+    OscillatorNode.prototype.start = function (...times) {
+      document.documentElement.dataset.tones = 'heard'
+      return start.apply(this, times)
+    }
+  })
+  await openCentre(page)
+  const phone = await beginShift()
+  const before = await readFigure(page, 'Incidents')
+
+  await reportCritical(phone, 'Smoke in the cellar')
+  await expect(sosCard(page, 'Smoke in the cellar')).toBeVisible()
+  await expect(feedEntry(page, 'Smoke in the cellar')).toHaveCount(1)
+  await expect(page.locator('html')).toHaveAttribute('data-tones', 'heard')
+  await expect.poll(() => readFigure(page, 'Incidents')).toBe(before + 1)
+
+  await context.setOffline(true)
+  await expect(page.getByText(/These figures are from/)).toBeVisible()
+  await reportCritical(phone, 'Door forced')
+  expect(await readFigure(page, 'Incidents')).toBe(before + 1)
+  await context.setOffline(false)
+  await expect(sosCard(page, 'Door forced')).toBeVisible()
+  await expect(feedEntry(page, 'Door forced')).toHaveCount(1)
+  await expect.poll(() => readFigure(page, 'Incidents')).toBe(before + 2)
+  await expect(page.getByText(/These figures are from/)).toBeHidden()
+
+  await page.getByRole('button', { name: 'View incident' }).first().click()
+  await expect(page.getByRole('button', { name: 'Mark Reviewed' })).toBeVisible()
+})
+
+test('no figure turns to zero while the backend is in trouble', async ({ page }) => {
+  await rows('admin_alerts?type=eq.EMERGENCY', 'DELETE')
+  await openCentre(page)
+  const labels = ['Active Guards', 'Compliance', 'Incidents', 'Avg Duration', 'Scans', 'Hours']
+  const readAll = async () => Promise.all(labels.map((label) => readFigure(page, label)))
+  const before = await readAll()
+  expect(before.every((figure) => figure > 0)).toBe(true)
+
+  await page.route('**/rest/v1/**', (route) => route.fulfill({ status: 500, json: { message: 'Overloaded' } }))
+  const toggle = page.getByRole('button', { name: /auto-refresh/ })
+  await toggle.click()
+  await toggle.click()
+  await expect(page.getByText(/These figures are from/)).toBeVisible({ timeout: 40_000 })
+  expect(await readAll()).toEqual(before)
+  await page.reload()
+  await expect(page.getByText('Live Feed')).toBeVisible()
+  expect((await readAll()).slice(1)).toEqual(before.slice(1))
+})
