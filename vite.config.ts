@@ -33,6 +33,7 @@ export default defineConfig(({ mode }) => ({
               'e2e/tour.html',
               'e2e/maps.html',
               'e2e/fieldTools.html',
+              'e2e/patrol.html',
             ]
           : ['index.html'],
     },

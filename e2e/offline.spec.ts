@@ -1,8 +1,7 @@
-import { spawn } from 'node:child_process'
-import { type BrowserContext, chromium, expect, type Page, type Route, test } from '@playwright/test'
+import { type BrowserContext, expect, type Page, type Route, test } from '@playwright/test'
 import { APP_URL, BACKEND_URL } from '../playwright.config.ts'
-import { findChromium } from '../scripts/chromium.mjs'
 import { createOfficer, DEMO_PASSWORD, rows } from './backend.ts'
+import { startBrowser } from './mortalBrowser.ts'
 import type { Device, RecordedEntry } from './offlineDevice.ts'
 
 declare const device: Device
@@ -269,31 +268,5 @@ function fillLocalStorage() {
     } catch {
       // No room for another part of this size.
     }
-  }
-}
-
-/** A browser with a profile on disk that can be killed like an app on a phone. */
-async function startBrowser(profile: string) {
-  const process_ = spawn(
-    findChromium() ?? chromium.executablePath(),
-    ['--headless=new', '--no-sandbox', '--remote-debugging-port=0', `--user-data-dir=${profile}`, 'about:blank'],
-    { detached: true, stdio: ['ignore', 'ignore', 'pipe'] },
-  )
-  const address = await new Promise<string>((done) => {
-    process_.stderr.on('data', (output) => {
-      const found = String(output).match(/ws:\S+/)?.[0]
-      if (found) done(found)
-    })
-  })
-  const browser = await chromium.connectOverCDP(address)
-  const context = browser.contexts()[0] ?? (await browser.newContext())
-  return {
-    page: await context.newPage(),
-    async kill() {
-      const ended = new Promise((done) => process_.once('exit', done))
-      // The whole group: a browser is many processes.
-      process.kill(-Number(process_.pid), 'SIGKILL')
-      await ended
-    },
   }
 }

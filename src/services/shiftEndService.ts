@@ -3,6 +3,7 @@ import { createLogger } from '../config/logger'
 import { isAuthError } from '../utils/errors'
 import { withTimeout } from '../utils/withTimeout'
 import { answerSoon } from './backend/backendAnswers'
+import { hasSessionEnded } from './backend/deviceSession'
 import { invokeFunction } from './backend/functionCalls'
 import { endPatrol } from './guardService'
 import { completeShift } from './shiftService'
@@ -27,16 +28,16 @@ export async function closeShift(shift: ShiftToClose): Promise<void> {
     if (timeLogId) ingestShift(timeLogId).catch((error) => logger.error('Error ingesting shift:', error))
   } catch (error) {
     logger.error('The server did not close the shift:', error)
-    if (isSessionGone(error)) throw error
+    if (await isSessionGone(error)) throw error
     await closeFromDevice(shift)
   }
 }
 
 /** Whether the officer has to sign in again before anything else. */
-export function isSessionGone(error: unknown): boolean {
+export async function isSessionGone(error: unknown): Promise<boolean> {
   // The client library keeps the function's answer there, and with it the status.
   const { cause } = error as { cause?: { context?: unknown } }
-  return isAuthError(error) || isAuthError(cause?.context)
+  return isAuthError(cause?.context) || hasSessionEnded(error)
 }
 
 /** Resolves to the id of the hours, which the server has written. */

@@ -35,7 +35,7 @@ export async function endShift(store: PatrolStore): Promise<boolean> {
     }
   } catch (error) {
     logger.error('Error ending shift:', error)
-    if (isSessionGone(error)) toast.error('Session Expired', 'Please sign in again before ending your patrol.')
+    if (await isSessionGone(error)) toast.error('Session Expired', 'Please sign in again before ending your patrol.')
     else toast.error('Failed to End Shift', 'Could not update your status in the database. Please try again.')
     return false
   }

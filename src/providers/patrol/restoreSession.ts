@@ -1,5 +1,6 @@
 import { MINUTE_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
+import { getVerifiedSession } from '../../services/backend/deviceSession'
 import { syncBackgroundActiveShift } from '../../services/backgroundRunner'
 import { getActivePatrol } from '../../services/guardService'
 import { checkAndCleanupUserOrphanedShift } from '../../services/orphanedShiftService'
@@ -54,6 +55,8 @@ async function checkPatrol(store: PatrolStore, user: User, announcement?: ClearP
   try {
     if (await checkAndCleanupUserOrphanedShift(user.id, ORPHAN_AGE_HOURS)) clearStoredShiftLogs(user.id)
     const patrol = await getActivePatrol(user.id, user.organizationId)
+    // To a dead session the backend shows nothing, which looks like no patrol.
+    if (!patrol && store.getState().activeSite) await getVerifiedSession()
     const shiftId = patrol && (await findShiftId(store, user, patrol))
     if (isOutdated()) return
     store.isCheckFailureTold = false

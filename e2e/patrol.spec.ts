@@ -1,0 +1,79 @@
+import { writeFileSync } from 'node:fs'
+import { expect, test } from '@playwright/test'
+import { localKeys } from '../local-backend/keys.ts'
+import { BACKEND_URL } from '../playwright.config.ts'
+import { findEntryMedia } from '../src/utils/entryMedia.ts'
+import { rows } from './backend.ts'
+import { OfficerNight } from './officerNight.ts'
+
+/** A longer night, or the same one again: NIGHT_MINUTES=20 NIGHT_SEED=7 npx playwright test e2e/patrol.spec.ts */
+const MINUTES = Number(process.env.NIGHT_MINUTES ?? 1.1)
+const SEED = Number(process.env.NIGHT_SEED ?? Date.now() % 1_000_000)
+
+interface Row {
+  id: string
+  type: string
+  content: string
+  timestamp: string
+  metadata: Record<string, unknown>
+}
+
+test("an officer's night arrives whole, whatever happens to the phone", async () => {
+  test.setTimeout((MINUTES + 4) * 60_000)
+  console.log(`NIGHT_SEED=${SEED}`)
+  const night = new OfficerNight(createRandom(SEED), test.info().outputPath('profile'))
+  const until = Date.now() + MINUTES * 60_000
+  await night.begin()
+  try {
+    while (Date.now() < until) await night.live()
+    await night.end()
+  } finally {
+    console.log(`${night.expected.length} entries: ${night.story.join(', ')}`)
+    writeFileSync(test.info().outputPath('console.log'), night.console.join('\n'))
+  }
+
+  const entries = await rows<Row>(
+    `log_entries?user_id=eq.${night.id}&select=id,type,content,timestamp,metadata&limit=5000`,
+  )
+  for (const { tag, type, from, to, pictures, isSafe } of night.expected) {
+    const found = entries.filter((entry) => entry.type !== 'CHAT' && JSON.stringify(entry).includes(tag))
+    expect(found.length, `entries ${tag}, ${type}`).toBeLessThanOrEqual(1)
+    const [entry] = found
+    if (isSafe) expect(entry, `entry ${tag}, ${type}`).toBeDefined()
+    if (!entry) continue
+    expect(entry.type, tag).toBe(type)
+    expect(Date.parse(entry.timestamp), `time of ${tag}`).toBeGreaterThanOrEqual(from - 1000)
+    expect(Date.parse(entry.timestamp), `time of ${tag}`).toBeLessThanOrEqual(to)
+    if (!isSafe) continue
+    const media = findEntryMedia(entry)
+    expect(media.length, `pictures of ${tag}`).toBe(pictures)
+    for (const { bucket, reference } of media) expect(await isStored(`${bucket}/${reference}`), reference).toBe(true)
+  }
+
+  const hours = await rows<{ start_time: string; end_time: string }>(
+    `time_logs?user_id=eq.${night.id}&order=start_time`,
+  )
+  const worked = night.shifts.map(({ from, to = 0 }) => to - from).filter((duration) => duration > 62_000)
+  const paid = hours.map((row) => Date.parse(row.end_time) - Date.parse(row.start_time))
+  for (const [index, duration] of worked.entries()) expect(Math.abs(Number(paid[index]) - duration)).toBeLessThan(3000)
+  const actions = entries.map(({ metadata }) => metadata?.action)
+  expect(actions.filter((action) => action === 'PATROL_START')).toHaveLength(night.shifts.length)
+  const shifts = await rows<{ status: string }>(`shifts?user_id=eq.${night.id}&select=status`)
+  expect(shifts).toEqual(night.shifts.map(() => ({ status: 'COMPLETED' })))
+})
+
+async function isStored(path: string): Promise<boolean> {
+  const headers = { Authorization: `Bearer ${localKeys.serviceKey}`, apikey: localKeys.serviceKey }
+  return (await fetch(`${BACKEND_URL}/storage/v1/object/${path}`, { headers })).ok
+}
+
+/** The same seed, the same night: mulberry32. */
+function createRandom(seed: number): () => number {
+  let state = seed
+  return () => {
+    state = (state + 0x6d2b79f5) | 0
+    let mixed = Math.imul(state ^ (state >>> 15), 1 | state)
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 4_294_967_296
+  }
+}
