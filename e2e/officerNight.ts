@@ -2,16 +2,12 @@
 import { expect, type Page, type Route } from '@playwright/test'
 import { localKeys } from '../local-backend/keys.ts'
 import { APP_URL, BACKEND_URL } from '../playwright.config.ts'
-import { callFunction, createOfficer, DEMO_PASSWORD, rows, signInElsewhere } from './backend.ts'
+import { callFunction, signInElsewhere } from './backend.ts'
 import { startBrowser } from './mortalBrowser.ts'
 import type { Officer } from './patrolPage.tsx'
+import { enter, hireLicensedOfficer, openPatrolPage, tapEnd, tapStart } from './patrolPhone.ts'
 
 declare const officer: Officer
-
-const PICTURE = `data:image/png;base64,${Buffer.from(
-  '89504e470d0a1a0a0000000d4948445200000001000000010802000000907753de0000000c4944415408d763f8cfc000000301010018dd8db00000000049454e44ae426082',
-  'hex',
-).toString('base64')}`
 
 interface Expected {
   tag: string
@@ -41,7 +37,7 @@ export class OfficerNight {
   id = ''
   private siteId = ''
   private checkpointIds: string[] = []
-  private browser!: Browser
+  private browser: Browser | undefined
   private page!: Page
   private count = 0
 
@@ -51,13 +47,7 @@ export class OfficerNight {
   ) {}
 
   async begin(): Promise<void> {
-    const staff = await hireLicensedOfficer()
-    Object.assign(this, staff)
-    const [site] = await rows<{ id: string; checkpoints: { id: string }[] }>(
-      `sites?organization_id=eq.${staff.organizationId}&select=id,checkpoints(id)&limit=1`,
-    )
-    this.siteId = String(site?.id)
-    this.checkpointIds = (site?.checkpoints ?? []).map(({ id }) => id)
+    Object.assign(this, await hireLicensedOfficer())
     await this.switchOn()
     await this.startPatrol()
   }
@@ -75,7 +65,7 @@ export class OfficerNight {
         () => this.workWith((route) => route.fulfill({ status: 503, json: { message: 'Busy' } })),
       ],
       [2, 'reload', () => this.interrupt(async () => void (await this.page.reload()))],
-      [1, 'killed', () => this.interrupt(() => this.browser.kill(), true)],
+      [1, 'killed', () => this.interrupt(() => this.switchOff(), true)],
       [1, 'session expires', () => this.expireSession()],
       [1, 'second tab', () => this.workInSecondTab()],
       [1, 'administrator ends the patrol', () => this.beSentHome()],
@@ -95,43 +85,38 @@ export class OfficerNight {
         media: (await officer.readWaitingMedia()).length,
       }))
     await expect.poll(isIdle, { timeout: 90_000 }).toEqual({ queue: 0, failed: [], media: 0 })
-    await this.browser.kill()
+  }
+
+  async switchOff(): Promise<void> {
+    const { browser } = this
+    this.browser = undefined
+    await browser?.kill()
   }
 
   private async switchOn(): Promise<void> {
     this.browser = await startBrowser(this.profile)
-    const context = this.browser.page.context()
-    await context.grantPermissions(['geolocation'], { origin: APP_URL })
-    await context.setGeolocation({ latitude: 40.7, longitude: -74, accuracy: 10 })
     this.page = this.browser.page
+    await this.page.context().grantPermissions(['geolocation'], { origin: APP_URL })
+    await this.walkOn()
     await this.open(this.page)
   }
 
+  /** Browsers date a made-up position to the moment in which it was set. */
+  private async walkOn(): Promise<void> {
+    const latitude = 40.7 + this.random() / 1000
+    await this.page.context().setGeolocation({ latitude, longitude: -74, accuracy: 10 })
+  }
+
   private async open(page: Page): Promise<void> {
-    page.on('console', (line) =>
-      this.console.push(`${new Date().toISOString().slice(11, 23)} ${line.text()}`.slice(0, 400)),
-    )
-    page.on('dialog', (dialog) => void dialog.accept().catch(() => {}))
-    await page.goto(`${APP_URL}/e2e/patrol.html`)
+    page.on('console', (line) => {
+      this.console.push(`${new Date().toISOString().slice(11, 23)} ${line.text()}`.slice(0, 400))
+    })
+    await openPatrolPage(page)
     await this.comeIn(page)
   }
 
-  /** Signs in where necessary, and waits until the phone knows whether a patrol runs. */
-  private async comeIn(page: Page): Promise<void> {
-    await page.waitForFunction(() => 'officer' in window && officer.auth && !officer.auth.isLoading)
-    const account = [this.email, DEMO_PASSWORD] as const
-    // A dead session may show only after the person it belongs to is on screen.
-    await expect(async () => {
-      await page.evaluate(async (given) => {
-        if (!officer.auth.currentUser) await officer.auth.login(...given)
-      }, account)
-      await page.waitForFunction(
-        (isOnPatrol) =>
-          officer.auth.currentUser?.guardCard && officer.patrol.isSessionRestored && (officer.view || !isOnPatrol),
-        this.isOnPatrol,
-        { timeout: 5000 },
-      )
-    }).toPass({ timeout: 60_000 })
+  private comeIn(page: Page): Promise<void> {
+    return enter(page, this.email, this.isOnPatrol)
   }
 
   private pick<Item>(items: Item[]): Item {
@@ -145,11 +130,7 @@ export class OfficerNight {
 
   private async startPatrol(): Promise<void> {
     const from = Date.now()
-    const started = await this.page.evaluate((siteId) => {
-      const site = officer.data.sites.find(({ id }) => id === siteId)
-      if (!site) throw new Error('The site is missing')
-      return Promise.all([officer.patrol.startPatrol(site), officer.patrol.startPatrol(site)])
-    }, this.siteId)
+    const started = await tapStart(this.page, this.siteId, 2)
     expect(started, 'a double tap starts one patrol').toEqual([true, false])
     this.shifts.push({ from })
     await this.page.waitForFunction(() => officer.view)
@@ -158,7 +139,7 @@ export class OfficerNight {
   private async endPatrol(): Promise<void> {
     const shift = this.shifts.at(-1) as Shift
     shift.to = Date.now()
-    const ended = await this.page.evaluate(() => Promise.all([officer.patrol.endShift(), officer.patrol.endShift()]))
+    const ended = await tapEnd(this.page, 2)
     expect(ended).toEqual([true, true])
   }
 
@@ -166,6 +147,7 @@ export class OfficerNight {
   private async work(page = this.page): Promise<void> {
     const tag = `#${++this.count}#`
     const pictures = Math.floor(this.random() * 3)
+    const severity = this.pick(['LOW', 'HIGH', 'CRITICAL'] as const)
     const [type, perform] = this.pick<[string, () => Promise<unknown>]>([
       [
         'SCAN',
@@ -177,17 +159,11 @@ export class OfficerNight {
       ],
       ['OBSERVATION', () => page.evaluate((text) => officer.view?.handleObservation(text, 'safety'), tag)],
       ['OBSERVATION', () => page.evaluate((text) => officer.view?.submitText(text), tag)],
-      ['SYSTEM', () => page.evaluate(checkIn, tag)],
-      ['IMAGE', () => page.evaluate(takePhotos, { tag, picture: PICTURE, count: pictures + 1 })],
+      ['SYSTEM', () => this.walkOn().then(() => page.evaluate((notes) => officer.checkIn(notes), tag))],
+      ['IMAGE', () => page.evaluate((given) => officer.takePhotos(...given), [tag, pictures + 1] as const)],
       [
         'INCIDENT',
-        () =>
-          page.evaluate(reportIncident, {
-            tag,
-            picture: PICTURE,
-            count: pictures,
-            severity: this.pick(['LOW', 'HIGH', 'CRITICAL'] as const),
-          }),
+        () => page.evaluate((given) => officer.reportIncident(...given), [tag, pictures, severity] as const),
       ],
     ])
     const entry: Expected = { tag, type, from: Date.now(), to: Number.POSITIVE_INFINITY, pictures: 0, isSafe: false }
@@ -231,7 +207,7 @@ export class OfficerNight {
     })
     const headers = { Authorization: `Bearer ${token}`, apikey: localKeys.anonKey }
     await fetch(`${BACKEND_URL}/auth/v1/logout?scope=global`, { method: 'POST', headers })
-    await this.work().catch(() => {})
+    await this.work()
     await this.page.evaluate(() => officer.auth.logout())
     await this.comeIn(this.page)
   }
@@ -253,71 +229,7 @@ export class OfficerNight {
   }
 }
 
-export async function hireLicensedOfficer(): Promise<{ email: string; id: string; organizationId: string }> {
-  const email = await createOfficer()
-  const [profile] = await rows<{ id: string; organization_id: string }>(
-    `profiles?email=eq.${email}&select=id,organization_id`,
-  )
-  if (!profile) throw new Error('The officer has no profile')
-  const expiration = new Date(Date.now() + 1e10).toISOString()
-  const card = {
-    number: 'G1',
-    type: 'UNARMED',
-    front_image_url: 'front.jpg',
-    validation_status: 'validated',
-    expiration,
-  }
-  await rows('guard_cards', 'POST', { user_id: profile.id, ...card })
-  return { email, id: profile.id, organizationId: profile.organization_id }
-}
-
 async function loseAnswer(route: Route): Promise<void> {
   await route.fetch()
   await route.abort('connectionreset')
-}
-
-// These run on the phone.
-
-async function checkIn(notes: string) {
-  await officer.view?.handleLocationCheckIn()
-  await new Promise((done) => setTimeout(done, 50))
-  const fix = officer.view?.pendingCheckInLocation
-  if (!fix) throw new Error('No position')
-  await officer.view?.handleCheckInSubmit(notes, fix)
-}
-
-async function takePhotos({ tag, picture, count }: { tag: string; picture: string; count: number }) {
-  if (count === 1) await officer.view?.handleImageAnalysis(picture, tag)
-  else await officer.view?.handleMultiImageAnalysis(Array(count).fill(picture), tag)
-}
-
-/** Resolves to the number of pictures that could be attached: without a network there are none. */
-async function reportIncident({
-  tag,
-  picture,
-  count,
-  severity,
-}: {
-  tag: string
-  picture: string
-  count: number
-  severity: 'LOW' | 'HIGH' | 'CRITICAL'
-}) {
-  const { view, upload, auth } = officer
-  const userId = auth.currentUser?.id
-  const photos: string[] = []
-  for (let number = 0; number < count && navigator.onLine; number++) {
-    const path = `${userId}/incidents/${crypto.randomUUID()}.png`
-    const result = await upload('incidents', path, picture, userId)
-    if (!result.error) photos.push(result.path)
-  }
-  await view?.handleIncidentSubmit({
-    category: 'FIRE',
-    severity,
-    description: tag,
-    actionTaken: '',
-    photos,
-    videos: [],
-  })
-  return photos.length
 }

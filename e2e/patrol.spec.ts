@@ -5,6 +5,7 @@ import { BACKEND_URL } from '../playwright.config.ts'
 import { findEntryMedia } from '../src/utils/entryMedia.ts'
 import { rows } from './backend.ts'
 import { OfficerNight } from './officerNight.ts'
+import { enter, hireLicensedOfficer, openPatrolPage, tapEnd, tapStart } from './patrolPhone.ts'
 
 /** A longer night, or the same one again: NIGHT_MINUTES=20 NIGHT_SEED=7 npx playwright test e2e/patrol.spec.ts */
 const MINUTES = Number(process.env.NIGHT_MINUTES ?? 1.1)
@@ -18,36 +19,40 @@ interface Row {
   metadata: Record<string, unknown>
 }
 
+let night: OfficerNight | undefined
+test.afterEach(async () => {
+  await night?.switchOff()
+  if (night) writeFileSync(test.info().outputPath('console.log'), night.console.join('\n'))
+  night = undefined
+})
+
 test("an officer's night arrives whole, whatever happens to the phone", async () => {
   test.setTimeout((MINUTES + 4) * 60_000)
   console.log(`NIGHT_SEED=${SEED}`)
-  const night = new OfficerNight(createRandom(SEED), test.info().outputPath('profile'))
+  night = new OfficerNight(createRandom(SEED), test.info().outputPath('profile'))
   const until = Date.now() + MINUTES * 60_000
   await night.begin()
-  try {
-    while (Date.now() < until) await night.live()
-    await night.end()
-  } finally {
-    console.log(`${night.expected.length} entries: ${night.story.join(', ')}`)
-    writeFileSync(test.info().outputPath('console.log'), night.console.join('\n'))
-  }
+  while (Date.now() < until) await night.live()
+  await night.end()
+  console.log(`${night.expected.length} entries`)
 
   const entries = await rows<Row>(
     `log_entries?user_id=eq.${night.id}&select=id,type,content,timestamp,metadata&limit=5000`,
   )
   for (const { tag, type, from, to, pictures, isSafe } of night.expected) {
     const found = entries.filter((entry) => entry.type !== 'CHAT' && JSON.stringify(entry).includes(tag))
-    expect(found.length, `entries ${tag}, ${type}`).toBeLessThanOrEqual(1)
+    expect.soft(found.length, `entries ${tag}, ${type}`).toBeLessThanOrEqual(1)
     const [entry] = found
-    if (isSafe) expect(entry, `entry ${tag}, ${type}`).toBeDefined()
+    if (isSafe) expect.soft(entry, `entry ${tag}, ${type}`).toBeDefined()
     if (!entry) continue
-    expect(entry.type, tag).toBe(type)
-    expect(Date.parse(entry.timestamp), `time of ${tag}`).toBeGreaterThanOrEqual(from - 1000)
-    expect(Date.parse(entry.timestamp), `time of ${tag}`).toBeLessThanOrEqual(to)
+    expect.soft(entry.type, tag).toBe(type)
+    expect.soft(Date.parse(entry.timestamp), `time of ${tag}`).toBeGreaterThanOrEqual(from - 1000)
+    expect.soft(Date.parse(entry.timestamp), `time of ${tag}`).toBeLessThanOrEqual(to)
     if (!isSafe) continue
     const media = findEntryMedia(entry)
-    expect(media.length, `pictures of ${tag}`).toBe(pictures)
-    for (const { bucket, reference } of media) expect(await isStored(`${bucket}/${reference}`), reference).toBe(true)
+    expect.soft(media.length, `pictures of ${tag}`).toBe(pictures)
+    for (const { bucket, reference } of media)
+      expect.soft(await isStored(`${bucket}/${reference}`), reference).toBe(true)
   }
 
   const hours = await rows<{ start_time: string; end_time: string }>(
@@ -55,11 +60,38 @@ test("an officer's night arrives whole, whatever happens to the phone", async ()
   )
   const worked = night.shifts.map(({ from, to = 0 }) => to - from).filter((duration) => duration > 62_000)
   const paid = hours.map((row) => Date.parse(row.end_time) - Date.parse(row.start_time))
-  for (const [index, duration] of worked.entries()) expect(Math.abs(Number(paid[index]) - duration)).toBeLessThan(3000)
+  for (const [index, duration] of worked.entries())
+    expect.soft(Math.abs(Number(paid[index]) - duration)).toBeLessThan(3000)
   const actions = entries.map(({ metadata }) => metadata?.action)
-  expect(actions.filter((action) => action === 'PATROL_START')).toHaveLength(night.shifts.length)
+  expect.soft(actions.filter((action) => action === 'PATROL_START')).toHaveLength(night.shifts.length)
   const shifts = await rows<{ status: string }>(`shifts?user_id=eq.${night.id}&select=status`)
-  expect(shifts).toEqual(night.shifts.map(() => ({ status: 'COMPLETED' })))
+  expect.soft(shifts).toEqual(night.shifts.map(() => ({ status: 'COMPLETED' })))
+})
+
+test('two phones begin and end one patrol', async ({ browser }) => {
+  const { email, id, siteId } = await hireLicensedOfficer()
+  const phones = await Promise.all([1, 2].map(() => browser.newPage({ permissions: ['geolocation'] })))
+  for (const phone of phones) {
+    await openPatrolPage(phone)
+    await enter(phone, email, false)
+  }
+  const started = (await Promise.all(phones.map((phone) => tapStart(phone, siteId)))).flat()
+  expect(started.sort()).toEqual([false, true])
+
+  for (const phone of phones) {
+    await phone.reload()
+    await enter(phone, email, true)
+  }
+  const ended = (await Promise.all(phones.map((phone) => tapEnd(phone)))).flat()
+  expect(ended).toContain(true)
+  const actions = (await rows<Row>(`log_entries?user_id=eq.${id}&type=eq.SYSTEM`)).map(
+    ({ metadata }) => metadata.action,
+  )
+  expect(actions.sort()).toEqual(['PATROL_END', 'PATROL_START'])
+  const shifts = await rows(
+    `shifts?user_id=eq.${id}&select=status,shift_events(event_type)&shift_events.event_type=eq.SHIFT_END`,
+  )
+  expect(shifts).toEqual([{ status: 'COMPLETED', shift_events: [{ event_type: 'SHIFT_END' }] }])
 })
 
 async function isStored(path: string): Promise<boolean> {

@@ -13,8 +13,10 @@ import { uploadBase64Image } from '../src/services/media/storageUploads'
 import { readWaitingMedia } from '../src/services/media/waitingMediaStore'
 import { watchWaitingMedia } from '../src/services/media/waitingMediaWatch'
 import { offlineService } from '../src/services/offlineService'
+import type { IncidentSeverity } from '../src/types/log'
 import type { Site } from '../src/types/site'
 import type { User } from '../src/types/user'
+import { wait } from '../src/utils/wait'
 
 export interface Officer {
   auth: ReturnType<typeof useAuth>
@@ -26,11 +28,48 @@ export interface Officer {
   walk?: ReturnType<typeof useWalkToggle>
   queue: typeof offlineService
   readWaitingMedia: typeof readWaitingMedia
-  upload: typeof uploadBase64Image
+  checkIn: typeof checkIn
+  takePhotos: typeof takePhotos
+  reportIncident: typeof reportIncident
 }
 
-const officer = { queue: offlineService, readWaitingMedia, upload: uploadBase64Image } as Officer
+const officer = { queue: offlineService, readWaitingMedia, checkIn, takePhotos, reportIncident } as Officer
 Object.assign(window, { officer })
+
+async function checkIn(notes: string): Promise<void> {
+  await officer.view?.handleLocationCheckIn()
+  // The form opens with the next drawing.
+  await wait(50)
+  const fix = officer.view?.pendingCheckInLocation ?? officer.view?.currentLocation
+  if (!fix) throw new Error('No position')
+  await officer.view?.handleCheckInSubmit(notes, fix)
+}
+
+async function takePhotos(note: string, count: number): Promise<void> {
+  if (count === 1) await officer.view?.handleImageAnalysis(drawPicture(), note)
+  else await officer.view?.handleMultiImageAnalysis(Array.from({ length: count }, drawPicture), note)
+}
+
+/** Resolves to the number of pictures that could be attached: without a network there are none. */
+async function reportIncident(description: string, count: number, severity: IncidentSeverity): Promise<number> {
+  const userId = officer.auth.currentUser?.id
+  const photos: string[] = []
+  while (photos.length < count && navigator.onLine) {
+    const path = `${userId}/incidents/${crypto.randomUUID()}.png`
+    const { error } = await uploadBase64Image('incidents', path, drawPicture(), userId)
+    if (error) break
+    photos.push(path)
+  }
+  const incident = { category: 'FIRE', severity, description, actionTaken: '', photos, videos: [] } as const
+  await officer.view?.handleIncidentSubmit({ ...incident, photos, videos: [] })
+  return photos.length
+}
+
+function drawPicture(): string {
+  const canvas = document.createElement('canvas')
+  canvas.getContext('2d')?.fillText(String(Math.random()), 0, 20)
+  return canvas.toDataURL()
+}
 
 function Person() {
   const [auth, data, patrol, toast] = [useAuth(), useData(), usePatrol(), useToast()]

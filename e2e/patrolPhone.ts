@@ -1,0 +1,74 @@
+/** A licensed officer, and their phone with the patrol page. */
+import { expect, type Page } from '@playwright/test'
+import { APP_URL } from '../playwright.config.ts'
+import { createOfficer, DEMO_PASSWORD, rows } from './backend.ts'
+import type { Officer } from './patrolPage.tsx'
+
+declare const officer: Officer
+
+export async function openPatrolPage(page: Page): Promise<void> {
+  page.on('dialog', (dialog) => void dialog.accept().catch(() => {}))
+  await page.goto(`${APP_URL}/e2e/patrol.html`)
+}
+
+/** Signs in where necessary, and waits until the phone knows whether a patrol runs. */
+export async function enter(page: Page, email: string, isOnPatrol: boolean): Promise<void> {
+  await page.waitForFunction(() => 'officer' in window && officer.auth && !officer.auth.isLoading)
+  // A dead session may show only after the person it belongs to is on screen.
+  await expect(async () => {
+    await page.evaluate(
+      async (account) => {
+        if (!officer.auth.currentUser) await officer.auth.login(...account)
+      },
+      [email, DEMO_PASSWORD] as const,
+    )
+    const isReady = (wantsPatrol: boolean) =>
+      officer.auth.currentUser?.guardCard && officer.patrol.isSessionRestored && (officer.view || !wantsPatrol)
+    await page.waitForFunction(isReady, isOnPatrol, { timeout: 5000 })
+  }).toPass({ timeout: 60_000 })
+}
+
+/** Resolves to what each tap on "start" has led to. */
+export async function tapStart(page: Page, siteId: string, taps = 1): Promise<boolean[]> {
+  await page.waitForFunction((id) => officer.data.sites.some((site) => site.id === id), siteId)
+  return page.evaluate(
+    ([id, count]) => {
+      const site = officer.data.sites.find((known) => known.id === id)
+      if (!site) throw new Error('The site is missing')
+      return Promise.all(Array.from({ length: count }, () => officer.patrol.startPatrol(site)))
+    },
+    [siteId, taps] as const,
+  )
+}
+
+export const tapEnd = (page: Page, taps = 1): Promise<boolean[]> =>
+  page.evaluate((count) => Promise.all(Array.from({ length: count }, () => officer.patrol.endShift())), taps)
+
+export interface Staff {
+  email: string
+  id: string
+  siteId: string
+  checkpointIds: string[]
+}
+
+export async function hireLicensedOfficer(): Promise<Staff> {
+  const email = await createOfficer()
+  const [profile] = await rows<{ id: string; organization_id: string }>(
+    `profiles?email=eq.${email}&select=id,organization_id`,
+  )
+  if (!profile) throw new Error('The officer has no profile')
+  const expiration = new Date(Date.now() + 1e10).toISOString()
+  const card = {
+    number: 'G1',
+    type: 'UNARMED',
+    front_image_url: 'front.jpg',
+    validation_status: 'validated',
+    expiration,
+  }
+  await rows('guard_cards', 'POST', { user_id: profile.id, ...card })
+  const [site] = await rows<{ id: string; checkpoints: { id: string }[] }>(
+    `sites?organization_id=eq.${profile.organization_id}&select=id,checkpoints(id)&limit=1`,
+  )
+  const checkpointIds = (site?.checkpoints ?? []).map(({ id }) => id)
+  return { email, id: profile.id, siteId: String(site?.id), checkpointIds }
+}
