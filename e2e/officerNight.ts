@@ -64,7 +64,7 @@ export class OfficerNight {
         'backend in trouble',
         () => this.workWith((route) => route.fulfill({ status: 503, json: { message: 'Busy' } })),
       ],
-      [2, 'reload', () => this.interrupt(async () => void (await this.page.reload()))],
+      [2, 'reload', () => this.interrupt(() => openPatrolPage(this.page))],
       [1, 'killed', () => this.interrupt(() => this.switchOff(), true)],
       [1, 'session expires', () => this.expireSession()],
       [1, 'second tab', () => this.workInSecondTab()],
@@ -111,6 +111,10 @@ export class OfficerNight {
     page.on('console', (line) => {
       this.console.push(`${new Date().toISOString().slice(11, 23)} ${line.text()}`.slice(0, 400))
     })
+    // It would answer with the app in place of this page.
+    const devtools = await page.context().newCDPSession(page)
+    await devtools.send('Network.enable')
+    await devtools.send('Network.setBypassServiceWorker', { bypass: true })
     await openPatrolPage(page)
     await this.comeIn(page)
   }
@@ -184,7 +188,8 @@ export class OfficerNight {
 
   private async workWith(fault: (route: Route) => Promise<void>): Promise<void> {
     const isWrite = (route: Route) => !['GET', 'HEAD', 'OPTIONS'].includes(route.request().method())
-    const answer = (route: Route) => (isWrite(route) && this.random() < 0.6 ? fault(route) : route.continue())
+    const answer = (route: Route) =>
+      (isWrite(route) && this.random() < 0.6 ? fault(route) : route.continue()).catch(() => {})
     await this.page.route(/\/(rest|functions|storage)\/v1\//, answer)
     await this.work()
     await this.work()

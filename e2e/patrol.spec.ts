@@ -27,13 +27,14 @@ test.afterEach(async () => {
 })
 
 test("an officer's night arrives whole, whatever happens to the phone", async () => {
-  test.setTimeout((MINUTES + 4) * 60_000)
+  test.setTimeout((MINUTES + 2.5) * 60_000)
   console.log(`NIGHT_SEED=${SEED}`)
   night = new OfficerNight(createRandom(SEED), test.info().outputPath('profile'))
   const until = Date.now() + MINUTES * 60_000
   await night.begin()
   while (Date.now() < until) await night.live()
   await night.end()
+  await night.switchOff()
   console.log(`${night.expected.length} entries`)
 
   const entries = await rows<Row>(
@@ -79,7 +80,7 @@ test('two phones begin and end one patrol', async ({ browser }) => {
   expect(started.sort()).toEqual([false, true])
 
   for (const phone of phones) {
-    await phone.reload()
+    await openPatrolPage(phone)
     await enter(phone, email, true)
   }
   const ended = (await Promise.all(phones.map((phone) => tapEnd(phone)))).flat()

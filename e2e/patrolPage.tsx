@@ -55,8 +55,8 @@ async function reportIncident(description: string, count: number, severity: Inci
   const userId = officer.auth.currentUser?.id
   const photos: string[] = []
   while (photos.length < count && navigator.onLine) {
-    const path = `${userId}/incidents/${crypto.randomUUID()}.png`
-    const { error } = await uploadBase64Image('incidents', path, drawPicture(), userId)
+    const wantedPath = `${userId}/incidents/${crypto.randomUUID()}.png`
+    const { path, error } = await uploadBase64Image('incidents', wantedPath, drawPicture(), userId)
     if (error) break
     photos.push(path)
   }

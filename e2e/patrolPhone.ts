@@ -7,7 +7,7 @@ import type { Officer } from './patrolPage.tsx'
 declare const officer: Officer
 
 export async function openPatrolPage(page: Page): Promise<void> {
-  page.on('dialog', (dialog) => void dialog.accept().catch(() => {}))
+  page.once('dialog', (dialog) => void dialog.accept().catch(() => {}))
   await page.goto(`${APP_URL}/e2e/patrol.html`)
 }
 
