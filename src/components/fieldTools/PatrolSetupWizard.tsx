@@ -1,26 +1,79 @@
-import { MapPinned } from 'lucide-react'
-import type { PatrolStartOptions } from '../../types/patrol'
-import type { Site } from '../../types/site'
-import { EmptyState } from '../ui/EmptyState'
+import { Suspense } from 'react'
+import { createLogger } from '../../config/logger'
+import { useMediaQuery } from '../../controllers/useMediaQuery'
+import { lazyWithRetryNamed } from '../shell/lazyWithRetry'
+import { DraggableBottomSheet } from '../ui/DraggableBottomSheet'
+import { LoadingState } from '../ui/LoadingState'
+import { NarrowBriefingFooter, NarrowBriefingStep, WideBriefingStep } from './setup/BriefingStep'
+import { SetupHeader } from './setup/SetupHeader'
+import { NarrowSiteFooter, NarrowSiteStep, WideSiteStep } from './setup/SiteStep'
+import { type PatrolSetupProps, usePatrolSetup } from './setup/usePatrolSetup'
 
-interface PatrolSetupWizardProps {
-  sites: Site[]
-  /** Resolves true when the patrol started. */
-  onConfirm: (site: Site, options?: PatrolStartOptions) => Promise<boolean>
-  onCancel: () => void
-  isStartingPatrol?: boolean
-}
+const logger = createLogger('PatrolSetup')
 
-export function PatrolSetupWizard({ sites, onCancel }: PatrolSetupWizardProps) {
+// By far the heaviest part: header, sites and texts do not wait for it.
+const PatrolMapbox = lazyWithRetryNamed(() => import('../maps/PatrolMapbox'), 'PatrolMapbox')
+
+/** Leads an officer from a site and a position through the briefing to a running patrol. */
+export function PatrolSetupWizard(props: PatrolSetupProps) {
+  const { sites, onCancel } = props
+  const setup = usePatrolSetup(props)
+  const { step, site } = setup
+  const briefedSite = step === 2 ? site : null
+  const isWide = useMediaQuery('(min-width: 768px)')
+
   return (
-    <main className="grid min-h-full place-items-center">
-      <EmptyState
-        icon={MapPinned}
-        title="Patrol Setup"
-        description={`The choice among ${sites.length} sites will appear here.`}
-        actionLabel="Cancel"
-        onAction={onCancel}
-      />
-    </main>
+    <div className="flex h-full flex-col overflow-hidden bg-background">
+      <SetupHeader step={step} isAdmin={setup.isAdmin} onCancel={onCancel} />
+      <main className="flex min-h-0 flex-1 max-md:pb-[42dvh]">
+        <div className="min-w-0 flex-1">
+          <Suspense fallback={<LoadingState label="Loading telemetry map" className="size-full min-h-0!" />}>
+            <PatrolMapbox
+              site={site}
+              sites={sites}
+              onGPSChange={setup.receiveCheck}
+              onMapReady={() => logger.info('Mapbox map ready')}
+              onRetryGPSRef={setup.receiveRetry}
+            />
+          </Suspense>
+        </div>
+        {isWide ? (
+          <div className="w-1/2 shrink-0 overflow-y-auto border-l bg-raised">
+            {briefedSite ? (
+              <WideBriefingStep setup={setup} site={briefedSite} />
+            ) : (
+              <WideSiteStep
+                setup={setup}
+                options={sites.map(({ id, name, address }) => ({
+                  value: id,
+                  label: `${name} • ${address?.split(',')[0] || 'N/A'}`,
+                }))}
+              />
+            )}
+          </div>
+        ) : (
+          <DraggableBottomSheet
+            isOpen
+            showContentCollapsed
+            showCloseButton={false}
+            collapsedHeight="42dvh"
+            expandedHeight="92dvh"
+            footer={briefedSite ? <NarrowBriefingFooter setup={setup} /> : <NarrowSiteFooter setup={setup} />}
+            {...(step === 1
+              ? { title: 'Select Site', subtitle: `${sites.length} sites available` }
+              : {
+                  title: site?.name ?? 'Site Details',
+                  subtitle: `${site?.checkpoints.length ?? 0} checkpoints • ${site?.clientName ?? ''}`,
+                })}
+          >
+            {briefedSite ? (
+              <NarrowBriefingStep setup={setup} site={briefedSite} />
+            ) : (
+              <NarrowSiteStep setup={setup} options={sites.map(({ id, name }) => ({ value: id, label: name }))} />
+            )}
+          </DraggableBottomSheet>
+        )}
+      </main>
+    </div>
   )
 }

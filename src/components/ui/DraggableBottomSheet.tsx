@@ -20,6 +20,8 @@ interface DraggableBottomSheetProps {
   /** Stands under the header while the sheet is collapsed. */
   peekContent?: ReactNode
   children?: ReactNode
+  /** Stays in sight below the body while that scrolls. */
+  footer?: ReactNode
   className?: string
   showCloseButton?: boolean
   zIndex?: number
@@ -44,6 +46,7 @@ function OpenSheet({
   icon,
   peekContent,
   children,
+  footer,
   className = '',
   showCloseButton = true,
   zIndex = 50,
@@ -118,9 +121,14 @@ function OpenSheet({
           </div>
         </div>
         {!isBodyShown && peekContent && <div className="px-4 py-3">{peekContent}</div>}
-        <div id={bodyId} hidden={!isBodyShown} className="min-h-0 flex-1 scroll-py-4 overflow-y-auto px-4 pt-4 pb-10">
+        <div
+          id={bodyId}
+          hidden={!isBodyShown}
+          className={classNames('min-h-0 flex-1 scroll-py-4 overflow-y-auto px-4 pt-4', footer ? 'pb-4' : 'pb-10')}
+        >
           {children}
         </div>
+        {isBodyShown && footer && <footer className="shrink-0 border-t px-4 py-3">{footer}</footer>}
       </section>
     </>
   )
@@ -154,7 +162,8 @@ function useHandleDrag(
       onTouchMove(event: TouchEvent) {
         const touch = event.touches[0]
         if (!drag || !touch) return
-        const highest = window.innerHeight * MAX_WINDOW_SHARE - drag.startHeightPx
+        // A sheet that rests higher than that is not pulled down by a finger that goes up.
+        const highest = Math.max(0, window.innerHeight * MAX_WINDOW_SHARE - drag.startHeightPx)
         const offsetPx = Math.min(highest, Math.max(MIN_HEIGHT_PX - drag.startHeightPx, drag.startY - touch.clientY))
         setDrag({ ...drag, offsetPx })
       },

@@ -1,0 +1,166 @@
+import { ArrowRight, Check, MapPinOff, TriangleAlert } from 'lucide-react'
+import { formatDistance } from '../../../utils/distance'
+import { Button } from '../../ui/Button'
+import { Field } from '../../ui/Field'
+import { Notice } from '../../ui/Notice'
+import { Select } from '../../ui/Select'
+import type { SelectOption } from '../../ui/selectOptions'
+import { SignalCard } from './SignalCard'
+import type { PatrolSetupState } from './usePatrolSetup'
+
+interface SiteStepProps {
+  setup: PatrolSetupState
+  options: SelectOption[]
+}
+
+/** Beside the map. */
+export function WideSiteStep({ setup, options }: SiteStepProps) {
+  const { site, location, canContinue } = setup
+  const hint = location.currentGPSStatus === 'acquiring' ? 'Awaiting Signal...' : 'Location Verification Required'
+  return (
+    <div className="mx-auto flex min-h-full max-w-xl flex-col gap-6 p-6 lg:p-8">
+      <p className="text-label text-primary uppercase">01. Initialization</p>
+      <SignalCard setup={setup} isWide />
+      <div>
+        <h2 className="text-xl font-semibold">Designate Target</h2>
+        <p className="mt-1 mb-4 text-sm text-muted-foreground">Select valid patrol zone from matrix</p>
+        <SiteSelect
+          aria-label="Patrol site"
+          setup={setup}
+          options={[{ value: '', label: 'Select Site...', disabled: true }, ...options]}
+        />
+      </div>
+      <div className="flex flex-wrap gap-3 empty:hidden">
+        {site && !location.siteLocationValid && (
+          <p className="flex min-h-11 items-center gap-2 rounded-xl border border-warning/40 bg-warning/10 px-4 text-label text-warning uppercase">
+            <TriangleAlert className="size-4" />
+            NO COORDS
+          </p>
+        )}
+        <OffSiteChip setup={setup} />
+      </div>
+      <div className="mt-auto">
+        <Button
+          variant="primary"
+          size="lg"
+          className="w-full"
+          trailingIcon={ArrowRight}
+          disabled={!canContinue}
+          onClick={() => {
+            navigator.vibrate?.(5)
+            setup.setStep(2)
+          }}
+        >
+          Synchronize Briefing
+        </Button>
+        <ContinueHint setup={setup} text={hint} />
+      </div>
+    </div>
+  )
+}
+
+function OffSiteChip({ setup }: { setup: PatrolSetupState }) {
+  const { offSiteDistanceM, location, canFixSite, fixSiteLocation, isSiteMoved } = setup
+  if (offSiteDistanceM === null) return null
+  return (
+    <div
+      role="status"
+      className="flex min-h-11 items-center gap-2 rounded-xl border border-destructive/40 bg-destructive/10 px-4 text-label text-destructive uppercase"
+    >
+      <MapPinOff className="size-4" />
+      OFF-SITE {formatDistance(offSiteDistanceM)}
+      {location.gps.canForceAccept && (
+        <Button size="sm" title="I am at this site" onClick={location.forceAcceptLocation}>
+          HERE
+        </Button>
+      )}
+      {canFixSite && (
+        <Button
+          size="sm"
+          title="Move the site to where I am"
+          isBusy={fixSiteLocation.isBusy}
+          onClick={fixSiteLocation.run}
+        >
+          FIX
+        </Button>
+      )}
+      {isSiteMoved && <Check aria-label="Site moved" className="size-4 text-success" />}
+    </div>
+  )
+}
+
+/** In the sheet under the map. */
+export function NarrowSiteStep({ setup, options }: SiteStepProps) {
+  const { site, location, offSiteDistanceM } = setup
+  return (
+    <div className="space-y-3">
+      <div>
+        <h2 className="mb-1.5 text-sm font-medium">GPS Status</h2>
+        <SignalCard setup={setup} isWide={false} />
+      </div>
+      <Field label="Patrol Location" hint={site?.address}>
+        <SiteSelect
+          setup={setup}
+          dropDirection="bottom"
+          options={[{ value: '', label: 'Choose patrol site...', disabled: true }, ...options]}
+        />
+      </Field>
+      {site && !location.siteLocationValid && <Notice tone="warning">No GPS coordinates set for this site</Notice>}
+      {offSiteDistanceM !== null && (
+        <Notice
+          tone="destructive"
+          icon={MapPinOff}
+          action={location.gps.canForceAccept && <Button onClick={location.forceAcceptLocation}>Accept Here</Button>}
+        >
+          Off-site — {formatDistance(offSiteDistanceM)} away
+        </Notice>
+      )}
+    </div>
+  )
+}
+
+export function NarrowSiteFooter({ setup }: { setup: PatrolSetupState }) {
+  return (
+    <>
+      <Button
+        variant="primary"
+        size="lg"
+        className="w-full"
+        trailingIcon={ArrowRight}
+        disabled={!setup.canContinue}
+        onClick={() => setup.setStep(2)}
+      >
+        Continue to Briefing
+      </Button>
+      <ContinueHint
+        setup={setup}
+        text={setup.location.gps.isUsable ? 'Location verification required' : 'Awaiting GPS signal...'}
+      />
+    </>
+  )
+}
+
+interface SiteSelectProps extends SiteStepProps {
+  dropDirection?: 'bottom'
+  'aria-label'?: string
+}
+
+function SiteSelect({ setup, ...list }: SiteSelectProps) {
+  return (
+    <Select
+      fullWidth
+      value={setup.site?.id ?? ''}
+      onChange={({ target }) => setup.chooseSite(target.value)}
+      {...list}
+    />
+  )
+}
+
+function ContinueHint({ setup, text }: { setup: PatrolSetupState; text: string }) {
+  if (!setup.site || setup.location.canStartPatrol) return null
+  return (
+    <p role="status" className="mt-2 text-center text-sm text-muted-foreground">
+      {text}
+    </p>
+  )
+}

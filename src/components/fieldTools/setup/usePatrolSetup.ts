@@ -1,0 +1,120 @@
+import { useState } from 'react'
+import { GPS_ACCURACY_POOR_M } from '../../../config/constants'
+import { createLogger } from '../../../config/logger'
+import { useAction } from '../../../controllers/useAction'
+import { useAuth } from '../../../providers/AuthProvider'
+import { useData } from '../../../providers/DataProvider'
+import { updateSiteLocation } from '../../../services/siteService'
+import type { PatrolLocationCheck } from '../../../types/gps'
+import type { PatrolStartOptions } from '../../../types/patrol'
+import type { Site } from '../../../types/site'
+import { isAdministrator } from '../../../utils/roles'
+import { type PatrolGpsState, usePatrolGPS } from './usePatrolGPS'
+
+const logger = createLogger('PatrolSetup')
+
+/** A fix this coarse comes from a network address. */
+const COARSE_ACCURACY_M = 1000
+/** An administrator who is this far off, by a fix this good, stands where the site should be. */
+const MISPLACED_SITE_M = 10_000
+const MOVING_ACCURACY_M = 50
+
+export interface PatrolSetupProps {
+  sites: Site[]
+  /** Resolves true when the patrol started. */
+  onConfirm: (site: Site, options?: PatrolStartOptions) => Promise<boolean>
+  onCancel: () => void
+  isStartingPatrol?: boolean
+}
+
+export type PatrolSetupState = ReturnType<typeof usePatrolSetup>
+
+export function usePatrolSetup({ sites, onConfirm, isStartingPatrol = false }: PatrolSetupProps) {
+  const { currentUser } = useAuth()
+  const { refreshData } = useData()
+  const [step, setStep] = useState<1 | 2>(1)
+  const [siteId, setSiteId] = useState('')
+  const [isBriefingRead, setIsBriefingRead] = useState(false)
+  const [check, setCheck] = useState<PatrolLocationCheck | null>(null)
+  const [retryMap, setRetryMap] = useState<(() => void) | null>(null)
+  const [movedSiteId, setMovedSiteId] = useState<string | null>(null)
+
+  const site = sites.find(({ id }) => id === siteId) ?? null
+  const location = usePatrolGPS(site, check, retryMap)
+  const { gps, userLocation, locationAccuracy, distanceToSiteUnified: distanceM } = location
+  const isAdmin = currentUser !== null && (isAdministrator(currentUser) || currentUser.isSuperAdmin === true)
+  const isCoarse = (locationAccuracy ?? 0) >= COARSE_ACCURACY_M
+  const isFarOff = !location.isOnSiteUnified && location.isGPSUsable && !gps.forceAccepted && distanceM !== null
+
+  const fixSiteLocation = useAction(
+    async () => {
+      if (!site || !userLocation || !currentUser?.id) {
+        logger.warn('Cannot update site location: missing data')
+        return
+      }
+      const { lat, lng } = userLocation
+      await updateSiteLocation(site.id, { lat, lng, timestamp: Date.now() }, currentUser.id)
+      logger.info('Site location updated successfully')
+      setMovedSiteId(site.id)
+      await refreshData()
+    },
+    { title: 'Location Update Failed' },
+  )
+
+  function handleAuthorizeDeployment() {
+    if (!site || isStartingPatrol) return
+    navigator.vibrate?.(15)
+    logger.info('Starting patrol for site:', site.name)
+    // The provider tells the officer how the start went.
+    void onConfirm(site, describeStart(location, check))
+  }
+
+  return {
+    ...{ step, setStep, site, chooseSite: setSiteId, isBriefingRead, setIsBriefingRead, isStartingPatrol, isAdmin },
+    location,
+    isCoarse,
+    /** Metres; null unless the officer is known to be elsewhere. */
+    offSiteDistanceM: isFarOff ? distanceM : null,
+    canContinue: site !== null && location.canStartPatrol,
+    canOverride:
+      site !== null &&
+      !gps.forceAccepted &&
+      gps.canForceAccept &&
+      (isCoarse || (userLocation !== null && !gps.isUsable)),
+    canFixSite:
+      isAdmin &&
+      isFarOff &&
+      distanceM > MISPLACED_SITE_M &&
+      locationAccuracy !== null &&
+      locationAccuracy > 0 &&
+      locationAccuracy <= MOVING_ACCURACY_M &&
+      movedSiteId !== siteId,
+    isSiteMoved: site !== null && movedSiteId === site.id,
+    fixSiteLocation,
+    handleAuthorizeDeployment,
+    receiveCheck(newest: PatrolLocationCheck) {
+      const { status, accuracy, isOnSite, canStartPatrol } = newest
+      logger.info('Mapbox GPS state:', { status, accuracy, isOnSite, canStartPatrol })
+      setCheck(newest)
+    },
+    receiveRetry: (retry: (() => void) | null) => setRetryMap(() => retry),
+  }
+}
+
+/** What the patrol's record says about the officer's position, as it is at the very start. */
+function describeStart(location: PatrolGpsState, check: PatrolLocationCheck | null): PatrolStartOptions {
+  const { userLocation, locationAccuracy, distanceToSiteUnified, isOffSite, gps } = location
+  const isAcceptedByMap = check?.isConfirmedByHand || (check?.needsIndoorOverride && check.canStartPatrol)
+  const reason = (() => {
+    if (!gps.forceAccepted) return null
+    if (isOffSite) return 'OFF_SITE'
+    return (locationAccuracy ?? 0) >= GPS_ACCURACY_POOR_M ? 'WEAK_GPS' : 'INDOOR'
+  })()
+  return {
+    guardLocation: userLocation && { lat: userLocation.lat, lng: userLocation.lng },
+    overrideUsed: gps.forceAccepted || isAcceptedByMap === true,
+    reason,
+    distanceToSite: distanceToSiteUnified ?? undefined,
+    accuracy: locationAccuracy ?? undefined,
+  }
+}
