@@ -8,6 +8,7 @@ import { withTimeout } from '../utils/withTimeout'
 import { expectChange, readAnswer, retryChange } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 import { isRefusedFile, uploadChatImages, uploadVideoFiles } from './media/storageBatches'
+import { uploadFile } from './media/storageUploads'
 import {
   MEDIA_WAITING_EVENT,
   type MediaFile,
@@ -22,6 +23,7 @@ const logger = createLogger('StorageService')
 /** On a slower line the device takes over, so that the officer can go on. */
 const PATIENCE_MS = 15_000
 const EXPECTED_BYTES_PER_MS = 250
+const TOO_SLOW = 'The upload takes too long'
 /** An entry that is neither on the backend nor in a queue was deleted; this long after, nobody looks for it. */
 const ORPHAN_LIFETIME_MS = 604_800_000
 
@@ -49,6 +51,26 @@ export async function storeEntryMedia(
   if (refusal) throw new Error(refusal)
   if (stored.waitingFiles.length > 0) await keepOnDevice({ ...media, files: stored.waitingFiles })
   return stored
+}
+
+/**
+ * Stores evidence before its incident is reported. Resolves to its path, or to null when it has to wait for a network:
+ * `keepOnDevice` takes it together with the report. Throws when it is refused.
+ */
+export async function uploadEvidence(userId: string, name: string, file: Blob): Promise<string | null> {
+  const refusal = validateStoredFile('incidents', file)
+  if (refusal) throw new Error(refusal)
+  if (!navigator.onLine) return null
+  const patienceMs = PATIENCE_MS + file.size / EXPECTED_BYTES_PER_MS
+  const { path, error } = await withTimeout(sendEvidence(userId, name, file), patienceMs, TOO_SLOW).catch(
+    (failure) => ({ path: '', error: { message: getErrorMessage(failure) } }),
+  )
+  if (error && isRefusedFile(error.message)) throw new Error(error.message)
+  return path || null
+}
+
+function sendEvidence(userId: string, name: string, file: Blob) {
+  return uploadFile('incidents', `${userId}/incidents/${Date.now()}_${name}`, file, userId)
 }
 
 /** Uploads what waits of the signed-in person; false when some of it still has to wait. */
@@ -97,12 +119,22 @@ function readEntry(id: string): Promise<{ metadata: Record<string, unknown> | nu
   return readAnswer(requireBackendClient().from('log_entries').select('metadata').eq('id', id).maybeSingle())
 }
 
-/** An entry of a single photo names its path, every other one lists them. */
+/** An entry of a single photo names its path, every other one lists them, each kind under its own names. */
 function addPaths(
   { isUploadPending: _, ...metadata }: Record<string, unknown>,
   { photoPaths, videoPaths, waitingFiles }: StoredMedia,
 ): Record<string, unknown> {
   const join = (known: unknown, added: string[]) => [...new Set([...(Array.isArray(known) ? known : []), ...added])]
+  const pending = waitingFiles.length > 0 && { isUploadPending: true }
+  const isIncident = 'photos' in metadata
+  if (isIncident) {
+    return {
+      ...metadata,
+      photos: join(metadata.photos, photoPaths),
+      videos: join(metadata.videos, videoPaths),
+      ...pending,
+    }
+  }
   const videos = join(metadata.videoStoragePaths, videoPaths)
   const isList = 'storagePaths' in metadata
   return {
@@ -110,22 +142,22 @@ function addPaths(
     ...(isList && { storagePaths: join(metadata.storagePaths, photoPaths) }),
     ...(!isList && photoPaths[0] && { storagePath: photoPaths[0] }),
     ...(videos.length > 0 && { videoStoragePaths: videos, videoCount: videos.length }),
-    ...(waitingFiles.length > 0 && { isUploadPending: true }),
+    ...pending,
   }
 }
 
 /** One file after another; the first that gets no answer leaves the others on the device. */
-async function upload({ files, userId, folder }: WaitingMedia, getPatienceMs?: (file: MediaFile) => number) {
+async function upload(media: WaitingMedia, getPatienceMs?: (file: MediaFile) => number) {
   const stored: StoredMedia = { photoPaths: [], videoPaths: [], waitingFiles: [] }
   let refusal: string | undefined
-  for (const file of files) {
+  for (const file of media.files) {
     if (!navigator.onLine || stored.waitingFiles.length > 0) {
       stored.waitingFiles.push(file)
       continue
     }
-    const sending = uploadOne(file, userId, folder)
+    const sending = uploadOne(file, media)
     const { path, error = '' } = await (getPatienceMs
-      ? withTimeout(sending, getPatienceMs(file), 'The upload takes too long')
+      ? withTimeout(sending, getPatienceMs(file), TOO_SLOW)
       : sending
     ).catch((failure) => ({ path: undefined, error: getErrorMessage(failure) }))
     if (path) (typeof file === 'string' ? stored.photoPaths : stored.videoPaths).push(path)
@@ -135,19 +167,30 @@ async function upload({ files, userId, folder }: WaitingMedia, getPatienceMs?: (
   return { ...stored, refusal }
 }
 
-async function uploadOne(file: MediaFile, userId: string, folder: string): Promise<{ path?: string; error?: string }> {
+async function uploadOne(
+  file: MediaFile,
+  { userId, folder, bucket }: WaitingMedia,
+): Promise<{ path?: string; error?: string }> {
+  // Not every device gives a stored file its name back.
+  const name =
+    typeof file === 'string'
+      ? 'photo.jpg'
+      : `video.${file.type === 'video/quicktime' ? 'mov' : file.type.split('/')[1]}`
+  if (bucket === 'incidents') {
+    const { path, error } = await sendEvidence(userId, name, toBlob(file))
+    return { path, error: error?.message }
+  }
   if (typeof file === 'string') {
     const { paths, errors } = await uploadChatImages([file], userId, folder)
     return { path: paths[0], error: errors[0] }
   }
-  // Not every device gives a stored file its name back.
-  const extension = file.type === 'video/quicktime' ? 'mov' : file.type.split('/')[1]
-  const video = new File([file], `video.${extension}`, { type: file.type })
+  const video = new File([file], name, { type: file.type })
   const { videoPaths, errors } = await uploadVideoFiles([video], userId, folder)
   return { path: videoPaths[0], error: errors[0] }
 }
 
-async function keepOnDevice(media: WaitingMedia): Promise<void> {
+/** They go up once their entry is written. */
+export async function keepOnDevice(media: WaitingMedia): Promise<void> {
   waitingMediaStore.put('queue', media)
   if (!(await waitingMediaStore.settle())) {
     waitingMediaStore.put('done', media)

@@ -32,13 +32,15 @@ export interface ScanVerification {
 }
 
 /** What the incident form hands in. Photos and videos are storage paths or addresses. */
-export interface IncidentSubmission {
+export interface IncidentReportData {
   category: IncidentCategory
   severity: IncidentSeverity
   description: string
   actionTaken: string
   photos: string[]
   videos: string[]
+  /** Evidence that could not go up yet: photos as data URLs, videos as files. */
+  waitingFiles?: (string | Blob)[]
 }
 
 /** The position of a check-in that waits for its notes. */

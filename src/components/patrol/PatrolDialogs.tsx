@@ -2,7 +2,7 @@ import { Suspense } from 'react'
 import type { GuardViewState } from '../../controllers/useGuardView'
 import { usePatrol } from '../../providers/PatrolProvider'
 import { useToast } from '../../providers/ToastProvider'
-import type { IncidentSubmission } from '../../types/patrolEntry'
+import type { IncidentReportData } from '../../types/patrolEntry'
 import type { Site } from '../../types/site'
 import { lazyWithRetryNamed } from '../shell/lazyWithRetry'
 
@@ -29,10 +29,11 @@ export function PatrolDialogs({ view, userId, site, shiftStartTime, endShift }: 
   const { currentLocation, selfGuard, logs, pendingCheckInLocation } = view
   const siteLocation = site.location && { lat: site.location.lat, lng: site.location.lng }
 
-  async function submitIncident(incident: IncidentSubmission) {
+  async function submitIncident(incident: IncidentReportData) {
     await view.handleIncidentSubmit(incident)
-    const { category, photos } = incident
-    const count = photos.length && ` with ${photos.length} ${photos.length === 1 ? 'photo' : 'photos'}`
+    const { category, photos, waitingFiles = [] } = incident
+    const photoCount = photos.length + waitingFiles.filter((file) => typeof file === 'string').length
+    const count = photoCount && ` with ${photoCount} ${photoCount === 1 ? 'photo' : 'photos'}`
     toast.success('Incident Reported', `${category} incident logged${count || ''}.`)
   }
 

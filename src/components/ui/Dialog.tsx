@@ -3,6 +3,7 @@ import { classNames } from '../../utils/classNames'
 import { Modal, type ModalProps } from './Modal'
 import { MODAL_STYLES } from './modalStyles'
 import { MODAL_MOTION, PANEL_MOTION } from './motionPresets'
+import { useKeyboardFrame } from './useKeyboardFrame'
 
 const WIDTHS = { sm: 'max-w-md', md: 'max-w-xl', lg: 'max-w-3xl', xl: 'max-w-5xl' }
 
@@ -46,9 +47,13 @@ interface FullScreenPanelProps extends ModalProps {
 
 /** Takes the whole screen: camera, scanner, live map. */
 export function FullScreenPanel({ icon, isFlush, isDark = false, ...modal }: FullScreenPanelProps) {
+  const frameRef = useKeyboardFrame()
   const look = classNames(
     'size-full pt-safe-top pr-safe-right pb-safe-bottom pl-safe-left',
     isDark && 'dark bg-night! text-foreground',
   )
-  return <Modal {...modal} surface={{ motion: PANEL_MOTION, frame: '', look, icon, isFlush, hasLargeClose: true }} />
+  const frame = 'pb-[var(--keyboard-height,0px)]'
+  return (
+    <Modal {...modal} surface={{ motion: PANEL_MOTION, frameRef, frame, look, icon, isFlush, hasLargeClose: true }} />
+  )
 }

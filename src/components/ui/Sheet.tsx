@@ -1,10 +1,10 @@
-import { type PointerEvent, type RefObject, useEffect, useRef } from 'react'
-import { useKeyboardAvoidance } from '../../controllers/useKeyboardAvoidance'
+import { type PointerEvent, useRef } from 'react'
 import { useMediaQuery } from '../../controllers/useMediaQuery'
 import { classNames } from '../../utils/classNames'
 import { Modal, type ModalProps } from './Modal'
 import { MODAL_STYLES, SHEET_STYLES } from './modalStyles'
 import { BOTTOM_SHEET_MOTION, MODAL_MOTION } from './motionPresets'
+import { useKeyboardFrame } from './useKeyboardFrame'
 
 const WIDE_QUERIES = { sm: '(min-width: 640px)', md: '(min-width: 768px)' }
 
@@ -19,9 +19,7 @@ interface SheetProps extends ModalProps {
  */
 export function Sheet({ centredFrom = 'md', ...modal }: SheetProps) {
   const isCentred = useMediaQuery(WIDE_QUERIES[centredFrom])
-  const frame = useRef<HTMLDivElement>(null)
-  useKeyboardAvoidance(frame)
-  useFieldInSight(frame)
+  const frame = useKeyboardFrame()
 
   return (
     <Modal
@@ -48,21 +46,6 @@ export function Sheet({ centredFrom = 'md', ...modal }: SheetProps) {
       }}
     />
   )
-}
-
-/** The keyboard makes the sheet lower: what is being written must not end up below its edge. */
-function useFieldInSight(frame: RefObject<HTMLElement | null>): void {
-  useEffect(() => {
-    const viewport = window.visualViewport
-    const show = () => {
-      const field = document.activeElement
-      if (field && frame.current?.contains(field)) field.scrollIntoView({ block: 'nearest' })
-    }
-    // After the frame has taken its new height.
-    const schedule = () => setTimeout(show, 250)
-    viewport?.addEventListener('resize', schedule)
-    return () => viewport?.removeEventListener('resize', schedule)
-  }, [frame])
 }
 
 const CLOSING_PULL_PX = 80

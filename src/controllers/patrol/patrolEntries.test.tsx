@@ -4,7 +4,7 @@ import type { OfflineService } from '../../services/offlineService'
 import { backend, interceptRequests, signIn } from '../../testing/backend'
 import { openPage } from '../../testing/offlinePage'
 import { findPerson, readRow } from '../../testing/rows'
-import type { IncidentSubmission } from '../../types/patrolEntry'
+import type { IncidentReportData } from '../../types/patrolEntry'
 import type { Site } from '../../types/site'
 import type { User } from '../../types/user'
 
@@ -74,7 +74,7 @@ async function startPatrol() {
   return { result, markCheckpointScanned }
 }
 
-const incident = (severity: IncidentSubmission['severity']): IncidentSubmission => ({
+const incident = (severity: IncidentReportData['severity']): IncidentReportData => ({
   ...{ category: 'FIRE', severity, description: 'Smoke in the cellar', actionTaken: 'Called 911' },
   ...{ photos: [], videos: [] },
 })
@@ -214,4 +214,23 @@ it('keeps photos and videos that cannot go up, and completes their entry later',
   expect([storagePaths.length, videoStoragePaths.length]).toEqual([2, 1])
   const paths = [...storagePaths, ...videoStoragePaths]
   expect(await backend.sql('select from storage.objects where name = any ($1)', [paths])).toHaveLength(3)
+})
+
+it('reports an incident whose evidence still waits for a network, and completes it later', async () => {
+  const video = new File(['a video'], 'a.mp4', { type: 'video/mp4' })
+  await act(() =>
+    patrol.result.current.handleIncidentSubmit({
+      ...incident('LOW'),
+      photos: ['x/1.jpg'],
+      waitingFiles: [PHOTO, video],
+    }),
+  )
+  const [entry] = readTimeline()
+  expect(entry?.metadata).toMatchObject({ photos: ['x/1.jpg', PHOTO] })
+  const { uploadWaitingMedia } = await import('../../services/patrolMediaService')
+  expect(await uploadWaitingMedia()).toBe(true)
+  const [row] = await readRows([String(entry?.id)])
+  expect(row?.metadata).toMatchObject({ photos: ['x/1.jpg', expect.any(String)], videos: [expect.any(String)] })
+  expect(row?.metadata).not.toHaveProperty('waitingFiles')
+  expect(row?.metadata).not.toHaveProperty('isUploadPending')
 })

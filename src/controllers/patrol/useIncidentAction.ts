@@ -2,11 +2,12 @@ import { useState } from 'react'
 import { createLogger } from '../../config/logger'
 import { createAdminAlert } from '../../services/adminAlertService'
 import { prefetchSecureImages } from '../../services/media/secureImageUrls'
-import { recordShiftEvent, recordUrgentIncident } from '../../services/patrolEntryService'
+import { recordEntry, recordShiftEvent, recordUrgentIncident } from '../../services/patrolEntryService'
+import { keepOnDevice } from '../../services/patrolMediaService'
 import { AdminAlertType } from '../../types/alert'
 import { GuardStatus } from '../../types/guard'
 import { IncidentSeverity, LogAudience, LogEntryType } from '../../types/log'
-import type { IncidentSubmission } from '../../types/patrolEntry'
+import type { EntryFate, IncidentReportData } from '../../types/patrolEntry'
 import { ShiftEventType } from '../../types/shift'
 import { buildOffSiteAlert } from '../../utils/siteVerification'
 import { isMediaUrl } from '../../utils/storageRules'
@@ -23,11 +24,12 @@ const URGENT_SEVERITIES: IncidentSeverity[] = [IncidentSeverity.HIGH, IncidentSe
 
 export function useIncidentAction(work: PatrolWork) {
   const { user, site, currentLocation, sheets, setStatus } = work
-  const { patrol, keep, record, reportFate, recordChat } = useEntryRecorder(work)
+  const { patrol, keep, reportFate, recordChat } = useEntryRecorder(work)
   const [isIncidentLoading, setIsIncidentLoading] = useState(false)
 
   /** Rejects, after the officer was told, when the incident could be kept nowhere; the form then stays open. */
-  async function handleIncidentSubmit(incident: IncidentSubmission): Promise<void> {
+  async function handleIncidentSubmit(submission: IncidentReportData): Promise<void> {
+    const { waitingFiles = [], ...incident } = submission
     const { category, severity, description, photos, videos } = incident
     setIsIncidentLoading(true)
     setStatus(GuardStatus.INCIDENT)
@@ -47,6 +49,7 @@ export function useIncidentAction(work: PatrolWork) {
         guardName: user.name,
         siteName: site.name,
         ...place,
+        ...(waitingFiles.length > 0 && { isUploadPending: true }),
         ...(severity === IncidentSeverity.CRITICAL && { emergencyAlertId: crypto.randomUUID() }),
       },
     }
@@ -55,17 +58,23 @@ export function useIncidentAction(work: PatrolWork) {
       content: entry.content,
       metadata: { category, severity, guardName: user.name, photos, videos, ...place },
     }
-    try {
-      if (URGENT_SEVERITIES.includes(severity)) {
-        await keep(entry, async () => {
-          const { delivery } = await recordUrgentIncident(patrol, entry, event)
-          // The officer, who has other worries now, does not wait for the network.
-          void delivery.then(reportFate, (error) => logger.error('Failed to send an incident at once:', error))
-          return 'waiting'
-        })
-      } else {
-        await record(entry, event)
+    const store = async (): Promise<EntryFate> => {
+      if (waitingFiles.length > 0) {
+        const { id, timestamp } = entry
+        await keepOnDevice({ id, timestamp, userId: user.id, folder: '', bucket: 'incidents', files: waitingFiles })
       }
+      if (!URGENT_SEVERITIES.includes(severity)) return recordEntry(patrol, entry, event)
+      const { delivery } = await recordUrgentIncident(patrol, entry, event)
+      // The officer, who has other worries now, does not wait for the network.
+      void delivery.then(reportFate, (error) => logger.error('Failed to send an incident at once:', error))
+      return 'waiting'
+    }
+    const waitingPhotos = waitingFiles.filter((file) => typeof file === 'string')
+    const shown = { ...entry, metadata: { ...entry.metadata, photos: [...photos, ...waitingPhotos] } }
+    try {
+      await keep(shown, store)
+      // Stored: the form says so for a moment.
+      setIsIncidentLoading(false)
       void comment(incident)
       alertOffSite(incident)
       await wait(CLOSING_DELAY_MS)
@@ -75,7 +84,7 @@ export function useIncidentAction(work: PatrolWork) {
     }
   }
 
-  async function comment({ category, severity, description }: IncidentSubmission): Promise<void> {
+  async function comment({ category, severity, description }: IncidentReportData): Promise<void> {
     const question = `[SYSTEM EVENT: INCIDENT REPORT] Officer: ${user.name} Category: ${category} Severity: ${severity} Details: "${description}"`
     try {
       const answer = await askForComment(work.askPatrolAgent, question)
@@ -85,7 +94,7 @@ export function useIncidentAction(work: PatrolWork) {
     }
   }
 
-  function alertOffSite(incident: IncidentSubmission): void {
+  function alertOffSite(incident: IncidentReportData): void {
     const alert = buildOffSiteAlert('INCIDENT', user.name, currentLocation, site)
     if (!alert) return
     const details = alert.alertDetails

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { SCAN_SUCCESS_DISPLAY_MS } from '../../config/constants'
+import { watchRestoredPhotos } from '../../services/evidenceCamera'
 import type { PendingCheckInLocation } from '../../types/patrolEntry'
 
 /** Which sheets of the patrol screen are open, and what was just recorded. */
@@ -20,6 +21,13 @@ export function usePatrolSheets(userId: string) {
   const hiding = useRef<ReturnType<typeof setTimeout>>(undefined)
 
   useEffect(() => () => clearTimeout(hiding.current), [])
+  useEffect(
+    () =>
+      watchRestoredPhotos(userId, (sheet) =>
+        sheet === 'incident' ? setShowIncidentModal(true) : setShowCameraModal(true),
+      ),
+    [userId],
+  )
 
   /** Shows for three seconds what was recorded. */
   function confirmRecorded(name: string) {

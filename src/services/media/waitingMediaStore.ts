@@ -13,6 +13,8 @@ export interface WaitingMedia {
   userId: string
   folder: string
   files: MediaFile[]
+  /** For the evidence of an incident; all else lies with the chat's media. */
+  bucket?: 'incidents'
 }
 
 export const waitingMediaStore = new OfflineStore<WaitingMedia>('tq_waiting_media')
