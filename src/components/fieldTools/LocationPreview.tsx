@@ -28,7 +28,13 @@ export function LocationPreview({ position, pinColor, alt, waitingText, isWaitin
   const text = position ? 'Map unavailable' : waitingText
 
   return (
-    <div className="relative grid aspect-video place-items-center overflow-hidden rounded-xl border bg-muted">
+    <div
+      className={classNames(
+        'relative grid place-items-center overflow-hidden rounded-xl border bg-muted',
+        // A picture that never comes takes no room from the form.
+        url || !position ? 'aspect-video' : 'h-28 pt-6',
+      )}
+    >
       {url ? (
         <img
           src={url}
