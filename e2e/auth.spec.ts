@@ -124,6 +124,9 @@ test('refuses a weak password and tells of a mistyped one before anything is sen
   await expect(page.getByText("Passwords don't match")).toBeHidden()
   await page.getByLabel('Confirm').blur()
   await expect(page.getByText("Passwords don't match")).toBeVisible()
+  await page.getByLabel('Password').fill('abcdefg')
+  await expect(page.getByText("Passwords don't match"), 'mended in the first field').toBeHidden()
+  await page.getByLabel('Password').fill('abcdefgh')
   await page.getByLabel('Confirm').fill('abcdefgh')
   await expect(page.getByText("Passwords don't match")).toBeHidden()
 

@@ -1,6 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
 import { CONFIRMING_DOMAIN } from '../playwright.config.ts'
-import { createOfficer, DEMO_PASSWORD, readMailLink, rows, send, signInElsewhere } from './backend.ts'
+import { callFunction, createOfficer, DEMO_PASSWORD, readMailLink, rows, send, signInElsewhere } from './backend.ts'
 
 const NEW_PASSWORD = 'Night-Shift-7'
 
@@ -55,8 +55,24 @@ test('whoever comes by Google without an agency is told so and names one', async
   expect(profile).toEqual({ role: 'ADMIN', organizations: { name: 'Late Agency' } })
 })
 
+test('an invitation that is taken back before the set-up leads to the same place', async ({ page }) => {
+  const email = `${crypto.randomUUID().slice(0, 8)}@new.test`
+  const admin = await signInElsewhere('admin@demo.test')
+  await callFunction('send-invite-email', admin, { to: email, name: 'Dana Whitfield', role: 'GUARD' })
+  await page.goto(await readMailLink(email))
+  await page.getByLabel('Password').fill(NEW_PASSWORD)
+  await page.getByLabel('Confirm').fill(NEW_PASSWORD)
+  await rows(`invitations?email=eq.${email}`, 'PATCH', { status: 'revoked' })
+  await button(page, 'Complete Setup').click()
+  await expect(page.getByRole('alert')).toHaveText('This invitation has been revoked')
+  await signIn(page, email, NEW_PASSWORD)
+  await expect(page.getByRole('heading', { name: 'No Organization Yet' })).toBeVisible()
+})
+
 test.describe('a reset link', () => {
   test('asks for the new password whoever is signed in, and again after a reload', async ({ page, context }) => {
+    // Eight page loads.
+    test.slow()
     const email = await createOfficer()
     const link = await askForPassword(page, email)
     await signIn(page, email)
@@ -73,21 +89,29 @@ test.describe('a reset link', () => {
     await expect(newPasswordCard(tab)).toBeVisible()
     await tab.goto('/dashboard')
     await expect(newPasswordCard(tab)).toBeVisible()
+  })
 
+  test('sets the password although the first answer is lost and the second tap is a double one', async ({ page }) => {
+    const email = await createOfficer()
+    await page.goto(await askForPassword(page, email))
     // The password is stored, but the phone never hears of it: the next try must not fail for being the same.
-    await tab.getByLabel('New Password').fill(NEW_PASSWORD)
-    await tab.getByLabel('Confirm Password').fill(NEW_PASSWORD)
-    await tab.route('**/auth/v1/user', async (route) => {
+    await page.getByLabel('New Password').fill(NEW_PASSWORD)
+    await page.getByLabel('Confirm Password').fill(NEW_PASSWORD)
+    await page.route('**/auth/v1/user', async (route) => {
       if (route.request().method() !== 'PUT') return route.continue()
       await route.fetch()
       await route.abort()
     })
-    await button(tab, 'Update Password').click()
-    await expect(tab.getByRole('alert')).toBeVisible()
-    await tab.unroute('**/auth/v1/user')
-    await button(tab, 'Update Password').click()
-    await expect(tab.getByText('Password updated. Redirecting...')).toBeVisible()
-    await expect(officerHome(tab)).toBeVisible()
+    await button(page, 'Update Password').click()
+    await expect(page.getByRole('alert')).toBeVisible()
+    await page.unroute('**/auth/v1/user')
+    // A double tap: the notice goes, and "Cancel" moves under the finger.
+    const box = await button(page, 'Update Password').boundingBox()
+    const place = [(box?.x ?? 0) + 20, (box?.y ?? 0) + 40] as const
+    await page.mouse.click(...place)
+    await page.mouse.click(...place)
+    await expect(page.getByText('Password updated. Redirecting...')).toBeVisible()
+    await expect(officerHome(page)).toBeVisible()
     await signInElsewhere(email, NEW_PASSWORD)
   })
 

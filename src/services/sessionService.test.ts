@@ -1,3 +1,4 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { backend, signedInClient, signIn } from '../testing/backend'
 import { findPerson, readRow } from '../testing/rows'
@@ -59,6 +60,23 @@ describe('a signed-in device', () => {
     expect(await countActive()).toBe(after)
     expect((await getUserSessions(officer.id))[0]?.id).toBe(session.id)
     expect(session.expiresAt).toBeCloseTo(Date.now() + 480 * 60_000, -4)
+  })
+
+  it('is signed out when it is one too many, and counts no more once its sign-in has ended', async () => {
+    await backend.sql('update organizations set session_settings = $1', ['{"max_sessions_per_user": 2}'])
+    const readSites = async (device: SupabaseClient) => (await device.from('sites').select('id')).data?.length
+    const [first, second] = [await signedInClient('officer'), await signedInClient('officer')]
+    for (const device of [first, second]) {
+      await device.from('user_sessions').insert({ user_id: officer.id, organization_id: officer.organizationId })
+    }
+    await open()
+    // A reload that has lost the row's id opens a new one in its place.
+    await open()
+    expect(await countActive()).toBe(2)
+    expect(await readSites(first)).toBe(0)
+    expect(await readSites(second)).toBeGreaterThan(0)
+    await second.auth.signOut()
+    expect(await countActive()).toBe(0)
   })
 
   it('carries its session on after a reload, but not an ended, expired or foreign one', async () => {
