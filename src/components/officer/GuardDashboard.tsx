@@ -1,7 +1,42 @@
-import { ShieldCheck } from 'lucide-react'
+import { Clock, FileText, House, IdCard, Menu, Settings, ShieldCheck } from 'lucide-react'
+import { AnimatePresence } from 'motion/react'
+import { lazy, Suspense, useState } from 'react'
+import { useLinkState } from '../../controllers/useLinkState'
+import { useLocationBootstrap } from '../../controllers/useLocationBootstrap'
+import { useAuth } from '../../providers/AuthProvider'
+import type { GuardDashboardTab } from '../../types/guardDashboard'
 import type { Site } from '../../types/site'
 import type { UpdateUser, User } from '../../types/user'
-import { StandInHome } from '../shell/StandInHome'
+import { getHomeCardStatus } from '../../utils/homeCardStatus'
+import { useNow } from '../command/useNow'
+import { ConnectivityStrip } from '../patrol/ConnectivityStrip'
+import { lazyWithRetryNamed } from '../shell/lazyWithRetry'
+import { Sidebar } from '../shell/Sidebar'
+import { BottomTabs } from '../ui/BottomTabs'
+import { IconButton } from '../ui/Button'
+import { LoadingState } from '../ui/LoadingState'
+import { PageTransition, PageTransitionGroup } from '../ui/PageTransition'
+import { GuardWelcomeScreen } from './home/GuardWelcomeScreen'
+import { LivePatrolBanner } from './home/LivePatrolBanner'
+import { OperationsOverview } from './home/OperationsOverview'
+import { useDashboardFigures } from './home/useDashboardFigures'
+import { useDashboardTab } from './home/useDashboardTab'
+import { isOnDuty, useStalePatrol } from './home/useStalePatrol'
+import { useWelcome } from './home/useWelcome'
+
+const ShiftLogTab = lazyWithRetryNamed(() => import('./ShiftLogTab'), 'ShiftLogTab')
+const MyReportsView = lazyWithRetryNamed(() => import('./MyReportsView'), 'MyReportsView')
+const UserProfile = lazyWithRetryNamed(() => import('./UserProfile'), 'UserProfile')
+const GuardSettingsView = lazyWithRetryNamed(() => import('./GuardSettingsView'), 'GuardSettingsView')
+const GuardCardWizard = lazy(async () => ({ default: (await import('./card/GuardCardWizard')).GuardCardWizard }))
+
+const TABS: { id: GuardDashboardTab; label: string; icon: typeof House }[] = [
+  { id: 'overview', label: 'Ops', icon: House },
+  { id: 'shifts', label: 'Shifts', icon: Clock },
+  { id: 'reports', label: 'Reports', icon: FileText },
+  { id: 'credentials', label: 'Profile', icon: IdCard },
+  { id: 'settings', label: 'More', icon: Settings },
+]
 
 interface GuardDashboardProps {
   user: User
@@ -9,7 +44,7 @@ interface GuardDashboardProps {
   onLogout: () => Promise<void>
   onUpdateUser: UpdateUser
   activeSite: Site | null
-  onResumePatrol: () => void
+  onResumePatrol?: () => void
   /** Only for administrators, who have another home to return to. */
   onExitPatrolMode?: () => void
   isSuperAdmin: boolean
@@ -17,19 +52,139 @@ interface GuardDashboardProps {
   shiftStartTime: number | null
 }
 
+/** The officer's home between patrols. */
 export function GuardDashboard(props: GuardDashboardProps) {
-  const { activeSite, onStartPatrol, onResumePatrol } = props
+  // Somebody else may sign in without the home being closed: nothing of it is theirs.
+  return <Home key={props.user.id} {...props} />
+}
+
+function Home(props: GuardDashboardProps) {
+  const { user, activeSite, onResumePatrol, onUpdateUser, onLogout } = props
+  const { dbConnected } = useAuth()
+  const { tab, setTab, menuKey, chooseFromMenu } = useDashboardTab(user)
+  const figures = useDashboardFigures(user, activeSite?.id)
+  const { stats, serverStatus, isLoading, organizationName } = figures
+  const welcome = useWelcome(user, isLoading ? null : (stats?.totalShifts ?? null))
+  const link = useLinkState()
+  const [isMenuOpen, setIsMenuOpen] = useState(false)
+  const [isWizardOpen, setIsWizardOpen] = useState(false)
+  const [openedAt] = useState(Date.now)
+
+  useStalePatrol(user.id, activeSite?.id, serverStatus)
+  useLocationBootstrap()
+
+  const cardStatus = dbConnected ? getHomeCardStatus(user.guardCard) : 'ACTIVE'
+  const isPatrolLive = activeSite !== null && (serverStatus === null || isOnDuty(serverStatus))
+  const openWizard = () => setIsWizardOpen(true)
+
   return (
-    <StandInHome
-      sidebar={props}
-      firstTab="overview"
-      empty={{
-        icon: ShieldCheck,
-        title: 'Officer Home',
-        description: 'Your shifts and credentials will appear here.',
-        actionLabel: activeSite ? 'Resume Patrol' : 'Start Patrol',
-        onAction: activeSite ? onResumePatrol : onStartPatrol,
-      }}
-    />
+    <>
+      <div inert={welcome.isScreenShown} className="flex h-full bg-background">
+        <Sidebar
+          user={user}
+          activeTab={menuKey}
+          setActiveTab={chooseFromMenu}
+          onLogout={onLogout}
+          isMobileOpen={isMenuOpen}
+          onMobileClose={() => setIsMenuOpen(false)}
+          isSuperAdmin={props.isSuperAdmin}
+          onEnterSuperAdmin={props.onEnterSuperAdmin}
+          organization={organizationName ? { name: organizationName } : undefined}
+        />
+        <div className="flex min-w-0 flex-1 flex-col">
+          <HomeHeader onOpenMenu={() => setIsMenuOpen(true)} />
+          <ConnectivityStrip {...link} />
+          {isPatrolLive && onResumePatrol && (
+            <LivePatrolBanner
+              siteName={activeSite.name}
+              startTime={props.shiftStartTime ?? openedAt}
+              onResume={onResumePatrol}
+            />
+          )}
+          <PageTransitionGroup>
+            <PageTransition key={tab} className="min-h-0 flex-1">
+              {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a text without any control must scroll by keyboard too. */}
+              <main tabIndex={0} className="size-full overflow-y-auto -outline-offset-2">
+                <div className="mx-auto w-full max-w-6xl px-page py-4 sm:py-6">
+                  <Suspense fallback={<LoadingState />}>
+                    {tab === 'overview' && (
+                      <OperationsOverview
+                        user={user}
+                        figures={figures}
+                        cardStatus={cardStatus}
+                        isPatrolLive={isPatrolLive}
+                        welcome={welcome}
+                        onStartPatrol={props.onStartPatrol}
+                        onOpenWizard={openWizard}
+                        onShowProfile={() => setTab('credentials')}
+                      />
+                    )}
+                    {tab === 'shifts' && <ShiftLogTab user={user} />}
+                    {tab === 'reports' && <MyReportsView user={user} />}
+                    {tab === 'credentials' && <UserProfile user={user} onUpdateUser={onUpdateUser} />}
+                    {tab === 'settings' && <GuardSettingsView user={user} onLogout={onLogout} />}
+                  </Suspense>
+                </div>
+              </main>
+            </PageTransition>
+          </PageTransitionGroup>
+          <BottomTabs
+            tabs={TABS.map((item) =>
+              item.id === 'credentials' && cardStatus === 'EXPIRED' ? { ...item, alert: 'Guard card expired' } : item,
+            )}
+            value={tab}
+            onChange={(id) => setTab(id as GuardDashboardTab)}
+            className="xl:hidden"
+          />
+        </div>
+      </div>
+      {isWizardOpen && (
+        <Suspense fallback={null}>
+          <GuardCardWizard isOpen onClose={() => setIsWizardOpen(false)} user={user} onUpdateUser={onUpdateUser} />
+        </Suspense>
+      )}
+      <AnimatePresence>
+        {welcome.isScreenShown && (
+          <GuardWelcomeScreen
+            key="welcome"
+            user={user}
+            onUpdateUser={onUpdateUser}
+            onBeginSetup={() => {
+              welcome.closeScreen()
+              openWizard()
+            }}
+          />
+        )}
+      </AnimatePresence>
+    </>
+  )
+}
+
+function HomeHeader({ onOpenMenu }: { onOpenMenu: () => void }) {
+  const now = useNow()
+  return (
+    <header className="shrink-0 border-b bg-background px-page pt-safe-top">
+      <div className="flex min-h-13 items-center gap-3">
+        <IconButton
+          icon={Menu}
+          label="Toggle menu"
+          onClick={() => {
+            navigator.vibrate?.(5)
+            onOpenMenu()
+          }}
+          className="-ml-2 xl:hidden"
+        />
+        <p className="flex-1 text-label text-muted-foreground uppercase">Field Operations</p>
+        <p className="flex items-center gap-4 text-sm text-muted-foreground max-sm:hidden">
+          <span className="font-mono">
+            {new Date(now).toLocaleTimeString('en-GB', { hour: '2-digit', minute: '2-digit' })} Zulu
+          </span>
+          <span className="flex items-center gap-1.5">
+            <ShieldCheck className="size-4 text-success" />
+            Encrypted
+          </span>
+        </p>
+      </div>
+    </header>
   )
 }

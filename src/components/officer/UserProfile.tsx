@@ -1,14 +1,64 @@
-import { UserRound } from 'lucide-react'
+import { useEffect, useRef } from 'react'
+import { createLogger } from '../../config/logger'
+import { useAuth } from '../../providers/AuthProvider'
+import { fetchLatestGuardCard } from '../../services/people/guardCardLookup'
 import type { UpdateUser, User } from '../../types/user'
-import { EmptyState } from '../ui/EmptyState'
+import { SaveState } from '../ui/SaveState'
+import { CertificationsSection } from './profile/CertificationsSection'
+import { ContactSection } from './profile/ContactSection'
+import { LicenseSection } from './profile/LicenseSection'
+import { useAutoSave } from './profile/useAutoSave'
+import { useProfilePhoto } from './profile/useProfilePhoto'
+
+const logger = createLogger('UserProfile')
 
 interface UserProfileProps {
   user: User
   onUpdateUser: UpdateUser
 }
 
-export function UserProfile({ user }: UserProfileProps) {
+/** One's own personnel record. It saves itself. */
+export function UserProfile({ user, onUpdateUser }: UserProfileProps) {
+  const { shown, status, type, change } = useAutoSave(user, onUpdateUser)
+  const photo = useProfilePhoto(user.id, shown.avatar, (avatar) => change({ avatar }))
+  useNewestCard(user)
+
   return (
-    <EmptyState icon={UserRound} title={user.name} description="Contact details and credentials will appear here." />
+    <div className="flex flex-col gap-4 sm:gap-5">
+      <header className="flex min-h-8 items-center justify-between gap-3">
+        <h1 className="text-xl font-bold tracking-tight">Personnel Record</h1>
+        <SaveState state={status} />
+      </header>
+      <ContactSection user={shown} isPhotoUploading={photo.isUploading} onPhoto={photo.change} onType={type} />
+      <LicenseSection user={user} onUpdateUser={onUpdateUser} />
+      <CertificationsSection
+        userId={user.id}
+        certifications={shown.certifications ?? []}
+        onChange={(certifications) => void change({ certifications })}
+      />
+    </div>
   )
+}
+
+/** Looks once whether a newer card is stored than the one known here. */
+function useNewestCard(user: User): void {
+  const { updateCurrentUser } = useAuth()
+  const newestUser = useRef(user)
+  useEffect(() => {
+    newestUser.current = user
+  })
+  useEffect(() => {
+    let isGone = false
+    fetchLatestGuardCard(user.id).then(
+      (guardCard) => {
+        const { current } = newestUser
+        const isNews = guardCard && JSON.stringify(guardCard) !== JSON.stringify(current.guardCard)
+        if (isNews && !isGone) updateCurrentUser({ ...current, guardCard })
+      },
+      (error) => logger.warn('The latest guard card could not be read', error),
+    )
+    return () => {
+      isGone = true
+    }
+  }, [user.id, updateCurrentUser])
 }

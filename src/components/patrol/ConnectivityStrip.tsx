@@ -1,9 +1,9 @@
 import { CloudOff, CloudUpload, RefreshCw, Signal, Wifi } from 'lucide-react'
+import type { LinkState } from '../../controllers/useLinkState'
 import { Badge } from '../ui/Badge'
-import type { usePatrolLink } from './usePatrolLink'
 
 /** How the link stands, in one line; nothing while all is well. */
-export function ConnectivityStrip(props: ReturnType<typeof usePatrolLink>) {
+export function ConnectivityStrip(props: LinkState) {
   const { isOnline, isSyncing, pendingCount, isReconnected, syncedCount, link } = props
   const isShown = !isOnline || isSyncing || pendingCount > 0 || isReconnected || syncedCount !== null
   return (

@@ -4,6 +4,8 @@ import { classNames } from '../../utils/classNames'
 const VIEWFINDERS = {
   square: 'aspect-square w-[min(70%,18rem)]',
   wide: 'aspect-4/3 w-[min(86%,32rem)]',
+  /** The shape of a bank card, with a line to lay its middle on. */
+  card: 'aspect-[1.586] w-[min(85%,340px)] after:absolute after:inset-x-6 after:top-1/2 after:h-px after:animate-pulse after:bg-cyan',
 }
 const CORNERS = [
   'top-0 left-0 rounded-tl-3xl border-t-4 border-l-4',
@@ -15,7 +17,7 @@ const CORNERS = [
 interface CameraFrameProps {
   /** The live picture: a `video` or a still. It fills the frame. */
   children?: ReactNode
-  /** Where to hold what is read: square for codes, wide for a photo. */
+  /** Where to hold what is read: square for codes, wide for a photo, card for a licence. */
   viewfinder?: keyof typeof VIEWFINDERS
   /** One line under the viewfinder. */
   hint?: string

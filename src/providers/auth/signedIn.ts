@@ -9,7 +9,7 @@ import { requireSignedInUser } from '../../services/sessionGuard'
 import { updateSessionActivity } from '../../services/sessionService'
 import type { AuthStore } from './authStore'
 import { isSuspension } from './profileErrors'
-import { refreshCurrentUserTimeLogs } from './profileHydration'
+import { hydrateGuardCard, refreshCurrentUserTimeLogs } from './profileHydration'
 import { fetchProfileForSession } from './profileLoad'
 
 export { fetchProfileForSession } from './profileLoad'
@@ -40,20 +40,23 @@ export function watchOwnRows(store: AuthStore, userId: string): () => void {
     onChange: (change) => void followProfile(store, userId, change?.new),
     onStatus: (status) => logger.debug('Profile channel:', status),
   })
-  const stopTimeLogs = watchTable({
-    channelName: `time_logs:${userId}`,
-    table: 'time_logs',
+  const stopRecords = watchTable({
+    channelName: `own_records:${userId}`,
+    table: ['time_logs', 'guard_cards'],
     filter: `user_id=eq.${userId}`,
-    onChange() {
+    onChange(change) {
+      // An administrator's verdict on the licence, or a new one from another device.
+      if (change?.table !== 'time_logs') void hydrateGuardCard(store, userId, 'changed')
+      if (change?.table === 'guard_cards') return
       clearTimeout(timer)
       timer = setTimeout(() => void refreshCurrentUserTimeLogs(store, userId), TIME_LOG_REFRESH_DEBOUNCE_MS)
     },
-    onStatus: (status) => logger.debug('Time log channel:', status),
+    onStatus: (status) => logger.debug('Own records channel:', status),
   })
   return () => {
     clearTimeout(timer)
     stopProfile()
-    stopTimeLogs()
+    stopRecords()
   }
 }
 

@@ -1,0 +1,129 @@
+import { ArrowLeft, FileText, X } from 'lucide-react'
+import { Suspense } from 'react'
+import { GuardStatus } from '../../types/guard'
+import type { User } from '../../types/user'
+import { countOf } from '../../utils/countOf'
+import { readFailureMessage } from '../../utils/describeFailure'
+import { lazyWithRetryNamed } from '../shell/lazyWithRetry'
+import { IconButton } from '../ui/Button'
+import { DateRangeField } from '../ui/DateField'
+import { EmptyState } from '../ui/EmptyState'
+import { FailedState } from '../ui/FailedState'
+import { LoadingState } from '../ui/LoadingState'
+import { SearchInput } from '../ui/SearchInput'
+import { SkeletonListItem } from '../ui/Skeleton'
+import { MyReportCard } from './reports/MyReportCard'
+import { ReportStatsStrip } from './reports/ReportStatsStrip'
+import { useMyReports } from './reports/useMyReports'
+
+const ShiftDetailModal = lazyWithRetryNamed(() => import('../reports/ShiftDetailModal'), 'ShiftDetailModal')
+
+interface MyReportsViewProps {
+  user: User
+  /** Shows a way back before the title. */
+  onBack?: () => void
+}
+
+/** The reports of the officer's own shifts. */
+export function MyReportsView({ user, onBack }: MyReportsViewProps) {
+  const view = useMyReports(user)
+  const { list, dates, shown } = view
+  return (
+    <div className="flex flex-col gap-4">
+      <header className="flex items-center gap-3">
+        {onBack && <IconButton icon={ArrowLeft} label="Back" onClick={onBack} className="-ml-2" />}
+        <div>
+          <h1 className="text-xl font-bold tracking-tight">My Reports</h1>
+          <p className="min-h-5 text-sm text-muted-foreground">
+            {list.data && countOf(list.data.length, 'shift report')}
+          </p>
+        </div>
+      </header>
+      <div className="flex flex-wrap items-center gap-3">
+        <SearchInput
+          value={view.search}
+          onChange={view.setSearch}
+          placeholder="Search by site..."
+          className="min-w-60 flex-1 basis-60"
+        />
+        <div className="flex min-w-72 flex-1 items-center gap-1 sm:max-w-96">
+          <DateRangeField label="Date Range" value={dates} onChange={view.setDates} className="flex-1" />
+          {(dates.from || dates.to) && (
+            <IconButton icon={X} label="Clear dates" onClick={() => view.setDates({ from: '', to: '' })} />
+          )}
+        </div>
+      </div>
+      <ReportList view={view} />
+      {view.isOpening && (
+        <div className="fixed inset-0 z-modal grid place-items-center bg-night/70 backdrop-blur-sm">
+          <LoadingState label="Loading details..." className="rounded-2xl bg-raised" />
+        </div>
+      )}
+      {shown && (
+        <Suspense fallback={null}>
+          <ShiftDetailModal
+            isOpen
+            onClose={view.close}
+            shiftId={shown.report.id}
+            siteName={shown.report.siteName}
+            siteAddress={shown.report.siteAddress}
+            clientName={shown.report.clientName}
+            guard={{
+              id: user.id,
+              name: user.name,
+              status: GuardStatus.OFF_DUTY,
+              batteryLevel: 100,
+              assignedRoute: shown.report.siteName || 'Unknown Site',
+              profileImage: user.avatar,
+            }}
+            logs={shown.logs}
+            locationPings={shown.path}
+            shiftStartTime={shown.report.shiftStartTime ?? shown.report.date}
+            checkpoints={[]}
+            isEndShiftContext={false}
+          />
+        </Suspense>
+      )}
+    </div>
+  )
+}
+
+function ReportList({ view }: { view: ReturnType<typeof useMyReports> }) {
+  const { list, found, search } = view
+  if (list.status === 'loading') {
+    return (
+      <div className="grid gap-3 md:grid-cols-2">
+        <SkeletonListItem />
+        <SkeletonListItem delay={100} />
+        <SkeletonListItem delay={200} />
+      </div>
+    )
+  }
+  if (list.status === 'failed') {
+    const reason = readFailureMessage(list.error, 'Please try again.')
+    return <FailedState error={list.error} message={`Unable to load your reports: ${reason}`} onRetry={list.reload} />
+  }
+  return (
+    <>
+      <ReportStatsStrip reports={list.data} />
+      {found.length === 0 ? (
+        <EmptyState
+          icon={FileText}
+          title="No reports found"
+          description={search ? 'Try adjusting your search terms' : "You haven't completed any shifts yet"}
+        />
+      ) : (
+        <ul className="grid gap-3 md:grid-cols-2 2xl:grid-cols-3">
+          {found.map((report) => (
+            <MyReportCard
+              key={report.id}
+              report={report}
+              onOpen={() => void view.open(report)}
+              onDownload={() => view.download(report)}
+            />
+          ))}
+        </ul>
+      )}
+    </>
+  )
+}

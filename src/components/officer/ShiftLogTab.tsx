@@ -1,0 +1,117 @@
+import { Clock } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { type TimeLog, TimeLogStatus, type User } from '../../types/user'
+import { Badge, type BadgeVariant } from '../ui/Badge'
+import { EmptyState } from '../ui/EmptyState'
+import { Metric, MetricStrip } from '../ui/MetricStrip'
+import { SearchInput } from '../ui/SearchInput'
+import { TabGroup } from '../ui/TabGroup'
+import {
+  computeShiftLogStats,
+  formatDuration,
+  readSiteName,
+  type ShiftLogFilter,
+  selectShiftLogs,
+} from './shifts/shiftLogStats'
+
+const FILTERS = [
+  { id: 'ALL', label: 'All' },
+  { id: 'APPROVED', label: 'Approved' },
+  { id: 'PENDING', label: 'Pending' },
+  { id: 'ADJUSTED', label: 'Adjusted' },
+]
+const STATUS_VARIANTS: Record<string, BadgeVariant> = {
+  [TimeLogStatus.APPROVED]: 'success',
+  [TimeLogStatus.ADJUSTED]: 'warning',
+}
+const NO_LOGS: TimeLog[] = []
+
+/** The officer's own hours, as the agency counts them; the user's record keeps them up to date. */
+export function ShiftLogTab({ user }: { user: User }) {
+  const { timeLogs = NO_LOGS } = user
+  const [search, setSearch] = useState('')
+  const [filter, setFilter] = useState<ShiftLogFilter>('ALL')
+  const stats = useMemo(() => computeShiftLogStats(timeLogs, Date.now()), [timeLogs])
+  const shown = useMemo(() => selectShiftLogs(timeLogs, filter, search), [timeLogs, filter, search])
+
+  return (
+    <div className="flex flex-col gap-4">
+      <h1 className="sr-only">Shift Log</h1>
+      <MetricStrip>
+        <Metric label="This Week" value={stats.weekHours} unit="h" note={`${stats.weekShifts} shifts`} />
+        <Metric label="This Month" value={stats.monthHours} unit="h" note={`${stats.monthShifts} shifts`} />
+        <Metric label="Total Shifts" value={stats.totalShifts} note="all time" />
+        <Metric
+          label="Avg Duration"
+          value={stats.avgHours ?? '—'}
+          unit={stats.avgHours ? 'h' : undefined}
+          note="per shift"
+        />
+      </MetricStrip>
+      <div className="flex flex-wrap gap-3">
+        <SearchInput
+          value={search}
+          onChange={setSearch}
+          placeholder="Search shifts..."
+          className="min-w-60 flex-1 basis-60"
+        />
+        <TabGroup
+          scrollable
+          options={FILTERS}
+          value={filter}
+          onChange={(id) => setFilter(id as ShiftLogFilter)}
+          className="w-full sm:w-auto"
+        />
+      </div>
+      {shown.length === 0 ? (
+        <EmptyState
+          icon={Clock}
+          title="No shifts found"
+          description={
+            timeLogs.length === 0 ? 'Your completed shifts will appear here.' : 'No shifts match your search criteria.'
+          }
+        />
+      ) : (
+        <ul className="divide-y overflow-clip rounded-xl border bg-card">
+          {shown.map((log) => (
+            <ShiftRow key={log.id} log={log} />
+          ))}
+        </ul>
+      )}
+    </div>
+  )
+}
+
+function ShiftRow({ log }: { log: TimeLog }) {
+  const start = new Date(log.startTime)
+  const siteName = readSiteName(log)
+  const formatClock = (time: number) =>
+    new Date(time).toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' })
+  return (
+    <li className="flex min-h-16 items-center gap-4 px-4 py-2.5">
+      <p className="w-9 shrink-0 text-center">
+        <span className="block font-mono text-lg leading-5 font-semibold">{start.getDate()}</span>
+        <span className="text-label text-muted-foreground uppercase">
+          {start.toLocaleDateString(undefined, { month: 'short' })}
+        </span>
+      </p>
+      <div className="min-w-0 flex-1">
+        {siteName && <p className="truncate text-sm font-semibold">{siteName}</p>}
+        <p className="flex flex-wrap items-center gap-x-3 text-sm text-muted-foreground">
+          <span className="font-mono font-semibold text-foreground">{formatDuration(log)}</span>
+          {log.metadata?.autoEnded === true && (
+            <Badge size="sm" variant="warning">
+              Auto
+            </Badge>
+          )}
+          <span className="font-mono">
+            {formatClock(log.startTime)} — {formatClock(log.endTime)}
+          </span>
+        </p>
+      </div>
+      <Badge size="sm" variant={STATUS_VARIANTS[log.status] ?? 'neutral'}>
+        {log.status}
+      </Badge>
+    </li>
+  )
+}

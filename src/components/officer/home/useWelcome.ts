@@ -1,0 +1,39 @@
+import { useState } from 'react'
+import { downloadBannerDismissedKey } from '../../../config/storageKeys'
+import { GuardCardValidationStatus, type User } from '../../../types/user'
+import { isNativeApp } from '../../../utils/deviceDetection'
+import { normalizeGuardCardValidationStatus } from '../../../utils/guardCard'
+
+const { VALIDATED, PENDING_REVIEW } = GuardCardValidationStatus
+const welcomeDismissedKey = (userId: string) => `tq_welcome_dismissed:${userId}`
+
+/** What a new officer is greeted with. `totalShifts` is null while it is not known. */
+export function useWelcome(user: User, totalShifts: number | null) {
+  const [hasBegun, setHasBegun] = useState(false)
+  const [isCardDismissed, setIsCardDismissed] = useState(
+    () => sessionStorage.getItem(welcomeDismissedKey(user.id)) !== null,
+  )
+  const [hasDownloadBanner, setHasDownloadBanner] = useState(
+    () => !isNativeApp() && localStorage.getItem(downloadBannerDismissedKey(user.id)) !== '1',
+  )
+
+  const cardStatus = normalizeGuardCardValidationStatus(user.guardCard?.validationStatus)
+  const isProfileComplete = Boolean(user.phone) && (cardStatus === VALIDATED || cardStatus === PENDING_REVIEW)
+  const isNew = totalShifts === 0 && !isProfileComplete
+  const isScreenShown = isNew && !hasBegun && user.onboardingStatus?.guardWelcomeSeen !== true
+
+  return {
+    isScreenShown,
+    isCardShown: isNew && !isScreenShown && !isCardDismissed,
+    hasDownloadBanner,
+    closeScreen: () => setHasBegun(true),
+    dismissCard() {
+      sessionStorage.setItem(welcomeDismissedKey(user.id), '1')
+      setIsCardDismissed(true)
+    },
+    dismissDownloadBanner() {
+      localStorage.setItem(downloadBannerDismissedKey(user.id), '1')
+      setHasDownloadBanner(false)
+    },
+  }
+}

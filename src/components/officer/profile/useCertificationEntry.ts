@@ -1,0 +1,44 @@
+import { useRef, useState } from 'react'
+import { useAction } from '../../../controllers/useAction'
+import { uploadFile } from '../../../services/storageService'
+import type { Certification } from '../../../types/user'
+
+/** A certificate that is being entered. Its picture is stored as soon as it is chosen. */
+export function useCertificationEntry(userId: string, onAdd: (added: Certification) => void) {
+  const [title, setTitle] = useState('')
+  const [image, setImage] = useState<string | null>(null)
+  /** As a date field gives it: "2026-03-05", or empty. */
+  const [expiryDay, setExpiryDay] = useState('')
+  const picker = useRef<HTMLInputElement>(null)
+
+  const uploading = useAction(
+    async (file: File) => {
+      const path = `${userId}/certs/${Date.now()}_${file.name.replace(/[^A-Za-z0-9.]/g, '_')}`
+      const stored = await uploadFile('guard_cards', path, file)
+      if (stored.error) throw new Error(stored.error.message)
+      setImage(stored.path)
+    },
+    { title: 'Upload Failed' },
+  )
+
+  return {
+    title,
+    setTitle,
+    image,
+    expiryDay,
+    setExpiryDay,
+    picker,
+    isUploading: uploading.isBusy,
+    chooseImage: (file: File | undefined) => file && uploading.run(file),
+    add() {
+      if (!title || !image) return
+      const dateAdded = Date.now()
+      // A day alone is read as its midnight in UTC, as all days of expiry are stored.
+      const expiration = expiryDay ? Date.parse(expiryDay) : undefined
+      onAdd({ id: `cert-${dateAdded}`, title, imageUrl: image, dateAdded, expiration })
+      setTitle('')
+      setImage(null)
+      setExpiryDay('')
+    },
+  }
+}

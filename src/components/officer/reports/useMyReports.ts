@@ -1,0 +1,94 @@
+import { useState } from 'react'
+import { HOUR_MS } from '../../../config/constants'
+import { createLogger } from '../../../config/logger'
+import { useDebounced } from '../../../controllers/useDebounced'
+import { useLoad } from '../../../controllers/useLoad'
+import { useToast } from '../../../providers/ToastProvider'
+import { getGuardPathPoints } from '../../../services/guardPathService'
+import { saveOwnReport } from '../../../services/officerReportDownload'
+import { fetchMyShiftReports } from '../../../services/reportService'
+import { fetchGuardLogs } from '../../../services/timelineService'
+import type { LogEntry } from '../../../types/log'
+import type { ShiftReport } from '../../../types/shiftReport'
+import type { GeoPoint } from '../../../types/site'
+import type { User } from '../../../types/user'
+import { formatReportDate } from '../../../utils/reports/reportDateTime'
+
+const logger = createLogger('MyReportsView')
+
+const MAX_REPORTS = 100
+const MAX_ENTRIES = 50
+const USUAL_SHIFT_HOURS = 8
+
+interface OpenReport {
+  report: ShiftReport
+  logs: LogEntry[]
+  path: GeoPoint[]
+}
+
+export function useMyReports(user: User) {
+  const [search, setSearch] = useState('')
+  const [dates, setDates] = useState({ from: '', to: '' })
+  // A year typed by hand passes through "0002".
+  const { from, to } = useDebounced(dates)
+  const list = useLoad(
+    () => fetchMyShiftReports(user.id, MAX_REPORTS, from || undefined, to || undefined),
+    [user.id, from, to],
+  )
+  const [isOpening, setIsOpening] = useState(false)
+  const [shown, setShown] = useState<OpenReport | null>(null)
+  const toast = useToast()
+
+  return {
+    search,
+    setSearch,
+    dates,
+    setDates,
+    list,
+    found: (list.data ?? []).filter((report) => matches(report, search)),
+    isOpening,
+    shown,
+    close: () => setShown(null),
+    async open(report: ShiftReport) {
+      setIsOpening(true)
+      setShown({ report, ...(await fetchDetails(user.id, report)) })
+      setIsOpening(false)
+    },
+    async download(report: ShiftReport) {
+      const { kind, file } = await saveOwnReport(report)
+      const isOnPhone = file.mode === 'native'
+      if (kind === 'pdf') {
+        if (isOnPhone) toast.success('PDF Saved', `Shift report saved to ${file.locationLabel}.`)
+        else toast.success('PDF Downloaded', 'Shift report saved as PDF.')
+      } else if (isOnPhone) {
+        toast.success('Report Saved', `Report saved to ${file.locationLabel}.`)
+      } else {
+        toast.success(
+          'Report Downloaded',
+          'HTML report downloaded. You can print it from the downloaded file if needed.',
+        )
+      }
+    },
+  }
+}
+
+function matches({ siteName = '', date, guardName }: ShiftReport, search: string): boolean {
+  const text = search.toLowerCase()
+  return [siteName.toLowerCase(), formatReportDate(date), guardName.toLowerCase()].some((value) => value.includes(text))
+}
+
+/** The dialog also opens without them: the report itself is at hand. */
+async function fetchDetails(userId: string, report: ShiftReport): Promise<Omit<OpenReport, 'report'>> {
+  const start = report.shiftStartTime ?? report.date
+  const end = report.shiftEndTime ?? start + (report.durationHours || USUAL_SHIFT_HOURS) * HOUR_MS
+  try {
+    const [logs, path] = await Promise.all([
+      fetchGuardLogs(userId, MAX_ENTRIES, start, false, undefined, end),
+      getGuardPathPoints(userId, start, end),
+    ])
+    return { logs, path }
+  } catch (error) {
+    logger.error('Failed to load specific report details', error)
+    return { logs: [], path: [] }
+  }
+}

@@ -1,0 +1,59 @@
+import { guardOnboardingSeenKey } from '../../../config/storageKeys'
+import { useAction } from '../../../controllers/useAction'
+import { useAuth } from '../../../providers/AuthProvider'
+import { useData } from '../../../providers/DataProvider'
+import { useToast } from '../../../providers/ToastProvider'
+import { saveReportFile } from '../../../services/reportDownload'
+import { deleteUserData, exportUserData } from '../../../services/userDataService'
+import type { User } from '../../../types/user'
+
+const SIGN_OUT_AFTER_MS = 1500
+
+/** What an officer may do with their own account and data. */
+export function useAccountActions(user: User, onLogout: () => unknown) {
+  const toast = useToast()
+  const { updateCurrentUser } = useAuth()
+  const { updateUser } = useData()
+  const organizationId = user.organizationId ?? ''
+
+  const exporting = useAction(
+    async () => {
+      const data = await exportUserData(organizationId, user.id, user.id)
+      // The phone shell downloads nothing by itself.
+      await saveReportFile({
+        filename: `tarvoxen-quarn-data-export-${new Date().toISOString().slice(0, 10)}.json`,
+        mimeType: 'application/json',
+        content: JSON.stringify(data, null, 2),
+        encoding: 'utf8',
+      })
+      toast.success('Data exported successfully')
+    },
+    { title: 'Failed to export data. Please try again.' },
+  )
+
+  const replaying = useAction(
+    async () => {
+      const onboardingStatus = { ...user.onboardingStatus, guard: false }
+      updateCurrentUser(await updateUser({ ...user, onboardingStatus }, user))
+      localStorage.removeItem(guardOnboardingSeenKey(user.id))
+      toast.success('Tour Reset', 'The patrol tour will replay on your next shift.')
+    },
+    { title: 'Tour Reset Failed' },
+  )
+
+  const deleting = useAction(
+    async () => {
+      const options = { deleteProfile: true, deleteAuthUser: true }
+      const result = await deleteUserData(organizationId, user.id, user.id, options)
+      if (!result.success) {
+        toast.error(result.error || 'Failed to delete account. Contact your administrator.')
+        return
+      }
+      toast.success('Your account has been deleted.')
+      setTimeout(() => void onLogout(), SIGN_OUT_AFTER_MS)
+    },
+    { title: 'Failed to delete account. Please contact your administrator.' },
+  )
+
+  return { exporting, replaying, deleting }
+}

@@ -1,0 +1,52 @@
+import { DAY_MS, HOUR_MS } from '../../../config/constants'
+import type { TimeLog, TimeLogStatus } from '../../../types/user'
+
+const WEEK_MS = 7 * DAY_MS
+
+/** Hours are texts with one decimal; the average is null without any shift. */
+export function computeShiftLogStats(logs: TimeLog[], now: number) {
+  const today = new Date(now)
+  const week = logs.filter(({ startTime }) => startTime > now - WEEK_MS)
+  const month = logs.filter(({ startTime }) => {
+    const start = new Date(startTime)
+    return start.getMonth() === today.getMonth() && start.getFullYear() === today.getFullYear()
+  })
+  return {
+    totalShifts: logs.length,
+    weekShifts: week.length,
+    weekHours: sumHours(week).toFixed(1),
+    monthShifts: month.length,
+    monthHours: sumHours(month).toFixed(1),
+    avgHours: logs.length > 0 ? (sumHours(logs) / logs.length).toFixed(1) : null,
+  }
+}
+
+function sumHours(logs: TimeLog[]): number {
+  return logs.reduce((total, { startTime, endTime }) => total + (endTime - startTime), 0) / HOUR_MS
+}
+
+export type ShiftLogFilter = 'ALL' | TimeLogStatus
+
+/** Newest first. The search reads the date ("mon, jan 5") and the site. */
+export function selectShiftLogs(logs: TimeLog[], filter: ShiftLogFilter, search: string): TimeLog[] {
+  const text = search.trim() ? search.toLowerCase() : ''
+  return logs
+    .filter((log) => filter === 'ALL' || log.status === filter)
+    .filter((log) => [formatSearchedDate(log.startTime), readSiteName(log)].some((t) => t.toLowerCase().includes(text)))
+    .sort((one, other) => other.startTime - one.startTime)
+}
+
+export function readSiteName({ metadata }: TimeLog): string {
+  return typeof metadata?.siteName === 'string' ? metadata.siteName : ''
+}
+
+function formatSearchedDate(time: number): string {
+  return new Date(time).toLocaleDateString('en-US', { weekday: 'short', month: 'short', day: 'numeric' })
+}
+
+/** "2h 5m", or "45m" for less than an hour. */
+export function formatDuration({ startTime, endTime }: TimeLog): string {
+  const minutes = Math.floor((endTime - startTime) / 60_000)
+  const hours = Math.floor(minutes / 60)
+  return hours > 0 ? `${hours}h ${minutes % 60}m` : `${minutes}m`
+}

@@ -1,0 +1,72 @@
+import { useEffect, useRef, useState } from 'react'
+import { RECONNECT_BANNER_DURATION_MS, SYNC_RESULT_BANNER_DURATION_MS } from '../config/constants'
+import { createLogger } from '../config/logger'
+import { useConnectivity } from './useConnectivity'
+import { useOfflineSync } from './useOfflineSync'
+import { usePageVisibility } from './usePageVisibility'
+
+const logger = createLogger('LinkState')
+
+const CHECK_INTERVAL_MS = 15_000
+
+export type LinkState = ReturnType<typeof useLinkState>
+
+/** The officer's link to the backend: looks after it, sends what waits once it is back, and tells how it stands. */
+export function useLinkState() {
+  const { isOnline: hasNetwork, isSyncing, pendingCount, lastSyncResult, offlineStatus, triggerSync } = useOfflineSync()
+  const { isOnline: isReachable, quality, forceCheck } = useConnectivity()
+  const isOnline = hasNetwork && isReachable
+  const isReconnected = useReconnect(isOnline, () => {
+    if (pendingCount === 0 || isSyncing) return
+    triggerSync().catch((error) => logger.error('Reconnect sync failed:', error))
+  })
+
+  useLinkChecks(forceCheck)
+
+  const [syncedCount, setSyncedCount] = useState<number | null>(null)
+  useEffect(() => {
+    if (!lastSyncResult?.success || lastSyncResult.synced === 0) return
+    setSyncedCount(lastSyncResult.synced)
+    const timer = setTimeout(() => setSyncedCount(null), SYNC_RESULT_BANNER_DURATION_MS)
+    return () => clearTimeout(timer)
+  }, [lastSyncResult])
+
+  const link = isOnline ? quality : hasNetwork ? 'degraded' : 'offline'
+  const { storageWarning } = offlineStatus
+  return { isOnline, isSyncing, pendingCount, isReconnected, syncedCount, link, storageWarning }
+}
+
+function useLinkChecks(forceCheck: () => Promise<unknown>): void {
+  const isPageVisible = usePageVisibility()
+  useEffect(() => {
+    const check = () => void forceCheck().catch((error) => logger.debug('Connectivity check failed:', error))
+    check()
+    if (!isPageVisible) return
+    const timer = setInterval(check, CHECK_INTERVAL_MS)
+    window.addEventListener('online', check)
+    return () => {
+      clearInterval(timer)
+      window.removeEventListener('online', check)
+    }
+  }, [isPageVisible, forceCheck])
+}
+
+/** True for some seconds after the link came back. */
+function useReconnect(isOnline: boolean, onReconnect: () => void): boolean {
+  const [isReconnected, setIsReconnected] = useState(false)
+  const wasOnline = useRef(isOnline)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only the change of the link counts.
+  useEffect(() => {
+    const hasReturned = isOnline && !wasOnline.current
+    wasOnline.current = isOnline
+    if (!hasReturned) return
+    setIsReconnected(true)
+    onReconnect()
+  }, [isOnline])
+  useEffect(() => {
+    if (!isReconnected) return
+    const timer = setTimeout(() => setIsReconnected(false), RECONNECT_BANNER_DURATION_MS)
+    return () => clearTimeout(timer)
+  }, [isReconnected])
+  return isReconnected
+}
