@@ -98,20 +98,8 @@ function OpenIncidentReport(props: Omit<IncidentModalProps, 'isOpen'>) {
           onChange={(severity) => change({ severity })}
         />
         <EvidenceStrip items={items} />
-        <div>
-          <Field
-            label="Description"
-            labelAction={
-              <Button
-                size="sm"
-                variant={dictation.isDictating ? 'destructive' : 'outline'}
-                icon={dictation.isDictating ? Square : Mic}
-                onClick={dictation.toggle}
-              >
-                {dictation.isDictating ? 'STOP' : 'DICTATE'}
-              </Button>
-            }
-          >
+        <div className="relative">
+          <Field label="Description">
             <Textarea
               value={report.description}
               onChange={({ target }) => change({ description: target.value })}
@@ -119,6 +107,17 @@ function OpenIncidentReport(props: Omit<IncidentModalProps, 'isOpen'>) {
               className={classNames(dictation.isDictating && 'border-destructive!')}
             />
           </Field>
+          {/* As high as a finger needs it, which is more than the label's line. */}
+          <div className="absolute -top-5 right-0">
+            <Button
+              size="sm"
+              variant={dictation.isDictating ? 'destructive' : 'outline'}
+              icon={dictation.isDictating ? Square : Mic}
+              onClick={dictation.toggle}
+            >
+              {dictation.isDictating ? 'STOP' : 'DICTATE'}
+            </Button>
+          </div>
           {dictation.interimText && (
             <p className="mt-1.5 animate-pulse truncate text-sm text-muted-foreground italic">
               {dictation.interimText}...
