@@ -9,6 +9,8 @@ const VIBRATIONS = { light: 10, medium: 25, heavy: [30, 50, 30] }
 interface CommandBarProps {
   isRecording: boolean
   isProcessing: boolean
+  /** The shift has run too long: nothing more can be recorded. */
+  isLocked?: boolean
   statusText?: string
   error?: string | null
   /** Starts or stops the dictation of a note. */
@@ -23,9 +25,9 @@ interface CommandBarProps {
 
 /** The officer's thumb row. The guided tour points at the ids. */
 export function CommandBar(props: CommandBarProps) {
-  const { isRecording, isProcessing, onVoiceToggle, onOpenTextNote, isPatrolActive = false } = props
+  const { isRecording, isProcessing, isLocked = false, onVoiceToggle, onOpenTextNote, isPatrolActive = false } = props
   const lastAction = useRef(0)
-  const isBusy = isRecording || isProcessing
+  const isBusy = isRecording || isProcessing || isLocked
 
   /** One press at a time: cold or gloved fingers often hit twice. */
   function act(strength: keyof typeof VIBRATIONS, action?: () => void) {
@@ -68,6 +70,7 @@ export function CommandBar(props: CommandBarProps) {
         label={isRecording ? 'Stop recording note' : 'Tap to dictate, hold for text'}
         tone={isProcessing ? 'warning' : isRecording ? 'destructive' : 'primary'}
         isBusy={isProcessing}
+        disabled={isLocked}
         isLive={isRecording}
         holdIcon={onOpenTextNote && !isBusy ? Keyboard : undefined}
         holdMs={TEXT_NOTE_HOLD_MS}

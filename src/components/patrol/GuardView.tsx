@@ -89,17 +89,17 @@ export function GuardView(props: GuardViewProps) {
           logCount={logs.length}
           onOpenReport={() => view.setShowIncidentModal(true)}
         />
-        <PendingHandoffBanner guardId={user.id} siteId={site.id} />
-        <ConnectivityStrip {...link} />
-        <ShiftLimitBanner
-          limits={shiftLimits}
-          onRequestExtension={extension.run}
-          isExtending={extension.isBusy}
-          onEndShift={openEndShift}
-        />
-        <div className="relative min-h-0 flex-1">
+        <div className="relative flex min-h-0 flex-1 flex-col">
+          <PendingHandoffBanner guardId={user.id} siteId={site.id} />
+          <ConnectivityStrip {...link} />
+          <ShiftLimitBanner
+            limits={shiftLimits}
+            onRequestExtension={extension.run}
+            isExtending={extension.isBusy}
+            onEndShift={openEndShift}
+          />
           {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the screen must scroll by keyboard too. */}
-          <main tabIndex={0} className="size-full overflow-y-auto -outline-offset-2">
+          <main tabIndex={0} className="min-h-0 flex-1 overflow-y-auto -outline-offset-2">
             {isWalking && (
               <p className="flex items-center justify-center gap-2 border-b bg-success/10 px-4 py-1.5 text-sm font-semibold text-success">
                 <span className="size-2 animate-pulse rounded-full bg-success" />
@@ -138,7 +138,8 @@ export function GuardView(props: GuardViewProps) {
         </div>
         <CommandBar
           isRecording={view.isRecording}
-          isProcessing={view.isProcessing || shiftLimits.isLocked}
+          isProcessing={view.isProcessing}
+          isLocked={shiftLimits.isLocked}
           statusText={view.statusText}
           error={view.voiceError}
           onVoiceToggle={() => void view.toggleRecording()}

@@ -4,7 +4,9 @@ import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState }
 import type { LogEntry } from '../../../types/log'
 import type { ShiftLimits } from '../../../types/patrol'
 import type { User } from '../../../types/user'
+import { splitIntoBatches } from '../../../utils/batches'
 import { Button, IconButton } from '../../ui/Button'
+import { DrawnWhenNear } from '../../ui/DrawnWhenNear'
 import { MotionDiv } from '../../ui/MotionDiv'
 import { FADE_MOTION, SIDE_PANEL_MOTION } from '../../ui/motionPresets'
 import { ShiftLimitBanner } from '../ShiftLimitBanner'
@@ -27,6 +29,10 @@ const START = new Intl.DateTimeFormat(undefined, {
 })
 /** An officer this far (px) above the newest entry is reading older ones. */
 const AWAY_PX = 100
+/** So many cards are drawn at a time. */
+const BLOCK_LENGTH = 20
+const USUAL_CARD_REM = 9
+const SETTLING_MS = 500
 
 interface LogFeedOverlayProps {
   /** Oldest first. */
@@ -55,6 +61,7 @@ interface LogFeedOverlayProps {
 export function LogFeedOverlay(props: LogFeedOverlayProps) {
   const { logs, user, isOpen, onClose, embedded = false, shiftLimits, onRequestExtension, onEndShift } = props
   const shownLogs = useMemo(() => logs.filter((entry) => isShownEntry(entry, user.name)), [logs, user.name])
+  const blocks = useMemo(() => splitIntoBatches(shownLogs, BLOCK_LENGTH), [shownLogs])
   const notes = useNoteWork(props.onUpdateLog, props.onDeleteLog)
   const [openImages, setOpenImages] = useState<OpenedImages | null>(null)
   const [openVideo, setOpenVideo] = useState<OpenedVideo | null>(null)
@@ -63,17 +70,29 @@ export function LogFeedOverlay(props: LogFeedOverlayProps) {
 
   const feed = (
     <Feed {...props} entryCount={logs.length}>
-      {shownLogs.map((entry) => (
-        <EntryCard
-          key={entry.id}
-          entry={entry}
-          officerName={user.name}
-          officerAvatar={user.avatar}
-          draft={notes.draft?.id === entry.id ? notes.draft.text : undefined}
-          isDeleting={notes.deletingId === entry.id}
-          noteWork={notes.work}
-          openFiles={openFiles}
-        />
+      {blocks.map((entries, index) => (
+        <DrawnWhenNear
+          key={entries[0]?.id}
+          heightRem={entries.length * USUAL_CARD_REM}
+          isNear={index === (embedded ? 0 : blocks.length - 1)}
+        >
+          {() => (
+            <ol className="space-y-2.5">
+              {entries.map((entry) => (
+                <EntryCard
+                  key={entry.id}
+                  entry={entry}
+                  officerName={user.name}
+                  officerAvatar={user.avatar}
+                  draft={notes.draft?.id === entry.id ? notes.draft.text : undefined}
+                  isDeleting={notes.deletingId === entry.id}
+                  noteWork={notes.work}
+                  openFiles={openFiles}
+                />
+              ))}
+            </ol>
+          )}
+        </DrawnWhenNear>
       ))}
     </Feed>
   )
@@ -127,7 +146,7 @@ interface FeedProps extends LogFeedOverlayProps {
 
 function Feed({ entryCount, children, ...props }: FeedProps) {
   const { user, shiftStartTime, assignedSiteName, embedded = false, isRecording = false, isLoadingMoreLogs } = props
-  const { list, follow } = useNewestInSight(entryCount, !embedded)
+  const { list, content, follow } = useNewestInSight(entryCount, !embedded)
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: the list must scroll by keyboard too.
     <div ref={list} tabIndex={0} onScroll={follow} className="min-h-0 flex-1 overflow-y-auto p-3 -outline-offset-2">
@@ -145,9 +164,9 @@ function Feed({ entryCount, children, ...props }: FeedProps) {
           {isLoadingMoreLogs ? 'Loading older entries…' : 'Load older entries from server'}
         </Button>
       )}
-      <ol aria-label="Timeline" className="space-y-2.5">
+      <div ref={content} className="space-y-2.5">
         {children}
-      </ol>
+      </div>
       {isRecording && <DictationPanel user={user} transcript={props.currentTranscript ?? ''} />}
     </div>
   )
@@ -156,11 +175,20 @@ function Feed({ entryCount, children, ...props }: FeedProps) {
 /** Keeps the newest entry in sight as entries arrive, unless the officer reads older ones. */
 function useNewestInSight(entryCount: number, startsAtEnd: boolean) {
   const list = useRef<HTMLDivElement>(null)
+  const content = useRef<HTMLDivElement>(null)
   const isAway = useRef(false)
   const knownCount = useRef(entryCount)
 
   useLayoutEffect(() => {
-    if (startsAtEnd) list.current?.scrollTo({ top: list.current.scrollHeight })
+    if (!startsAtEnd || !content.current) return
+    // Cards get their true height as they are drawn, which takes some frames.
+    const observer = new ResizeObserver(() => list.current?.scrollTo({ top: list.current.scrollHeight }))
+    observer.observe(content.current)
+    const timer = setTimeout(() => observer.disconnect(), SETTLING_MS)
+    return () => {
+      observer.disconnect()
+      clearTimeout(timer)
+    }
   }, [startsAtEnd])
   useEffect(() => {
     const hasGrown = entryCount > knownCount.current
@@ -175,5 +203,5 @@ function useNewestInSight(entryCount: number, startsAtEnd: boolean) {
     const { scrollHeight, scrollTop, clientHeight } = list.current
     isAway.current = scrollHeight - scrollTop - clientHeight >= AWAY_PX
   }
-  return { list, follow }
+  return { list, content, follow }
 }

@@ -1,0 +1,82 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+import { ThemeProvider } from '../../providers/ThemeProvider'
+import type { LogEntry } from '../../types/log'
+import type { ShiftLimits } from '../../types/patrol'
+import { CommandBar } from './CommandBar'
+import { ShiftLimitBanner } from './ShiftLimitBanner'
+import { LogFeedOverlay } from './timeline/LogFeedOverlay'
+
+afterEach(() => {
+  cleanup()
+  vi.useRealTimers()
+})
+
+test('takes a double tap for one, also on two buttons', () => {
+  vi.useFakeTimers({ now: 1_000_000 })
+  const onOpenScanner = vi.fn()
+  const onOpenCamera = vi.fn()
+  render(<CommandBar isRecording={false} isProcessing={false} {...{ onOpenScanner, onOpenCamera }} />)
+  const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
+  press('Scan')
+  vi.advanceTimersByTime(200)
+  press('Scan')
+  press('Photo')
+  expect(onOpenScanner).toHaveBeenCalledOnce()
+  expect(onOpenCamera).not.toHaveBeenCalled()
+  vi.advanceTimersByTime(200)
+  press('Photo')
+  expect(onOpenCamera).toHaveBeenCalledOnce()
+})
+
+const LIMITS: ShiftLimits = {
+  softLimitMinutes: 480,
+  hardLimitMinutes: 720,
+  elapsedMinutes: 100,
+  isLocked: false,
+  lockedReason: null,
+  isWarning: false,
+  isOvertime: false,
+  overrideUntil: null,
+}
+const LATER = Date.now() + 300_000
+
+test.each<[string | null, Partial<ShiftLimits>]>([
+  [null, {}],
+  ['Soft Limit Reached', { elapsedMinutes: 485 }],
+  ['Hard Limit Exceeded', { elapsedMinutes: 720 }],
+  [null, { elapsedMinutes: 800, overrideUntil: LATER }],
+  ['Shift Locked', { isLocked: true, overrideUntil: LATER }],
+])('says %s', (title, limits) => {
+  render(<ShiftLimitBanner limits={{ ...LIMITS, ...limits }} onRequestExtension={vi.fn()} onEndShift={vi.fn()} />)
+  expect(screen.queryByRole('alert')?.querySelector('p')?.textContent ?? null).toBe(title)
+})
+
+test("keeps a note's category when it is changed, and the editor open when saving failed", async () => {
+  const note: LogEntry = { id: 'n1', timestamp: 1, type: 'OBSERVATION', content: '[Weather]  heavy rain' }
+  const onUpdateLog = vi.fn().mockRejectedValueOnce(new Error('refused')).mockResolvedValue(undefined)
+  render(
+    <ThemeProvider>
+      <LogFeedOverlay
+        logs={[note]}
+        user={{ name: 'Marcus Reed' }}
+        shiftStartTime={1}
+        assignedSiteName="Yard"
+        isOpen
+        onClose={vi.fn()}
+        onUpdateLog={onUpdateLog}
+      />
+    </ThemeProvider>,
+  )
+  fireEvent.click(screen.getByRole('button', { name: 'Edit note' }))
+  const field = screen.getByRole('textbox', { name: 'Note' })
+  expect(field).toHaveProperty('value', 'heavy rain')
+  fireEvent.change(field, { target: { value: 'light rain ' } })
+  const save = () => fireEvent.click(screen.getByRole('button', { name: 'Save' }))
+  save()
+  expect(onUpdateLog).toHaveBeenCalledWith('n1', '[Weather]  light rain')
+  await vi.waitFor(() => expect(screen.getByRole('button', { name: 'Save' }).getAttribute('aria-busy')).toBeNull())
+  expect(field).toHaveProperty('value', 'light rain ')
+  save()
+  await vi.waitFor(() => expect(screen.queryByRole('textbox')).toBeNull())
+})
