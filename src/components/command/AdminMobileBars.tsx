@@ -1,9 +1,8 @@
 import { Ellipsis, FileText, House, Menu, TriangleAlert } from 'lucide-react'
-import { vibrateMenu, vibrateTab } from '../../services/haptics'
+import { vibrateMenu } from '../../services/haptics'
 import type { AdminTab } from '../../types/navigation'
-import { classNames } from '../../utils/classNames'
+import { type BottomTab, BottomTabs } from '../ui/BottomTabs'
 import { IconButton } from '../ui/Button'
-import type { Icon } from '../ui/icon'
 
 const TITLES: Record<AdminTab, string> = {
   command: 'Command Center',
@@ -17,7 +16,7 @@ const TITLES: Record<AdminTab, string> = {
   analytics: 'Analytics',
 }
 
-const BOTTOM_TABS: { id: AdminTab; label: string; icon: Icon }[] = [
+const BOTTOM_TABS: BottomTab[] = [
   { id: 'command', label: 'Home', icon: House },
   { id: 'incidents', label: 'Incidents', icon: TriangleAlert },
   { id: 'reports', label: 'Reports', icon: FileText },
@@ -52,34 +51,13 @@ interface AdminBottomNavigationProps {
 
 export function AdminBottomNavigation({ activeTab, incidentCount, switchTab }: AdminBottomNavigationProps) {
   return (
-    <nav
-      aria-label="Quick access"
-      className="flex shrink-0 border-t bg-card pr-safe-right pb-safe-bottom pl-safe-left xl:hidden"
-    >
-      {BOTTOM_TABS.map(({ id, label, icon: TabIcon }) => (
-        <button
-          key={id}
-          id={`admin-mobile-nav-${id}`}
-          type="button"
-          aria-current={id === activeTab ? 'page' : undefined}
-          onClick={() => {
-            vibrateTab()
-            switchTab(id)
-          }}
-          className={classNames(
-            'relative flex min-h-14 flex-1 touch-manipulation flex-col items-center justify-center gap-1 text-xs font-medium -outline-offset-2',
-            id === activeTab ? 'text-primary' : 'text-muted-foreground',
-          )}
-        >
-          <TabIcon className="size-5" />
-          {label}
-          {id === 'incidents' && incidentCount > 0 && (
-            <span className="absolute top-1 left-1/2 ml-2 rounded-full bg-destructive-strong px-1.5 font-mono text-xs text-white">
-              {incidentCount > 99 ? '99+' : incidentCount}
-            </span>
-          )}
-        </button>
-      ))}
-    </nav>
+    <BottomTabs
+      label="Quick access"
+      idPrefix="admin-mobile-nav-"
+      tabs={BOTTOM_TABS.map((tab) => (tab.id === 'incidents' ? { ...tab, count: incidentCount } : tab))}
+      value={activeTab}
+      onChange={(id) => switchTab(id as AdminTab)}
+      className="xl:hidden"
+    />
   )
 }

@@ -1,5 +1,8 @@
 import { useConnectivity } from '../../controllers/useConnectivity'
 
+/** A phone's slow line answers within this time. */
+const SLOW_ANSWER_MS = 3000
+
 export interface PlatformHealth {
   status: 'unknown' | 'degraded' | 'unhealthy'
   dbLatencyMs?: number
@@ -7,8 +10,9 @@ export interface PlatformHealth {
 
 /** What the heartbeat says about the backend; nothing while the device itself has no network. */
 export function usePlatformHealth(enabled: boolean): PlatformHealth {
-  const { isOnline, quality, latencyMs } = useConnectivity()
+  const { isOnline, latencyMs } = useConnectivity()
   if (!enabled) return { status: 'unknown' }
   if (!isOnline) return { status: 'unhealthy' }
-  return quality === 'poor' ? { status: 'degraded', dbLatencyMs: latencyMs ?? undefined } : { status: 'unknown' }
+  const isSlow = latencyMs !== null && latencyMs > SLOW_ANSWER_MS
+  return isSlow ? { status: 'degraded', dbLatencyMs: latencyMs } : { status: 'unknown' }
 }

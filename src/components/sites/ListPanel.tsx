@@ -28,16 +28,15 @@ interface ListPanelProps extends ViewSwitch {
 export function ListPanel(props: ListPanelProps) {
   return (
     <section aria-label={props.title} className="flex h-full flex-col">
-      <header className="flex shrink-0 flex-col gap-3 border-b px-4 pt-[calc(0.75rem+var(--spacing-safe-top))] pb-3">
-        <div className="flex items-center gap-3">
-          <h1 className="text-xl font-bold tracking-tight">
+      <header className="flex shrink-0 flex-col gap-2 border-b px-4 pt-[calc(0.5rem+var(--spacing-safe-top))] pb-2 xl:gap-3 xl:pt-4 xl:pb-3">
+        <div className="flex items-baseline gap-3">
+          <h1 className="text-base font-bold tracking-tight xl:text-xl">
             <span className="max-xl:hidden">{props.title}</span>
             <span className="xl:hidden">{props.titleOnPhone ?? props.title}</span>
           </h1>
-          <p role="status" className="flex-1 text-sm text-muted-foreground">
+          <p role="status" className="text-sm text-muted-foreground">
             {props.count}
           </p>
-          <IconButton variant="primary" icon={Plus} label={props.addLabel} onClick={props.onAdd} />
         </div>
         <TabGroup
           options={[
@@ -47,7 +46,10 @@ export function ListPanel(props: ListPanelProps) {
           value={props.activeView}
           onChange={(view) => props.onChangeView(view as SitesViewMode)}
         />
-        {props.toolbar}
+        <div className="flex items-start gap-2">
+          <div className="min-w-0 flex-1">{props.toolbar}</div>
+          <IconButton variant="primary" icon={Plus} label={props.addLabel} onClick={props.onAdd} />
+        </div>
       </header>
       <div className="min-h-0 flex-1 overflow-y-auto">{props.children}</div>
       {props.footer && <footer className="shrink-0 border-t px-4 py-2">{props.footer}</footer>}

@@ -121,8 +121,8 @@ function CheckpointItem({ checkpoint, scanCount, onView }: CheckpointItemProps) 
         <p className="font-semibold wrap-anywhere">{name}</p>
         <p className="line-clamp-2 text-muted-foreground">{instructions || 'No specific instructions provided.'}</p>
       </div>
-      <div className="flex items-center gap-4 @max-2xl:w-full @max-2xl:pl-8">
-        <p className="w-26 font-mono text-muted-foreground">{requiredCadenceMin}m Interv.</p>
+      <div className="flex flex-wrap items-center gap-x-4 gap-y-2 whitespace-nowrap @max-2xl:w-full @max-2xl:gap-x-3 @max-2xl:pl-8 @max-2xl:text-xs">
+        <p className="font-mono @2xl:w-26 text-muted-foreground">{requiredCadenceMin}m Interv.</p>
         <p className="font-mono @2xl:w-22">{scanCount ?? '–'} Scans</p>
         <Button size="sm" onClick={onView} className="@max-2xl:ml-auto @2xl:w-44">
           {VIEW_LABELS[type]}

@@ -75,7 +75,7 @@ export function ChoiceGrid<Value extends string>({
               'relative flex min-w-0 touch-manipulation items-center transition-colors select-none not-has-disabled:cursor-pointer has-disabled:opacity-50',
               'has-focus-visible:outline-2 has-focus-visible:outline-offset-2 has-focus-visible:outline-primary',
               isSegmented
-                ? `min-h-11 flex-1 justify-center rounded-lg px-1 text-muted-foreground not-has-checked:hover:text-foreground ${FILLS[tone]}`
+                ? `min-h-11 flex-1 justify-center gap-1.5 rounded-lg px-1 text-muted-foreground not-has-checked:hover:text-foreground ${FILLS[tone]}`
                 : `min-h-12 rounded-xl border border-border-strong bg-card px-0.5 py-2 not-has-checked:hover:bg-muted ${TONES[tone]}`,
               !isSegmented &&
                 (description ? 'gap-3 px-4' : 'flex-col justify-center gap-1.5 text-center text-muted-foreground'),
