@@ -22,6 +22,7 @@ const CACHED_READS = [
   'activity:feed:',
   'analytics:summary:',
   'analytics:compliance:',
+  'shift_totals:',
 ]
 
 /** Everything at once, or a failure: figures of different times would not belong together. */
