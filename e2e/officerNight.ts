@@ -30,7 +30,6 @@ type Browser = Awaited<ReturnType<typeof startBrowser>>
 export class OfficerNight {
   readonly expected: Expected[] = []
   readonly shifts: Shift[] = []
-  readonly story: string[] = []
   /** What the app logged, to find out what went wrong. */
   readonly console: string[] = []
   email = ''
@@ -71,8 +70,7 @@ export class OfficerNight {
       [1, 'administrator ends the patrol', () => this.beSentHome()],
     ]
     const [, name, run] = this.pick(events.flatMap((event) => Array<typeof event>(event[0]).fill(event)))
-    this.story.push(name)
-    this.console.push(`--- ${name}`)
+    this.console.push(`--- ${name} from #${this.count + 1}#`)
     await run()
   }
 
@@ -156,13 +154,13 @@ export class OfficerNight {
       [
         'SCAN',
         () =>
-          page.evaluate((scan) => officer.view?.handleScanComplete(scan.id, null, { tag: scan.tag }), {
+          page.evaluate((scan) => officer.view.handleScanComplete(scan.id, null, { tag: scan.tag }), {
             tag,
             id: this.pick(this.checkpointIds),
           }),
       ],
-      ['OBSERVATION', () => page.evaluate((text) => officer.view?.handleObservation(text, 'safety'), tag)],
-      ['OBSERVATION', () => page.evaluate((text) => officer.view?.submitText(text), tag)],
+      ['OBSERVATION', () => page.evaluate((text) => officer.view.handleObservation(text, 'safety'), tag)],
+      ['OBSERVATION', () => page.evaluate((text) => officer.view.submitText(text), tag)],
       ['SYSTEM', () => this.walkOn().then(() => page.evaluate((notes) => officer.checkIn(notes), tag))],
       ['IMAGE', () => page.evaluate((given) => officer.takePhotos(...given), [tag, pictures + 1] as const)],
       [
@@ -212,7 +210,8 @@ export class OfficerNight {
     })
     const headers = { Authorization: `Bearer ${token}`, apikey: localKeys.anonKey }
     await fetch(`${BACKEND_URL}/auth/v1/logout?scope=global`, { method: 'POST', headers })
-    await this.work()
+    // The app may have signed the officer out already; what it still took must arrive.
+    await this.work().catch(() => {})
     await this.page.evaluate(() => officer.auth.logout())
     await this.comeIn(this.page)
   }

@@ -23,9 +23,9 @@ export interface Officer {
   data: ReturnType<typeof useData>
   patrol: ReturnType<typeof usePatrol>
   toast: ReturnType<typeof useToast>
-  /** While a patrol runs. */
-  view?: ReturnType<typeof useGuardView>
-  walk?: ReturnType<typeof useWalkToggle>
+  /** Only while a patrol runs: whoever works without one fails. */
+  view: ReturnType<typeof useGuardView>
+  walk: ReturnType<typeof useWalkToggle>
   queue: typeof offlineService
   readWaitingMedia: typeof readWaitingMedia
   checkIn: typeof checkIn
@@ -37,17 +37,17 @@ const officer = { queue: offlineService, readWaitingMedia, checkIn, takePhotos, 
 Object.assign(window, { officer })
 
 async function checkIn(notes: string): Promise<void> {
-  await officer.view?.handleLocationCheckIn()
+  await officer.view.handleLocationCheckIn()
   // The form opens with the next drawing.
   await wait(50)
-  const fix = officer.view?.pendingCheckInLocation ?? officer.view?.currentLocation
+  const fix = officer.view.pendingCheckInLocation ?? officer.view.currentLocation
   if (!fix) throw new Error('No position')
-  await officer.view?.handleCheckInSubmit(notes, fix)
+  await officer.view.handleCheckInSubmit(notes, fix)
 }
 
 async function takePhotos(note: string, count: number): Promise<void> {
-  if (count === 1) await officer.view?.handleImageAnalysis(drawPicture(), note)
-  else await officer.view?.handleMultiImageAnalysis(Array.from({ length: count }, drawPicture), note)
+  if (count === 1) await officer.view.handleImageAnalysis(drawPicture(), note)
+  else await officer.view.handleMultiImageAnalysis(Array.from({ length: count }, drawPicture), note)
 }
 
 /** Resolves to the number of pictures that could be attached: without a network there are none. */
@@ -61,7 +61,7 @@ async function reportIncident(description: string, count: number, severity: Inci
     photos.push(path)
   }
   const incident = { category: 'FIRE', severity, description, actionTaken: '', photos, videos: [] } as const
-  await officer.view?.handleIncidentSubmit({ ...incident, photos, videos: [] })
+  await officer.view.handleIncidentSubmit({ ...incident, photos, videos: [] })
   return photos.length
 }
 
