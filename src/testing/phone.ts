@@ -12,6 +12,7 @@ interface Listener {
 
 const METHODS: Record<string, string[]> = {
   CapacitorBackgroundRunner: ['dispatchEvent'],
+  CapacitorNfc: ['getStatus', 'showSettings', 'startScanning', 'stopScanning', 'write'],
   Camera: ['checkPermissions', 'requestPermissions'],
   Geolocation: ['checkPermissions', 'requestPermissions', 'getCurrentPosition'],
   LocalNotifications: ['checkPermissions', 'requestPermissions', 'schedule', 'createChannel'],
