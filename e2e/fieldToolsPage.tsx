@@ -7,10 +7,12 @@ import { CheckInModal } from '../src/components/fieldTools/CheckInModal'
 import { EndShiftSheet } from '../src/components/fieldTools/EndShiftSheet'
 import { IncidentModal } from '../src/components/fieldTools/IncidentModal'
 import { TextNoteModal } from '../src/components/fieldTools/TextNoteModal'
+import { UnifiedScannerModal } from '../src/components/fieldTools/UnifiedScannerModal'
 import { AuthProvider, useAuth } from '../src/providers/AuthProvider'
 import { ThemeProvider } from '../src/providers/ThemeProvider'
 import { ToastProvider } from '../src/providers/ToastProvider'
 import type { LogEntry } from '../src/types/log'
+import type { Checkpoint, CheckpointType } from '../src/types/site'
 
 const START = Date.now() - 7.4 * 3_600_000
 const SITE = { lat: 34.0522, lng: -118.2437 }
@@ -33,6 +35,15 @@ const PATH = Array.from({ length: 80 }, (_, step) => ({
   accuracy: 8,
   timestamp: START + step * 330_000,
 }))
+
+/** "scan:QR,GPS": a site with a checkpoint of each of these kinds; the first waits at the gate. */
+function readCheckpoints(name: string): Checkpoint[] {
+  const kinds = name.split(':')[1]?.split(',').filter(Boolean) ?? []
+  return kinds.map((type) => ({
+    ...{ id: `${type}-GATE`, name: `${type} Gate`, type: type as CheckpointType, gpsVerificationEnabled: true },
+    location: { ...SITE, timestamp: 0 },
+  }))
+}
 
 function Sheets() {
   const userId = useAuth().currentUser?.id
@@ -79,6 +90,12 @@ function Sheets() {
           currentLocation={OFF_SITE}
           siteLocation={SITE}
           siteRadiusMeters={150}
+        />
+      )}
+      {name.startsWith('scan') && (
+        <UnifiedScannerModal
+          {...{ isOpen, onClose, onScanComplete: receive, currentLocation: { ...OFF_SITE, ...SITE } }}
+          checkpoints={readCheckpoints(name)}
         />
       )}
       {name === 'camera' && (

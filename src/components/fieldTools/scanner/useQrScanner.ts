@@ -1,0 +1,119 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import { createLogger } from '../../../config/logger'
+import { useRearCamera } from '../../../controllers/useRearCamera'
+import { useToast } from '../../../providers/ToastProvider'
+import { CameraRefusedError } from '../../../services/cameraStream'
+import { QR_SCAN_RADIUS_M, verifyScan, vetScan } from '../../../services/checkpointScanService'
+import { playErrorCue, playSuccessCue, vibrateAttention } from '../../../services/haptics'
+import type { ScanVerification } from '../../../types/patrolEntry'
+import type { Checkpoint } from '../../../types/site'
+import { parseCheckpointQr } from '../../../utils/checkpointCodes'
+import { QrReader } from '../../../utils/qrReader'
+import { wait } from '../../../utils/wait'
+import type { ScannerProps } from './scannerProps'
+
+const logger = createLogger('ScannerModal')
+
+const RETRY_READER_MS = 1000
+
+interface QrScan {
+  /** What the code names, also when it is none of the site's. */
+  checkpoint: Checkpoint
+  verification: ScanVerification
+  scannedAt: number
+}
+
+export type QrScannerState = ReturnType<typeof useQrScanner>
+
+/** Runs the camera until a code is read; what it names is then shown, and handed over once confirmed. */
+export function useQrScanner(isActive: boolean, props: ScannerProps) {
+  const { checkpoints, currentLocation, onScanComplete, onClose } = props
+  const toast = useToast()
+  const [video, setVideo] = useState<HTMLVideoElement | null>(null)
+  const [scan, setScan] = useState<QrScan | null>(null)
+  const [isConfirming, setIsConfirming] = useState(false)
+
+  const camera = useRearCamera(video, (error) => {
+    logger.error('Scanner Error:', error)
+    const message =
+      error instanceof CameraRefusedError
+        ? 'Camera permission is required to scan QR checkpoints.'
+        : 'Unable to access camera. Please check permissions.'
+    toast.error('Camera Access Denied', message)
+    onClose()
+  })
+  useCodes(isActive, camera.isReady ? video : null, (code) => {
+    vibrateAttention()
+    setScan({ ...judgeCode(code), scannedAt: Date.now() })
+  })
+
+  function judgeCode(code: string): Omit<QrScan, 'scannedAt'> {
+    const { isValid, checkpointId = code, reason } = parseCheckpointQr(code)
+    if (!isValid) {
+      logger.warn('QR code rejected:', reason)
+      playErrorCue()
+      return { checkpoint: { id: code, name: 'Unknown Checkpoint' }, verification: refuse(reason ?? 'Invalid QR code') }
+    }
+    const checkpoint = checkpoints.find(({ id }) => id === checkpointId || id === code)
+    if (checkpoint) return { checkpoint, verification: verifyScan(checkpoint, currentLocation, QR_SCAN_RADIUS_M) }
+    logger.warn('Checkpoint not found for ID:', checkpointId)
+    return {
+      checkpoint: { id: checkpointId, name: checkpointId },
+      verification: refuse('This checkpoint is not assigned to your current site'),
+    }
+  }
+
+  async function confirm() {
+    if (!scan?.verification.verified || isConfirming) return
+    setIsConfirming(true)
+    const { checkpoint } = scan
+    const { verification, positionValidation } = await vetScan(checkpoint, scan.verification, currentLocation)
+    playSuccessCue()
+    // The patrol tells the officer when a scan does not count.
+    onScanComplete(checkpoint.id, verification, {
+      scanMethod: 'QR',
+      ...(positionValidation && { positionValidation }),
+    }).catch(() => {})
+    onClose()
+  }
+
+  return { setVideo, camera, scan, isConfirming, confirm: () => void confirm(), retry: () => setScan(null) }
+}
+
+function refuse(message: string): ScanVerification {
+  return { verified: false, distanceMeters: -1, gpsAccuracy: null, withinRange: false, message }
+}
+
+/** Reads the pictures of a running camera one after the other, up to the first code. */
+function useCodes(isActive: boolean, video: HTMLVideoElement | null, onCode: (code: string) => void) {
+  const [reader, setReader] = useState<QrReader | null>(null)
+  const report = useEffectEvent(onCode)
+
+  // Before the camera runs: its code loads meanwhile.
+  useEffect(() => {
+    if (!isActive) return
+    const opened = new QrReader()
+    setReader(opened)
+    return () => opened.end()
+  }, [isActive])
+
+  useEffect(() => {
+    if (!video || !reader) return
+    let hasEnded = false
+    const read = async () => {
+      while (!hasEnded) {
+        const code = await reader.read(video).catch(async (error) => {
+          if (!hasEnded) logger.warn('A picture could not be read:', error)
+          await wait(RETRY_READER_MS)
+          return null
+        })
+        if (code && !hasEnded) return report(code)
+        await new Promise(requestAnimationFrame)
+      }
+    }
+    void read()
+    return () => {
+      hasEnded = true
+    }
+  }, [video, reader])
+}

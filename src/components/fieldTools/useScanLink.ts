@@ -1,0 +1,107 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useNavigate, useSearchParams } from 'react-router'
+import { createLogger } from '../../config/logger'
+import { useAuth } from '../../providers/AuthProvider'
+import { usePatrol } from '../../providers/PatrolProvider'
+import { useToast } from '../../providers/ToastProvider'
+import { recordScan } from '../../services/patrolEntryService'
+import { LogAudience, LogEntryType } from '../../types/log'
+import type { Site } from '../../types/site'
+import type { User } from '../../types/user'
+
+const logger = createLogger('ScanHandler')
+
+const REDIRECT_DELAY_MS = 2000
+
+export type ScanLinkStatus = 'processing' | 'success' | 'error' | 'not_logged_in' | 'not_on_patrol' | 'wrong_site'
+
+interface ScanLinkState {
+  status: ScanLinkStatus
+  message: string
+}
+
+/** Records the scan of a printed label that was opened by the phone's own camera, once the patrol is known. */
+export function useScanLink() {
+  const [query] = useSearchParams()
+  const checkpointId = query.get('cp')
+  const siteId = query.get('site')
+  const { currentUser, isLoading, dbConnected } = useAuth()
+  const { activeSite, shiftStartTime, persistCheckpointLastScanned } = usePatrol()
+  const toast = useToast()
+  const navigate = useNavigate()
+  const [outcome, setOutcome] = useState<ScanLinkState | null>(null)
+  // However often it is tried, it is one scan.
+  const [entryId] = useState(() => crypto.randomUUID())
+  const isTaken = useRef(false)
+
+  const obstacle = findObstacle()
+  const isPossible = obstacle === null
+
+  function findObstacle(): ScanLinkState | null {
+    if (!checkpointId || !siteId) {
+      return { status: 'error', message: 'Invalid QR code. Missing checkpoint or site information.' }
+    }
+    if (!currentUser) {
+      return isLoading
+        ? { status: 'processing', message: 'Processing scan...' }
+        : { status: 'not_logged_in', message: 'Please log in to record checkpoint scans.' }
+    }
+    return activeSite && shiftStartTime
+      ? null
+      : { status: 'not_on_patrol', message: 'Please start a patrol before scanning checkpoints.' }
+  }
+
+  const record = useEffectEvent(async (user: User, site: Site) => {
+    if (!isPossible || isTaken.current) return
+    isTaken.current = true
+    if (site.id !== siteId) {
+      const message = `This checkpoint belongs to a different site. You are patrolling "${site.name}".`
+      return setOutcome({ status: 'wrong_site', message })
+    }
+    const checkpoint = site.checkpoints.find(({ id }) => id === checkpointId)
+    if (!checkpoint) return setOutcome({ status: 'error', message: 'Checkpoint not found at this site.' })
+
+    setOutcome(null)
+    const scannedAt = Date.now()
+    const { id, name } = checkpoint
+    const patrol = { userId: user.id, siteId: site.id, organizationId: user.organizationId, shiftId: null }
+    try {
+      if (!dbConnected) throw new Error('No backend is configured')
+      const fate = await recordScan(patrol, checkpoint, {
+        ...{ id: entryId, type: LogEntryType.SCAN, timestamp: scannedAt, audience: LogAudience.ADMIN },
+        content: `Verified Checkpoint: ${name}`,
+        metadata: { checkpointId: id, checkpointName: name, scannedAt },
+      })
+      persistCheckpointLastScanned(site.id, id, scannedAt)
+      setOutcome({ status: 'success', message: 'Checkpoint verified successfully!' })
+      toast.success('Scan Recorded', `${name} verified at ${new Date(scannedAt).toLocaleTimeString()}`)
+      if (fate === 'signedOut') {
+        toast.warning('Session Expired', 'Your work is saved on this device. Sign in to send it.')
+      }
+    } catch (error) {
+      logger.error('Error recording scan:', error)
+      isTaken.current = false
+      const message = 'Failed to record scan. Please try again using the in-app scanner.'
+      setOutcome({ status: 'error', message })
+    }
+  })
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: after a failure, each change of the patrol or of the link is another try.
+  useEffect(() => {
+    if (currentUser && activeSite) void record(currentUser, activeSite)
+  }, [checkpointId, siteId, currentUser, activeSite, shiftStartTime])
+
+  const isDone = outcome?.status === 'success'
+  const leave = useEffectEvent(() => void navigate('/dashboard'))
+  useEffect(() => {
+    if (!isDone) return
+    const timer = setTimeout(() => leave(), REDIRECT_DELAY_MS)
+    return () => clearTimeout(timer)
+  }, [isDone])
+
+  const processing: ScanLinkState = { status: 'processing', message: 'Processing scan...' }
+  return {
+    title: checkpointId && siteId ? query.get('name') || checkpointId : '',
+    ...(outcome ?? obstacle ?? processing),
+  }
+}

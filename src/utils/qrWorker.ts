@@ -1,0 +1,34 @@
+import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader'
+import decoderUrl from 'zxing-wasm/reader/zxing_reader.wasm?url'
+import { getErrorMessage } from './errors'
+
+// From the app's own files: officers scan without a network.
+void prepareZXingModule({ overrides: { locateFile: () => decoderUrl }, fireImmediately: true })
+
+const canvas = new OffscreenCanvas(1, 1)
+const context = canvas.getContext('2d', { willReadFrequently: true })
+
+self.onmessage = async ({ data: picture }: MessageEvent<ImageBitmap>) => {
+  try {
+    self.postMessage({ text: await readCode(picture) })
+  } catch (error) {
+    self.postMessage({ text: null, failure: getErrorMessage(error) })
+  }
+}
+
+async function readCode(picture: ImageBitmap): Promise<string | null> {
+  const { width, height } = picture
+  if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height })
+  context?.drawImage(picture, 0, 0)
+  picture.close()
+  const pixels = context?.getImageData(0, 0, width, height)
+  if (!pixels) return null
+  const [code] = await readBarcodes(pixels, {
+    formats: ['QRCode'],
+    tryHarder: true,
+    // Labels are dark on light.
+    tryInvert: false,
+    maxNumberOfSymbols: 1,
+  })
+  return code?.text || null
+}
