@@ -128,12 +128,12 @@ from (values
 join public.clients c on right(c.id::text, 1) = s.client::text;
 
 insert into public.checkpoints (
-  id, site_id, name, type, location_lat, location_lng, location_timestamp, gps_verification_enabled, required_cadence_min,
-  nfc_tag_uid, instructions
+  id, site_id, name, type, location_lat, location_lng, location_timestamp, created_at, gps_verification_enabled,
+  required_cadence_min, nfc_tag_uid, instructions
 )
 select format('d0000000-0000-4000-8000-%s', lpad((c.site * 100 + c.n)::text, 12, '0'))::uuid, s.id, c.name, c.type,
-  s.location_lat + c.north / 111000.0, s.location_lng + c.east / 87800.0, now() - interval '3 months', c.type = 'GPS',
-  120, c.tag, c.instructions
+  s.location_lat + c.north / 111000.0, s.location_lng + c.east / 87800.0, now() - interval '3 months', now() - interval '3 months',
+  c.type = 'GPS', 120, c.tag, c.instructions
 from (values
   (1, 1, 'Main Gate', 'QR', -90, -40, null, 'Compare the visitor list with the vehicles inside.'),
   (1, 2, 'Loading Dock A', 'QR', -20, 70, null, null),

@@ -8,6 +8,8 @@ export interface StructuredReportData {
   /** One for each checkpoint scanned. */
   checkpoints: ReportCheckpointScan[]
   totalCheckpointsExpected: number
+  /** One for each checkpoint of the site, the missed ones included; absent where only the scans are known. */
+  visits?: CheckpointVisits[]
   incidents: ReportIncident[]
   activityTimeline: ReportActivity[]
   imageCount: number
@@ -22,7 +24,16 @@ export interface ReportCheckpointScan {
   verified: boolean
 }
 
+export interface CheckpointVisits {
+  name: string
+  scanMethod: string
+  /** One place for each round of the shift; null where the round left the checkpoint out. */
+  rounds: ({ timestamp: number; verified: boolean } | null)[]
+}
+
 export interface ReportIncident {
+  /** Its timeline entry, with which the ids of its photos begin. */
+  id?: string
   timestamp: number
   category: string
   severity: string

@@ -42,6 +42,7 @@ interface CheckpointRow {
   type: string
   location_lat: number | null
   location_lng: number | null
+  created_at: string
 }
 
 export interface SiteRow {
@@ -89,7 +90,7 @@ export async function readShiftRecord(client: SupabaseClient, report: ReportRow)
 async function readSite(client: SupabaseClient, report: ReportRow): Promise<SiteRow | null> {
   if (!report.site_id) return null
   const columns =
-    'id, name, address, timezone, location_lat, location_lng, checkpoints(id, name, type, location_lat, location_lng)'
+    'id, name, address, timezone, location_lat, location_lng, checkpoints(id, name, type, location_lat, location_lng, created_at)'
   const site = client
     .from('sites')
     .select(columns)
