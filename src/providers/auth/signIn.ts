@@ -2,6 +2,7 @@ import { createLogger } from '../../config/logger'
 import { PENDING_AGENCY_NAME_KEY } from '../../config/storageKeys'
 import { isGoogleAccount, signInWithPassword, startGoogleSignIn } from '../../services/authService'
 import { type User, UserRole } from '../../types/user'
+import { markBrowserOpen } from '../../utils/browserSession'
 import { readFailureMessage } from '../../utils/describeFailure'
 import { isNativeApp } from '../../utils/deviceDetection'
 import { isValidEmail, sanitizeText, validatePassword } from '../../utils/validation'
@@ -34,6 +35,7 @@ export async function login(store: AuthStore, email: string, password: string, u
   import('./signedIn').catch(() => {})
   try {
     await finishDeparture(store)
+    markBrowserOpen()
     await signInWithPassword(email, password)
   } catch (error) {
     logger.warn('Sign-in failed', error)
@@ -62,6 +64,7 @@ export async function googleLogin(store: AuthStore, agencyName = '', users: User
   if (name) keepForSession(PENDING_AGENCY_NAME_KEY, name)
   try {
     await finishDeparture(store)
+    markBrowserOpen()
     await startGoogleSignIn()
     watchForReturn(store)
   } catch (error) {

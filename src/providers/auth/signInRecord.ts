@@ -1,6 +1,7 @@
 import { createLogger } from '../../config/logger'
+import { STORAGE_KEYS } from '../../config/storageKeys'
 import { logAuditEvent } from '../../services/auditService'
-import type { Session } from '../../services/authService'
+import { type Session, wasOpenedByLink } from '../../services/authService'
 import {
   attachPushListeners,
   createNotificationChannels,
@@ -10,10 +11,14 @@ import {
 } from '../../services/pushService'
 import { requireSignedInUser } from '../../services/sessionGuard'
 import { createSession, endSession, resumeSession } from '../../services/sessionService'
+import { getSessionSettings } from '../../services/sessionSettingsService'
 import type { User } from '../../types/user'
+import { hasBrowserBeenClosed, markBrowserOpen } from '../../utils/browserSession'
+import { isNativeApp } from '../../utils/deviceDetection'
 import { runAlone } from '../../utils/runAlone'
 import { wait } from '../../utils/wait'
 import { type AuthStore, STORAGE_DELAY_MS } from './authStore'
+import { endSignIn } from './departure'
 
 const logger = createLogger('Auth')
 
@@ -34,7 +39,7 @@ async function recordSession(store: AuthStore, user: User, session: Session): Pr
   const organizationId = user.organizationId ?? ''
   const { sessionId } = store
   if (sessionId) {
-    if (await resumeSession(sessionId, user.id, organizationId)) return
+    if (await resumeSession(sessionId, user.id, organizationId)) return endAfterBrowserClose(store, user)
     // When the sign-in itself has ended, this answer makes the client sign the device out.
     await requireSignedInUser()
   }
@@ -54,6 +59,18 @@ async function recordSession(store: AuthStore, user: User, session: Session): Pr
   store.keepSessionId(created.id)
   // Otherwise the next tab might be given the lock before it sees the id.
   await wait(STORAGE_DELAY_MS)
+}
+
+/** Where the agency asks for it, closing the browser ends the sign-in; a patrol and a phone go on. */
+async function endAfterBrowserClose(store: AuthStore, user: User): Promise<void> {
+  if (isNativeApp() || wasOpenedByLink || !hasBrowserBeenClosed()) return markBrowserOpen()
+  const isOnPatrol = localStorage.getItem(STORAGE_KEYS.ACTIVE_SITE) !== null
+  if (isOnPatrol || !(await getSessionSettings(user.organizationId ?? '')).requireLogoutOnClose) {
+    return markBrowserOpen()
+  }
+  const { sessionId } = store
+  store.resetAuthState()
+  await endSignIn(store, () => recordSignOut(user, sessionId))
 }
 
 export async function recordSignOut(user: User, sessionId: string | null): Promise<void> {
