@@ -1,0 +1,184 @@
+import { act, cleanup, configure, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import type { ReactNode } from 'react'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { AuthContext } from '../../providers/AuthProvider'
+import { ThemeProvider } from '../../providers/ThemeProvider'
+import { ToastProvider } from '../../providers/ToastProvider'
+import { backend, interceptRequests, signIn } from '../../testing/backend'
+import { findPerson } from '../../testing/rows'
+import type { AuthContextValue } from '../../types/auth'
+import { CameraModal } from './CameraModal'
+import { CheckInModal } from './CheckInModal'
+import { IncidentModal } from './IncidentModal'
+import { TextNoteModal } from './TextNoteModal'
+
+configure({ asyncUtilTimeout: 15_000 })
+
+await signIn('officer')
+const officer = await findPerson('officer')
+const onSubmit = vi.fn<(...content: unknown[]) => Promise<void>>()
+const onClose = vi.fn()
+
+/** That of the test's document does not know the files of its network. */
+class NodeFileReader {
+  result = ''
+  onload = () => {}
+  async readAsDataURL(file: File) {
+    this.result = `data:${file.type};base64,${Buffer.from(await file.arrayBuffer()).toString('base64')}`
+    this.onload()
+  }
+}
+
+beforeEach(() => {
+  vi.stubGlobal('FileReader', NodeFileReader)
+  onClose.mockReset()
+  onSubmit.mockReset().mockResolvedValue()
+})
+afterEach(() => {
+  cleanup()
+  vi.unstubAllGlobals()
+})
+
+const open = (sheet: ReactNode) =>
+  render(
+    <ThemeProvider>
+      <ToastProvider>
+        <AuthContext value={{ currentUser: officer } as unknown as AuthContextValue}>{sheet}</AuthContext>
+      </ToastProvider>
+    </ThemeProvider>,
+  )
+const type = (placeholder: string, value: string) =>
+  fireEvent.change(screen.getByPlaceholderText(placeholder), { target: { value } })
+const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }))
+const choose = (label: string, files: File[]) => fireEvent.change(screen.getByLabelText(label), { target: { files } })
+const photo = (name: string) => new File([name], name, { type: 'image/jpeg' })
+const FIX = { lat: 34, lng: -118, accuracy: 10, timestamp: 1, accuracyWarning: false, offSiteWarning: false }
+
+it('keeps a note that was not taken, and closes with the one that was', async () => {
+  onSubmit.mockRejectedValueOnce(new Error('No room'))
+  open(<TextNoteModal isOpen onClose={onClose} onSubmit={onSubmit} />)
+  const field = screen.getByPlaceholderText('What did you observe?')
+  const enter = (keys = {}) => fireEvent.keyDown(field, { key: 'Enter', ...keys })
+  type('What did you observe?', ' \n ')
+  enter()
+  type('What did you observe?', ' Gate open ')
+  enter({ shiftKey: true })
+  expect(onSubmit).not.toHaveBeenCalled()
+  enter()
+  enter()
+  await waitFor(() => expect(field).toHaveProperty('disabled', false))
+  expect(onSubmit.mock.calls).toEqual([['Gate open']])
+  expect(field).toHaveProperty('value', ' Gate open ')
+  expect(onClose).not.toHaveBeenCalled()
+  enter()
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce())
+})
+
+it('hands a check-in over with its fix, and keeps its notes when it was not taken', async () => {
+  onSubmit.mockRejectedValueOnce(new Error('No room'))
+  open(<CheckInModal isOpen onClose={onClose} onSubmit={onSubmit} siteName="Harbor" location={FIX} />)
+  const notes = 'Add any observations or details about this location...'
+  type(notes, 'All quiet')
+  press('Complete Check-In')
+  await waitFor(() => expect(screen.getByPlaceholderText(notes)).toHaveProperty('disabled', false))
+  expect(onSubmit).toHaveBeenCalledExactlyOnceWith('All quiet', FIX)
+  expect(screen.getByPlaceholderText(notes)).toHaveProperty('value', 'All quiet')
+})
+
+it('attaches evidence with and without a network, each file by itself, and keeps the report until it is taken', async () => {
+  onSubmit.mockRejectedValueOnce(new Error('No room'))
+  open(<IncidentModal isOpen onClose={onClose} onSubmit={onSubmit} userId={officer.id} currentLocation={FIX} />)
+  choose('Evidence files', [photo('a (1).jpg'), new File(['x'], 'b.gif', { type: 'image/gif' }), photo('c.jpg')])
+  await screen.findByText('Failed to upload b.gif')
+  await screen.findByText('2/5')
+  interceptRequests(() => 'cut')
+  const video = new File(['video'], 'd.mp4', { type: 'video/mp4' })
+  choose('Evidence files', [photo('e.jpg'), video, photo('f.jpg'), photo('g.jpg')])
+  await screen.findByText('5/5')
+  interceptRequests(null)
+  fireEvent.click(screen.getAllByRole('button', { name: 'Remove photo' })[1] as HTMLElement)
+  expect(screen.getByText('4/5')).toBeTruthy()
+
+  type('Describe the incident details...', 'Broken window')
+  press('SUBMIT REPORT')
+  press('SUBMITTING...')
+  await screen.findByRole('button', { name: 'SUBMIT REPORT' })
+  expect(screen.getByPlaceholderText('Describe the incident details...')).toHaveProperty('value', 'Broken window')
+  press('Close incident report')
+  press('Keep Editing')
+  expect(onClose).not.toHaveBeenCalled()
+  press('SUBMIT REPORT')
+  await screen.findByText('Incident Reported')
+  expect(onSubmit).toHaveBeenCalledTimes(2)
+  const path = expect.stringMatching(`^${officer.id}/.*/incidents/\\d+_a__1_.jpg$`)
+  expect(onSubmit).toHaveBeenLastCalledWith({
+    ...{ category: 'SECURITY', severity: 'LOW', description: 'Broken window', actionTaken: '' },
+    ...{ photos: [path], videos: [] },
+    waitingFiles: [expect.stringMatching(/^data:image/), video, expect.stringMatching(/^data:image/)],
+  })
+  await waitFor(async () =>
+    expect(
+      await backend.sql("select from storage.objects where bucket_id = 'incidents' and name like '%c.jpg'"),
+    ).toEqual([]),
+  )
+})
+
+it('writes down what is dictated beside what is typed meanwhile', () => {
+  let recogniser: Record<string, (event: object) => void> = {}
+  class Recognition {
+    constructor() {
+      recogniser = this as never
+    }
+    start() {}
+    abort() {}
+  }
+  vi.stubGlobal('SpeechRecognition', Recognition)
+  open(<IncidentModal isOpen onClose={onClose} onSubmit={onSubmit} userId={officer.id} currentLocation={FIX} />)
+  const field = 'Describe the incident details...'
+  const hear = (...words: [string, boolean][]) =>
+    act(() =>
+      recogniser.onresult?.({
+        results: words.map(([transcript, isFinal]) => Object.assign([{ transcript }], { isFinal })),
+      }),
+    )
+  type(field, 'Two men')
+  press('DICTATE')
+  hear([' at the', false])
+  expect(screen.getByText('at the...')).toBeTruthy()
+  hear([' at the  gate', true])
+  type(field, 'Two men at the gate, one')
+  hear([' at the  gate', true], [' with a ladder', true], [' and', false])
+  expect(screen.getByPlaceholderText(field)).toHaveProperty('value', 'Two men at the gate, one with a ladder')
+  act(() => recogniser.onerror?.({ error: 'no-speech' }))
+  act(() => recogniser.onend?.({}))
+  expect(screen.getByText('No speech detected. Tap DICTATE to try again.')).toBeTruthy()
+  expect(screen.getByRole('button', { name: 'DICTATE' })).toBeTruthy()
+})
+
+it('hands over a photo alone, several media together, ten at most, and keeps them until they are taken', async () => {
+  const onAnalysis = vi.fn(async () => {})
+  onSubmit.mockRejectedValueOnce(new Error('No room'))
+  open(<CameraModal isOpen onClose={onClose} onAnalysis={onAnalysis} onMultiImageAnalysis={onSubmit} />)
+  const video = new File(['video'], 'd.mp4', { type: 'video/mp4' })
+  choose('Gallery', [photo('1.jpg'), video, ...Array.from({ length: 9 }, (_, n) => photo(`${n + 2}.jpg`))])
+  await screen.findByText('10/10')
+  expect(screen.getByText('9 photos')).toBeTruthy()
+  type("Describe what you're documenting...", 'Back door')
+  press('ANALYZE 9 IMAGES')
+  await waitFor(() => expect(onSubmit).toHaveBeenCalledOnce())
+  const [photos, note, , videoUrls, videoFiles] = onSubmit.mock.calls[0] ?? []
+  expect([note, videoFiles]).toEqual(['Back door', [video]])
+  expect([photos, videoUrls]).toMatchObject([{ length: 9 }, { length: 1 }])
+
+  await screen.findByRole('button', { name: 'ANALYZE 9 IMAGES' })
+  press('Clear all')
+  choose('Photo', [photo('1.jpg')])
+  await screen.findByText('1/10')
+  press('ANALYZE 1 IMAGE')
+  await screen.findByRole('button', { name: 'ADD MEDIA TO SUBMIT' })
+  expect(onAnalysis).toHaveBeenCalledExactlyOnceWith(
+    expect.stringMatching(/^data:image/),
+    'Back door',
+    expect.anything(),
+  )
+})
