@@ -13,13 +13,16 @@ export function useKeyboardFrame(): RefObject<HTMLDivElement | null> {
 function useFieldInSight(frame: RefObject<HTMLElement | null>): void {
   useEffect(() => {
     const viewport = window.visualViewport
-    const show = () => {
+    const observer = new ResizeObserver(() => {
       const field = document.activeElement
       if (field && frame.current?.contains(field)) field.scrollIntoView({ block: 'nearest' })
+    })
+    // The frame keeps its place and makes room inside, in steps.
+    const observe = () => frame.current && observer.observe(frame.current)
+    viewport?.addEventListener('resize', observe)
+    return () => {
+      viewport?.removeEventListener('resize', observe)
+      observer.disconnect()
     }
-    // After the frame has taken its new height.
-    const schedule = () => setTimeout(show, 250)
-    viewport?.addEventListener('resize', schedule)
-    return () => viewport?.removeEventListener('resize', schedule)
   }, [frame])
 }
