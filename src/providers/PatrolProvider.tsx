@@ -103,11 +103,13 @@ function useUserChange(store: PatrolStore, userId: string | undefined): void {
 
 function useRestore(store: PatrolStore, { user, dbConnected }: PatrolSurroundings, state: PatrolState): void {
   const userId = user?.id
+  const organizationId = user?.organizationId
   const isOnPatrol = state.activeSite !== null && state.shiftStartTime !== null
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another agency has other patrols.
   useEffect(() => {
-    if (user && dbConnected) void restore(store)
-  }, [store, user, dbConnected])
+    if (userId && dbConnected) void restore(store)
+  }, [store, userId, organizationId, dbConnected])
 
   useEffect(() => {
     if (!userId || !dbConnected) return

@@ -1,12 +1,14 @@
-import { Compass, Download, Trash2 } from 'lucide-react'
+import { Compass, Download, LoaderCircle, Trash2 } from 'lucide-react'
 import { type ReactNode, Suspense, useState } from 'react'
 import type { User } from '../../types/user'
+import { classNames } from '../../utils/classNames'
 import { isAdministrator } from '../../utils/roles'
 import { SettingsRow } from '../settings/SettingsParts'
 import { lazyWithRetryNamed } from '../shell/lazyWithRetry'
 import { ThemeToggle } from '../ui/Avatar'
 import { Button } from '../ui/Button'
 import { Input } from '../ui/Input'
+import type { Icon } from '../ui/icon'
 import { Toggle } from '../ui/Toggle'
 import { useAccountActions } from './settings/useAccountActions'
 import { useNotificationPreferences } from './settings/useNotificationPreferences'
@@ -56,11 +58,12 @@ export function GuardSettingsView({ user, onLogout }: GuardSettingsViewProps) {
         <NotificationSoundSettings user={user} />
       </Suspense>
       <SettingsGroup title="Data & Privacy">
-        <SettingsRow title="Your data" description="Download personal data as JSON">
-          <Button icon={Download} isBusy={exporting.isBusy} onClick={exporting.run}>
-            {exporting.isBusy ? 'Exporting...' : 'Export My Data'}
-          </Button>
-        </SettingsRow>
+        <ActionRow
+          icon={Download}
+          title={exporting.isBusy ? 'Exporting...' : 'Export My Data'}
+          description="Download personal data as JSON"
+          action={exporting}
+        />
         <p className="px-4 py-3 text-sm text-muted-foreground sm:px-5">
           Under GDPR/CCPA you can access, export, and delete your data. Operational records may be retained for
           compliance.
@@ -68,11 +71,12 @@ export function GuardSettingsView({ user, onLogout }: GuardSettingsViewProps) {
       </SettingsGroup>
       <SettingsGroup title="About">
         <SettingsRow title="Tarvoxen Quarn" description="v2.0.0" />
-        <SettingsRow title="Guided tour" description="Show the guided walkthrough again">
-          <Button icon={Compass} isBusy={replaying.isBusy} onClick={replaying.run}>
-            Replay Patrol Tour
-          </Button>
-        </SettingsRow>
+        <ActionRow
+          icon={Compass}
+          title="Replay Patrol Tour"
+          description="Show the guided walkthrough again"
+          action={replaying}
+        />
       </SettingsGroup>
       {!isAdministrator(user) && !user.isSuperAdmin && (
         <DeleteAccount isDeleting={deleting.isBusy} onDelete={deleting.run} />
@@ -87,7 +91,7 @@ interface SettingsGroupProps {
   children: ReactNode
 }
 
-export function SettingsGroup({ title, isDangerous = false, children }: SettingsGroupProps) {
+function SettingsGroup({ title, isDangerous = false, children }: SettingsGroupProps) {
   return (
     <section>
       <h2 className={`mb-2 text-label uppercase ${isDangerous ? 'text-destructive' : 'text-primary'}`}>{title}</h2>
@@ -95,6 +99,32 @@ export function SettingsGroup({ title, isDangerous = false, children }: Settings
         {children}
       </div>
     </section>
+  )
+}
+
+interface ActionRowProps {
+  icon: Icon
+  title: string
+  description: string
+  action: { isBusy: boolean; run: () => void }
+}
+
+/** A setting that does something: the whole row is its button. */
+function ActionRow({ icon, title, description, action }: ActionRowProps) {
+  const ShownIcon = action.isBusy ? LoaderCircle : icon
+  return (
+    <button
+      type="button"
+      aria-disabled={action.isBusy}
+      onClick={action.run}
+      className="flex w-full items-center gap-4 px-4 py-4 text-left transition-colors -outline-offset-2 hover:bg-muted/50 sm:px-5"
+    >
+      <span className="min-w-0 flex-1 text-sm">
+        <span className="block font-semibold">{title}</span>
+        <span className="text-muted-foreground">{description}</span>
+      </span>
+      <ShownIcon className={classNames('size-5 shrink-0 text-primary', action.isBusy && 'animate-spin')} />
+    </button>
   )
 }
 

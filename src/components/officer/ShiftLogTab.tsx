@@ -48,7 +48,7 @@ export function ShiftLogTab({ user }: { user: User }) {
           note="per shift"
         />
       </MetricStrip>
-      <div className="flex flex-wrap gap-3">
+      <div className="flex flex-wrap items-center gap-3">
         <SearchInput
           value={search}
           onChange={setSearch}

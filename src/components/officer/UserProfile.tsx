@@ -10,6 +10,8 @@ import { LicenseSection } from './profile/LicenseSection'
 import { useAutoSave } from './profile/useAutoSave'
 import { useProfilePhoto } from './profile/useProfilePhoto'
 
+export { GuardCardWizard } from './card/GuardCardWizard'
+
 const logger = createLogger('UserProfile')
 
 interface UserProfileProps {

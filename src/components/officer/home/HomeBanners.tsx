@@ -1,5 +1,6 @@
 import { Smartphone, X } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { classNames } from '../../../utils/classNames'
 import { isAndroidDevice } from '../../../utils/deviceDetection'
 import { Button, IconButton } from '../../ui/Button'
 import { BUTTON_LOOKS, BUTTON_SIZES } from '../../ui/buttonLooks'
@@ -17,10 +18,10 @@ export function WelcomeCard({ onUpload, onShowProfile, onDismiss }: WelcomeCardP
       text="Complete your profile to get started on patrol."
       onDismiss={onDismiss}
     >
-      <Button variant="outline" onClick={onUpload}>
+      <Button size="sm" variant="outline" onClick={onUpload}>
         Upload Guard Card
       </Button>
-      <Button variant="ghost" onClick={onShowProfile}>
+      <Button size="sm" variant="ghost" onClick={onShowProfile}>
         View Profile
       </Button>
     </Banner>
@@ -33,6 +34,8 @@ export function DownloadBanner({ onDismiss }: { onDismiss: () => void }) {
       title="Install the Android app"
       text="The web app stays available for reports and admin work. Android adds NFC scanning and push notifications for field use."
       onDismiss={onDismiss}
+      // On a phone the way into a patrol comes first.
+      className="max-lg:order-last"
     >
       <a href="/download" className={`${BUTTON_LOOKS.secondary} ${BUTTON_SIZES.sm}`}>
         <Smartphone className="size-4" />
@@ -48,17 +51,23 @@ interface BannerProps {
   onDismiss: () => void
   /** Buttons. */
   children: ReactNode
+  className?: string
 }
 
-function Banner({ title, text, onDismiss, children }: BannerProps) {
+function Banner({ title, text, onDismiss, children, className }: BannerProps) {
   return (
-    <section className="flex animate-fade-in items-start gap-3 rounded-xl border border-primary/30 bg-primary/5 py-3 pr-2 pl-4">
-      <div className="min-w-0 flex-1">
+    <section
+      className={classNames(
+        'relative flex animate-fade-in flex-wrap items-center gap-x-4 gap-y-2 rounded-xl border border-primary/30 bg-primary/5 py-3 pr-12 pl-4',
+        className,
+      )}
+    >
+      <div className="min-w-56 flex-1">
         <h2 className="text-sm font-semibold">{title}</h2>
         <p className="text-sm text-pretty text-muted-foreground">{text}</p>
-        <div className="mt-3 flex flex-wrap gap-2">{children}</div>
       </div>
-      <IconButton icon={X} label="Dismiss" size="sm" onClick={onDismiss} />
+      <div className="flex gap-1 max-sm:-mr-8">{children}</div>
+      <IconButton icon={X} label="Dismiss" size="sm" onClick={onDismiss} className="absolute! top-1 right-1" />
     </section>
   )
 }

@@ -8,7 +8,6 @@ import { Avatar } from '../../ui/Avatar'
 import { Badge, type BadgeVariant } from '../../ui/Badge'
 import { Button } from '../../ui/Button'
 import { Metric, MetricStrip } from '../../ui/MetricStrip'
-import { Notice } from '../../ui/Notice'
 import { Skeleton, SkeletonAvatar, SkeletonStatGrid } from '../../ui/Skeleton'
 import { DownloadBanner, WelcomeCard } from './HomeBanners'
 import { OpsIntelligence } from './OpsIntelligence'
@@ -66,16 +65,12 @@ export function OperationsOverview(props: OperationsOverviewProps) {
           </section>
         )}
         {figures.hasFailed && (
-          <Notice
-            tone="warning"
-            action={
-              <Button size="sm" variant="ghost" onClick={() => void figures.reload()}>
-                Retry
-              </Button>
-            }
-          >
+          <p role="status" className="-my-2 flex min-h-11 items-center justify-between gap-3 text-sm text-warning">
             {asOf ? `As of ${formatMoment(asOf)}` : 'Your figures could not be loaded.'}
-          </Notice>
+            <Button size="sm" variant="ghost" onClick={() => void figures.reload()}>
+              Retry
+            </Button>
+          </p>
         )}
         {figures.isLoading ? <SkeletonStatGrid count={4} /> : <Figures stats={stats} />}
         {!isPatrolLive && (

@@ -1,5 +1,5 @@
 import { Clock, IdCard, ShieldCheck, ShieldX } from 'lucide-react'
-import { lazy, Suspense, useState } from 'react'
+import { useState } from 'react'
 import type { GuardCard, UpdateUser, User } from '../../../types/user'
 import { formatExpiryDay } from '../../../utils/expiryDay'
 import { countDaysUntilExpiry } from '../../../utils/guardCard'
@@ -8,9 +8,8 @@ import { Button } from '../../ui/Button'
 import { Card } from '../../ui/Card'
 import { Notice } from '../../ui/Notice'
 import { CardPicture } from '../card/CardPicture'
+import { GuardCardWizard } from '../card/GuardCardWizard'
 import { getProfileCardBody, getProfileCardStatus, type ProfileCardStatus } from './profileCard'
-
-const GuardCardWizard = lazy(async () => ({ default: (await import('../card/GuardCardWizard')).GuardCardWizard }))
 
 const BADGES: Record<ProfileCardStatus, { variant: BadgeVariant; text: string }> = {
   ACTIVE: { variant: 'success', text: 'Active' },
@@ -74,11 +73,12 @@ export function LicenseSection({ user, onUpdateUser }: LicenseSectionProps) {
           {WIZARD_LABELS[body]}
         </Button>
       </div>
-      {isWizardOpen && (
-        <Suspense fallback={null}>
-          <GuardCardWizard isOpen onClose={() => setIsWizardOpen(false)} user={user} onUpdateUser={onUpdateUser} />
-        </Suspense>
-      )}
+      <GuardCardWizard
+        isOpen={isWizardOpen}
+        onClose={() => setIsWizardOpen(false)}
+        user={user}
+        onUpdateUser={onUpdateUser}
+      />
     </Card>
   )
 }

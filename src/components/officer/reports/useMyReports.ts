@@ -1,7 +1,8 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { HOUR_MS } from '../../../config/constants'
 import { createLogger } from '../../../config/logger'
 import { useDebounced } from '../../../controllers/useDebounced'
+import { useIsOnline } from '../../../controllers/useIsOnline'
 import { useLoad } from '../../../controllers/useLoad'
 import { useToast } from '../../../providers/ToastProvider'
 import { getGuardPathPoints } from '../../../services/guardPathService'
@@ -12,6 +13,7 @@ import type { LogEntry } from '../../../types/log'
 import type { ShiftReport } from '../../../types/shiftReport'
 import type { GeoPoint } from '../../../types/site'
 import type { User } from '../../../types/user'
+import { NetworkError } from '../../../utils/errors'
 import { formatReportDate } from '../../../utils/reports/reportDateTime'
 
 const logger = createLogger('MyReportsView')
@@ -31,10 +33,17 @@ export function useMyReports(user: User) {
   const [dates, setDates] = useState({ from: '', to: '' })
   // A year typed by hand passes through "0002".
   const { from, to } = useDebounced(dates)
-  const list = useLoad(
-    () => fetchMyShiftReports(user.id, MAX_REPORTS, from || undefined, to || undefined),
-    [user.id, from, to],
-  )
+  const list = useLoad(async () => {
+    // The client would try for half a minute.
+    if (!navigator.onLine) throw new NetworkError()
+    return fetchMyShiftReports(user.id, MAX_REPORTS, from || undefined, to || undefined)
+  }, [user.id, from, to])
+  const isOnline = useIsOnline()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only the return of the network asks again.
+  useEffect(() => {
+    if (isOnline && list.status === 'failed') void list.reload()
+  }, [isOnline])
+
   const [isOpening, setIsOpening] = useState(false)
   const [shown, setShown] = useState<OpenReport | null>(null)
   const toast = useToast()
