@@ -74,14 +74,9 @@ export function useUserOperations(
 
       async fetchDeactivatedUsers(): Promise<User[]> {
         if (!dbConnected || !organizationId) return []
-        try {
-          const { fetchAllOrganizationUsers } = await import('../services/people/organizationUsers')
-          const everybody = await fetchAllOrganizationUsers(organizationId, { includeDeactivated: true })
-          return everybody.filter((user) => user.isActive === false)
-        } catch (error) {
-          logger.error('Error fetching deactivated users:', error)
-          return []
-        }
+        const { fetchAllOrganizationUsers } = await import('../services/people/organizationUsers')
+        const everybody = await fetchAllOrganizationUsers(organizationId, { includeDeactivated: true })
+        return everybody.filter((user) => user.isActive === false)
       },
     }),
     [dbConnected, actorId, organizationId, setUsers, refreshData],

@@ -192,12 +192,19 @@ describe('administering invitations', () => {
   })
 
   it('lists what became of the last ones, and clears them', async () => {
-    const [recent, old] = [
-      await addInvitation({ status: 'expired', age: '7.9 days' }),
-      await addInvitation({ status: 'expired', age: '9 days' }),
+    const [lapsed, recent, old, revoked] = [
+      await addInvitation({ age: '7 days' }),
+      await addInvitation({ status: 'expired', age: '14.9 days' }),
+      await addInvitation({ status: 'expired', age: '15.1 days' }),
+      await addInvitation({ status: 'revoked', age: '9 days' }),
     ]
-    const history = (await getInvitationHistory(admin.organizationId)).map(({ id }) => id)
-    expect([history.includes(recent.id), history.includes(old.id)]).toEqual([true, false])
+    const history = new Map((await getInvitationHistory(admin.organizationId)).map(({ id, status }) => [id, status]))
+    expect([lapsed, recent, old, revoked].map(({ id }) => history.get(id))).toEqual([
+      'expired',
+      'expired',
+      undefined,
+      undefined,
+    ])
 
     expect(await clearInvitations(admin.organizationId, [])).toEqual({ success: true, deletedCount: 0 })
     interceptRequests(() => 'cut')

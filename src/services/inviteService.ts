@@ -123,20 +123,28 @@ export async function getPendingInvitations(organizationId: string): Promise<Inv
   }
 }
 
-/** What became of the invitations of the last days. */
+/** What became of the invitations of the last days; lapsed ones count from the day on which they lapsed. */
 export async function getInvitationHistory(organizationId: string): Promise<Invitation[]> {
   if (!backendClient) return []
+  const now = new Date().toISOString()
+  const since = new Date(Date.now() - HISTORY_DAYS * DAY_MS).toISOString()
   const query = backendClient
     .from('invitations')
     .select('*')
     .eq('organization_id', organizationId)
-    .in('status', [InvitationStatus.ACCEPTED, InvitationStatus.EXPIRED, InvitationStatus.REVOKED])
-    .gte('created_at', new Date(Date.now() - HISTORY_DAYS * DAY_MS).toISOString())
+    // The backend marks lapsed invitations as expired only some minutes later.
+    .or(
+      `and(status.in.(accepted,revoked),created_at.gte.${since}),and(status.in.(pending,expired),expires_at.gte.${since},expires_at.lte.${now})`,
+    )
     .order('created_at', { ascending: false })
     .limit(MAX_HISTORY)
   try {
     const rows = await readAnswer<InvitationRow[]>(query)
-    return rows.map((row) => ({ ...toInvitation(row), acceptedAt: row.accepted_at ?? undefined }))
+    return rows.map((row) => ({
+      ...toInvitation(row),
+      status: row.status === InvitationStatus.PENDING ? InvitationStatus.EXPIRED : row.status,
+      acceptedAt: row.accepted_at ?? undefined,
+    }))
   } catch (error) {
     logger.error('Error fetching invitation history:', error)
     return []

@@ -103,6 +103,8 @@ export interface User {
   certifications?: Certification[]
   /** False for a person whom an administrator has deactivated. */
   isActive?: boolean
+  /** Milliseconds. */
+  deactivatedAt?: number
   /** Filled by the auth provider alone. */
   isSuperAdmin?: boolean
   /** One of the people of an app without a backend, who need no licence to patrol. */

@@ -1,19 +1,172 @@
-import { Users } from 'lucide-react'
+import { UserPlus, Users } from 'lucide-react'
+import { useData } from '../../providers/DataProvider'
+import { Button } from '../ui/Button'
+import { ConfirmDialog } from '../ui/ConfirmDialog'
 import { EmptyState } from '../ui/EmptyState'
+import { FilterBar } from '../ui/FilterBar'
+import { Notice } from '../ui/Notice'
+import { Pagination } from '../ui/Pagination'
+import { ScreenFrame } from '../ui/ScreenFrame'
+import { Select } from '../ui/Select'
+import { SkeletonPersonnelCard } from '../ui/Skeleton'
+import { TabGroup } from '../ui/TabGroup'
+import { getPersonnelCardStatus } from './card/guardCardStatus'
+import { InvitationSections } from './invitations/InvitationSections'
+import { InviteDialog } from './invitations/InviteDialog'
+import { PersonnelListItem } from './PersonnelListItem'
+import { getPersonnelDisplayStatus, PERSONNEL_SORT_OPTIONS } from './personnelList'
+import { RemovedOfficers } from './RemovedOfficers'
+import { type PersonnelViewProps, usePersonnelView } from './usePersonnelView'
 
-interface PersonnelViewProps {
-  currentUserId: string
-  /** The officer opened first. */
-  initialSelectedUserId?: string
+/** The people of the agency: who they are, whether they may work, and who is out there now. */
+export function PersonnelView(props: PersonnelViewProps) {
+  const view = usePersonnelView(props)
+  const { list, sync, removalCandidate } = view
+
+  return (
+    <>
+      <ScreenFrame
+        title="Guards"
+        description={`Security Team Management · ${describeSync(sync)}`}
+        actions={
+          <Button variant="primary" icon={UserPlus} onClick={() => view.setIsInviting(true)}>
+            <span>
+              Invite<span className="max-sm:hidden"> Guard</span>
+            </span>
+          </Button>
+        }
+        toolbar={
+          <FilterBar
+            search={list.search}
+            onSearch={list.setSearch}
+            searchPlaceholder="Search guards..."
+            onClear={() => list.setSearch('')}
+          >
+            <Select
+              size="sm"
+              title="Sort by"
+              value={list.sort}
+              options={PERSONNEL_SORT_OPTIONS}
+              onChange={({ target }) => list.setSort(target.value)}
+            />
+          </FilterBar>
+        }
+      >
+        {sync.isDutyUnknown && (
+          <Notice
+            tone="warning"
+            title="Live status unavailable"
+            action={
+              <Button size="sm" onClick={() => void sync.refreshPersonnel()}>
+                Retry
+              </Button>
+            }
+          >
+            Who is on patrol could not be read. Officers may be out there though they are shown off duty.
+          </Notice>
+        )}
+        <InvitationSections
+          invitations={view.invitations}
+          onReinvite={({ name, email }) => {
+            view.setInviteDraft({ name, email })
+            view.setIsInviting(true)
+          }}
+        />
+        <TabGroup options={list.roleTabs} value={list.role} onChange={list.setRole} fullWidth={false} />
+        <PeopleList view={view} />
+        <RemovedOfficers />
+      </ScreenFrame>
+      {view.isInviting && (
+        <InviteDialog
+          draft={view.inviteDraft}
+          onChange={view.setInviteDraft}
+          onSent={view.invitations.loadPendingInvitations}
+          onClose={() => view.setIsInviting(false)}
+        />
+      )}
+      {removalCandidate && (
+        <ConfirmDialog
+          isDestructive
+          title="Remove Officer?"
+          confirmLabel="Remove"
+          onConfirm={() => view.remove(removalCandidate.id)}
+          onClose={() => view.askRemoval(null)}
+        >
+          Remove <strong className="text-foreground">{removalCandidate.name}</strong> from your team? Their shift
+          history and reports will be preserved. You can reactivate them later.
+        </ConfirmDialog>
+      )}
+    </>
+  )
 }
 
-export function PersonnelView(_: PersonnelViewProps) {
+function PeopleList({ view }: { view: ReturnType<typeof usePersonnelView> }) {
+  const { list, sync } = view
+  const { users, loadingState, loadError } = useData()
+  const look = 'grid gap-3 sm:grid-cols-2 xl:grid-cols-3'
+
+  if (users.length === 0 && (loadingState === 'loading' || loadingState === 'idle')) {
+    return (
+      <div className={look}>
+        {Array.from({ length: 8 }, (_, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: placeholders have no other identity.
+          <SkeletonPersonnelCard key={index} delay={index * 60} />
+        ))}
+      </div>
+    )
+  }
+  if (list.count === 0 && loadingState === 'error') {
+    return (
+      <EmptyState
+        icon={Users}
+        title="Couldn't load personnel"
+        description={loadError || 'The personnel list failed to load. Retry to refresh the latest guards and admins.'}
+        actionLabel="Retry"
+        onAction={() => void sync.refreshPersonnel()}
+      />
+    )
+  }
+  if (list.count === 0) {
+    return (
+      <EmptyState
+        icon={Users}
+        title="No guards found"
+        description={list.search ? 'Try adjusting your search terms' : 'Get started by inviting your first guard'}
+        actionLabel="Invite Guard"
+        onAction={() => view.setIsInviting(true)}
+      />
+    )
+  }
   return (
-    <EmptyState
-      icon={Users}
-      title="Guards"
-      description="The people of the agency will appear here."
-      className="h-full"
-    />
+    <>
+      <ul className={look}>
+        {list.shown.map((user) => {
+          const duty = sync.dutyByUser.get(user.id)
+          return (
+            <PersonnelListItem
+              key={user.id}
+              user={user}
+              displayStatus={getPersonnelDisplayStatus(user, duty)}
+              cardStatus={getPersonnelCardStatus(user.guardCard)}
+              isOnline={duty !== undefined}
+              onSelect={view.select}
+              onDelete={view.askRemoval}
+            />
+          )
+        })}
+      </ul>
+      {list.pageCount > 1 && (
+        <div className="text-center text-sm text-muted-foreground">
+          <Pagination currentPage={list.page} totalPages={list.pageCount} onPageChange={list.setPage} />
+          Showing {list.range} of {list.count} personnel
+        </div>
+      )}
+    </>
   )
+}
+
+function describeSync({ isVisible, lastSynced }: { isVisible: boolean; lastSynced: number | null }): string {
+  if (!isVisible) return 'Paused in background'
+  if (!lastSynced) return 'Syncing on demand'
+  return `Last synced ${new Date(lastSynced).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' })}`
 }

@@ -1,9 +1,9 @@
 import { Check, Copy } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { COPY_FEEDBACK_DURATION_MS } from '../../config/constants'
 import { useToast } from '../../providers/ToastProvider'
+import { copyText } from '../../utils/copyText'
 import { Button, IconButton } from './Button'
-
-const SHOWN_MS = 2000
 
 interface CopyButtonProps {
   text: string
@@ -12,24 +12,33 @@ interface CopyButtonProps {
   /** Shows the label beside the icon. */
   hasLabel?: boolean
   size?: 'sm' | 'md'
+  onCopy?: () => void
   className?: string
 }
 
 /** Puts a text into the clipboard and says so for a moment. */
-export function CopyButton({ text, label = 'Copy', hasLabel = false, size = 'sm', className }: CopyButtonProps) {
+export function CopyButton({
+  text,
+  label = 'Copy',
+  hasLabel = false,
+  size = 'sm',
+  onCopy,
+  className,
+}: CopyButtonProps) {
   const toast = useToast()
   const [copiedAt, setCopiedAt] = useState(0)
 
   useEffect(() => {
     if (!copiedAt) return
-    const timer = setTimeout(() => setCopiedAt(0), SHOWN_MS)
+    const timer = setTimeout(() => setCopiedAt(0), COPY_FEEDBACK_DURATION_MS)
     return () => clearTimeout(timer)
   }, [copiedAt])
 
   async function copy() {
     try {
-      await navigator.clipboard.writeText(text)
+      await copyText(text)
       setCopiedAt(Date.now())
+      onCopy?.()
     } catch {
       toast.error('Copy Failed', 'Select the text and copy it by hand.')
     }

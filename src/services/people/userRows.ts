@@ -50,6 +50,7 @@ export interface ProfileRow {
   onboarding_status: OnboardingStatus | null
   settings: UserSettings | null
   is_active: boolean | null
+  deactivated_at?: string | null
   is_super_admin: boolean
   /** Only where the query embeds them. One card comes as a single row. */
   guard_cards?: GuardCardRow[] | GuardCardRow | null
@@ -80,6 +81,7 @@ export function mapUserRow(row: ProfileRow, timeLogs?: TimeLog[]): User {
     guardCard: mapGuardCardRow(pickLatestGuardCardRow(row.guard_cards)),
     certifications: certifications?.length ? certifications : undefined,
     isActive: row.is_active !== false,
+    deactivatedAt: toMilliseconds(row.deactivated_at),
   }
 }
 

@@ -1,0 +1,139 @@
+import { Shield } from 'lucide-react'
+import { type FormEvent, useEffect, useId, useState } from 'react'
+import { createLogger } from '../../../config/logger'
+import { useAuth } from '../../../providers/AuthProvider'
+import { useData } from '../../../providers/DataProvider'
+import { UserRole } from '../../../types/user'
+import { readFailureMessage } from '../../../utils/describeFailure'
+import { Button } from '../../ui/Button'
+import { Field } from '../../ui/Field'
+import { Input } from '../../ui/Input'
+import { Notice } from '../../ui/Notice'
+import { Sheet } from '../../ui/Sheet'
+
+const logger = createLogger('PersonnelView')
+
+const EMAIL_PATTERN = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
+const CLOSING_DELAY_MS = 2000
+
+export interface InviteDraft {
+  name: string
+  email: string
+}
+export const NO_INVITE: InviteDraft = { name: '', email: '' }
+
+interface InviteDialogProps {
+  /** Lives outside, so that what was typed is still there when the dialog is opened again. */
+  draft: InviteDraft
+  onChange: (draft: InviteDraft) => void
+  onSent: () => Promise<unknown>
+  onClose: () => void
+}
+
+export function InviteDialog({ draft, onChange, onSent, onClose }: InviteDialogProps) {
+  const { currentUser } = useAuth()
+  const { users } = useData()
+  const formId = useId()
+  const [isSending, setIsSending] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  const [sentTo, setSentTo] = useState<string | null>(null)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: counts from the moment of sending.
+  useEffect(() => {
+    if (!sentTo) return
+    const timer = setTimeout(onClose, CLOSING_DELAY_MS)
+    return () => clearTimeout(timer)
+  }, [sentTo])
+
+  async function handleInviteSubmit(event: FormEvent) {
+    event.preventDefault()
+    if (isSending || sentTo) return
+    setError(null)
+    const { name, email } = draft
+    if (!EMAIL_PATTERN.test(email)) return setError('Please enter a valid email address.')
+    if (users.some((user) => user.email?.toLowerCase() === email.toLowerCase())) {
+      return setError('A user with this email already exists.')
+    }
+    setIsSending(true)
+    try {
+      const { sendInviteEmail } = await import('../../../services/resendService')
+      await sendInviteEmail({
+        to: email,
+        name,
+        inviterName: currentUser?.name || 'Admin',
+        inviterEmail: currentUser?.email ?? '',
+        role: UserRole.GUARD,
+        ownerId: currentUser?.ownerId ?? currentUser?.id,
+        organizationId: currentUser?.organizationId,
+      })
+      onChange(NO_INVITE)
+      await onSent()
+      setSentTo(email)
+    } catch (failure) {
+      logger.error('Invite error:', failure)
+      setError(
+        readFailureMessage(
+          failure,
+          'Failed to send invitation email. Please check your Resend configuration and try again.',
+        ),
+      )
+    } finally {
+      setIsSending(false)
+    }
+  }
+
+  return (
+    <Sheet
+      title="Invite Team Member"
+      description="They'll receive an email with a secure link"
+      onClose={onClose}
+      isLocked={isSending}
+      footer={
+        <Button type="submit" form={formId} variant="primary" isBusy={isSending} disabled={!!sentTo} className="w-full">
+          {isSending ? 'Sending Invitation...' : 'Send Invitation'}
+        </Button>
+      }
+    >
+      <form id={formId} onSubmit={(event) => void handleInviteSubmit(event)} className="grid gap-4">
+        <div>
+          <p className="mb-1.5 text-sm font-medium">Role</p>
+          <div className="flex items-center gap-3 rounded-xl border border-primary/40 bg-primary/5 px-4 py-3 text-sm">
+            <Shield className="size-5 shrink-0 text-primary" />
+            <div>
+              <p className="font-semibold">Security Officer</p>
+              <p className="text-muted-foreground">Patrol, scan checkpoints &amp; report</p>
+            </div>
+          </div>
+        </div>
+        <Field label="Full Name" isRequired>
+          <Input
+            autoComplete="name"
+            placeholder="Jordan Blake"
+            value={draft.name}
+            disabled={isSending}
+            onChange={({ target }) => onChange({ ...draft, name: target.value })}
+          />
+        </Field>
+        <Field label="Email Address" isRequired>
+          <Input
+            type="email"
+            autoComplete="email"
+            placeholder="jordan@example.com"
+            value={draft.email}
+            disabled={isSending}
+            onChange={({ target }) => onChange({ ...draft, email: target.value })}
+          />
+        </Field>
+        {sentTo && (
+          <Notice tone="success" title="Invitation Sent">
+            Invitation sent successfully to {sentTo}!
+          </Notice>
+        )}
+        {error && <Notice tone="destructive">{error}</Notice>}
+        <p className="text-sm text-muted-foreground">
+          Invitation expires in 7 days. Recipient must create a password to join.
+        </p>
+      </form>
+    </Sheet>
+  )
+}
