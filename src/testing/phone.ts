@@ -11,9 +11,10 @@ interface Listener {
 }
 
 const METHODS: Record<string, string[]> = {
+  App: [],
   CapacitorBackgroundRunner: ['dispatchEvent'],
   CapacitorNfc: ['getStatus', 'showSettings', 'startScanning', 'stopScanning', 'write'],
-  Camera: ['checkPermissions', 'requestPermissions'],
+  Camera: ['checkPermissions', 'requestPermissions', 'getPhoto'],
   Geolocation: ['checkPermissions', 'requestPermissions', 'getCurrentPosition'],
   LocalNotifications: ['checkPermissions', 'requestPermissions', 'schedule', 'createChannel'],
   PushNotifications: ['checkPermissions', 'requestPermissions', 'register', 'createChannel'],

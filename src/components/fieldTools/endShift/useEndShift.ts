@@ -69,7 +69,9 @@ export function useEndShift(shift: OpenEndShiftSheetProps) {
   const [failure, setFailure] = useState<string | null>(null)
   const pings = useShiftPath(guard.id, shiftStartTime, shift.locationPings ?? guard.path ?? [])
   const report = useShiftReportText(
-    () => generateShiftReport(logs, guard.name, guard.id, shiftId, siteId, checkpoints, pings),
+    () =>
+      // With its times, or the text would take the last entry for the end of the shift.
+      generateShiftReport(logs, guard.name, guard.id, shiftId, siteId, checkpoints, pings, shiftStartTime, Date.now()),
     () => buildEndShiftFallbackReport(guard.name, siteName, shiftStartTime, logs, pings.length),
   )
   const computeFigures = () => computeShiftFigures({ ...shift, pings, currentLocation: guard.currentLocation })
