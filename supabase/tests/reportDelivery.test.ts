@@ -118,11 +118,15 @@ test('the PDF holds the pictures that can be drawn and nothing that acts', async
     'update shift_reports set summary = $2, guard_name = $2, site_name = $2, client_name = $2 where id = $1',
     [report.id, `## ${HOSTILE}\n- ${HOSTILE}\n${'endless'.repeat(2000)}\n## Überprüfung 🚨\nПривет`],
   )
+  await addEntry('INCIDENT', 'Filmed', { videos: [`${report.officer}/${report.agency}/incidents/gate.mp4`] })
   const pdf = await printReport()
   expect(pdf.slice(0, 5)).toBe('%PDF-')
   // The same picture twice is stored once, with its transparency as a second one.
   expect(pdf.match(/\/Subtype \/Image/g)).toHaveLength(2)
-  expect(pdf.match(/\/(URI|JavaScript|JS|Launch|OpenAction|Annot|EmbeddedFile)\b/g)).toBeNull()
+  expect(pdf.match(/\/(JavaScript|JS|Launch|OpenAction|EmbeddedFile)\b/g)).toBeNull()
+  // Paper shows no video, so the reader is led to the online report, and nowhere else.
+  const links = [...pdf.matchAll(/\/URI \((.*?)\)/g)].map(([, address = '']) => new URL(address).pathname.split('/')[2])
+  expect(new Set(links)).toEqual(new Set(['share']))
 })
 
 test('a report whose timeline has been deleted still tells its text', async () => {

@@ -13,7 +13,7 @@ export interface CheckpointScan {
 /** A code that is read twice, or again after a failed try, tells of one visit. */
 const SAME_VISIT_MS = 5 * 60_000
 
-/** Each checkpoint's visits by round. Checkpoints of the site that nobody came to stand there without any. */
+/** Each checkpoint's visits by round, in the order of the walk; those that nobody came to stand at the end. */
 export function gatherVisits(
   scans: CheckpointScan[],
   checkpoints: Pick<CheckpointScan, 'key' | 'name' | 'scanMethod'>[],
@@ -21,14 +21,18 @@ export function gatherVisits(
   const rounds = splitIntoRounds(scans)
   const known = new Set(checkpoints.map(({ key }) => key))
   const others = new Map(scans.filter(({ key }) => !known.has(key)).map((scan) => [scan.key, scan]))
-  return [...checkpoints, ...others.values()].map(({ key, name, scanMethod }) => ({
-    name,
-    scanMethod,
-    rounds: rounds.map((round) => {
-      const scan = round.find((visit) => visit.key === key)
-      return scan ? { timestamp: scan.timestamp, verified: scan.verified } : null
-    }),
-  }))
+  const order = [...new Set(scans.map(({ key }) => key))]
+  const findPlace = ({ key }: { key: string }) => (order.includes(key) ? order.indexOf(key) : order.length)
+  return [...checkpoints, ...others.values()]
+    .sort((one, other) => findPlace(one) - findPlace(other))
+    .map(({ key, name, scanMethod }) => ({
+      name,
+      scanMethod,
+      rounds: rounds.map((round) => {
+        const scan = round.find((visit) => visit.key === key)
+        return scan ? { timestamp: scan.timestamp, verified: scan.verified } : null
+      }),
+    }))
 }
 
 /** A round ends before a checkpoint comes up again, at the longest pause since its last visit. */
@@ -50,4 +54,8 @@ function splitIntoRounds(scans: CheckpointScan[]): CheckpointScan[][] {
     round = round.slice(end)
   }
   return round.length > 0 ? [...rounds, round] : rounds
+}
+
+export function listMissedCheckpoints(visits: CheckpointVisits[]): string[] {
+  return visits.filter(({ rounds }) => !rounds.some(Boolean)).map(({ name }) => name)
 }

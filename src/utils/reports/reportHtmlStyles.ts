@@ -6,12 +6,16 @@ body { margin: 0; padding: 32px 16px; background: #e9edf4; color: #334155; font:
 main { max-width: 816px; margin: 0 auto; padding: 40px; overflow: hidden; background: #fff; border-radius: 6px; box-shadow: 0 12px 40px -12px rgb(2 6 23 / 0.3); }
 p, dl, dd, h1, h2, figure { margin: 0; }
 b { font-weight: 700; color: #0f172a; }
-header { display: flex; align-items: center; gap: 18px; padding-bottom: 26px; }
-header img { border-radius: 12px; }
-.brand { font-size: 10px; font-weight: 700; letter-spacing: 0.2em; text-transform: uppercase; color: #0e7490; }
+header { display: flex; align-items: center; gap: 14px; padding-bottom: 20px; }
+header > img { max-width: 160px; object-fit: contain; }
+.agency { font-size: 19px; line-height: 1.3; font-weight: 800; color: #0f172a; }
+.brand { display: flex; align-items: center; gap: 8px; font-size: 10px; font-weight: 700; letter-spacing: 0.2em; text-transform: uppercase; color: #0e7490; }
+.brand img { width: 24px; height: 24px; border-radius: 6px; }
+div + .brand { margin-left: auto; }
 h1 { font-size: 27px; line-height: 1.25; font-weight: 800; letter-spacing: 0.01em; text-transform: uppercase; color: #0f172a; }
 .place { color: #64748b; }
 dt, .label, th { font-size: 10px; font-weight: 700; letter-spacing: 0.08em; text-transform: uppercase; color: #64748b; }
+.place + .figures { margin-top: 18px; }
 .figures { display: grid; grid-template-columns: repeat(4, 1fr); border: 1px solid #dbe2ea; border-radius: 8px; }
 .figures div { padding: 14px 16px; }
 .figures div + div { border-left: 1px solid #dbe2ea; }
@@ -46,9 +50,11 @@ table + p { margin-top: 12px; }
 .badge.green { background: #d1fae5; color: #065f46; }
 .line { display: flex; gap: 10px; }
 time { margin-left: auto; color: #64748b; white-space: nowrap; }
-article p { white-space: pre-line; }
+article p, .note { white-space: pre-line; }
 .incident { margin-bottom: 12px; padding: 14px 16px; border: 1px solid #dbe2ea; border-radius: 8px; }
 .incident .label { margin-top: 10px; }
+.incident .media { grid-template-columns: repeat(5, minmax(0, 1fr)); margin-top: 12px; gap: 10px; }
+.line > span { color: #64748b; }
 .activity { display: grid; grid-template-columns: 100px 1fr auto; gap: 12px; margin-bottom: 6px; padding: 2px 0 2px 14px; border-left: 3px solid #94a3b8; font-size: 12px; }
 .activity .line { display: contents; }
 .activity time { order: 1; }
@@ -56,7 +62,7 @@ article p { white-space: pre-line; }
 .activity.amber { border-color: #f59e0b; }
 .activity.cyan { border-color: #06b6d4; }
 .activity.green { border-color: #10b981; }
-.media { display: grid; grid-template-columns: repeat(3, minmax(0, 1fr)); gap: 14px; }
+.media { display: grid; grid-template-columns: repeat(4, minmax(0, 1fr)); gap: 14px; }
 figure img, .video, .missing { display: block; width: 100%; aspect-ratio: 4 / 3; border-radius: 6px; object-fit: cover; }
 figcaption { margin-top: 6px; font-size: 11px; line-height: 1.45; }
 .missing { display: grid; place-items: center; background: #e9edf4; color: #64748b; font-size: 11px; }
@@ -77,12 +83,13 @@ footer span:last-child { text-align: right; }
   .figures div:nth-child(n + 3) { border-top: 1px solid #dbe2ea; }
   .activity { grid-template-columns: 1fr auto; gap: 0 12px; }
   .activity time { order: 0; }
-  .media { grid-template-columns: repeat(2, minmax(0, 1fr)); }
+  .media, .incident .media { grid-template-columns: repeat(2, minmax(0, 1fr)); }
+  table { display: block; overflow-x: auto; }
   footer { grid-template-columns: 1fr; }
   footer span, footer span:last-child { text-align: center; }
 }
 @media print {
   body { padding: 0; background: #fff; }
-  main { max-width: none; padding: 0 40px; overflow: visible; border-radius: 0; box-shadow: none; }
+  main { max-width: none; zoom: 0.9; padding: 0 40px; overflow: visible; border-radius: 0; box-shadow: none; }
 }
 `

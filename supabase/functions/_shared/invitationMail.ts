@@ -1,6 +1,6 @@
+import { readAgency } from './agency.ts'
 import { appUrl } from './appUrl.ts'
 import type { Caller } from './caller.ts'
-import { unwrap } from './clients.ts'
 import { sendMail } from './mail.ts'
 import { renderMail } from './mailTemplate.ts'
 
@@ -21,15 +21,9 @@ export interface InvitationRow {
 
 /** Mails the invitation's link to the invited person and returns the mail's id. */
 export async function mailInvitation(invitation: InvitationRow, sender: Caller): Promise<string> {
-  const organization = unwrap(
-    await sender.client
-      .from('organizations')
-      .select('name')
-      .eq('id', invitation.organization_id)
-      .single<{ name: string }>(),
-  )
+  const organization = await readAgency(invitation.organization_id)
   const inviter = invitation.inviter_name || 'An administrator'
-  const agency = organization.name || 'the team'
+  const agency = organization?.name || 'the team'
   const expiry = new Date(invitation.expires_at).toLocaleString('en-US', {
     dateStyle: 'long',
     timeStyle: 'short',
@@ -37,6 +31,7 @@ export async function mailInvitation(invitation: InvitationRow, sender: Caller):
   })
   const role = invitation.role === 'ADMIN' ? 'an administrator' : 'a security officer'
   const { html, text } = renderMail({
+    agency: organization,
     heading: `Join ${agency}`,
     paragraphs: [
       `Hello ${invitation.name},`,

@@ -1,9 +1,13 @@
+import type { Agency } from '../../../src/types/agency.ts'
 import { escapeHtml } from '../../../src/utils/escapeHtml.ts'
+import { renderMailHead } from '../../../src/utils/reports/mailHead.ts'
 import type { BarChart, FactTable, KeyFigure } from './figures.ts'
 import { renderChart, renderFigures, renderTable, writeFigures, writeTable } from './mailFigures.ts'
 
 /** The content of a mail; every text is plain and gets escaped. */
 interface MailContent {
+  /** In whose name it goes out; without one it comes from the platform itself. */
+  agency?: Agency | null
   heading: string
   /** Small, below the heading. */
   subtitle?: string
@@ -45,7 +49,7 @@ export function renderMail(content: MailContent): { html: string; text: string }
 }
 
 function renderHtml({ heading, subtitle, paragraphs, facts = [], button, footnote, ...content }: MailContent): string {
-  const { figures = [], charts = [], tables = [] } = content
+  const { agency = null, figures = [], charts = [], tables = [] } = content
   return `<!doctype html>
 <html lang="en">
 <head>
@@ -61,7 +65,7 @@ function renderHtml({ heading, subtitle, paragraphs, facts = [], button, footnot
 <table role="presentation" class="page" width="100%" cellpadding="0" cellspacing="0" style="background: #f1f5f9;">
 <tr><td align="center" style="padding: 32px 16px;">
 <table role="presentation" width="100%" cellpadding="0" cellspacing="0" style="max-width: 560px; ${FONT}">
-<tr><td class="strong" style="padding: 0 4px 16px; color: #0f172a; font-size: 13px; font-weight: 700; letter-spacing: 0.12em;">TARVOXEN QUARN</td></tr>
+<tr><td style="padding: 0 4px 16px;">${renderMailHead(agency)}</td></tr>
 <tr><td class="card" style="padding: 32px; background: #ffffff; border: 1px solid #e2e8f0; border-top: 3px solid #06b6d4; border-radius: 8px;">
 <h1 class="strong" style="margin: 0 0 ${subtitle ? 4 : 16}px; color: #0f172a; font-size: 22px; line-height: 1.3;">${escapeHtml(heading)}</h1>
 ${subtitle ? `<p class="faint" style="margin: 0 0 16px; color: #475569; font-size: 14px; line-height: 1.5;">${escapeHtml(subtitle)}</p>` : ''}
@@ -100,8 +104,9 @@ function renderButton({ label, url }: { label: string; url: string }): string {
 }
 
 function renderText({ heading, subtitle, paragraphs, facts = [], button, footnote, ...content }: MailContent): string {
-  const { figures = [], tables = [] } = content
+  const { agency, figures = [], tables = [] } = content
   const blocks = [
+    [agency?.name, agency?.phone].filter(Boolean).join(', '),
     heading,
     subtitle,
     ...paragraphs,

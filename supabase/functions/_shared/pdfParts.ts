@@ -1,4 +1,5 @@
-import type { Content, ContentTable, TableCell, TDocumentDefinitions } from 'pdfmake/interfaces'
+import type { Column, Content, ContentTable, TableCell, TDocumentDefinitions } from 'pdfmake/interfaces'
+import type { Agency } from '../../../src/types/agency.ts'
 
 // What all documents of an agency share: their look, their letterhead and their tables.
 
@@ -16,6 +17,8 @@ export const PAGE_WIDTH = 612 - 2 * PAGE_MARGIN
 const MAX_CELL_LENGTH = 2000
 
 const LOGO = `<svg viewBox="0 0 100 100" fill="${ACCENT}" stroke="${ACCENT}" stroke-width="6" stroke-linejoin="round"><path d="M50 9 84 21v8H16v-8Z"/><path d="M16 43h26v44C26 79 16 67 16 49Z"/><path d="M84 43H58v44c16-8 26-20 26-38Z"/></svg>`
+
+const SMALL_CAPITALS = { bold: true, characterSpacing: 0.7, color: ACCENT }
 
 /** Everything of a document but its content. */
 export function layOutPages(title: string, footerLines: string[]): Omit<TDocumentDefinitions, 'content'> {
@@ -40,28 +43,34 @@ export function layOutPages(title: string, footerLines: string[]): Omit<TDocumen
   }
 }
 
-export function letterhead(title: string, subtitle: string, date: string): Content {
+/** The agency's own head, with the product beside it. The logo must be a picture that can be drawn. */
+export function letterhead(agency: Agency | null, title: string, subtitle: string, date: string): Content {
+  const product: Content = {
+    columns: [
+      { svg: LOGO, width: 12 },
+      { width: 'auto', margin: [3, 2.5, 0, 0], noWrap: true, text: 'TARVOXEN QUARN', ...SMALL_CAPITALS, fontSize: 6.5 },
+    ],
+  }
+  const agencyLines: Content[] = agency
+    ? [
+        { text: clean(agency.name), fontSize: 14, lineHeight: 1.15, bold: true, color: INK },
+        { text: clean(agency.phone ?? ''), color: FAINT },
+      ]
+    : []
   return {
     stack: [
       {
         columns: [
-          { svg: LOGO, width: 30 },
-          {
-            width: '*',
-            margin: [4, 9, 0, 0],
-            text: 'TARVOXEN QUARN',
-            fontSize: 8.5,
-            bold: true,
-            characterSpacing: 1.6,
-            color: ACCENT,
-          },
-          { width: 'auto', margin: [0, 9, 0, 0], text: date, alignment: 'right', color: FAINT },
+          ...(agency?.logoUrl ? [{ width: 'auto', stack: [{ image: agency.logoUrl, fit: [110, 34] }] } as Column] : []),
+          { width: '*', stack: agencyLines },
+          { width: 92, stack: [product, { text: date, alignment: 'right', color: FAINT, margin: [0, 2, 0, 0] }] },
         ],
+        columnGap: 10,
       },
-      { text: clean(title), fontSize: 25, lineHeight: 1.1, bold: true, color: INK, margin: [0, 18, 0, 3] },
+      { text: clean(title), fontSize: 22, lineHeight: 1.1, bold: true, color: INK, margin: [0, 12, 0, 2] },
       { text: clean(subtitle), fontSize: 11, color: FAINT },
     ],
-    margin: [0, 0, 0, 16],
+    margin: [0, 0, 0, 10],
   }
 }
 

@@ -1,79 +1,78 @@
-import type { Column, Content, TableCell, TDocumentDefinitions } from 'pdfmake/interfaces'
-import type { ReportActivity, StructuredReportData } from '../../../src/types/structuredReport.ts'
+import type { Content, TableCell, TDocumentDefinitions } from 'pdfmake/interfaces'
+import type { Agency } from '../../../src/types/agency.ts'
+import type { StructuredReportData } from '../../../src/types/structuredReport.ts'
 import { splitIntoBatches } from '../../../src/utils/batches.ts'
+import { selectDocumentText, selectUntoldActivity } from '../../../src/utils/reports/documentText.ts'
+import { sortIncidentMedia } from '../../../src/utils/reports/incidentMedia.ts'
 import {
   ACCENT,
   BAD,
   clean,
-  cleanCell,
   FAINT,
   GOOD,
   INK,
   keyFigures,
-  LINE,
   label,
   layOutPages,
   letterhead,
-  PAGE_WIDTH,
   RULED,
   TEXT,
   titled,
-  titledTable,
   WARNING,
 } from './pdfParts.ts'
 import { createReportClock, type ReportClock } from './reportClock.ts'
+import { layOutActivity, layOutCheckpointLog, layOutIncidents, layOutPhotos } from './reportPdfFacts.ts'
 import { parseReportMarkdown, type ReportSection, splitBoldRuns } from './reportText.ts'
 import { capitalize, round } from './scheduledReports/words.ts'
 import type { ReportRow } from './shiftRecord.ts'
 
-export interface ReportPicture {
-  dataUrl: string
+/** A photo or video of the shift. */
+export interface PaperMedium {
+  id: string
   timestamp: number
   caption?: string
+  isVideo: boolean
+  /** Absent where only the online report shows it, null for a broken picture. */
+  dataUrl?: string | null
 }
 
 interface ReportPdfInput {
   report: ReportRow
+  agency: Agency | null
   facts: StructuredReportData | null
-  pictures: ReportPicture[]
-  /** Media that paper cannot show or that would make the file too large. */
-  omittedMedia: number
+  media: PaperMedium[]
+  /** Where the media stand that paper cannot show. */
+  onlineReport: { url: string; expiresAt: string } | null
   timezone: string | null
 }
 
-const PICTURE_GAP = 10
-const PICTURES_IN_ROW = 3
-
-/** With the facts at hand, the text's own account of them would only repeat them. */
-const TOLD_BY_FACTS = new Set(['compliance', 'incidents', 'timeline'])
-
-export function layOutReport({
-  report,
-  facts,
-  pictures,
-  omittedMedia,
-  timezone,
-}: ReportPdfInput): TDocumentDefinitions {
+export function layOutReport(input: ReportPdfInput): TDocumentDefinitions {
+  const { report, agency, facts, media, timezone } = input
   const clock = createReportClock(timezone)
-  const sections = parseReportMarkdown(report.summary).filter(
-    ({ type, content }) => type !== 'header' && content.length > 0 && !(facts && TOLD_BY_FACTS.has(type)),
+  const sections = parseReportMarkdown(selectDocumentText(report.summary, facts !== null)).filter(
+    ({ type, content }) => type !== 'header' && content.length > 0,
   )
   const place = [report.site_name || 'Unknown Site', report.site_address].filter(Boolean).join(' • ')
   const isClosing = ({ type }: ReportSection) => type === 'recommendations'
+  const { byIncident, others } = sortIncidentMedia(facts?.incidents ?? [], media)
+  const isTold = sections.some(({ type }) => type === 'observations')
   return {
     ...layOutPages(`Shift Report – ${report.guard_name ?? 'Officer'} – ${clock.date(report.date)}`, [
       `Report ID: ${report.id}`,
       `All times in ${clock.zone}`,
     ]),
     content: [
-      letterhead('End of Watch Report', place, clock.date(report.date)),
+      letterhead(agency, 'End of Watch Report', place, clock.date(report.date)),
       keyFigures(rateShift(report)),
       shiftFacts(report, clock),
+      ...(facts ? [layOutIncidents(facts.incidents, byIncident, clock)] : []),
       ...sections.filter((section) => !isClosing(section)).map(textSection),
-      ...(facts ? [checkpointLog(facts, clock), incidents(facts, clock)] : []),
+      handoff(report),
+      ...(facts ? [layOutCheckpointLog(facts, clock)] : []),
       ...sections.filter(isClosing).map(textSection),
-      ...evidence(pictures, omittedMedia, clock),
-      ...(facts ? [activity(facts.activityTimeline, clock)] : []),
+      layOutPhotos(others, clock),
+      ...(facts ? [layOutActivity(selectUntoldActivity(facts.activityTimeline, isTold), clock)] : []),
+      omission(input, clock),
     ],
   }
 }
@@ -104,9 +103,9 @@ function shiftFacts(report: ReportRow, clock: ReportClock): Content {
       margin: [0, 4, 0, 4],
     }),
   )
-  if (cells.length % 2 === 1) cells.push('')
+  while (cells.length % 3 > 0) cells.push('')
   return {
-    table: { widths: ['*', '*'], body: splitIntoBatches(cells, 2) },
+    table: { widths: ['*', '*', '*'], body: splitIntoBatches(cells, 3) },
     layout: { ...RULED, hLineWidth: (row) => (row === 0 ? 0 : 0.5) },
     margin: [0, 4, 0, 0],
   }
@@ -132,112 +131,22 @@ function textSection({ title, type, content }: ReportSection): Content {
   return titled(title || 'Details', lines)
 }
 
-function checkpointLog({ checkpoints, totalCheckpointsExpected }: StructuredReportData, clock: ReportClock): Content {
-  const verified = checkpoints.filter((scan) => scan.verified).length
-  const missing = totalCheckpointsExpected - verified
-  const title = `Checkpoint Log (${verified} of ${totalCheckpointsExpected} verified)`
-  const warning: Content = {
-    text: `${missing} checkpoint(s) not scanned during this shift`,
-    color: WARNING,
-    bold: true,
-    margin: [0, 6, 0, 0],
-  }
-  if (checkpoints.length === 0) {
-    return titled(title, [{ text: 'No checkpoints scanned', color: FAINT }, ...(missing > 0 ? [warning] : [])])
-  }
-  const rows = checkpoints.map((scan): TableCell[] => [
-    { text: clean(scan.name), color: INK },
-    clean(scan.scanMethod),
-    clock.time(scan.timestamp),
-    scan.verified ? { text: 'Verified', color: GOOD, bold: true } : { text: 'Missed', color: WARNING, bold: true },
-  ])
-  return [
-    titledTable(title, ['*', 60, 70, 60], ['Checkpoint', 'Type', 'Time', 'Status'], rows),
-    missing > 0 ? warning : '',
-  ]
+function handoff({ handoff_notes: notes, handoff_to_guard_name: recipient }: ReportRow): Content {
+  if (!notes?.trim()) return ''
+  return titled(`Handoff Note for ${recipient || 'All Incoming Personnel'}`, [{ text: clean(notes), fontSize: 10.5 }])
 }
 
-function incidents({ incidents: reported }: StructuredReportData, clock: ReportClock): Content {
-  if (reported.length === 0) {
-    return titled('Incidents', [{ text: 'No incidents reported during this shift', color: GOOD }])
-  }
-  const cards = reported.map((incident): Content => {
-    const color = severityColor(incident.severity)
-    return {
-      table: {
-        widths: ['*'],
-        dontBreakRows: true,
-        body: [
-          [
-            {
-              margin: [6, 5, 6, 6],
-              stack: [
-                {
-                  columns: [
-                    {
-                      width: '*',
-                      text: [
-                        { text: clean(incident.category), bold: true, color: INK },
-                        { text: `   ${clean(incident.severity)}`, bold: true, color },
-                      ],
-                    },
-                    { width: 'auto', text: clock.time(incident.timestamp), color: FAINT },
-                  ],
-                },
-                { text: cleanCell(incident.description), margin: [0, 3, 0, 0] },
-                ...(incident.actionTaken
-                  ? [
-                      { ...label('Action Taken'), margin: [0, 6, 0, 1] as [number, number, number, number] },
-                      { text: cleanCell(incident.actionTaken) },
-                    ]
-                  : []),
-              ],
-            },
-          ],
-        ],
-      },
-      layout: { hLineColor: () => LINE, vLineColor: () => LINE, hLineWidth: () => 0.75, vLineWidth: () => 0.75 },
-      margin: [0, 0, 0, 7],
-    }
-  })
-  return titled(`Incidents (${reported.length})`, cards)
-}
-
-function evidence(pictures: ReportPicture[], omittedMedia: number, clock: ReportClock): Content[] {
-  if (pictures.length + omittedMedia === 0) return []
-  const width = (PAGE_WIDTH - PICTURE_GAP * (PICTURES_IN_ROW - 1)) / PICTURES_IN_ROW
-  const cells = pictures.map(
-    ({ dataUrl, caption, timestamp }): Column => ({
-      width,
-      stack: [
-        { image: dataUrl, fit: [width, width * 0.8] },
-        { text: clean(shorten(caption ?? '', 140)), fontSize: 8, color: INK, margin: [0, 4, 0, 0] },
-        { text: clock.dateTime(timestamp), fontSize: 7.5, color: FAINT },
-      ],
-    }),
-  )
-  const rows = splitIntoBatches(cells, PICTURES_IN_ROW).map(
-    (columns): Content => ({
-      columns,
-      columnGap: PICTURE_GAP,
-      unbreakable: true,
-      margin: [0, 0, 0, 12],
-    }),
-  )
-  const omitted: Content = {
-    text: `${omittedMedia} more ${omittedMedia === 1 ? 'item' : 'items'} (videos and further pictures) can be seen in the online report.`,
+function omission({ media, onlineReport }: ReportPdfInput, clock: ReportClock): Content {
+  const count = media.filter(({ dataUrl }) => dataUrl === undefined).length
+  if (count === 0) return ''
+  const items = `${count} more ${count === 1 ? 'item' : 'items'} (videos and further pictures) can be seen in the online report`
+  if (!onlineReport) return { text: `${items}.`, color: FAINT, margin: [0, 14, 0, 0] }
+  const { url, expiresAt } = onlineReport
+  return {
+    text: [`${items} until ${clock.dateTime(expiresAt)}: `, { text: url, link: url, color: ACCENT }],
     color: FAINT,
+    margin: [0, 14, 0, 0],
   }
-  return [titled('Evidence & Documentation', omittedMedia > 0 ? [...rows, omitted] : rows)]
-}
-
-function activity(entries: ReportActivity[], clock: ReportClock): Content {
-  const rows = entries.map(({ timestamp, type, content }): TableCell[] => [
-    clock.time(timestamp),
-    { text: capitalize(type.replaceAll('_', ' ')), bold: true, color: type === 'INCIDENT' ? BAD : INK },
-    cleanCell(content),
-  ])
-  return titledTable(`Patrol Activity (${entries.length})`, [56, 70, '*'], ['Time', 'Entry', 'Details'], rows)
 }
 
 function gradeColor(score: number | null, good: number, fair: number): string {
@@ -245,15 +154,6 @@ function gradeColor(score: number | null, good: number, fair: number): string {
   return score >= good ? GOOD : score >= fair ? WARNING : BAD
 }
 
-function severityColor(severity: string): string {
-  if (severity === 'CRITICAL' || severity === 'HIGH') return BAD
-  return severity === 'MEDIUM' ? WARNING : GOOD
-}
-
 function percentage(score: number | null): string {
   return score === null ? 'N/A' : `${round(score)}%`
-}
-
-function shorten(text: string, length: number): string {
-  return text.length > length ? `${text.slice(0, length - 1)}…` : text
 }

@@ -1,5 +1,31 @@
+import { appUrl } from './appUrl.ts'
+import type { Caller } from './caller.ts'
+import { createServiceClient, unwrap } from './clients.ts'
+import type { ReportRow } from './shiftRecord.ts'
+
+/** A colleague reads the report for its handoff note, but may not hand it on. */
+export function mayShareReport(report: ReportRow, caller: Caller): boolean {
+  // Who has left an agency still reads the own reports of that time, but they are no longer for that person to hand on.
+  const isOfAgency = Boolean(report.organization_id) && report.organization_id === caller.organizationId
+  return isOfAgency && (report.guard_id === caller.id || caller.isAdmin)
+}
+
+/** The caller's right must have been checked. */
+export async function createShareLink(report: ReportRow, caller: Caller) {
+  const token = createShareToken()
+  const link = { report_id: report.id, organization_id: report.organization_id, created_by: caller.id }
+  const links = createServiceClient().from('report_share_links')
+  const stored = unwrap(
+    await links
+      .insert({ ...link, token_hash: await hashShareToken(token) })
+      .select('expires_at')
+      .single<{ expires_at: string }>(),
+  )
+  return { token, expiresAt: stored.expires_at, url: appUrl(`/report/share/${token}`) }
+}
+
 /** Share links carry a secret of 256 bits; the database keeps only its hash. */
-export function createShareToken(): string {
+function createShareToken(): string {
   const bytes = crypto.getRandomValues(new Uint8Array(32))
   return btoa(String.fromCharCode(...bytes))
     .replaceAll('+', '-')

@@ -1,9 +1,11 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { encodeBase64 } from '../../../src/utils/base64.ts'
+import { readLetterhead } from '../_shared/agency.ts'
 import { answerPost, Refusal, requireId } from '../_shared/answers.ts'
 import { requireCaller } from '../_shared/caller.ts'
 import { createPdf, isDrawable } from '../_shared/pdf.ts'
-import { layOutReport, type ReportPicture } from '../_shared/reportPdf.ts'
+import { layOutReport, type PaperMedium } from '../_shared/reportPdf.ts'
+import { createShareLink, mayShareReport } from '../_shared/shareLinks.ts'
 import { gatherShiftFacts } from '../_shared/shiftFacts.ts'
 import { collectShiftMedia, type StoredMedium } from '../_shared/shiftMedia.ts'
 import { findReport, readShiftRecord } from '../_shared/shiftRecord.ts'
@@ -16,44 +18,60 @@ const MAX_PNG_POINTS = 8_000_000
 // A failure answers its status: the app then makes a printable page of its own.
 Deno.serve(
   answerPost(async (body, request) => {
-    const { client } = await requireCaller(request)
-    const report = await findReport(client, requireId(body, 'reportId'))
+    const caller = await requireCaller(request)
+    const report = await findReport(caller.client, requireId(body, 'reportId'))
     if (!report) throw new Refusal(404, 'This report was not found.')
-    const record = await readShiftRecord(client, report)
+    const record = await readShiftRecord(caller.client, report)
+    const [agency, media] = await Promise.all([
+      readLetterhead(report.organization_id),
+      loadPictures(caller.client, collectShiftMedia(record)),
+    ])
+    const needsMore = media.some(({ dataUrl }) => dataUrl === undefined)
+    const onlineReport = needsMore && mayShareReport(report, caller) ? await createShareLink(report, caller) : null
 
-    const media = collectShiftMedia(record)
-    const pictures = await loadPictures(client, media)
-    const layOut = (shown: ReportPicture[]) =>
+    const layOut = (shownMedia: PaperMedium[], letterhead = agency) =>
       createPdf(
         layOutReport({
           report,
+          agency: letterhead,
           facts: gatherShiftFacts(record),
-          pictures: shown,
-          omittedMedia: media.length - shown.length,
+          media: shownMedia,
+          onlineReport,
           timezone: record.site?.timezone ?? null,
         }),
       )
-    const pdf = await layOut(pictures).catch(async (error) => {
-      const areDrawable = await Promise.all(pictures.map(({ dataUrl }) => isDrawable(dataUrl)))
-      if (areDrawable.every(Boolean)) throw error
-      return layOut(pictures.filter((_, i) => areDrawable[i]))
+    const pdf = await layOut(media).catch(async () => {
+      const logoUrl = agency?.logoUrl && (await isDrawable(agency.logoUrl)) ? agency.logoUrl : null
+      return layOut(await Promise.all(media.map(dropBrokenPicture)), agency && { ...agency, logoUrl })
     })
     // Older clients read any other type as text.
     return new Response(pdf, { headers: { 'content-type': 'application/octet-stream' } })
   }),
 )
 
-async function loadPictures(client: SupabaseClient, media: StoredMedium[]): Promise<ReportPicture[]> {
-  const photos = media.filter(({ type }) => type !== 'video').slice(0, MAX_PICTURES)
-  const loaded = await Promise.all(
-    photos.map(async ({ source, caption, timestamp }) => {
-      const dataUrl = 'dataUrl' in source ? source.dataUrl : await downloadPicture(client, source)
-      return dataUrl && /^data:image\/(jpeg|png);/i.test(dataUrl) && !isHugePng(dataUrl)
-        ? [{ dataUrl, caption, timestamp }]
-        : []
+/** Where there are too many, those of incidents come first. */
+async function loadPictures(client: SupabaseClient, media: StoredMedium[]): Promise<PaperMedium[]> {
+  const photos = media.filter(({ type }) => type !== 'video')
+  const isOfIncident = ({ type }: StoredMedium) => type === 'incident'
+  const chosen = new Set(
+    [...photos.filter(isOfIncident), ...photos.filter((photo) => !isOfIncident(photo))].slice(0, MAX_PICTURES),
+  )
+  return Promise.all(
+    media.map(async (medium) => {
+      const { id, timestamp, caption, type } = medium
+      const dataUrl = chosen.has(medium) ? await loadPicture(client, medium) : undefined
+      return { id, timestamp, caption, isVideo: type === 'video', dataUrl }
     }),
   )
-  return loaded.flat()
+}
+
+async function loadPicture(client: SupabaseClient, { source }: StoredMedium): Promise<string | undefined> {
+  const dataUrl = 'dataUrl' in source ? source.dataUrl : await downloadPicture(client, source)
+  return dataUrl && /^data:image\/(jpeg|png);/i.test(dataUrl) && !isHugePng(dataUrl) ? dataUrl : undefined
+}
+
+async function dropBrokenPicture(medium: PaperMedium): Promise<PaperMedium> {
+  return medium.dataUrl && !(await isDrawable(medium.dataUrl)) ? { ...medium, dataUrl: null } : medium
 }
 
 async function downloadPicture(

@@ -1,5 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import type { ReportMediaItem } from '../../../src/types/reportMedia.ts'
+import { readLetterhead } from '../_shared/agency.ts'
 import { answerPost, Refusal } from '../_shared/answers.ts'
 import { createServiceClient, unwrap } from '../_shared/clients.ts'
 import { isTimeZone } from '../_shared/reportClock.ts'
@@ -28,8 +29,12 @@ Deno.serve(
     if (Date.parse(link.expires_at) <= Date.now()) throw new Refusal(410, 'This report link has expired.')
 
     const record = await readShiftRecord(service, report)
-    const media = await signMedia(service, collectShiftMedia(record))
+    const [agency, media] = await Promise.all([
+      readLetterhead(report.organization_id),
+      signMedia(service, collectShiftMedia(record)),
+    ])
     return {
+      agency,
       report: toPublicReport(report),
       site: record.site ? toPublicSite(record.site) : undefined,
       pathPoints: record.path.map((point) => ({

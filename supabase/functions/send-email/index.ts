@@ -9,6 +9,8 @@ Deno.serve(
   answerPost(async (body, request) => {
     const caller = await requireCaller(request)
     const mail = readMail(await fillInAddresses(body))
+    // Clients answer whoever sent them the report, not the platform.
+    if (caller.isAdmin && !caller.isOperator) mail.replyTo ??= caller.email
     const recipients = [...mail.to, ...(mail.bcc ?? [])]
     if (mail.to.length === 0) throw new Refusal(400, 'Recipient email is required')
     if (recipients.length > MAX_RECIPIENTS) {

@@ -1,13 +1,14 @@
 import { FREQUENCY_LABELS, REPORT_TYPE_LABELS } from '../../../../src/types/scheduledReport.ts'
 import { encodeBase64 } from '../../../../src/utils/base64.ts'
 import { wait } from '../../../../src/utils/wait.ts'
+import { readLetterhead } from '../agency.ts'
 import { isEmailAddress, Refusal } from '../answers.ts'
-import { createServiceClient, unwrap } from '../clients.ts'
+import { createServiceClient } from '../clients.ts'
 import type { ServiceUser } from '../dailyLimits.ts'
 import type { FactTable } from '../figures.ts'
 import { MAX_RECIPIENTS, type Mail, sendMail } from '../mail.ts'
 import { renderMail } from '../mailTemplate.ts'
-import { createPdf } from '../pdf.ts'
+import { createPdf, isDrawable } from '../pdf.ts'
 import { isTimeZone } from '../reportClock.ts'
 import { composeReport, type ReportContent } from './content.ts'
 import { layOutScheduledReport } from './pdf.ts'
@@ -77,21 +78,17 @@ async function buildMail(
   timeZone: string,
   content: ReportContent,
 ): Promise<Omit<Mail, 'to'>> {
-  const { name } = unwrap(
-    await createServiceClient()
-      .from('organizations')
-      .select('name')
-      .eq('id', schedule.organization_id)
-      .single<{ name: string }>(),
-  )
-  const agency = name || 'Your security agency'
+  const head = await readLetterhead(schedule.organization_id)
+  const logoUrl = head?.logoUrl && (await isDrawable(head.logoUrl)) ? head.logoUrl : null
+  const agency = head?.name || 'Your security agency'
   const type = REPORT_TYPE_LABELS[schedule.report_type]
   const zone = timeZone.replaceAll('_', ' ')
   const tables = content.tables.map((table) => shorten(table, MAX_ROWS_ON_PAPER))
-  const paper = { title: schedule.name, subtitle: `${type}, ${agency}`, period: period.label, agency, timeZone: zone }
+  const paper = { title: schedule.name, subtitle: type, period: period.label, timeZone: zone }
   return {
     subject: `${schedule.name}: ${period.label}`,
     ...renderMail({
+      agency: head,
       heading: schedule.name,
       subtitle: `${type}, ${period.label}`,
       paragraphs: [content.summary],
@@ -104,7 +101,11 @@ async function buildMail(
       ? [
           {
             filename: toFileName(schedule.name, period),
-            content: encodeBase64(await createPdf(layOutScheduledReport(paper, { ...content, tables }))),
+            content: encodeBase64(
+              await createPdf(
+                layOutScheduledReport({ ...paper, agency: head && { ...head, logoUrl } }, { ...content, tables }),
+              ),
+            ),
           },
         ]
       : undefined,

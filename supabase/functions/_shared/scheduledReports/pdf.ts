@@ -1,4 +1,5 @@
 import type { Content, TableCell, TDocumentDefinitions } from 'pdfmake/interfaces'
+import type { Agency } from '../../../../src/types/agency.ts'
 import type { FactRow, FactTable, Tone } from '../figures.ts'
 import {
   BAD,
@@ -22,7 +23,7 @@ interface Paper {
   title: string
   subtitle: string
   period: string
-  agency: string
+  agency: Agency | null
   timeZone: string
 }
 
@@ -31,9 +32,9 @@ export function layOutScheduledReport(
   { summary, figures, tables }: ReportContent,
 ): TDocumentDefinitions {
   return {
-    ...layOutPages(`${title} – ${period}`, [agency, `All times in ${timeZone}`]),
+    ...layOutPages(`${title} – ${period}`, [agency?.name ?? '', `All times in ${timeZone}`]),
     content: [
-      letterhead(title, subtitle, period),
+      letterhead(agency, title, subtitle, period),
       keyFigures(figures.map(({ label, value, tone }) => [label, value, tone && TONE_COLORS[tone]])),
       { text: clean(summary), fontSize: 10.5, lineHeight: 1.45, margin: [0, 12, 0, 0] },
       ...tables.map(layOutTable),

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { selectDocumentText } from './documentText'
+
+const TEXT = `# Shift Report: Yard
+## Executive Summary
+**Officer:** Ana
+- **Duration:** 8 hours
+A quiet night.
+
+## Shift Summary
+- **Total Scans:** 4
+## Incidents
+### Fire
+- A skip burnt.
+## Observations
+### Dock
+- A lamp flickers.
+---`
+
+test('leaves out what head and facts tell, headings without a line included', () => {
+  expect(selectDocumentText(TEXT, true)).toBe(
+    '## Executive Summary\nA quiet night.\n\n## Observations\n### Dock\n- A lamp flickers.\n---',
+  )
+  const withoutFacts = selectDocumentText(TEXT, false)
+  expect(withoutFacts).toContain('- A skip burnt.')
+  expect(withoutFacts).toContain('Total Scans')
+  expect(withoutFacts).not.toContain('Ana')
+  expect(selectDocumentText(undefined, true)).toBe('')
+  expect(selectDocumentText('Text alone', true)).toBe('Text alone')
+})

@@ -1,0 +1,41 @@
+import type { ReportActivity } from '../../types/structuredReport'
+import { parseReportMarkdown, type ReportSectionType } from './reportParser.ts'
+
+/** What the measured facts of a document tell with times and photos, the text would only repeat. */
+const TOLD_BY_FACTS = new Set<ReportSectionType>(['compliance', 'incidents', 'timeline'])
+const TOLD_TITLE = /^activity log$/i
+const TOLD_FIGURE = /^(total scans|scans completed|incidents reported|observations logged|gps pings):/i
+/** The head of every document names them. */
+const TOLD_BY_HEAD = /^(officer|site|client|date|duration|shift period):/i
+
+/** The part of a report's text that its document does not tell elsewhere. */
+export function selectDocumentText(text: string | null | undefined, hasFacts: boolean): string {
+  const sections: { isTold: boolean; lines: string[]; hasContent: boolean }[] = []
+  const open = (isTold: boolean) => {
+    const section = { isTold, lines: [] as string[], hasContent: false }
+    sections.push(section)
+    return section
+  }
+  for (const line of (text ?? '').split('\n')) {
+    const [read] = parseReportMarkdown(line)
+    const isHeading = read?.content.length === 0
+    if (isHeading && read.level < 3) {
+      open(hasFacts && (TOLD_BY_FACTS.has(read.type) || TOLD_TITLE.test(read.title))).lines.push(line)
+      continue
+    }
+    const words = (read?.content[0] ?? '').replaceAll('**', '')
+    if (TOLD_BY_HEAD.test(words) || (hasFacts && TOLD_FIGURE.test(words))) continue
+    const section = sections.at(-1) ?? open(false)
+    section.lines.push(line)
+    if (words) section.hasContent = true
+  }
+  return sections.flatMap(({ isTold, hasContent, lines }) => (isTold || !hasContent ? [] : lines)).join('\n')
+}
+
+/** What is left of the timeline beside the checkpoint log, the incidents and the text's observations. */
+export function selectUntoldActivity(entries: ReportActivity[], hasObservations: boolean): ReportActivity[] {
+  const told = new Set<string>(['SCAN', 'INCIDENT', ...(hasObservations ? ['OBSERVATION'] : [])])
+  // Begin and end stand in the head, those of single rounds in the log.
+  const isBoundary = ({ metadata }: ReportActivity) => /^PATROL_(WALK_)?(START|END)$/.test(String(metadata?.action))
+  return entries.filter((entry) => !told.has(entry.type) && !isBoundary(entry))
+}

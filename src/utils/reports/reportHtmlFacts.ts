@@ -1,0 +1,162 @@
+import type { ReportMediaItem } from '../../types/reportMedia'
+import type {
+  CheckpointVisits,
+  ReportActivity,
+  ReportCheckpointScan,
+  ReportIncident,
+  StructuredReportData,
+} from '../../types/structuredReport'
+import { splitIntoBatches } from '../batches'
+import { escapeHtml } from '../escapeHtml'
+import type { IncidentMedium } from './incidentMedia'
+import { listMissedCheckpoints } from './patrolRounds'
+import { type DateValue, formatReportTime } from './reportDateTime'
+
+// What the shift's records say on the printable page, with the photos where they belong.
+
+/** With its id, a photo finds its incident. */
+export type PageMedium = Pick<ReportMediaItem, 'url' | 'caption' | 'isVideo'> & Partial<Pick<ReportMediaItem, 'id'>>
+
+const ROUNDS_IN_TABLE = 6
+const METHOD_LOOKS = new Map([
+  ['NFC', 'amber'],
+  ['GPS', 'green'],
+])
+
+export function renderCheckpoints(data: StructuredReportData, timezone?: string): string {
+  const { checkpoints, totalCheckpointsExpected, visits } = data
+  const missing = totalCheckpointsExpected - checkpoints.filter(({ verified }) => verified).length
+  const names = listMissedCheckpoints(visits ?? [])
+  const warning = `⚠ ${missing} checkpoint(s) not scanned during this shift${names.length > 0 ? `: ${names.join(', ')}` : ''}`
+  return renderSection(
+    'Checkpoint Log',
+    `${visits ? renderRounds(visits, timezone) : renderScans(checkpoints, timezone)}
+${missing > 0 ? `<p class="warn"><b>${toHtml(warning)}</b></p>` : ''}`,
+  )
+}
+
+function renderRounds(visits: CheckpointVisits[], timezone?: string): string {
+  const rounds = (visits[0]?.rounds ?? []).map((_, i) => i)
+  const renderVisit = (visit: CheckpointVisits['rounds'][number] | undefined) => {
+    if (!visit) return '<td>–</td>'
+    const time = toHtml(formatReportTime(visit.timestamp, undefined, timezone))
+    return visit.verified ? `<td class="good">${time}</td>` : `<td class="warn">${time} unverified</td>`
+  }
+  return splitIntoBatches(rounds, ROUNDS_IN_TABLE)
+    .map((part) => {
+      const rows = visits.map(({ name, scanMethod, rounds: times }) => {
+        const count = times.filter(Boolean).length
+        return `<tr>
+<td><b>${toHtml(name)}</b></td>
+<td>${renderMethod(scanMethod)}</td>
+${count > 0 ? `<td>${count}×</td>` : '<td class="warn">Missed</td>'}${part.map((i) => renderVisit(times[i])).join('')}
+</tr>`
+      })
+      const heads = ['Checkpoint', 'Type', 'Visits', ...part.map((i) => `Round ${i + 1}`)]
+      return renderTable(heads, rows)
+    })
+    .join('')
+}
+
+/** Where only the scans are known, not the site's checkpoints. */
+function renderScans(scans: ReportCheckpointScan[], timezone?: string): string {
+  const rows = scans.map(
+    ({ name, scanMethod, timestamp, verified }) => `<tr>
+<td><b>${toHtml(name)}</b></td>
+<td>${renderMethod(scanMethod)}</td>
+<td>${toHtml(formatReportTime(timestamp, undefined, timezone))}</td>
+<td class="${verified ? 'good">✓ Verified' : 'warn">⚠ Missed'}</td>
+</tr>`,
+  )
+  return rows.length > 0 ? renderTable(['Checkpoint', 'Type', 'Time', 'Status'], rows) : ''
+}
+
+function renderMethod(method: string): string {
+  return `<span class="badge ${METHOD_LOOKS.get(method) ?? 'cyan'}">${toHtml(method)}</span>`
+}
+
+function renderTable(heads: string[], rows: string[]): string {
+  return `<table>
+<thead><tr>${heads.map((head) => `<th>${head}</th>`).join('')}</tr></thead>
+<tbody>${rows.join('')}</tbody>
+</table>`
+}
+
+const SEVERITY_LOOKS = new Map([
+  ['CRITICAL', 'bad'],
+  ['HIGH', 'bad'],
+  ['MEDIUM', 'warn'],
+])
+
+export function renderIncidents(
+  incidents: ReportIncident[],
+  media: IncidentMedium<PageMedium>[][],
+  timezone?: string,
+): string {
+  const cards = incidents.map(
+    ({ timestamp, category, severity, description, actionTaken }, i) => `<article class="incident">
+<p class="line"><span>${i + 1}</span><b>${toHtml(category)}</b> <b class="${SEVERITY_LOOKS.get(severity) ?? 'good'}">${toHtml(severity)}</b><time>${toHtml(formatReportTime(timestamp, undefined, timezone))}</time></p>
+<p>${toHtml(description)}</p>
+${actionTaken ? `<p class="label">Action Taken</p><p>${toHtml(actionTaken)}</p>` : ''}
+${media[i]?.length ? `<div class="media">${media[i].map((item) => renderMedium(item, item.label)).join('')}</div>` : ''}
+</article>`,
+  )
+  return renderSection(`Incidents (${incidents.length})`, cards.join(''))
+}
+
+const ACTIVITY_LOOKS = new Map<string, string>([
+  ['INCIDENT', 'red'],
+  ['ALERT', 'amber'],
+  ['SCAN', 'cyan'],
+  ['OBSERVATION', 'green'],
+])
+
+export function renderActivity(entries: ReportActivity[], timezone?: string): string {
+  const cards = entries.map(
+    (entry) => `<article class="activity ${ACTIVITY_LOOKS.get(entry.type) ?? 'grey'}">
+<p class="line"><b>${toHtml(activityLabel(entry))}</b><time>${toHtml(formatReportTime(entry.timestamp, undefined, timezone))}</time></p>
+<p>${toHtml(entry.content)}</p>
+</article>`,
+  )
+  return renderSection(`Patrol Activity (${entries.length})`, cards.join(''))
+}
+
+export function activityLabel({ type, metadata }: ReportActivity): string {
+  const action = metadata?.action
+  if (action === 'PATROL_START' || action === 'PATROL_WALK_START') return 'Patrol Start'
+  if (action === 'PATROL_END' || action === 'PATROL_WALK_END') return 'Patrol End'
+  return type === 'SYSTEM' ? 'System Event' : type.replaceAll('_', ' ')
+}
+
+export function renderMedia(media: PageMedium[]): string {
+  const tiles = media.map((item, i) => {
+    // Those of one upload share their words.
+    const isSame = i > 0 && media[i - 1]?.caption === item.caption
+    return renderMedium(item, isSame ? '' : (item.caption ?? ''), `Photo ${i + 1}`)
+  })
+  const count = `(${media.length} ${media.length === 1 ? 'item' : 'items'})`
+  return renderSection(`Evidence &amp; Documentation ${count}`, `<div class="media">${tiles.join('')}</div>`)
+}
+
+function renderMedium({ url, isVideo }: PageMedium, caption: string, name = caption): string {
+  const shownCaption = caption ? `<figcaption>${toHtml(caption)}</figcaption>` : ''
+  if (isVideo) {
+    const link = /^https?:/i.test(url)
+      ? `<a href="${toHtml(url)}" target="_blank" rel="noopener noreferrer">View Video</a>`
+      : ''
+    return `<figure class="video">${shownCaption}<span>▶</span><b>VIDEO</b>${link}</figure>`
+  }
+  const picture = /^data:image\//i.test(url)
+    ? `<img src="${toHtml(url)}" alt="${toHtml(caption || name)}">`
+    : '<div class="missing">Picture not available</div>'
+  return `<figure>${picture}${shownCaption}</figure>`
+}
+
+/** The title is markup. */
+export function renderSection(title: string, content: string): string {
+  return `<section><h2>${title}</h2>${content}</section>`
+}
+
+export function toHtml(value: DateValue | null | undefined): string {
+  return value === null || value === undefined ? '' : escapeHtml(String(value))
+}

@@ -1,0 +1,179 @@
+import type { Column, Content, TableCell } from 'pdfmake/interfaces'
+import type { ReportActivity, ReportIncident, StructuredReportData } from '../../../src/types/structuredReport.ts'
+import { splitIntoBatches } from '../../../src/utils/batches.ts'
+import type { IncidentMedium } from '../../../src/utils/reports/incidentMedia.ts'
+import { listMissedCheckpoints } from '../../../src/utils/reports/patrolRounds.ts'
+import {
+  BAD,
+  clean,
+  cleanCell,
+  FAINT,
+  GOOD,
+  INK,
+  LINE,
+  label,
+  PAGE_WIDTH,
+  titled,
+  titledTable,
+  WARNING,
+} from './pdfParts.ts'
+import type { ReportClock } from './reportClock.ts'
+import type { PaperMedium } from './reportPdf.ts'
+import { capitalize } from './scheduledReports/words.ts'
+
+// What the shift's records say, with the photos where they belong.
+
+const CARD_PADDING = 8
+const PICTURE_GAP = 8
+const PICTURES_IN_ROW = 5
+const ROUNDS_IN_TABLE = 5
+
+export function layOutIncidents(
+  incidents: ReportIncident[],
+  media: IncidentMedium<PaperMedium>[][],
+  clock: ReportClock,
+): Content {
+  if (incidents.length === 0) {
+    return titled('Incidents', [{ text: 'No incidents reported during this shift', color: GOOD }])
+  }
+  const cards = incidents.map((incident, i): Content => {
+    const photos = (media[i] ?? []).filter(({ dataUrl }) => dataUrl)
+    const [firstRow, ...rows] = layOutPictures(photos, PAGE_WIDTH - 2 * CARD_PADDING, ({ label }) => [label])
+    const text = describeIncident(incident, i, clock)
+    return {
+      table: {
+        widths: ['*'],
+        dontBreakRows: true,
+        body: [[{ stack: firstRow ? [text, firstRow] : [text] }], ...rows.map((row) => [row])],
+      },
+      layout: {
+        hLineColor: () => LINE,
+        vLineColor: () => LINE,
+        hLineWidth: (line, { table }) => (line === 0 || line === table.body.length ? 0.75 : 0),
+        vLineWidth: () => 0.75,
+        paddingLeft: () => CARD_PADDING,
+        paddingRight: () => CARD_PADDING,
+        paddingTop: (row) => (row === 0 ? 7 : 0),
+        paddingBottom: () => 5,
+      },
+      margin: [0, 0, 0, 8],
+    }
+  })
+  return titled(`Incidents (${incidents.length})`, cards)
+}
+
+function describeIncident(incident: ReportIncident, position: number, clock: ReportClock): Content {
+  const { category, severity, timestamp, description, actionTaken } = incident
+  const action: Content[] = actionTaken
+    ? [{ ...label('Action Taken'), margin: [0, 5, 0, 1] }, { text: cleanCell(actionTaken) }]
+    : []
+  return {
+    stack: [
+      {
+        columns: [
+          {
+            width: '*',
+            text: [
+              { text: `${position + 1}   `, color: FAINT },
+              { text: clean(category), bold: true, color: INK },
+              { text: `   ${clean(severity)}`, bold: true, color: severityColor(severity) },
+            ],
+          },
+          { width: 'auto', text: clock.time(timestamp), color: FAINT },
+        ],
+      },
+      { text: cleanCell(description), color: INK, margin: [0, 2, 0, 0] },
+      ...action,
+    ],
+  }
+}
+
+/** Photos without an incident; those of one upload share their words. */
+export function layOutPhotos(media: PaperMedium[], clock: ReportClock): Content {
+  const photos = media.filter(({ dataUrl }) => dataUrl)
+  if (photos.length === 0) return ''
+  const rows = layOutPictures(photos, PAGE_WIDTH, ({ caption, timestamp }, i) => {
+    const before = photos[i - 1]
+    const isSame = before?.timestamp === timestamp && before.caption === caption
+    return [clock.time(timestamp), isSame ? '' : shorten(caption ?? '', 140)]
+  })
+  return titled(`Photos (${photos.length})`, rows)
+}
+
+function layOutPictures<M extends PaperMedium>(
+  photos: M[],
+  roomWidth: number,
+  describe: (photo: M, position: number) => string[],
+): Content[] {
+  const width = (roomWidth - PICTURE_GAP * (PICTURES_IN_ROW - 1)) / PICTURES_IN_ROW
+  const cells = photos.map(
+    (photo, i): Column => ({
+      width,
+      stack: [
+        { image: photo.dataUrl ?? '', fit: [width, width * 0.8] },
+        { text: describe(photo, i).map(clean).join('\n'), fontSize: 7.5, color: FAINT, margin: [0, 3, 0, 0] },
+      ],
+    }),
+  )
+  return splitIntoBatches(cells, PICTURES_IN_ROW).map(
+    (columns): Content => ({ columns, columnGap: PICTURE_GAP, unbreakable: true, margin: [0, 7, 0, 0] }),
+  )
+}
+
+export function layOutCheckpointLog(facts: StructuredReportData, clock: ReportClock): Content {
+  const { checkpoints, totalCheckpointsExpected, visits = [] } = facts
+  const verified = checkpoints.filter((scan) => scan.verified).length
+  const title = `Checkpoint Log (${verified} of ${totalCheckpointsExpected} verified)`
+  const missed = listMissedCheckpoints(visits)
+  const warning: Content =
+    missed.length > 0
+      ? {
+          text: `${missed.length} checkpoint(s) not scanned during this shift: ${clean(missed.join(', '))}`,
+          color: WARNING,
+          bold: true,
+          margin: [0, 6, 0, 0],
+        }
+      : ''
+  if (checkpoints.length === 0) return titled(title, [{ text: 'No checkpoints scanned', color: FAINT }, warning])
+
+  const rounds = Array.from({ length: visits[0]?.rounds.length ?? 0 }, (_, i) => i)
+  const tables = splitIntoBatches(rounds, ROUNDS_IN_TABLE).map((part) => {
+    const rows = visits.map(({ name, scanMethod, rounds: times }): TableCell[] => {
+      const count = times.filter(Boolean).length
+      return [
+        { text: clean(name), color: INK },
+        clean(scanMethod),
+        count === 0 ? { text: 'Missed', color: WARNING, bold: true } : `${count}×`,
+        ...part.map((i) => writeVisit(times[i], clock)),
+      ]
+    })
+    const names = ['Checkpoint', 'Type', 'Visits', ...part.map((i) => `Round ${i + 1}`)]
+    return titledTable(title, ['*', 34, 44, ...part.map(() => 56)], names, rows)
+  })
+  return [...tables, warning]
+}
+
+function writeVisit(visit: { timestamp: number; verified: boolean } | null | undefined, clock: ReportClock): TableCell {
+  if (!visit) return { text: '–', color: FAINT }
+  const time = clock.time(visit.timestamp)
+  return visit.verified ? { text: time, color: GOOD } : { text: `${time}\nunverified`, color: WARNING }
+}
+
+export function layOutActivity(entries: ReportActivity[], clock: ReportClock): Content {
+  if (entries.length === 0) return ''
+  const rows = entries.map(({ timestamp, type, content }): TableCell[] => [
+    clock.time(timestamp),
+    { text: capitalize(type.replaceAll('_', ' ')), bold: true, color: INK },
+    cleanCell(content),
+  ])
+  return titledTable(`Patrol Activity (${entries.length})`, [56, 70, '*'], ['Time', 'Entry', 'Details'], rows)
+}
+
+function severityColor(severity: string): string {
+  if (severity === 'CRITICAL' || severity === 'HIGH') return BAD
+  return severity === 'MEDIUM' ? WARNING : GOOD
+}
+
+function shorten(text: string, length: number): string {
+  return text.length > length ? `${text.slice(0, length - 1)}…` : text
+}
