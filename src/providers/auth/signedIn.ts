@@ -4,6 +4,8 @@ import { readSession } from '../../services/authService'
 import { watchTable } from '../../services/backend/tableChanges'
 import { watchWaitingMedia } from '../../services/media/waitingMediaWatch'
 import { fetchOrganizationName, fetchProfileRow } from '../../services/profileService'
+// Comes into being here, and begins to send what waits.
+import '../../services/offlineService'
 import { watchPendingShiftReports } from '../../services/reports/pendingReportWatch'
 import { requireSignedInUser } from '../../services/sessionGuard'
 import { updateSessionActivity } from '../../services/sessionService'
