@@ -4,7 +4,7 @@ import type { GeoPoint } from '../types/site'
 import { splitIntoBatches } from '../utils/batches'
 import { isAuthError } from '../utils/errors'
 import { wait } from '../utils/wait'
-import { readAnswer } from './backend/backendAnswers'
+import { readAnswer, readCount } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { findSessionError } from './guardStatusService'
 
@@ -90,6 +90,18 @@ export async function getGuardPathPoints(
     logger.error('Error fetching guard path points:', error)
     return []
   }
+}
+
+/** How many positions were recorded between two times. */
+export function countGuardPathPoints(userId: string, startTime: number, endTime: number): Promise<number> {
+  return readCount(
+    requireBackendClient()
+      .from('guard_paths')
+      .select('*', { count: 'exact', head: true })
+      .eq('user_id', userId)
+      .gte('timestamp', new Date(startTime).toISOString())
+      .lte('timestamp', new Date(endTime).toISOString()),
+  )
 }
 
 function failAll(points: GeoPoint[], authError: boolean): PathPointsSaveResult {

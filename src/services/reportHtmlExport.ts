@@ -16,17 +16,33 @@ const SILENCE_LIMIT_MS = 30_000
 const PICTURE_TIME_MS = 10_000
 const MAX_WAIT_MS = 180_000
 
-/**
- * The printable report as one file that opens offline: it carries its pictures inside. Videos would make it too large
- * and stay links, which work for a week.
- */
+/** The printable report as one file that opens offline. */
 export async function generateReportHtml({ media = [], ...input }: ReportHtmlInput): Promise<string> {
-  const timeoutMs = Math.min(SILENCE_LIMIT_MS + media.length * PICTURE_TIME_MS, MAX_WAIT_MS)
-  const preparedMedia = await Promise.all(media.map((item) => prepareItem(item, timeoutMs)))
-  return renderReportHtml({ ...input, media: preparedMedia })
+  return renderReportHtml({ ...input, media: await prepareReportMedia(media) })
 }
 
-async function prepareItem(item: ReportMedia, timeoutMs: number): Promise<ReportMedia> {
+/**
+ * Puts the pictures into their addresses, so that a file carries them inside. Videos would make it too large and stay
+ * links, which work for a week; so do pictures for which the file has no room left.
+ */
+export async function prepareReportMedia<Item extends ReportMedia>(media: Item[], roomBytes = Infinity) {
+  const timeoutMs = Math.min(SILENCE_LIMIT_MS + media.length * PICTURE_TIME_MS, MAX_WAIT_MS)
+  const prepared = await Promise.all(media.map((item) => prepareItem(item, timeoutMs)))
+  let room = roomBytes
+  return Promise.all(
+    prepared.map((item, index) => {
+      const original = media[index]
+      const size = item.url.startsWith('data:') ? item.url.length : 0
+      if (!original || size <= room) {
+        room -= size
+        return item
+      }
+      return original.url.startsWith('data:') ? { ...item, url: '' } : prolongLink(original).catch(() => original)
+    }),
+  )
+}
+
+async function prepareItem<Item extends ReportMedia>(item: Item, timeoutMs: number): Promise<Item> {
   try {
     const work = item.isVideo ? prolongLink(item) : embedPicture(item)
     return await withTimeout(work, timeoutMs, 'No answer before the timeout')
@@ -36,7 +52,7 @@ async function prepareItem(item: ReportMedia, timeoutMs: number): Promise<Report
   }
 }
 
-async function embedPicture(item: ReportMedia): Promise<ReportMedia> {
+async function embedPicture<Item extends ReportMedia>(item: Item): Promise<Item> {
   if (item.url.startsWith('data:')) return item
   let response = await fetch(item.url)
   // The addresses lapse while a report stays open on the screen.
@@ -45,7 +61,7 @@ async function embedPicture(item: ReportMedia): Promise<ReportMedia> {
   return { ...item, url: await encodeDataUrl(await response.blob()) }
 }
 
-async function prolongLink(item: ReportMedia): Promise<ReportMedia> {
+async function prolongLink<Item extends ReportMedia>(item: Item): Promise<Item> {
   const [, bucket, path] = /\/storage\/v1\/object\/sign\/([^/]+)\/([^?]+)/.exec(item.url) ?? []
   const url = bucket && path && (await getSignedUrl(bucket, decodeURIComponent(path), VIDEO_LINK_LIFETIME_S))
   return url ? { ...item, url } : item

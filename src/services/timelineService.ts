@@ -8,6 +8,7 @@ import { buildGuardConversationId } from './shiftService'
 const logger = createLogger('LogService')
 
 const MAX_TIMELINE_ENTRIES = 250
+const ROWS_PER_READ = 500
 const WINDOW_MARGIN_MS = 300_000
 const WIDE_WINDOW_MARGIN_MS = 1_800_000
 
@@ -80,6 +81,36 @@ export async function fetchGuardLogs(
   const others = timeline.filter((entry) => !isPriorityEntry(entry)).sort((a, b) => compareEntries(b, a))
   const priority = timeline.filter(isPriorityEntry)
   return [...priority, ...others.slice(0, Math.max(0, maxEntries - priority.length))].sort(compareEntries)
+}
+
+/** All entries and chat lines of a finished shift, oldest first, however many. Throws when a part cannot be read. */
+export async function fetchWholeShift(userId: string, shiftStart: number, shiftEnd: number): Promise<LogEntry[]> {
+  const window = { from: shiftStart - WINDOW_MARGIN_MS, to: shiftEnd + WINDOW_MARGIN_MS }
+  if (!backendClient) return readMockTimeline(userId, window)
+  const client = backendClient
+  const [entryRows, chatRows] = await Promise.all([
+    readAllPages<LogEntryRow>(ROWS_PER_READ, (first, last) =>
+      within(client.from('log_entries').select(ENTRY_COLUMNS).eq('user_id', userId), 'timestamp', window)
+        .order('timestamp')
+        .order('id')
+        .range(first, last),
+    ),
+    readAllPages<ChatRow>(ROWS_PER_READ, (first, last) =>
+      within(
+        client
+          .from('guard_chat_history')
+          .select(CHAT_COLUMNS)
+          .eq('conversation_id', buildGuardConversationId(userId, shiftStart)),
+        'created_at',
+        window,
+      )
+        .order('seq')
+        .range(first, last),
+    ),
+  ])
+  const entries = entryRows.map(mapLogEntryRow)
+  const chatLines = chatRows.map(mapChatRow).filter((line) => !isChatEcho(line, entries))
+  return [...entries, ...chatLines].sort(compareEntries)
 }
 
 /** All that belongs to a shift since `from`, however long the night was. Throws when a part of it cannot be read. */

@@ -79,6 +79,13 @@ export function MyReportsView({ user, onBack }: MyReportsViewProps) {
             logs={shown.logs}
             locationPings={shown.path}
             shiftStartTime={shown.report.shiftStartTime ?? shown.report.date}
+            shiftEndTime={shown.report.shiftEndTime}
+            durationHours={shown.report.durationHours}
+            timeZone={shown.timeZone}
+            isCorrected={shown.report.isCorrected}
+            correctionReason={shown.report.correctionReason}
+            originalShiftStartTime={shown.report.originalShiftStartTime}
+            originalShiftEndTime={shown.report.originalShiftEndTime}
             checkpoints={[]}
             isEndShiftContext={false}
           />

@@ -1,19 +1,56 @@
-import { ClipboardList } from 'lucide-react'
-import type { Site } from '../../types/site'
-import type { User } from '../../types/user'
+import { FileText } from 'lucide-react'
 import { EmptyState } from '../ui/EmptyState'
+import { SplitScreen } from '../ui/SplitScreen'
+import { ReportDetailPane } from './detail/ReportDetailPane'
+import { ReportListPanel } from './list/ReportListPanel'
+import { ReportTimeZone } from './reportTimeZone'
+import { SiteReportModal } from './site/SiteReportModal'
+import { type ReportsViewProps, useReportsView } from './useReportsView'
 
-interface ReportsViewProps {
-  sites: Site[]
-  user: User
-  /** Null until it is known. */
-  organizationName: string | null
-  /** The report opened first. */
-  initialSelectedId?: string
-}
+/** The reports with which officers close their shifts, for the administrators who answer for them. */
+export function ReportsView(props: ReportsViewProps) {
+  const { sites, user, organizationName } = props
+  const view = useReportsView(props)
+  const { selected } = view
+  const site = selected ? view.siteOf(selected) : undefined
 
-export function ReportsView(_: ReportsViewProps) {
   return (
-    <EmptyState icon={ClipboardList} title="Reports" description="Shift reports will appear here." className="h-full" />
+    <>
+      <SplitScreen
+        hasSelection={selected !== null}
+        list={<ReportListPanel view={view} hasSites={sites.length > 0} />}
+        details={
+          selected ? (
+            <ReportTimeZone value={site?.timezone || undefined}>
+              <ReportDetailPane
+                // Its dialogs belong to the one report.
+                key={selected.id}
+                report={selected}
+                site={site}
+                user={user}
+                tab={view.tab}
+                onChangeTab={view.setTab}
+                onBack={() => view.select(null)}
+                onReplace={view.replaceReport}
+              />
+            </ReportTimeZone>
+          ) : (
+            <EmptyState
+              icon={FileText}
+              title="Select a Report"
+              description="Choose a shift report from the list to view full details, export as PDF, or email to stakeholders."
+              className="h-full"
+            />
+          )
+        }
+      />
+      <SiteReportModal
+        isOpen={view.isSiteReportOpen}
+        onClose={() => view.setIsSiteReportOpen(false)}
+        sites={sites}
+        organizationName={organizationName ?? undefined}
+        organizationId={user.organizationId}
+      />
+    </>
   )
 }

@@ -1,11 +1,11 @@
-import { FileText } from 'lucide-react'
+import { useState } from 'react'
 import type { ActiveGuard } from '../../types/guard'
 import type { LogEntry } from '../../types/log'
 import type { Checkpoint, GeoPoint } from '../../types/site'
-import { FullScreenPanel } from '../ui/Dialog'
-import { EmptyState } from '../ui/EmptyState'
+import { ReportTimeZone } from './reportTimeZone'
+import { ShiftDetail } from './shift/ShiftDetail'
 
-interface ShiftDetailModalProps {
+export interface ShiftDetailModalProps {
   isOpen: boolean
   onClose: () => void
   guard?: ActiveGuard & { path?: GeoPoint[] }
@@ -16,15 +16,21 @@ interface ShiftDetailModalProps {
   isEndShiftContext?: boolean
   onConfirmEndShift?: () => void
   shiftStartTime?: number
+  /** End and length of the stored report, for a shift without entries. */
+  shiftEndTime?: number
+  durationHours?: number
   /** The report's id, or the shift's while it is being closed. */
   shiftId?: string
   siteId?: string
   siteName?: string
   siteAddress?: string
   clientName?: string
+  /** The site's zone, in which all times are told. */
+  timeZone?: string
   locationPings?: GeoPoint[]
   otherOfficersOnSite?: { id: string; name: string; status: string }[]
   siteLocation?: { lat: number; lng: number }
+  /** Metres. */
   geofenceRadius?: number
   isCorrected?: boolean
   correctionReason?: string
@@ -32,31 +38,20 @@ interface ShiftDetailModalProps {
   originalShiftEndTime?: number
 }
 
-/** One shift of one officer, from its entries and positions. */
-export function ShiftDetailModal({ isOpen, onClose, guard, logs = [], siteName, siteAddress }: ShiftDetailModalProps) {
+/** One shift of one officer, from its entries and positions. Closed, it keeps what belongs to the shift. */
+export function ShiftDetailModal({ guard, timeZone, ...props }: ShiftDetailModalProps) {
+  // Stays from one shift to the next.
+  const [recipient, setRecipient] = useState('')
   if (!guard) return null
   return (
-    <FullScreenPanel
-      isOpen={isOpen}
-      onClose={onClose}
-      title={siteName || guard.assignedRoute}
-      description={siteAddress}
-      closeLabel="Close shift details"
-    >
-      {logs.length === 0 ? (
-        <EmptyState icon={FileText} title="No entries" description="Nothing was recorded during this shift." />
-      ) : (
-        <ol className="mx-auto max-w-3xl divide-y rounded-xl border bg-card">
-          {logs.map((entry) => (
-            <li key={entry.id} className="flex gap-4 px-4 py-3 text-sm">
-              <time className="shrink-0 font-mono text-muted-foreground">
-                {new Date(entry.timestamp).toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' })}
-              </time>
-              <span className="min-w-0 whitespace-pre-line wrap-anywhere">{entry.content}</span>
-            </li>
-          ))}
-        </ol>
-      )}
-    </FullScreenPanel>
+    <ReportTimeZone value={timeZone}>
+      <ShiftDetail
+        key={[guard.id, props.shiftId, props.shiftStartTime].join(' ')}
+        {...props}
+        guard={guard}
+        recipient={recipient}
+        setRecipient={setRecipient}
+      />
+    </ReportTimeZone>
   )
 }

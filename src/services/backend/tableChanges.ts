@@ -11,8 +11,8 @@ export interface TableWatch<Row extends Record<string, unknown>> {
   table: string | string[]
   /** Default "*": inserts, updates and deletions. */
   event?: '*' | 'INSERT' | 'UPDATE'
-  /** Which rows, such as "organization_id=eq.<id>". */
-  filter: string
+  /** Which rows, such as "organization_id=eq.<id>"; absent for all that the person may read. */
+  filter?: string
   /** Comes without a change after a break in the connection: nobody tells what was changed meanwhile. */
   onChange: (change?: RealtimePostgresChangesPayload<Row>) => void
   /** "SUBSCRIBED", "CHANNEL_ERROR", "TIMED_OUT" or "CLOSED". */

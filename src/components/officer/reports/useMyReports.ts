@@ -6,26 +6,29 @@ import { useIsOnline } from '../../../controllers/useIsOnline'
 import { useLoad } from '../../../controllers/useLoad'
 import { useToast } from '../../../providers/ToastProvider'
 import { getGuardPathPoints } from '../../../services/guardPathService'
-import { saveOwnReport } from '../../../services/officerReportDownload'
+import { describeStoredReport, saveReport } from '../../../services/reportFiles'
 import { fetchMyShiftReports } from '../../../services/reportService'
-import { fetchGuardLogs } from '../../../services/timelineService'
+import { fetchSites } from '../../../services/siteService'
+import { fetchWholeShift } from '../../../services/timelineService'
 import type { LogEntry } from '../../../types/log'
 import type { ShiftReport } from '../../../types/shiftReport'
 import type { GeoPoint } from '../../../types/site'
 import type { User } from '../../../types/user'
 import { NetworkError } from '../../../utils/errors'
 import { formatReportDate } from '../../../utils/reports/reportDateTime'
+import { announceSavedReport } from '../../reports/announceSavedReport'
 
 const logger = createLogger('MyReportsView')
 
 const MAX_REPORTS = 100
-const MAX_ENTRIES = 50
 const USUAL_SHIFT_HOURS = 8
 
 interface OpenReport {
   report: ShiftReport
   logs: LogEntry[]
   path: GeoPoint[]
+  /** The site's. */
+  timeZone?: string
 }
 
 export function useMyReports(user: User) {
@@ -60,23 +63,13 @@ export function useMyReports(user: User) {
     close: () => setShown(null),
     async open(report: ShiftReport) {
       setIsOpening(true)
-      setShown({ report, ...(await fetchDetails(user.id, report)) })
+      setShown({ report, ...(await fetchDetails(user, report)) })
       setIsOpening(false)
     },
     async download(report: ShiftReport) {
-      const { kind, file } = await saveOwnReport(report)
-      const isOnPhone = file.mode === 'native'
-      if (kind === 'pdf') {
-        if (isOnPhone) toast.success('PDF Saved', `Shift report saved to ${file.locationLabel}.`)
-        else toast.success('PDF Downloaded', 'Shift report saved as PDF.')
-      } else if (isOnPhone) {
-        toast.success('Report Saved', `Report saved to ${file.locationLabel}.`)
-      } else {
-        toast.success(
-          'Report Downloaded',
-          'HTML report downloaded. You can print it from the downloaded file if needed.',
-        )
-      }
+      const { id: reportId, guardName, date } = report
+      const describe = () => describeStoredReport(report)
+      announceSavedReport(toast, await saveReport({ reportId, prefix: 'MyReport', guardName, date, describe }))
     },
   }
 }
@@ -87,15 +80,16 @@ function matches({ siteName = '', date, guardName }: ShiftReport, search: string
 }
 
 /** The dialog also opens without them: the report itself is at hand. */
-async function fetchDetails(userId: string, report: ShiftReport): Promise<Omit<OpenReport, 'report'>> {
+async function fetchDetails(user: User, report: ShiftReport): Promise<Omit<OpenReport, 'report'>> {
   const start = report.shiftStartTime ?? report.date
   const end = report.shiftEndTime ?? start + (report.durationHours || USUAL_SHIFT_HOURS) * HOUR_MS
   try {
-    const [logs, path] = await Promise.all([
-      fetchGuardLogs(userId, MAX_ENTRIES, start, false, undefined, end),
-      getGuardPathPoints(userId, start, end),
+    const [logs, path, sites] = await Promise.all([
+      fetchWholeShift(user.id, start, end),
+      getGuardPathPoints(user.id, start, end),
+      fetchSites(user.organizationId).catch(() => []),
     ])
-    return { logs, path }
+    return { logs, path, timeZone: sites.find(({ id }) => id === report.siteId)?.timezone }
   } catch (error) {
     logger.error('Failed to load specific report details', error)
     return { logs: [], path: [] }

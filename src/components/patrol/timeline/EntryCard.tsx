@@ -5,6 +5,7 @@ import { staticMapUrl } from '../../../config/mapboxConfig'
 import { useTheme } from '../../../providers/ThemeProvider'
 import { type LogEntry, LogEntryType } from '../../../types/log'
 import { classNames } from '../../../utils/classNames'
+import { useReportTime } from '../../reports/reportTimeZone'
 import { Badge } from '../../ui/Badge'
 import { EntryMedia, type OpenFiles } from './EntryMedia'
 import { findHeading } from './entryHeading'
@@ -21,7 +22,6 @@ import {
 import { NoteActions, NoteEditor, type NoteWork } from './NoteActions'
 import { OfficerPicture } from './OfficerPicture'
 import { PatrolSummaryFacts, ShiftEndFacts, ShiftStartFacts } from './PatrolFacts'
-import { formatClock } from './timeWords'
 
 const TONES: Record<EntryTone, { card: string; text: string }> = {
   plain: { card: 'bg-card', text: 'text-muted-foreground' },
@@ -51,6 +51,7 @@ interface EntryCardProps {
 export const EntryCard = memo(function EntryCard(props: EntryCardProps) {
   const { entry, officerName, openFiles } = props
   const { type, timestamp } = entry
+  const formatClock = useReportTime()
   const kind = findKind(entry, officerName)
   const tone = TONES[findTone(entry, officerName)]
   const heading = findHeading(entry, kind)

@@ -1,10 +1,12 @@
 import { ChevronUp, X } from 'lucide-react'
 import { AnimatePresence } from 'motion/react'
-import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { type ReactNode, useContext, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { LogEntry } from '../../../types/log'
 import type { ShiftLimits } from '../../../types/patrol'
 import type { User } from '../../../types/user'
 import { splitIntoBatches } from '../../../utils/batches'
+import { formatReportDateTime } from '../../../utils/reports/reportDateTime'
+import { ReportTimeZone } from '../../reports/reportTimeZone'
 import { Button, IconButton } from '../../ui/Button'
 import { DrawnWhenNear } from '../../ui/DrawnWhenNear'
 import { MotionDiv } from '../../ui/MotionDiv'
@@ -20,13 +22,7 @@ import { useMediaPrefetch } from './useMediaPrefetch'
 import { useNoteWork } from './useNoteWork'
 import type { OpenedVideo } from './VideoThumb'
 
-const START = new Intl.DateTimeFormat(undefined, {
-  weekday: 'short',
-  month: 'short',
-  day: 'numeric',
-  hour: 'numeric',
-  minute: '2-digit',
-})
+const START = { year: undefined, weekday: 'short' } as const
 /** An officer this far (px) above the newest entry is reading older ones. */
 const AWAY_PX = 100
 /** So many cards are drawn at a time. */
@@ -145,13 +141,14 @@ interface FeedProps extends LogFeedOverlayProps {
 }
 
 function Feed({ entryCount, children, ...props }: FeedProps) {
+  const timeZone = useContext(ReportTimeZone)
   const { user, shiftStartTime, assignedSiteName, embedded = false, isRecording = false, isLoadingMoreLogs } = props
   const { list, content, follow } = useNewestInSight(entryCount, !embedded)
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: the list must scroll by keyboard too.
     <div ref={list} tabIndex={0} onScroll={follow} className="min-h-0 flex-1 overflow-y-auto p-3 -outline-offset-2">
       <p className="mb-3 text-center text-xs text-muted-foreground">
-        Shift Started at {assignedSiteName} • {START.format(shiftStartTime)}
+        Shift Started at {assignedSiteName} • {formatReportDateTime(shiftStartTime, START, timeZone)}
       </p>
       {props.hasMoreDbLogs && (
         <Button

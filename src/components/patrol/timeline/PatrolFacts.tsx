@@ -1,11 +1,13 @@
 import { Bell, Camera, CircleDot, MessageSquare, NotebookPen, ScanLine, ShieldAlert, Sparkles } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { type ReactNode, useContext } from 'react'
 import type { LogEntry } from '../../../types/log'
+import { formatReportDate } from '../../../utils/reports/reportDateTime'
+import { ReportTimeZone, useReportTime } from '../../reports/reportTimeZone'
 import type { Icon } from '../../ui/icon'
 import { readMetadata } from './entryRules'
-import { formatClock, formatDuration } from './timeWords'
+import { formatDuration } from './timeWords'
 
-const DAY = new Intl.DateTimeFormat(undefined, { weekday: 'short', month: 'short', day: 'numeric' })
+const DAY = { year: undefined, weekday: 'short', month: 'short' } as const
 
 const DETAIL_LOOKS: Record<string, { icon: Icon; label: string }> = {
   SCAN: { icon: ScanLine, label: 'Checkpoint Scan' },
@@ -18,14 +20,17 @@ const DETAIL_LOOKS: Record<string, { icon: Icon; label: string }> = {
 }
 
 export function ShiftStartFacts({ entry }: { entry: LogEntry }) {
+  const formatClock = useReportTime()
+  const timeZone = useContext(ReportTimeZone)
   return (
     <Facts title="Shift Started" siteName={readMetadata(entry).siteName}>
-      {formatClock(entry.timestamp)} · {DAY.format(entry.timestamp)}
+      {formatClock(entry.timestamp)} · {formatReportDate(entry.timestamp, DAY, timeZone)}
     </Facts>
   )
 }
 
 export function ShiftEndFacts({ entry }: { entry: LogEntry }) {
+  const formatClock = useReportTime()
   const { siteName, shiftDurationMs } = readMetadata(entry)
   const duration = typeof shiftDurationMs === 'number' && shiftDurationMs > 0 ? shiftDurationMs : null
   return (
@@ -61,6 +66,7 @@ interface PatrolEventDetail {
 }
 
 export function PatrolSummaryFacts({ entry }: { entry: LogEntry }) {
+  const formatClock = useReportTime()
   const { patrolStartTime, patrolEndTime, patrolDurationMs, patrolEventCount, patrolEventDetails } = readMetadata(entry)
   const clock = (time: unknown) => (typeof time === 'number' ? formatClock(time) : '--:--')
   const details = Array.isArray(patrolEventDetails) ? (patrolEventDetails as PatrolEventDetail[]) : []

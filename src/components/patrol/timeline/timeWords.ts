@@ -1,7 +1,3 @@
-const CLOCK = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit' })
-
-export const formatClock = (time: number) => CLOCK.format(time)
-
 /** "2h 5m", "12m". */
 export function formatDuration(ms: number): string {
   const minutes = Math.floor(ms / 60_000)

@@ -1,0 +1,87 @@
+import { Send } from 'lucide-react'
+import { Button } from '../ui/Button'
+import { Field } from '../ui/Field'
+import { Input } from '../ui/Input'
+import { LoadingState } from '../ui/LoadingState'
+import { Sheet } from '../ui/Sheet'
+
+interface ReportEmailModalProps {
+  /** Whose report it is. */
+  subtitle: string
+  /** The client's addresses, to choose from. */
+  contacts?: string[]
+  isLoadingContacts?: boolean
+  recipient: string
+  onChangeRecipient: (recipient: string) => void
+  isSending: boolean
+  onSend: () => void
+  onClose: () => void
+}
+
+/** Asks for the one address to which a shift report goes. */
+export function ReportEmailModal(props: ReportEmailModalProps) {
+  const { contacts = [], recipient, onChangeRecipient, isSending, onSend, onClose } = props
+  const isValid = isRecipientEmail(recipient.trim())
+  return (
+    <Sheet
+      title="Email Report"
+      description={props.subtitle}
+      onClose={onClose}
+      centredFrom="sm"
+      footer={
+        <>
+          <Button variant="ghost" onClick={onClose}>
+            Cancel
+          </Button>
+          <Button variant="primary" icon={Send} isBusy={isSending} disabled={!isValid} onClick={onSend}>
+            {isSending ? 'Sending...' : 'Send Report'}
+          </Button>
+        </>
+      }
+    >
+      <form
+        noValidate
+        onSubmit={(event) => {
+          event.preventDefault()
+          if (isValid && !isSending) onSend()
+        }}
+        className="flex flex-col gap-4"
+      >
+        {props.isLoadingContacts && <LoadingState label="Loading client contacts..." className="min-h-0! p-2!" />}
+        {contacts.length > 0 && (
+          <fieldset className="flex flex-col gap-2">
+            <legend className="mb-1.5 text-sm font-medium">Client Contacts</legend>
+            {contacts.map((address) => (
+              <Button
+                key={address}
+                size="sm"
+                aria-pressed={address === recipient}
+                onClick={() => onChangeRecipient(address)}
+                className="justify-start font-normal! tracking-normal! normal-case! aria-pressed:border-primary aria-pressed:bg-primary/10 aria-pressed:text-primary"
+              >
+                <span className="truncate">{address}</span>
+              </Button>
+            ))}
+          </fieldset>
+        )}
+        <Field
+          label={contacts.length > 0 ? 'Or enter email manually' : 'Recipient Email'}
+          error={recipient !== '' && !isValid ? 'Enter a valid email address' : null}
+        >
+          <Input
+            type="email"
+            autoFocus
+            autoComplete="email"
+            placeholder="client@example.com"
+            value={recipient}
+            onChange={(event) => onChangeRecipient(event.target.value)}
+          />
+        </Field>
+      </form>
+    </Sheet>
+  )
+}
+
+export function isRecipientEmail(address: string): boolean {
+  return /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(address)
+}

@@ -1,0 +1,145 @@
+import { ArrowLeft, Clock3, Download, Link2, Mail } from 'lucide-react'
+import { useContext, useState } from 'react'
+import type { ShiftReport } from '../../../types/shiftReport'
+import type { Site } from '../../../types/site'
+import type { User } from '../../../types/user'
+import { formatReportDate } from '../../../utils/reports/reportDateTime'
+import { isAdministrator } from '../../../utils/roles'
+import { Badge } from '../../ui/Badge'
+import { IconButton } from '../../ui/Button'
+import { TabGroup } from '../../ui/TabGroup'
+import { ReportEmailModal } from '../ReportEmailModal'
+import { ReportTimeZone } from '../reportTimeZone'
+import { StyledReportRenderer } from '../StyledReportRenderer'
+import { CorrectShiftTimesModal } from './CorrectShiftTimesModal'
+import { ShiftEventsTimeline } from './ShiftEventsTimeline'
+import { useReportDelivery } from './useReportDelivery'
+import { useReportDetails } from './useReportDetails'
+import { useTimeCorrection } from './useTimeCorrection'
+
+type DetailTab = 'report' | 'events'
+
+interface ReportDetailPaneProps {
+  report: ShiftReport
+  /** Absent when it was deleted since. */
+  site?: Site
+  user: User
+  tab: DetailTab
+  onChangeTab: (tab: DetailTab) => void
+  onBack: () => void
+  onReplace: (report: ShiftReport) => void
+}
+
+/** One report with everything that can be done with it. */
+export function ReportDetailPane(props: ReportDetailPaneProps) {
+  const { report, site, user, tab, onChangeTab, onBack, onReplace } = props
+  const { guardName, siteName, shiftStartTime, shiftEndTime } = report
+  const timeZone = useContext(ReportTimeZone)
+  const [eventCount, setEventCount] = useState(0)
+  const details = useReportDetails(report, site?.checkpoints)
+  const { download, share, email } = useReportDelivery(report, details, timeZone)
+  const [isCorrecting, setIsCorrecting] = useState(false)
+  const saveTimes = useTimeCorrection(report, user, onReplace)
+  const canCorrect = isAdministrator(user) && Boolean(shiftStartTime && shiftEndTime)
+  const day = shiftStartTime ? formatReportDate(shiftStartTime, undefined, timeZone) : null
+
+  return (
+    <section aria-label={`Report of ${guardName}`} className="flex h-full min-h-0 flex-col">
+      <header className="shrink-0 border-b px-4 pt-[calc(0.75rem+var(--spacing-safe-top))] sm:px-6">
+        <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
+          <IconButton icon={ArrowLeft} label="Back" onClick={onBack} className="-ml-2 lg:hidden" />
+          <div className="min-w-0 flex-1">
+            <h2 className="flex items-center gap-2 text-lg font-bold tracking-tight">
+              <span className="truncate">{guardName}</span>
+              {report.isCorrected && (
+                <Badge variant="warning" size="sm">
+                  Corrected
+                </Badge>
+              )}
+            </h2>
+            <p className="truncate text-sm text-muted-foreground">
+              {siteName || 'Report'}
+              {day && ` • ${day}`}
+            </p>
+          </div>
+          <div className="-mr-2 flex items-center">
+            {canCorrect && (
+              <IconButton icon={Clock3} label="Correct Shift Times" onClick={() => setIsCorrecting(true)} />
+            )}
+            <IconButton icon={Link2} label="Copy Secure Share Link" isBusy={share.isBusy} onClick={share.run} />
+            <IconButton
+              icon={Mail}
+              label="Email Report"
+              aria-pressed={email.isOpen}
+              onClick={email.toggle}
+              className="aria-pressed:text-primary"
+            />
+            <IconButton icon={Download} label="Download PDF" isBusy={download.isBusy} onClick={download.run} />
+          </div>
+        </div>
+        <TabGroup
+          variant="underline"
+          fullWidth={false}
+          options={[
+            { id: 'report', label: 'Report' },
+            { id: 'events', label: 'Events', count: eventCount || undefined },
+          ]}
+          value={tab}
+          onChange={(id) => onChangeTab(id as DetailTab)}
+          className="mt-1 -mb-px border-b-0"
+        />
+      </header>
+      {tab === 'report' ? (
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: a text without any control must scroll by keyboard too.
+        <div tabIndex={0} className="min-h-0 flex-1 overflow-y-auto p-4 -outline-offset-2 sm:p-6">
+          <StyledReportRenderer
+            {...report}
+            markdown={report.summary}
+            media={details.media.length > 0 ? details.media : undefined}
+            structuredData={details.structuredData}
+            compact
+            className="mx-auto max-w-4xl"
+          />
+        </div>
+      ) : (
+        <div className="flex min-h-0 flex-1 flex-col">
+          <div className="shrink-0 px-4 pt-4 sm:px-6">
+            <h3 className="font-semibold">Shift Events</h3>
+            <p className="text-sm text-muted-foreground">
+              {[guardName, siteName || 'Unknown Site', day].filter(Boolean).join(' — ')}
+            </p>
+          </div>
+          <ShiftEventsTimeline
+            guardId={report.guardId}
+            guardName={guardName}
+            siteName={siteName}
+            shiftStartTime={shiftStartTime}
+            shiftEndTime={shiftEndTime}
+            onEventCount={setEventCount}
+          />
+        </div>
+      )}
+      {email.isOpen && (
+        <ReportEmailModal
+          subtitle={`${guardName} — ${siteName || 'Unknown'}`}
+          contacts={email.contacts}
+          isLoadingContacts={email.isLoadingContacts}
+          recipient={email.recipient}
+          onChangeRecipient={email.setRecipient}
+          isSending={email.isBusy}
+          onSend={email.run}
+          onClose={email.close}
+        />
+      )}
+      {canCorrect && (
+        <CorrectShiftTimesModal
+          key={`${shiftStartTime} ${shiftEndTime}`}
+          isOpen={isCorrecting}
+          onClose={() => setIsCorrecting(false)}
+          report={report}
+          onSave={saveTimes}
+        />
+      )}
+    </section>
+  )
+}

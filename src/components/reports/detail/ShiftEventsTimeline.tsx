@@ -1,0 +1,64 @@
+import { Activity } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { HOUR_MS } from '../../../config/constants'
+import { createLogger } from '../../../config/logger'
+import { useLoad } from '../../../controllers/useLoad'
+import { useStableCallback } from '../../../controllers/useStableCallback'
+import { logFailure } from '../../../services/backend/backendAnswers'
+import { fetchGuardLogs, fetchWholeShift } from '../../../services/timelineService'
+import { LogFeedOverlay } from '../../patrol/timeline/LogFeedOverlay'
+import { EmptyState } from '../../ui/EmptyState'
+import { FailedState } from '../../ui/FailedState'
+import { LoadingState } from '../../ui/LoadingState'
+
+const logger = createLogger('ShiftEventsTimeline')
+/** Of an officer whose shift has no known times. */
+const LATEST_ENTRIES = 200
+
+interface ShiftEventsTimelineProps {
+  guardId: string
+  guardName?: string
+  siteName?: string
+  /** Milliseconds. */
+  shiftStartTime?: number
+  shiftEndTime?: number
+  onEventCount: (count: number) => void
+}
+
+/** The shift as the officer saw it. */
+export function ShiftEventsTimeline(props: ShiftEventsTimelineProps) {
+  const { guardId, guardName, siteName, shiftStartTime: start, shiftEndTime: end } = props
+  const events = useLoad(() => {
+    const reading =
+      start && end
+        ? fetchWholeShift(guardId, start, end)
+        : fetchGuardLogs(guardId, LATEST_ENTRIES, start, false, undefined, end)
+    return logFailure(logger, 'Failed to load shift logs:', reading)
+  }, [guardId, start, end])
+
+  const reportCount = useStableCallback(props.onEventCount)
+  const count = events.status === 'loading' ? null : (events.data?.length ?? 0)
+  useEffect(() => {
+    if (count !== null) reportCount(count)
+  }, [count, reportCount])
+  const [now] = useState(Date.now)
+
+  if (events.status === 'loading') return <LoadingState label="Loading shift events..." />
+  if (events.status === 'failed') {
+    return <FailedState error={events.error} title="Failed to load shift events" onRetry={events.reload} />
+  }
+  if (events.data.length === 0) {
+    return <EmptyState icon={Activity} title="No Shift Events Found" description="This shift has no recorded events." />
+  }
+  return (
+    <LogFeedOverlay
+      logs={events.data}
+      user={{ name: guardName || 'Officer' }}
+      shiftStartTime={start ?? (end ? end - HOUR_MS : now)}
+      assignedSiteName={siteName || 'Unknown Site'}
+      isOpen
+      onClose={() => undefined}
+      embedded
+    />
+  )
+}

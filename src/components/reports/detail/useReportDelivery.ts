@@ -1,0 +1,97 @@
+import { useState } from 'react'
+import { createLogger } from '../../../config/logger'
+import { useAction } from '../../../controllers/useAction'
+import { useLoad } from '../../../controllers/useLoad'
+import { useToast } from '../../../providers/ToastProvider'
+import { fetchClientEmailsForSite } from '../../../services/clientService'
+import { describeStoredReport, saveReport } from '../../../services/reportFiles'
+import { createReportShareLink } from '../../../services/reportShareService'
+import type { ShiftReport } from '../../../types/shiftReport'
+import { announceSavedReport } from '../announceSavedReport'
+import type { ReportDetails } from './useReportDetails'
+
+const logger = createLogger('ReportsView')
+
+/** The ways in which a report leaves the app: as a file, by mail, by link. */
+export function useReportDelivery(report: ShiftReport, details: ReportDetails, timeZone: string | undefined) {
+  const { id, siteId, clientName, guardName } = report
+  const toast = useToast()
+  const [isEmailOpen, setIsEmailOpen] = useState(false)
+  const [recipient, setRecipient] = useState('')
+  const contacts = useLoad(
+    () =>
+      fetchClientEmailsForSite(siteId, clientName).catch((error) => {
+        logger.error('Failed to load site client emails:', error)
+        return []
+      }),
+    [siteId, clientName],
+  )
+
+  function closeEmail() {
+    setIsEmailOpen(false)
+    setRecipient('')
+  }
+
+  async function downloadShiftReportFile() {
+    const { structuredData, media } = details
+    const describe = () => ({ ...describeStoredReport(report), timezone: timeZone, structuredData, media })
+    const saved = await saveReport({ reportId: id, prefix: 'ShiftReport', guardName, date: report.date, describe })
+    announceSavedReport(toast, saved)
+  }
+
+  async function emailShiftReport() {
+    const { sendReportEmail } = await import('../../../services/resendService')
+    const address = recipient.trim()
+    await sendReportEmail(report.summary, guardName, id, address, describeForMail(report))
+    toast.success('Report Sent', `Report emailed to ${address}`)
+    closeEmail()
+  }
+
+  async function copyReportShareLink() {
+    const { shareUrl, expiresAt } = await createReportShareLink(id)
+    if (!navigator.clipboard?.writeText) {
+      toast.success('Secure Link Created', shareUrl)
+      return
+    }
+    await navigator.clipboard.writeText(shareUrl)
+    const expiry = new Date(expiresAt).toLocaleString()
+    toast.success('Secure Link Copied', `Shared report link copied. Expires ${expiry}.`)
+  }
+
+  return {
+    download: useAction(downloadShiftReportFile, { title: 'Download Failed' }),
+    share: useAction(copyReportShareLink, { title: 'Share Link Failed' }),
+    email: {
+      ...useAction(emailShiftReport, { title: 'Email Failed' }),
+      isOpen: isEmailOpen,
+      toggle: () => (isEmailOpen ? closeEmail() : setIsEmailOpen(true)),
+      close: closeEmail,
+      recipient,
+      setRecipient,
+      contacts: contacts.data ?? [],
+      isLoadingContacts: contacts.status === 'loading',
+    },
+  }
+}
+
+/** The backend takes the sender's right to write to strangers from the report's id. */
+function describeForMail(report: ShiftReport): Partial<ShiftReport> {
+  const { id, guardName, date, summary, status, complianceScore, durationHours } = report
+  const { siteName, siteAddress, clientName, shiftStartTime, shiftEndTime, verificationConfidence, vcTier } = report
+  return {
+    id,
+    guardName: guardName || 'Unknown Officer',
+    date: date ?? Date.now(),
+    summary: summary || '',
+    status: status || 'COMPLETED',
+    complianceScore: complianceScore ?? 0,
+    durationHours: durationHours ?? 0,
+    siteName,
+    siteAddress,
+    clientName,
+    shiftStartTime,
+    shiftEndTime,
+    verificationConfidence,
+    vcTier,
+  }
+}

@@ -1,0 +1,79 @@
+import { DateRangeField } from '../../ui/DateField'
+import { FilterBar } from '../../ui/FilterBar'
+import { Select } from '../../ui/Select'
+import { ALL, type ReportFilters } from './useReportFilters'
+
+const STATUSES = [
+  { value: ALL, label: 'All Statuses' },
+  { value: 'COMPLETED', label: 'Completed' },
+  { value: 'PENDING', label: 'Pending' },
+  { value: 'INCIDENT_REVIEW', label: 'Incident Review' },
+] as const
+const ORDERS = [
+  { value: 'date_desc', label: 'Newest First' },
+  { value: 'date_asc', label: 'Oldest First' },
+  { value: 'duration_desc', label: 'Longest Duration' },
+  { value: 'score_desc', label: 'Highest Score' },
+] as const
+
+interface ReportFilterBarProps {
+  filters: ReportFilters
+  siteNames: string[]
+  officerNames: string[]
+}
+
+export function ReportFilterBar({ filters, siteNames, officerNames }: ReportFilterBarProps) {
+  const { fields, change, activeCount } = filters
+  const select = { size: 'sm', className: 'min-w-32 flex-1' } as const
+  return (
+    <FilterBar
+      search={fields.search}
+      onSearch={(search) => change({ search })}
+      searchPlaceholder="Search reports..."
+      activeCount={activeCount}
+      onClear={() => (activeCount > 0 ? filters.clearFilters() : change({ search: '' }))}
+      clearLabel={activeCount > 0 ? 'Clear all filters' : 'Clear'}
+      // In the narrow list the search has a line of its own, and the choices stand in pairs.
+      className="md:*:first:max-w-none! md:*:first:basis-full"
+    >
+      <Select
+        {...select}
+        title="Status"
+        value={fields.status}
+        options={[...STATUSES]}
+        onChange={({ target }) => change({ status: target.value })}
+      />
+      <Select
+        {...select}
+        title="Sort by"
+        value={fields.sort}
+        options={[...ORDERS]}
+        onChange={({ target }) => change({ sort: target.value })}
+      />
+      <Select
+        {...select}
+        title="Site"
+        value={fields.site}
+        options={[{ value: ALL, label: 'All Sites' }, ...toOptions(siteNames)]}
+        onChange={({ target }) => change({ site: target.value })}
+      />
+      <Select
+        {...select}
+        title="Officer"
+        value={fields.officer}
+        options={[{ value: ALL, label: 'All Officers' }, ...toOptions(officerNames)]}
+        onChange={({ target }) => change({ officer: target.value })}
+      />
+      <DateRangeField
+        label="Date Range"
+        value={{ from: fields.from, to: fields.to }}
+        onChange={(range) => change(range)}
+        className="w-full"
+      />
+    </FilterBar>
+  )
+}
+
+function toOptions(names: string[]) {
+  return names.map((name) => ({ value: name, label: name }))
+}

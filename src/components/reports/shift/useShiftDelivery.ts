@@ -1,0 +1,96 @@
+import { useState } from 'react'
+import { useAction } from '../../../controllers/useAction'
+import { useToast } from '../../../providers/ToastProvider'
+import { saveReport } from '../../../services/reportFiles'
+import type { ReportHtmlInput } from '../../../services/reportHtmlExport'
+import { generateShiftReport } from '../../../services/reports/shiftReportWriter'
+import type { LogEntry, LogEntryType } from '../../../types/log'
+import { appendStructuredSectionsToMarkdown } from '../../../utils/reports/reportText'
+import { announceSavedReport } from '../announceSavedReport'
+import type { ShiftDetailProps } from './ShiftDetail'
+import type { ShiftFacts } from './useShiftFigures'
+
+/** Sends or saves the shown shift. Its text is written anew each time: the dialog has only the facts. */
+export function useShiftDelivery(props: ShiftDetailProps, facts: ShiftFacts) {
+  const { guard, shiftId, siteId = '', siteName, siteAddress, clientName, shiftStartTime, recipient } = props
+  const { logs, checkpoints, pings, start, end, figures, structuredData, timeZone } = facts
+  const toast = useToast()
+  const [isEmailOpen, setIsEmailOpen] = useState(false)
+
+  const writeText = (id: string) =>
+    generateShiftReport(logs, guard.name, guard.id, id, siteId, checkpoints, pings, start, end)
+
+  function describe(summary: string) {
+    return {
+      guardName: guard.name,
+      siteName,
+      siteAddress,
+      clientName,
+      date: start,
+      shiftStartTime: start,
+      shiftEndTime: end,
+      durationHours: Number(facts.hours),
+      complianceScore: figures.complianceScore,
+      verificationConfidence: figures.verification.finalScore,
+      vcTier: figures.verification.tier,
+      status: figures.incidents.length > 0 ? 'INCIDENT_REVIEW' : 'COMPLETED',
+      summary,
+    } as const satisfies Partial<ReportHtmlInput>
+  }
+
+  async function emailReport() {
+    const id = shiftId ?? `shift-${Date.now()}`
+    const { sendReportEmail } = await import('../../../services/resendService')
+    const text = appendStructuredSectionsToMarkdown(await writeText(id), structuredData, timeZone)
+    await sendReportEmail(text, guard.name, shiftId ?? 'N/A', recipient, { id, ...describe(text) })
+    toast.success('Report Sent', `Report emailed to ${recipient}`)
+    setIsEmailOpen(false)
+  }
+
+  async function downloadReport() {
+    const id = shiftId ?? `shift-${Date.now()}`
+    const saved = await saveReport({
+      reportId: shiftId,
+      prefix: 'ShiftReport',
+      guardName: guard.name,
+      date: shiftStartTime,
+      describe: async () => ({
+        ...describe(await writeText(id)),
+        reportId: id,
+        timezone: timeZone,
+        structuredData,
+        eventSummary: countEvents(logs),
+        media: facts.media,
+      }),
+    })
+    announceSavedReport(toast, saved)
+  }
+
+  return {
+    email: {
+      ...useAction(emailReport, {
+        title: 'Email Failed',
+        message: 'Failed to send email. Please check the address and try again.',
+      }),
+      isOpen: isEmailOpen,
+      toggle: () => setIsEmailOpen(!isEmailOpen),
+    },
+    download: useAction(downloadReport, { title: 'Export Failed', message: 'Could not generate PDF.' }),
+  }
+}
+
+const COUNTED_EVENTS: [label: string, type: LogEntryType][] = [
+  ['Checkpoint Scans', 'SCAN'],
+  ['Incidents', 'INCIDENT'],
+  ['Observations', 'OBSERVATION'],
+  ['Photos', 'IMAGE'],
+  ['AI Interactions', 'CHAT'],
+  ['System Events', 'SYSTEM'],
+]
+
+function countEvents(logs: LogEntry[]) {
+  return COUNTED_EVENTS.map(([label, type]) => ({
+    label,
+    count: logs.filter((entry) => entry.type === type).length,
+  })).filter(({ count }) => count > 0)
+}

@@ -1,0 +1,99 @@
+import { useContext, useEffect, useMemo, useState } from 'react'
+import { HOUR_MS, MINUTE_MS } from '../../../config/constants'
+import { useLoad } from '../../../controllers/useLoad'
+import { isValidLocation } from '../../../services/geocodingService'
+import { resolveMediaFromLogs } from '../../../services/mediaResolver'
+import type { LogEntry } from '../../../types/log'
+import type { ReportMediaItem } from '../../../types/reportMedia'
+import type { Checkpoint, GeoPoint } from '../../../types/site'
+import { computeShiftFigures } from '../../../utils/reports/endOfShift'
+import { gatherShiftFacts } from '../../../utils/reports/shiftFacts'
+import { ReportTimeZone } from '../reportTimeZone'
+import type { ShiftDetailProps } from './ShiftDetail'
+
+/** Signed addresses are valid for an hour. */
+const MEDIA_RENEWAL_MS = 55 * MINUTE_MS
+
+const NO_LOGS: LogEntry[] = []
+const NO_CHECKPOINTS: Checkpoint[] = []
+const NO_PINGS: GeoPoint[] = []
+const NO_MEDIA: ReportMediaItem[] = []
+
+/** Everything that the dialog says of the shift, from its entries and positions. */
+export function useShiftFigures(props: ShiftDetailProps, fetchedPings: GeoPoint[]) {
+  const { guard, logs = NO_LOGS, checkpoints = NO_CHECKPOINTS, isOpen, shiftStartTime, siteLocation } = props
+  const { shiftEndTime, durationHours, geofenceRadius, siteAddress } = props
+  const timeZone = useContext(ReportTimeZone)
+  const [openedAt] = useState(Date.now)
+  const pings = [fetchedPings, props.locationPings, guard.path].find((points) => points?.length) ?? NO_PINGS
+  const media = useShiftMedia(logs, isOpen)
+
+  const start = shiftStartTime ?? logs[0]?.timestamp ?? openedAt
+  const storedEnd = shiftEndTime ?? (durationHours ? start + durationHours * HOUR_MS : undefined)
+  const end = props.isEndShiftContext ? openedAt : (logs.at(-1)?.timestamp ?? storedEnd ?? openedAt)
+
+  const figures = useMemo(
+    () => computeShiftFigures({ logs, pings, checkpoints, shiftStartTime: start, siteLocation, geofenceRadius }, end),
+    [logs, pings, checkpoints, start, siteLocation, geofenceRadius, end],
+  )
+  const structuredData = useMemo(
+    () =>
+      gatherShiftFacts({
+        shiftStartTime: start,
+        shiftEndTime: end,
+        entries: logs,
+        checkpoints,
+        locationPingCount: pings.length,
+        media,
+      }),
+    [logs, start, end, checkpoints, media, pings],
+  )
+  const focusPoint = useMemo(
+    () => findFocusPoint(siteLocation, siteAddress, pings, guard),
+    [siteLocation, siteAddress, pings, guard],
+  )
+  return {
+    logs,
+    checkpoints,
+    pings,
+    media,
+    start,
+    end,
+    /** Unknown for a shift of which nothing is recorded. */
+    knownEnd: logs.at(-1)?.timestamp ?? storedEnd,
+    hours: logs.length === 0 && durationHours !== undefined ? durationHours.toFixed(1) : figures.hours,
+    figures,
+    structuredData,
+    focusPoint,
+    timeZone,
+  }
+}
+
+export type ShiftFacts = ReturnType<typeof useShiftFigures>
+
+function useShiftMedia(logs: LogEntry[], isOpen: boolean): ReportMediaItem[] {
+  const resolved = useLoad(async () => (isOpen ? resolveMediaFromLogs(logs) : NO_MEDIA), [logs, isOpen])
+  const { reload } = resolved
+  useEffect(() => {
+    if (!isOpen) return
+    const timer = setInterval(() => void reload(), MEDIA_RENEWAL_MS)
+    return () => clearInterval(timer)
+  }, [isOpen, reload])
+  return resolved.data ?? NO_MEDIA
+}
+
+type Place = Pick<GeoPoint, 'lat' | 'lng'>
+
+/** What the map looks at: the site, else the middle of the patrol, else the officer. */
+function findFocusPoint(
+  siteLocation: Place | undefined,
+  siteAddress: string | undefined,
+  pings: GeoPoint[],
+  { currentLocation, path = [] }: ShiftDetailProps['guard'],
+): Place | null {
+  if (siteLocation && isValidLocation(siteLocation, siteAddress)) return siteLocation
+  const known = pings.filter((ping) => isValidLocation(ping))
+  const mean = (pick: (ping: GeoPoint) => number) => known.reduce((sum, ping) => sum + pick(ping), 0) / known.length
+  const middle = { lat: mean(({ lat }) => lat), lng: mean(({ lng }) => lng) }
+  return [middle, currentLocation, ...path].find((point) => isValidLocation(point)) ?? null
+}

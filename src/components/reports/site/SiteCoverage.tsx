@@ -1,0 +1,52 @@
+import { Users } from 'lucide-react'
+import type { SiteReportSummary } from '../../../types/siteReport'
+import { Notice } from '../../ui/Notice'
+import { useReportTime } from '../reportTimeZone'
+
+interface SiteCoverageProps {
+  coverage: SiteReportSummary['coverageAnalysis']
+  hasGapWarnings: boolean
+}
+
+/** When several people were on site, and when nobody was. */
+export function SiteCoverage({ coverage, hasGapWarnings }: SiteCoverageProps) {
+  const { hasOverlaps, hasGaps, overlappingShifts, coverageGaps, totalGapMinutes } = coverage
+  const formatTime = useReportTime()
+  const areGapsShown = hasGapWarnings && hasGaps
+  if (!hasOverlaps && !areGapsShown) return null
+  return (
+    <section className="space-y-2">
+      <h3 className="font-semibold">Coverage Analysis</h3>
+      {hasOverlaps && (
+        <Notice icon={Users} title={`Overlapping Shifts (${overlappingShifts.length})`}>
+          <p>Multiple officers were on duty at the same time</p>
+          <ul className="mt-1 max-h-60 space-y-1 overflow-y-auto text-muted-foreground">
+            {overlappingShifts.map(({ reportId1, reportId2, guardName1, guardName2, overlapMinutes }) => (
+              <li key={`${reportId1} ${reportId2}`}>
+                {guardName1} and {guardName2} overlapped for {overlapMinutes} minutes
+              </li>
+            ))}
+          </ul>
+        </Notice>
+      )}
+      {areGapsShown && (
+        <Notice tone="warning" title={`Coverage Gaps (${coverageGaps.length})`}>
+          <p>Total uncovered time: {totalGapMinutes} minutes</p>
+          <ul className="mt-1 max-h-60 space-y-1 overflow-y-auto text-muted-foreground">
+            {coverageGaps.map(({ precedingReportId, followingReportId, gapMinutes, gapStart, gapEnd, ...names }) => (
+              <li key={`${precedingReportId} ${followingReportId}`} className="flex flex-wrap gap-x-3">
+                <span className="flex-1">
+                  {names.precedingGuardName} → {names.followingGuardName}
+                </span>
+                <span className="font-mono text-warning">{gapMinutes} min gap</span>
+                <span className="font-mono">
+                  {formatTime(gapStart)} - {formatTime(gapEnd)}
+                </span>
+              </li>
+            ))}
+          </ul>
+        </Notice>
+      )}
+    </section>
+  )
+}

@@ -1,0 +1,98 @@
+import { useEffect, useMemo, useState } from 'react'
+import { DAY_MS } from '../../../config/constants'
+import { createLogger } from '../../../config/logger'
+import { useLoad } from '../../../controllers/useLoad'
+import { groupMediaByLogId, resolveMediaFromLogs } from '../../../services/mediaResolver'
+import { generateSiteReportSummary } from '../../../services/siteReportService'
+import type { ReportMediaItem } from '../../../types/reportMedia'
+import type { SiteFieldEvent, SiteReportSummary } from '../../../types/siteReport'
+import { hasFieldMedia, listEvidence } from '../../../utils/reports/fieldEvents'
+import { parseDateKey, toLocalDateKey } from '../../../utils/reports/reportDateTime'
+import type { SiteReportModalProps } from './SiteReportModal'
+
+const logger = createLogger('SiteReportModal')
+const NO_MEDIA = new Map<string, ReportMediaItem[]>()
+
+/** What was chosen stays while the screen is there; each opening begins with the form. */
+export function useSiteReport({ isOpen, sites, organizationId }: SiteReportModalProps) {
+  const [chosenSiteId, setSiteId] = useState('')
+  const siteId = chosenSiteId || sites[0]?.id || ''
+  const [range, setRange] = useState(() => ({ from: dayBefore(7), to: dayBefore(0) }))
+  const [hasGapWarnings, setHasGapWarnings] = useState(true)
+  const [summary, setSummary] = useState<SiteReportSummary | null>(null)
+  const [error, setError] = useState<string | null>(null)
+  const [isGenerating, setIsGenerating] = useState(false)
+  const { mediaByEvent, isLoadingMedia } = useFieldMedia(summary)
+
+  useEffect(() => {
+    if (!isOpen) return
+    setSummary(null)
+    setError(null)
+  }, [isOpen])
+
+  async function generate() {
+    if (!siteId || isGenerating) return
+    setIsGenerating(true)
+    setError(null)
+    setSummary(null)
+    try {
+      const [start, end] = [parseDateKey(range.from, 'start'), parseDateKey(range.to, 'end')]
+      const found = await generateSiteReportSummary(siteId, start, end, organizationId)
+      if (found) setSummary(found)
+      else setError('No reports found for the selected site and date range.')
+    } catch (failure) {
+      logger.error('Error generating site report:', failure)
+      setError('Failed to generate report. Please try again.')
+    }
+    setIsGenerating(false)
+  }
+
+  const evidence = useMemo(
+    () => (summary ? listEvidence(summary.fieldEvents, mediaByEvent) : []),
+    [summary, mediaByEvent],
+  )
+  return {
+    siteId,
+    setSiteId,
+    range,
+    setRange,
+    showLastDays: (days: number) => setRange({ from: dayBefore(days), to: dayBefore(0) }),
+    showThisMonth: () => setRange({ from: `${dayBefore(0).slice(0, 8)}01`, to: dayBefore(0) }),
+    hasGapWarnings,
+    setHasGapWarnings,
+    summary,
+    dropSummary: () => setSummary(null),
+    error,
+    isGenerating,
+    generate,
+    mediaByEvent,
+    isLoadingMedia,
+    evidence,
+    timeZone: sites.find(({ id }) => id === siteId)?.timezone || undefined,
+  }
+}
+
+export type SiteReport = ReturnType<typeof useSiteReport>
+
+function useFieldMedia(summary: SiteReportSummary | null) {
+  const media = useLoad(async () => {
+    const entries = summary?.fieldEvents.filter(hasFieldMedia).map(toEntry) ?? []
+    if (entries.length === 0) return NO_MEDIA
+    try {
+      return groupMediaByLogId(await resolveMediaFromLogs(entries))
+    } catch (error) {
+      logger.error('Failed to resolve site report media:', error)
+      return NO_MEDIA
+    }
+  }, [summary])
+  return { mediaByEvent: media.data ?? NO_MEDIA, isLoadingMedia: summary !== null && media.status === 'loading' }
+}
+
+function toEntry({ id, guardId, type, content, timestamp, metadata }: SiteFieldEvent) {
+  return { id, userId: guardId, type, content, timestamp, metadata: metadata ?? undefined }
+}
+
+/** The date key of the day so many days ago; noon keeps clear of the changes of clocks. */
+function dayBefore(days: number): string {
+  return toLocalDateKey(new Date().setHours(12) - days * DAY_MS)
+}

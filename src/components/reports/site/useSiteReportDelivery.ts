@@ -1,0 +1,197 @@
+import { useEffect, useState } from 'react'
+import { createLogger } from '../../../config/logger'
+import { useLoad } from '../../../controllers/useLoad'
+import { useToast } from '../../../providers/ToastProvider'
+import { fetchClientEmailsForSite } from '../../../services/clientService'
+import { saveReportFile } from '../../../services/reportDownload'
+import { buildSiteReportFile, buildSiteReportHtml } from '../../../services/siteReportExport'
+import type { SiteReportSummary } from '../../../types/siteReport'
+import { readFailureMessage } from '../../../utils/describeFailure'
+import { toLocalDateKey } from '../../../utils/reports/reportDateTime'
+import { formatPeriodDay } from '../../../utils/reports/siteReportHtml'
+import { printPage } from './printPage'
+import { buildMailtoUrl, findInvalidRecipient, splitRecipientList } from './recipients'
+import type { SiteReport } from './useSiteReport'
+
+const logger = createLogger('SiteReportModal')
+/** Mail servers refuse larger attachments. */
+const MAX_ATTACHMENT_BYTES = 15_000_000
+const PHONE = '(max-width: 640px)'
+
+/** Takes the shown site report out of the app: on paper, as a file, by mail. */
+export function useSiteReportDelivery(report: SiteReport, organizationName: string) {
+  const { summary, siteId, isLoadingMedia, timeZone, hasGapWarnings, evidence } = report
+  const toast = useToast()
+  const [isSaving, setIsSaving] = useState(false)
+  const [isSharing, setIsSharing] = useState(false)
+  const panel = useSharePanel(summary, siteId)
+
+  const describe = (of: SiteReportSummary) => ({ summary: of, timeZone, organizationName, hasGapWarnings, evidence })
+
+  function isReady(purpose: string): boolean {
+    if (isLoadingMedia) {
+      const message = `Wait a moment for photos and videos to finish loading before ${purpose}.`
+      toast.error('Media Still Loading', message)
+    }
+    return !isLoadingMedia
+  }
+
+  /** Null after a toast that says what is missing. */
+  function readRecipientInput(purpose: string): string[] | null {
+    const recipients = splitRecipientList(panel.recipients)
+    const invalid = findInvalidRecipient(recipients)
+    if (invalid) toast.error('Invalid Email', `"${invalid}" is not a valid email address.`)
+    else if (recipients.length === 0) {
+      toast.error('Recipient Required', `Enter at least one client email before ${purpose}.`)
+    } else return recipients
+    return null
+  }
+
+  async function printSiteReport(of: SiteReportSummary) {
+    // Opened at once: after a wait, browsers take it for a pop-up.
+    const printWindow = window.open('', '_blank')
+    if (!printWindow) {
+      toast.error('Export Failed', 'Please allow pop-ups to print the site report.')
+      return
+    }
+    await printPage(printWindow, await buildSiteReportHtml(describe(of)))
+  }
+
+  async function exportSiteReport() {
+    if (!summary || isSaving || !isReady('exporting')) return
+    if (!window.matchMedia(PHONE).matches) return printSiteReport(summary)
+    setIsSaving(true)
+    try {
+      const { mode, locationLabel } = await saveHtml(summary, await buildSiteReportFile(describe(summary)))
+      if (mode === 'native') toast.success('Report Saved', `Site report saved to ${locationLabel}.`)
+      else toast.success('Report Downloaded', 'Site report downloaded. Open it and print to PDF if needed.')
+    } catch (error) {
+      logger.error('Failed to export site report for mobile', error)
+      toast.error('Export Failed', 'Unable to save the site report on this device.')
+    }
+    setIsSaving(false)
+  }
+
+  async function shareSiteReportByEmail() {
+    if (!summary || isSharing || !isReady('sharing')) return
+    const to = readRecipientInput('sending the report')
+    if (!to) return
+    setIsSharing(true)
+    try {
+      const htmlContent = await buildSiteReportFile(describe(summary), MAX_ATTACHMENT_BYTES)
+      const { sendSiteReportEmail } = await import('../../../services/resendService')
+      const { siteName } = summary
+      const periodLabel = formatPeriod(summary)
+      const subject = buildSiteReportSubject(summary)
+      await sendSiteReportEmail({ to, subject, filename: nameFile(summary), htmlContent, siteName, periodLabel })
+      toast.success('Report Sent', `Site report emailed to ${to.join(', ')}`)
+    } catch (error) {
+      logger.error('Failed to share site report', error)
+      toast.error('Share Failed', readFailureMessage(error, 'Unable to send the site report.'))
+    }
+    setIsSharing(false)
+  }
+
+  async function openSiteReportEmailDraft() {
+    if (!summary || isSharing || !isReady('emailing')) return
+    const to = readRecipientInput('opening an email draft')
+    if (!to) return
+    setIsSharing(true)
+    try {
+      const html = await buildSiteReportFile(describe(summary), MAX_ATTACHMENT_BYTES)
+      const subject = buildSiteReportSubject(summary)
+      const file = new File([html], nameFile(summary), { type: 'text/html' })
+      if ('share' in navigator && (navigator.canShare?.({ files: [file] }) ?? true)) {
+        await navigator.share({ title: subject, files: [file], text: describeSharedFile(to) })
+        toast.info('Choose Email App', 'Pick your mail app from the share sheet to send the attached report.')
+      } else {
+        const { locationLabel } = await saveHtml(summary, html)
+        window.location.href = buildMailtoUrl(to, subject, describeSavedFile(locationLabel))
+        toast.info(
+          'Email Draft Ready',
+          'Your email app should open with recipients filled in. Attach the saved report file before sending.',
+        )
+      }
+    } catch (error) {
+      logger.error('Failed to prepare site report email draft', error)
+      toast.error('Email Draft Failed', 'Unable to prepare the site report email draft on this device.')
+    }
+    setIsSharing(false)
+  }
+
+  return { ...panel, isSaving, isSharing, exportSiteReport, shareSiteReportByEmail, openSiteReportEmailDraft }
+}
+
+export type SiteReportDelivery = ReturnType<typeof useSiteReportDelivery>
+
+/** The panel belongs to one report; the client's addresses fill it unless something was typed. */
+function useSharePanel(summary: SiteReportSummary | null, siteId: string) {
+  const [isPanelOpen, setIsPanelOpen] = useState(false)
+  const [recipients, setRecipients] = useState('')
+  const suggestions = useLoad(async () => {
+    if (!summary) return []
+    return fetchClientEmailsForSite(siteId, summary.clientName).catch((error) => {
+      logger.error('Failed to load site report share recipients:', error)
+      return []
+    })
+  }, [summary, siteId])
+
+  useEffect(() => {
+    if (summary) return
+    setIsPanelOpen(false)
+    setRecipients('')
+  }, [summary])
+  const found = suggestions.data
+  useEffect(() => {
+    if (found?.length) setRecipients((typed) => (typed.trim() ? typed : found.join(', ')))
+  }, [found])
+
+  return {
+    isPanelOpen,
+    togglePanel: () => setIsPanelOpen(!isPanelOpen),
+    recipients,
+    setRecipients,
+    suggestions: found ?? [],
+    isLoadingSuggestions: suggestions.status === 'loading',
+  }
+}
+
+function saveHtml(summary: SiteReportSummary, content: string) {
+  return saveReportFile({ filename: nameFile(summary), mimeType: 'text/html', content, encoding: 'utf8' })
+}
+
+function formatPeriod({ startDate, endDate }: SiteReportSummary): string {
+  return `${formatPeriodDay(startDate)} - ${formatPeriodDay(endDate)}`
+}
+
+function buildSiteReportSubject(summary: SiteReportSummary): string {
+  return `Site patrol report: ${summary.siteName} (${formatPeriod(summary)})`
+}
+
+/** "SiteReport_North_Gate_2026-03-01_to_2026-03-31.html" */
+function nameFile({ siteName, startDate, endDate }: SiteReportSummary): string {
+  const name = (siteName || 'Site')
+    .trim()
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: file systems refuse them.
+    .replace(/[\u0000-\u001f"<>:/\\|?*]/g, '')
+    .replace(/\s+/g, '_')
+  return `SiteReport_${name}_${toLocalDateKey(startDate)}_to_${toLocalDateKey(endDate)}.html`
+}
+
+function describeSharedFile(recipients: string[]): string {
+  return [
+    'Tarvoxen Quarn site patrol report attached.',
+    `Suggested recipients: ${recipients.join(', ')}`,
+    'Choose your email app from the share sheet to send this report.',
+  ].join('\n')
+}
+
+function describeSavedFile(locationLabel: string): string {
+  return [
+    'The requested Tarvoxen Quarn site patrol report is ready to send.',
+    '',
+    `The report was also saved to ${locationLabel}.`,
+    'This email draft cannot attach files automatically on this device.',
+    'Attach that saved report file before sending.',
+  ].join('\n')
+}

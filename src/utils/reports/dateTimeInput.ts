@@ -1,0 +1,36 @@
+/** The value of a date-and-time input, "2026-03-05T07:09", on the clock of a zone or else of this device. */
+export function toDateTimeLocalValue(time: number | null | undefined, timeZone?: string): string {
+  return time ? new Date(time + findOffset(time, timeZone)).toISOString().slice(0, 16) : ''
+}
+
+/** The moment that such a value names; 0 for none. */
+export function parseDateTimeLocalValue(text: string, timeZone?: string): number {
+  const wallTime = Date.parse(`${text}Z`)
+  if (Number.isNaN(wallTime)) return 0
+  // The offset is that of the moment itself, which is known only with the offset: near a change of clocks, ask again.
+  const guess = wallTime - findOffset(wallTime, timeZone)
+  return wallTime - findOffset(guess, timeZone)
+}
+
+/** How far the zone's clocks are ahead of UTC at a moment, in milliseconds. */
+function findOffset(time: number, timeZone: string | undefined): number {
+  const minute = Math.floor(time / 60_000) * 60_000
+  const parts = Object.fromEntries(
+    readClock(timeZone)
+      .formatToParts(minute)
+      .map(({ type, value }) => [type, Number(value)]),
+  )
+  const { year = 0, month = 1, day, hour, minute: minutes } = parts
+  return Date.UTC(year, month - 1, day, hour, minutes) - minute
+}
+
+function readClock(timeZone: string | undefined): Intl.DateTimeFormat {
+  const fields = { year: 'numeric', month: 'numeric', day: 'numeric', hour: 'numeric', minute: 'numeric' } as const
+  const options = { ...fields, hourCycle: 'h23' } as const
+  try {
+    return new Intl.DateTimeFormat('en-US', { ...options, timeZone })
+  } catch {
+    // A site's zone is free text.
+    return new Intl.DateTimeFormat('en-US', options)
+  }
+}

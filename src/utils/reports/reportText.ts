@@ -1,0 +1,120 @@
+import type { LogEntry, LogEntryType } from '../../types/log'
+import type { Checkpoint } from '../../types/site'
+import type { StructuredReportData } from '../../types/structuredReport'
+import { computeCompliance } from './endOfShift'
+import { formatReportTime } from './reportDateTime'
+
+/** The report's text with the measured facts below it, for readers who get nothing but the text. */
+export function appendStructuredSectionsToMarkdown(
+  reportText: string,
+  data: StructuredReportData | undefined,
+  timeZone?: string,
+): string {
+  if (!data) return reportText
+  const { checkpoints, incidents, totalCheckpointsExpected: expected } = data
+  const formatTime = (time: number) => formatReportTime(time, undefined, timeZone)
+  const verifiedCount = checkpoints.filter(({ verified }) => verified).length
+  return [
+    reportText.trim(),
+    '## Checkpoint Log',
+    `- **Verified:** ${verifiedCount} of ${expected}`,
+    `- **Missed:** ${Math.max(0, expected - verifiedCount)}`,
+    ...checkpoints.map(({ name, scanMethod, timestamp, verified }, index) =>
+      [
+        `### Checkpoint ${index + 1}: ${name}`,
+        `- **Type:** ${scanMethod}`,
+        `- **Time:** ${formatTime(timestamp)}`,
+        `- **Status:** ${verified ? 'Verified' : 'Missed'}`,
+      ].join('\n'),
+    ),
+    ...(checkpoints.length === 0 ? ['No checkpoints scanned during this shift.'] : []),
+    '## Incidents',
+    ...incidents.map(({ category, severity, timestamp, description, actionTaken }, index) =>
+      [
+        `### Incident ${index + 1}: ${category}`,
+        `- **Severity:** ${severity}`,
+        `- **Time:** ${formatTime(timestamp)}`,
+        `- **Description:** ${description}`,
+        ...(actionTaken ? [`- **Action Taken:** ${actionTaken}`] : []),
+      ].join('\n'),
+    ),
+    ...(incidents.length === 0 ? ['No incidents reported during this shift.'] : []),
+    '## Patrol Activity',
+    `- **Location Confirmations:** ${data.locationPingCount}`,
+    `- **Image Count:** ${data.imageCount}`,
+    `- **Timeline Entries:** ${data.activityTimeline.length}`,
+  ].join('\n\n')
+}
+
+const LISTED_SCANS = 10
+
+interface EndOfWatchInput {
+  guardName?: string
+  siteName?: string
+  shiftStartTime?: number
+  logs: LogEntry[]
+  checkpoints: Checkpoint[]
+  pingCount: number
+}
+
+/** The end-of-watch report for when no other can be had. */
+export function buildLocalFallbackReport(shift: EndOfWatchInput): string {
+  const { guardName, siteName, shiftStartTime, logs, checkpoints, pingCount } = shift
+  const now = Date.now()
+  const ofType = (type: LogEntryType) => logs.filter((log) => log.type === type)
+  const [scans, incidents] = [ofType('SCAN'), ofType('INCIDENT')]
+  const { uniqueCheckpointsScanned: visited } = computeCompliance(logs, checkpoints)
+  const hours = (now - (shiftStartTime ?? now)) / 3_600_000
+  const clock = ({ timestamp }: LogEntry) => new Date(timestamp).toLocaleTimeString()
+  return [
+    '# End of Watch Report',
+    '',
+    `**Officer:** ${guardName || 'Unknown'}`,
+    `**Site:** ${siteName || 'Unknown Site'}`,
+    `**Date:** ${new Date(now).toLocaleDateString()}`,
+    '',
+    '## Shift Timeline',
+    '',
+    `- **Start:** ${shiftStartTime ? formatMoment(shiftStartTime) : 'N/A'}`,
+    `- **End:** ${formatMoment(now)}`,
+    `- **Duration:** ${hours.toFixed(1)} hours`,
+    '',
+    '## Shift Summary',
+    '',
+    `- **Total Scans:** ${scans.length}`,
+    `- **Incidents Reported:** ${incidents.length}`,
+    `- **System Events:** ${ofType('SYSTEM').length}`,
+    `- **AI Interactions:** ${ofType('CHAT').length}`,
+    `- **GPS Pings Recorded:** ${pingCount}`,
+    '',
+    ...(checkpoints.length > 0
+      ? [
+          '## Checkpoint Activity',
+          '',
+          `- **Checkpoints Visited:** ${visited} of ${checkpoints.length}`,
+          `- **Compliance Rate:** ${Math.round((visited * 100) / checkpoints.length)}%`,
+          '',
+        ]
+      : []),
+    ...(incidents.length > 0
+      ? ['## Incidents', '', ...incidents.map((log, index) => `${index + 1}. **${clock(log)}** - ${log.content}`), '']
+      : []),
+    ...(scans.length > 0
+      ? [
+          '## Scan Log',
+          '',
+          ...scans.slice(0, LISTED_SCANS).map((log) => `- ${clock(log)} - ${log.content}`),
+          ...(scans.length > LISTED_SCANS ? [`- ... and ${scans.length - LISTED_SCANS} more scans`] : []),
+          '',
+        ]
+      : []),
+    '---',
+    '*This is a locally generated summary. AI-powered analysis was unavailable.*',
+    '',
+  ].join('\n')
+}
+
+function formatMoment(time: number): string {
+  const clock = { hour: '2-digit', minute: '2-digit', second: '2-digit' } as const
+  return new Date(time).toLocaleString(undefined, { year: 'numeric', month: 'numeric', day: 'numeric', ...clock })
+}

@@ -1,0 +1,215 @@
+import type { SiteDayBreakdown, SiteFieldEvent, SiteReportSummary } from '../../types/siteReport'
+import { countOf } from '../countOf'
+import { escapeHtml } from '../escapeHtml'
+import { fieldEventKind, fieldEventLabel, type SiteReportEvidenceItem } from './fieldEvents'
+import { formatReportDate, formatReportDateTime, formatReportTime, toLocalDateKey } from './reportDateTime'
+import { SITE_REPORT_STYLES } from './siteReportStyles'
+
+export interface SiteReportHtmlInput {
+  summary: SiteReportSummary
+  /** The site's zone, for every time shown. */
+  timeZone?: string
+  organizationName: string
+  /** Whether to tell when nobody was on site. */
+  hasGapWarnings: boolean
+  evidence: SiteReportEvidenceItem[]
+}
+
+const SHORT_DAY = { month: 'short', day: 'numeric', year: 'numeric' } as const
+const MAX_EVENT_TEXT = 140
+/** Days with more entries are longer than what is left of most pages: they may break between two rows. */
+const UNBROKEN_ROWS = 20
+
+/** Nothing in the file runs, whoever opens it; pictures that found no room in it are links. */
+const CONTENT_POLICY = "default-src 'none'; img-src data: blob: https: http:; style-src 'unsafe-inline'"
+
+/** "Mar 1, 2026"; the range's bounds are days, whatever the site's clock showed at their first moment. */
+export function formatPeriodDay(date: Date): string {
+  return formatReportDate(toLocalDateKey(date), SHORT_DAY)
+}
+
+/** The site report as a page to print, save and send. */
+export function renderSiteReportHtml(input: SiteReportHtmlInput, logoUrl: string): string {
+  const { summary, organizationName, timeZone, evidence } = input
+  const [start, end] = [formatPeriodDay(summary.startDate), formatPeriodDay(summary.endDate)]
+  const now = Date.now()
+  const longDay = formatReportDate(now, { year: 'numeric', month: 'long', day: 'numeric' }, timeZone)
+  return `<!doctype html>
+<html lang="en">
+<head>
+<meta charset="utf-8">
+<meta http-equiv="Content-Security-Policy" content="${CONTENT_POLICY}">
+<meta name="viewport" content="width=device-width, initial-scale=1, viewport-fit=cover">
+<title>Site Report — ${toHtml(summary.siteName)} — ${toHtml(start)} to ${toHtml(end)}</title>
+<style>${SITE_REPORT_STYLES}</style>
+</head>
+<body>
+<main>
+<header>
+<img src="${toHtml(logoUrl)}" width="44" height="44" alt="Tarvoxen Quarn logo">
+<div><h1>Site Patrol Report</h1><p>${toHtml(organizationName)}</p></div>
+<div class="site"><b>${toHtml(summary.siteName)}</b>${renderOptional('p', summary.siteAddress)}${summary.clientName ? `<span class="tag">Client: ${toHtml(summary.clientName)}</span>` : ''}</div>
+</header>
+<p class="period"><span>Report Period</span><b>${toHtml(start)} — ${toHtml(end)}</b><span>Generated ${toHtml(longDay)}</span></p>
+${renderFigures(summary)}
+${renderOfficers(summary)}
+${renderCoverage(input)}
+${renderWarnings(summary.incompleteShiftWarnings)}
+<section><h2>Daily Breakdown (${countOf(summary.dailyBreakdown.length, 'day')})</h2>${summary.dailyBreakdown.map((day) => renderDay(day, input)).join('')}</section>
+${evidence.length > 0 ? renderEvidence(evidence, timeZone) : ''}
+<footer><span><b>Tarvoxen Quarn</b> — ${toHtml(organizationName)} — Generated ${toHtml(formatReportDateTime(now, undefined, timeZone))}</span><span>Confidential · Security Record</span></footer>
+</main>
+</body>
+</html>`
+}
+
+function renderFigures(summary: SiteReportSummary): string {
+  const { totalShifts, totalHours, averageComplianceScore: compliance, totalIncidents, totalAlerts } = summary
+  const rows: [label: string, value: string | number, look?: string][][] = [
+    [
+      ['Total Shifts', totalShifts],
+      ['Total Hours', totalHours],
+      ['Avg Compliance', `${compliance}%`, complianceClass(compliance)],
+      ['Incidents', totalIncidents, totalIncidents > 0 ? 'low' : 'high'],
+    ],
+  ]
+  if (summary.fieldEvents.length > 0) {
+    rows.push([
+      ['Checkpoint Scans', summary.totalScans],
+      ['Observations', summary.totalObservations],
+      ['Alerts', totalAlerts, totalAlerts > 0 ? 'mid' : ''],
+      ['Photos Captured', summary.totalImages],
+    ])
+  }
+  const renderCell = ([label, value, look = '']: [string, string | number, string?]) =>
+    `<div><dt>${label}</dt><dd class="${look}">${toHtml(value)}</dd></div>`
+  return rows.map((cells) => `<dl class="figures">${cells.map(renderCell).join('')}</dl>`).join('')
+}
+
+function renderOfficers(summary: SiteReportSummary): string {
+  const { officersWorked, officerFieldEventSummaries, fieldEvents } = summary
+  const hasEvents = fieldEvents.length > 0
+  const headings = ['Officer', 'Shifts', 'Hours', 'Compliance']
+  if (hasEvents) headings.push('Scans', 'Incidents', 'Obs', 'Total Events')
+  const renderCounts = (scans = 0, incidents = 0, observations = 0, total = 0) =>
+    hasEvents
+      ? `<td>${scans}</td><td class="${incidents > 0 ? 'low' : 'quiet'}">${incidents}</td><td>${observations}</td><td><b>${total}</b></td>`
+      : ''
+  const rows = officersWorked.map(({ id, name, shifts, hours, avgCompliance }) => {
+    const own = officerFieldEventSummaries.find(({ guardId }) => guardId === id)
+    const counts = renderCounts(own?.scans, own?.incidents, own?.observations, own?.totalEvents)
+    return `<tr><td><b>${toHtml(name)}</b></td><td>${shifts}</td><td>${hours}h</td><td>${renderCompliance(avgCompliance)}</td>${counts}</tr>`
+  })
+  const total = `<tr class="total"><td>TOTAL (${countOf(officersWorked.length, 'officer')})</td><td>${summary.totalShifts}</td><td>${summary.totalHours}h</td><td>${renderCompliance(summary.averageComplianceScore)}</td>${renderCounts(summary.totalScans, summary.totalIncidents, summary.totalObservations, fieldEvents.length)}</tr>`
+  return `<section><h2>Officers Summary</h2><div class="scroll"><table>
+<thead><tr>${headings.map((heading) => `<th>${heading}</th>`).join('')}</tr></thead>
+<tbody>${rows.join('')}${total}</tbody>
+</table></div></section>`
+}
+
+function renderCoverage({ summary, hasGapWarnings, timeZone }: SiteReportHtmlInput): string {
+  const { hasOverlaps, hasGaps, overlappingShifts, coverageGaps, totalGapMinutes } = summary.coverageAnalysis
+  const areGapsShown = hasGapWarnings && hasGaps
+  if (!hasOverlaps && !areGapsShown) return ''
+  const formatTime = (time: number) => toHtml(formatReportTime(time, undefined, timeZone))
+  const overlaps = overlappingShifts.map(
+    ({ guardName1, guardName2, overlapMinutes }) =>
+      `<li><b>${toHtml(guardName1)}</b> and <b>${toHtml(guardName2)}</b> overlapped for <b>${overlapMinutes}</b> min</li>`,
+  )
+  const gaps = coverageGaps.map(
+    ({ precedingGuardName, followingGuardName, gapMinutes, gapStart, gapEnd }) =>
+      `<li><b>${toHtml(precedingGuardName)}</b> → <b>${toHtml(followingGuardName)}</b>: <b class="mid">${gapMinutes} min</b> gap (${formatTime(gapStart)} – ${formatTime(gapEnd)})</li>`,
+  )
+  return `<section><h2>Coverage Analysis</h2>
+${hasOverlaps ? `<div class="card cyan"><h3>Overlapping Shifts (${overlaps.length})</h3><ul>${overlaps.join('')}</ul></div>` : ''}
+${areGapsShown ? `<div class="card amber"><h3>Coverage Gaps (${gaps.length}) — ${totalGapMinutes} min uncovered</h3><ul>${gaps.join('')}</ul></div>` : ''}
+</section>`
+}
+
+function renderWarnings(warnings: string[]): string {
+  if (warnings.length === 0) return ''
+  const lines = warnings.map((warning) => `<li><b class="mid">!</b> ${toHtml(warning)}</li>`)
+  return `<section><h2>Warnings</h2><div class="card amber"><ul>${lines.join('')}</ul></div></section>`
+}
+
+function renderDay(day: SiteDayBreakdown, { hasGapWarnings, timeZone }: SiteReportHtmlInput): string {
+  const { date, shifts, hours, officers, shiftTimeline, fieldEvents, gapMinutes } = day
+  // A bare day is read as noon here, which may be another day in the site's zone.
+  const heading = formatReportDate(date, { weekday: 'long', ...SHORT_DAY })
+  const formatTime = (time: number | null) => (time ? toHtml(formatReportTime(time, undefined, timeZone)) : '?')
+  const tags = [
+    shifts > 0 && `<span class="tag">${countOf(shifts, 'shift')} · ${hours}h</span>`,
+    fieldEvents.length > 0 && `<span class="tag">${countOf(fieldEvents.length, 'event')}</span>`,
+    day.hasOverlap && '<span class="tag cyan">Overlap</span>',
+    hasGapWarnings && day.hasGap && `<span class="tag amber">${gapMinutes}m gap</span>`,
+  ]
+  const lines = shiftTimeline.map(
+    ({ guardName, startTime, endTime, durationHours, hasHandoff, handoffTo }) =>
+      `<p class="shift"><b>${toHtml(guardName)}</b><span>${formatTime(startTime)} – ${formatTime(endTime)}</span><span>${durationHours}h</span>${hasHandoff ? `<span>→ ${toHtml(handoffTo || 'handoff')}</span>` : ''}</p>`,
+  )
+  const events = fieldEvents.map((event) => renderEvent(event, timeZone)).join('')
+  return `<article class="day${fieldEvents.length <= UNBROKEN_ROWS ? ' short' : ''}">
+<h3>${toHtml(heading)}${tags.filter(Boolean).join('')}</h3>
+<p class="officers"><b>Officers:</b> ${toHtml(officers.join(', '))}</p>
+${lines.join('')}
+${fieldEvents.length > 0 ? `<h4>Field Events (${fieldEvents.length})</h4><table class="events"><tbody>${events}</tbody></table>` : ''}
+</article>`
+}
+
+const SEVERITY_CLASSES = new Map<unknown, string>([
+  ['CRITICAL', 'low'],
+  ['HIGH', 'orange'],
+  ['MEDIUM', 'mid'],
+])
+
+function renderEvent(event: SiteFieldEvent, timeZone: string | undefined): string {
+  const { timestamp, guardName, content, metadata } = event
+  const kind = fieldEventKind(event)
+  const text = content.length > MAX_EVENT_TEXT ? `${content.slice(0, MAX_EVENT_TEXT)}...` : content
+  const checkpoint = metadata?.checkpointName ? ` @ ${toHtml(metadata.checkpointName)}` : ''
+  const severity = metadata?.severity
+    ? ` <b class="${SEVERITY_CLASSES.get(metadata.severity) ?? 'quiet'}">[${toHtml(metadata.severity)}]</b>`
+    : ''
+  return `<tr class="${kind}"><td>${toHtml(formatReportTime(timestamp, undefined, timeZone))}</td><td><span class="badge ${kind}">${toHtml(fieldEventLabel(event))}</span></td><td><b>${toHtml(guardName)}</b> ${toHtml(text)}${checkpoint}${severity}</td></tr>`
+}
+
+function renderEvidence(evidence: SiteReportEvidenceItem[], timeZone: string | undefined): string {
+  const cards = evidence.map(({ event, media }) => {
+    const caption = media.caption || event.content || `${event.type} captured by ${event.guardName}`
+    const day = formatReportDate(event.timestamp, SHORT_DAY, timeZone)
+    const meta = `${event.guardName} • ${day} ${formatReportTime(event.timestamp, undefined, timeZone)}`
+    const picture = media.isVideo
+      ? `<div class="video">${media.thumbnail ? renderPicture(media.thumbnail, caption) : '<span>VIDEO</span>'}<i>▶</i></div>`
+      : media.url
+        ? renderPicture(media.url, caption)
+        : '<div class="video"><span>Picture not available</span></div>'
+    const link = /^https?:/i.test(media.url) ? renderLink(media.url, media.isVideo ? 'Open Video' : 'Open Photo') : ''
+    return `<figure>${picture}<figcaption><b>${toHtml(caption)}</b><span>${toHtml(meta)}</span>${link}</figcaption></figure>`
+  })
+  return `<section><h2>Evidence &amp; Documentation (${evidence.length})</h2><div class="evidence">${cards.join('')}</div></section>`
+}
+
+function renderPicture(url: string, caption: string): string {
+  return `<img src="${toHtml(url)}" alt="${toHtml(caption)}">`
+}
+
+function renderLink(url: string, label: string): string {
+  return `<a href="${toHtml(url)}" target="_blank" rel="noopener noreferrer">${label}</a>`
+}
+
+function complianceClass(score: number): string {
+  if (score >= 90) return 'high'
+  return score >= 70 ? 'mid' : 'low'
+}
+
+function renderCompliance(score: number): string {
+  return `<span class="score ${complianceClass(score)}">${score}%</span>`
+}
+
+function renderOptional(tag: string, text: string | undefined): string {
+  return text ? `<${tag}>${toHtml(text)}</${tag}>` : ''
+}
+
+function toHtml(value: unknown): string {
+  return value === null || value === undefined ? '' : escapeHtml(String(value))
+}
