@@ -165,7 +165,7 @@ describe('saving a person', () => {
     await saveUser({ ...officer, guardCard: empty })
     expect(await readCard()).toMatchObject({ number: CARD.number })
 
-    await saveUser({ ...started, guardCard: { ...CARD, expiration: 0 } }, undefined, started)
+    await saveUser({ ...started, guardCard: { ...started.guardCard, expiration: 0 } }, undefined, started)
     expect(await readCard()).toMatchObject({ expiration: null })
   })
 
@@ -198,6 +198,19 @@ describe('saving a person', () => {
     release()
     await expect(approval).rejects.toThrow('replaced by a new one')
     expect(await readCard()).toMatchObject({ validation_status: 'pending_review' })
+  })
+
+  it('lets the first of two decisions about a card hold, also when both come at once', async () => {
+    const copy = await saveUser({ ...officer, guardCard: { ...CARD, validationStatus: 'pending_review' } })
+    const decide = (validationStatus: 'validated' | 'rejected') =>
+      saveUser({ ...copy, guardCard: { ...CARD, validationStatus } }, admin.id, copy)
+    const answers = await Promise.allSettled([decide('validated'), decide('rejected')])
+    const [refused] = answers.flatMap((answer) => (answer.status === 'rejected' ? [String(answer.reason)] : []))
+    expect(answers.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected'])
+    const { validation_status } = await readCard()
+    expect(refused).toContain(`has been ${validation_status === 'validated' ? 'approved' : 'rejected'} meanwhile`)
+    await expect(decide('validated')).rejects.toThrow('meanwhile')
+    expect(await readCard()).toMatchObject({ validation_status })
   })
 
   it('records a change whose answer was lost', async () => {

@@ -15,67 +15,80 @@ import { InvitationSections } from './invitations/InvitationSections'
 import { InviteDialog } from './invitations/InviteDialog'
 import { PersonnelListItem } from './PersonnelListItem'
 import { getPersonnelDisplayStatus, PERSONNEL_SORT_OPTIONS } from './personnelList'
+import { PersonnelProfile } from './profile/PersonnelProfile'
 import { RemovedOfficers } from './RemovedOfficers'
 import { type PersonnelViewProps, usePersonnelView } from './usePersonnelView'
 
 /** The people of the agency: who they are, whether they may work, and who is out there now. */
 export function PersonnelView(props: PersonnelViewProps) {
   const view = usePersonnelView(props)
-  const { list, sync, removalCandidate } = view
+  const { list, sync, selected, removalCandidate } = view
 
   return (
-    <>
-      <ScreenFrame
-        title="Guards"
-        description={`Security Team Management · ${describeSync(sync)}`}
-        actions={
-          <Button variant="primary" icon={UserPlus} onClick={() => view.setIsInviting(true)}>
-            <span>
-              Invite<span className="max-sm:hidden"> Guard</span>
-            </span>
-          </Button>
-        }
-        toolbar={
-          <FilterBar
-            search={list.search}
-            onSearch={list.setSearch}
-            searchPlaceholder="Search guards..."
-            onClear={() => list.setSearch('')}
-          >
-            <Select
-              size="sm"
-              title="Sort by"
-              value={list.sort}
-              options={PERSONNEL_SORT_OPTIONS}
-              onChange={({ target }) => list.setSort(target.value)}
-            />
-          </FilterBar>
-        }
-      >
-        {sync.isDutyUnknown && (
-          <Notice
-            tone="warning"
-            title="Live status unavailable"
-            action={
-              <Button size="sm" onClick={() => void sync.refreshPersonnel()}>
-                Retry
-              </Button>
-            }
-          >
-            Who is on patrol could not be read. Officers may be out there though they are shown off duty.
-          </Notice>
-        )}
-        <InvitationSections
-          invitations={view.invitations}
-          onReinvite={({ name, email }) => {
-            view.setInviteDraft({ name, email })
-            view.setIsInviting(true)
-          }}
+    <div className="relative h-full overflow-hidden">
+      {/* Stays where it was scrolled to while a profile lies over it. */}
+      <div inert={selected !== undefined} className="h-full">
+        <ScreenFrame
+          title="Guards"
+          description={`Security Team Management · ${describeSync(sync)}`}
+          actions={
+            <Button variant="primary" icon={UserPlus} onClick={() => view.setIsInviting(true)}>
+              <span>
+                Invite<span className="max-sm:hidden"> Guard</span>
+              </span>
+            </Button>
+          }
+          toolbar={
+            <FilterBar
+              search={list.search}
+              onSearch={list.setSearch}
+              searchPlaceholder="Search guards..."
+              onClear={() => list.setSearch('')}
+            >
+              <Select
+                size="sm"
+                title="Sort by"
+                value={list.sort}
+                options={PERSONNEL_SORT_OPTIONS}
+                onChange={({ target }) => list.setSort(target.value)}
+              />
+            </FilterBar>
+          }
+        >
+          {sync.isDutyUnknown && (
+            <Notice
+              tone="warning"
+              title="Live status unavailable"
+              action={
+                <Button size="sm" onClick={() => void sync.refreshPersonnel()}>
+                  Retry
+                </Button>
+              }
+            >
+              Who is on patrol could not be read. Officers may be out there though they are shown off duty.
+            </Notice>
+          )}
+          <InvitationSections
+            invitations={view.invitations}
+            onReinvite={({ name, email }) => {
+              view.setInviteDraft({ name, email })
+              view.setIsInviting(true)
+            }}
+          />
+          <TabGroup options={list.roleTabs} value={list.role} onChange={list.setRole} fullWidth={false} />
+          <PeopleList view={view} />
+          <RemovedOfficers />
+        </ScreenFrame>
+      </div>
+      {selected && (
+        <PersonnelProfile
+          key={selected.id}
+          user={selected}
+          timesheets={view.timesheets}
+          onUpdateCard={view.updateCard}
+          onBack={() => view.select(null)}
         />
-        <TabGroup options={list.roleTabs} value={list.role} onChange={list.setRole} fullWidth={false} />
-        <PeopleList view={view} />
-        <RemovedOfficers />
-      </ScreenFrame>
+      )}
       {view.isInviting && (
         <InviteDialog
           draft={view.inviteDraft}
@@ -96,7 +109,7 @@ export function PersonnelView(props: PersonnelViewProps) {
           history and reports will be preserved. You can reactivate them later.
         </ConfirmDialog>
       )}
-    </>
+    </div>
   )
 }
 

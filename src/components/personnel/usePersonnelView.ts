@@ -2,8 +2,10 @@ import { useState } from 'react'
 import { useStableCallback } from '../../controllers/useStableCallback'
 import { useData } from '../../providers/DataProvider'
 import { useToast } from '../../providers/ToastProvider'
+import type { UpdateUser } from '../../types/user'
 import { NO_INVITE } from './invitations/InviteDialog'
 import { useInvitations } from './invitations/useInvitations'
+import { useTimesheets } from './profile/useTimesheets'
 import { usePersonnelList } from './usePersonnelList'
 import { usePersonnelSync } from './usePersonnelSync'
 
@@ -14,12 +16,14 @@ export interface PersonnelViewProps {
 }
 
 export function usePersonnelView({ initialSelectedUserId }: PersonnelViewProps) {
-  const { users, removeUser } = useData()
+  const { users, setUsers, updateUser, removeUser } = useData()
   const toast = useToast()
   const list = usePersonnelList(users)
-  const sync = usePersonnelSync(async () => {})
   // May name somebody who is not loaded yet.
   const [selectedId, setSelectedId] = useState(initialSelectedUserId ?? null)
+  const selected = users.find(({ id }) => id === selectedId)
+  const timesheets = useTimesheets(selected?.id)
+  const sync = usePersonnelSync(timesheets.load.reload)
   const invitations = useInvitations()
   const [inviteDraft, setInviteDraft] = useState(NO_INVITE)
   const [isInviting, setIsInviting] = useState(false)
@@ -29,10 +33,25 @@ export function usePersonnelView({ initialSelectedUserId }: PersonnelViewProps) 
     list,
     sync,
     ...{ invitations, inviteDraft, setInviteDraft, isInviting, setIsInviting },
-    selected: users.find(({ id }) => id === selectedId),
+    selected,
+    timesheets,
     select: useStableCallback(setSelectedId),
     removalCandidate: users.find(({ id }) => id === removedId),
     askRemoval: useStableCallback(setRemovedId),
+
+    /** After a refusal the profile shows the card that is stored, and with it what was decided. */
+    updateCard: (async (user, original) => {
+      try {
+        return await updateUser(user, original)
+      } catch (error) {
+        const { fetchLatestGuardCard } = await import('../../services/userService')
+        const guardCard = await fetchLatestGuardCard(user.id).catch(() => null)
+        if (guardCard) {
+          setUsers((listed) => listed.map((other) => (other.id === user.id ? { ...other, guardCard } : other)))
+        }
+        throw error
+      }
+    }) satisfies UpdateUser,
 
     async remove(userId: string) {
       const result = await removeUser(userId)

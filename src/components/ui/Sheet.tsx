@@ -1,4 +1,4 @@
-import { type PointerEvent, useRef } from 'react'
+import { type PointerEvent, type ReactNode, useRef } from 'react'
 import { useMediaQuery } from '../../controllers/useMediaQuery'
 import { classNames } from '../../utils/classNames'
 import { Modal, type ModalProps } from './Modal'
@@ -11,13 +11,15 @@ const WIDE_QUERIES = { sm: '(min-width: 640px)', md: '(min-width: 768px)' }
 interface SheetProps extends ModalProps {
   /** From which width on it is a panel in the middle of the screen. */
   centredFrom?: keyof typeof WIDE_QUERIES
+  /** Before the title. */
+  icon?: ReactNode
 }
 
 /**
  * Rises from the bottom edge, near the thumb: for the phone's choices and short forms. The main button belongs
  * into `footer`, which stays in sight above the keyboard. Pulling the bar down asks to close, like the cross.
  */
-export function Sheet({ centredFrom = 'md', ...modal }: SheetProps) {
+export function Sheet({ centredFrom = 'md', icon, ...modal }: SheetProps) {
   const isCentred = useMediaQuery(WIDE_QUERIES[centredFrom])
   const frame = useKeyboardFrame()
 
@@ -27,6 +29,7 @@ export function Sheet({ centredFrom = 'md', ...modal }: SheetProps) {
       surface={{
         frameRef: frame,
         hasPinnedFooter: true,
+        icon,
         ...(isCentred
           ? {
               motion: MODAL_MOTION,

@@ -1,5 +1,5 @@
 import type { User } from '../../types/user'
-import { hasGuardCardData } from '../../utils/guardCard'
+import { hasGuardCardData, normalizeGuardCardValidationStatus } from '../../utils/guardCard'
 import { isSameJson, pickChanges } from '../../utils/pickChanges'
 import { logAttributedEvent } from '../auditService'
 import { readAnswer } from '../backend/backendAnswers'
@@ -16,17 +16,21 @@ import {
 
 const CARD_REPLACED = 'This guard card has been replaced by a new one. Please reload and look at that.'
 
+const DECISIONS: Record<string, string> = { validated: 'approved', rejected: 'rejected' }
+
 type CardPictures = Pick<GuardCardRow, 'front_image_url' | 'back_image_url'>
 
 // Both take the person to save, what is stored, and the records that the caller may have started from. They resolve to
 // what is stored afterwards, or to null when there was nothing to write.
 
 export async function saveGuardCard(
-  { id, name, guardCard }: User,
-  { organization_id, guard_cards }: ProfileRow,
+  user: User,
+  profile: ProfileRow,
   copies: User[],
   actorId: string | undefined,
 ): Promise<GuardCardRow | null> {
+  const { id, name, guardCard } = user
+  const { organization_id, guard_cards } = profile
   if (!hasGuardCardData(guardCard)) return null
   const values = toGuardCardRow(guardCard)
   const known = copies.flatMap((copy) => (copy.guardCard ? [toGuardCardRow(copy.guardCard)] : []))
@@ -37,6 +41,7 @@ export async function saveGuardCard(
   // A verdict on the old card would put it back over the officer's new one.
   if (judged && !hasSamePictures(values, judged)) throw new Error(CARD_REPLACED)
   const changes = judged ? pickChanges(values, known) : values
+  if (judged && changes.validation_status) refuseLateDecision(judged, known)
   const row = { user_id: id, ...changes, ...(organization_id && { organization_id }) }
   const cards = requireBackendClient().from('guard_cards')
   // A new card that arrives at this very moment must not get the verdict on the old one.
@@ -44,7 +49,12 @@ export async function saveGuardCard(
     ? cards.update(row).match({ user_id: id, ...(judged.updated_at && { updated_at: judged.updated_at }) })
     : cards.upsert(row, { onConflict: 'user_id' })
   const saved = await readAnswer<GuardCardRow | null>(write.select('*').maybeSingle())
-  if (!saved) throw new Error(CARD_REPLACED)
+  if (!saved) {
+    // Changed since it was read: what is stored now tells whether this change still fits.
+    const newest = await readAnswer<GuardCardRow | null>(cards.select('*').eq('user_id', id).maybeSingle())
+    if (!newest) throw new Error(CARD_REPLACED)
+    return saveGuardCard(user, { ...profile, guard_cards: newest }, copies, actorId)
+  }
   logAttributedEvent({
     action: 'guard_card_updated',
     resourceType: 'guard_card',
@@ -55,6 +65,14 @@ export async function saveGuardCard(
     metadata: { cardNumber: guardCard.number, cardType: guardCard.type },
   })
   return saved
+}
+
+/** Of two administrators who decide about one card, the first one has decided. */
+function refuseLateDecision(stored: GuardCardRow, known: { validation_status: string | null }[]): void {
+  const status = normalizeGuardCardValidationStatus(stored.validation_status) ?? null
+  if (known.some((card) => card.validation_status === status)) return
+  const decision = DECISIONS[status ?? ''] ?? 'changed'
+  throw new Error(`This guard card has been ${decision} meanwhile. Please look at it again.`)
 }
 
 export async function saveCertifications(

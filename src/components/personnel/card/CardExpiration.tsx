@@ -1,0 +1,67 @@
+import { Check, Pencil } from 'lucide-react'
+import { useState } from 'react'
+import type { User } from '../../../types/user'
+import { classNames } from '../../../utils/classNames'
+import { formatExpiryDay } from '../../../utils/expiryDay'
+import { Button } from '../../ui/Button'
+import { DateField } from '../../ui/DateField'
+import { toExpiryInput } from './expiryInput'
+import type { GuardCardDisplayStatus } from './guardCardStatus'
+
+export const CARD_DAY = { month: 'short', day: 'numeric', year: 'numeric' } as const
+
+interface CardExpirationProps {
+  user: User
+  status: GuardCardDisplayStatus['status']
+  canEdit: boolean
+  isSaving: boolean
+  /** Resolves to whether it was saved. `original` is the person as the edit began. */
+  onSave: (expiration: number, original: User) => Promise<boolean>
+}
+
+/** The card's last day; administrators correct it in place. */
+export function CardExpiration({ user, status, canEdit, isSaving, onSave }: CardExpirationProps) {
+  const [edit, setEdit] = useState<{ day: string; original: User } | null>(null)
+  const expiration = user.guardCard?.expiration ?? 0
+
+  if (edit) {
+    return (
+      <span className="flex flex-wrap items-center justify-end gap-2">
+        <DateField autoFocus aria-label="Expiration" value={edit.day} onChange={(day) => setEdit({ ...edit, day })} />
+        <Button variant="ghost" size="sm" disabled={isSaving} onClick={() => setEdit(null)}>
+          Cancel
+        </Button>
+        <Button
+          variant="outline"
+          size="sm"
+          icon={Check}
+          isBusy={isSaving}
+          disabled={!edit.day}
+          onClick={async () => {
+            if (await onSave(Date.parse(edit.day), edit.original)) setEdit(null)
+          }}
+        >
+          Save
+        </Button>
+      </span>
+    )
+  }
+  const day = expiration ? formatExpiryDay(expiration, 'en-US', CARD_DAY) : '—'
+  const look = classNames(
+    'font-mono font-medium',
+    status === 'EXPIRED' && 'text-destructive',
+    status === 'EXPIRING' && 'text-warning',
+  )
+  if (!canEdit) return <span className={look}>{day}</span>
+  return (
+    <button
+      type="button"
+      aria-label={`Expires ${day}, edit`}
+      onClick={() => setEdit({ day: toExpiryInput(expiration), original: user })}
+      className={classNames(look, '-my-2 inline-flex min-h-11 items-center gap-2 rounded-lg hover:text-primary')}
+    >
+      {day}
+      <Pencil className="size-3.5" />
+    </button>
+  )
+}

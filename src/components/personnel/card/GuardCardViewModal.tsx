@@ -1,0 +1,169 @@
+import { Check, IdCard } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { createLogger } from '../../../config/logger'
+import { useToast } from '../../../providers/ToastProvider'
+import type { GuardCard, UpdateUser, User } from '../../../types/user'
+import { describeFailure } from '../../../utils/describeFailure'
+import { Badge } from '../../ui/Badge'
+import { Button } from '../../ui/Button'
+import { EmptyState } from '../../ui/EmptyState'
+import { Notice } from '../../ui/Notice'
+import { Sheet } from '../../ui/Sheet'
+import { CARD_DAY, CardExpiration } from './CardExpiration'
+import { CardImages } from './CardImages'
+import { CardInitials } from './CardInitials'
+import { CardOverridePanel } from './CardOverridePanel'
+import { getGuardCardStatus } from './guardCardStatus'
+
+const logger = createLogger('GuardCardViewModal')
+
+interface GuardCardViewModalProps {
+  isOpen: boolean
+  onClose: () => void
+  user: User
+  /** Without it, as for people who are no administrators, the card can only be looked at. */
+  onUpdateUser?: UpdateUser
+  isAdmin?: boolean
+  adminName?: string
+}
+
+/** An officer's licence, which administrators review. */
+export function GuardCardViewModal({ isOpen, ...card }: GuardCardViewModalProps) {
+  return isOpen ? <CardSheet {...card} /> : null
+}
+
+function CardSheet({
+  onClose,
+  user,
+  onUpdateUser,
+  isAdmin = false,
+  adminName,
+}: Omit<GuardCardViewModalProps, 'isOpen'>) {
+  const toast = useToast()
+  const [isSaving, setIsSaving] = useState(false)
+  const { guardCard: card, name } = user
+  const { status, variant, label, daysUntilExpiry = 0 } = getGuardCardStatus(card)
+  const mayReview = isAdmin && onUpdateUser !== undefined
+
+  async function save(changes: Partial<GuardCard>, original: User, failure: { title: string; log: string }) {
+    if (!onUpdateUser || !original.guardCard || isSaving) return false
+    setIsSaving(true)
+    try {
+      await onUpdateUser({ ...original, guardCard: { ...original.guardCard, ...changes } }, original)
+      return true
+    } catch (error) {
+      logger.error(failure.log, error)
+      toast.error(failure.title, describeFailure(error, failure).message)
+      return false
+    } finally {
+      setIsSaving(false)
+    }
+  }
+
+  async function decide(decision: Partial<GuardCard>) {
+    const isApproval = decision.validationStatus === 'validated'
+    const failure = isApproval
+      ? { title: 'Approval Failed', log: 'Failed to approve card' }
+      : { title: 'Rejection Failed', log: 'Failed to reject card' }
+    if (await save(decision, user, failure)) onClose()
+  }
+
+  return (
+    <Sheet
+      icon={<CardInitials name={name} status={status} />}
+      title={name}
+      description={
+        <span className="flex flex-wrap items-center gap-2">
+          Security Credential
+          <Badge variant={variant} icon={status === 'ACTIVE' ? Check : undefined}>
+            {label}
+          </Badge>
+        </span>
+      }
+      onClose={onClose}
+      footer={<Button onClick={onClose}>Done</Button>}
+    >
+      {!card?.frontImage && !card?.backImage ? (
+        <EmptyState
+          icon={IdCard}
+          title="No Card on File"
+          description="Officer will be prompted to upload their guard card before starting patrol."
+        />
+      ) : (
+        <div className="grid gap-5">
+          <dl className="divide-y rounded-xl border text-sm">
+            <Fact label="License Number">
+              <span className="font-mono font-medium">{card.number || '—'}</span>
+            </Fact>
+            <Fact label="Type">
+              <Badge variant={card.type === 'ARMED' ? 'danger' : 'info'}>
+                {card.type === 'ARMED' ? 'Armed' : 'Unarmed'}
+              </Badge>
+            </Fact>
+            <Fact label="Expires">
+              <CardExpiration
+                user={user}
+                status={status}
+                canEdit={mayReview && status !== 'PENDING_REVIEW'}
+                isSaving={isSaving}
+                onSave={(expiration, original) =>
+                  save(
+                    {
+                      expiration,
+                      expirationAdjustedBy: adminName || 'Admin',
+                      expirationAdjustedAt: Date.now(),
+                    },
+                    original,
+                    { title: 'Save Failed', log: 'Failed to update expiration' },
+                  )
+                }
+              />
+            </Fact>
+            {card.nameOnCard && <Fact label="Name on Card">{card.nameOnCard}</Fact>}
+          </dl>
+          {card.expirationAdjustedBy && (
+            <p className="-mt-3 text-sm text-muted-foreground">
+              Expiration adjusted by {card.expirationAdjustedBy}
+              {card.expirationAdjustedAt &&
+                ` on ${new Date(card.expirationAdjustedAt).toLocaleDateString('en-US', CARD_DAY)}`}
+            </p>
+          )}
+          <CardImages card={card} />
+          {status === 'REJECTED' && card.validationReason && (
+            <Notice tone="destructive" isUrgent={false} title="Rejected">
+              {card.validationReason}
+            </Notice>
+          )}
+          {status === 'EXPIRED' && (
+            <Notice tone="destructive" isUrgent={false}>
+              Card expired {Math.abs(daysUntilExpiry)} days ago. Officer cannot start patrol.
+            </Notice>
+          )}
+          {status === 'PENDING_REVIEW' &&
+            (mayReview ? (
+              // New pictures are another card: what was read from the old ones does not belong to it.
+              <CardOverridePanel
+                key={card.frontImage + card.backImage}
+                card={card}
+                isSaving={isSaving}
+                onDecide={(decision) => void decide(decision)}
+              />
+            ) : (
+              <Notice tone="warning" title="Awaiting Admin Review">
+                Card images uploaded but require manual verification.
+              </Notice>
+            ))}
+        </div>
+      )}
+    </Sheet>
+  )
+}
+
+function Fact({ label, children }: { label: string; children: ReactNode }) {
+  return (
+    <div className="flex min-h-11 items-center gap-4 px-4 py-2">
+      <dt className="text-muted-foreground">{label}</dt>
+      <dd className="ml-auto text-right">{children}</dd>
+    </div>
+  )
+}

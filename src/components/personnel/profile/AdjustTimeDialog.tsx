@@ -1,0 +1,91 @@
+import { useState } from 'react'
+import { createLogger } from '../../../config/logger'
+import { useAction } from '../../../controllers/useAction'
+import { useAuth } from '../../../providers/AuthProvider'
+import { useToast } from '../../../providers/ToastProvider'
+import { correctTimeLog } from '../../../services/timeLogCorrection'
+import type { TimeLog, User } from '../../../types/user'
+import { Button } from '../../ui/Button'
+import { Dialog } from '../../ui/Dialog'
+import { Field } from '../../ui/Field'
+import { Input } from '../../ui/Input'
+import { readDateTimeInput, toDateTimeInput } from './timesheetTimes'
+
+const logger = createLogger('PersonnelView')
+
+interface AdjustTimeDialogProps {
+  officer: User
+  timeLog: TimeLog
+  onSaved: () => void
+  onClose: () => void
+}
+
+export function AdjustTimeDialog({ officer, timeLog, onSaved, onClose }: AdjustTimeDialogProps) {
+  const { currentUser } = useAuth()
+  const toast = useToast()
+  // The entry as it was when the dialog opened, also when the list behind it is loaded again.
+  const [original] = useState(timeLog)
+  const [start, setStart] = useState(() => toDateTimeInput(original.startTime))
+  const [end, setEnd] = useState(() => toDateTimeInput(original.endTime))
+
+  const save = useAction(
+    async () => {
+      const startTime = readDateTimeInput(start, original.startTime)
+      const endTime = readDateTimeInput(end, original.endTime)
+      if (!(endTime > startTime)) {
+        toast.error('Invalid Time Range', 'End time must be after start time.')
+        return
+      }
+      const organizationId = currentUser?.organizationId ?? officer.organizationId ?? ''
+      const correctedBy = currentUser?.id ?? ''
+      const reportId = await correctTimeLog(original, { startTime, endTime, correctedBy, organizationId })
+      toast.success('Timesheet Updated', 'Adjustment saved successfully.')
+      onSaved()
+      onClose()
+      if (reportId) void rewriteReport(reportId, organizationId)
+    },
+    { title: 'Update Failed' },
+  )
+
+  /** Takes its time, and the hours are right without it. */
+  async function rewriteReport(reportId: string, organizationId: string) {
+    try {
+      const { regenerateShiftReportSummary } = await import('../../../services/reports/shiftReportCorrection')
+      await regenerateShiftReportSummary(reportId, organizationId)
+      logger.info('Shift report regenerated after timesheet edit', reportId)
+      toast.success('Report Updated', 'Shift report regenerated with adjusted times.')
+    } catch (error) {
+      logger.warn('Failed to regenerate shift report after timesheet edit', error)
+    }
+  }
+
+  return (
+    <Dialog
+      hasEntries
+      size="sm"
+      title="Adjust Time"
+      description="Timesheet Correction"
+      onClose={onClose}
+      isLocked={save.isBusy}
+      footer={
+        <>
+          <Button variant="ghost" disabled={save.isBusy} onClick={onClose}>
+            Cancel
+          </Button>
+          <Button variant="primary" isBusy={save.isBusy} onClick={save.run}>
+            Save Changes
+          </Button>
+        </>
+      }
+    >
+      <div className="grid gap-4">
+        <Field label="Start Time">
+          <Input type="datetime-local" value={start} onChange={({ target }) => setStart(target.value)} />
+        </Field>
+        <Field label="End Time">
+          <Input type="datetime-local" value={end} onChange={({ target }) => setEnd(target.value)} />
+        </Field>
+      </div>
+    </Dialog>
+  )
+}

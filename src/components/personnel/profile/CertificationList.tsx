@@ -1,0 +1,74 @@
+import { useState } from 'react'
+import { DAY_MS } from '../../../config/constants'
+import type { Certification } from '../../../types/user'
+import { formatExpiryDay } from '../../../utils/expiryDay'
+import { CardPicture } from '../../officer/card/CardPicture'
+import { Badge } from '../../ui/Badge'
+import { Card } from '../../ui/Card'
+import { Lightbox } from '../../ui/Lightbox'
+
+const RENEWAL_MS = 30 * DAY_MS
+
+export function CertificationList({ certifications }: { certifications: Certification[] }) {
+  const [shown, setShown] = useState<Certification | null>(null)
+  return (
+    <Card isFlush title="Certifications" actions={<Badge variant="neutral">{certifications.length}</Badge>}>
+      <ul className="divide-y">
+        {certifications.map((certification) => (
+          <CertificationRow
+            key={certification.id}
+            certification={certification}
+            onShow={() => setShown(certification)}
+          />
+        ))}
+      </ul>
+      {shown && (
+        <Lightbox
+          subject="certification"
+          labels={{ close: 'Close', previous: 'Previous', next: 'Next' }}
+          caption={shown.title}
+          onClose={() => setShown(null)}
+        >
+          <CardPicture
+            picture={shown.imageUrl}
+            alt={shown.title}
+            className="max-h-full min-h-0 max-w-full object-contain"
+          />
+        </Lightbox>
+      )}
+    </Card>
+  )
+}
+
+function CertificationRow({ certification, onShow }: { certification: Certification; onShow: () => void }) {
+  const { title, imageUrl, dateAdded, expiration } = certification
+  const isExpired = !!expiration && expiration < Date.now()
+  const isExpiring = !!expiration && !isExpired && expiration - Date.now() < RENEWAL_MS
+  return (
+    <li className="flex items-center gap-3 px-4 py-3 text-sm sm:px-5">
+      <button
+        type="button"
+        aria-label={`Show ${title}`}
+        disabled={!imageUrl}
+        onClick={onShow}
+        className="shrink-0 overflow-hidden rounded-lg border"
+      >
+        <CardPicture picture={imageUrl} alt={title} className="h-11 w-16 object-cover" />
+      </button>
+      <div className="min-w-0 flex-1">
+        <p className="font-semibold wrap-anywhere">{title}</p>
+        <p className="text-muted-foreground">Added: {new Date(dateAdded).toLocaleDateString()}</p>
+        {expiration && (
+          <p className={isExpired ? 'text-destructive' : isExpiring ? 'text-warning' : 'text-muted-foreground'}>
+            {isExpired ? 'EXPIRED' : isExpiring ? 'Expiring Soon' : ''} Exp: {formatExpiryDay(expiration)}
+          </p>
+        )}
+      </div>
+      {(isExpired || isExpiring) && (
+        <Badge size="sm" variant={isExpired ? 'danger' : 'warning'}>
+          {isExpired ? 'Expired' : 'Expiring'}
+        </Badge>
+      )}
+    </li>
+  )
+}

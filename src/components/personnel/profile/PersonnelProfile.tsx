@@ -1,0 +1,139 @@
+import { Download, IdCard, Pencil } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { useAction } from '../../../controllers/useAction'
+import { useAuth } from '../../../providers/AuthProvider'
+import { vibrateMenu, vibrateTab } from '../../../services/haptics'
+import { type TimeLog, type UpdateUser, type User, UserRole } from '../../../types/user'
+import { Avatar } from '../../ui/Avatar'
+import { Badge } from '../../ui/Badge'
+import { Button } from '../../ui/Button'
+import { Card } from '../../ui/Card'
+import { CopyButton } from '../../ui/CopyButton'
+import { MotionDiv } from '../../ui/MotionDiv'
+import { SIDE_PANEL_MOTION } from '../../ui/motionPresets'
+import { ScreenFrame } from '../../ui/ScreenFrame'
+import { GuardCardViewModal } from '../card/GuardCardViewModal'
+import { getPersonnelCardStatus } from '../card/guardCardStatus'
+import { AdjustTimeDialog } from './AdjustTimeDialog'
+import { CertificationList } from './CertificationList'
+import { EditProfileDialog } from './EditProfileDialog'
+import { exportPersonnelCsv } from './personnelCsv'
+import { TimesheetCard } from './TimesheetCard'
+import type { Timesheets } from './useTimesheets'
+
+interface PersonnelProfileProps {
+  user: User
+  timesheets: Timesheets
+  /** Fails when somebody else has decided about the licence first, and then shows that. */
+  onUpdateCard: UpdateUser
+  onBack: () => void
+}
+
+/** One person in full, over the list. */
+export function PersonnelProfile({ user, timesheets, onUpdateCard, onBack }: PersonnelProfileProps) {
+  const { currentUser } = useAuth()
+  const [dialog, setDialog] = useState<'edit' | 'card' | TimeLog | null>(null)
+  const close = () => setDialog(null)
+  const exportCsv = useAction(() => exportPersonnelCsv({ ...user, timeLogs: timesheets.logs }), {
+    title: 'Export Failed',
+  })
+
+  return (
+    <MotionDiv {...SIDE_PANEL_MOTION} className="absolute inset-0 z-3 bg-background">
+      <ScreenFrame
+        title="Guard Profile"
+        onBack={() => {
+          vibrateMenu()
+          onBack()
+        }}
+        actions={
+          <>
+            <Button icon={Download} aria-label="Export" isBusy={exportCsv.isBusy} onClick={exportCsv.run}>
+              <span className="max-sm:hidden">Export</span>
+            </Button>
+            <Button icon={Pencil} aria-label="Edit" onClick={() => setDialog('edit')}>
+              <span className="max-sm:hidden">Edit</span>
+            </Button>
+          </>
+        }
+      >
+        <div className="grid items-start gap-4 sm:gap-5 lg:grid-cols-[22rem_minmax(0,1fr)]">
+          <div className="grid min-w-0 gap-4 sm:gap-5">
+            <IdentityCard user={user} onOpenCard={() => setDialog('card')} />
+            {user.certifications?.length ? <CertificationList certifications={user.certifications} /> : null}
+          </div>
+          <TimesheetCard timesheets={timesheets} onAdjust={setDialog} />
+        </div>
+      </ScreenFrame>
+      {dialog === 'edit' && <EditProfileDialog user={user} onClose={close} />}
+      <GuardCardViewModal
+        isOpen={dialog === 'card'}
+        onClose={close}
+        user={user}
+        isAdmin
+        adminName={currentUser?.name}
+        onUpdateUser={onUpdateCard}
+      />
+      {typeof dialog === 'object' && dialog && (
+        <AdjustTimeDialog
+          officer={user}
+          timeLog={dialog}
+          onSaved={() => void timesheets.load.reload()}
+          onClose={close}
+        />
+      )}
+    </MotionDiv>
+  )
+}
+
+function IdentityCard({ user, onOpenCard }: { user: User; onOpenCard: () => void }) {
+  const { id, name, email, phone, role, avatar, guardCard } = user
+  const cardStatus = getPersonnelCardStatus(guardCard)
+  return (
+    <Card isFlush className="text-sm">
+      <div className="flex items-center gap-4 px-4 py-5 sm:px-5">
+        <Avatar src={avatar} name={name} size={80} />
+        <div className="min-w-0 flex-1">
+          <h2 className="text-lg font-bold wrap-anywhere">{name}</h2>
+          <p className="flex items-center font-mono text-muted-foreground">
+            ID: {id.slice(0, 8)}...
+            <CopyButton text={id} label="Copy user ID" onCopy={vibrateTab} className="-my-1" />
+          </p>
+          <Badge variant={role === UserRole.ADMIN ? 'info' : 'success'}>{role}</Badge>
+        </div>
+      </div>
+      <dl className="divide-y border-y">
+        <Fact label="Email">
+          <span className="truncate" title={email}>
+            {email}
+          </span>
+          {email && <CopyButton text={email} label="Copy email" onCopy={vibrateTab} className="-my-2 -mr-2" />}
+        </Fact>
+        <Fact label="Phone">{phone || 'Not set'}</Fact>
+      </dl>
+      <button
+        type="button"
+        onClick={onOpenCard}
+        className="flex w-full items-center gap-3 rounded-b-2xl px-4 py-4 text-left -outline-offset-2 hover:bg-foreground/4 sm:px-5"
+      >
+        <IdCard className="size-5 shrink-0 text-primary" />
+        <span className="min-w-0 flex-1">
+          <span className="block font-semibold">Guard License</span>
+          <span className="block truncate font-mono text-muted-foreground">
+            {guardCard?.number || 'No license on file'}
+          </span>
+        </span>
+        <Badge variant={cardStatus.variant}>{cardStatus.label}</Badge>
+      </button>
+    </Card>
+  )
+}
+
+function Fact({ label, children }: { label: string; children: ReactNode }) {
+  return (
+    <div className="flex min-h-12 items-center gap-4 px-4 py-2 sm:px-5">
+      <dt className="text-muted-foreground">{label}</dt>
+      <dd className="ml-auto flex min-w-0 items-center gap-1 font-medium">{children}</dd>
+    </div>
+  )
+}

@@ -1,0 +1,85 @@
+import { Check, Pencil } from 'lucide-react'
+import { type TimeLog, TimeLogStatus } from '../../../types/user'
+import { Badge } from '../../ui/Badge'
+import { Button, IconButton } from '../../ui/Button'
+import { Card } from '../../ui/Card'
+import { FailedState } from '../../ui/FailedState'
+import { LoadingState } from '../../ui/LoadingState'
+import { formatDuration } from './timesheetTimes'
+import type { Timesheets } from './useTimesheets'
+
+interface TimesheetCardProps {
+  timesheets: Timesheets
+  onAdjust: (log: TimeLog) => void
+}
+
+export function TimesheetCard({ timesheets, onAdjust }: TimesheetCardProps) {
+  const { load, logs } = timesheets
+  return (
+    <Card isFlush title="Recent Timesheets">
+      {load.status === 'loading' && <LoadingState label="Loading history..." />}
+      {load.status === 'failed' && (
+        <FailedState error={load.error} message="Could not load timesheets." onRetry={load.reload} />
+      )}
+      {load.status === 'loaded' && logs.length === 0 && (
+        <p className="px-5 py-10 text-center text-sm text-muted-foreground">No logs recorded in the last 90 days.</p>
+      )}
+      <ul className="divide-y">
+        {logs.map((log) => (
+          <TimesheetRow
+            key={log.id}
+            log={log}
+            onApprove={() => void timesheets.approve(log)}
+            onAdjust={() => onAdjust(log)}
+          />
+        ))}
+      </ul>
+      {load.data?.hasMore && (
+        <div className="border-t p-2 text-center">
+          <Button variant="ghost" isBusy={load.isReloading} onClick={timesheets.loadMore}>
+            Load More Activity ({logs.length} of {load.data.total})
+          </Button>
+        </div>
+      )}
+    </Card>
+  )
+}
+
+const STATUS_VARIANTS = { APPROVED: 'success', ADJUSTED: 'warning', PENDING: 'neutral' } as const
+
+interface TimesheetRowProps {
+  log: TimeLog
+  onApprove: () => void
+  onAdjust: () => void
+}
+
+function TimesheetRow({ log, onApprove, onAdjust }: TimesheetRowProps) {
+  const date = new Date(log.date)
+  return (
+    <li className="flex min-h-16 items-center gap-4 px-4 py-2 text-sm sm:px-5">
+      <p className="w-10 shrink-0 text-center leading-tight">
+        <span className="block font-mono text-lg font-semibold">{date.getDate()}</span>
+        <span className="text-muted-foreground">{date.toLocaleDateString([], { month: 'short' })}</span>
+      </p>
+      <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-4 gap-y-0.5 font-mono">
+        <span className="min-w-18 font-semibold">{formatDuration(log)}</span>
+        <span className="text-muted-foreground">
+          {formatTime(log.startTime)} - {formatTime(log.endTime)}
+        </span>
+        <Badge size="sm" variant={STATUS_VARIANTS[log.status]} className="font-sans">
+          {log.status}
+        </Badge>
+      </div>
+      <div className="flex shrink-0">
+        {log.status === TimeLogStatus.PENDING && (
+          <IconButton icon={Check} size="sm" label="Approve timesheet" onClick={onApprove} className="text-success!" />
+        )}
+        <IconButton icon={Pencil} size="sm" label="Edit timesheet" onClick={onAdjust} />
+      </div>
+    </li>
+  )
+}
+
+function formatTime(time: number): string {
+  return time ? new Date(time).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' }) : '—'
+}

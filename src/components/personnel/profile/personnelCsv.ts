@@ -1,0 +1,51 @@
+import { HOUR_MS } from '../../../config/constants'
+import { saveReportFile } from '../../../services/reportDownload'
+import type { TimeLog, User } from '../../../types/user'
+import { buildCsvLines } from '../../../utils/csv'
+import { formatExpiryDay } from '../../../utils/expiryDay'
+
+const NONE = 'N/A'
+
+/** Downloads what the profile shows of one person, with the hours in `timeLogs`. */
+export async function exportPersonnelCsv(user: User): Promise<void> {
+  const filename = `${user.name.replace(/\s+/g, '_')}_Full_Report.csv`
+  await saveReportFile({
+    filename,
+    mimeType: 'text/csv;charset=utf-8;',
+    content: buildPersonnelCsv(user),
+    encoding: 'utf8',
+  })
+}
+
+export function buildPersonnelCsv({ guardCard, timeLogs = [], ...user }: User, now = new Date()): string {
+  return buildCsvLines([
+    ['PERSONNEL FILE EXPORT', ''],
+    ['Generated', now.toLocaleString()],
+    ['', ''],
+    ['USER PROFILE', ''],
+    ['Name', user.name],
+    ['ID', user.id],
+    ['Role', user.role],
+    ['Email', user.email || NONE],
+    ['Phone', user.phone || NONE],
+    ['Guard Card', guardCard?.number || NONE],
+    ['Card Type', guardCard?.type || NONE],
+    ['Card Expiration', guardCard?.expiration ? formatExpiryDay(guardCard.expiration) : NONE],
+    ['', ''],
+    ['TIME LOGS', ''],
+    ['Log ID', 'Date', 'Start Time', 'End Time', 'Duration (Hrs)', 'Status'],
+    ...(timeLogs.length > 0 ? timeLogs.map(toFields) : [['No logs found']]),
+  ])
+}
+
+function toFields({ id, date, startTime, endTime, status }: TimeLog): string[] {
+  return [
+    id,
+    new Date(date).toLocaleDateString(),
+    new Date(startTime).toLocaleTimeString(),
+    // Hours whose end is unknown are no negative ones.
+    endTime ? new Date(endTime).toLocaleTimeString() : NONE,
+    endTime ? ((endTime - startTime) / HOUR_MS).toFixed(2) : NONE,
+    status,
+  ]
+}

@@ -1,0 +1,44 @@
+import { type TimeLog, TimeLogStatus } from '../types/user'
+import { readAnswer } from './backend/backendAnswers'
+import { requireBackendClient } from './backendClient'
+import { correctShiftReportTimes } from './reports/shiftReportCorrection'
+import { updateTimeLog } from './timeLogService'
+
+export interface TimeLogCorrection {
+  startTime: number
+  endTime: number
+  correctedBy: string
+  organizationId: string
+}
+
+/**
+ * Corrects hours that an officer is paid. Where the shift has a report, the correction goes through that: the client is
+ * told the same times. Resolves to the report's id.
+ */
+export async function correctTimeLog(timeLog: TimeLog, correction: TimeLogCorrection): Promise<string | null> {
+  const { startTime, endTime, ...author } = correction
+  const reportId = await findReportId(timeLog.id)
+  if (!reportId) {
+    await updateTimeLog(timeLog.id, { startTime, endTime, status: TimeLogStatus.ADJUSTED })
+    return null
+  }
+  await correctShiftReportTimes({
+    ...author,
+    reportId,
+    newShiftStartTime: startTime,
+    newShiftEndTime: endTime,
+    correctionReason: 'Timesheet adjusted from Guard Profile',
+  })
+  await updateTimeLog(timeLog.id, { status: TimeLogStatus.ADJUSTED })
+  return reportId
+}
+
+async function findReportId(timeLogId: string): Promise<string | null> {
+  const client = requireBackendClient()
+  const hours = client.from('time_logs').select('shift_id').eq('id', timeLogId).maybeSingle()
+  const shiftId = (await readAnswer<{ shift_id: string | null } | null>(hours))?.shift_id
+  if (!shiftId) return null
+  const reports = client.from('shift_reports').select('id').eq('shift_id', shiftId).limit(1)
+  const [report] = await readAnswer<{ id: string }[]>(reports)
+  return report?.id ?? null
+}
