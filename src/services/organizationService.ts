@@ -1,11 +1,15 @@
 import { createLogger } from '../config/logger'
+import type { Agency } from '../types/agency'
 import { getErrorMessage } from '../utils/errors'
+import { withTimeout } from '../utils/withTimeout'
 import { expectChange, logFailure, retryChange } from './backend/backendAnswers'
 import { invokeFunction } from './backend/functionCalls'
-import { requireBackendClient } from './backendClient'
+import { backendClient, requireBackendClient } from './backendClient'
 import { requireSignedInUser } from './sessionGuard'
 
 const logger = createLogger('OrganizationService')
+
+const LETTERHEAD_TIMEOUT_MS = 5_000
 
 /** Deletes the whole organisation of the signed-in administrator, all its people included. */
 export async function deleteOrganization(userId: string): Promise<object | null> {
@@ -25,5 +29,21 @@ export async function saveOrganizationName(organizationId: string, name: string)
   const update = organizations.update({ name }, { count: 'exact' }).eq('id', organizationId)
   await logFailure(logger, 'Error updating organization:', expectChange(update)).catch((error) => {
     throw new Error('Failed to update organization name.', { cause: error })
+  })
+}
+
+/** The signed-in person's agency for the head of documents and mails; null where it cannot be read, for they go out anyway. */
+export async function fetchOwnAgency(): Promise<Agency | null> {
+  const read = async (client: NonNullable<typeof backendClient>) => {
+    const { data: auth } = await client.auth.getSession()
+    const profile = client.from('profiles').select('agency:organizations(name, phone, logoUrl:logo_url)')
+    const { data, error } = await profile.eq('id', auth.session?.user.id).maybeSingle<{ agency: Agency | null }>()
+    if (error) throw error
+    return data?.agency ?? null
+  }
+  if (!backendClient) return null
+  return withTimeout(read(backendClient), LETTERHEAD_TIMEOUT_MS, 'No answer before the timeout').catch((error) => {
+    logger.warn('The agency for the letterhead could not be read:', error)
+    return null
   })
 }

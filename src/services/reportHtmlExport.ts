@@ -1,7 +1,9 @@
 import { createLogger } from '../config/logger'
+import type { Agency } from '../types/agency'
 import { encodeDataUrl } from '../utils/dataUrl'
 import { type ReportHtmlInput, renderReportHtml } from '../utils/reports/reportHtml'
 import { withTimeout } from '../utils/withTimeout'
+import { fetchOwnAgency } from './organizationService'
 import { getSignedUrl } from './storageService'
 
 export { REPORT_BRANDING, type ReportHtmlInput } from '../utils/reports/reportHtml'
@@ -16,9 +18,17 @@ const SILENCE_LIMIT_MS = 30_000
 const PICTURE_TIME_MS = 10_000
 const MAX_WAIT_MS = 180_000
 
-/** The printable report as one file that opens offline. */
-export async function generateReportHtml({ media = [], ...input }: ReportHtmlInput): Promise<string> {
-  return renderReportHtml({ ...input, media: await prepareReportMedia(media) })
+/** The printable report as one file that opens offline, under the agency's letterhead. */
+export async function generateReportHtml({ media = [], agency, ...input }: ReportHtmlInput): Promise<string> {
+  const [letterhead, preparedMedia] = await Promise.all([agency ?? fetchLetterhead(), prepareReportMedia(media)])
+  return renderReportHtml({ ...input, agency: letterhead, media: preparedMedia })
+}
+
+async function fetchLetterhead(): Promise<Agency | null> {
+  const agency = await fetchOwnAgency()
+  if (!agency?.logoUrl) return agency
+  const [logo] = await prepareReportMedia([{ url: agency.logoUrl }])
+  return { ...agency, logoUrl: logo?.url ?? null }
 }
 
 /**

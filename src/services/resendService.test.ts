@@ -45,6 +45,9 @@ describe('Report mails', () => {
     expect((await readMails())[0]).toMatchObject({
       to: ['client@mill.test'],
       attachments: [{ filename: 'site.html', content: btoa('<p>Quiet</p>') }],
+      // Clients see whose report it is, and answer the administrator.
+      html: expect.stringMatching(/Harborline Security.*\+1 510 555 0100/s),
+      replyTo: 'admin@demo.test',
     })
   })
 })

@@ -5,6 +5,7 @@ import { buildReportMail, buildSiteReportMail } from '../utils/reports/reportMai
 import { withTimeout } from '../utils/withTimeout'
 import { postToFunction } from './backend/functionCalls'
 import { backendClient } from './backendClient'
+import { fetchOwnAgency } from './organizationService'
 
 export { reportMarkdownToEmailHtml } from '../utils/reports/reportMail'
 
@@ -64,14 +65,14 @@ export async function sendReportEmail(
 ): Promise<FunctionReply> {
   const to = recipient.trim()
   if (!to) throw new Error(NO_RECIPIENT)
-  return sendEmail({ to, ...buildReportMail(reportText, guardName, reportId), reportData })
+  return sendEmail({ to, ...buildReportMail(reportText, guardName, reportId, await fetchOwnAgency()), reportData })
 }
 
 /** Sends one site report as an attached page. */
 export async function sendSiteReportEmail(request: SiteReportEmailRequest): Promise<FunctionReply> {
   const to = [request.to].flat().flatMap((address) => address.trim() || [])
   if (to.length === 0) throw new Error(NO_RECIPIENT)
-  return sendEmail({ to, ...buildSiteReportMail(request) })
+  return sendEmail({ to, ...buildSiteReportMail(request, await fetchOwnAgency()) })
 }
 
 /** A token that will not run out on the way. */

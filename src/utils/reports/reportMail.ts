@@ -1,6 +1,8 @@
+import type { Agency } from '../../types/agency'
 import type { SendEmailRequest, SiteReportEmailRequest } from '../../types/mail'
 import { encodeBase64Utf8 } from '../base64'
 import { escapeHtml } from '../escapeHtml'
+import { renderMailHead } from './mailHead'
 
 // Colours and sizes stand in each element: many mail clients drop style sheets.
 const FONT = "font-family: -apple-system, 'Segoe UI', Roboto, Helvetica, Arial, sans-serif;"
@@ -20,29 +22,33 @@ export function buildReportMail(
   reportText: string | null | undefined,
   guardName: string,
   reportId: string,
+  agency: Agency | null = null,
 ): Omit<SendEmailRequest, 'to'> {
   const officer = toOneLine(guardName)
   const id = toOneLine(reportId)
   return {
     subject: `Shift Report: ${officer} (${id})`,
-    html: renderMail('Shift Report', [`Officer: ${officer}`, `ID: ${id}`], reportMarkdownToEmailHtml(reportText)),
+    html: renderMail(
+      agency,
+      'Shift Report',
+      [`Officer: ${officer}`, `ID: ${id}`],
+      reportMarkdownToEmailHtml(reportText),
+    ),
     text: reportText ?? '',
   }
 }
 
-export function buildSiteReportMail({
-  subject,
-  filename,
-  htmlContent,
-  siteName,
-  periodLabel,
-}: SiteReportEmailRequest): Omit<SendEmailRequest, 'to'> {
+export function buildSiteReportMail(
+  { subject, filename, htmlContent, siteName, periodLabel }: SiteReportEmailRequest,
+  agency: Agency | null = null,
+): Omit<SendEmailRequest, 'to'> {
   const announcement = 'Attached is the requested Tarvoxen Quarn site patrol report.'
   const period = periodLabel && `Period: ${periodLabel}`
   const body = [announcement, 'Open the attached report file to review the full report.']
   return {
     subject,
     html: renderMail(
+      agency,
       'Site Patrol Report',
       [`Site: ${siteName || 'Site'}`, period],
       body.map((sentence) => `<p style="margin: 0 0 12px;">${sentence}</p>`).join(''),
@@ -64,11 +70,12 @@ export function reportMarkdownToEmailHtml(text: string | null | undefined): stri
     .replace(/\r?\n/g, '<br>')
 }
 
-function renderMail(title: string, lines: (string | undefined)[], body: string): string {
+function renderMail(agency: Agency | null, title: string, lines: (string | undefined)[], body: string): string {
   const facts = lines.filter((line) => line !== undefined && line !== '')
   return `<div style="max-width: 640px; margin: 0 auto; ${FONT}">
 <div style="padding: 24px; background: #f8fafc; border: 1px solid #e2e8f0; border-top: 3px solid #06b6d4; border-radius: 8px 8px 0 0;">
-<h1 style="margin: 0 0 8px; color: #0f172a; font-size: 24px; line-height: 1.3;">${title}</h1>
+${renderMailHead(agency)}
+<h1 style="margin: 20px 0 8px; color: #0f172a; font-size: 24px; line-height: 1.3;">${title}</h1>
 ${facts.map((fact) => `<p style="${LINE}">${escapeHtml(String(fact))}</p>`).join('\n')}
 </div>
 <div style="padding: 24px; background: #ffffff; border: 1px solid #e2e8f0; border-top: 0; border-radius: 0 0 8px 8px; color: #334155; font-size: 15px; line-height: 1.6;">${body}</div>
