@@ -17,6 +17,7 @@ import type { Checkpoint, CheckpointType } from '../src/types/site'
 const START = Date.now() - 7.4 * 3_600_000
 const SITE = { lat: 34.0522, lng: -118.2437 }
 const OFF_SITE = { lat: 34.0562, lng: -118.2437, accuracy: 10, timestamp: Date.now() }
+const GATE_ID = '6f9619ff-8b86-4011-b42d-00c04fc964ff'
 const CHECKPOINTS = ['Site Gate', 'Loading Dock', 'Roof'].map((name) => ({ id: name, name }))
 
 const entry = (type: LogEntry['type'], minutes: number, content: string, metadata = {}): LogEntry => ({
@@ -36,11 +37,11 @@ const PATH = Array.from({ length: 80 }, (_, step) => ({
   timestamp: START + step * 330_000,
 }))
 
-/** "scan:QR,GPS": a site with a checkpoint of each of these kinds; the first waits at the gate. */
+/** "scan:QR,GPS": a site with a checkpoint of each of these kinds, which the officer stands before. */
 function readCheckpoints(name: string): Checkpoint[] {
   const kinds = name.split(':')[1]?.split(',').filter(Boolean) ?? []
   return kinds.map((type) => ({
-    ...{ id: `${type}-GATE`, name: `${type} Gate`, type: type as CheckpointType, gpsVerificationEnabled: true },
+    ...{ id: GATE_ID, name: `${type} Gate`, type: type as CheckpointType, gpsVerificationEnabled: true },
     location: { ...SITE, timestamp: 0 },
   }))
 }

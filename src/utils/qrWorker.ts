@@ -5,6 +5,7 @@ import { getErrorMessage } from './errors'
 // From the app's own files: officers scan without a network.
 void prepareZXingModule({ overrides: { locateFile: () => decoderUrl }, fireImmediately: true })
 
+let isMagnified = false
 const canvas = new OffscreenCanvas(1, 1)
 const context = canvas.getContext('2d', { willReadFrequently: true })
 
@@ -19,7 +20,10 @@ self.onmessage = async ({ data: picture }: MessageEvent<ImageBitmap>) => {
 async function readCode(picture: ImageBitmap): Promise<string | null> {
   const { width, height } = picture
   if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height })
-  context?.drawImage(picture, 0, 0)
+  // Every other picture enlarges its middle: a label read from afar has hardly two pixels for a module.
+  isMagnified = !isMagnified
+  if (isMagnified) context?.drawImage(picture, width / 4, height / 4, width / 2, height / 2, 0, 0, width, height)
+  else context?.drawImage(picture, 0, 0)
   picture.close()
   const pixels = context?.getImageData(0, 0, width, height)
   if (!pixels) return null

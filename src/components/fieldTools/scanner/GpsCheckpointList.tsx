@@ -38,7 +38,8 @@ export function GpsCheckpointList({ gps, onBack }: { gps: GpsCheckpointsState; o
               key={row.checkpoint.id}
               leading={<MapPin className="size-5 shrink-0 text-primary" />}
               title={row.checkpoint.name}
-              description={row.verification.message}
+              // Whole: it says how far off the officer is.
+              description={<span className="whitespace-normal">{row.verification.message}</span>}
               trailing={<Distance row={row} hasFix={fix !== null} />}
               onClick={() => gps.choose(row)}
             />

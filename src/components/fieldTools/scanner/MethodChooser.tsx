@@ -67,17 +67,20 @@ function MethodButton({ icon: MethodIcon, label, description, hint, ...button }:
     <button
       type="button"
       {...button}
-      className="flex min-h-24 w-full touch-manipulation items-center gap-4 rounded-2xl border border-border-strong bg-card p-4 text-left transition not-disabled:hover:bg-muted not-disabled:active:scale-[0.98] disabled:cursor-not-allowed disabled:opacity-50"
+      className="group flex min-h-24 w-full touch-manipulation items-center gap-4 rounded-2xl border border-border-strong bg-card p-4 text-left transition not-disabled:hover:bg-muted not-disabled:active:scale-[0.98] disabled:cursor-not-allowed disabled:border-border"
     >
-      <span className="grid size-12 shrink-0 place-items-center rounded-xl border bg-raised text-primary">
+      <span className="grid size-12 shrink-0 place-items-center rounded-xl border bg-raised text-primary group-disabled:opacity-50">
         <MethodIcon className="size-6" />
       </span>
       <span className="min-w-0 flex-1">
-        <span className="block font-semibold">{label}</span>
-        <span className="mt-0.5 block text-sm text-muted-foreground">{description}</span>
+        <span className="block group-disabled:opacity-50">
+          <span className="block font-semibold">{label}</span>
+          <span className="mt-0.5 block text-sm text-muted-foreground">{description}</span>
+        </span>
+        {/* Why not: to be read. */}
         {hint && <span className="mt-1 block text-sm text-warning">{hint}</span>}
       </span>
-      <ChevronRight className="size-5 shrink-0 text-muted-foreground" />
+      <ChevronRight className="size-5 shrink-0 text-muted-foreground group-disabled:opacity-50" />
     </button>
   )
 }

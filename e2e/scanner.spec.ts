@@ -1,0 +1,109 @@
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, type Page, test } from '@playwright/test'
+import playwrightConfig from '../playwright.config.ts'
+import { QR_PRINT_SIZES } from '../src/components/sites/checkpoints/printPages.ts'
+import { createOfficer, DEMO_PASSWORD } from './backend.ts'
+import { writeFilm } from './cameraFilm.ts'
+
+const FILM = join(tmpdir(), `camera-${process.pid}.y4m`)
+/** How wide a phone's camera sees, as a share of the distance. */
+const VIEW = 1.3
+const GATE = '6f9619ff-8b86-4011-b42d-00c04fc964ff'
+
+const labelOf = (id: string) =>
+  `https://app.agency.example/scan?cp=${id}&site=0b0e2a4e-6f7f-4c0e-9d0a-5f4e4c9f7c11&name=QR%20Gate`
+
+const { launchOptions } = playwrightConfig.use ?? {}
+test.use({
+  viewport: { width: 390, height: 844 },
+  permissions: ['camera'],
+  launchOptions: {
+    ...launchOptions,
+    args: [
+      ...(launchOptions?.args ?? []),
+      ...['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
+      `--use-file-for-fake-video-capture=${FILM}`,
+    ],
+  },
+})
+
+test.beforeEach(async ({ page }) => {
+  await page.goto('/login')
+  await page.getByLabel('Email Address').fill(await createOfficer())
+  await page.getByLabel('Password', { exact: true }).fill(DEMO_PASSWORD)
+  await page.getByRole('button', { name: 'Sign In', exact: true }).click()
+  await page.waitForURL('**/dashboard**')
+})
+
+async function open(page: Page, kinds: string) {
+  await page.goto('about:blank')
+  await page.goto(`/e2e/fieldTools.html#scan:${kinds}`)
+}
+
+const CONDITIONS = {
+  small: { tilted: 30, turned: 20 },
+  medium: { light: 0.35 },
+  large: {},
+}
+
+test('reads labels of each size from the distance that they name, also tilted and in poor light', async ({ page }) => {
+  for (const [size, { edgeInches, scanDistance }] of Object.entries(QR_PRINT_SIZES)) {
+    const share = edgeInches / (Number.parseInt(scanDistance, 10) * VIEW)
+    writeFilm(FILM, { text: labelOf(GATE), share, ...CONDITIONS[size as keyof typeof CONDITIONS] })
+    await open(page, 'QR')
+    await expect(page.getByText('Scan verified - 0m from checkpoint'), size).toBeVisible({ timeout: 30_000 })
+    await page.getByRole('button', { name: 'Confirm Scan' }).click()
+    await expect(page.locator('output')).toContainText(`"${GATE}",{"verified":true`)
+    await expect(page.getByRole('dialog')).toBeHidden()
+  }
+})
+
+test('says why a code does not count, and scans on', async ({ page }) => {
+  writeFilm(FILM, { text: 'https://shop.example/offers' })
+  await open(page, 'QR')
+  await expect(page.getByText('QR code URL does not contain checkpoint data')).toBeVisible({ timeout: 30_000 })
+
+  writeFilm(FILM, { text: labelOf('a0000000-0000-4000-8000-000000000000') })
+  await page.getByRole('button', { name: 'Retry Scan' }).click()
+  await expect(page.getByText('This checkpoint is not assigned to your current site')).toBeVisible({ timeout: 30_000 })
+  await expect(page.getByRole('button', { name: 'Confirm Scan' })).toBeHidden()
+
+  await open(page, '')
+  await expect(page.getByText('No scannable checkpoints are configured for this site.')).toBeVisible()
+})
+
+test('prints how long a scan takes, and leaves the page free while it looks for a code', async ({ page }) => {
+  writeFilm(FILM, { text: labelOf(GATE) })
+  await open(page, 'QR,GPS')
+  const { cameraMs, decodingMs } = await page.evaluate(async () => {
+    const appears = (text: string) =>
+      new Promise<number>((done) => {
+        const look = () => (document.body.textContent?.includes(text) ? done(performance.now()) : setTimeout(look, 4))
+        look()
+      })
+    await appears('Scan QR Code')
+    const tapped = performance.now()
+    for (const button of document.querySelectorAll('button'))
+      if (button.textContent?.includes('Scan QR Code')) button.click()
+    const ready = await appears('Align QR Code in Frame')
+    return { cameraMs: ready - tapped, decodingMs: (await appears('Scan Result')) - ready }
+  })
+  console.log(`Camera after ${cameraMs.toFixed()} ms, code ${decodingMs.toFixed()} ms later`)
+
+  writeFilm(FILM, {})
+  await page.getByRole('button', { name: 'Retry' }).click()
+  await expect(page.getByText('Align QR Code in Frame')).toBeVisible({ timeout: 30_000 })
+  const devTools = await page.context().newCDPSession(page)
+  // The thread's own time: what else runs on the machine does not count.
+  await devTools.send('Performance.enable', { timeDomain: 'threadTicks' })
+  const readBusyMs = async () => {
+    const { metrics } = await devTools.send('Performance.getMetrics')
+    return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN) * 1000
+  }
+  const before = await readBusyMs()
+  await page.waitForTimeout(3000)
+  const share = ((await readBusyMs()) - before) / 3000
+  console.log(`Looking for a code takes ${(share * 100).toFixed(1)} % of the page's thread`)
+  expect(share).toBeLessThan(0.3)
+})
