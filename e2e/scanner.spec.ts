@@ -1,3 +1,4 @@
+import { rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, type Page, test } from '@playwright/test'
@@ -28,6 +29,7 @@ test.use({
   },
 })
 
+test.afterAll(() => rmSync(FILM, { force: true }))
 test.beforeEach(async ({ page }) => {
   await page.goto('/login')
   await page.getByLabel('Email Address').fill(await createOfficer())

@@ -4,6 +4,17 @@ import { DraggableBottomSheet } from './DraggableBottomSheet'
 
 afterEach(cleanup)
 
+it('stays up under a finger that goes up, however high it rests', () => {
+  const onExpandChange = vi.fn()
+  render(<DraggableBottomSheet isOpen defaultExpanded title="Site" onExpandChange={onExpandChange} />)
+  Object.defineProperty(screen.getByRole('region', { name: 'Site' }), 'offsetHeight', { value: window.innerHeight })
+  const handle = screen.getByText('Site')
+  fireEvent.touchStart(handle, { touches: [{ clientY: 100 }] })
+  fireEvent.touchMove(handle, { touches: [{ clientY: 60 }] })
+  fireEvent.touchEnd(handle)
+  expect(onExpandChange).toHaveBeenLastCalledWith(true)
+})
+
 it.each([
   { from: 'collapsed', pullUpPx: 50, isExpanded: false },
   { from: 'collapsed', pullUpPx: 51, isExpanded: true },

@@ -1,0 +1,145 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { AuthContext } from '../../providers/AuthProvider'
+import { ToastProvider } from '../../providers/ToastProvider'
+import type { AuthContextValue } from '../../types/auth'
+import type { PatrolLocationCheck } from '../../types/gps'
+import type { Site } from '../../types/site'
+
+const map = vi.hoisted(() => ({ report: (_check: object) => {} }))
+const refreshData = vi.hoisted(() => vi.fn(async () => {}))
+const updateSiteLocation = vi.hoisted(() => vi.fn(async (..._: unknown[]) => {}))
+vi.mock('../maps/PatrolMapbox', () => ({
+  PatrolMapbox({ onGPSChange }: { onGPSChange: typeof map.report }) {
+    map.report = onGPSChange
+    return 'Map'
+  },
+}))
+vi.mock('../../providers/DataProvider', () => ({ useData: () => ({ refreshData }) }))
+vi.mock('../../services/siteService', () => ({ updateSiteLocation }))
+
+const { PatrolSetupWizard } = await import('./PatrolSetupWizard')
+
+const SITES = ['Harbor', 'Tower'].map((name) => ({
+  ...{ id: name, name, clientName: 'Bayline', address: '', checkpoints: [], patrolScanRequired: true },
+  location: { lat: 37.8, lng: -122.3, timestamp: 0 },
+})) as unknown as Site[]
+const HERE = { lat: 37.8, lng: -122.3, accuracy: 12, timestamp: 1 }
+const ON_SITE: PatrolLocationCheck = {
+  ...{ status: 'locked', location: HERE, accuracy: 12, distanceToSite: 5, isOnSite: true, canStartPatrol: true },
+  ...{ needsIndoorOverride: false, siteLocationValid: true, isConfirmedByHand: false },
+}
+
+const start = vi.fn(async () => true)
+let isWide = true
+beforeEach(() => {
+  start.mockClear()
+  vi.spyOn(window, 'matchMedia').mockImplementation(
+    (query) =>
+      ({
+        matches: query.includes('reduced-motion') || (isWide && query.includes('min-width')),
+        ...{ addEventListener() {}, removeEventListener() {} },
+      }) as unknown as MediaQueryList,
+  )
+})
+afterEach(cleanup)
+
+async function open(role = 'GUARD') {
+  render(
+    <ToastProvider>
+      <AuthContext value={{ currentUser: { id: 'me', role } } as unknown as AuthContextValue}>
+        <PatrolSetupWizard sites={SITES} onConfirm={start} onCancel={() => {}} />
+      </AuthContext>
+    </ToastProvider>,
+  )
+  await screen.findByText('Map')
+}
+const report = (changes: Partial<PatrolLocationCheck>) => act(() => map.report({ ...ON_SITE, ...changes }))
+const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }))
+function choose(site: RegExp) {
+  fireEvent.click(screen.getByRole('combobox'))
+  fireEvent.click(screen.getByRole('option', { name: site }))
+}
+const isEnabled = (name: string) => !(screen.getByRole('button', { name }) as HTMLButtonElement).disabled
+
+it('starts on the word of the map, after the briefing was read', async () => {
+  await open()
+  screen.getByText('Acquiring Telemetry...')
+  choose(/^Harbor • N\/A/)
+  screen.getByText('Location Verification Required')
+  report({})
+  press('Synchronize Briefing')
+  expect(isEnabled('Authorize Deployment')).toBe(false)
+  fireEvent.click(screen.getByRole('checkbox'))
+  press('Authorize Deployment')
+  const options = { guardLocation: { lat: 37.8, lng: -122.3 }, overrideUsed: false, reason: null }
+  expect(start).toHaveBeenCalledExactlyOnceWith(SITES[0], { ...options, distanceToSite: 5, accuracy: 12 })
+})
+
+it('lets nobody start from elsewhere, and withdraws what was accepted by hand with another site', async () => {
+  await open()
+  choose(/^Harbor/)
+  report({ isOnSite: false, distanceToSite: 2345, canStartPatrol: false })
+  screen.getByText(/OFF-SITE 2.3km/)
+  expect(isEnabled('Synchronize Briefing')).toBe(false)
+  expect(screen.queryByText('HERE')).toBeNull()
+
+  report({ isOnSite: false, distanceToSite: 2345, canStartPatrol: false, needsIndoorOverride: true })
+  press('HERE')
+  screen.getByText('Static Location Confirmed')
+  expect(isEnabled('Synchronize Briefing')).toBe(true)
+  choose(/^Tower/)
+  expect(isEnabled('Synchronize Briefing')).toBe(false)
+  choose(/^Harbor/)
+  expect(isEnabled('Synchronize Briefing')).toBe(false)
+})
+
+const LOST = { status: 'timeout', canStartPatrol: false, needsIndoorOverride: true } as const
+it.each([
+  [{ ...LOST, accuracy: 650 }, 'Override', 'WEAK_GPS'],
+  [{ ...LOST, accuracy: 500 }, 'Override', 'WEAK_GPS'],
+  [{ ...LOST, accuracy: 499 }, 'Override', 'INDOOR'],
+  [{ isOnSite: false, distanceToSite: 900, needsIndoorOverride: true, canStartPatrol: false }, 'HERE', 'OFF_SITE'],
+  [{ needsIndoorOverride: true }, null, null],
+  [{ isConfirmedByHand: true }, null, null],
+] as const)('records an override for %j', async (check, button, reason) => {
+  await open()
+  choose(/^Harbor/)
+  report(check)
+  if (button) press(button)
+  press('Synchronize Briefing')
+  fireEvent.click(screen.getByRole('checkbox'))
+  press('Authorize Deployment')
+  expect(start).toHaveBeenCalledWith(SITES[0], expect.objectContaining({ overrideUsed: true, reason }))
+})
+
+it.each([
+  ['ADMIN', 50, 10_001, true],
+  ['ADMIN', 51, 10_001, false],
+  ['ADMIN', 50, 10_000, false],
+  ['GUARD', 50, 10_001, false],
+])('lets %s with ±%d m at %d m move the site: %s', async (role, accuracy, distanceToSite, isOffered) => {
+  await open(role)
+  choose(/^Harbor/)
+  report({ accuracy, distanceToSite, isOnSite: false, canStartPatrol: false })
+  expect(screen.queryByRole('button', { name: 'FIX' }) !== null).toBe(isOffered)
+  if (!isOffered) return
+  await act(async () => press('FIX'))
+  expect(updateSiteLocation).toHaveBeenCalledWith('Harbor', expect.objectContaining({ lat: 37.8 }), 'me')
+  expect(refreshData).toHaveBeenCalled()
+  screen.getByLabelText('Site moved')
+  expect(screen.queryByRole('button', { name: 'FIX' })).toBeNull()
+})
+
+it('leads through the same steps in a sheet on phones', async () => {
+  isWide = false
+  await open()
+  screen.getByText('2 sites available')
+  choose(/^Harbor/)
+  report({})
+  press('Continue to Briefing')
+  screen.getByText('0 checkpoints • Bayline')
+  fireEvent.click(screen.getByRole('checkbox'))
+  press('Authorize Deployment')
+  expect(start).toHaveBeenCalledOnce()
+})

@@ -1,0 +1,102 @@
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { ToastProvider } from '../../providers/ToastProvider'
+import { interceptRequests, signIn } from '../../testing/backend'
+import { Phone } from '../../testing/phone'
+import type { Checkpoint, GeoPoint } from '../../types/site'
+import { buildCheckpointNdefRecord } from '../../utils/ndef'
+
+await signIn('officer')
+const phone = new Phone()
+const { UnifiedScannerModal } = await import('./UnifiedScannerModal')
+
+const GATE = { lat: 34, lng: -118, timestamp: 1 }
+const METRE_NORTH = 1 / 111_195
+const stand = (metres: number, accuracy: number): GeoPoint => ({
+  ...{ lat: GATE.lat + metres * METRE_NORTH, lng: GATE.lng, accuracy },
+  timestamp: Date.now(),
+})
+const finish = vi.fn(async (..._: unknown[]) => {})
+const close = vi.fn()
+
+beforeEach(() => {
+  finish.mockClear()
+  close.mockClear()
+  phone.answer('CapacitorNfc.getStatus', { status: 'NFC_OK' })
+  phone.answer('Geolocation.checkPermissions', { location: 'denied', coarseLocation: 'denied' })
+  phone.answer('Geolocation.requestPermissions', { location: 'denied', coarseLocation: 'denied' })
+})
+afterEach(cleanup)
+afterAll(() => phone.leave())
+
+function open(checkpoints: Checkpoint[], currentLocation: GeoPoint | null = null) {
+  const scanner = { isOpen: true, onClose: close, onScanComplete: finish, checkpoints, currentLocation }
+  render(
+    <ToastProvider>
+      <UnifiedScannerModal {...scanner} />
+    </ToastProvider>,
+  )
+}
+const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }))
+
+async function touchTag(id: string, uid = [4, 0xa2, 0x1b]) {
+  await waitFor(() => expect(phone.listHeardEvents()).toHaveLength(5))
+  await waitFor(() => expect(phone.calls.at(-1)?.[0]).toBe('CapacitorNfc.startScanning'))
+  phone.emit('nfcEvent', { type: 'ndef', tag: { id: uid, ndefMessage: [buildCheckpointNdefRecord(id)] } })
+}
+
+it('accepts a tag read far away with a warning, and tells of a copied one', async () => {
+  interceptRequests(({ url }) =>
+    url.pathname.endsWith('/validate-position') ? Response.json({ valid: false }) : undefined,
+  )
+  const tag: Checkpoint = { id: 'dock', name: 'Dock', type: 'NFC', gpsVerificationEnabled: true, location: GATE }
+  open([{ ...tag, nfcTagUid: '04:a2:1b' }], stand(200, 5))
+  await touchTag('elsewhere')
+  await screen.findByText('This NFC tag is not assigned to your current site.')
+  press('Retry Scan')
+  await touchTag('dock', [1, 2, 3])
+  await screen.findByText('Tag UID mismatch detected. Possible cloned tag.')
+  press('Retry')
+  await touchTag('dock')
+  await screen.findByText('Tag UID: 04A21B')
+  expect(screen.queryByText(/mismatch/)).toBeNull()
+  press('Confirm Scan')
+  await waitFor(() => expect(close).toHaveBeenCalled())
+  expect(finish).toHaveBeenCalledExactlyOnceWith(
+    'dock',
+    expect.objectContaining({
+      ...{ verified: true, withinRange: false },
+      message: 'Position validation warning (untrusted location) — scan allowed',
+    }),
+    expect.objectContaining({ scanMethod: 'NFC', nfcTagUid: '04A21B', nfcUidVerified: true }),
+  )
+})
+
+it.each([
+  [120, 80, 'In Range', 'Scan verified - poor GPS accuracy (+/-80m)', true],
+  [120, 60, 'Outside Radius', 'Too far from checkpoint - 120m away (max 50m)', false],
+])('grades a GPS checkpoint %d m away by a fix of ±%d m: %s', async (metres, accuracy, badge, message, verified) => {
+  open([{ id: 'yard', name: 'Yard', type: 'GPS', location: GATE }], stand(metres, accuracy))
+  await screen.findByText('Location permission is blocked. Allow location in Android app settings and try again.')
+  screen.getByText(badge)
+  press(new RegExp(`^Yard.*${metres}m away`))
+  const metadata = { scanMethod: 'GPS', checkpointId: 'yard', checkpointName: 'Yard' }
+  expect(finish).toHaveBeenCalledWith(
+    'yard',
+    expect.objectContaining({ verified, message }),
+    expect.objectContaining(metadata),
+  )
+})
+
+it('asks for the method where a site has several', async () => {
+  open([
+    { id: 'a', name: 'A' },
+    { id: 'b', name: 'B', type: 'GPS', location: GATE },
+  ])
+  const isEnabled = (name: RegExp) => !(screen.getByRole('button', { name }) as HTMLButtonElement).disabled
+  expect([/^Scan QR/, /^Scan NFC/, /^GPS/].map(isEnabled)).toEqual([true, false, true])
+  press(/^GPS/)
+  await screen.findByText('No GPS Fix')
+  press('Back to scan methods')
+  screen.getByText('Choose Scan Method')
+})
