@@ -56,7 +56,7 @@ export function IncidentLogView({ user, sites, initialSelectedIncidentId }: Inci
           <span className="text-sm text-muted-foreground">
             {isPageVisible ? log.data && `Last synced ${SYNC_TIME.format(log.data.syncedAt)}` : 'Paused in background'}
           </span>
-          <Badge variant={isPageVisible ? 'success' : 'warning'}>{isPageVisible ? 'Live' : 'Paused'}</Badge>
+          <Badge variant={view.isLive ? 'success' : 'warning'}>{view.isLive ? 'Live' : 'Paused'}</Badge>
           <Button
             icon={RefreshCw}
             isBusy={log.status === 'loading' || log.isReloading}

@@ -50,6 +50,7 @@ export function IncidentFilterBar({ filters, sites, officers, foundCount, onClea
       <Select
         id="date-range-filter"
         aria-label="Date range"
+        size="sm"
         className="w-40!"
         value={choices.dateRange}
         options={[...INCIDENT_DATE_RANGE_OPTIONS]}
@@ -58,6 +59,7 @@ export function IncidentFilterBar({ filters, sites, officers, foundCount, onClea
       <Select
         id="site-filter"
         aria-label="Site"
+        size="sm"
         className="w-40!"
         value={choices.siteId}
         options={list('All Sites', sites)}
@@ -66,6 +68,7 @@ export function IncidentFilterBar({ filters, sites, officers, foundCount, onClea
       <Select
         id="severity-filter"
         aria-label="Severity"
+        size="sm"
         className="w-36!"
         value={choices.severity}
         options={SEVERITIES}
@@ -74,6 +77,7 @@ export function IncidentFilterBar({ filters, sites, officers, foundCount, onClea
       <Select
         id="category-filter"
         aria-label="Category"
+        size="sm"
         className="w-40!"
         value={choices.category}
         options={CATEGORIES}
@@ -82,6 +86,7 @@ export function IncidentFilterBar({ filters, sites, officers, foundCount, onClea
       <Select
         id="guard-filter"
         aria-label="Officer"
+        size="sm"
         className="w-40!"
         value={choices.guardId}
         options={list('All Officers', guards)}

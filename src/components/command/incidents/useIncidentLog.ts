@@ -73,6 +73,7 @@ export function useIncidentLog(user: User, sites: Site[], linkedId: string | und
   })
   const isWatching = isPageVisible && organizationId !== ''
   const wasHidden = useRef(false)
+  const [isLive, setIsLive] = useState(true)
   useEffect(() => {
     if (!isWatching) {
       wasHidden.current = true
@@ -84,6 +85,7 @@ export function useIncidentLog(user: User, sites: Site[], linkedId: string | und
       table: 'log_entries',
       event: 'INSERT',
       filter: `organization_id=eq.${organizationId}`,
+      onStatus: (status) => setIsLive(status === 'SUBSCRIBED'),
       onChange(change) {
         if (!change) return void reload()
         const row = change.new as LiveEntry
@@ -146,6 +148,8 @@ export function useIncidentLog(user: User, sites: Site[], linkedId: string | und
     linked,
     filters,
     isPageVisible,
+    /** Whether new incidents arrive by themselves. */
+    isLive: isLive && isPageVisible,
     officers: users,
     loadMore: more.run,
     isLoadingMore: more.isBusy,
