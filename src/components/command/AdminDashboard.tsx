@@ -77,12 +77,14 @@ export function AdminDashboard(props: AdminDashboardProps) {
       <AdminShortcuts switchTab={switchTab} />
       <EmergencyAlerts organizationId={user.organizationId} switchTab={switchTab} />
       <Suspense fallback={null}>
-        <FeedbackModal
-          isOpen={isFeedbackOpen}
-          onClose={() => setIsFeedbackOpen(false)}
-          user={user}
-          organizationId={user.organizationId ?? ''}
-        />
+        {isFeedbackOpen && (
+          <FeedbackModal
+            isOpen
+            onClose={() => setIsFeedbackOpen(false)}
+            user={user}
+            organizationId={user.organizationId ?? ''}
+          />
+        )}
         {isTourRunning && <AdminTour run onComplete={completeTour} />}
       </Suspense>
     </div>

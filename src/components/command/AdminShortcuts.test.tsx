@@ -2,7 +2,7 @@ import { fireEvent, render, screen } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
 import { AdminShortcuts } from './AdminShortcuts'
 
-it('moves between tabs by single keys, but not while somebody types or works in a dialog', () => {
+it('moves between tabs by single keys, but not while somebody types or works in a dialog', async () => {
   const switchTab = vi.fn()
   render(
     <>
@@ -25,7 +25,7 @@ it('moves between tabs by single keys, but not while somebody types or works in 
   expect(switchTab).toHaveBeenLastCalledWith('personnel')
 
   press('?', document.body, { shiftKey: true })
-  const help = screen.getByRole('dialog', { name: 'Keyboard Shortcuts' })
+  const help = await screen.findByRole('dialog', { name: 'Keyboard Shortcuts' }, { timeout: 10_000 })
   expect([...help.querySelectorAll('dd')].map(({ textContent }) => textContent)).toEqual(
     'C G S R I , / Esc ?'.split(' '),
   )

@@ -1,7 +1,7 @@
-import { useState } from 'react'
+import { Suspense, useState } from 'react'
 import { FEATURE_FLAGS } from '../../config/featureFlags'
 import type { AdminTab } from '../../types/navigation'
-import { KeyboardShortcutsModal } from './KeyboardShortcutsModal'
+import { KeyboardShortcutsModal } from './adminScreens'
 import { type KeyboardShortcut, useKeyboardShortcuts } from './useKeyboardShortcuts'
 
 /** The dashboard's single keys and their help dialog. */
@@ -34,7 +34,11 @@ export function AdminShortcuts({ switchTab }: { switchTab: (tab: AdminTab) => vo
       },
     ],
   })
-  return <KeyboardShortcutsModal isOpen={isHelpOpen} onClose={() => setIsHelpOpen(false)} />
+  return (
+    <Suspense fallback={null}>
+      {isHelpOpen && <KeyboardShortcutsModal isOpen onClose={() => setIsHelpOpen(false)} />}
+    </Suspense>
+  )
 }
 
 /** The field of the screen that is shown, if it has one. */

@@ -14,3 +14,7 @@ export const AgentChat = lazyWithRetryNamed(() => import('./AgentChat'), 'AgentC
 export const AnalyticsView = lazyWithRetryNamed(() => import('./AnalyticsView'), 'AnalyticsView')
 export const FeedbackModal = lazyWithRetryNamed(() => import('../operator/FeedbackModal'), 'FeedbackModal')
 export const AdminTour = lazyWithRetryNamed(() => import('../shell/tour'), 'AdminTour')
+export const KeyboardShortcutsModal = lazyWithRetryNamed(
+  () => import('./KeyboardShortcutsModal'),
+  'KeyboardShortcutsModal',
+)
