@@ -103,7 +103,7 @@ export function NotificationSoundSettings({ user }: { user: User }) {
           />
           <Slider
             label="Alert volume"
-            icon={volume === 0 ? VolumeX : volume < 50 ? Volume1 : Volume2}
+            icon={isMuted || volume === 0 ? VolumeX : volume < 50 ? Volume1 : Volume2}
             value={volume}
             onChange={(value) => change({ volume: value })}
             disabled={isMuted}

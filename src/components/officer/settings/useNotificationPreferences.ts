@@ -23,8 +23,10 @@ export function useNotificationPreferences(user: User) {
   const saveSettings = useOwnSettings(user)
   const toast = useToast()
   const [moving, setMoving] = useState<Partial<Record<Preference, boolean>>>({})
-  const move = (preference: Preference, isOn: boolean | undefined) =>
-    setMoving((shown) => ({ ...shown, [preference]: isOn }))
+  const move = (preference: Preference, isOn: boolean) => setMoving((shown) => ({ ...shown, [preference]: isOn }))
+  /** Shows what is stored again, unless the switch was moved once more meanwhile. */
+  const settle = (preference: Preference, isOn: boolean) =>
+    setMoving((shown) => (shown[preference] === isOn ? { ...shown, [preference]: undefined } : shown))
 
   /** Resolves to what keeps this device from receiving pushes, as a toast; null when nothing does. */
   async function registerDevice(): Promise<[title: string, message: string] | null> {
@@ -52,11 +54,12 @@ export function useNotificationPreferences(user: User) {
   }
 
   async function updateNotificationPreference(preference: Preference, isOn: boolean) {
-    if (moving[preference] !== undefined) return
     const isPush = preference === 'pushNotifications'
+    // The phone registers for up to a quarter of a minute.
+    if (isPush && moving.pushNotifications !== undefined) return
     const refusal = isPush && isOn ? await registerDevice() : null
     if (refusal) {
-      move(preference, undefined)
+      settle(preference, isOn)
       toast.error(...refusal)
       return
     }
@@ -73,7 +76,7 @@ export function useNotificationPreferences(user: User) {
       }
       toast.error('Failed to save preference', readFailureMessage(error, 'Unknown error'))
     }
-    move(preference, undefined)
+    settle(preference, isOn)
   }
 
   return {

@@ -29,8 +29,9 @@ export function useSoundSettings(user: User) {
   // Not cleared when the panel closes: the last change is still copied.
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
 
-  // The profile's choice holds here from the first look at it.
-  useEffect(() => applyToDevice(sound), [sound])
+  // The profile's choice holds on this device from the first look at it.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: later changes apply themselves.
+  useEffect(() => applyToDevice(sound), [])
 
   async function copyToProfile({ volume, isMuted, isVibrationOn }: SoundSettings) {
     setIsSyncing(true)

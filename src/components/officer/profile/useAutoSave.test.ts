@@ -1,0 +1,60 @@
+import { act, renderHook } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { UpdateUser, User } from '../../../types/user'
+import { useAutoSave } from './useAutoSave'
+
+const officer: User = { id: 'officer', name: 'Ruben', role: 'GUARD', settings: { theme: 'dark' } }
+
+/** Saves that end when the test says so. */
+const saves: { user: User; end: () => void; fail: () => void }[] = []
+const onUpdateUser: UpdateUser = (user) =>
+  new Promise((done, refuse) => {
+    saves.push({ user, end: () => done(user), fail: () => refuse(new Error('refused')) })
+  })
+
+beforeEach(() => {
+  saves.length = 0
+  vi.useFakeTimers()
+})
+afterEach(() => vi.useRealTimers())
+
+const open = () => renderHook((user: User) => useAutoSave(user, onUpdateUser), { initialProps: officer })
+const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms))
+const end = (index: number, how: 'end' | 'fail' = 'end') => act(async () => saves[index]?.[how]())
+
+test('typing is saved once, after a pause, and what is typed during the save stays and follows', async () => {
+  const profile = open()
+  for (const name of ['R', 'Ru', 'Rube']) {
+    act(() => profile.result.current.type({ name }))
+    await pass(500)
+  }
+  expect(saves).toHaveLength(0)
+  await pass(300)
+  expect(saves.map(({ user }) => user.name)).toEqual(['Rube'])
+
+  act(() => profile.result.current.type({ name: 'Ruben C.' }))
+  await pass(800)
+  await end(0)
+  expect(profile.result.current.shown.name).toBe('Ruben C.')
+  expect(saves.map(({ user }) => user.name)).toEqual(['Rube', 'Ruben C.'])
+  await end(1)
+  expect(profile.result.current.status).toBe('saved')
+  await pass(3000)
+  expect(profile.result.current.status).toBe('idle')
+
+  // Nothing of the edits is left over the record: a later change from elsewhere shows.
+  profile.rerender({ ...officer, name: 'Renamed by the office' })
+  expect(profile.result.current.shown.name).toBe('Renamed by the office')
+})
+
+test('a failed save keeps the change and goes out with the next one, or on leaving', async () => {
+  const profile = open()
+  act(() => profile.result.current.type({ phone: '(510) 555-0100' }))
+  await pass(800)
+  await end(0, 'fail')
+  expect(profile.result.current).toMatchObject({ status: 'failed', shown: { phone: '(510) 555-0100' } })
+  act(() => profile.result.current.type({ name: 'Ruben C.' }))
+  profile.unmount()
+  await pass(0)
+  expect(saves[1]?.user).toMatchObject({ name: 'Ruben C.', phone: '(510) 555-0100' })
+})
