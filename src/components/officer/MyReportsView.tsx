@@ -81,6 +81,8 @@ export function MyReportsView({ user, onBack }: MyReportsViewProps) {
             shiftStartTime={shown.report.shiftStartTime ?? shown.report.date}
             shiftEndTime={shown.report.shiftEndTime}
             durationHours={shown.report.durationHours}
+            shiftEndTime={shown.report.shiftEndTime}
+            durationHours={shown.report.durationHours}
             timeZone={shown.timeZone}
             isCorrected={shown.report.isCorrected}
             correctionReason={shown.report.correctionReason}

@@ -1,17 +1,13 @@
-import { Camera, X } from 'lucide-react'
-import { useEffect, useRef } from 'react'
+import { Camera, Flashlight, X } from 'lucide-react'
+import { useState } from 'react'
 import { createLogger } from '../../../config/logger'
-import { ensureCameraPermission } from '../../../services/cameraPermissionService'
+import { useRearCamera } from '../../../controllers/useRearCamera'
 import { IconButton } from '../../ui/Button'
 import { CameraFrame } from '../../ui/CameraFrame'
 import { FullScreenPanel } from '../../ui/Dialog'
 import { measureCardCut } from './cardFrame'
 
 const logger = createLogger('GuardCardWizard')
-
-const REAR_CAMERA = {
-  video: { facingMode: 'environment', width: { ideal: 1920 }, height: { ideal: 1080 } },
-} as const
 
 interface CardCameraProps {
   side: 'front' | 'back'
@@ -23,30 +19,14 @@ interface CardCameraProps {
 
 /** The rear camera with a guide of the card's shape; it is on for as long as this is shown. */
 export function CardCamera({ side, onCapture, onCancel, onFailure }: CardCameraProps) {
-  const video = useRef<HTMLVideoElement>(null)
-  const reportFailure = useRef(onFailure)
-
-  useEffect(() => {
-    let isGone = false
-    const opening = openCamera()
-    opening.then(
-      (stream) => {
-        if (!isGone && video.current) video.current.srcObject = stream
-      },
-      (error) => {
-        logger.error('Camera error', error)
-        if (!isGone) reportFailure.current()
-      },
-    )
-    return () => {
-      isGone = true
-      // Also a camera that is allowed only after the officer has left.
-      void opening.then(stopCamera, () => {})
-    }
-  }, [])
+  const [video, setVideo] = useState<HTMLVideoElement | null>(null)
+  const camera = useRearCamera(video, (error) => {
+    logger.error('Camera error', error)
+    onFailure()
+  })
 
   function capture() {
-    const dataUrl = video.current && cutCard(video.current)
+    const dataUrl = video && cutCard(video)
     if (dataUrl) onCapture(dataUrl)
   }
 
@@ -73,27 +53,30 @@ export function CardCamera({ side, onCapture, onCancel, onFailure }: CardCameraP
               icon={Camera}
               label="Take picture"
               variant="primary"
+              disabled={!camera.isReady}
               onClick={capture}
               className="size-18! rounded-full!"
             />
-            <span className="size-12" />
+            {camera.isTorchOn === null ? (
+              <span className="size-12" />
+            ) : (
+              <IconButton
+                icon={Flashlight}
+                label={camera.isTorchOn ? 'Turn off flashlight' : 'Turn on flashlight'}
+                aria-pressed={camera.isTorchOn}
+                size="lg"
+                variant="secondary"
+                onClick={() => void camera.toggleTorch()}
+                className="rounded-full!"
+              />
+            )}
           </>
         }
       >
-        <video ref={video} autoPlay muted playsInline />
+        <video ref={setVideo} muted playsInline />
       </CameraFrame>
     </FullScreenPanel>
   )
-}
-
-async function openCamera(): Promise<MediaStream> {
-  const { granted } = await ensureCameraPermission()
-  if (!granted) throw new Error('The phone does not allow the camera')
-  return navigator.mediaDevices.getUserMedia(REAR_CAMERA)
-}
-
-function stopCamera(stream: MediaStream): void {
-  for (const track of stream.getTracks()) track.stop()
 }
 
 /** Null before the first frame has come. */
