@@ -81,8 +81,6 @@ export function MyReportsView({ user, onBack }: MyReportsViewProps) {
             shiftStartTime={shown.report.shiftStartTime ?? shown.report.date}
             shiftEndTime={shown.report.shiftEndTime}
             durationHours={shown.report.durationHours}
-            shiftEndTime={shown.report.shiftEndTime}
-            durationHours={shown.report.durationHours}
             timeZone={shown.timeZone}
             isCorrected={shown.report.isCorrected}
             correctionReason={shown.report.correctionReason}

@@ -148,7 +148,7 @@ function SideTile({ wizard, side }: { wizard: GuardCardWizardState; side: CardSi
             icon={RefreshCw}
             disabled={wizard.uploadingSide !== null}
             onClick={() => wizard.openCamera(side)}
-            className="absolute! right-2 bottom-2"
+            className="absolute right-2 bottom-2"
           >
             Retake
           </Button>

@@ -67,7 +67,7 @@ function Banner({ title, text, onDismiss, children, className }: BannerProps) {
         <p className="text-sm text-pretty text-muted-foreground">{text}</p>
       </div>
       <div className="flex gap-1 max-sm:-mr-8">{children}</div>
-      <IconButton icon={X} label="Dismiss" size="sm" onClick={onDismiss} className="absolute! top-1 right-1" />
+      <IconButton icon={X} label="Dismiss" size="sm" onClick={onDismiss} className="absolute top-1 right-1" />
     </section>
   )
 }
