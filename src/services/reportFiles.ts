@@ -46,6 +46,7 @@ export async function saveReport({ reportId, prefix, guardName, date, describe }
 export function describeStoredReport(report: ShiftReport): ReportHtmlInput {
   const { guardName, siteName, siteAddress, clientName, date, shiftStartTime, shiftEndTime, durationHours } = report
   const { complianceScore, verificationConfidence, vcTier, status, summary, id: reportId } = report
+  const { handoffNotes, handoffToGuardName } = report
   return {
     guardName,
     siteName,
@@ -61,6 +62,8 @@ export function describeStoredReport(report: ShiftReport): ReportHtmlInput {
     status,
     summary,
     reportId,
+    handoffNotes,
+    handoffToGuardName,
   }
 }
 

@@ -1,3 +1,4 @@
+import type { Agency } from '../types/agency'
 import type { ReportMediaItem } from '../types/reportMedia'
 import type { ShiftReport } from '../types/shiftReport'
 import type { GeoPoint, Site } from '../types/site'
@@ -15,6 +16,8 @@ export interface ReportShareLink {
 
 /** What a reader without an account gets to see. */
 export interface PublicShiftReportPayload {
+  /** Its logo is a whole picture, so that reading tells nobody of the reader. */
+  agency?: Agency | null
   report: Pick<ShiftReport, 'id' | 'guardName' | 'date' | 'summary' | 'status' | 'complianceScore'> &
     Partial<ShiftReport>
   site?: Pick<Site, 'id'> & Partial<Pick<Site, 'name' | 'address' | 'timezone' | 'location' | 'checkpoints'>>

@@ -14,6 +14,7 @@ import { memo, useState } from 'react'
 import type { ReportMediaItem } from '../../types/reportMedia'
 import type { ReportActivity } from '../../types/structuredReport'
 import { classNames } from '../../utils/classNames'
+import { isToldElsewhere } from '../../utils/reports/documentText'
 import { Badge } from '../ui/Badge'
 import { MediaThumbnail } from './MediaThumbnail'
 import { ReportMediaViewer } from './ReportMediaViewer'
@@ -100,7 +101,7 @@ function ActivityRow({ entry, onOpen }: ActivityRowProps) {
   const boundary = patrolBoundaryLabel(entry)
   const media = entry.media ?? []
   return (
-    <li className="flex break-inside-avoid gap-3 py-2 sm:gap-4">
+    <li className={classNames('flex break-inside-avoid gap-3 py-2 sm:gap-4', isToldElsewhere(entry) && 'print:hidden')}>
       <time className="w-16 shrink-0 pt-0.5 text-right font-mono text-xs leading-5 whitespace-nowrap text-muted-foreground sm:w-18 sm:text-sm">
         {formatTime(entry.timestamp)}
       </time>

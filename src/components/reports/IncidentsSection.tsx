@@ -1,8 +1,11 @@
 import { CircleCheck, TriangleAlert } from 'lucide-react'
 import { memo } from 'react'
+import type { ReportMediaItem } from '../../types/reportMedia'
 import type { ReportIncident } from '../../types/structuredReport'
 import { classNames } from '../../utils/classNames'
+import type { IncidentMedium } from '../../utils/reports/incidentMedia'
 import { Badge, type BadgeVariant } from '../ui/Badge'
+import { MediaGallery } from './MediaGallery'
 import { useReportTime } from './reportTimeZone'
 import { ReportCard } from './SectionCard'
 
@@ -14,7 +17,13 @@ const SEVERITIES = new Map([
   ['MEDIUM', { look: 'border-warning/30 bg-warning/5', variant: 'warning' as BadgeVariant }],
 ])
 
-export const IncidentsSection = memo(function IncidentsSection({ incidents }: { incidents: ReportIncident[] }) {
+interface IncidentsSectionProps {
+  incidents: ReportIncident[]
+  /** By the place of their incident. */
+  media?: IncidentMedium<ReportMediaItem>[][]
+}
+
+export const IncidentsSection = memo(function IncidentsSection({ incidents, media = [] }: IncidentsSectionProps) {
   return (
     <ReportCard title="Incidents" icon={TriangleAlert} aside={`${incidents.length} reported`}>
       {incidents.length === 0 ? (
@@ -24,8 +33,13 @@ export const IncidentsSection = memo(function IncidentsSection({ incidents }: { 
         </p>
       ) : (
         <ul className="space-y-3">
-          {incidents.map((incident) => (
-            <IncidentCard key={`${incident.timestamp} ${incident.description}`} incident={incident} />
+          {incidents.map((incident, i) => (
+            <IncidentCard
+              key={`${incident.timestamp} ${incident.description}`}
+              number={i + 1}
+              incident={incident}
+              media={media[i]?.map((item) => ({ ...item, caption: item.label }))}
+            />
           ))}
         </ul>
       )}
@@ -33,12 +47,20 @@ export const IncidentsSection = memo(function IncidentsSection({ incidents }: { 
   )
 })
 
-function IncidentCard({ incident }: { incident: ReportIncident }) {
+interface IncidentCardProps {
+  /** By which the photos' names tell where they belong. */
+  number: number
+  incident: ReportIncident
+  media?: ReportMediaItem[]
+}
+
+function IncidentCard({ number, incident, media }: IncidentCardProps) {
   const formatTime = useReportTime()
   const { look, variant } = SEVERITIES.get(incident.severity) ?? LOW
   return (
     <li className={classNames('break-inside-avoid rounded-xl border p-4 [print-color-adjust:exact]', look)}>
       <div className="flex flex-wrap items-center gap-2">
+        <span className="font-mono text-sm text-muted-foreground">{number}</span>
         <strong className="text-label uppercase">{incident.category}</strong>
         <Badge variant={variant}>{incident.severity}</Badge>
         <span className="ml-auto font-mono text-sm text-muted-foreground">{formatTime(incident.timestamp)}</span>
@@ -50,6 +72,7 @@ function IncidentCard({ incident }: { incident: ReportIncident }) {
           <p className="mt-1 max-w-3xl leading-7 wrap-anywhere">{incident.actionTaken}</p>
         </div>
       )}
+      <MediaGallery media={media} inline />
     </li>
   )
 }

@@ -20,7 +20,7 @@ export const MediaGallery = memo(function MediaGallery({ media = [], inline = fa
     <div
       className={classNames(
         'grid gap-2 sm:gap-3',
-        inline ? 'mt-5 grid-cols-3 border-t pt-5' : 'grid-cols-2 sm:grid-cols-3 md:grid-cols-4',
+        inline ? 'mt-5 grid-cols-3 border-t pt-5 print:grid-cols-5' : 'grid-cols-2 sm:grid-cols-3 md:grid-cols-4',
       )}
     >
       {media.map((item, i) => (

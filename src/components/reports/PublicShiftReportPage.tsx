@@ -1,11 +1,14 @@
-import { CircleAlert, LockKeyhole } from 'lucide-react'
+import { CircleAlert, LockKeyhole, Printer } from 'lucide-react'
+import { useLayoutEffect } from 'react'
 import { useParams } from 'react-router'
 import { useLoad } from '../../controllers/useLoad'
+import { useTheme } from '../../providers/ThemeProvider'
 import { fetchPublicShiftReport, type PublicShiftReportPayload } from '../../services/reportShareService'
 import { classNames } from '../../utils/classNames'
 import { formatReportDate } from '../../utils/reports/reportDateTime'
 import { PathPreviewMap } from '../maps/PathPreviewMap'
 import { Badge } from '../ui/Badge'
+import { Button } from '../ui/Button'
 import { Card } from '../ui/Card'
 import { LoadingState } from '../ui/LoadingState'
 import { ReportTimeZone } from './reportTimeZone'
@@ -16,6 +19,7 @@ const PATH_COLOR = '#22d3ee'
 
 /** A shift report for people without an account, by a link that expires. */
 export function PublicShiftReportPage() {
+  useDeviceTheme()
   return (
     <>
       {/* Whoever has the address reads the report: neither search engines nor other sites may learn it. */}
@@ -24,6 +28,22 @@ export function PublicShiftReportPage() {
       <ReportByLink />
     </>
   )
+}
+
+/** Readers have never chosen a theme in the app; those who have get it back when they leave. */
+function useDeviceTheme(): void {
+  const { theme } = useTheme()
+  useLayoutEffect(() => {
+    const isDark = window.matchMedia('(prefers-color-scheme: dark)')
+    const show = (isShownDark: boolean) => document.documentElement.classList.toggle('dark', isShownDark)
+    const follow = () => show(isDark.matches)
+    follow()
+    isDark.addEventListener('change', follow)
+    return () => {
+      isDark.removeEventListener('change', follow)
+      show(theme === 'dark')
+    }
+  }, [theme])
 }
 
 function ReportByLink() {
@@ -55,13 +75,36 @@ function ReportByLink() {
 }
 
 function SharedReport({ payload }: { payload: PublicShiftReportPayload }) {
-  const { report, site, pathPoints, media, structuredData, expiresAt } = payload
+  const { agency, report, site, pathPoints, media, structuredData, expiresAt } = payload
   const isInReview = report.status === 'INCIDENT_REVIEW'
-  const start = report.shiftStartTime
+  const day = formatReportDate(
+    report.shiftStartTime ?? report.date,
+    undefined,
+    report.shiftStartTime ? site?.timezone : undefined,
+  )
   return (
     <main className="mx-auto max-w-4xl space-y-4 px-page pt-[max(1rem,var(--spacing-safe-top))] pb-10 sm:space-y-5 sm:pt-8 print:max-w-none print:p-0">
+      <title>{`${report.siteName || 'Shift Report'}, ${day}`}</title>
       <header className="overflow-hidden rounded-2xl border bg-card">
-        <div className="p-4 sm:p-5">
+        <div className="flex items-start gap-3 border-b p-4 sm:px-5 print:border-0">
+          {agency?.logoUrl && <img src={agency.logoUrl} alt="" className="h-11 max-w-36 object-contain" />}
+          <p className="min-w-0 flex-1 self-center text-lg/6 font-semibold wrap-anywhere">
+            {agency?.name ?? 'Shift Report'}
+            {agency?.phone && (
+              <a
+                href={`tel:${agency.phone.replace(/[^+\d]/g, '')}`}
+                className="block text-sm/6 font-normal text-muted-foreground"
+              >
+                {agency.phone}
+              </a>
+            )}
+          </p>
+          <Button variant="outline" icon={Printer} onClick={() => window.print()} className="print:hidden">
+            Print
+          </Button>
+        </div>
+        {/* On paper the report's own head follows at once, and tells the same. */}
+        <div className="p-4 sm:p-5 print:hidden">
           <div className="flex flex-wrap gap-2">
             <Badge variant="info" icon={LockKeyhole}>
               Secure Share
@@ -72,10 +115,10 @@ function SharedReport({ payload }: { payload: PublicShiftReportPayload }) {
           <p className="mt-1 text-muted-foreground wrap-anywhere">
             {/* A name written from right to left must not turn the date round. */}
             <bdi>{report.siteName || 'Shift Report'}</bdi>
-            {start && ` • ${formatReportDate(start, undefined, site?.timezone)}`}
+            {report.shiftStartTime && ` • ${day}`}
           </p>
         </div>
-        <div className={classNames(METRIC_FRAME, 'border-x-0')}>
+        <div className={classNames(METRIC_FRAME, 'border-x-0 print:hidden')}>
           <MetricRow>
             <MetricCard
               label="Compliance"
@@ -92,6 +135,9 @@ function SharedReport({ payload }: { payload: PublicShiftReportPayload }) {
           This secure link displays media, evidence, and route context that are not fully represented in the PDF export.
         </p>
       </header>
+      <ReportTimeZone value={site?.timezone}>
+        <StyledReportRenderer {...report} markdown={report.summary} media={media} structuredData={structuredData} />
+      </ReportTimeZone>
       {(site?.location || pathPoints.length > 0) && (
         <Card
           title="Route Snapshot"
@@ -109,9 +155,6 @@ function SharedReport({ payload }: { payload: PublicShiftReportPayload }) {
           </div>
         </Card>
       )}
-      <ReportTimeZone value={site?.timezone}>
-        <StyledReportRenderer {...report} markdown={report.summary} media={media} structuredData={structuredData} />
-      </ReportTimeZone>
     </main>
   )
 }

@@ -22,7 +22,7 @@ export function ReportHeader(props: ReportHeaderProps) {
   return (
     <header className="break-inside-avoid overflow-hidden rounded-2xl border bg-card">
       <div className="h-1 bg-primary [print-color-adjust:exact]" />
-      <div className="px-4 pt-5 pb-6 sm:px-5 sm:pt-7 sm:pb-8">
+      <div className="px-4 pt-5 pb-6 sm:px-5 sm:pt-7 sm:pb-8 print:py-4">
         <div className="flex flex-wrap items-center gap-x-4 gap-y-3">
           <img src={LOGO_PATH} alt="Tarvoxen Quarn logo" className="size-11 rounded-xl" />
           <div className="min-w-44 flex-1">
@@ -31,7 +31,9 @@ export function ReportHeader(props: ReportHeaderProps) {
           </div>
           <VCDisplay tier={props.vcTier} breakdown={props.vcBreakdown} compactBadge />
         </div>
-        <h2 className="mt-7 text-4xl font-semibold tracking-tight sm:mt-10 sm:text-5xl">Shift Report</h2>
+        <h2 className="mt-7 text-4xl font-semibold tracking-tight sm:mt-10 sm:text-5xl print:mt-4 print:text-3xl">
+          Shift Report
+        </h2>
       </div>
       <div className={classNames(METRIC_FRAME, 'border-x-0 border-b-0')}>
         <MetricRow>

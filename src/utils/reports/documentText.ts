@@ -32,10 +32,13 @@ export function selectDocumentText(text: string | null | undefined, hasFacts: bo
   return sections.flatMap(({ isTold, hasContent, lines }) => (isTold || !hasContent ? [] : lines)).join('\n')
 }
 
-/** What is left of the timeline beside the checkpoint log, the incidents and the text's observations. */
+/** Scans stand in the checkpoint log, incidents for themselves, begin and end of the shift in the head. */
+export function isToldElsewhere({ type, metadata }: ReportActivity): boolean {
+  const isBoundary = /^PATROL_(WALK_)?(START|END)$/.test(String(metadata?.action))
+  return type === 'SCAN' || type === 'INCIDENT' || isBoundary
+}
+
+/** What is left of the timeline beside the rest of a document. */
 export function selectUntoldActivity(entries: ReportActivity[], hasObservations: boolean): ReportActivity[] {
-  const told = new Set<string>(['SCAN', 'INCIDENT', ...(hasObservations ? ['OBSERVATION'] : [])])
-  // Begin and end stand in the head, those of single rounds in the log.
-  const isBoundary = ({ metadata }: ReportActivity) => /^PATROL_(WALK_)?(START|END)$/.test(String(metadata?.action))
-  return entries.filter((entry) => !told.has(entry.type) && !isBoundary(entry))
+  return entries.filter((entry) => !isToldElsewhere(entry) && !(hasObservations && entry.type === 'OBSERVATION'))
 }
