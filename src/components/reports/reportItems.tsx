@@ -89,16 +89,23 @@ interface IncidentItemProps {
   title: string
   note: string
   kind: IncidentKind
+  category?: string
   media: ReportMediaItem[]
 }
 
-export const IncidentItem = memo(function IncidentItem({ title, note, kind, media }: IncidentItemProps) {
+export const IncidentItem = memo(function IncidentItem({
+  title,
+  note,
+  kind,
+  category = kind,
+  media,
+}: IncidentItemProps) {
   const { icon, variant, look } = KINDS[kind]
   return (
     <li className="break-inside-avoid py-4 first:pt-0 last:pb-0">
       <div className="flex flex-wrap items-center gap-2">
         <Badge icon={icon} variant={variant} className={look}>
-          {kind}
+          {category}
         </Badge>
         {media.length > 0 && <Badge variant="outline">{media.length} Evidence</Badge>}
       </div>

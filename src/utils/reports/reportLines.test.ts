@@ -31,3 +31,10 @@ test.each([
 ])('reads the incident line %j', (line, title, note, kind) => {
   expect(classifyIncidentLine(line)).toEqual({ title, note, kind })
 })
+
+test.each([
+  ['A notebook burns in bay 2 - Fire incident, high severity, reported at 2:10 AM.', 'Fire', 'Security'],
+  ['**Property, low severity:** Information board torn down', 'Property', 'Property'],
+])('takes the category that the line states: %s', (line, category, kind) => {
+  expect(classifyIncidentLine(line)).toMatchObject({ category, kind })
+})

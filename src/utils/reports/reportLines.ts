@@ -13,8 +13,12 @@ export interface IncidentLine {
   title: string
   note: string
   kind: IncidentKind
+  /** The officer's own choice, where the line names it. */
+  category?: string
 }
 
+/** "Fire incident, critical severity" behind the title, or "**Fire, critical severity:**" before it. */
+const STATED_CATEGORY = /(?:^| - )\W*(\p{L}+)(?: incident)?, (?:low|medium|high|critical) severity/iu
 const CHECKPOINT_LINE = /^checkpoint:/i
 /** Measures for the agency's own eyes; the client reads the verdict. */
 const INTERNAL_DETAIL = /late by|delayed by|ahead of|cadence deviation|gap in activity/i
@@ -47,7 +51,8 @@ export function selectShownDetails({ details }: CheckpointGroup): string[] {
 /** "Water leak - Ceiling drips in the lobby" is a title with its note. */
 export function classifyIncidentLine(line: string): IncidentLine {
   const [title = '', ...notes] = line.split(' - ').map(removeBoldMarks)
-  return { title, note: notes.join(' - '), kind: classifyIncidentTitle(title.toLowerCase()) }
+  const category = STATED_CATEGORY.exec(line)?.[1]
+  return { title, note: notes.join(' - '), kind: classifyIncidentTitle((category ?? title).toLowerCase()), category }
 }
 
 export function describeCompliance(score: number): string {
