@@ -1,0 +1,167 @@
+import { readFileSync } from 'node:fs'
+import { expect, type Page, test } from '@playwright/test'
+import { localKeys } from '../local-backend/keys.ts'
+import { callFunction, DEMO_PASSWORD, rows, send, signInElsewhere } from './backend.ts'
+
+const HOUR_MS = 3_600_000
+const DAY_MS = 24 * HOUR_MS
+const OFFICERS = 40
+const ZONE = 'America/Los_Angeles'
+
+interface Row {
+  id: string
+}
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+
+/** An agency of its own: other tests change the demo agency's people. */
+async function foundAgency() {
+  const email = `${crypto.randomUUID().slice(0, 8)}@agency.test`
+  const [agency] = await rows<Row>('organizations', 'POST', { name: `Harbor Watch ${email.slice(0, 4)}` })
+  const addPerson = async (address: string, name: string, role: string) => {
+    const account = { email: address, password: DEMO_PASSWORD, data: { name } }
+    await send('/auth/v1/signup', localKeys.anonKey, 'POST', account)
+    const changes = { organization_id: agency?.id, role, name, onboarding_status: { admin: true, guard: true } }
+    const [person] = await rows<Row>(`profiles?email=eq.${address}`, 'PATCH', changes)
+    return String(person?.id)
+  }
+  await addPerson(email, 'Dana Whitfield', 'ADMIN')
+  return { organizationId: String(agency?.id), email, addPerson }
+}
+
+async function openPersonnel(page: Page, email: string) {
+  await page.goto('/login')
+  await page.getByLabel('Email Address').fill(email)
+  await page.getByLabel('Password').fill(DEMO_PASSWORD)
+  await button(page, 'Sign In').click()
+  await page.locator('#nav-personnel').click()
+}
+
+test.describe('in the agency’s own zone', () => {
+  test.use({ timezoneId: ZONE })
+
+  test('a month of hours is the same in timesheet, file, reports and mail', async ({ page }) => {
+    test.setTimeout(180_000)
+    const { organizationId, email, addPerson } = await foundAgency()
+    const officers: string[] = []
+    for (let n = 1; n <= OFFICERS; n++) {
+      officers.push(await addPerson(`n${n}.${email}`, `Officer ${String(n).padStart(2, '0')}`, 'GUARD'))
+    }
+    // Nights of eight hours by the clock; the first one has nine, for the clocks go back in it. One officer forgot to
+    // end the last shift.
+    const shifts = officers.flatMap((officer) =>
+      Array.from({ length: 15 }, (_, night) => {
+        const isFirst = night === 0
+        const start = isFirst
+          ? Date.parse('2026-11-01T00:00-07:00')
+          : Date.parse('2026-11-01T22:00-08:00') + night * DAY_MS
+        const isForgotten = officer === officers[0] && night === 14
+        const hours = isFirst ? 9 : isForgotten ? 15 : 8
+        const times = { start: new Date(start).toISOString(), end: new Date(start + hours * HOUR_MS).toISOString() }
+        const date = `2026-11-${String(night + 1).padStart(2, '0')}`
+        return { officer, hours, date, ...times }
+      }),
+    )
+    await rows(
+      'time_logs',
+      'POST',
+      shifts.map(({ officer, date, start, end }) => ({
+        user_id: officer,
+        organization_id: organizationId,
+        date,
+        start_time: start,
+        end_time: end,
+      })),
+    )
+    await rows(
+      'shift_reports',
+      'POST',
+      shifts.map(({ officer, date, start, end, hours }) => ({
+        guard_id: officer,
+        organization_id: organizationId,
+        status: 'COMPLETED',
+        date,
+        shift_start_time: start,
+        shift_end_time: end,
+        duration_hours: hours,
+      })),
+    )
+
+    await openPersonnel(page, email)
+    await expect(page.getByText('Showing 1-10 of 41 personnel')).toBeVisible()
+    await page.getByLabel('Search guards...').fill('officer 01')
+    await button(page, 'Officer 01').click()
+    const entries = page.getByRole('listitem').filter({ hasText: /\dh \dm/ })
+    await expect(entries).toHaveCount(15)
+    await expect(entries.last()).toContainText('9h 0m')
+    await expect(entries.last()).toContainText('12:00 AM - 08:00 AM')
+
+    await expect(entries.first()).toContainText('15h 0m')
+    await entries.first().getByRole('button', { name: 'Edit timesheet' }).click()
+    await page.getByLabel('End Time').fill('2026-11-16T06:00')
+    await button(page, 'Save Changes').click()
+    await expect(entries.first()).toContainText('8h 0m')
+    await expect(entries.first()).toContainText('ADJUSTED')
+    await entries.last().getByRole('button', { name: 'Approve timesheet' }).click()
+    await expect(page.getByText('Shift marked as approved.')).toBeVisible()
+
+    const expected = 9 + 14 * 8
+    const download = page.waitForEvent('download')
+    await button(page, 'Export').click()
+    const file = readFileSync(await (await download).path(), 'utf8')
+    const exported = [...file.matchAll(/"([\d.]+)","(?:PENDING|APPROVED|ADJUSTED)"$/gm)].map(([, hours]) =>
+      Number(hours),
+    )
+    expect(sum(exported)).toBe(expected)
+
+    const reports = await rows<{ duration_hours: number }>(
+      `shift_reports?guard_id=eq.${officers[0]}&select=duration_hours`,
+    )
+    expect(sum(reports.map((report) => report.duration_hours))).toBe(expected)
+
+    const admin = await signInElsewhere(email)
+    const schedule = { organization_id: organizationId, frequency: 'monthly', recipients: [email], timezone: ZONE }
+    for (const report_type of ['payroll_report', 'shift_summary']) {
+      const [report] = await rows<Row>('scheduled_reports', 'POST', { ...schedule, name: report_type, report_type })
+      await callFunction('send-scheduled-report', admin, { scheduledReportId: report?.id })
+      const [log] = await rows<{ metrics_snapshot: { hours: number } }>(
+        `scheduled_report_logs?scheduled_report_id=eq.${report?.id}`,
+      )
+      expect(log?.metrics_snapshot.hours).toBe(expected * OFFICERS)
+    }
+  })
+})
+
+test('two administrators decide about one licence, and both see which decision holds', async ({ page, browser }) => {
+  const { email, addPerson, organizationId } = await foundAgency()
+  await addPerson(`second.${email}`, 'Lee Second', 'ADMIN')
+  const officer = await addPerson(`officer.${email}`, 'Ruben Castillo', 'GUARD')
+  await rows('guard_cards', 'POST', {
+    user_id: officer,
+    organization_id: organizationId,
+    number: 'G55',
+    type: 'UNARMED',
+    expiration: '2030-05-01T00:00:00Z',
+    front_image_url: `${officer}/front.jpg`,
+    validation_status: 'pending_review',
+  })
+  const other = await (await browser.newContext()).newPage()
+  for (const [window, address] of [[page, email] as const, [other, `second.${email}`] as const]) {
+    await openPersonnel(window, address)
+    await button(window, 'Ruben Castillo').click()
+    await window.getByRole('button', { name: /^Guard License/ }).click()
+    await expect(window.getByText('Admin Override')).toBeVisible()
+  }
+  await button(page, 'Reject').click()
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await button(other, 'Approve').click()
+  await expect(other.getByText('has been rejected meanwhile')).toBeVisible()
+  await expect(other.getByRole('dialog').getByText('Rejected by admin after manual review')).toBeVisible()
+  expect(await rows(`guard_cards?user_id=eq.${officer}&select=validation_status`)).toEqual([
+    { validation_status: 'rejected' },
+  ])
+})
+
+function sum(numbers: number[]): number {
+  return numbers.reduce((total, number) => total + number, 0)
+}

@@ -1,0 +1,52 @@
+import { expect, it } from 'vitest'
+import { backend, signIn } from '../testing/backend'
+import { findPerson, readRow } from '../testing/rows'
+import type { TimeLog } from '../types/user'
+import { correctTimeLog } from './timeLogCorrection'
+
+const HOUR = 3_600_000
+const { id: officerId, organizationId } = await findPerson('officer')
+const admin = await signIn('admin')
+const start = Date.UTC(2026, 1, 3, 8)
+
+/** Eight hours of work, and their report. */
+async function addHours(from: number, hasReport: boolean): Promise<TimeLog> {
+  const times = [officerId, organizationId, new Date(from), new Date(from + 8 * HOUR)]
+  const { id } = await readRow<{ id: string }>(
+    `insert into time_logs (user_id, organization_id, date, start_time, end_time)
+     values ($1, $2, $3::timestamptz::date, $3::timestamptz, $4) returning id`,
+    times,
+  )
+  if (hasReport) {
+    await backend.sql(
+      `insert into shift_reports (guard_id, organization_id, date, shift_start_time, shift_end_time, status, duration_hours)
+       values ($1, $2, $3::timestamptz::date, $3::timestamptz, $4, 'COMPLETED', 8)`,
+      times,
+    )
+  }
+  return { id, date: from, startTime: from, endTime: from + 8 * HOUR, status: 'PENDING' }
+}
+
+const correct = (log: TimeLog, endTime: number) =>
+  correctTimeLog(log, { startTime: log.startTime, endTime, correctedBy: admin.id, organizationId })
+
+const read = (log: TimeLog) =>
+  readRow(
+    `select t.status, extract(epoch from t.end_time - t.start_time)::int / 3600 as paid, r.duration_hours as reported
+     from time_logs t left join shift_reports r on r.shift_id = t.shift_id where t.id = $1`,
+    [log.id],
+  )
+
+it('corrects the hours together with their report, or neither', async () => {
+  const log = await addHours(start, true)
+  await expect(correct(log, Date.now() + HOUR)).rejects.toThrow('End time cannot be in the future')
+  expect(await read(log)).toEqual({ status: 'PENDING', paid: 8, reported: 8 })
+  expect(await correct(log, start + 6 * HOUR)).toMatch(/.{36}/)
+  expect(await read(log)).toEqual({ status: 'ADJUSTED', paid: 6, reported: 6 })
+})
+
+it('corrects hours without a report by themselves', async () => {
+  const log = await addHours(start + 48 * HOUR, false)
+  expect(await correct(log, log.startTime + 5 * HOUR)).toBeNull()
+  expect(await read(log)).toEqual({ status: 'ADJUSTED', paid: 5, reported: null })
+})
