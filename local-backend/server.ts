@@ -34,7 +34,7 @@ export interface LocalBackend {
   close(): Promise<void>
 }
 
-const EXPOSED_HEADERS = 'Content-Range, Retry-After, Content-Length, Content-Disposition, Location'
+const EXPOSED_HEADERS = 'Content-Range, Date, Retry-After, Content-Length, Content-Disposition, Location'
 
 export async function startLocalBackend(options: LocalBackendOptions = {}): Promise<LocalBackend> {
   const folder = options.memory ? null : (options.dataFolder ?? null)

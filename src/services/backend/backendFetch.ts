@@ -1,5 +1,6 @@
 import { parseRetryAfter } from '../../utils/retryAfter'
 import { withTimeout } from '../../utils/withTimeout'
+import { noteBackendTime } from './backendClock'
 import { isRehearsing } from './rehearsal'
 
 const DATA_PATHS = ['/rest/v1/', '/auth/v1/', '/functions/v1/']
@@ -20,6 +21,7 @@ export async function fetchFromBackend(...request: Parameters<typeof fetch>): Pr
   notePause(answer)
   // The words of a browser without a connection, so that everybody treats it as such.
   if (isForeignPage(answer)) throw new TypeError('Failed to fetch')
+  noteBackendTime(answer)
   return answer.ok && answer.url.includes(SESSION_PATH) ? leaveOutSessionEnd(answer) : answer
 }
 

@@ -4,6 +4,7 @@ import type { OfflineActionType, QueuedAction, QueuedActionOf, StatusPayload } f
 import type { GeoPoint } from '../../types/site'
 import { createSessionMissingError } from '../../utils/errors'
 import { isDuplicate, readAnswer } from '../backend/backendAnswers'
+import { toBackendTime } from '../backend/backendClock'
 import { backendClient } from '../backendClient'
 import { saveGuardPathPoints } from '../guardPathService'
 import { updateGuardStatus } from '../guardStatusService'
@@ -38,24 +39,25 @@ export async function processAction(action: QueuedAction, checkpoints: KnownChec
   await send(action, checkpoints)
 }
 
-async function sendLocationPing({ payload }: QueuedActionOf<'LOCATION_PING'>): Promise<void> {
+async function sendLocationPing({ payload, clockErrorMs }: QueuedActionOf<'LOCATION_PING'>): Promise<void> {
   const { userId, location, batteryLevel } = payload
   if (!hasCoordinates(location)) {
     logger.warn('Skipping LOCATION_PING: Invalid or null location')
     return
   }
-  const fix = { ...location, timestamp: toPlausibleTime(location.timestamp) }
+  const fix = { ...location, timestamp: toPlausibleTime(location.timestamp, clockErrorMs) }
   await savePath(userId, [fix], 'location sync', 'Failed to save location ping path point')
   if (batteryLevel != null) await sendStatus({ userId, location: fix, batteryLevel }, 'guard status')
 }
 
-async function sendPathPoints({ payload }: QueuedActionOf<'PATH_POINTS'>): Promise<void> {
+async function sendPathPoints({ payload, clockErrorMs }: QueuedActionOf<'PATH_POINTS'>): Promise<void> {
   const points = payload.locations.filter(hasCoordinates)
   if (points.length === 0) {
     logger.warn('Skipping PATH_POINTS: No valid locations')
     return
   }
-  await savePath(payload.userId, points, 'path sync', 'Failed to save guard path points')
+  const dated = points.map((point) => ({ ...point, timestamp: toBackendTime(point.timestamp, clockErrorMs) }))
+  await savePath(payload.userId, dated, 'path sync', 'Failed to save guard path points')
 }
 
 async function sendStatus({ userId, location, batteryLevel = 0 }: StatusPayload, purpose: string): Promise<void> {
@@ -121,9 +123,10 @@ function hasCoordinates(location: GeoPoint | null | undefined): location is GeoP
 }
 
 /** Some phones date a fix to 1970 or to the future. */
-function toPlausibleTime(timestamp: number | undefined): number {
-  const now = Date.now()
-  if (timestamp && timestamp >= EARLIEST_PING_TIME && timestamp <= now + CLOCK_TOLERANCE_MS) return timestamp
+function toPlausibleTime(timestamp: number | undefined, clockErrorMs: number | undefined): number {
+  const now = toBackendTime(Number.POSITIVE_INFINITY, 0)
+  if (timestamp && timestamp >= EARLIEST_PING_TIME && timestamp - (clockErrorMs ?? 0) <= now + CLOCK_TOLERANCE_MS)
+    return toBackendTime(timestamp, clockErrorMs)
   logger.warn('LOCATION_PING has invalid timestamp, using current time:', timestamp)
   return now
 }

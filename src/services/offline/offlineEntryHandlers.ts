@@ -1,15 +1,16 @@
 /** Replays of timeline entries: each is written under its own id, type, audience, text and time. */
 import { AdminAlertType } from '../../types/alert'
 import { IncidentCategory, IncidentSeverity, LogAudience, LogEntryType } from '../../types/log'
-import type { EntryMetadata, QueuedActionOf } from '../../types/offline'
+import type { EntryMetadata, QueuedAction, QueuedActionOf } from '../../types/offline'
 import { createSessionMissingError } from '../../utils/errors'
 import { isUuid } from '../../utils/uuid'
 import { alertAdministrators } from '../adminAlertMailService'
 import { createAdminAlert } from '../adminAlertService'
 import { readAnswer } from '../backend/backendAnswers'
+import { toBackendTime } from '../backend/backendClock'
 import { backendClient } from '../backendClient'
 import { updateCheckpointLastScanned } from '../checkpointService'
-import { getDefaultLogAudience, pastTime, writeLogEntry } from '../logEntryWriter'
+import { getDefaultLogAudience, writeLogEntry } from '../logEntryWriter'
 import { confirmSender } from './offlineSender'
 
 /** The checkpoints that a sync has met, with their last scan (ms). */
@@ -20,7 +21,7 @@ type EntryAction = QueuedActionOf<'CHAT' | 'INCIDENT' | 'OBSERVATION'>
 export async function sendEntry(action: EntryAction, defaultType: LogEntryType): Promise<void> {
   if (!backendClient) return
   const { userId, siteId, content, location, metadata } = action.payload
-  const { type = defaultType, ...original } = readOriginal(action.id, action.timestamp, metadata)
+  const { type = defaultType, ...original } = readOriginal(action, action.timestamp, metadata)
   if (metadata?.correction === 'deleted') {
     await readAnswer(backendClient.from('log_entries').delete().eq('id', original.id))
     return
@@ -37,7 +38,7 @@ export async function sendIncident(action: QueuedActionOf<'INCIDENT'>): Promise<
   const { userId, siteId, content, metadata = {} } = action.payload
   const { severity, actionTaken, photos, videos, emergencyAlertId } = metadata
   if (severity !== IncidentSeverity.HIGH && severity !== IncidentSeverity.CRITICAL) return
-  const { id, timestamp } = readOriginal(action.id, action.timestamp, metadata)
+  const { id, timestamp } = readOriginal(action, action.timestamp, metadata)
   const type = (toText(metadata.category) ?? IncidentCategory.OTHER) as AdminAlertType
   const description = toText(metadata.description) ?? content
   const guardName = toText(metadata.guardName)
@@ -77,7 +78,7 @@ export async function sendScan(action: QueuedActionOf<'SCAN'>, checkpoints: Know
   if (!backendClient) return
   const { userId, checkpointId, siteId, checkpointName, location, metadata } = action.payload
   const scannedAt = typeof metadata?.scannedAt === 'number' ? metadata.scannedAt : action.timestamp
-  const original = readOriginal(action.id, scannedAt, metadata)
+  const original = readOriginal(action, scannedAt, metadata)
   const { timestamp } = original
   const checkpoint = checkpointId ? await findCheckpoint(checkpointId, userId, checkpoints) : null
   await writeLogEntry({
@@ -105,13 +106,17 @@ interface OriginalEntry {
 }
 
 /** What the entry was on the device, as far as the action says so. */
-function readOriginal(actionId: string, actionTime: number, given: EntryMetadata | undefined): OriginalEntry {
+function readOriginal(
+  { id, clockErrorMs }: Pick<QueuedAction, 'id' | 'clockErrorMs'>,
+  actionTime: number,
+  given: EntryMetadata | undefined,
+): OriginalEntry {
   const { originalType, originalAudience, originalContent, originalTimestamp, correction, ...metadata } = given ?? {}
   const type = Object.values(LogEntryType).find((known) => known === originalType)
   const audience = Object.values(LogAudience).find((known) => known === originalAudience)
   return {
-    id: isUuid(metadata.originalLogId) ? metadata.originalLogId : actionId,
-    timestamp: pastTime(originalTimestamp ?? actionTime),
+    id: isUuid(metadata.originalLogId) ? metadata.originalLogId : id,
+    timestamp: toBackendTime(originalTimestamp ?? actionTime, clockErrorMs),
     ...(originalContent && { content: originalContent }),
     ...(type && { type }),
     ...(audience && { audience }),

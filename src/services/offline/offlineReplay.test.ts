@@ -35,6 +35,37 @@ const countRows = async (table: string, timestamp: number) =>
 const refuseWrites = (answer: () => Response) =>
   interceptRequests(({ url, method }) => (method === 'POST' && url.pathname.includes('/rest/') ? answer() : undefined))
 
+describe('the device dates its work wrongly', () => {
+  const HOUR = 60 * MINUTE
+
+  it.each([
+    ['3 hours ahead all night', 3 * HOUR, 3 * HOUR],
+    ['right, but set back 5 hours before the sync', 0, -5 * HOUR],
+    ['3 hours ahead, and put right before the sync', 3 * HOUR, 0],
+  ])('by a clock that was %s', async (name, errorAtNight, errorAtSync) => {
+    const now = Date.now()
+    const secondClock = [4, 3, 1].map((hoursAgo) => now - hoursAgo * HOUR)
+    const { requireBackendClient } = await import('../backendClient')
+    vi.setSystemTime(now - 5 * HOUR + errorAtNight)
+    const answer = { headers: { Date: new Date(now - 5 * HOUR).toUTCString() } }
+    interceptRequests(() => Response.json([], answer))
+    await requireBackendClient().from('sites').select('id')
+    interceptRequests(null)
+    for (const time of secondClock) {
+      vi.setSystemTime(time + errorAtNight)
+      addChat(name)
+    }
+    vi.setSystemTime(now + errorAtSync)
+    expect(await page.syncAll()).toMatchObject({ synced: 3, failed: 0 })
+    const rows = await backend.sql<{ timestamp: string }>(
+      'select "timestamp" from log_entries where content = $1 order by "timestamp"',
+      [name],
+    )
+    const errorsS = rows.map(({ timestamp }, i) => Math.round((Date.parse(timestamp) - (secondClock[i] ?? 0)) / 5000))
+    expect(errorsS.map(Math.abs)).toEqual([0, 0, 0])
+  })
+})
+
 describe('an entry kept on the device', () => {
   const entry = (given: Partial<LogEntry>): LogEntry => ({
     id: crypto.randomUUID(),
