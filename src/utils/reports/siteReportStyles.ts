@@ -48,10 +48,10 @@ tr, figure, .shift { break-inside: avoid; }
 .shift { display: flex; gap: 14px; padding: 2px 10px; }
 .shift b { min-width: 140px; }
 .day h4 { padding: 8px 10px 4px; break-after: avoid; }
-.events { font-size: 10px; line-height: 1.4; }
-.events td { padding: 2px 8px; border: 0; text-align: left; }
-.events td:first-child { width: 74px; border-left: 3px solid #cbd5e1; white-space: nowrap; }
-.events td:nth-child(2) { width: 104px; }
+.events { font-size: 9.5px; line-height: 1.3; }
+.events td { padding: 1.5px 8px; border: 0; text-align: left; }
+.events td:first-child { width: 66px; border-left: 3px solid #cbd5e1; white-space: nowrap; }
+.events td:nth-child(2) { width: 92px; }
 .events .incident td { background: #fef2f2; }
 .events .alert td { background: #fffbeb; }
 .events .incident td:first-child { border-color: #dc2626; }

@@ -32,9 +32,9 @@ export const ShiftActivityFeedItem = memo(function ShiftActivityFeedItem({ entry
 
   return (
     // A night has hundreds of entries: those out of sight cost nothing.
-    <li className="relative text-sm [contain-intrinsic-size:auto_6rem] [content-visibility:auto] [overflow-clip-margin:1.5rem]">
-      <time className="flex items-center gap-2 font-mono text-xs text-muted-foreground">
-        <span aria-hidden className={classNames('size-2 rounded-full', look.dot)} />
+    <li className="relative -ml-1 pl-5 text-sm [contain-intrinsic-size:auto_6rem] [content-visibility:auto]">
+      <span aria-hidden className={classNames('absolute top-1 left-0 size-2 rounded-full', look.dot)} />
+      <time className="block font-mono text-xs text-muted-foreground">
         {formatReportTime(timestamp, CLOCK, timeZone)}
       </time>
       <div className={classNames('mt-1.5 space-y-2 rounded-xl border p-3', look.card)}>

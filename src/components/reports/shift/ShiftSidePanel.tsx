@@ -57,7 +57,7 @@ const ActivityFeed = memo(function ActivityFeed({ logs }: { logs: LogEntry[] }) 
       {logs.length === 0 ? (
         <p className="py-8 text-center text-sm text-muted-foreground">No activity recorded</p>
       ) : (
-        <ol className="ml-1 space-y-3 border-l pl-4">
+        <ol className="ml-1 space-y-3 border-l">
           {logs.map((entry) => (
             <ShiftActivityFeedItem key={entry.id} entry={entry} />
           ))}

@@ -40,7 +40,7 @@ export function SiteReportContent({ report, summary, delivery }: SiteReportConte
         {summary.clientName && <p className="text-muted-foreground">Client: {summary.clientName}</p>}
       </div>
       <div className="flex flex-wrap gap-2">
-        <Button variant="ghost" icon={ArrowLeft} onClick={report.dropSummary}>
+        <Button variant="ghost" icon={ArrowLeft} onClick={report.dropSummary} className="-ml-4 max-sm:mr-[50%]">
           Back
         </Button>
         <Button
@@ -49,7 +49,7 @@ export function SiteReportContent({ report, summary, delivery }: SiteReportConte
           disabled={isLoadingMedia || isSaving}
           aria-expanded={delivery.isPanelOpen}
           onClick={delivery.togglePanel}
-          className="ml-auto"
+          className="max-sm:flex-1 sm:ml-auto"
         >
           {isSharing ? 'Preparing Share...' : 'Share'}
         </Button>
@@ -59,6 +59,7 @@ export function SiteReportContent({ report, summary, delivery }: SiteReportConte
           isBusy={isSaving || isLoadingMedia}
           disabled={isSharing}
           onClick={() => void delivery.exportSiteReport()}
+          className="max-sm:flex-1"
         >
           {isSaving ? 'Saving Report...' : isLoadingMedia ? 'Preparing Media...' : 'Export PDF'}
         </Button>

@@ -29,7 +29,7 @@ export function SiteReportForm({ report, sites }: { report: SiteReport; sites: S
           <DateField value={range.to} onChange={(to) => setRange({ ...range, to })} />
         </Field>
       </div>
-      <div className="flex flex-wrap gap-2">
+      <div className="flex gap-2 *:flex-1 *:px-1! *:tracking-normal! *:whitespace-nowrap">
         <Button size="sm" onClick={() => report.showLastDays(7)}>
           Last 7 Days
         </Button>

@@ -51,7 +51,7 @@ export function SiteReportSharePanel({ delivery, isLoadingMedia }: SiteReportSha
           onChange={(event) => setRecipients(event.target.value)}
         />
       </Field>
-      <div className="flex flex-wrap gap-2">
+      <div className="flex gap-2 max-sm:*:flex-1 max-sm:*:px-2!">
         <Button
           variant="primary"
           icon={Send}
