@@ -92,7 +92,10 @@ export function LiveFeedPanel(props: LiveFeedPanelProps) {
       ) : (
         <>
           {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the list must scroll by keyboard too. */}
-          <div tabIndex={0} className="h-100 overflow-y-auto -outline-offset-2 sm:h-[max(31.25rem,100dvh-25rem)]">
+          <div
+            tabIndex={0}
+            className="max-h-100 overflow-y-auto -outline-offset-2 sm:max-h-[max(31.25rem,100dvh-25rem)]"
+          >
             <Timeline label="Live feed" entries={entries} formats={FORMATS} />
           </div>
           <footer className="flex flex-wrap items-center justify-between gap-x-4 border-t px-4 py-1.5 text-sm text-muted-foreground">
