@@ -91,8 +91,8 @@ export function LiveFeedPanel(props: LiveFeedPanelProps) {
         />
       ) : (
         <>
-          {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the list must scroll by keyboard too. */}
           <div
+            // biome-ignore lint/a11y/noNoninteractiveTabindex: the list must scroll by keyboard too.
             tabIndex={0}
             className="max-h-100 overflow-y-auto -outline-offset-2 sm:max-h-[max(31.25rem,100dvh-25rem)]"
           >
