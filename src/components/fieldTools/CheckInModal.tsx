@@ -56,7 +56,7 @@ function OpenCheckIn(props: Omit<CheckInModalProps, 'isOpen'>) {
     <Sheet
       centredFrom="sm"
       title="Location Check-In"
-      description={siteName}
+      description={<span className="block truncate">{siteName}</span>}
       isLocked={isSubmitting}
       onClose={onClose}
       className="max-h-[85%]!"
