@@ -5,7 +5,8 @@ import { APP_URL, BACKEND_URL } from '../playwright.config.ts'
 import { callFunction, signInElsewhere } from './backend.ts'
 import { startBrowser } from './mortalBrowser.ts'
 import type { Officer } from './patrolPage.tsx'
-import { enter, hireLicensedOfficer, openPatrolPage, tapEnd, tapStart } from './patrolPhone.ts'
+import { enter, hireLicensedOfficer, openPatrolPage, tapStart } from './patrolPhone.ts'
+import * as sheets from './sheetWork.ts'
 
 declare const officer: Officer
 
@@ -25,6 +26,7 @@ interface Shift {
   to?: number
 }
 
+type Work = [type: string, perform: () => Promise<unknown>]
 type Browser = Awaited<ReturnType<typeof startBrowser>>
 
 export class OfficerNight {
@@ -39,6 +41,8 @@ export class OfficerNight {
   private browser: Browser | undefined
   private page!: Page
   private count = 0
+  /** A second thing at the same time happens behind the open sheet. */
+  private isSheetOpen = false
 
   constructor(
     private readonly random: () => number,
@@ -141,8 +145,7 @@ export class OfficerNight {
   private async endPatrol(): Promise<void> {
     const shift = this.shifts.at(-1) as Shift
     shift.to = Date.now()
-    const ended = await tapEnd(this.page, 2)
-    expect(ended).toEqual([true, true])
+    await sheets.endShift(this.page)
   }
 
   /** Does one thing that leaves an entry, and notes what has to be found of it. */
@@ -150,31 +153,47 @@ export class OfficerNight {
     const tag = `#${++this.count}#`
     const pictures = Math.floor(this.random() * 3)
     const severity = this.pick(['LOW', 'HIGH', 'CRITICAL'] as const)
-    const [type, perform] = this.pick<[string, () => Promise<unknown>]>([
-      [
-        'SCAN',
-        () =>
-          page.evaluate((scan) => officer.view.handleScanComplete(scan.id, null, { tag: scan.tag }), {
-            tag,
-            id: this.pick(this.checkpointIds),
-          }),
-      ],
-      ['OBSERVATION', () => page.evaluate((text) => officer.view.handleObservation(text, 'safety'), tag)],
-      ['OBSERVATION', () => page.evaluate((text) => officer.view.submitText(text), tag)],
-      ['SYSTEM', () => this.walkOn().then(() => page.evaluate((notes) => officer.checkIn(notes), tag))],
-      ['IMAGE', () => page.evaluate((given) => officer.takePhotos(...given), [tag, pictures + 1] as const)],
-      [
-        'INCIDENT',
-        () => page.evaluate((given) => officer.reportIncident(...given), [tag, pictures, severity] as const),
-      ],
-    ])
+    const isByHand = !this.isSheetOpen && page === this.page && this.random() < 0.7
+    const [type, perform] = isByHand
+      ? this.pickSheet(tag, pictures, severity)
+      : this.pick<Work>([
+          [
+            'SCAN',
+            () =>
+              page.evaluate((scan) => officer.view.handleScanComplete(scan.id, null, { tag: scan.tag }), {
+                tag,
+                id: this.pick(this.checkpointIds),
+              }),
+          ],
+          ['OBSERVATION', () => page.evaluate((text) => officer.view.handleObservation(text, 'safety'), tag)],
+          ['OBSERVATION', () => page.evaluate((text) => officer.view.submitText(text), tag)],
+          ['SYSTEM', () => this.walkOn().then(() => page.evaluate((notes) => officer.checkIn(notes), tag))],
+          ['IMAGE', () => page.evaluate((given) => officer.takePhotos(...given), [tag, pictures + 1] as const)],
+          [
+            'INCIDENT',
+            () => page.evaluate((given) => officer.reportIncident(...given), [tag, pictures, severity] as const),
+          ],
+        ])
     const entry: Expected = { tag, type, from: Date.now(), to: Number.POSITIVE_INFINITY, pictures: 0, isSafe: false }
     this.expected.push(entry)
-    const stored = await perform()
+    this.isSheetOpen ||= isByHand
+    const stored = await perform().finally(() => {
+      if (isByHand) this.isSheetOpen = false
+    })
     if (type === 'IMAGE') entry.pictures = pictures + 1
     if (type === 'INCIDENT') entry.pictures = Number(stored)
     entry.isSafe = true
     entry.to = Date.now()
+  }
+
+  private pickSheet(tag: string, pictures: number, severity: string): Work {
+    const { page } = this
+    return this.pick<Work>([
+      ['OBSERVATION', () => sheets.writeNote(page, tag)],
+      ['SYSTEM', () => this.walkOn().then(() => sheets.checkIn(page, tag))],
+      ['IMAGE', () => sheets.takePhotos(page, tag, pictures + 1)],
+      ['INCIDENT', () => sheets.reportIncident(page, tag, pictures, severity).then(() => pictures)],
+    ])
   }
 
   private async workInCellar(): Promise<void> {

@@ -1,13 +1,22 @@
-/** The patrol's provider and controller without their screens, for tests of what happens to an officer's night. */
+/** The patrol's provider, controller and sheets without the screen around them, for tests of an officer's night. */
+import '../src/index.css'
+// A phone has the sheets at hand; this page has no service worker that would.
+import '../src/components/fieldTools/CameraModal'
+import '../src/components/fieldTools/CheckInModal'
+import '../src/components/fieldTools/EndShiftSheet'
+import '../src/components/fieldTools/IncidentModal'
+import '../src/components/fieldTools/TextNoteModal'
 import '../src/services/offlineService'
 import { useEffect } from 'react'
 import { createRoot } from 'react-dom/client'
+import { PatrolDialogs } from '../src/components/patrol/PatrolDialogs'
 import { useWalkToggle } from '../src/controllers/patrol/useWalkToggle'
 import { useGuardView } from '../src/controllers/useGuardView'
 import { AuthProvider, useAuth } from '../src/providers/AuthProvider'
 import { DataProvider, useData } from '../src/providers/DataProvider'
 import { NavigationProvider } from '../src/providers/NavigationProvider'
 import { PatrolProvider, usePatrol } from '../src/providers/PatrolProvider'
+import { ThemeProvider } from '../src/providers/ThemeProvider'
 import { ToastProvider, useToast } from '../src/providers/ToastProvider'
 import { uploadBase64Image } from '../src/services/media/storageUploads'
 import { readWaitingMedia } from '../src/services/media/waitingMediaStore'
@@ -83,7 +92,7 @@ function Person() {
 }
 
 function Patrol({ user, site, shiftStartTime }: { user: User; site: Site; shiftStartTime: number }) {
-  const { shiftId } = usePatrol()
+  const { shiftId, endShift } = usePatrol()
   const view = useGuardView(user, site, shiftStartTime)
   const walk = useWalkToggle({ ...view, user, site, shiftStartTime, shiftId })
   useEffect(() => {
@@ -91,11 +100,14 @@ function Patrol({ user, site, shiftStartTime }: { user: User; site: Site; shiftS
   })
   useEffect(() => () => void Object.assign(officer, { view: undefined, walk: undefined }), [])
   return (
-    <ol>
-      {view.logs.map(({ id, content }) => (
-        <li key={id}>{content}</li>
-      ))}
-    </ol>
+    <>
+      <ol>
+        {view.logs.map(({ id, content }) => (
+          <li key={id}>{content}</li>
+        ))}
+      </ol>
+      <PatrolDialogs userId={user.id} {...{ view, site, shiftStartTime, endShift }} />
+    </>
   )
 }
 
@@ -103,16 +115,18 @@ watchWaitingMedia()
 const root = document.getElementById('root')
 if (root) {
   createRoot(root).render(
-    <ToastProvider>
-      <AuthProvider>
-        <DataProvider>
-          <NavigationProvider>
-            <PatrolProvider>
-              <Person />
-            </PatrolProvider>
-          </NavigationProvider>
-        </DataProvider>
-      </AuthProvider>
-    </ToastProvider>,
+    <ThemeProvider>
+      <ToastProvider>
+        <AuthProvider>
+          <DataProvider>
+            <NavigationProvider>
+              <PatrolProvider>
+                <Person />
+              </PatrolProvider>
+            </NavigationProvider>
+          </DataProvider>
+        </AuthProvider>
+      </ToastProvider>
+    </ThemeProvider>,
   )
 }

@@ -63,9 +63,10 @@ it('takes late points of a shift that has ended, and no others', async () => {
 
   await backend.sql(`insert into shifts (user_id, status, start_time, end_time) values ($1, 'COMPLETED', $2, $3)`, [
     officerId,
-    new Date(start + 10_000).toISOString(),
-    new Date(start + 19_000).toISOString(),
+    // A fix may be a minute older than the shift in which it was handed over, or younger.
+    new Date(start + 70_000).toISOString(),
+    new Date(start + 79_000).toISOString(),
   ])
-  expect(await saveGuardPathPoints(officerId, points)).toMatchObject({ savedCount: 10, failedCount: 110 })
-  expect(await readPath()).toEqual(points.slice(10, 20))
+  expect(await saveGuardPathPoints(officerId, points)).toMatchObject({ savedCount: 110, failedCount: 10 })
+  expect(await readPath()).toEqual(points.slice(10))
 })

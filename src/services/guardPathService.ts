@@ -13,6 +13,8 @@ const logger = createLogger('GuardService')
 const MAX_POINTS_READ = 5000
 /** Buffered points are hours old, not weeks: they lie in one of the last shifts. */
 const MAX_SHIFTS_READ = 50
+/** Phones hand over a fix that is up to half a minute old, and their clocks differ from the backend's. */
+const SHIFT_EDGE_MS = 60_000
 
 /**
  * Saves the walked path in batches. Points that come late, after the patrol ended, are taken when their time
@@ -124,8 +126,8 @@ async function keepPointsOnShift(userId: string, points: GeoPoint[]): Promise<Ge
       .limit(MAX_SHIFTS_READ),
   )
   const spans = shifts.map((shift) => ({
-    start: Date.parse(shift.start_time),
-    end: shift.end_time ? Date.parse(shift.end_time) : Number.POSITIVE_INFINITY,
+    start: Date.parse(shift.start_time) - SHIFT_EDGE_MS,
+    end: shift.end_time ? Date.parse(shift.end_time) + SHIFT_EDGE_MS : Number.POSITIVE_INFINITY,
   }))
   return points.filter(({ timestamp }) => spans.some(({ start, end }) => timestamp >= start && timestamp <= end))
 }

@@ -5,6 +5,7 @@ import { classNames } from '../../utils/classNames'
 import { IconButton } from '../ui/Button'
 import { Sheet } from '../ui/Sheet'
 import { Textarea } from '../ui/Textarea'
+import { useCloseThis } from './useCloseThis'
 
 const MAX_LENGTH = 2000
 const WARNING_LENGTH = 1800
@@ -39,6 +40,7 @@ export function TextNoteModal({ isOpen, onClose, onSubmit, isProcessing = false 
 function NoteForm({ onClose, onSubmit, isProcessing }: Omit<TextNoteModalProps, 'isOpen'>) {
   const [text, setText] = useState('')
   const [isSubmitting, setIsSubmitting] = useState(false)
+  const closeThis = useCloseThis(onClose)
   const field = useRef<HTMLTextAreaElement>(null)
   const hasMouse = useMediaQuery('(hover: hover) and (pointer: fine)')
   const canSubmit = text.trim() !== '' && !isSubmitting && !isProcessing
@@ -54,7 +56,7 @@ function NoteForm({ onClose, onSubmit, isProcessing }: Omit<TextNoteModalProps, 
     setIsSubmitting(true)
     try {
       await onSubmit(text.trim())
-      onClose()
+      closeThis()
     } catch {
       // The officer was told; the text stays for another try.
     } finally {

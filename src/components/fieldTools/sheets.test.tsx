@@ -175,7 +175,7 @@ it('hands over a photo alone, several media together, ten at most, and keeps the
   choose('Photo', [photo('1.jpg')])
   await screen.findByText('1/10')
   press('ANALYZE 1 IMAGE')
-  await screen.findByRole('button', { name: 'ADD MEDIA TO SUBMIT' })
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce())
   expect(onAnalysis).toHaveBeenCalledExactlyOnceWith(
     expect.stringMatching(/^data:image/),
     'Back door',

@@ -117,11 +117,10 @@ export function usePatrolMedia(work: PatrolWork) {
     await record(entry, undefined, { ...entry, metadata: { ...metadata, photoProof } })
     sheets.setIsCheckInPhotoFallback(false)
     sheets.setPendingCheckInLocation(null)
-    sheets.setShowCameraModal(false)
     sheets.confirmRecorded('Location Status Updated')
   }
 
-  /** The pictures are safe by now: a failure here closes the camera like a success. */
+  /** The pictures are safe by now: a failure here ends like a success. */
   async function comment(fate: EntryFate, photos: string[], note: string, onStage?: StageListener): Promise<void> {
     try {
       // Without a connection there is nobody to ask.
@@ -132,8 +131,6 @@ export function usePatrolMedia(work: PatrolWork) {
       logger.error('Failed to analyse pictures:', error)
       const reason = photos.length === 1 ? '.' : `: ${getErrorMessage(error, 'Unknown error')}`
       tell(`Image analysis failed${reason}`)
-    } finally {
-      sheets.setShowCameraModal(false)
     }
   }
 

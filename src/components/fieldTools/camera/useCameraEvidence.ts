@@ -7,6 +7,7 @@ import { forgetRestoredSheet, getPhonePhoto, readRestoredSheet } from '../../../
 import type { MediaStage } from '../../../types/patrolEntry'
 import { encodeDataUrl } from '../../../utils/dataUrl'
 import { wait } from '../../../utils/wait'
+import { useCloseThis } from '../useCloseThis'
 
 const logger = createLogger('CameraModal')
 
@@ -28,7 +29,7 @@ export interface CameraMediaItem {
 export interface CameraModalProps {
   isOpen: boolean
   onClose: () => void
-  /** Takes exactly one photo. Closes the sheet itself; rejects, after the officer was told, when it could not be kept. */
+  /** Takes exactly one photo. Rejects, after the officer was told, when it could not be kept. */
   onAnalysis: (photo: string, note: string, onStage: StageListener) => Promise<void>
   /** Takes several photos, or any videos. */
   onMultiImageAnalysis: (
@@ -55,6 +56,7 @@ export function useCameraEvidence(props: Omit<CameraModalProps, 'isOpen'>) {
   const [note, setNote] = useState(restored?.content.note ?? (props.isCheckInFallback ? CHECK_IN_NOTE : ''))
   const [stage, setStage] = useState<CameraStage>('idle')
   const newest = useRef(items)
+  const closeThis = useCloseThis(props.onClose)
 
   function change(update: (items: CameraMediaItem[]) => CameraMediaItem[]) {
     const next = update(newest.current).slice(0, MAX_CAMERA_ITEMS)
@@ -110,8 +112,7 @@ export function useCameraEvidence(props: Omit<CameraModalProps, 'isOpen'>) {
       await handOver(props, items, note, setStage)
       setStage('complete')
       await wait(COMPLETE_MS)
-      change(() => [])
-      setNote('')
+      closeThis()
     } catch (error) {
       // The officer was told; everything stays for another try.
       logger.error('The evidence was not recorded:', error)
