@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig, type Plugin } from 'vite'
+import { nameHomeChunk } from './scripts/homeChunks.ts'
 import { serviceWorker } from './scripts/serviceWorkerPlugin.ts'
 
 export default defineConfig(({ mode }) => ({
@@ -18,7 +19,9 @@ export default defineConfig(({ mode }) => ({
           groups: [
             { name: 'mapLibrary', test: /mapbox-gl\/dist\/esm\/(core|shared|mapbox-gl)\.js$/ },
             // Left to itself, the code of the first screen falls into twenty small files, which compress worse.
-            ...(mode === 'e2e' ? [] : [{ name: 'start', tags: ['$initial' as const] }]),
+            ...(mode === 'e2e'
+              ? []
+              : [{ name: 'start', tags: ['$initial' as const], priority: 1 }, { name: nameHomeChunk }]),
           ],
         },
       },

@@ -1,5 +1,4 @@
 import { Check, ChevronDown, Clock, Handshake, TriangleAlert, X } from 'lucide-react'
-import { AnimatePresence } from 'motion/react'
 import { useState } from 'react'
 import { createLogger } from '../../config/logger'
 import { useLoad } from '../../controllers/useLoad'
@@ -11,6 +10,7 @@ import {
 } from '../../services/shiftHandoffService'
 import type { ShiftReport } from '../../types/shiftReport'
 import { classNames } from '../../utils/classNames'
+import { AnimatePresence } from '../ui/AnimatePresence'
 import { Badge } from '../ui/Badge'
 import { Button, IconButton } from '../ui/Button'
 import { MotionDiv } from '../ui/MotionDiv'
@@ -22,7 +22,7 @@ const FROM_ABOVE = {
   animate: { height: 'auto', opacity: 1 },
   exit: { height: 0, opacity: 0 },
   transition: { duration: 0.2 },
-}
+} as const
 
 interface PendingHandoffBannerProps {
   guardId: string

@@ -1,7 +1,7 @@
-import { AnimatePresence } from 'motion/react'
 import { useContext } from 'react'
 import type { ReportMediaItem } from '../../types/reportMedia'
 import { formatReportDateTime } from '../../utils/reports/reportDateTime'
+import { AnimatePresence } from '../ui/AnimatePresence'
 import { Lightbox } from '../ui/Lightbox'
 import { ReportTimeZone } from './reportTimeZone'
 

@@ -1,7 +1,7 @@
 import { LoaderCircle } from 'lucide-react'
-import { AnimatePresence } from 'motion/react'
 import type { ReactNode } from 'react'
 import { classNames } from '../../utils/classNames'
+import { AnimatePresence } from './AnimatePresence'
 import type { Icon } from './icon'
 import { MotionDiv } from './MotionDiv'
 import { BAR_MOTION, QUICK_FADE_MOTION } from './motionPresets'

@@ -1,7 +1,7 @@
 import { Check, ChevronDown } from 'lucide-react'
-import { AnimatePresence } from 'motion/react'
 import { type ComponentProps, type Ref, useEffect, useId, useImperativeHandle, useRef } from 'react'
 import { classNames } from '../../utils/classNames'
+import { AnimatePresence } from './AnimatePresence'
 import { MotionDiv } from './MotionDiv'
 import type { SelectOption } from './selectOptions'
 import { useDropDirection } from './useDropDirection'

@@ -1,11 +1,11 @@
-import { AnimatePresence, type HTMLMotionProps } from 'motion/react'
 import type { ReactNode } from 'react'
 import { classNames } from '../../utils/classNames'
-import { MotionDiv } from './MotionDiv'
+import { AnimatePresence } from './AnimatePresence'
+import { MotionDiv, type MotionDivProps } from './MotionDiv'
 import { PAGE_MOTION } from './motionPresets'
 
 /** Lets a page enter and, inside a `PageTransitionGroup`, leave. */
-export function PageTransition({ className, ...others }: HTMLMotionProps<'div'>) {
+export function PageTransition({ className, ...others }: MotionDivProps) {
   return <MotionDiv {...PAGE_MOTION} className={classNames('h-full w-full', className)} {...others} />
 }
 

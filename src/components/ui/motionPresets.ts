@@ -1,20 +1,21 @@
-import type { Target, TargetAndTransition, Transition, Variants } from 'motion/react'
+import type { MotionVariants } from './MotionDiv'
+import type { MotionState, MotionTiming } from './motion'
 
 /** How something enters and leaves: spread it over a `MotionDiv`. */
 export interface MotionPreset {
-  initial: Target
-  animate: TargetAndTransition
-  exit: TargetAndTransition
+  initial: MotionState
+  animate: MotionState
+  exit: MotionState
 }
 
 export const MOTION_DURATIONS = { Fast: 0.15, Standard: 0.3 } as const
 export const MOTION_EASING = { Standard: [0.4, 0, 0.2, 1] } as const
 
-const STANDARD: Transition = { duration: MOTION_DURATIONS.Standard, ease: [...MOTION_EASING.Standard] }
-const EXIT: Transition = { duration: 0.2, ease: [0.4, 0, 1, 1] }
-const SHEET: Transition = { type: 'tween', duration: 0.34, ease: [0.32, 0.72, 0, 1] }
-const DIALOG_SPRING: Transition = { type: 'spring', damping: 25, stiffness: 300 }
-const PANEL_SPRING: Transition = { type: 'spring', damping: 32, stiffness: 350 }
+const STANDARD: MotionTiming = { duration: MOTION_DURATIONS.Standard, ease: [...MOTION_EASING.Standard] }
+const EXIT: MotionTiming = { duration: 0.2, ease: [0.4, 0, 1, 1] }
+const SHEET: MotionTiming = { type: 'tween', duration: 0.34, ease: [0.32, 0.72, 0, 1] }
+const DIALOG_SPRING: MotionTiming = { type: 'spring', damping: 25, stiffness: 300 }
+const PANEL_SPRING: MotionTiming = { type: 'spring', damping: 32, stiffness: 350 }
 
 /** Backdrops behind dialogs and sheets. */
 export const FADE_MOTION: MotionPreset = {
@@ -77,11 +78,11 @@ export const FROM_RIGHT_MOTION: MotionPreset = {
 }
 
 /** A list whose items enter one after another: `variants` with the states "hidden" and "shown". */
-export const STAGGER_CONTAINER_MOTION: Variants = {
+export const STAGGER_CONTAINER_MOTION: MotionVariants = {
   hidden: { opacity: 0 },
   shown: { opacity: 1, transition: { delayChildren: 0.1, staggerChildren: 0.05 } },
 }
-export const STAGGER_ITEM_MOTION: Variants = {
+export const STAGGER_ITEM_MOTION: MotionVariants = {
   hidden: { opacity: 0, y: 20 },
   shown: { opacity: 1, y: 0, transition: STANDARD },
 }

@@ -1,7 +1,7 @@
 import { Check } from 'lucide-react'
-import { AnimatePresence } from 'motion/react'
 import { useEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
+import { AnimatePresence } from '../../ui/AnimatePresence'
 import { MotionDiv } from '../../ui/MotionDiv'
 
 const DURATION_MS = 2200

@@ -1,10 +1,10 @@
 import { Camera, type LucideIcon, Mic, ShieldCheck } from 'lucide-react'
-import type { Variants } from 'motion/react'
 import { LOGO_PATH } from '../../../config/constants'
 import { createLogger } from '../../../config/logger'
 import type { UpdateUser, User } from '../../../types/user'
 import { Button } from '../../ui/Button'
 import { Logo } from '../../ui/Logo'
+import type { MotionVariants } from '../../ui/MotionDiv'
 import { MotionDiv } from '../../ui/MotionDiv'
 
 const logger = createLogger('GuardWelcomeScreen')
@@ -15,7 +15,7 @@ const FEATURES: { icon: LucideIcon; label: string }[] = [
   { icon: Camera, label: 'Visual Evidence Capture' },
 ]
 
-const CARD: Variants = {
+const CARD: MotionVariants = {
   hidden: { opacity: 0, scale: 0.9, y: 20 },
   shown: {
     opacity: 1,
@@ -24,7 +24,10 @@ const CARD: Variants = {
     transition: { type: 'spring', stiffness: 300, damping: 25, delay: 0.1, delayChildren: 0.3, staggerChildren: 0.12 },
   },
 }
-const ITEM: Variants = { hidden: { opacity: 0, y: 16 }, shown: { opacity: 1, y: 0, transition: { duration: 0.4 } } }
+const ITEM: MotionVariants = {
+  hidden: { opacity: 0, y: 16 },
+  shown: { opacity: 1, y: 0, transition: { duration: 0.4 } },
+}
 
 interface GuardWelcomeScreenProps {
   user: User

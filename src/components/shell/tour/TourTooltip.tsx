@@ -1,7 +1,7 @@
 import './tour.css'
-import { AnimatePresence } from 'motion/react'
 import { useEffect, useState } from 'react'
 import type { TooltipRenderProps } from 'react-joyride'
+import { AnimatePresence } from '../../ui/AnimatePresence'
 import { MotionDiv } from '../../ui/MotionDiv'
 
 const ENTRANCE = {

@@ -1,0 +1,46 @@
+import path from 'node:path'
+
+/** The modules that each kind of signed-in start draws at once. */
+const HOMES: Record<string, string[]> = {
+  signIn: ['auth/AuthScreen'],
+  everybody: ['shell/DashboardShell', '../providers/auth/signedIn'],
+  patrol: ['shell/OfficerShell', 'patrol/GuardView', '../providers/patrol/patrolOperations'],
+  officer: ['shell/OfficerShell', 'officer/GuardDashboard'],
+  command: ['command/AdminDashboard', 'command/CommandCenterView'],
+}
+
+interface ModuleGraph {
+  getModuleInfo: (id: string) => { importedIds: string[] } | null
+}
+
+let homesOf: Map<string, string[]> | undefined
+
+/**
+ * Left to itself, a start falls into a hundred small files, each of which costs a phone a request. This puts the code of
+ * each home into one file, and what several of them need into another. Null for all that comes later.
+ */
+export function nameHomeChunk(id: string, graph: ModuleGraph): string | null {
+  homesOf ??= findHomes(graph)
+  const homes = homesOf.get(id) ?? []
+  if (homes.length === 0 || homes.includes('signIn')) return null
+  return homes.length > 1 ? 'home' : `home-${homes[0]}`
+}
+
+function findHomes(graph: ModuleGraph): Map<string, string[]> {
+  const found = new Map<string, string[]>()
+  for (const [home, screens] of Object.entries(HOMES)) {
+    const reached = new Set(screens.map((screen) => findModule(graph, screen)))
+    for (const id of reached) {
+      for (const imported of graph.getModuleInfo(id)?.importedIds ?? []) reached.add(imported)
+    }
+    for (const id of reached) found.set(id, [...(found.get(id) ?? []), home])
+  }
+  return found
+}
+
+function findModule(graph: ModuleGraph, screen: string): string {
+  const file = path.resolve(import.meta.dirname, '../src/components', screen)
+  const id = [`${file}.tsx`, `${file}.ts`].find((candidate) => graph.getModuleInfo(candidate))
+  if (!id) throw new Error(`There is no ${screen} to put into a chunk`)
+  return id
+}
