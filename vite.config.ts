@@ -21,7 +21,16 @@ export default defineConfig(({ mode }) => ({
             // Left to itself, the code of the first screen falls into twenty small files, which compress worse.
             ...(mode === 'e2e'
               ? []
-              : [{ name: 'start', tags: ['$initial' as const], priority: 1 }, { name: nameHomeChunk }]),
+              : [
+                  { name: 'start', tags: ['$initial' as const], priority: 1 },
+                  { name: nameHomeChunk },
+                  {
+                    name: 'icons',
+                    test: /lucide-react\/.*\/icons\//,
+                    entriesAware: true,
+                    entriesAwareMergeThreshold: 6000,
+                  },
+                ]),
           ],
         },
       },
@@ -62,7 +71,7 @@ function scriptPolicy(): Plugin {
   }
 }
 
-/** Most visits begin at the sign-in screen: its code arrives together with the entry's, not after it. */
+/** Whoever is signed out begins at the sign-in screen: its code arrives together with the entry's, not after it. */
 function preloadSignIn(): Plugin {
   return {
     name: 'preload-sign-in',
@@ -76,17 +85,22 @@ function preloadSignIn(): Plugin {
           const file = bundle[name]
           if (file?.type === 'chunk') for (const imported of file.imports) files.add(imported)
         }
-        const scripts = [...files].map((file) => ({ rel: 'modulepreload', href: `/${file}` }))
         const styles = [...(screen.viteMetadata?.importedCss ?? [])].map((file) => ({
           rel: 'stylesheet',
           href: `/${file}`,
         }))
-        return [...scripts, ...styles].map((attrs) => ({
+        const links = styles.map((attrs) => ({
           tag: 'link',
           attrs: { ...attrs, crossorigin: true },
-          injectTo: 'head',
+          injectTo: 'head' as const,
         }))
+        return [{ tag: 'script', children: preloadUnlessSignedIn([...files]), injectTo: 'head' }, ...links]
       },
     },
   }
+}
+
+function preloadUnlessSignedIn(files: string[]): string {
+  const link = "Object.assign(document.createElement('link'),{rel:'modulepreload',crossOrigin:'',href:'/'+file})"
+  return `if(!localStorage.getItem('tq_user'))for(const file of ${JSON.stringify(files)})document.head.append(${link})`
 }

@@ -12,6 +12,7 @@ import type { GeoPoint, Site } from '../../types/site'
 import type { UpdateUser, User } from '../../types/user'
 import { isAdministrator } from '../../utils/roles'
 import { buildShiftSummaryLine } from '../../utils/shiftSummaryLine'
+import { lazyWithRetryNamed } from '../shell/lazyWithRetry'
 import { Sidebar } from '../shell/Sidebar'
 import { CommandBar } from './CommandBar'
 import { ConnectivityStrip } from './ConnectivityStrip'
@@ -23,11 +24,11 @@ import { PatrolOverview } from './PatrolOverview'
 import { PendingHandoffBanner } from './PendingHandoffBanner'
 import { ScanVerifiedOverlay, ScanVerifyingOverlay } from './ScanOverlays'
 import { ShiftLimitBanner } from './ShiftLimitBanner'
-import { LogFeedOverlay } from './timeline/LogFeedOverlay'
 import { useGeofenceNotice } from './useGeofenceNotice'
 import { usePatrolLink } from './usePatrolLink'
 import { usePatrolTour } from './usePatrolTour'
 
+const LogFeedOverlay = lazyWithRetryNamed(() => import('./timeline/LogFeedOverlay'), 'LogFeedOverlay')
 // Most officers have seen it.
 const PatrolTour = lazy(async () => ({ default: (await import('./PatrolTour')).PatrolTour }))
 
@@ -56,6 +57,8 @@ export function GuardView(props: GuardViewProps) {
   const tour = usePatrolTour(user, props.onUpdateUser)
   const menu = usePatrolMenu(user, onMinimize)
   const [isTimelineOpen, setIsTimelineOpen] = useState(false)
+  // It stays once it has been opened, with what was being written in it.
+  const [hasTimeline, setHasTimeline] = useState(false)
 
   const isWalking = walk.activePatrol !== null
   const summaryLine = useMemo(
@@ -84,7 +87,10 @@ export function GuardView(props: GuardViewProps) {
           assignedSite={site}
           endShift={openEndShift}
           onMenuClick={menu.show}
-          onToggleTimeline={() => setIsTimelineOpen(!isTimelineOpen)}
+          onToggleTimeline={() => {
+            setHasTimeline(true)
+            setIsTimelineOpen(!isTimelineOpen)
+          }}
           isTimelineOpen={isTimelineOpen}
           logCount={logs.length}
           onOpenReport={() => view.setShowIncidentModal(true)}
@@ -117,24 +123,28 @@ export function GuardView(props: GuardViewProps) {
               onOpenMap={() => view.setShowMapModal(true)}
             />
           </main>
-          <LogFeedOverlay
-            logs={logs}
-            user={user}
-            shiftStartTime={shiftStartTime}
-            assignedSiteName={site.name}
-            isOpen={isTimelineOpen}
-            onClose={() => setIsTimelineOpen(false)}
-            isRecording={view.isRecording}
-            currentTranscript={view.statusText}
-            onUpdateLog={view.updateLog}
-            onDeleteLog={view.deleteLog}
-            onLoadOlderLogs={() => void view.loadOlderLogs()}
-            hasMoreDbLogs={view.hasMoreDbLogs}
-            isLoadingMoreLogs={view.isLoadingMore}
-            shiftLimits={shiftLimits}
-            onRequestExtension={extension.run}
-            onEndShift={openEndShift}
-          />
+          {hasTimeline && (
+            <Suspense fallback={null}>
+              <LogFeedOverlay
+                logs={logs}
+                user={user}
+                shiftStartTime={shiftStartTime}
+                assignedSiteName={site.name}
+                isOpen={isTimelineOpen}
+                onClose={() => setIsTimelineOpen(false)}
+                isRecording={view.isRecording}
+                currentTranscript={view.statusText}
+                onUpdateLog={view.updateLog}
+                onDeleteLog={view.deleteLog}
+                onLoadOlderLogs={() => void view.loadOlderLogs()}
+                hasMoreDbLogs={view.hasMoreDbLogs}
+                isLoadingMoreLogs={view.isLoadingMore}
+                shiftLimits={shiftLimits}
+                onRequestExtension={extension.run}
+                onEndShift={openEndShift}
+              />
+            </Suspense>
+          )}
         </div>
         <CommandBar
           isRecording={view.isRecording}
