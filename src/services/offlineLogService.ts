@@ -1,7 +1,9 @@
 import { createLogger } from '../config/logger'
+import { lastPathSaveKey, pathStorageKey } from '../config/storageKeys'
 import { type LogEntry, LogEntryType } from '../types/log'
 import type { EntryMetadata } from '../types/offline'
 import type { GeoPoint } from '../types/site'
+import { readStoredJson } from '../utils/readStoredJson'
 import { OfflineStore } from './offline/offlineStore'
 import { offlineService } from './offlineService'
 
@@ -9,6 +11,8 @@ const logger = createLogger('OfflineStorage')
 
 const OFFLINE_LOGS_KEY = 'tq_offline_logs'
 const MAX_STORED_PATH_POINTS = 500
+/** Points that came while others went up are not among those. */
+const PATH_UPLOAD_MS = 120_000
 
 interface HeldEntry {
   id: string
@@ -83,7 +87,7 @@ export async function forwardOfflineLogs(): Promise<void> {
 
 /** Keeps walked path points on the device that were not uploaded. Never throws. */
 export function savePathPointsOffline(userId: string, points: GeoPoint[]): void {
-  const key = `tq_offline_path_${userId}`
+  const key = pathRecordKey(userId)
   try {
     const stored: GeoPoint[] = JSON.parse(localStorage.getItem(key) ?? '[]')
     localStorage.setItem(key, JSON.stringify([...stored, ...points].slice(-MAX_STORED_PATH_POINTS)))
@@ -143,3 +147,14 @@ function writeOfflineLogs(entries: LogEntry[]): void {
     logger.warn('Failed to keep a timeline entry on the device', error)
   }
 }
+
+/** The next person at this phone must not find the officer's way. What may not be sent yet waits in the queue. */
+export function clearPathAtSignOut(userId: string): void {
+  const sentUntil = Number(localStorage.getItem(lastPathSaveKey(userId))) - PATH_UPLOAD_MS
+  const path = readStoredJson<GeoPoint[]>(pathStorageKey(userId), [])
+  const unsent = path.filter(({ timestamp }) => timestamp > sentUntil)
+  if (unsent.length > 0) offlineService.enqueuePathPoints(userId, unsent)
+  for (const key of [pathStorageKey(userId), pathRecordKey(userId)]) localStorage.removeItem(key)
+}
+
+const pathRecordKey = (userId: string) => `tq_offline_path_${userId}`

@@ -1,5 +1,5 @@
 import { createLogger } from '../../config/logger'
-import type { MapStyleKey } from '../../config/mapboxConfig'
+import { MAP_ACCESS_TOKEN, type MapStyleKey } from '../../config/mapboxConfig'
 import type { GpsStatusUpdate } from '../../types/gps'
 import type { MapContent, MapPoint } from '../../types/maps'
 import { getErrorMessage } from '../../utils/errors'
@@ -102,8 +102,9 @@ export class MapHost {
   }
 
   private async open(container: HTMLElement): Promise<void> {
-    const renderer = await loadRenderer()
+    const renderer = await (MAP_ACCESS_TOKEN ? loadRenderer() : null)
     if (this.isEnded) return
+    if (!renderer) return this.fail('Maps are not set up for this app yet. Everything else works without them.')
     if (this.options.prewarmWorker) prewarmRenderer(renderer)
     const options = { ...this.options, styleKey: this.styleKey, center: this.center ?? this.options.center }
     const control = this.location?.createControl(renderer) ?? null

@@ -2,6 +2,7 @@ import { createLogger } from '../../config/logger'
 import { STORAGE_KEYS } from '../../config/storageKeys'
 import { logAuditEvent } from '../../services/auditService'
 import { type Session, wasOpenedByLink } from '../../services/authService'
+import { clearPathAtSignOut } from '../../services/offlineLogService'
 import {
   attachPushListeners,
   createNotificationChannels,
@@ -74,6 +75,7 @@ async function endAfterBrowserClose(store: AuthStore, user: User): Promise<void>
 }
 
 export async function recordSignOut(user: User, sessionId: string | null): Promise<void> {
+  clearPathAtSignOut(user.id)
   if (sessionId) await endSession(sessionId).catch((error) => logger.warn('Could not end the session row', error))
   if (!user.organizationId) return
   await logAuditEvent({

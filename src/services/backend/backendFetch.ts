@@ -3,7 +3,7 @@ import { withTimeout } from '../../utils/withTimeout'
 import { noteBackendTime } from './backendClock'
 import { isRehearsing } from './rehearsal'
 
-const DATA_PATHS = ['/rest/v1/', '/auth/v1/', '/functions/v1/']
+const DATA_PATHS = ['/rest/v1/', '/auth/v1/', '/functions/v1/', '/storage/v1/']
 const SESSION_PATH = '/auth/v1/token'
 const SIGN_OUT_PATH = '/auth/v1/logout'
 const SIGN_OUT_TIMEOUT_MS = 10_000

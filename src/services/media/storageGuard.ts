@@ -27,7 +27,8 @@ export class StorageGuard {
     try {
       const usedBytes = 2 * countCharacters((key, value) => key.length + value.length)
       const ratio = usedBytes / STORAGE_LIMIT_BYTES
-      const percent = Math.round(ratio * 100)
+      // Some browsers grant more than is usual.
+      const percent = Math.min(100, Math.round(ratio * 100))
       this.storageWarning =
         ratio >= STORAGE_WARNING_RATIO ? `Device storage ${percent}% full. Sync soon to avoid data loss.` : null
       if (ratio < STORAGE_EVICTION_RATIO) {

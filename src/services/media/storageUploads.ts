@@ -136,9 +136,10 @@ function sendFile(url: string, file: Blob, token: string, onProgress: ProgressLi
     request.onloadend = () => clearTimeout(silence)
     request.onload = () => {
       const isAccepted = request.status >= 200 && request.status < 300
-      if (!isAccepted) done(`Upload failed: ${request.statusText || readRefusal(request)}`)
-      // A network's own sign-in page accepts everything.
-      else done(request.getResponseHeader('Content-Type')?.includes('json') ? null : CONNECTION_FAILURE)
+      const type = request.getResponseHeader('Content-Type') ?? ''
+      // A network's own sign-in page accepts everything, or refuses it in its own words.
+      if (isAccepted ? !type.includes('json') : type.includes('html')) done(CONNECTION_FAILURE)
+      else done(isAccepted ? null : `Upload failed: ${request.statusText || readRefusal(request)}`)
     }
     request.onerror = () => done(CONNECTION_FAILURE)
     request.onabort = () => done('Upload cancelled')
