@@ -1,4 +1,4 @@
--- A demo agency after a working week, for the local backend alone; all times count back from now. Everybody signs in
+-- A demo agency after a working month, for the local backend alone; all times count back from now. Everybody signs in
 -- with the password demo-Password-1. The second, small agency is there to show that agencies never see each other.
 
 -- Accounts ------------------------------------------------------------------------------------------------------------
@@ -17,7 +17,9 @@ insert into people values
   (4, 'samuel.okafor@demo.test', 'Samuel Okafor', 'GUARD', 1, '+1 510 555 0114', '4 months'),
   (5, 'operator@demo.test', 'Priya Raman', 'SUPER_ADMIN', null, '+1 415 555 0150', '2 years'),
   (6, 'admin@other.test', 'Helen Brandt', 'ADMIN', 2, '+1 916 555 0161', '5 months'),
-  (7, 'officer@other.test', 'Tomas Lind', 'GUARD', 2, '+1 916 555 0162', '5 months');
+  (7, 'officer@other.test', 'Tomas Lind', 'GUARD', 2, '+1 916 555 0162', '5 months'),
+  (8, 'grace.hollis@demo.test', 'Grace Hollis', 'GUARD', 1, '+1 510 555 0115', '8 months'),
+  (9, 'daniel.ruiz@demo.test', 'Daniel Ruiz', 'GUARD', 1, '+1 510 555 0116', '6 months');
 alter table people add id uuid;
 update people set id = format('b0000000-0000-4000-8000-%s', lpad(n::text, 12, '0'))::uuid;
 
@@ -69,7 +71,9 @@ from (values
   (2, 'G6183072', 'UNARMED', interval '16 months', 'validated', null),
   (3, 'G5920417', 'ARMED', interval '24 days', 'validated', null),
   (4, 'G7046638', 'UNARMED', interval '23 months', 'pending_review', 'The expiration date could not be read.'),
-  (7, 'G6551290', 'UNARMED', interval '9 months', 'validated', null)
+  (7, 'G6551290', 'UNARMED', interval '9 months', 'validated', null),
+  (8, 'G6730914', 'UNARMED', interval '13 months', 'validated', null),
+  (9, 'G6884205', 'ARMED', interval '18 months', 'validated', null)
 ) c (n, number, type, valid_for, status, reason)
 join people p using (n);
 
@@ -80,7 +84,9 @@ from (values
   (2, 'Fire Safety Warden', interval '3 months'),
   (3, 'First Aid and CPR', interval '22 months'),
   (3, 'Firearm Permit', interval '10 months'),
-  (4, 'De-escalation Training', interval '2 months')
+  (4, 'De-escalation Training', interval '2 months'),
+  (8, 'First Aid and CPR', interval '5 months'),
+  (9, 'Firearm Permit', interval '6 months')
 ) c (n, title, age)
 join people p using (n);
 
@@ -163,7 +169,7 @@ from (values
 ) c (site, n, name, type, north, east, tag, instructions)
 join public.sites s on right(s.id::text, 1) = c.site::text;
 
--- A week of shifts ----------------------------------------------------------------------------------------------------
+-- A month of shifts ---------------------------------------------------------------------------------------------------
 
 -- `missed` is a checkpoint that was not scanned. Without `days_ago` the shift lies in the last hours.
 create temp table plan (
@@ -209,6 +215,45 @@ insert into plan values
     '{"The fence panel must be replaced immediately.","Consider an extra round along the north fence at night."}'),
   (14, 7, 6, 2, '20:00', 8, null, 'All trailers sealed, no visitors after 9 PM.', '{"Gate hinge squeaks."}', '{"No action needed."}');
 
+-- The three weeks before: each officer has a post and three days off a week, and walks the site with these notes.
+create temp table notes (site int, k int, overview text, observation text, recommendation text);
+insert into notes values
+  (1, 0, 'Forty trucks passed the gate, most of them before noon. All drivers had a booking.', 'The barrier at the main gate opens slowly.', 'The barrier motor should be serviced.'),
+  (1, 1, 'Quiet rounds through yard and halls. The cold storage held its temperature all shift.', 'Two pallets block the marked path at Loading Dock A.', 'Pallets should be stored behind the yellow line.'),
+  (1, 2, 'Heavy rain in the yard. Drains kept up and all halls stayed dry.', 'The lamp above the fuel station is weak.', 'Consider a brighter lamp at the fuel station.'),
+  (1, 3, 'Normal traffic. A late convoy was led to the north row and left an hour later.', 'The visitor list at the gate was two days old.', 'Dispatch should send the visitor list each morning.'),
+  (1, 4, 'A carrier used the yard for a change of trailers, under supervision from start to end.', 'Weeds hide the lower edge of the north fence.', 'The fence line should be cleared.'),
+  (2, 0, 'Regular office traffic. All floors were walked twice and the garage three times.', 'The door closer on floor 4 is loose.', 'The door closer should be tightened.'),
+  (2, 1, 'An evening event on floor 12 brought 60 guests, who left by 10 PM.', 'Guests used the goods lift.', 'Consider a sign at the goods lift during events.'),
+  (2, 2, 'Lift 2 was out of service until the technician had finished. Tenants were kept informed.', 'Two badges were handed in at the lobby desk.', 'Lost badges must be blocked on the same day.'),
+  (2, 3, 'Few visitors. The window cleaners worked on the west side and signed out.', 'A fire extinguisher in P2 hangs behind a parked bicycle.', 'Bicycles should be moved to the rack.'),
+  (2, 4, 'Deliveries came early and the loading bay was clear by noon.', 'The lobby camera shows a dark picture after sunset.', 'The lobby camera should be adjusted.'),
+  (3, 0, 'Busy shops until closing, then a quiet courtyard. The gate was locked at 10 PM.', 'A bench in the north arcade is loose.', 'The bench should be fixed before the weekend.'),
+  (3, 1, 'A street musician drew a crowd at the south courtyard and moved on when asked.', 'Waste bins at the loading dock are full.', 'Consider a second collection on Fridays.'),
+  (3, 2, 'Two tenants took stock after hours. Both were on the list and left before midnight.', 'The exit sign at the arcade flickers.', 'The exit sign must be repaired.'),
+  (3, 3, 'Steady footfall. A lost child was brought back to the parents within minutes.', 'The public address system is hard to hear in the garage.', 'The garage speakers should be tested.'),
+  (3, 4, 'Little traffic in the rain. Mats were laid out at all entrances.', 'Water collects at the garage gate.', 'The drain at the garage gate should be cleaned.'),
+  (4, 0, 'Normal visiting hours. Ambulance lanes were clear at every round.', 'The ticket machine in the visitor garage takes no cards.', 'The ticket machine should be repaired.'),
+  (4, 1, 'Many visitors in the afternoon. Two of them were shown the way to the pharmacy.', 'The west entrance closes with a delay.', 'The door at the west entrance should be adjusted.'),
+  (4, 2, 'A delivery of oxygen was escorted to the store and signed for.', 'One cylinder stood outside its rack and was put back.', 'Suppliers should be reminded of the racks.'),
+  (4, 3, 'Calm evening on the campus. The charge nurse had no requests.', 'Two lamps on the path to the garage are out.', 'The lamps on the path must be replaced.'),
+  (4, 4, 'The emergency entrance was crowded for an hour; relatives were led to the waiting area.', 'Chairs in the waiting area block the side exit.', 'The side exit must stay clear.'),
+  (5, 0, 'Nobody on site after 8 PM. All containers were closed at every round.', 'The chain at the site gate is worn.', 'The gate chain should be replaced.'),
+  (5, 1, 'Strong wind. Loose sheets on the scaffold were tied down.', 'Tarps on the east side come loose in the wind.', 'The tarps should be fixed with straps.'),
+  (5, 2, 'The night crew of the concrete works stayed until 9 PM with a permit.', 'A ladder stood against the fence; laid it down.', 'Ladders must be locked away in the evening.'),
+  (5, 3, 'Quiet night with two cars turning at the gate. Neither stopped.', 'The floodlight at the containers switches off too early.', 'Consider a longer setting for the floodlight.'),
+  (5, 4, 'The site was dark and quiet. A dog got in through the gate and was led out.', 'There is a gap under the site gate.', 'The gap under the gate should be closed.');
+insert into plan
+select 100 + day * 10 + post.n, post.person, post.site, day, post.begins, 8, case when (day + post.n) % 6 = 0 then 3 end,
+  a.overview, array[b.observation], array[b.recommendation]
+from generate_series(8, 29) day
+cross join (values
+  (1, 2, 1, time '06:00'), (2, 3, 4, time '14:00'), (3, 4, 5, time '22:00'), (4, 8, 2, time '08:00'), (5, 9, 3, time '14:00')
+) post (n, person, site, begins)
+join notes a on a.site = post.site and a.k = day % 5
+join notes b on b.site = post.site and b.k = (day * 2 + post.n) % 5
+where (day + post.n * 3) % 7 > 2;
+
 -- Notes for whoever comes next; the first is for Marcus alone.
 alter table plan add handoff text, add handoff_to int;
 update plan set handoff = 'Bays 40 and 41 in P2 stay closed. The plumber comes in the morning and needs to be let in.', handoff_to = 2
@@ -230,11 +275,15 @@ cross join lateral (
   ) as started
 ) span;
 
--- Elena is out right now.
+-- These are out right now.
 insert into worked (n, person, site, hours, user_id, officer, site_id, site_name, lat, lng, organization_id, started, ended, id)
-select 15, p.n, 4, 2, p.id, p.name, s.id, s.name, s.location_lat, s.location_lng, s.organization_id,
-  now() - interval '2 hours', null, 'f0000000-0000-4000-8000-000000000015'
-from people p, public.sites s where p.n = 3 and s.name = 'Hillcrest Medical Campus';
+select o.n, p.n, o.site, 8, p.id, p.name, s.id, s.name, s.location_lat, s.location_lng, s.organization_id,
+  now() - o.since, null, format('f0000000-0000-4000-8000-%s', lpad(o.n::text, 12, '0'))::uuid
+from (values
+  (15, 3, 4, interval '2 hours 35 minutes'), (16, 8, 2, interval '4 hours 40 minutes'), (17, 9, 1, interval '50 minutes')
+) o (n, person, site, since)
+join people p on p.n = o.person
+join public.sites s on right(s.id::text, 1) = o.site::text;
 
 insert into public.shifts (
   id, user_id, organization_id, site_id, status, start_time, end_time, conversation_id, created_at, updated_at
@@ -249,7 +298,7 @@ insert into public.guards (
 )
 select distinct on (user_id) user_id, case when ended is null then 'ON_PATROL' else 'OFF_DUTY' end,
   case when ended is null then started end, case when ended is null then site_id end,
-  case when ended is null then site_name end, 40 + person * 12, lat + 0.0002, lng - 0.0001, coalesce(ended, now()),
+  case when ended is null then site_name end, 40 + person * 12 % 60, lat + 0.0002, lng - 0.0001, coalesce(ended, now()),
   coalesce(ended, now())
 from worked order by user_id, started desc;
 
@@ -271,7 +320,8 @@ cross join lateral (
 cross join generate_series(1, w.hours::int * 6) k
 cross join lateral (select k / 3 as leg, (k % 3) / 3.0 as share) step
 cross join lateral unnest(array[stops.points[1 + step.leg % cardinality(stops.points)]]) a
-cross join lateral unnest(array[stops.points[1 + (step.leg + 1) % cardinality(stops.points)]]) b;
+cross join lateral unnest(array[stops.points[1 + (step.leg + 1) % cardinality(stops.points)]]) b
+where w.started + k * interval '10 minutes' < now() and w.started > now() - interval '8 days';
 
 -- The timeline --------------------------------------------------------------------------------------------------------
 
@@ -290,7 +340,7 @@ from worked w
 cross join lateral (values ('Started', w.started), ('Ended', w.ended)) e (word, happened)
 where happened is not null;
 
--- One round every two hours, checkpoint by checkpoint.
+-- One round every two hours, checkpoint by checkpoint; in the first weeks every four, to keep the start quick.
 insert into public.log_entries (
   user_id, site_id, organization_id, type, content, location_lat, location_lng, location_timestamp, "timestamp", metadata,
   audience
@@ -305,7 +355,7 @@ from worked w
 join (
   select *, row_number() over (partition by site_id order by id) as position from public.checkpoints
 ) c on c.site_id = w.site_id and c.position is distinct from w.missed
-cross join generate_series(0, (w.hours / 2)::int - 1) round
+cross join generate_series(0, (w.hours / 2)::int - 1, case when w.n > 100 then 2 else 1 end) round
 cross join lateral (
   select date_trunc('second', w.started + interval '12 minutes' + round * interval '115 minutes' + c.position * interval '8 minutes'
     + (w.n * 41 + c.position * 97 + round * 53) % 280 * interval '1 second') as happened
@@ -337,6 +387,20 @@ insert into incidents values
   (13, '3:48', 'SECURITY', 'HIGH', 'A panel of the north fence is bent outward, with fresh tracks on the far side.',
     'Walked the yard with the shift supervisor, nothing missing. Tied the panel down and informed the client.', 'bent-fence'),
   (14, '1:15', 'NOTICE', 'LOW', 'Trailer 7 arrived without its paperwork.', 'Parked it at the gate until the office opens.', null);
+insert into incidents
+select plan.n, '2:40', i.category, i.severity, i.description, i.action, null
+from (values
+  (1, 1, 'SAFETY', 'MEDIUM', 'Forklift driven without its lamp between the halls.', 'Stopped the driver and informed the yard office.'),
+  (1, 2, 'MAINTENANCE', 'LOW', 'The scale at the main gate shows wrong weights.', 'Closed the scale and called the service line.'),
+  (2, 1, 'SECURITY', 'LOW', 'A courier entered floor 6 without a badge.', 'Led him back to the lobby desk and explained the rule.'),
+  (3, 1, 'PROPERTY', 'MEDIUM', 'Fresh graffiti on the wall behind the loading dock.', 'Photographed the wall and informed the property manager.'),
+  (3, 2, 'MEDICAL', 'MEDIUM', 'A shopper slipped on the stairs and hurt a wrist.', 'Gave first aid and stayed until a relative arrived.'),
+  (4, 1, 'SECURITY', 'HIGH', 'A visitor threatened staff at the emergency entrance.', 'Separated the people, called the police and stayed at the desk until they came.'),
+  (5, 1, 'SECURITY', 'MEDIUM', 'Two people climbed the fence and ran when they were spoken to.', 'Searched the site, nothing missing. Informed the site manager.')
+) i (site, k, category, severity, description, action)
+join (
+  select n, site, row_number() over (partition by site order by n) as shift from plan where n > 100
+) plan on plan.site = i.site and plan.shift = i.k * 4;
 
 insert into public.log_entries (
   id, user_id, site_id, organization_id, type, content, location_lat, location_lng, location_timestamp, "timestamp", metadata,
@@ -348,7 +412,7 @@ select entry.id, w.user_id, w.site_id, w.organization_id, 'INCIDENT', format('[%
     'actionTaken', i.action, 'photos', array_remove(array[w.user_id || '/' || w.organization_id || '/incidents/' || i.photo || '.jpg'], null),
     'videos', '[]'::jsonb, 'guardName', w.officer, 'siteName', w.site_name,
     'offSiteWarning', false, 'locationVerification', 'ON_SITE')
-  || case when w.n <= 6 then jsonb_build_object('reviewed', true, 'reviewedAt', w.ended + interval '3 hours',
+  || case when w.days_ago >= 4 then jsonb_build_object('reviewed', true, 'reviewedAt', w.ended + interval '3 hours',
     'reviewedBy', admin.id, 'reviewedByName', admin.name) else '{}' end,
   i.severity, 'both'
 from incidents i
@@ -437,7 +501,7 @@ insert into public.shift_reports (
 select format('f2000000-0000-4000-8000-%s', lpad(w.n::text, 12, '0'))::uuid, w.organization_id, w.user_id, w.officer, w.site_id,
   w.site_name, w.address, w.client_name, case when i.shift is null then 'COMPLETED' else 'INCIDENT_REVIEW' end,
   (w.started at time zone 'America/Los_Angeles')::date, w.hours, w.started, w.ended, w.ended, w.ended, true,
-  12 + w.n, w.lat, w.lng, w.handoff, next_officer.id, next_officer.name, round(100.0 * scans.covered / scans.expected),
+  12 + w.n % 20, w.lat, w.lng, w.handoff, next_officer.id, next_officer.name, round(100.0 * scans.covered / scans.expected),
   vc.score, case when vc.score >= 90 then 'EXCELLENT' else 'GOOD' end,
   jsonb_strip_nulls(jsonb_build_object('baseScore', 100, 'finalScore', vc.score,
     'tier', case when vc.score >= 90 then 'EXCELLENT' else 'GOOD' end, 'checkpointCoverage', vc.coverage,

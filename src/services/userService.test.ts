@@ -108,7 +108,7 @@ describe('listing people', () => {
       return isRefused ? Response.json({ message: 'broken' }, { status: 500 }) : undefined
     })
     const users = await fetchUsers()
-    expect(users).toHaveLength(4)
+    expect(users).toHaveLength(6)
     expect(users.every((user) => !user.timeLogs && !user.guardCard)).toBe(true)
 
     interceptRequests(() => Response.json({ code: '42P01', message: 'no such table' }, { status: 404 }))
