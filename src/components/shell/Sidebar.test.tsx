@@ -79,7 +79,7 @@ it('keeps the indicator beside its item when another one comes in above', async 
   })
   const settings = { activeTab: 'settings', onEnterSuperAdmin: run }
   const expectIndicatorAt = (top: string) =>
-    vi.waitFor(() => expect(screen.getByRole('navigation').innerHTML).toContain(`translateY(${top})`))
+    vi.waitFor(() => expect(screen.getByRole('navigation').innerHTML).toContain(`translate(0px, ${top})`))
 
   const { rerender } = render(sidebar(settings), { wrapper: ThemeProvider })
   await expectIndicatorAt('264px')
