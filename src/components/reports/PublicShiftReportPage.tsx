@@ -90,14 +90,7 @@ function SharedReport({ payload }: { payload: PublicShiftReportPayload }) {
           {agency?.logoUrl && <img src={agency.logoUrl} alt="" className="h-11 max-w-36 object-contain" />}
           <p className="min-w-0 flex-1 self-center text-lg/6 font-semibold wrap-anywhere">
             {agency?.name ?? 'Shift Report'}
-            {agency?.phone && (
-              <a
-                href={`tel:${agency.phone.replace(/[^+\d]/g, '')}`}
-                className="block text-sm/6 font-normal text-muted-foreground"
-              >
-                {agency.phone}
-              </a>
-            )}
+            {agency?.phone && <span className="block text-sm/6 font-normal text-muted-foreground">{agency.phone}</span>}
           </p>
           <Button variant="outline" icon={Printer} onClick={() => window.print()} className="print:hidden">
             Print

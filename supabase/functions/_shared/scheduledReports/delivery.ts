@@ -3,7 +3,7 @@ import { encodeBase64 } from '../../../../src/utils/base64.ts'
 import { wait } from '../../../../src/utils/wait.ts'
 import { readLetterhead } from '../agency.ts'
 import { isEmailAddress, Refusal } from '../answers.ts'
-import { createServiceClient } from '../clients.ts'
+import { createServiceClient, unwrap } from '../clients.ts'
 import type { ServiceUser } from '../dailyLimits.ts'
 import type { FactTable } from '../figures.ts'
 import { MAX_RECIPIENTS, type Mail, sendMail } from '../mail.ts'
@@ -87,6 +87,7 @@ async function buildMail(
   const paper = { title: schedule.name, subtitle: type, period: period.label, timeZone: zone }
   return {
     subject: `${schedule.name}: ${period.label}`,
+    replyTo: await findAuthorAddress(schedule),
     ...renderMail({
       agency: head,
       heading: schedule.name,
@@ -110,6 +111,14 @@ async function buildMail(
         ]
       : undefined,
   }
+}
+
+/** Replies reach whoever set the report up, as long as that person belongs to the agency. */
+async function findAuthorAddress({ created_by: author, organization_id }: ScheduleRow): Promise<string | undefined> {
+  if (!author) return undefined
+  const profiles = createServiceClient().from('profiles').select('email').eq('id', author).eq('is_active', true)
+  const profile = unwrap(await profiles.eq('organization_id', organization_id).maybeSingle<{ email: string | null }>())
+  return profile?.email && isEmailAddress(profile.email) ? profile.email : undefined
 }
 
 function shorten(table: FactTable, maxRows: number, hasPdf = false): FactTable {

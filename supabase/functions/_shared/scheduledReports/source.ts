@@ -12,6 +12,7 @@ const MAX_IDS_PER_REQUEST = 100
 export interface ScheduleRow {
   id: string
   organization_id: string
+  created_by: string | null
   name: string
   report_type: ScheduledReportType
   frequency: ReportFrequency
