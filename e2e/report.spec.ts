@@ -120,7 +120,8 @@ test('hostile records only show what they are', async ({ browser }) => {
   await openReportPage(page)
   await page.evaluate(({ report, media }) => reports.draw({ ...report, markdown: report.summary, media }), payload)
   await expect(page.getByText('Deployment Date')).toBeVisible()
-  await expect(page.locator('a, script:not([src])')).toHaveCount(0)
+  // The build's own scripts stand in the head.
+  await expect(page.locator('body').locator('a, script')).toHaveCount(0)
 
   const media = [{ id: 'v', type: 'video' as const, url: 'javascript:hacked()', caption: HOSTILE, isVideo: true }]
   const file = await createFile(page, { ...payload, media })
