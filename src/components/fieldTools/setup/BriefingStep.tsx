@@ -16,9 +16,12 @@ interface BriefingStepProps {
 export function WideBriefingStep({ setup, site }: BriefingStepProps) {
   const { name, clientName, address, contactName, contactPhone, instructions, patrolScanRequired, checkpoints } = site
   return (
-    <div className="flex h-full flex-col">
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the briefing must scroll by keyboard too. */}
-      <div tabIndex={0} className="@container min-h-0 flex-1 overflow-y-auto px-6 py-4 -outline-offset-2 lg:px-8">
+    <div className="flex h-full flex-col short:h-auto">
+      <div
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the briefing must scroll by keyboard too.
+        tabIndex={0}
+        className="@container min-h-0 flex-1 overflow-y-auto px-6 py-4 -outline-offset-2 lg:px-8 short:overflow-visible"
+      >
         <Button variant="ghost" icon={ArrowLeft} className="-ml-4 self-start" onClick={() => setup.setStep(1)}>
           Return to Matrix
         </Button>
