@@ -151,7 +151,8 @@ describe('signed addresses', () => {
       const url = await getSignedUrl('incidents', path)
       expect([person, url !== null]).toEqual([person, canRead])
       if (url) expect(await (await fetch(url)).text()).toBe('private.jpg')
-      expect(await getSignedUrl('avatars', avatar), person).not.toBeNull()
+      // Faces are for colleagues and the platform's operators.
+      expect((await getSignedUrl('avatars', avatar)) !== null, person).toBe(!person.startsWith('other'))
 
       // The batch asks no question of its own: this is the backend's answer.
       expect((await getSignedUrlsBatch('incidents', [path])).size, person).toBe(canRead ? 1 : 0)
