@@ -3,6 +3,7 @@ import { backend, signIn } from '../testing/backend'
 import { findPerson, readRow } from '../testing/rows'
 import type { TimeLog } from '../types/user'
 import { correctTimeLog } from './timeLogCorrection'
+import { approveTimeLog } from './timeLogService'
 
 const HOUR = 3_600_000
 const { id: officerId, organizationId } = await findPerson('officer')
@@ -49,4 +50,15 @@ it('corrects hours without a report by themselves', async () => {
   const log = await addHours(start + 48 * HOUR, false)
   expect(await correct(log, log.startTime + 5 * HOUR)).toBeNull()
   expect(await read(log)).toEqual({ status: 'ADJUSTED', paid: 5, reported: null })
+})
+
+it('approves only the hours that were shown', async () => {
+  const log = await addHours(start + 96 * HOUR, false)
+  await backend.sql("update time_logs set end_time = end_time + interval '2 hours 0.000456 seconds' where id = $1", [
+    log.id,
+  ])
+  await expect(approveTimeLog(log)).rejects.toThrow('Nothing was changed')
+  expect(await read(log)).toMatchObject({ status: 'PENDING' })
+  await approveTimeLog({ ...log, endTime: log.endTime + 2 * HOUR })
+  expect(await read(log)).toMatchObject({ status: 'APPROVED', paid: 10 })
 })

@@ -8,6 +8,7 @@ import { toMilliseconds } from '../utils/storedTime'
 import {
   expectChange,
   isMissingColumn,
+  logFailure,
   MAX_IDS_PER_REQUEST,
   readAnswer,
   toBackendError,
@@ -95,6 +96,21 @@ export async function updateTimeLog(
     logger.error('Error updating time log:', error)
     throw error
   }
+}
+
+/** Approves hours as they were shown: ones that were changed since, as by a late report, are refused. */
+export async function approveTimeLog({ id, startTime, endTime }: TimeLog): Promise<void> {
+  const approval = requireBackendClient()
+    .from('time_logs')
+    .update({ status: TimeLogStatus.APPROVED }, { count: 'exact' })
+    .eq('id', id)
+    // The database keeps parts of milliseconds, which the app does not know.
+    .gte('start_time', new Date(startTime).toISOString())
+    .lt('start_time', new Date(startTime + 1).toISOString())
+  const asShown = endTime
+    ? approval.gte('end_time', new Date(endTime).toISOString()).lt('end_time', new Date(endTime + 1).toISOString())
+    : approval.is('end_time', null)
+  await logFailure(logger, 'Error approving time log:', expectChange(asShown))
 }
 
 export async function fetchTimeLogsForUser(

@@ -32,7 +32,7 @@ export function PersonnelView(props: PersonnelViewProps) {
           title="Guards"
           description={`Security Team Management · ${describeSync(sync)}`}
           actions={
-            <Button variant="primary" icon={UserPlus} onClick={() => view.setIsInviting(true)}>
+            <Button variant="primary" icon={UserPlus} onClick={() => view.setIsInviting(true)} className="max-sm:px-3!">
               <span>
                 Invite<span className="max-sm:hidden"> Guard</span>
               </span>

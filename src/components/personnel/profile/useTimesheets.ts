@@ -2,7 +2,7 @@ import { useRef } from 'react'
 import { useLoad } from '../../../controllers/useLoad'
 import { useAuth } from '../../../providers/AuthProvider'
 import { useToast } from '../../../providers/ToastProvider'
-import { fetchTimeLogsForUser, updateTimeLog } from '../../../services/timeLogService'
+import { approveTimeLog, fetchTimeLogsForUser } from '../../../services/timeLogService'
 import { type TimeLog, TimeLogStatus } from '../../../types/user'
 import { putById } from '../../../utils/putById'
 
@@ -46,10 +46,12 @@ export function useTimesheets(userId: string | undefined) {
     async approve(log: TimeLog) {
       show({ ...log, status: TimeLogStatus.APPROVED })
       try {
-        await updateTimeLog(log.id, { status: TimeLogStatus.APPROVED })
+        await approveTimeLog(log)
         toast.success('Timesheet Approved', 'Shift marked as approved.')
       } catch {
         show(log)
+        // Perhaps the hours have changed: then these are the ones to look at.
+        void load.reload()
         toast.error('Approval Failed', 'Could not approve the timesheet. Please try again.')
       }
     },
