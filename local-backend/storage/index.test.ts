@@ -11,7 +11,8 @@ let folder: string
 beforeAll(async () => {
   officer = await signedInClient('officer')
   const { data } = await officer.auth.getUser()
-  folder = String(data.user?.id)
+  const { data: profile } = await officer.from('profiles').select('organization_id').eq('id', data.user?.id).single()
+  folder = `${data.user?.id}/${profile?.organization_id}`
 })
 
 test('keeps files that arrive as a form or as bare bytes, and replaces them only when asked to', async () => {

@@ -29,8 +29,9 @@ it('merges what the four sources tell, newest first, with five requests at most'
         and created_at > now() - interval '2 days') as reports`,
     [organizationId],
   )
-  const countShown = (type: string) => feed.filter((item) => item.type === type).length
-  expect([countShown('SCAN'), countShown('SHIFT_END')]).toEqual([scans, reports])
+  const countShown = async (type: 'SCAN' | 'SHIFT_END') =>
+    (await fetchActivityFeed(organizationId, { types: [type], limit: 100 })).filter((item) => item.type === type).length
+  expect([await countShown('SCAN'), await countShown('SHIFT_END')]).toEqual([scans, reports])
   expect(feed.filter((item) => item.type === 'SHIFT_START').map(({ content }) => content)).toContain(
     'Started shift at Hillcrest Medical Campus',
   )

@@ -22,7 +22,7 @@ it.each([
   { path: '/rest/v1/sites', status: 404, type: '', isForeign: true },
   { path: '/rest/v1/sites', status: 404, type: 'application/json', isForeign: false },
   { path: '/rest/v1/sites', status: 201, type: '', isForeign: false },
-  { path: '/storage/v1/object/incidents/page.html', status: 200, type: 'text/html', isForeign: false },
+  { path: '/storage/v1/object/incidents/photo.jpg', status: 200, type: 'text/html', isForeign: true },
 ])('$status "$type" for $path is a page in the way: $isForeign', async ({ path, status, type, isForeign }) => {
   const answer = new Response(null, { status, headers: type ? { 'Content-Type': type } : {} })
   Object.defineProperty(answer, 'url', { value: `http://backend${path}` })
