@@ -41,8 +41,7 @@ export class OfficerNight {
   private browser: Browser | undefined
   private page!: Page
   private count = 0
-  /** A second thing at the same time happens behind the open sheet. */
-  private isSheetOpen = false
+  private isWorking = false
 
   constructor(
     private readonly random: () => number,
@@ -153,32 +152,35 @@ export class OfficerNight {
     const tag = `#${++this.count}#`
     const pictures = Math.floor(this.random() * 3)
     const severity = this.pick(['LOW', 'HIGH', 'CRITICAL'] as const)
-    const isByHand = !this.isSheetOpen && page === this.page && this.random() < 0.7
+    // A second thing at the same time happens behind the open sheet, and must not close it.
+    const isAlone = !this.isWorking
+    const isByHand = isAlone && page === this.page && this.random() < 0.7
+    const actions: Work[] = [
+      [
+        'SCAN',
+        () =>
+          page.evaluate((scan) => officer.view.handleScanComplete(scan.id, null, { tag: scan.tag }), {
+            tag,
+            id: this.pick(this.checkpointIds),
+          }),
+      ],
+      ['OBSERVATION', () => page.evaluate((text) => officer.view.handleObservation(text, 'safety'), tag)],
+      ['OBSERVATION', () => page.evaluate((text) => officer.view.submitText(text), tag)],
+      ['SYSTEM', () => this.walkOn().then(() => page.evaluate((notes) => officer.checkIn(notes), tag))],
+      ['IMAGE', () => page.evaluate((given) => officer.takePhotos(...given), [tag, pictures + 1] as const)],
+      [
+        'INCIDENT',
+        () => page.evaluate((given) => officer.reportIncident(...given), [tag, pictures, severity] as const),
+      ],
+    ]
     const [type, perform] = isByHand
       ? this.pickSheet(tag, pictures, severity)
-      : this.pick<Work>([
-          [
-            'SCAN',
-            () =>
-              page.evaluate((scan) => officer.view.handleScanComplete(scan.id, null, { tag: scan.tag }), {
-                tag,
-                id: this.pick(this.checkpointIds),
-              }),
-          ],
-          ['OBSERVATION', () => page.evaluate((text) => officer.view.handleObservation(text, 'safety'), tag)],
-          ['OBSERVATION', () => page.evaluate((text) => officer.view.submitText(text), tag)],
-          ['SYSTEM', () => this.walkOn().then(() => page.evaluate((notes) => officer.checkIn(notes), tag))],
-          ['IMAGE', () => page.evaluate((given) => officer.takePhotos(...given), [tag, pictures + 1] as const)],
-          [
-            'INCIDENT',
-            () => page.evaluate((given) => officer.reportIncident(...given), [tag, pictures, severity] as const),
-          ],
-        ])
+      : this.pick(isAlone ? actions : actions.slice(0, 3))
     const entry: Expected = { tag, type, from: Date.now(), to: Number.POSITIVE_INFINITY, pictures: 0, isSafe: false }
     this.expected.push(entry)
-    this.isSheetOpen ||= isByHand
+    this.isWorking = true
     const stored = await perform().finally(() => {
-      if (isByHand) this.isSheetOpen = false
+      if (isAlone) this.isWorking = false
     })
     if (type === 'IMAGE') entry.pictures = pictures + 1
     if (type === 'INCIDENT') entry.pictures = Number(stored)
