@@ -57,7 +57,8 @@ function createOperations(store: PatrolStore) {
       }
       store.set({ isStartingPatrol: true })
       try {
-        const { startPatrol } = await loadOperations()
+        // Needs a network anyway, so its code may wait until it is asked for.
+        const { startPatrol } = await import('./patrol/startPatrol')
         return await startPatrol(store, ...request)
       } finally {
         store.set({ isStartingPatrol: false })

@@ -16,7 +16,6 @@ import { BottomTabs } from '../ui/BottomTabs'
 import { IconButton } from '../ui/Button'
 import { LoadingState } from '../ui/LoadingState'
 import { PageTransition, PageTransitionGroup } from '../ui/PageTransition'
-import { GuardWelcomeScreen } from './home/GuardWelcomeScreen'
 import { LivePatrolBanner } from './home/LivePatrolBanner'
 import { OperationsOverview } from './home/OperationsOverview'
 import { useDashboardFigures } from './home/useDashboardFigures'
@@ -28,6 +27,7 @@ const ShiftLogTab = lazyWithRetryNamed(() => import('./ShiftLogTab'), 'ShiftLogT
 const MyReportsView = lazyWithRetryNamed(() => import('./MyReportsView'), 'MyReportsView')
 const UserProfile = lazyWithRetryNamed(() => import('./UserProfile'), 'UserProfile')
 const GuardSettingsView = lazyWithRetryNamed(() => import('./GuardSettingsView'), 'GuardSettingsView')
+const GuardWelcomeScreen = lazyWithRetryNamed(() => import('./home/GuardWelcomeScreen'), 'GuardWelcomeScreen')
 const GuardCardWizard = lazy(async () => ({ default: (await import('./card/GuardCardWizard')).GuardCardWizard }))
 
 const TABS: { id: GuardDashboardTab; label: string; icon: typeof House }[] = [
@@ -143,10 +143,9 @@ function Home(props: GuardDashboardProps) {
           <GuardCardWizard isOpen onClose={() => setIsWizardOpen(false)} user={user} onUpdateUser={onUpdateUser} />
         </Suspense>
       )}
-      <AnimatePresence>
-        {welcome.isScreenShown && (
+      {welcome.isScreenShown && (
+        <Suspense fallback={null}>
           <GuardWelcomeScreen
-            key="welcome"
             user={user}
             onUpdateUser={onUpdateUser}
             onBeginSetup={() => {
@@ -154,8 +153,8 @@ function Home(props: GuardDashboardProps) {
               openWizard()
             }}
           />
-        )}
-      </AnimatePresence>
+        </Suspense>
+      )}
     </>
   )
 }

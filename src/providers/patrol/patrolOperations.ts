@@ -2,4 +2,3 @@
 export { clearPatrolSession } from './clearPatrol'
 export { endShift } from './endShift'
 export { followRemoteEnd, restoreSession } from './restoreSession'
-export { startPatrol } from './startPatrol'
