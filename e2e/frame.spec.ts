@@ -95,7 +95,7 @@ test('below 1280 px the sidebar is a drawer', async ({ page }) => {
   await open(page, '/dashboard', { role: 'GUARD' })
   const drawer = page.getByRole('complementary')
   const openDrawer = async () => {
-    await button(page, 'Open menu').click()
+    await button(page, 'Toggle menu').click()
     await expect(drawer).toBeInViewport()
   }
   await openDrawer()
@@ -116,7 +116,7 @@ test('below 1280 px the sidebar is a drawer', async ({ page }) => {
   await expect(button(page, 'Close menu')).toBeFocused()
   await page.keyboard.press('Escape')
   await expect(drawer).toBeHidden()
-  await expect(button(page, 'Open menu')).toBeFocused()
+  await expect(button(page, 'Toggle menu')).toBeFocused()
 
   await page.setViewportSize({ width: 1280, height: 844 })
   await expect(drawer).toBeVisible()
