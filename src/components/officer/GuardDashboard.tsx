@@ -16,6 +16,7 @@ import { BottomTabs } from '../ui/BottomTabs'
 import { IconButton } from '../ui/Button'
 import { LoadingState } from '../ui/LoadingState'
 import { PageTransition, PageTransitionGroup } from '../ui/PageTransition'
+import { GuardWelcomeScreen } from './home/GuardWelcomeScreen'
 import { LivePatrolBanner } from './home/LivePatrolBanner'
 import { OperationsOverview } from './home/OperationsOverview'
 import { useDashboardFigures } from './home/useDashboardFigures'
@@ -27,7 +28,6 @@ const ShiftLogTab = lazyWithRetryNamed(() => import('./ShiftLogTab'), 'ShiftLogT
 const MyReportsView = lazyWithRetryNamed(() => import('./MyReportsView'), 'MyReportsView')
 const UserProfile = lazyWithRetryNamed(() => import('./UserProfile'), 'UserProfile')
 const GuardSettingsView = lazyWithRetryNamed(() => import('./GuardSettingsView'), 'GuardSettingsView')
-const GuardWelcomeScreen = lazyWithRetryNamed(() => import('./home/GuardWelcomeScreen'), 'GuardWelcomeScreen')
 const GuardCardWizard = lazy(async () => ({ default: (await import('./card/GuardCardWizard')).GuardCardWizard }))
 
 const TABS: { id: GuardDashboardTab; label: string; icon: typeof House }[] = [
@@ -143,9 +143,10 @@ function Home(props: GuardDashboardProps) {
           <GuardCardWizard isOpen onClose={() => setIsWizardOpen(false)} user={user} onUpdateUser={onUpdateUser} />
         </Suspense>
       )}
-      {welcome.isScreenShown && (
-        <Suspense fallback={null}>
+      <AnimatePresence>
+        {welcome.isScreenShown && (
           <GuardWelcomeScreen
+            key="welcome"
             user={user}
             onUpdateUser={onUpdateUser}
             onBeginSetup={() => {
@@ -153,8 +154,8 @@ function Home(props: GuardDashboardProps) {
               openWizard()
             }}
           />
-        </Suspense>
-      )}
+        )}
+      </AnimatePresence>
     </>
   )
 }
