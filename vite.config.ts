@@ -17,6 +17,8 @@ export default defineConfig(({ mode }) => ({
         codeSplitting: {
           includeDependenciesRecursively: false,
           groups: [
+            // Before any other code: what is read from storage while the app loads must not fail.
+            { name: 'storage', test: /config\/storageFallback/, priority: 2 },
             { name: 'mapLibrary', test: /mapbox-gl\/dist\/esm\/(core|shared|mapbox-gl)\.js$/ },
             // Left to itself, the code of the first screen falls into twenty small files, which compress worse.
             ...(mode === 'e2e'
@@ -102,5 +104,5 @@ function preloadSignIn(): Plugin {
 
 function preloadUnlessSignedIn(files: string[]): string {
   const link = "Object.assign(document.createElement('link'),{rel:'modulepreload',crossOrigin:'',href:'/'+file})"
-  return `if(!localStorage.getItem('tq_user'))for(const file of ${JSON.stringify(files)})document.head.append(${link})`
+  return `try{if(!localStorage.getItem('tq_user'))for(const file of ${JSON.stringify(files)})document.head.append(${link})}catch{}`
 }

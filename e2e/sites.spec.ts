@@ -80,6 +80,11 @@ test('two administrators edit one site while an officer scans', async ({ page, b
   const colleague = await createOfficer()
   await rows(`profiles?email=eq.${colleague}`, 'PATCH', { role: 'ADMIN', onboarding_status: { admin: true } })
   const otherPage = await (await browser.newContext()).newPage()
+  for (const one of [page, otherPage]) {
+    // Other tests call for help in this agency meanwhile.
+    const alarm = one.getByRole('alertdialog').filter({ visible: true }).first()
+    await one.addLocatorHandler(alarm, () => alarm.evaluate((card) => card.style.setProperty('display', 'none')))
+  }
   await openSite(page, 'admin@demo.test', name)
   await openSite(otherPage, colleague, name)
   await button(page, 'Edit').click()
