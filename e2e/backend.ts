@@ -30,12 +30,14 @@ export async function signInElsewhere(email: string, password = DEMO_PASSWORD): 
 }
 
 /** A new officer of the demo agency and their address: signing out ends all of a person's sessions. */
-export async function createOfficer(): Promise<string> {
+/** `isNew` leaves the greeting of the first sign-in over the home. */
+export async function createOfficer({ isNew = false } = {}): Promise<string> {
   const email = `${crypto.randomUUID().slice(0, 8)}@officer.test`
   const account = { email, password: DEMO_PASSWORD, data: { name: 'Ruben Castillo' } }
   await send('/auth/v1/signup', localKeys.anonKey, 'POST', account)
   const [agency] = await rows<{ organization_id: string }>('profiles?email=eq.admin@demo.test&select=organization_id')
-  await rows(`profiles?email=eq.${email}`, 'PATCH', { organization_id: agency?.organization_id })
+  const changes = { organization_id: agency?.organization_id, onboarding_status: { guardWelcomeSeen: !isNew } }
+  await rows(`profiles?email=eq.${email}`, 'PATCH', changes)
   return email
 }
 

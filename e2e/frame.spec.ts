@@ -16,7 +16,9 @@ async function open(page: Page, path: string, { role = '', theme = 'dark' } = {}
       if (location.protocol !== 'http:') return
       sessionStorage.setItem('tq_splash_shown', 'true')
       localStorage.setItem('tq_theme', String(storedTheme))
-      const user = { id: 'u1', name: 'Ana Ruiz', email: 'ana@agency.test', role: storedRole }
+      // The greeting of new officers would lie over the screen.
+      const onboardingStatus = { guardWelcomeSeen: true }
+      const user = { id: 'u1', name: 'Ana Ruiz', email: 'ana@agency.test', role: storedRole, onboardingStatus }
       if (storedRole) localStorage.setItem('tq_user', JSON.stringify(user))
     },
     [role, theme],

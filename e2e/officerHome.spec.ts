@@ -81,7 +81,7 @@ async function workTwoShifts(userId: string, organizationId: string) {
 
 test("an officer's first week: a refused licence, its approval, and two shifts", async ({ page }) => {
   test.slow()
-  const email = await createOfficer()
+  const email = await createOfficer({ isNew: true })
   const [profile] = await rows<{ id: string; organization_id: string }>(`profiles?email=eq.${email}`)
   const { id, organization_id: organizationId } = profile ?? { id: '', organization_id: '' }
   await signIn(page, email)
