@@ -9,7 +9,7 @@ import { enter, hireLicensedOfficer, openPatrolPage, tapEnd, tapStart } from './
 
 /** A longer night, or the same one again: NIGHT_MINUTES=20 NIGHT_SEED=7 npx playwright test e2e/patrol.spec.ts */
 const MINUTES = Number(process.env.NIGHT_MINUTES ?? 1.1)
-const SEED = Number(process.env.NIGHT_SEED ?? Date.now() % 1_000_000)
+const SEED = Number(process.env.NIGHT_SEED ?? 3)
 
 interface Row {
   id: string
