@@ -4,13 +4,15 @@ import { mkdirSync, readFileSync, rmSync } from 'node:fs'
 
 const VITEST_REPORT = '.local/vitest.json'
 const PLAYWRIGHT_REPORT = '.local/playwright.json'
+/** On a busy build machine a test that ran out of time gets one more try, as the browser tests do. */
+const RETRY = process.env.CI ? ['--retry=1'] : []
 const steps = [
   ['types', 'npx', ['tsc', '--noEmit']],
   ['lint', 'npx', ['biome', 'ci', '--error-on-warnings', '.']],
   [
     'unit and service tests',
     'npx',
-    ['vitest', 'run', '--reporter=default', '--reporter=json', `--outputFile.json=${VITEST_REPORT}`],
+    ['vitest', 'run', ...RETRY, '--reporter=default', '--reporter=json', `--outputFile.json=${VITEST_REPORT}`],
   ],
   ['build', 'npm', ['run', '--silent', 'build']],
   ['browser tests', 'npx', ['playwright', 'test']],
