@@ -55,18 +55,19 @@ export interface FeedbackTicket {
   organizationName?: string
 }
 
-export interface NewFeedbackTicket {
-  organizationId: string
-  userId: string
-  userName: string
-  userEmail: string
-  userRole: string
-  type: FeedbackType
-  subject: string
-  message: string
-  rating?: number
-  metadata?: Record<string, unknown>
-}
+export type NewFeedbackTicket = Pick<
+  FeedbackTicket,
+  | 'organizationId'
+  | 'userId'
+  | 'userName'
+  | 'userEmail'
+  | 'userRole'
+  | 'type'
+  | 'subject'
+  | 'message'
+  | 'rating'
+  | 'metadata'
+>
 
 /** An absent or empty field does not filter. */
 export interface FeedbackTicketFilters {
