@@ -3,6 +3,7 @@ import { mkdir, readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { PGlite, type Transaction as PgTransaction } from '@electric-sql/pglite'
+import { pg_trgm } from '@electric-sql/pglite/contrib/pg_trgm'
 import type { Caller, Database, QueryResult, Transaction } from './context.ts'
 import { quoteText } from './rest/quote.ts'
 import { readSnapshot } from './snapshot.ts'
@@ -10,6 +11,7 @@ import { readSnapshot } from './snapshot.ts'
 const PLATFORM_FILE = fileURLToPath(new URL('platform.sql', import.meta.url))
 const SUPABASE_FOLDER = fileURLToPath(new URL('../supabase', import.meta.url))
 const SEED_FILE = join(SUPABASE_FOLDER, 'seed.sql')
+const EXTENSIONS = { pg_trgm }
 
 interface DatabaseOptions {
   /** Where the data persist; null keeps them in memory. */
@@ -27,6 +29,7 @@ export async function openPostgres({ folder, seed }: DatabaseOptions): Promise<P
   const isNew = folder === null || !existsSync(join(folder, 'PG_VERSION'))
   if (folder !== null) await mkdir(folder, { recursive: true })
   const postgres = await PGlite.create({
+    extensions: EXTENSIONS,
     dataDir: folder ?? undefined,
     loadDataDir: isNew ? await readSnapshot(await readSchema(), build) : undefined,
   })
@@ -53,7 +56,7 @@ async function readMigrations(): Promise<Source[]> {
 }
 
 async function build(sources: Source[]): Promise<File | Blob> {
-  const postgres = await PGlite.create()
+  const postgres = await PGlite.create({ extensions: EXTENSIONS })
   await postgres.exec('create schema local; create table local.migrations (name text primary key)')
   for (const source of sources) await run(postgres, source)
   const snapshot = await postgres.dumpDataDir('none')

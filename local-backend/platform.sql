@@ -6,6 +6,9 @@ create role service_role nologin noinherit bypassrls;
 
 grant usage on schema public to anon, authenticated, service_role;
 
+create schema extensions;
+grant usage on schema extensions to anon, authenticated, service_role;
+
 -- Accounts and sessions -----------------------------------------------------------------------------------------------
 
 create schema auth;

@@ -1,7 +1,6 @@
 import { DAY_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import type { ShiftReport, ShiftReportStatus } from '../types/shiftReport'
-import { buildContainsFilter } from '../utils/containsFilter'
 import { toDateKey, toLocalDateKey } from '../utils/reports/reportDateTime'
 import { logFailure, readAllPages, readAnswer } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
@@ -35,7 +34,6 @@ const MOCK_REPORTS_KEY = 'tq_mock_shift_reports'
 const START_TOLERANCE_MS = 120_000
 const REPORTS_PER_READ = 500
 const MAX_CANDIDATES = 10
-const NIL_UUID = '00000000-0000-0000-0000-000000000000'
 
 export async function fetchShiftReportById(reportId: string): Promise<ShiftReport | null> {
   if (!backendClient && hasBrowser()) return readMockShiftReports().find(({ id }) => id === reportId) ?? null
@@ -59,7 +57,7 @@ export async function fetchMyShiftReports(
 
 /** What narrows a list of reports before the newest ones are taken. */
 export interface ShiftReportFilters {
-  /** Part of the officer's or site's name or of the report's text, or the beginning of its id. */
+  /** Part of the officer's or site's name, of the report's text or of its id. */
   search?: string
   status?: ShiftReportStatus
   /** Null for reports that name no site. */
@@ -67,7 +65,7 @@ export interface ShiftReportFilters {
   guardName?: string
 }
 
-/** An organisation's newest reports. Start and end are date keys. */
+/** An organisation's newest reports, for its administrators. Start and end are date keys. */
 export async function fetchShiftReports(
   organizationId?: string,
   limit = 100,
@@ -76,28 +74,21 @@ export async function fetchShiftReports(
   { search = '', status, siteName, guardName }: ShiftReportFilters = {},
 ): Promise<ShiftReport[]> {
   if (!backendClient && hasBrowser()) return selectMockReports(limit, startDate, endDate)
-  let query = requireBackendClient().from('shift_reports').select('*')
-  if (organizationId) query = query.eq('organization_id', organizationId)
-  if (startDate) query = query.gte('date', startDate)
-  if (endDate) query = query.lte('date', endDate)
-  if (search.trim()) query = query.or(buildSearchFilter(search.trim()))
-  if (status) query = query.eq('status', status)
-  if (siteName !== undefined) query = siteName === null ? query.is('site_name', null) : query.eq('site_name', siteName)
-  if (guardName) query = query.eq('guard_name', guardName)
-  const newestFirst = { ascending: false }
-  const newest = query.order('date', newestFirst).order('created_at', newestFirst).limit(limit)
-  const reading = readAnswer<ShiftReportRow[]>(newest)
+  const reading = readAnswer<ShiftReportRow[]>(
+    requireBackendClient().rpc('find_shift_reports', {
+      p_organization_id: organizationId ?? null,
+      p_limit: limit,
+      p_start_date: startDate,
+      p_end_date: endDate,
+      p_search: search.trim(),
+      p_status: status,
+      p_site_name: siteName === null ? '' : siteName,
+      p_guard_name: guardName,
+    }),
+  )
   return sortReportsNewestFirst(
     (await logFailure(logger, 'Error fetching shift reports:', reading)).map(mapShiftReportRow),
   )
-}
-
-function buildSearchFilter(text: string): string {
-  const inTexts = buildContainsFilter(['guard_name', 'site_name', 'summary'], text)
-  const id = text.toLowerCase()
-  if (!/^[0-9a-f]{8}[0-9a-f-]*$/.test(id) || id.length > NIL_UUID.length) return inTexts
-  const fill = (digit: string) => id + NIL_UUID.replaceAll('0', digit).slice(id.length)
-  return `${inTexts},and(id.gte.${fill('0')},id.lte.${fill('f')})`
 }
 
 /** The names of the organisation's people: who may have written reports. */

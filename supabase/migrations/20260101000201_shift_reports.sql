@@ -41,7 +41,7 @@ create table public.shift_reports (
 );
 -- One report a shift, also when its start is corrected: a repeated save meets this key, and the app updates the row.
 create unique index on public.shift_reports (guard_id, coalesce(original_shift_start_time, shift_start_time));
-create index on public.shift_reports (organization_id, date desc);
+create index on public.shift_reports (organization_id, date desc, created_at desc);
 create index on public.shift_reports (organization_id, created_at desc);
 create index on public.shift_reports (guard_id, date desc);
 create index on public.shift_reports (site_id, date);
@@ -167,6 +167,56 @@ create trigger protect_shift_report before update on public.shift_reports
   for each row execute function app.protect_shift_report();
 create trigger touch_updated_at before update on public.shift_reports
   for each row execute function app.touch_updated_at();
+
+-- What administrators search a report for. This collation ignores case several times faster than the database's own.
+create function app.report_text(id uuid, guard_name text, site_name text, summary text) returns text
+language sql immutable
+as $$ select id::text || ' ' || coalesce(guard_name, '') || ' ' || coalesce(site_name, '') || ' ' || summary $$;
+create extension if not exists pg_trgm with schema extensions;
+create index on public.shift_reports using gin (
+  (app.report_text(id, guard_name, site_name, summary) collate pg_c_utf8) extensions.gin_trgm_ops
+);
+
+-- An organisation's newest reports among those looked for; '' as the site means those without one. Row rules would keep
+-- a search from its index.
+create function public.find_shift_reports(
+  p_organization_id uuid, p_limit integer, p_start_date date = '-infinity', p_end_date date = 'infinity',
+  p_search text = '', p_status text = null, p_site_name text = null, p_guard_name text = null
+) returns setof public.shift_reports
+language plpgsql stable security definer set search_path = '' set plan_cache_mode = force_custom_plan
+as $$
+declare
+  pattern constant text := '%' || regexp_replace(p_search, '[\\%_]', '\\\&', 'g') || '%';
+  recent constant date := coalesce((
+    select r.date from public.shift_reports r where r.organization_id = p_organization_id
+    order by r.date desc offset 3 * p_limit limit 1
+  ), '-infinity');
+  first_day date;
+  last_day date;
+  missing integer := p_limit;
+  found_count integer;
+begin
+  perform app.require(p_organization_id = app.admin_org() or app.is_operator());
+  -- Recent reports hold enough of a frequent word, which the index would find in thousands.
+  for first_day, last_day in
+    values (greatest(p_start_date, recent), p_end_date), (p_start_date, least(p_end_date, recent - 1))
+  loop
+    return query
+      select r.* from public.shift_reports r
+      where r.organization_id = coalesce(p_organization_id, r.organization_id)
+        and r.date between first_day and last_day
+        and (p_search = '' or app.report_text(r.id, r.guard_name, r.site_name, r.summary) collate pg_c_utf8 ilike pattern)
+        and (p_status is null or r.status = p_status)
+        and (p_site_name is null or coalesce(r.site_name, '') = p_site_name)
+        and (p_guard_name is null or r.guard_name = p_guard_name)
+      order by r.date desc, r.created_at desc
+      limit missing;
+    get diagnostics found_count = row_count;
+    missing := missing - found_count;
+  end loop;
+end
+$$;
+revoke execute on function public.find_shift_reports from public, anon;
 
 -- Links by which people without an account read one report. Only the hash is kept: whoever reads the database cannot
 -- open them. Written and read by functions alone.
