@@ -51,12 +51,7 @@ export interface Staff {
   checkpointIds: string[]
 }
 
-export async function hireLicensedOfficer(): Promise<Staff> {
-  const email = await createOfficer()
-  const [profile] = await rows<{ id: string; organization_id: string }>(
-    `profiles?email=eq.${email}&select=id,organization_id`,
-  )
-  if (!profile) throw new Error('The officer has no profile')
+export async function license(userId: string): Promise<void> {
   const expiration = new Date(Date.now() + 1e10).toISOString()
   const card = {
     number: 'G1',
@@ -65,7 +60,16 @@ export async function hireLicensedOfficer(): Promise<Staff> {
     validation_status: 'validated',
     expiration,
   }
-  await rows('guard_cards', 'POST', { user_id: profile.id, ...card })
+  await rows('guard_cards', 'POST', { user_id: userId, ...card })
+}
+
+export async function hireLicensedOfficer(): Promise<Staff> {
+  const email = await createOfficer()
+  const [profile] = await rows<{ id: string; organization_id: string }>(
+    `profiles?email=eq.${email}&select=id,organization_id`,
+  )
+  if (!profile) throw new Error('The officer has no profile')
+  await license(profile.id)
   const [site] = await rows<{ id: string; checkpoints: { id: string }[] }>(
     `sites?organization_id=eq.${profile.organization_id}&select=id,checkpoints(id)&limit=1`,
   )

@@ -1,6 +1,10 @@
 import { expect, type Page, test } from '@playwright/test'
 import { localKeys } from '../local-backend/keys.ts'
-import { DEMO_PASSWORD, rows, send } from './backend.ts'
+import { createOfficer, DEMO_PASSWORD, rows, send } from './backend.ts'
+import type { Officer } from './patrolPage.tsx'
+import { enter, license, openPatrolPage, tapStart } from './patrolPhone.ts'
+
+declare const officer: Officer
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
@@ -10,12 +14,26 @@ async function signIn(page: Page, email: string) {
   await button(page, 'Sign In').click()
 }
 
-test('closing the browser ends the sign-in where the agency asks for it', async ({ page, context }) => {
+interface Administrator {
+  id: string
+  email: string
+  organization_id: string
+}
+
+async function foundAgency(): Promise<Administrator> {
   const email = `${crypto.randomUUID().slice(0, 8)}@agency.test`
   const data = { name: 'Ana Ruiz', agency_name: 'Close Guards' }
   await send('/auth/v1/signup', localKeys.anonKey, 'POST', { email, password: DEMO_PASSWORD, data })
   // The guided tour would lie over the screen.
-  await rows(`profiles?email=eq.${email}`, 'PATCH', { onboarding_status: { admin: true } })
+  const [profile] = await rows<Administrator>(`profiles?email=eq.${email}`, 'PATCH', {
+    onboarding_status: { admin: true },
+  })
+  if (!profile) throw new Error('The administrator has no profile')
+  return profile
+}
+
+test('closing the browser ends the sign-in where the agency asks for it', async ({ page, context }) => {
+  const { email } = await foundAgency()
   await page.goto('/login')
   await signIn(page, email)
   const command = page.locator('#nav-command')
@@ -44,4 +62,100 @@ test('closing the browser ends the sign-in where the agency asks for it', async 
   await expect(command).toBeVisible()
   await page.reload()
   await expect(command).toBeVisible()
+})
+
+test('the switches decide what rings and what is mailed when an officer reports an incident', async ({
+  page,
+  browser,
+}) => {
+  const admin = await foundAgency()
+  const { organization_id } = admin
+  const phone = `phone-${admin.id}`
+  await rows('device_tokens', 'POST', { user_id: admin.id, token: phone, platform: 'android', active: true })
+  const [site] = await rows<{ id: string }>('sites', 'POST', { organization_id, name: 'Mill', address: 'Mill Road 1' })
+  const email = await createOfficer()
+  const [guard] = await rows<{ id: string }>(`profiles?email=eq.${email}`, 'PATCH', { organization_id })
+  await license(String(guard?.id))
+
+  const patrol = await browser.newPage({ permissions: ['geolocation'] })
+  await openPatrolPage(patrol)
+  await enter(patrol, email, false)
+  expect(await tapStart(patrol, String(site?.id))).toEqual([true])
+  await patrol.waitForFunction(() => officer.view)
+
+  /** What an incident has sent to the administrator, once its alert has come. */
+  async function report(severity: 'HIGH' | 'CRITICAL') {
+    const text = `Fire ${crypto.randomUUID()}`
+    const find = async (kind: string) =>
+      (await rows(`outbox?kind=eq.${kind}&payload->>${kind === 'push' ? 'body' : 'html'}=like.*${text}*`)).length
+    await patrol.evaluate((given) => officer.reportIncident(...given), [text, 0, severity] as const)
+    await expect
+      .poll(async () => (await rows(`admin_alerts?details=like.*${text}*`)).length)
+      .toBe(severity === 'HIGH' ? 1 : 2)
+    // Mails and pushes leave after their alert; what is switched off never comes.
+    await patrol.waitForTimeout(1500)
+    return { pushes: await find('push'), mails: await find('email') }
+  }
+
+  await page.goto('/login')
+  await signIn(page, admin.email)
+  await expect(page.locator('#nav-command')).toBeVisible()
+  await page.goto('/dashboard#/settings')
+  const flip = async (name: string) => {
+    const control = page.getByRole('switch', { name: `Toggle ${name}` })
+    const isOn = await control.isChecked()
+    await control.click()
+    await expect(control).toBeChecked({ checked: !isOn })
+    await expect(control).toBeEnabled()
+  }
+
+  expect(await report('HIGH')).toEqual({ pushes: 1, mails: 1 })
+  await flip('High incidents')
+  expect(await report('HIGH')).toEqual({ pushes: 0, mails: 1 })
+  await flip('Critical incidents')
+  expect(await report('CRITICAL')).toEqual({ pushes: 1, mails: 1 })
+  await flip('Emergency alerts')
+  await flip('Email Notifications')
+  expect(await report('CRITICAL')).toEqual({ pushes: 0, mails: 0 })
+})
+
+test('a schedule sends its report at the time that its card shows', async ({ page }) => {
+  const admin = await foundAgency()
+  await page.goto('/login')
+  await signIn(page, admin.email)
+  await expect(page.locator('#nav-command')).toBeVisible()
+  await page.goto('/dashboard#/settings')
+  await button(page, 'Email Reports').click()
+  await button(page, 'New Report').click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByLabel('Report Name').fill('Morning summary')
+  const choose = async (label: string, option: string) => {
+    await dialog.getByLabel(label).click()
+    await page.getByRole('option', { name: option, exact: true }).click()
+  }
+  await choose('Report Period', 'Daily')
+  await choose('Timezone', 'America/Phoenix')
+  await dialog.getByLabel('Recipient', { exact: true }).fill('Client@Mill.test')
+  await button(page, 'Add').click()
+  await button(page, 'Create Report').click()
+  await expect(dialog).toBeHidden()
+
+  const schedules = `scheduled_reports?organization_id=eq.${admin.organization_id}`
+  const [schedule] = await rows<{ next_scheduled_at: string }>(schedules)
+  const next = new Date(String(schedule?.next_scheduled_at))
+  expect(next.getTime()).toBeGreaterThan(Date.now())
+  expect(next.getUTCHours()).toBe(8)
+  await expect(page.getByText('Daily at 1:00 AM')).toBeVisible()
+  await expect(page.getByText(/^\w+ \d+, \d+, 1:00 AM$/)).toBeVisible()
+
+  const runJobs = () => send('/functions/v1/run-jobs', localKeys.serviceKey, 'POST', {})
+  const mails = () => rows('outbox?kind=eq.email&payload->>subject=like.*Morning summary*')
+  await runJobs()
+  expect(await mails()).toHaveLength(0)
+  await rows(schedules, 'PATCH', { next_scheduled_at: new Date().toISOString() })
+  await runJobs()
+  await expect.poll(async () => (await mails()).length).toBe(1)
+  await page.reload()
+  await button(page, 'Email Reports').click()
+  await expect(page.getByText('1 sent')).toBeVisible()
 })

@@ -15,13 +15,20 @@ interface DangerZonePanelProps {
   user: User
   /** Null until it is known. */
   organizationName: string | null
+  typedName: string
+  onTypedNameChange: (name: string) => void
   onLogout: () => Promise<void>
 }
 
 /** Deletes the whole agency, once its name has been typed. */
-export function DangerZonePanel({ user, organizationName, onLogout }: DangerZonePanelProps) {
+export function DangerZonePanel({
+  user,
+  organizationName,
+  typedName,
+  onTypedNameChange,
+  onLogout,
+}: DangerZonePanelProps) {
   const toast = useToast()
-  const [typedName, setTypedName] = useState('')
   const [isDeleting, setIsDeleting] = useState(false)
   const [failure, setFailure] = useState<string | null>(null)
   // An empty name would be confirmed by an empty field.
@@ -69,7 +76,7 @@ export function DangerZonePanel({ user, organizationName, onLogout }: DangerZone
           autoComplete="off"
           placeholder={organizationName ? `Type "${organizationName}" to confirm` : ''}
           value={typedName}
-          onChange={({ target }) => setTypedName(target.value)}
+          onChange={({ target }) => onTypedNameChange(target.value)}
           className="min-w-64 flex-1"
         />
         <Button type="submit" variant="destructive" icon={Trash2} isBusy={isDeleting} disabled={!isConfirmed}>

@@ -8,16 +8,18 @@ import { SettingsRow } from './SettingsParts'
 import type { SettingsViewProps } from './SettingsView'
 import { managesSettings } from './settingsSections'
 import { useNotificationSwitches } from './useNotificationSwitches'
-import { useOrganizationName } from './useOrganizationName'
+import type { useOrganizationName } from './useOrganizationName'
 import { PUSH_ROUTING_CATEGORIES, usePushRouting } from './usePushRouting'
 
-type GeneralSettingsProps = SettingsViewProps & { organizationId: string | undefined }
+interface GeneralSettingsProps extends Pick<SettingsViewProps, 'user' | 'onUpdateUser'> {
+  organizationId: string | undefined
+  organization: ReturnType<typeof useOrganizationName>
+}
 
 export function GeneralSettings(props: GeneralSettingsProps) {
-  const { user, organizationId } = props
+  const { user, organizationId, organization } = props
   const isAdmin = managesSettings(user)
   const switches = useNotificationSwitches(props)
-  const organization = useOrganizationName(props)
 
   return (
     <>

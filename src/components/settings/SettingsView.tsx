@@ -14,6 +14,7 @@ import { SettingsNavItem, SettingsSectionHeader } from './SettingsParts'
 import { SyncFailuresPanel } from './SyncFailuresPanel'
 import { SessionManagementView } from './sessions/SessionManagementView'
 import { getSettingsSections, type SettingsSectionId } from './settingsSections'
+import { useOrganizationName } from './useOrganizationName'
 
 export interface SettingsViewProps {
   user: User
@@ -30,6 +31,10 @@ export function SettingsView(props: SettingsViewProps) {
   const { main, security } = getSettingsSections(props.user)
   const sections = [...main, ...security]
   const active = sections.some(({ id }) => id === chosen) ? chosen : 'general'
+  const organizationId = isBackendConfigured() ? props.user.organizationId : 'mock-org-id'
+  // What is typed outlives a look at another section.
+  const organization = useOrganizationName({ ...props, organizationId })
+  const [deletionName, setDeletionName] = useState('')
 
   return (
     <div className="flex h-full min-h-0 max-lg:flex-col">
@@ -61,17 +66,31 @@ export function SettingsView(props: SettingsViewProps) {
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a text without any control must scroll by keyboard too. */}
       <main tabIndex={0} className="min-h-0 min-w-0 flex-1 overflow-y-auto -outline-offset-2">
         <div className="mx-auto flex w-full max-w-5xl flex-col gap-5 px-page pt-5 pb-[calc(1.5rem+var(--spacing-safe-bottom))]">
-          <Section {...props} id={active} />
+          <Section
+            {...props}
+            id={active}
+            organizationId={organizationId}
+            organization={organization}
+            deletionName={deletionName}
+            onDeletionNameChange={setDeletionName}
+          />
         </div>
       </main>
     </div>
   )
 }
 
-function Section({ id, ...props }: SettingsViewProps & { id: SettingsSectionId }) {
+interface SectionProps extends SettingsViewProps {
+  id: SettingsSectionId
+  organizationId: string | undefined
+  organization: ReturnType<typeof useOrganizationName>
+  deletionName: string
+  onDeletionNameChange: (name: string) => void
+}
+
+function Section({ id, organizationId, organization, ...props }: SectionProps) {
   const { user, onUpdateUser } = props
   const { sites } = useData()
-  const organizationId = isBackendConfigured() ? user.organizationId : 'mock-org-id'
 
   switch (id) {
     case 'general':
@@ -82,7 +101,12 @@ function Section({ id, ...props }: SettingsViewProps & { id: SettingsSectionId }
             title="General Preferences"
             description="Notifications, organization, and data settings"
           />
-          <GeneralSettings {...props} organizationId={organizationId} />
+          <GeneralSettings
+            user={user}
+            onUpdateUser={onUpdateUser}
+            organizationId={organizationId}
+            organization={organization}
+          />
         </>
       )
     case 'profile':
@@ -111,7 +135,15 @@ function Section({ id, ...props }: SettingsViewProps & { id: SettingsSectionId }
         </>
       )
     case 'danger':
-      return <DangerZonePanel user={user} organizationName={props.organizationName} onLogout={props.onLogout} />
+      return (
+        <DangerZonePanel
+          user={user}
+          organizationName={props.organizationName}
+          typedName={props.deletionName}
+          onTypedNameChange={props.onDeletionNameChange}
+          onLogout={props.onLogout}
+        />
+      )
     case 'audit':
       return organizationId ? <AuditLogView organizationId={organizationId} /> : null
     case 'sessions':
