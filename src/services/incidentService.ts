@@ -5,9 +5,8 @@ import { dedupeIncidents, SHIFT_EVENT_PREFIX } from '../utils/incidents'
 import { isUuid } from '../utils/uuid'
 import { expectChange, logFailure, readAnswer, retryChange } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
-import { CACHE_CONFIG, cacheService } from './cacheService'
 import { fetchLogEntryIncidents, fetchShiftEventIncidents, readEntryIncident } from './incidents/incidentSources'
-import { countRecentIncidents } from './logStatisticsService'
+import { fetchTodayIncidentCount } from './logStatisticsService'
 
 const logger = createLogger('IncidentService')
 
@@ -56,9 +55,7 @@ export async function fetchIncidentById(organizationId: string, incidentId: stri
 
 /** How many incidents officers reported in the last 24 hours. */
 export async function fetchIncidentBadgeCount(organizationId: string): Promise<number> {
-  if (!backendClient || !organizationId) return 0
-  const countIncidents = () => countRecentIncidents(organizationId)
-  return cacheService.getOrFetch(`incidents:badge:${organizationId}`, countIncidents, CACHE_CONFIG.DASHBOARD_STATS_TTL)
+  return organizationId ? fetchTodayIncidentCount(organizationId) : 0
 }
 
 /** Marks the copy that administrators see, or takes the mark back. */

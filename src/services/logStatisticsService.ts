@@ -108,8 +108,7 @@ export async function fetchTodayIncidentCount(organizationId: string): Promise<n
   )
 }
 
-/** The same, counted now. */
-export async function countRecentIncidents(organizationId: string): Promise<number> {
+async function countRecentIncidents(organizationId: string): Promise<number> {
   const since = new Date(Date.now() - DAY_MS).toISOString()
   const countSince = (table: string, typeColumn: string, type: string) => {
     const rows = requireBackendClient().from(table).select('id', { count: 'exact', head: true })

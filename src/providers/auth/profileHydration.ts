@@ -41,16 +41,15 @@ export async function refreshCurrentUserTimeLogs(store: AuthStore, userId: strin
   }
 }
 
-/** Looks for the guard card a few times: right after a sign-up it may still be on its way. */
+/** Looks up the guard card where no profile brought it, again after a failure. */
 export async function hydrateGuardCard(store: AuthStore, userId: string, reason: string, attempt = 1): Promise<void> {
-  const card = await fetchLatestGuardCard(userId).catch((error) => {
-    logger.warn(`Guard card lookup failed (${reason})`, error)
-    return undefined
-  })
-  if (card) {
+  try {
+    const card = await fetchLatestGuardCard(userId)
     const isKnown = JSON.stringify(store.currentUser?.guardCard) === JSON.stringify(card)
-    if (!isKnown) store.changeUser(userId, () => ({ guardCard: card }))
-  } else if (attempt < GUARD_CARD_ATTEMPTS && store.currentUser?.id === userId) {
+    if (card && !isKnown) store.changeUser(userId, () => ({ guardCard: card }))
+  } catch (error) {
+    logger.warn(`Guard card lookup failed (${reason})`, error)
+    if (attempt >= GUARD_CARD_ATTEMPTS || store.currentUser?.id !== userId) return
     store.later(attempt * GUARD_CARD_RETRY_MS, () => void hydrateGuardCard(store, userId, reason, attempt + 1))
   }
 }

@@ -49,7 +49,7 @@ async function bringIn(store: AuthStore, session: Session): Promise<void> {
   const { presence, savedRecords } = store
   const stored = readStoredUser(session.user.id)
   store.set({ error: null, isLoading: !stored })
-  if (stored) showStoredUser(store, stored)
+  if (stored) store.set({ currentUser: stored })
   try {
     const found = await readProfile(session.user.id)
     const row = found && found.is_active !== false ? await openAgency(found, session) : found
@@ -63,11 +63,6 @@ async function bringIn(store: AuthStore, session: Session): Promise<void> {
     showWithoutProfile(store, session, stored, error)
   }
   if (!presence.aborted) store.set({ isLoading: false, profileLoad: null })
-}
-
-function showStoredUser(store: AuthStore, stored: User): void {
-  store.set({ currentUser: stored })
-  if (!hasCardPictures(stored)) void hydrateGuardCard(store, stored.id, 'cached_fast_path')
 }
 
 /** Tries twice, unless the backend did not answer in time. */
@@ -92,7 +87,6 @@ function showProfile(store: AuthStore, session: Session, row: ProfileRow): void 
   }
   const user = preserveCachedGuardCard(mapProfile(row, session, store.currentUser), store.currentUser)
   store.set({ currentUser: user, needsOrganization: !user.organizationId && !user.isSuperAdmin })
-  if (!hasCardPictures(user)) void hydrateGuardCard(store, user.id, 'profile_loaded_missing_card')
   void hydrateProfileInBackground(store, session, row)
   if (user.organizationId) void recordSignIn(store, user, session)
 }
@@ -148,8 +142,4 @@ function retryProfileInBackground(store: AuthStore, session: Session, attempt = 
     if (row) showProfile(store, session, row)
     else if (attempt < LATE_ATTEMPTS) retryProfileInBackground(store, session, attempt + 1)
   })
-}
-
-function hasCardPictures({ guardCard }: User): boolean {
-  return Boolean(guardCard?.number || guardCard?.frontImage || guardCard?.backImage)
 }
