@@ -47,7 +47,7 @@ export function SettingsSectionHeader({ icon: TitleIcon, title, description, act
         <h2 className="text-base font-bold tracking-wider uppercase">{title}</h2>
         {description && <p className="text-sm text-muted-foreground">{description}</p>}
       </div>
-      {actions}
+      {actions && <div className="ml-auto flex items-center gap-3">{actions}</div>}
     </header>
   )
 }
