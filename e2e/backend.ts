@@ -41,6 +41,21 @@ export async function createOfficer({ isNew = false } = {}): Promise<string> {
   return email
 }
 
+/** An agency of its own: other tests change the demo agency's people. */
+export async function foundAgency() {
+  const email = `${crypto.randomUUID().slice(0, 8)}@agency.test`
+  const [agency] = await rows<{ id: string }>('organizations', 'POST', { name: `Harbor Watch ${email.slice(0, 4)}` })
+  const addPerson = async (address: string, name: string, role: string) => {
+    const account = { email: address, password: DEMO_PASSWORD, data: { name } }
+    await send('/auth/v1/signup', localKeys.anonKey, 'POST', account)
+    const changes = { organization_id: agency?.id, role, name, onboarding_status: { admin: true, guard: true } }
+    const [person] = await rows<{ id: string }>(`profiles?email=eq.${address}`, 'PATCH', changes)
+    return String(person?.id)
+  }
+  await addPerson(email, 'Dana Whitfield', 'ADMIN')
+  return { organizationId: String(agency?.id), email, addPerson }
+}
+
 export async function callFunction(name: string, session: Session, body: object): Promise<unknown> {
   return send(`/functions/v1/${name}`, session.access_token, 'POST', body)
 }

@@ -1,7 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { expect, type Page, test } from '@playwright/test'
-import { localKeys } from '../local-backend/keys.ts'
-import { callFunction, DEMO_PASSWORD, rows, send, signInElsewhere } from './backend.ts'
+import { callFunction, DEMO_PASSWORD, foundAgency, rows, signInElsewhere } from './backend.ts'
 
 const HOUR_MS = 3_600_000
 const DAY_MS = 24 * HOUR_MS
@@ -13,21 +12,6 @@ interface Row {
 }
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
-
-/** An agency of its own: other tests change the demo agency's people. */
-async function foundAgency() {
-  const email = `${crypto.randomUUID().slice(0, 8)}@agency.test`
-  const [agency] = await rows<Row>('organizations', 'POST', { name: `Harbor Watch ${email.slice(0, 4)}` })
-  const addPerson = async (address: string, name: string, role: string) => {
-    const account = { email: address, password: DEMO_PASSWORD, data: { name } }
-    await send('/auth/v1/signup', localKeys.anonKey, 'POST', account)
-    const changes = { organization_id: agency?.id, role, name, onboarding_status: { admin: true, guard: true } }
-    const [person] = await rows<Row>(`profiles?email=eq.${address}`, 'PATCH', changes)
-    return String(person?.id)
-  }
-  await addPerson(email, 'Dana Whitfield', 'ADMIN')
-  return { organizationId: String(agency?.id), email, addPerson }
-}
 
 async function openPersonnel(page: Page, email: string) {
   await page.goto('/login')

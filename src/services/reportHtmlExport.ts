@@ -24,7 +24,8 @@ export async function generateReportHtml({ media = [], agency, ...input }: Repor
   return renderReportHtml({ ...input, agency: letterhead, media: preparedMedia })
 }
 
-async function fetchLetterhead(): Promise<Agency | null> {
+/** The own agency with its logo inside the address; null where it cannot be read. */
+export async function fetchLetterhead(): Promise<Agency | null> {
   const agency = await fetchOwnAgency()
   if (!agency?.logoUrl) return agency
   const [logo] = await prepareReportMedia([{ url: agency.logoUrl }])

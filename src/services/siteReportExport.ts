@@ -2,7 +2,7 @@ import { LOGO_PATH } from '../config/constants'
 import { createLogger } from '../config/logger'
 import { encodeDataUrl } from '../utils/dataUrl'
 import { renderSiteReportHtml, type SiteReportHtmlInput } from '../utils/reports/siteReportHtml'
-import { prepareReportMedia } from './reportHtmlExport'
+import { fetchLetterhead, prepareReportMedia } from './reportHtmlExport'
 
 const logger = createLogger('SiteReportModal')
 const ICON_PATH = '/pwa-180x180.png'
@@ -11,7 +11,8 @@ let logo: Promise<string> | undefined
 
 /** The page with its pictures by their addresses: for printing at once. */
 export async function buildSiteReportHtml(input: SiteReportHtmlInput): Promise<string> {
-  return renderSiteReportHtml(input, await loadReportLogoDataUrl())
+  const [productLogo, agency] = await Promise.all([loadReportLogoDataUrl(), input.agency ?? fetchLetterhead()])
+  return renderSiteReportHtml({ ...input, agency }, productLogo)
 }
 
 /** The page as a file that carries its pictures inside, as far as they fit. */

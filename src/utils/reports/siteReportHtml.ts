@@ -1,6 +1,8 @@
+import type { Agency } from '../../types/agency'
 import type { SiteDayBreakdown, SiteFieldEvent, SiteReportSummary } from '../../types/siteReport'
 import { countOf } from '../countOf'
 import { escapeHtml } from '../escapeHtml'
+import { groupBy } from '../groupBy'
 import { fieldEventKind, fieldEventLabel, type SiteReportEvidenceItem } from './fieldEvents'
 import { formatReportDate, formatReportDateTime, formatReportTime, toLocalDateKey } from './reportDateTime'
 import { SITE_REPORT_STYLES } from './siteReportStyles'
@@ -10,6 +12,8 @@ export interface SiteReportHtmlInput {
   /** The site's zone, for every time shown. */
   timeZone?: string
   organizationName: string
+  /** For the head: logo, as a data address, and phone number. */
+  agency?: Agency | null
   /** Whether to tell when nobody was on site. */
   hasGapWarnings: boolean
   evidence: SiteReportEvidenceItem[]
@@ -17,8 +21,8 @@ export interface SiteReportHtmlInput {
 
 const SHORT_DAY = { month: 'short', day: 'numeric', year: 'numeric' } as const
 const MAX_EVENT_TEXT = 140
-/** Days with more entries are longer than what is left of most pages: they may break between two rows. */
-const UNBROKEN_ROWS = 20
+/** Days with more entries tell their scans by checkpoint, and may break between two rows. */
+const MAX_SINGLE_ROWS = 20
 
 /** Nothing in the file runs, whoever opens it; pictures that found no room in it are links. */
 const CONTENT_POLICY = "default-src 'none'; img-src data: blob: https: http:; style-src 'unsafe-inline'"
@@ -45,13 +49,9 @@ export function renderSiteReportHtml(input: SiteReportHtmlInput, logoUrl: string
 </head>
 <body>
 <main>
-<header>
-<img src="${toHtml(logoUrl)}" width="44" height="44" alt="Tarvoxen Quarn logo">
-<div><h1>Site Patrol Report</h1><p>${toHtml(organizationName)}</p></div>
-<div class="site"><b>${toHtml(summary.siteName)}</b>${renderOptional('p', summary.siteAddress)}${summary.clientName ? `<span class="tag">Client: ${toHtml(summary.clientName)}</span>` : ''}</div>
-</header>
+${renderHeader(input, logoUrl)}
 <p class="period"><span>Report Period</span><b>${toHtml(start)} — ${toHtml(end)}</b><span>Generated ${toHtml(longDay)}</span></p>
-${renderFigures(summary)}
+${renderFigures(input)}
 ${renderOfficers(summary)}
 ${renderCoverage(input)}
 ${renderWarnings(summary.incompleteShiftWarnings)}
@@ -63,7 +63,19 @@ ${evidence.length > 0 ? renderEvidence(evidence, timeZone) : ''}
 </html>`
 }
 
-function renderFigures(summary: SiteReportSummary): string {
+function renderHeader({ summary, organizationName, agency }: SiteReportHtmlInput, productLogo: string): string {
+  const logo = /^data:image\//i.test(agency?.logoUrl ?? '')
+    ? `<img src="${toHtml(agency?.logoUrl)}" height="44" alt="">`
+    : ''
+  return `<header>${logo}
+<div><p class="agency">${toHtml(organizationName)}</p>${renderOptional('p', agency?.phone)}</div>
+<p class="brand"><img src="${toHtml(productLogo)}" width="22" height="22" alt="Tarvoxen Quarn logo">Tarvoxen Quarn</p>
+</header>
+<div class="title"><h1>Site Patrol Report</h1>
+<div class="site"><b>${toHtml(summary.siteName)}</b>${renderOptional('p', summary.siteAddress)}${summary.clientName ? `<span class="tag">Client: ${toHtml(summary.clientName)}</span>` : ''}</div></div>`
+}
+
+function renderFigures({ summary, evidence }: SiteReportHtmlInput): string {
   const { totalShifts, totalHours, averageComplianceScore: compliance, totalIncidents, totalAlerts } = summary
   const rows: [label: string, value: string | number, look?: string][][] = [
     [
@@ -78,7 +90,8 @@ function renderFigures(summary: SiteReportSummary): string {
       ['Checkpoint Scans', summary.totalScans],
       ['Observations', summary.totalObservations],
       ['Alerts', totalAlerts, totalAlerts > 0 ? 'mid' : ''],
-      ['Photos Captured', summary.totalImages],
+      // Those of incidents and check-ins too: the reader sees them all below.
+      ['Photos Captured', evidence.filter(({ media }) => !media.isVideo).length || summary.totalImages],
     ])
   }
   const renderCell = ([label, value, look = '']: [string, string | number, string?]) =>
@@ -147,13 +160,31 @@ function renderDay(day: SiteDayBreakdown, { hasGapWarnings, timeZone }: SiteRepo
     ({ guardName, startTime, endTime, durationHours, hasHandoff, handoffTo }) =>
       `<p class="shift"><b>${toHtml(guardName)}</b><span>${formatTime(startTime)} – ${formatTime(endTime)}</span><span>${durationHours}h</span>${hasHandoff ? `<span>→ ${toHtml(handoffTo || 'handoff')}</span>` : ''}</p>`,
   )
-  const events = fieldEvents.map((event) => renderEvent(event, timeZone)).join('')
-  return `<article class="day${fieldEvents.length <= UNBROKEN_ROWS ? ' short' : ''}">
+  const isLong = fieldEvents.length > MAX_SINGLE_ROWS
+  const scans = fieldEvents.filter(({ type, metadata }) => isLong && type === 'SCAN' && metadata?.checkpointName)
+  const others = fieldEvents.filter((event) => !scans.includes(event))
+  return `<article class="day${isLong ? '' : ' short'}">
 <h3>${toHtml(heading)}${tags.filter(Boolean).join('')}</h3>
 <p class="officers"><b>Officers:</b> ${toHtml(officers.join(', '))}</p>
 ${lines.join('')}
-${fieldEvents.length > 0 ? `<h4>Field Events (${fieldEvents.length})</h4><table class="events"><tbody>${events}</tbody></table>` : ''}
+${fieldEvents.length > 0 ? `<h4>Field Events (${fieldEvents.length})</h4>` : ''}
+${others.length > 0 ? `<table class="events"><tbody>${others.map((event) => renderEvent(event, timeZone)).join('')}</tbody></table>` : ''}
+${scans.length > 0 ? renderScans(scans, timeZone) : ''}
 </article>`
+}
+
+/** Hundreds of scans a day: by officer, each checkpoint with the times of its visits. */
+function renderScans(scans: SiteFieldEvent[], timeZone: string | undefined): string {
+  const officers = [...groupBy(scans, ({ guardId }) => guardId).values()].map((own) => {
+    const rows = [...groupBy(own, ({ metadata }) => metadata?.checkpointName)].map(([checkpoint, visits], index) => {
+      const times = visits.map(
+        ({ timestamp }) => `<span>${toHtml(formatReportTime(timestamp, undefined, timeZone))}</span>`,
+      )
+      return `<tr><td>${index === 0 ? `<b>${toHtml(own[0]?.guardName)}</b>` : ''}</td><td>${toHtml(checkpoint)}</td><td>${visits.length}</td><td>${times.join(' ')}</td></tr>`
+    })
+    return `<tbody>${rows.join('')}</tbody>`
+  })
+  return `<table class="scans"><thead><tr><th>Officer</th><th>Checkpoint</th><th>Scans</th><th>Times</th></tr></thead>${officers.join('')}</table>`
 }
 
 const SEVERITY_CLASSES = new Map<unknown, string>([
@@ -166,7 +197,8 @@ function renderEvent(event: SiteFieldEvent, timeZone: string | undefined): strin
   const { timestamp, guardName, content, metadata } = event
   const kind = fieldEventKind(event)
   const text = content.length > MAX_EVENT_TEXT ? `${content.slice(0, MAX_EVENT_TEXT)}...` : content
-  const checkpoint = metadata?.checkpointName ? ` @ ${toHtml(metadata.checkpointName)}` : ''
+  const place = metadata?.checkpointName
+  const checkpoint = place && !text.endsWith(String(place)) ? ` @ ${toHtml(place)}` : ''
   const severity = metadata?.severity
     ? ` <b class="${SEVERITY_CLASSES.get(metadata.severity) ?? 'quiet'}">[${toHtml(metadata.severity)}]</b>`
     : ''
@@ -206,7 +238,7 @@ function renderCompliance(score: number): string {
   return `<span class="score ${complianceClass(score)}">${score}%</span>`
 }
 
-function renderOptional(tag: string, text: string | undefined): string {
+function renderOptional(tag: string, text: string | null | undefined): string {
   return text ? `<${tag}>${toHtml(text)}</${tag}>` : ''
 }
 

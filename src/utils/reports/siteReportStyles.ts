@@ -6,8 +6,12 @@ main { max-width: 1040px; margin: 0 auto; padding: 36px 40px; background: #fff; 
 p, dl, dd, ul, h1, h2, h3, h4, figure { margin: 0; padding: 0; }
 ul { list-style: none; }
 b { color: #0f172a; }
-header { display: flex; align-items: center; gap: 14px; padding-bottom: 18px; border-bottom: 3px solid #0891b2; }
-header img { border-radius: 10px; }
+header { display: flex; align-items: center; gap: 14px; padding-bottom: 14px; border-bottom: 3px solid #0891b2; }
+header > img { max-width: 160px; object-fit: contain; }
+.agency { font-size: 17px; line-height: 1.3; font-weight: 800; color: #0f172a; }
+.brand { display: flex; align-items: center; gap: 8px; margin-left: auto; font-size: 9px; font-weight: 700; letter-spacing: 0.2em; text-transform: uppercase; color: #0e7490; }
+.brand img { border-radius: 6px; }
+.title { display: flex; gap: 14px; padding-top: 16px; }
 h1 { font-size: 22px; line-height: 1.2; font-weight: 800; color: #0f172a; }
 .site { margin-left: auto; text-align: right; }
 .site b { font-size: 14px; }
@@ -45,7 +49,7 @@ tr, figure, .shift { break-inside: avoid; }
 .day h3 .tag { background: #fff; }
 .day h3 .tag:first-of-type { margin-left: auto; }
 .officers { padding: 6px 10px 2px; break-after: avoid; }
-.shift { display: flex; gap: 14px; padding: 2px 10px; }
+.shift { display: flex; gap: 14px; padding: 2px 10px; break-after: avoid; }
 .shift b { min-width: 140px; }
 .day h4 { padding: 8px 10px 4px; break-after: avoid; }
 .events { font-size: 9.5px; line-height: 1.3; }
@@ -58,24 +62,33 @@ tr, figure, .shift { break-inside: avoid; }
 .events .alert td:first-child { border-color: #d97706; }
 .events .scan td:first-child { border-color: #06b6d4; }
 .events .observation td:first-child { border-color: #059669; }
+.scans { margin: 4px 0 8px; font-size: 9.5px; line-height: 1.3; }
+.scans tbody { break-inside: avoid; border-bottom: 1px solid #e9edf4; }
+.scans th, .scans td { padding: 1.5px 4px 1.5px 10px; border: 0; text-align: left; }
+.scans th { padding-block: 4px; font-size: 8px; }
+.scans tbody tr:first-child td { padding-top: 4px; }
+.scans tbody tr:last-child td { padding-bottom: 4px; }
+.scans :is(td, th):nth-child(1), .scans :is(td, th):nth-child(2) { width: 16%; }
+.scans :is(td, th):nth-child(3) { width: 54px; text-align: right; }
+.scans span { display: inline-block; margin-right: 2px; white-space: nowrap; }
 .badge { padding: 0 6px; border-radius: 4px; background: #f1f5f9; font-size: 8px; font-weight: 700; letter-spacing: 0.04em; text-transform: uppercase; color: #475569; white-space: nowrap; }
 .badge.incident { background: #fee2e2; color: #991b1b; }
 .badge.alert { background: #fef3c7; color: #92400e; }
 .badge.scan { background: #cffafe; color: #155e75; }
 .badge.observation { background: #d1fae5; color: #065f46; }
-.evidence { display: grid; grid-template-columns: 1fr 1fr; gap: 14px; }
+.evidence { display: grid; grid-template-columns: 1fr 1fr; gap: 10px 22px; }
 figure { overflow: hidden; border: 1px solid #dbe2ea; border-radius: 8px; }
 figure img, .video { display: block; width: 100%; aspect-ratio: 4 / 3; object-fit: cover; background: #f1f5f9; }
 .video { position: relative; display: grid; place-items: center; background: #0f172a; color: #cbd5e1; }
 .video > * { grid-area: 1 / 1; }
 .video i { align-self: end; margin-bottom: 10%; font-size: 22px; font-style: normal; color: #fff; }
-figcaption { display: grid; gap: 2px; padding: 8px 12px; }
+figcaption { display: grid; gap: 1px; padding: 6px 12px; font-size: 10px; line-height: 1.35; }
 figcaption a { color: #0e7490; font-weight: 600; }
-footer { display: flex; justify-content: space-between; gap: 16px; margin-top: 28px; padding-top: 10px; border-top: 1px solid #dbe2ea; font-size: 9px; color: #64748b; break-inside: avoid; }
+footer { display: flex; justify-content: space-between; gap: 16px; margin-top: 28px; padding-top: 10px; border-top: 1px solid #dbe2ea; font-size: 9px; color: #64748b; break-before: avoid; break-inside: avoid; }
 @media (max-width: 768px) {
   body { padding: 0; }
   main { padding: 20px 16px; border: 0; border-radius: 0; }
-  header, .period, footer { flex-direction: column; align-items: flex-start; }
+  .title, .period, footer { flex-direction: column; align-items: flex-start; }
   .site { margin: 0; text-align: left; }
   .figures, .evidence { grid-template-columns: 1fr; }
   .figures div + div { border-left: 0; border-top: 1px solid #dbe2ea; }
