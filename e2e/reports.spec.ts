@@ -1,0 +1,90 @@
+import { readFileSync } from 'node:fs'
+import { expect, type Page, test } from '@playwright/test'
+import { DEMO_PASSWORD, rows } from './backend.ts'
+import { recordBusyMonth } from './busyMonth.ts'
+
+const HOUR_MS = 3_600_000
+test.use({ timezoneId: 'America/Los_Angeles' })
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+
+async function openReports(page: Page, email: string) {
+  await page.goto('/login')
+  await page.getByLabel('Email Address').fill(email)
+  await page.getByLabel('Password').fill(DEMO_PASSWORD)
+  await button(page, 'Sign In').click()
+  await page.locator('#nav-reports').click()
+}
+
+test('a new report is announced, corrected, downloaded, mailed and shared', async ({ page, browser }) => {
+  const { email, siteId, organizationId, officers } = await recordBusyMonth()
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await openReports(page, email)
+  await expect(page.getByText('Showing 1-10 of 93 reports')).toBeVisible()
+
+  const start = Date.parse('2026-04-02T06:00-07:00')
+  const [filed] = await rows<{ id: string }>('shift_reports', 'POST', {
+    organization_id: organizationId,
+    guard_id: officers[0],
+    guard_name: 'Marcus Reed',
+    site_id: siteId,
+    site_name: 'Bayline Terminal',
+    client_name: 'Bayline Logistics',
+    status: 'INCIDENT_REVIEW',
+    date: '2026-04-02',
+    shift_start_time: new Date(start).toISOString(),
+    shift_end_time: new Date(start + 10 * HOUR_MS).toISOString(),
+    duration_hours: 10,
+    summary: '## Executive Summary\nThe pump house was flooded.',
+  })
+  const banner = page.getByText('New Report: Bayline Terminal')
+  await expect(banner).toBeVisible()
+  await expect(page.getByText('Marcus Reed completed shift at Bayline Terminal with incidents')).toBeVisible()
+  await button(page, 'View').click()
+  await expect(banner).toBeHidden()
+  const pane = page.getByRole('region', { name: 'Report of Marcus Reed' })
+  await expect(pane.getByText('The pump house was flooded.')).toBeVisible()
+
+  // Without the timeline no new text can be written, but the times are stored.
+  const timeline = '**/rest/v1/log_entries?*'
+  await page.route(timeline, (route) => route.fulfill({ status: 400, json: { message: 'Out of order' } }))
+  await button(page, 'Correct Shift Times').click()
+  const dialog = page.getByRole('dialog')
+  await expect(dialog.getByLabel('Shift End Time')).toHaveValue('2026-04-02T16:00')
+  await expect(dialog.getByText('No changes made')).toBeVisible()
+  await dialog.getByLabel('Shift End Time').fill('2026-04-02T14:30')
+  await expect(dialog.getByText('(was 10h 0m)')).toBeVisible()
+  await dialog.getByLabel('Reason for Correction').fill('Forgot to clock out')
+  await button(page, 'Save & Update Report').click()
+  await expect(page.getByText('The summary could not be updated.')).toBeVisible()
+  await expect(dialog).toBeHidden()
+  await expect(pane.getByText('Corrected', { exact: true })).toBeVisible()
+  await expect(page.getByText('8.5h').first()).toBeVisible()
+  await page.unroute(timeline)
+
+  const download = page.waitForEvent('download')
+  await button(page, 'Download PDF').click()
+  const file = await download
+  expect(file.suggestedFilename()).toBe('ShiftReport_Marcus_Reed_2026-04-02.pdf')
+  expect(
+    readFileSync(await file.path())
+      .subarray(0, 5)
+      .toString(),
+  ).toBe('%PDF-')
+
+  await button(page, 'Email Report').click()
+  await button(page, 'karen.liu@bayline.test').click()
+  await button(page, 'Send Report').click()
+  await expect(page.getByText('Report emailed to karen.liu@bayline.test')).toBeVisible()
+  const [mail] = await rows<{ payload: { text: string } }>('outbox?kind=eq.email&order=id.desc&limit=1')
+  expect(mail?.payload.text).toContain('The pump house was flooded.')
+
+  await button(page, 'Copy Secure Share Link').click()
+  await expect(page.getByText('Secure Link Copied')).toBeVisible()
+  const link = await page.evaluate(() => navigator.clipboard.readText())
+  const stranger = await (await browser.newContext()).newPage()
+  await stranger.goto(link)
+  await expect(stranger.getByText('The pump house was flooded.')).toBeVisible()
+  await expect(stranger.getByRole('heading', { name: 'Marcus Reed' })).toBeVisible()
+  expect(filed?.id).toBeTruthy()
+})
