@@ -88,3 +88,61 @@ test('a new report is announced, corrected, downloaded, mailed and shared', asyn
   await expect(stranger.getByRole('heading', { name: 'Marcus Reed' })).toBeVisible()
   expect(filed?.id).toBeTruthy()
 })
+
+test('a busy month of a site is told as the database counts it, and its document carries its pictures', async ({
+  page,
+  browser,
+}) => {
+  test.setTimeout(180_000)
+  const { email, siteId } = await recordBusyMonth()
+  await page.context().addInitScript(() => {
+    window.print = () => window.dispatchEvent(new Event('afterprint'))
+  })
+  await openReports(page, email)
+  await button(page, 'Site Report').click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByLabel('Start Date').fill('2026-03-01')
+  await dialog.getByLabel('End Date').fill('2026-03-31')
+  await button(page, 'Generate Site Report').click()
+
+  const month = 'timestamp=gte.2026-03-01T00:00-08:00&timestamp=lt.2026-04-01T00:00-07:00'
+  const scans = await rows(`log_entries?site_id=eq.${siteId}&type=eq.SCAN&${month}&select=id`)
+  expect(scans.length).toBeGreaterThan(7000)
+  const figures = { Shifts: 93, Hours: 744, Compliance: '93%', Incidents: 13, Scans: scans.length }
+  for (const [label, value] of Object.entries(figures)) {
+    await expect(
+      dialog
+        .getByRole('definition')
+        .filter({ hasText: String(value) })
+        .first(),
+      label,
+    ).toBeVisible()
+  }
+
+  const printed = page.waitForEvent('popup')
+  await button(page, 'Export PDF').click()
+  const paper = await printed
+  await paper.waitForEvent('close')
+
+  await button(page, 'Share').click()
+  await expect(dialog.getByLabel('Client Email')).toHaveValue('karen.liu@bayline.test')
+  await button(page, 'Share Report').click()
+  await expect(page.getByText('Site report emailed to karen.liu@bayline.test')).toBeVisible()
+
+  const draft = page.waitForEvent('download')
+  await button(page, 'Email Draft').click()
+  expect((await draft).suggestedFilename()).toBe('SiteReport_Bayline_Terminal_2026-03-01_to_2026-03-31.html')
+  await expect(page.getByText('Email Draft Ready')).toBeVisible()
+
+  await page.setViewportSize({ width: 390, height: 844 })
+  const saved = page.waitForEvent('download')
+  await button(page, 'Export PDF').click()
+  const file = readFileSync(await (await saved).path(), 'utf8')
+  const offline = await (await browser.newContext({ offline: true })).newPage()
+  await offline.setContent(file)
+  const pictures = offline.locator('figure img')
+  await expect(pictures).toHaveCount(13)
+  for (const picture of await pictures.all()) {
+    expect(await picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0)
+  }
+})

@@ -3,6 +3,7 @@ import type { ShiftReport } from '../../types/shiftReport'
 import type { SiteFieldEvent } from '../../types/siteReport'
 import { buildIncompleteShiftWarnings, detectCoverageGaps, detectOverlappingShifts } from './shiftCoverage'
 import { buildSiteReport } from './siteReport'
+import { renderSiteReportHtml } from './siteReportHtml'
 
 const at = (time: string, day = 2) => new Date(`2026-03-0${day}T${time}:00`).getTime()
 
@@ -88,4 +89,24 @@ it('tells officers, days and totals', () => {
       { date: '2026-03-03', shifts: 0, officers: ['Ben'], fieldEvents: [event] },
     ],
   })
+})
+
+it('prints a busy day’s scans by officer and checkpoint, beside its single entries', () => {
+  const scans = Array.from({ length: 24 }, (_, n): SiteFieldEvent => {
+    const checkpointName = n % 2 ? 'Dock' : 'Gate'
+    const content = `Verified Checkpoint: ${checkpointName}`
+    const timestamp = at('08:00') + n * 600_000
+    const scan = { id: `s${n}`, timestamp, type: 'SCAN', content, guardId: 'g1', guardName: 'Ana' } as const
+    return { ...scan, audience: 'both', location: null, metadata: { checkpointName } }
+  })
+  const alert = { ...scans[0], id: 'a', type: 'ALERT', content: 'Late', metadata: null } as SiteFieldEvent
+  const print = (events: SiteFieldEvent[]) => {
+    const range = { siteId: 's', startDate: new Date(at('00:00')), endDate: new Date(at('23:59')) }
+    const summary = buildSiteReport(range, [shift('08:00', '16:00')], events)
+    const input = { summary, organizationName: 'Harbor & Sons', hasGapWarnings: true, evidence: [] }
+    const page = new DOMParser().parseFromString(renderSiteReportHtml(input, ''), 'text/html')
+    return [...page.querySelectorAll('.day td:last-child')].map((cell) => cell.textContent?.trim())
+  }
+  expect(print([alert, ...scans])).toEqual(['Ana Late', expect.stringMatching(/^08:00.*11:40 AM$/), expect.anything()])
+  expect(print(scans.slice(0, 2))).toEqual(['Ana Verified Checkpoint: Gate', 'Ana Verified Checkpoint: Dock'])
 })
