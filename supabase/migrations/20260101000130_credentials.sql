@@ -20,6 +20,8 @@ create table public.guard_card_readings (
   user_id uuid references public.profiles on delete cascade,
   front_path text,
   back_path text,
+  -- Whose card it had to be: the name that the officer had then.
+  officer_name text,
   number text not null,
   type text not null,
   expiration date,
@@ -45,8 +47,9 @@ create function app.is_unproven(card public.guard_cards) returns boolean
 language sql stable security definer set search_path = ''
 as $$
   select card.validation_status not in ('pending', 'scanning', 'rejected', 'pending_review') and not exists (
-    select from public.guard_card_readings r
+    select from public.guard_card_readings r join public.profiles p on p.id = r.user_id
     where r.user_id = card.user_id
+      and lower(r.officer_name) = lower(p.name)
       and r.front_path = card.front_image_url
       and r.back_path = card.back_image_url
       and r.valid
@@ -83,6 +86,24 @@ begin
   return new;
 end
 $$;
+
+-- Or a friend's card would open patrols for whoever takes the friend's name for a minute. Runs before the change, while
+-- the old name still tells which cards the server's reading made valid.
+create function app.review_card_of_renamed() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  if old.id = auth.uid() and not app.is_admin() then
+    update public.guard_cards c set validation_status = 'pending_review'
+    where c.user_id = old.id and c.validation_status = 'validated' and not app.is_unproven(c);
+  end if;
+  return new;
+end
+$$;
+create trigger review_card before update on public.profiles
+  for each row when (lower(old.name) is distinct from lower(new.name))
+  execute function app.review_card_of_renamed();
+
 create trigger follow_profile_organization before insert on public.guard_cards
   for each row execute function app.follow_profile_organization();
 create trigger keep_columns before update on public.guard_cards

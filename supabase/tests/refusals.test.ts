@@ -87,6 +87,10 @@ describe('send-email', () => {
     await backend.sql('update daily_usage set day = day - 1')
     expect(await send(admin, mail)).toBe(200)
   })
+
+  test('takes no address that is longer than any', async () => {
+    expect(await send(admin, { to: `desk@${'mill'.repeat(70)}.test` })).toBe(400)
+  })
 })
 
 test('gemini-api, orchestrator: the assistant answers nobody without an agency', async () => {
@@ -158,6 +162,21 @@ test('delete-account: an invented audit entry opens no sign-in of another agency
   expect(await erase(admin)).toEqual({ success: true })
 })
 
+test('log_entries: a text without end holds up no report of the agency', async () => {
+  const { id, client } = await addPerson(agency)
+  const endless = 'plain words '.repeat(20_000)
+  const metadata = { category: endless, description: endless, actionTaken: endless }
+  const entry = { user_id: id, type: 'INCIDENT', content: endless, audience: 'both', metadata }
+  await client
+    .from('log_entries')
+    .insert({ ...entry, timestamp: new Date(Date.now() - 86_400_000).toISOString() })
+    .throwOnError()
+  const schedule = { name: 'Daily', report_type: 'incident_report', frequency: 'daily', recipients: ['a@mill.test'] }
+  const { data } = await admin.from('scheduled_reports').insert(schedule).select('id').single().throwOnError()
+  const { body } = await postFunction('send-scheduled-report', { scheduledReportId: data.id }, admin)
+  expect(body).toEqual({ success: true, message: 'Report sent to a@mill.test.' })
+})
+
 test('audit_logs: the address is the one that the gateway saw', async () => {
   const token = (await admin.auth.getSession()).data.session?.access_token
   await fetch(`${backend.url}/rest/v1/rpc/log_audit_event`, {
@@ -192,6 +211,42 @@ test('guard_cards: only pictures in the storage, which stay as they were judged'
   expect((await save(`${id}/my%20card.png`))?.code).toBe('42501')
   expect((await save('https://evil.test/card.png'))?.code).toBe('42501')
   expect(await save(`${id}/card.png`)).toBeNull()
+})
+
+test("gemini-api: a friend's card opens no patrols", async () => {
+  const { id, client } = await addPerson(agency)
+  const rename = (name: string) => client.from('profiles').update({ name }).eq('id', id).throwOnError()
+  const sides = ['front', 'back'].map((side) => `${id}/${side}.jpg`) as [string, string]
+  const scan = async () => {
+    const pictures = sides.map((path) => btoa(`${path} ${crypto.randomUUID()}`)) as [string, string]
+    for (const [i, path] of sides.entries()) {
+      const file = new Blob([atob(pictures[i] ?? '')], { type: 'image/jpeg' })
+      await client.storage.from('guard_cards').upload(path, file)
+    }
+    const [imageBase64, backImageBase64] = pictures
+    const ask = { action: 'extractGuardCardData', imageBase64, backImageBase64, officerName: 'Friend' }
+    return (await postFunction('gemini-api', ask, client)).body
+  }
+  const save = async ({ cardNumber: number, type, expiration }: Record<string, unknown>) => {
+    const [front_image_url, back_image_url] = sides
+    const card = { user_id: id, number, type, expiration, front_image_url, back_image_url }
+    await client
+      .from('guard_cards')
+      .upsert({ ...card, validation_status: 'validated' })
+      .throwOnError()
+    return readStatus()
+  }
+  const readStatus = async () =>
+    (await client.from('guard_cards').select('validation_status').single()).data?.validation_status
+
+  await rename('Ruben Castillo')
+  const reading = await scan()
+  expect(reading.nameOnCard).toBe('Ruben Castillo')
+  expect(await save(reading)).toBe('validated')
+  await rename('ruben castillo')
+  expect(await readStatus()).toBe('validated')
+  await rename('Somebody Else')
+  expect([await readStatus(), await save(reading)]).toEqual(['pending_review', 'pending_review'])
 })
 
 test('user_sessions: a sign-in that calls its session ended ends like the others', async () => {

@@ -1,4 +1,5 @@
 // @vitest-environment node
+import { crc32, deflateSync } from 'node:zlib'
 import { beforeAll, expect, test } from 'vitest'
 import { backend, signedInClient } from '../../src/testing/backend'
 import { postFunction } from '../../src/testing/functions'
@@ -118,10 +119,14 @@ test('the PDF holds the pictures that can be drawn and nothing that acts', async
     'update shift_reports set summary = $2, guard_name = $2, site_name = $2, client_name = $2 where id = $1',
     [report.id, `## ${HOSTILE}\n- ${HOSTILE}\n${'endless'.repeat(2000)}\n## Überprüfung 🚨\nПривет`],
   )
-  await addEntry('INCIDENT', 'Filmed', { videos: [`${report.officer}/${report.agency}/incidents/gate.mp4`] })
+  await addEntry('INCIDENT', 'Filmed', {
+    videos: [`${report.officer}/${report.agency}/incidents/gate.mp4`],
+    photos: [createEmptyPicture(3000)],
+  })
   const pdf = await printReport()
   expect(pdf.slice(0, 5)).toBe('%PDF-')
-  // The same picture twice is stored once, with its transparency as a second one.
+  // The same picture twice is stored once, with its transparency as a second one. Millions of empty points would cost
+  // the server seconds.
   expect(pdf.match(/\/Subtype \/Image/g)).toHaveLength(2)
   expect(pdf.match(/\/(JavaScript|JS|Launch|OpenAction|EmbeddedFile)\b/g)).toBeNull()
   // Paper shows no video, so the reader is led to the online report, and nowhere else.
@@ -140,6 +145,25 @@ test('a report whose timeline has been deleted still tells its text', async () =
   expect(shared.body).not.toHaveProperty('structuredData')
   expect(await printReport()).toContain('/Type /Page')
 })
+
+/** A few kilobytes, whatever its size. */
+function createEmptyPicture(size: number): string {
+  const chunk = (type: string, content: Buffer) => {
+    const [length, sum] = [Buffer.alloc(4), Buffer.alloc(4)]
+    const body = Buffer.concat([Buffer.from(type), content])
+    length.writeUInt32BE(content.length)
+    sum.writeUInt32BE(crc32(body))
+    return Buffer.concat([length, body, sum])
+  }
+  const head = Buffer.alloc(13)
+  head.writeUInt32BE(size)
+  head.writeUInt32BE(size, 4)
+  head.set([8, 6], 8)
+  const points = deflateSync(Buffer.alloc(size * (size * 4 + 1)))
+  const signature = Buffer.from([137, 80, 78, 71, 13, 10, 26, 10])
+  const file = [signature, chunk('IHDR', head), chunk('IDAT', points), chunk('IEND', Buffer.alloc(0))]
+  return `data:image/png;base64,${Buffer.concat(file).toString('base64')}`
+}
 
 async function addEntry(type: string, content: string, metadata: object, audience = 'both'): Promise<void> {
   await backend.sql(

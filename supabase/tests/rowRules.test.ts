@@ -275,12 +275,14 @@ describe('attacks', () => {
 
   test('a card counts as valid when the server has read exactly these pictures, and stays as read', async () => {
     const reading = { number: 'G-1', type: 'ARMED' }
+    await backend.sql("update profiles set name = 'Ada Reed' where id = $1", [people.officer])
     const pictures = { front_image_url: 'front', back_image_url: 'back' }
     await insertRow('guard_card_readings', {
       ...reading,
       user_id: people.officer,
       front_path: 'front',
       back_path: 'back',
+      officer_name: 'Ada Reed',
       expiration: '2031-05-01',
       valid: true,
     })

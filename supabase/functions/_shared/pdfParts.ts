@@ -14,7 +14,8 @@ export const BAD = '#b91c1c'
 
 const PAGE_MARGIN = 46
 export const PAGE_WIDTH = 612 - 2 * PAGE_MARGIN
-const MAX_CELL_LENGTH = 2000
+/** A longer text in a row, which may not break over pages, would keep the library busy for minutes. */
+const MAX_LENGTH = 2000
 
 const LOGO = `<svg viewBox="0 0 100 100" fill="${ACCENT}" stroke="${ACCENT}" stroke-width="6" stroke-linejoin="round"><path d="M50 9 84 21v8H16v-8Z"/><path d="M16 43h26v44C26 79 16 67 16 49Z"/><path d="M84 43H58v44c16-8 26-20 26-38Z"/></svg>`
 
@@ -93,11 +94,6 @@ export function titled(title: string, [first = '', ...others]: Content[]): Conte
   return [{ unbreakable: true, stack: [heading(title), first] }, ...others]
 }
 
-/** A text in a row, which may not break over pages: without an end it would keep the library busy for minutes. */
-export function cleanCell(text: string): string {
-  return clean(text.length > MAX_CELL_LENGTH ? `${text.slice(0, MAX_CELL_LENGTH)}…` : text)
-}
-
 /** On every page that the table runs over, its title and column names come first. */
 export function titledTable(
   title: string,
@@ -143,8 +139,8 @@ export function label(text: string) {
  * The font has letters of many scripts but no emoji, which would print as empty boxes. Words beyond all measure get
  * places to break, because the library looks for them letter by letter.
  */
-export function clean(text: string): string {
-  return text
+export function clean(text: string, maxLength = MAX_LENGTH): string {
+  return (text.length > maxLength ? `${text.slice(0, maxLength)}…` : text)
     .replace(/(?![©®™])\p{Extended_Pictographic}|\u{FE0F}|\u{200D}|[\u{1F3FB}-\u{1F3FF}]/gu, '')
     .replace(/\S{40}(?=\S)/g, '$&\u200B')
     .trim()

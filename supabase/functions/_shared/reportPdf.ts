@@ -26,6 +26,9 @@ import { parseReportMarkdown, type ReportSection, splitBoldRuns } from './report
 import { capitalize, round } from './scheduledReports/words.ts'
 import type { ReportRow } from './shiftRecord.ts'
 
+/** What officers write at length may run over several pages. */
+const MAX_PROSE_LENGTH = 20_000
+
 /** A photo or video of the shift. */
 export interface PaperMedium {
   id: string
@@ -114,7 +117,7 @@ function shiftFacts(report: ReportRow, clock: ReportClock): Content {
 function textSection({ title, type, content }: ReportSection): Content {
   const isProse = type === 'executive-summary' || type === 'text'
   const lines = content.map((line): Content => {
-    const text = splitBoldRuns(clean(line)).map((run) => ({
+    const text = splitBoldRuns(clean(line, MAX_PROSE_LENGTH)).map((run) => ({
       text: run.text,
       bold: run.isBold,
       color: run.isBold ? INK : TEXT,
@@ -133,7 +136,9 @@ function textSection({ title, type, content }: ReportSection): Content {
 
 function handoff({ handoff_notes: notes, handoff_to_guard_name: recipient }: ReportRow): Content {
   if (!notes?.trim()) return ''
-  return titled(`Handoff Note for ${recipient || 'All Incoming Personnel'}`, [{ text: clean(notes), fontSize: 10.5 }])
+  return titled(`Handoff Note for ${recipient || 'All Incoming Personnel'}`, [
+    { text: clean(notes, MAX_PROSE_LENGTH), fontSize: 10.5 },
+  ])
 }
 
 function omission({ media, onlineReport }: ReportPdfInput, clock: ReportClock): Content {

@@ -3,20 +3,7 @@ import type { ReportActivity, ReportIncident, StructuredReportData } from '../..
 import { splitIntoBatches } from '../../../src/utils/batches.ts'
 import type { IncidentMedium } from '../../../src/utils/reports/incidentMedia.ts'
 import { listMissedCheckpoints } from '../../../src/utils/reports/patrolRounds.ts'
-import {
-  BAD,
-  clean,
-  cleanCell,
-  FAINT,
-  GOOD,
-  INK,
-  LINE,
-  label,
-  PAGE_WIDTH,
-  titled,
-  titledTable,
-  WARNING,
-} from './pdfParts.ts'
+import { BAD, clean, FAINT, GOOD, INK, LINE, label, PAGE_WIDTH, titled, titledTable, WARNING } from './pdfParts.ts'
 import type { ReportClock } from './reportClock.ts'
 import type { PaperMedium } from './reportPdf.ts'
 import { capitalize } from './scheduledReports/words.ts'
@@ -65,7 +52,7 @@ export function layOutIncidents(
 function describeIncident(incident: ReportIncident, position: number, clock: ReportClock): Content {
   const { category, severity, timestamp, description, actionTaken } = incident
   const action: Content[] = actionTaken
-    ? [{ ...label('Action Taken'), margin: [0, 5, 0, 1] }, { text: cleanCell(actionTaken) }]
+    ? [{ ...label('Action Taken'), margin: [0, 5, 0, 1] }, { text: clean(actionTaken) }]
     : []
   return {
     stack: [
@@ -82,7 +69,7 @@ function describeIncident(incident: ReportIncident, position: number, clock: Rep
           { width: 'auto', text: clock.time(timestamp), color: FAINT },
         ],
       },
-      { text: cleanCell(description), color: INK, margin: [0, 2, 0, 0] },
+      { text: clean(description), color: INK, margin: [0, 2, 0, 0] },
       ...action,
     ],
   }
@@ -164,7 +151,7 @@ export function layOutActivity(entries: ReportActivity[], clock: ReportClock): C
   const rows = entries.map(({ timestamp, type, content }): TableCell[] => [
     clock.time(timestamp),
     { text: capitalize(type.replaceAll('_', ' ')), bold: true, color: INK },
-    cleanCell(content),
+    clean(content),
   ])
   return titledTable(`Patrol Activity (${entries.length})`, [56, 70, '*'], ['Time', 'Entry', 'Details'], rows)
 }

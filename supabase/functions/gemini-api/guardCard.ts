@@ -50,7 +50,7 @@ export async function readGuardCard(body: Body, caller: Caller): Promise<object>
   const front = readPicture(requireText(body, 'imageBase64'))
   const back = readPicture(requireText(body, 'backImageBase64'))
   const reading = await read(front, back, caller.name)
-  await keepReading(caller.id, front, back, reading)
+  await keepReading(caller, front, back, reading)
   return reading
 }
 
@@ -84,22 +84,23 @@ function readPicture(dataUrl: string): Picture {
 }
 
 /** The reading belongs to the two stored files with just these bytes, whatever they are called. */
-async function keepReading(userId: string, front: Picture, back: Picture, reading: CardReading): Promise<void> {
-  const paths = await findUploads(userId, [front, back])
+async function keepReading(officer: Caller, front: Picture, back: Picture, reading: CardReading): Promise<void> {
+  const paths = await findUploads(officer.id, [front, back])
   const [frontPath, backPath] = paths
   if (!frontPath || !backPath) return
   const readings = createServiceClient().from('guard_card_readings')
   const row = {
-    user_id: userId,
+    user_id: officer.id,
     front_path: frontPath,
     back_path: backPath,
+    officer_name: officer.name,
     number: reading.cardNumber,
     type: reading.type,
     expiration: /^\d{4}-\d{2}-\d{2}$/.test(reading.expiration) ? reading.expiration : null,
   }
   // Only files that a reading names cannot be replaced. Until now these could, so they are looked at once more.
   unwrap(await readings.upsert({ ...row, valid: false }, { ignoreDuplicates: true }))
-  const isUnchanged = String(await findUploads(userId, [front, back])) === String(paths)
+  const isUnchanged = String(await findUploads(officer.id, [front, back])) === String(paths)
   unwrap(await readings.upsert({ ...row, valid: reading.valid === true && isUnchanged }))
 }
 

@@ -4,7 +4,6 @@ import type { FactRow, FactTable, Tone } from '../figures.ts'
 import {
   BAD,
   clean,
-  cleanCell,
   FAINT,
   GOOD,
   INK,
@@ -54,8 +53,8 @@ function layOutRow({ name, note, text, values }: FactRow): TableCell[] {
     {
       stack: [
         { text: clean(name), bold: true, color: INK },
-        ...(note ? [{ text: cleanCell(note), fontSize: 8.5, color: FAINT }] : []),
-        ...(text ? [{ text: cleanCell(text) }] : []),
+        ...(note ? [{ text: clean(note), fontSize: 8.5, color: FAINT }] : []),
+        ...(text ? [{ text: clean(text) }] : []),
       ],
     },
     ...values.map((value): TableCell => ({ text: clean(value), color: INK })),
