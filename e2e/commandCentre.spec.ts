@@ -50,17 +50,20 @@ async function reportCritical({ session, organizationId, shiftId }: Phone, text:
   await write('shift_events', event)
 }
 
-test('a call for help reaches the wall at once and counts once, also after the line was down', async ({
-  page,
-  context,
-}) => {
-  await page.addInitScript(() => {
+const listenForTones = (page: Page) =>
+  page.addInitScript(() => {
     const start = OscillatorNode.prototype.start
     OscillatorNode.prototype.start = function (...times) {
       document.documentElement.dataset.tones = 'heard'
       return start.apply(this, times)
     }
   })
+
+test('a call for help reaches the wall at once and counts once, also after the line was down', async ({
+  page,
+  context,
+}) => {
+  await listenForTones(page)
   await openCentre(page)
   const phone = await beginShift()
   const before = await readFigure(page, 'Incidents')
@@ -83,6 +86,32 @@ test('a call for help reaches the wall at once and counts once, also after the l
 
   await page.getByRole('button', { name: 'View incident' }).first().click()
   await expect(page.getByRole('button', { name: 'Mark Reviewed' })).toBeVisible()
+})
+
+test('a wall whose machine slept shows soon after waking what happened meanwhile', async ({ page }) => {
+  await rows('admin_alerts?type=eq.EMERGENCY', 'DELETE')
+  await listenForTones(page)
+  const lines: { isDead: boolean }[] = []
+  await page.routeWebSocket(/\/realtime\//, (socket) => {
+    const line = { isDead: false }
+    lines.push(line)
+    const server = socket.connectToServer()
+    socket.onMessage((message) => line.isDead || server.send(message))
+    server.onMessage((message) => line.isDead || socket.send(message))
+  })
+  await page.clock.install()
+  await openCentre(page)
+  const phone = await beginShift()
+  const before = await readFigure(page, 'Incidents')
+
+  // Nobody tells a sleeping machine that its connection is gone.
+  for (const line of lines) line.isDead = true
+  await reportCritical(phone, 'Glass breaking')
+  await page.clock.setSystemTime(Date.now() + 30_000)
+  await expect(sosCard(page, 'Glass breaking')).toHaveCount(1)
+  await expect(feedEntry(page, 'Glass breaking')).toHaveCount(1)
+  await expect.poll(() => readFigure(page, 'Incidents')).toBe(before + 1)
+  await expect(page.locator('html')).toHaveAttribute('data-tones', 'heard')
 })
 
 test('no figure turns to zero while the backend is in trouble', async ({ page }) => {

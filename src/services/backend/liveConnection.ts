@@ -1,8 +1,8 @@
 import { backendClient } from '../backendClient'
 
-const TICK_MS = 2000
-/** Hidden pages tick once a minute: only a longer gap means that the machine slept. */
-const SLEEP_GAP_MS = 90_000
+const TICK_MS = 1000
+/** Only a longer gap between two ticks means that the machine slept. Hidden pages tick once a minute. */
+const SLEEP_GAP_MS = { visible: 10_000, hidden: 90_000 }
 
 let isWatching = false
 
@@ -23,10 +23,11 @@ export function renewConnectionAfterBreaks(): void {
   window.addEventListener('online', () => void renew())
   window.addEventListener('offline', () => void renew())
 
-  let lastTick = Date.now()
+  let lastTick = { time: Date.now(), wasHidden: document.hidden }
   setInterval(() => {
-    const gapMs = Date.now() - lastTick
-    lastTick = Date.now()
-    if (gapMs > SLEEP_GAP_MS) void renew()
+    const { time, wasHidden } = lastTick
+    lastTick = { time: Date.now(), wasHidden: document.hidden }
+    const longestGapMs = SLEEP_GAP_MS[wasHidden || document.hidden ? 'hidden' : 'visible']
+    if (Date.now() - time > longestGapMs) void renew()
   }, TICK_MS)
 }
