@@ -155,7 +155,7 @@ it('reads everybody, past the first page', async () => {
   expect(await app.result.current.fetchDeactivatedUsers()).toMatchObject([{ name: 'Officer 99' }])
 })
 
-it('shows a site that somebody else has changed', async () => {
+it('shows a site that somebody else has changed or deleted, and reads no other', async () => {
   const app = await open('officer')
   const { organizationId } = await findPerson('admin')
   const site = app.result.current.sites[0]
@@ -169,6 +169,14 @@ it('shows a site that somebody else has changed', async () => {
     { timeout: 10_000, interval: 500 },
   )
   expect(app.result.current.sites.every((listed) => listed.organizationId === organizationId)).toBe(true)
+
+  const [first, ...others] = nameSites(app)
+  expect(first).toBe('AAA Renamed')
+  const requests = await trackRequests(async () => {
+    await admin.from('sites').delete().eq('id', site?.id)
+    await waitFor(() => expect(nameSites(app)).toEqual(others), { timeout: 10_000 })
+  })
+  expect(requests).not.toContain('GET /rest/v1/checkpoints')
 })
 
 it('keeps what it has when a list cannot be read, and says so', async () => {

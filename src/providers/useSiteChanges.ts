@@ -1,46 +1,72 @@
-import { useEffect } from 'react'
+import { type SetStateAction, useEffect } from 'react'
 import { createLogger } from '../config/logger'
+import { MAX_IDS_PER_REQUEST } from '../services/backend/backendAnswers'
 import { watchTable } from '../services/backend/tableChanges'
 import type { Site } from '../types/site'
 import { useAuth } from './AuthProvider'
 
 const logger = createLogger('DataContext')
 
-/** Reads the organisation's sites again whenever anybody changes one. */
-export function useSiteChanges(showSites: (sites: Site[]) => void): void {
+interface SiteLists {
+  setSites: (change: SetStateAction<Site[]>) => void
+  /** For a list that was read as a whole. */
+  showChangedSites: (sites: Site[]) => void
+}
+
+/** Reads those of the organisation's sites again that anybody changes, and after a break in the connection all. */
+export function useSiteChanges({ setSites, showChangedSites }: SiteLists): void {
   const { dbConnected, currentUser } = useAuth()
   const organizationId = dbConnected ? currentUser?.organizationId : undefined
 
   useEffect(() => {
     if (!organizationId) return
-    let newestRead = 0
+    const changedIds = new Set<string>()
+    let isListOutdated = false
+    let isReading = false
+    let isStopped = false
 
-    async function readSites() {
-      const read = ++newestRead
-      logger.info('Site change detected via realtime, refreshing sites')
-      try {
-        const { fetchSites, invalidateSitesCache } = await import('../services/siteService')
+    async function readChanges() {
+      const { fetchSites, fetchSitesById, invalidateSitesCache } = await import('../services/siteService')
+      while (!isStopped && (isListOutdated || changedIds.size > 0)) {
+        // Renaming a client changes all of its sites.
+        const isWhole = isListOutdated || changedIds.size > MAX_IDS_PER_REQUEST
+        const ids = [...changedIds]
+        changedIds.clear()
+        isListOutdated = false
         invalidateSitesCache(organizationId)
-        const sites = await fetchSites(organizationId)
-        if (read === newestRead) showSites(sites)
-      } catch (error) {
-        logger.error('Failed to refresh sites after realtime change:', error)
+        const sites = await (isWhole ? fetchSites(organizationId) : fetchSitesById(ids))
+        if (isStopped) return
+        if (isWhole) showChangedSites(sites)
+        else setSites((listed) => [...listed.filter((site) => !ids.includes(site.id)), ...sites].sort(compareNames))
       }
     }
 
-    const stopWatching = watchTable({
+    const stopWatching = watchTable<{ id: string }>({
       channelName: `site-changes:${organizationId}`,
       table: 'sites',
       filter: `organization_id=eq.${organizationId}`,
-      onChange: () => void readSites(),
+      onChange(change) {
+        const row = change?.eventType === 'DELETE' ? change.old : change?.new
+        if (row?.id) changedIds.add(row.id)
+        else isListOutdated = true
+        if (isReading) return
+        isReading = true
+        readChanges()
+          .catch((error) => logger.error('Failed to refresh sites after realtime change:', error))
+          .finally(() => {
+            isReading = false
+          })
+      },
       onStatus(status) {
         if (status === 'SUBSCRIBED') logger.debug('Sites realtime subscription active')
         else logger.debug('Sites realtime subscription unavailable:', status)
       },
     })
     return () => {
-      newestRead++
+      isStopped = true
       stopWatching()
     }
-  }, [organizationId, showSites])
+  }, [organizationId, setSites, showChangedSites])
 }
+
+const compareNames = (one: Site, other: Site) => one.name.localeCompare(other.name)

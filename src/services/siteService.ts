@@ -30,6 +30,7 @@ const PROVISIONAL_ID_PREFIX = 'S-'
 /** An address belongs to its position: of two people's changes, one pair holds whole. */
 const PLACE_COLUMNS = ['address', 'location_lat', 'location_lng', 'location_timestamp'] as const
 
+type SiteWithCheckpoints = SiteRow & { checkpoints: CheckpointRow[] }
 type LocatedSite = Pick<SiteRow, 'name' | 'organization_id' | 'location_lat' | 'location_lng'>
 
 /** The organisation's sites with their checkpoints, or all sites that the user may see. */
@@ -37,6 +38,12 @@ export async function fetchSites(organizationId?: string): Promise<Site[]> {
   requireBackendClient()
   const key = CACHE_KEYS.sites(organizationId)
   return cacheService.getOrFetch(key, () => readSites(organizationId), CACHE_CONFIG.SITES_TTL)
+}
+
+/** Those of them that there still are, with their checkpoints. */
+export async function fetchSitesById(siteIds: string[]): Promise<Site[]> {
+  const query = requireBackendClient().from('sites').select('*, checkpoints(*)').in('id', siteIds)
+  return (await readAnswer<SiteWithCheckpoints[]>(query)).map((row) => mapSiteRow(row, row.checkpoints))
 }
 
 /** Drops the cached lists of the organisation and of all organisations. */
@@ -176,7 +183,7 @@ function findSite<Row>(siteId: string, columns: string): Promise<Row | null> {
 }
 
 async function readSite(siteId: string): Promise<Site | null> {
-  const row = await findSite<SiteRow & { checkpoints: CheckpointRow[] }>(siteId, '*, checkpoints(*)')
+  const row = await findSite<SiteWithCheckpoints>(siteId, '*, checkpoints(*)')
   return row && mapSiteRow(row, row.checkpoints)
 }
 
