@@ -1,6 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
 import { localKeys } from '../local-backend/keys.ts'
-import { createOfficer, DEMO_PASSWORD, rows, send } from './backend.ts'
+import { callFunction, createOfficer, DEMO_PASSWORD, rows, send, signInElsewhere } from './backend.ts'
 import type { Officer } from './patrolPage.tsx'
 import { enter, license, openPatrolPage, tapStart } from './patrolPhone.ts'
 
@@ -117,6 +117,22 @@ test('the switches decide what rings and what is mailed when an officer reports 
   await flip('Emergency alerts')
   await flip('Email Notifications')
   expect(await report('CRITICAL')).toEqual({ pushes: 0, mails: 0 })
+
+  const session = await signInElsewhere(email)
+  const ring = (type: string) =>
+    callFunction('send-push-notification', session, {
+      ...{ userIds: [admin.id], organizationId: organization_id, title: 'Alert', body: 'Text' },
+      type: `admin_alert_${type}`,
+    })
+  for (const [name, type, before] of [
+    ['Guard unresponsive', 'heartbeat_failure', 1],
+    ['Missed cadence', 'missed_scan', 0],
+    ['Credential expiry', 'credential_expiring', 1],
+  ] as const) {
+    expect(await ring(type), name).toEqual({ devices: before })
+    await flip(name)
+    expect(await ring(type), name).toEqual({ devices: 1 - before })
+  }
 })
 
 test('a schedule sends its report at the time that its card shows', async ({ page }) => {

@@ -57,7 +57,10 @@ export function SessionManagementView({ organizationId, currentUserId }: Session
           { id: 'settings', label: 'Session Settings', icon: SlidersHorizontal },
         ]}
       />
-      {tab === 'settings' && <SessionPolicyForm organizationId={organizationId} currentUserId={currentUserId} />}
+      {/* Stays, with what was typed, while the other tab is shown. */}
+      <div hidden={tab !== 'settings'}>
+        <SessionPolicyForm organizationId={organizationId} currentUserId={currentUserId} />
+      </div>
       {tab === 'sessions' && (
         <>
           {loaded.status === 'loading' && <LoadingState />}
