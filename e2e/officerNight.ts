@@ -41,7 +41,6 @@ export class OfficerNight {
   private browser: Browser | undefined
   private page!: Page
   private count = 0
-  private isWorking = false
 
   constructor(
     private readonly random: () => number,
@@ -58,7 +57,7 @@ export class OfficerNight {
   async live(): Promise<void> {
     const events: [number, string, () => Promise<void>][] = [
       [20, 'work', () => this.work()],
-      [6, 'two things at once', async () => void (await Promise.all([this.work(), this.work()]))],
+      [6, 'two things at once', async () => void (await Promise.all([this.work(), this.work(this.page, false)]))],
       [4, 'cellar', () => this.workInCellar()],
       [4, 'lost answers', () => this.workWith(loseAnswer)],
       [
@@ -134,6 +133,8 @@ export class OfficerNight {
   }
 
   private async startPatrol(): Promise<void> {
+    // On a slow machine the last position was long before the patrol, which it then does not belong to.
+    await this.walkOn()
     const from = Date.now()
     const started = await tapStart(this.page, this.siteId, 2)
     expect(started, 'a double tap starts one patrol').toEqual([true, false])
@@ -148,12 +149,11 @@ export class OfficerNight {
   }
 
   /** Does one thing that leaves an entry, and notes what has to be found of it. */
-  private async work(page = this.page): Promise<void> {
+  private async work(page = this.page, isAlone = true): Promise<void> {
     const tag = `#${++this.count}#`
     const pictures = Math.floor(this.random() * 3)
     const severity = this.pick(['LOW', 'HIGH', 'CRITICAL'] as const)
     // A second thing at the same time happens behind the open sheet, and must not close it.
-    const isAlone = !this.isWorking
     const isByHand = isAlone && page === this.page && this.random() < 0.7
     const actions: Work[] = [
       [
@@ -178,10 +178,7 @@ export class OfficerNight {
       : this.pick(isAlone ? actions : actions.slice(0, 3))
     const entry: Expected = { tag, type, from: Date.now(), to: Number.POSITIVE_INFINITY, pictures: 0, isSafe: false }
     this.expected.push(entry)
-    this.isWorking = true
-    const stored = await perform().finally(() => {
-      if (isAlone) this.isWorking = false
-    })
+    const stored = await perform()
     if (type === 'IMAGE') entry.pictures = pictures + 1
     if (type === 'INCIDENT') entry.pictures = Number(stored)
     entry.isSafe = true
@@ -217,10 +214,10 @@ export class OfficerNight {
 
   /** Something happens to the page while the officer works. */
   private async interrupt(strike: () => Promise<void>, isFatal = false): Promise<void> {
-    const working = this.work().catch(() => {})
+    // What stands in an open sheet is gone with the page, so nobody waits for its end.
+    void this.work().catch(() => {})
     await new Promise((done) => setTimeout(done, this.random() * 500))
     await strike()
-    await working
     await (isFatal ? this.switchOn() : this.comeIn(this.page))
   }
 
@@ -231,8 +228,9 @@ export class OfficerNight {
     })
     const headers = { Authorization: `Bearer ${token}`, apikey: localKeys.anonKey }
     await fetch(`${BACKEND_URL}/auth/v1/logout?scope=global`, { method: 'POST', headers })
-    // The app may have signed the officer out already; what it still took must arrive.
-    await this.work().catch(() => {})
+    // The app may sign the officer out, and the open sheet goes too; what it still took must arrive.
+    const isOut = this.page.waitForFunction(() => !officer.auth.currentUser, undefined, { timeout: 0 })
+    await Promise.race([this.work(), isOut]).catch(() => {})
     await this.page.evaluate(() => officer.auth.logout())
     await this.comeIn(this.page)
   }
@@ -240,7 +238,7 @@ export class OfficerNight {
   private async workInSecondTab(): Promise<void> {
     const tab = await this.page.context().newPage()
     await this.open(tab)
-    await Promise.all([this.work(tab), this.work(), this.work(tab)])
+    await Promise.all([this.work(tab), this.work(this.page, false), this.work(tab, false)])
     await tab.close()
   }
 

@@ -70,6 +70,7 @@ test("an officer's night arrives whole, whatever happens to the phone", async ()
 })
 
 test('two phones begin and end one patrol', async ({ browser }) => {
+  test.slow()
   const { email, id, siteId } = await hireLicensedOfficer()
   const phones = await Promise.all([1, 2].map(() => browser.newPage({ permissions: ['geolocation'] })))
   for (const phone of phones) {

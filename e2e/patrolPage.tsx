@@ -7,7 +7,7 @@ import '../src/components/fieldTools/EndShiftSheet'
 import '../src/components/fieldTools/IncidentModal'
 import '../src/components/fieldTools/TextNoteModal'
 import '../src/services/offlineService'
-import { useEffect } from 'react'
+import { useEffect, useState } from 'react'
 import { createRoot } from 'react-dom/client'
 import { PatrolDialogs } from '../src/components/patrol/PatrolDialogs'
 import { useWalkToggle } from '../src/controllers/patrol/useWalkToggle'
@@ -95,13 +95,14 @@ function Patrol({ user, site, shiftStartTime }: { user: User; site: Site; shiftS
   const { shiftId, endShift } = usePatrol()
   const view = useGuardView(user, site, shiftStartTime)
   const walk = useWalkToggle({ ...view, user, site, shiftStartTime, shiftId })
+  const [visit] = useState(() => crypto.randomUUID())
   useEffect(() => {
     Object.assign(officer, { view, walk })
   })
   useEffect(() => () => void Object.assign(officer, { view: undefined, walk: undefined }), [])
   return (
     <>
-      <ol>
+      <ol data-visit={visit}>
         {view.logs.map(({ id, content }) => (
           <li key={id}>{content}</li>
         ))}

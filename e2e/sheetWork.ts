@@ -13,45 +13,69 @@ const PICTURE = Buffer.from(
 
 const takePictures = (count: number) =>
   Array.from({ length: count }, (_, n) => ({ name: `${n}.png`, mimeType: 'image/png', buffer: PICTURE }))
-const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).click()
-const waitForClosing = (page: Page) => expect(page.getByRole('dialog')).toHaveCount(0, { timeout: CLOSING_MS })
+
+/**
+ * The patrol screen that is shown now. What began there must end there: after a reload or a new sign-in, steps that are
+ * left over would else go on in the next sheet.
+ */
+async function findScreen(page: Page) {
+  const visit = await page.evaluate(() => document.querySelector('[data-visit]')?.getAttribute('data-visit'))
+  if (!visit) throw new Error('No patrol is on screen')
+  const here = `body:has([data-visit="${visit}"])`
+  const body = page.locator(here)
+  return {
+    label: (name: string) => body.getByLabel(name, { exact: true }),
+    field: (placeholder: string) => body.getByPlaceholder(placeholder),
+    press: (name: string | RegExp) => body.getByRole('button', { name }).click(),
+    isSheetOpen: () => body.getByRole('dialog').isVisible(),
+    waitForButtonsToGo: (name: RegExp) =>
+      expect(body.getByRole('button', { name })).toHaveCount(0, { timeout: CLOSING_MS }),
+    waitForClosing: () =>
+      expect(page.locator(`${here}:not(:has([role=dialog]))`)).toBeAttached({ timeout: CLOSING_MS }),
+  }
+}
 
 export async function writeNote(page: Page, text: string): Promise<void> {
+  const screen = await findScreen(page)
   await page.evaluate(() => officer.view.setShowTextNoteModal(true))
-  await page.getByPlaceholder('What did you observe?').fill(text)
-  await page.keyboard.press('Enter')
-  await waitForClosing(page)
+  await screen.field('What did you observe?').fill(text)
+  await screen.field('What did you observe?').press('Enter')
+  await screen.waitForClosing()
 }
 
 export async function checkIn(page: Page, notes: string): Promise<void> {
+  const screen = await findScreen(page)
   await page.evaluate(() => officer.view.handleLocationCheckIn())
-  await page.getByPlaceholder('Add any observations').fill(notes)
-  await press(page, 'Complete Check-In')
-  await waitForClosing(page)
+  await screen.field('Add any observations').fill(notes)
+  await screen.press('Complete Check-In')
+  await screen.waitForClosing()
 }
 
 export async function takePhotos(page: Page, note: string, count: number): Promise<void> {
+  const screen = await findScreen(page)
   await page.evaluate(() => officer.view.setShowCameraModal(true))
-  await page.getByLabel('Gallery', { exact: true }).setInputFiles(takePictures(count))
-  await page.getByPlaceholder("Describe what you're documenting...").fill(note)
-  await press(page, /^ANALYZE/)
+  await screen.label('Gallery').setInputFiles(takePictures(count))
+  await screen.field("Describe what you're documenting...").fill(note)
+  await screen.press(/^ANALYZE/)
   // Once the photos are safe, nobody has to wait for the assistant.
-  await expect(page.getByRole('button', { name: /^ANALYZE|^UPLOADING/ })).toHaveCount(0, { timeout: CLOSING_MS })
-  if (await page.getByRole('dialog').isVisible()) await page.keyboard.press('Escape')
-  await waitForClosing(page)
+  await screen.waitForButtonsToGo(/^ANALYZE|^UPLOADING/)
+  if (await screen.isSheetOpen()) await page.keyboard.press('Escape')
+  await screen.waitForClosing()
 }
 
 export async function reportIncident(page: Page, text: string, count: number, severity: string): Promise<void> {
+  const screen = await findScreen(page)
   await page.evaluate(() => officer.view.setShowIncidentModal(true))
-  await page.getByLabel('Evidence files').setInputFiles(takePictures(count))
-  await page.getByLabel(severity, { exact: true }).check()
-  await page.getByPlaceholder('Describe the incident details...').fill(text)
-  await press(page, 'SUBMIT REPORT')
-  await waitForClosing(page)
+  await screen.label('Evidence files').setInputFiles(takePictures(count))
+  await screen.label(severity).check()
+  await screen.field('Describe the incident details...').fill(text)
+  await screen.press('SUBMIT REPORT')
+  await screen.waitForClosing()
 }
 
 export async function endShift(page: Page): Promise<void> {
+  const screen = await findScreen(page)
   await page.evaluate(() => officer.view.setShowEndShiftSummary(true))
-  await press(page, 'Confirm End of Watch')
+  await screen.press('Confirm End of Watch')
   await page.waitForFunction(() => !officer.patrol.activeSite && !officer.view, undefined, { timeout: CLOSING_MS })
 }
