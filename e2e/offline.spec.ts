@@ -1,6 +1,6 @@
 import { type BrowserContext, expect, type Page, type Route, test } from '@playwright/test'
 import { APP_URL, BACKEND_URL } from '../playwright.config.ts'
-import { createOfficer, DEMO_PASSWORD, rows } from './backend.ts'
+import { callFunction, createOfficer, DEMO_PASSWORD, rows, signInElsewhere } from './backend.ts'
 import { startBrowser } from './mortalBrowser.ts'
 import type { Device, RecordedEntry } from './offlineDevice.ts'
 
@@ -143,6 +143,37 @@ test('a session that dies while offline leaves everything for the next sign-in',
   expect(await readStatus(page)).toMatchObject({ queueSize: 5 })
   await signIn(page, officer)
   await expectEmptyQueue(page)
+  await expectArrival(officer, recorded)
+})
+
+test('an agency is suspended while its officer works: what was not sent arrives after it', async ({ page }) => {
+  const officer = await hireOfficer()
+  const [agency] = await rows<{ id: string }>('organizations', 'POST', { name: 'Pier Guards' })
+  const organizationId = agency?.id
+  await rows(`profiles?id=eq.${officer.id}`, 'PATCH', { organization_id: organizationId })
+  const operator = await signInElsewhere('operator@demo.test')
+  await open(page)
+  await signIn(page, officer)
+  await page.route(TIMELINE, (route) => route.abort('internetdisconnected'))
+  const recorded = await record(page, officer, 3)
+  expect(await page.evaluate(() => device.queue.whenSaved())).toBe(true)
+  await page.goto('/dashboard')
+  await expect(page.getByRole('button', { name: 'Start Patrol' }).first()).toBeVisible()
+
+  await callFunction('suspend-organization', operator, { organizationId, reason: 'Unpaid' })
+  await expect(page.getByText(/^Your organization has been suspended/)).toBeVisible()
+  await page.unroute(TIMELINE)
+  const signInAgain = async () => {
+    await page.getByLabel('Email Address').fill(officer.email)
+    await page.getByLabel('Password', { exact: true }).fill(DEMO_PASSWORD)
+    await page.getByRole('button', { name: 'Sign In', exact: true }).click()
+  }
+  await signInAgain()
+  await expect(page.getByText(/^Your organization has been suspended/)).toBeVisible()
+  await expectArrival(officer, [])
+
+  await callFunction('super-admin-api', operator, { action: 'unsuspend_organization', organizationId })
+  await signInAgain()
   await expectArrival(officer, recorded)
 })
 

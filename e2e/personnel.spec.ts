@@ -146,6 +146,68 @@ test('two administrators decide about one licence, and both see which decision h
   ])
 })
 
+test('an invitation is sent, resent, revoked, sent anew and cleared away', async ({ page }) => {
+  const { email } = await foundAgency()
+  const invited = { name: 'Noor Haddad', email: `noor.${email}` }
+  const mails = () => rows<{ payload: { to: string[] } }>('outbox?kind=eq.email&order=id.desc&limit=50')
+  const countMails = async () => (await mails()).filter(({ payload }) => payload.to.includes(invited.email)).length
+  const dialog = page.getByRole('dialog')
+  const send = async () => {
+    await button(page, 'Send Invitation').click()
+    await expect(dialog.getByText(`Invitation sent successfully to ${invited.email}!`)).toBeVisible()
+    await expect(dialog).toBeHidden()
+  }
+  const row = page.getByRole('listitem').filter({ hasText: invited.email })
+
+  await openPersonnel(page, email)
+  await page.getByRole('button', { name: /^Invite/ }).click()
+  await dialog.getByLabel('Full Name').fill(invited.name)
+  await dialog.getByLabel('Email Address').fill(email.toUpperCase())
+  await button(page, 'Send Invitation').click()
+  await expect(dialog.getByText('A user with this email already exists.')).toBeVisible()
+  await dialog.getByLabel('Email Address').fill(invited.email)
+  await send()
+
+  await button(page, 'Resend').click()
+  await expect(row.getByText('Resent 1x')).toBeVisible()
+  expect(await countMails()).toBe(2)
+
+  await button(page, 'Revoke').click()
+  await expect(page.getByText(`The invitation for ${invited.name} has been revoked`)).toBeVisible()
+  await page.getByRole('button', { name: /^Invitation History/ }).click()
+  await expect(row.getByText('Revoked', { exact: true })).toBeVisible()
+  await button(page, 'Re-invite').click()
+  await expect(dialog.getByLabel('Full Name')).toHaveValue(invited.name)
+  await send()
+
+  await button(page, 'Clear All Invites').click()
+  await dialog.getByRole('button', { name: 'Delete' }).click()
+  await expect(page.getByText('Deleted 2 invitations.')).toBeVisible()
+  await expect(row).toHaveCount(0)
+})
+
+test('a person is removed and restored', async ({ page }) => {
+  const { email, addPerson } = await foundAgency()
+  const officer = await addPerson(`officer.${email}`, 'Ruben Castillo', 'GUARD')
+  const isActive = async () =>
+    (await rows<{ is_active: boolean }>(`profiles?id=eq.${officer}&select=is_active`))[0]?.is_active
+
+  await openPersonnel(page, email)
+  await button(page, 'Delete Dana Whitfield').click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Remove' }).click()
+  await expect(page.getByText('Delete Failed')).toBeVisible()
+
+  await button(page, 'Delete Ruben Castillo').click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Remove' }).click()
+  await expect(button(page, 'Ruben Castillo')).toHaveCount(0)
+  await expect.poll(isActive).toBe(false)
+  await page.getByRole('button', { name: 'Show Removed Officers' }).click()
+  await page.getByRole('button', { name: /^Restore/ }).click()
+  await expect(page.getByText('Ruben Castillo has been restored to your team.')).toBeVisible()
+  await expect(button(page, 'Ruben Castillo')).toBeVisible()
+  expect(await isActive()).toBe(true)
+})
+
 function sum(numbers: number[]): number {
   return numbers.reduce((total, number) => total + number, 0)
 }

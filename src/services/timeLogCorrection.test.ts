@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { backend, signIn } from '../testing/backend'
+import { backend, interceptRequests, signIn } from '../testing/backend'
 import { findPerson, readRow } from '../testing/rows'
 import type { TimeLog } from '../types/user'
 import { correctTimeLog } from './timeLogCorrection'
@@ -42,6 +42,8 @@ it('corrects the hours together with their report, or neither', async () => {
   const log = await addHours(start, true)
   await expect(correct(log, Date.now() + HOUR)).rejects.toThrow('End time cannot be in the future')
   expect(await read(log)).toEqual({ status: 'PENDING', paid: 8, reported: 8 })
+  const broken = new Set(['/rest/v1/time_logs'])
+  interceptRequests(({ method, url }) => (method === 'PATCH' && broken.delete(url.pathname) ? 'cut' : undefined))
   expect(await correct(log, start + 6 * HOUR)).toMatch(/.{36}/)
   expect(await read(log)).toEqual({ status: 'ADJUSTED', paid: 6, reported: 6 })
 })

@@ -1,5 +1,5 @@
 import { type TimeLog, TimeLogStatus } from '../types/user'
-import { readAnswer } from './backend/backendAnswers'
+import { readAnswer, retryChange } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { correctShiftReportTimes } from './reports/shiftReportCorrection'
 import { updateTimeLog } from './timeLogService'
@@ -29,7 +29,7 @@ export async function correctTimeLog(timeLog: TimeLog, correction: TimeLogCorrec
     newShiftEndTime: endTime,
     correctionReason: 'Timesheet adjusted from Guard Profile',
   })
-  await updateTimeLog(timeLog.id, { status: TimeLogStatus.ADJUSTED })
+  await retryChange(() => updateTimeLog(timeLog.id, { status: TimeLogStatus.ADJUSTED }))
   return reportId
 }
 

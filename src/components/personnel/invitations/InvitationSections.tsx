@@ -89,7 +89,7 @@ export function InvitationSections({ invitations, onReinvite }: InvitationSectio
 function SectionTitle({ title, subtitle }: { title: string; subtitle: string }) {
   return (
     <>
-      {title} <span className="ml-2 font-normal text-muted-foreground">{subtitle}</span>
+      {title} <span className="font-normal text-muted-foreground max-sm:block sm:ml-2">{subtitle}</span>
     </>
   )
 }
@@ -189,7 +189,7 @@ function InvitationRow({ invitation: { name, email }, badge, details, children }
   return (
     <li className="flex flex-wrap items-center gap-x-4 gap-y-2 py-2.5 text-sm">
       <Avatar name={name} size={36} />
-      <div className="min-w-40 flex-1">
+      <div className="min-w-40 flex-1 max-sm:min-w-3/4">
         <p className="flex items-center gap-2 font-semibold">
           <span className="truncate">{name}</span>
           {badge}
@@ -197,7 +197,9 @@ function InvitationRow({ invitation: { name, email }, badge, details, children }
         <p className="truncate text-muted-foreground">{email}</p>
       </div>
       <p className="flex items-center gap-3 text-muted-foreground">{details}</p>
-      <div className="flex items-center gap-2 empty:hidden max-sm:w-full">{children}</div>
+      <div className="flex flex-wrap items-center gap-2 empty:hidden max-sm:ml-auto max-sm:has-[>*+*]:w-full">
+        {children}
+      </div>
     </li>
   )
 }
