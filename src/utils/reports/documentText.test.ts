@@ -21,6 +21,9 @@ test('leaves out what head and facts tell, headings without a line included', ()
   expect(selectDocumentText(TEXT, true)).toBe(
     '## Executive Summary\nA quiet night.\n\n## Observations\n### Dock\n- A lamp flickers.\n---',
   )
+  const forMail = selectDocumentText(TEXT, true, false)
+  expect(forMail).toContain('**Officer:** Ana')
+  expect(forMail).not.toContain('A skip burnt')
   const withoutFacts = selectDocumentText(TEXT, false)
   expect(withoutFacts).toContain('- A skip burnt.')
   expect(withoutFacts).toContain('Total Scans')

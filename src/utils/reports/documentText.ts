@@ -8,8 +8,8 @@ const TOLD_FIGURE = /^(total scans|scans completed|incidents reported|observatio
 /** The head of every document names them. */
 const TOLD_BY_HEAD = /^(officer|site|client|date|duration|shift period):/i
 
-/** The part of a report's text that its document does not tell elsewhere. */
-export function selectDocumentText(text: string | null | undefined, hasFacts: boolean): string {
+/** The part of a report's text that its document does not tell elsewhere; mails have a shorter head. */
+export function selectDocumentText(text: string | null | undefined, hasFacts: boolean, hasHead = true): string {
   const sections: { isTold: boolean; lines: string[]; hasContent: boolean }[] = []
   const open = (isTold: boolean) => {
     const section = { isTold, lines: [] as string[], hasContent: false }
@@ -24,7 +24,7 @@ export function selectDocumentText(text: string | null | undefined, hasFacts: bo
       continue
     }
     const words = (read?.content[0] ?? '').replaceAll('**', '')
-    if (TOLD_BY_HEAD.test(words) || (hasFacts && TOLD_FIGURE.test(words))) continue
+    if ((hasHead && TOLD_BY_HEAD.test(words)) || (hasFacts && TOLD_FIGURE.test(words))) continue
     const section = sections.at(-1) ?? open(false)
     section.lines.push(line)
     if (words) section.hasContent = true

@@ -52,7 +52,8 @@ export function PathPlaybackControls(props: PathPlaybackControlsProps) {
     return time ? formatReportTime(time, clock, timeZone) : '--:--:--'
   }
   const rest = () => setState({ pathPoints, position, isPlaying: false })
-  const play = () => (position === last ? move(0, true) : setState({ pathPoints, position, isPlaying: true }))
+  // Told again at the start, so that the map stands where the clock does.
+  const play = () => move(position === last ? 0 : position, true)
   return (
     <div className={classNames('bg-card px-4 py-2', className)}>
       <div className="flex justify-between font-mono text-xs text-muted-foreground">

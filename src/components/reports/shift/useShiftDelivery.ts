@@ -5,6 +5,7 @@ import { saveReport } from '../../../services/reportFiles'
 import type { ReportHtmlInput } from '../../../services/reportHtmlExport'
 import { generateShiftReport } from '../../../services/reports/shiftReportWriter'
 import type { LogEntry, LogEntryType } from '../../../types/log'
+import { selectDocumentText } from '../../../utils/reports/documentText'
 import { appendStructuredSectionsToMarkdown } from '../../../utils/reports/reportText'
 import { announceSavedReport } from '../announceSavedReport'
 import type { ShiftDetailProps } from './ShiftDetail'
@@ -41,7 +42,8 @@ export function useShiftDelivery(props: ShiftDetailProps, facts: ShiftFacts) {
   async function emailReport() {
     const id = shiftId ?? `shift-${Date.now()}`
     const { sendReportEmail } = await import('../../../services/resendService')
-    const text = appendStructuredSectionsToMarkdown(await writeText(id), structuredData, timeZone)
+    const ownText = selectDocumentText(await writeText(id), true, false)
+    const text = appendStructuredSectionsToMarkdown(ownText, structuredData, timeZone)
     await sendReportEmail(text, guard.name, shiftId ?? 'N/A', recipient, { id, ...describe(text) })
     toast.success('Report Sent', `Report emailed to ${recipient}`)
     setIsEmailOpen(false)
