@@ -1,5 +1,5 @@
 import { Pause, Play, RotateCcw, SkipForward } from 'lucide-react'
-import { useContext, useEffect, useState } from 'react'
+import { useContext, useEffect, useLayoutEffect, useState } from 'react'
 import { useStableCallback } from '../../../controllers/useStableCallback'
 import type { GeoPoint } from '../../../types/site'
 import { classNames } from '../../../utils/classNames'
@@ -37,7 +37,8 @@ export function PathPlaybackControls(props: PathPlaybackControlsProps) {
     if (point) reportPosition(next, point)
   })
 
-  useEffect(() => reportPlaying(isPlaying), [isPlaying, reportPlaying])
+  // Before the next picture: clock and marker move together.
+  useLayoutEffect(() => reportPlaying(isPlaying), [isPlaying, reportPlaying])
   useEffect(() => {
     if (!isPlaying || position >= last) return
     const timer = setTimeout(() => move(position + 1), stepDelay(pathPoints, position, speed))
