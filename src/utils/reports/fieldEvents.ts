@@ -38,6 +38,12 @@ export function fieldEventLabel({ type, metadata }: Pick<SiteFieldEvent, 'type' 
   return type === 'PATROL_SUMMARY' ? 'Patrol Summary' : type
 }
 
+/** The checkpoint, unless the event's own text ends with its name. */
+export function fieldEventPlace({ content, metadata }: Pick<SiteFieldEvent, 'content' | 'metadata'>): string | null {
+  const name = metadata?.checkpointName ? String(metadata.checkpointName) : null
+  return name && !content.endsWith(name) ? name : null
+}
+
 /** Events that may carry photos or videos. */
 export function hasFieldMedia({ type, metadata }: SiteFieldEvent): boolean {
   return type === 'IMAGE' || type === 'INCIDENT' || (type === 'SYSTEM' && Boolean(metadata?.isManualCheckIn))

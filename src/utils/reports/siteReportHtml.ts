@@ -3,7 +3,7 @@ import type { SiteDayBreakdown, SiteFieldEvent, SiteReportSummary } from '../../
 import { countOf } from '../countOf'
 import { escapeHtml } from '../escapeHtml'
 import { groupBy } from '../groupBy'
-import { fieldEventKind, fieldEventLabel, type SiteReportEvidenceItem } from './fieldEvents'
+import { fieldEventKind, fieldEventLabel, fieldEventPlace, type SiteReportEvidenceItem } from './fieldEvents'
 import { formatReportDate, formatReportDateTime, formatReportTime, toLocalDateKey } from './reportDateTime'
 import { SITE_REPORT_STYLES } from './siteReportStyles'
 
@@ -197,8 +197,8 @@ function renderEvent(event: SiteFieldEvent, timeZone: string | undefined): strin
   const { timestamp, guardName, content, metadata } = event
   const kind = fieldEventKind(event)
   const text = content.length > MAX_EVENT_TEXT ? `${content.slice(0, MAX_EVENT_TEXT)}...` : content
-  const place = metadata?.checkpointName
-  const checkpoint = place && !text.endsWith(String(place)) ? ` @ ${toHtml(place)}` : ''
+  const place = fieldEventPlace(event)
+  const checkpoint = place ? ` @ ${toHtml(place)}` : ''
   const severity = metadata?.severity
     ? ` <b class="${SEVERITY_CLASSES.get(metadata.severity) ?? 'quiet'}">[${toHtml(metadata.severity)}]</b>`
     : ''

@@ -1,7 +1,6 @@
 import { MapPinOff } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import type { GeoPoint } from '../../../types/site'
-import { countOf } from '../../../utils/countOf'
 import { PathPreviewMap } from '../../maps/PathPreviewMap'
 import { Button } from '../../ui/Button'
 import { EmptyState } from '../../ui/EmptyState'
@@ -47,7 +46,7 @@ export function ShiftMapPanel({ guard, siteLocation, facts, isLoading, onToggleP
       )}
       {pings.length > 0 && (
         <Button size="sm" onClick={onTogglePings} className="absolute! top-3 right-3 bg-raised!">
-          {countOf(pings.length, 'ping')}
+          {pings.length} pings
         </Button>
       )}
       {pings.length > 1 && (

@@ -3,7 +3,12 @@ import { memo } from 'react'
 import type { ReportMediaItem } from '../../../types/reportMedia'
 import type { SiteFieldEvent } from '../../../types/siteReport'
 import { classNames } from '../../../utils/classNames'
-import { type FieldEventKind, fieldEventKind, fieldEventLabel } from '../../../utils/reports/fieldEvents'
+import {
+  type FieldEventKind,
+  fieldEventKind,
+  fieldEventLabel,
+  fieldEventPlace,
+} from '../../../utils/reports/fieldEvents'
 import { Badge, type BadgeVariant } from '../../ui/Badge'
 import { SeverityMark } from '../../ui/SeverityMark'
 import { MediaThumbnail } from '../MediaThumbnail'
@@ -40,6 +45,7 @@ export const SiteEventCard = memo(function SiteEventCard({ event, media = [], on
   const look = LOOKS[fieldEventKind(event)]
   const Icon = ICONS[type] ?? Sparkles
   const severity = metadata?.severity
+  const place = fieldEventPlace(event)
   return (
     <li
       className={classNames(
@@ -53,11 +59,11 @@ export const SiteEventCard = memo(function SiteEventCard({ event, media = [], on
         <Badge size="sm" variant={look.badge}>
           {fieldEventLabel(event)}
         </Badge>
-        <time className="ml-auto font-mono text-xs text-muted-foreground">{formatTime(timestamp)}</time>
+        <time className="ml-auto shrink-0 font-mono text-xs text-muted-foreground">{formatTime(timestamp)}</time>
       </p>
       <p className="mt-1 line-clamp-2 wrap-anywhere">{content}</p>
       <p className="flex flex-wrap gap-x-3 text-xs text-muted-foreground empty:hidden">
-        {metadata?.checkpointName ? <span>@ {String(metadata.checkpointName)}</span> : null}
+        {place && <span>@ {place}</span>}
         {severity ? (
           <SeverityMark severity={String(severity) as 'LOW'} word={String(severity)} className="text-xs!" />
         ) : null}
