@@ -6,7 +6,7 @@ import { nameHomeChunk } from './scripts/homeChunks.ts'
 import { serviceWorker } from './scripts/serviceWorkerPlugin.ts'
 
 export default defineConfig(({ mode }) => ({
-  plugins: [react(), tailwindcss(), preloadSignIn(), scriptPolicy(), serviceWorker()],
+  plugins: [react(), tailwindcss(), preloadSignIn(), contentPolicy(), serviceWorker()],
   server: { port: 5173, strictPort: true, watch: { ignored: ['**/.local/**'] } },
   build: {
     target: 'es2022',
@@ -54,11 +54,18 @@ export default defineConfig(({ mode }) => ({
   },
 }))
 
-/** Pages run the release's own scripts alone, whatever text or address comes in from outside. Maps start workers by blob. */
-function scriptPolicy(): Plugin {
+/**
+ * Pages run the release's own scripts alone, whatever text or address comes in from outside, and show pictures and videos
+ * of the backend and the maps alone: any other host would learn who looks at a record. Maps start workers by blob.
+ */
+function contentPolicy(): Plugin {
+  let mediaHosts = ''
   return {
-    name: 'script-policy',
+    name: 'content-policy',
     apply: 'build',
+    configResolved({ env }) {
+      mediaHosts = listBackendHosts(env).join(' ')
+    },
     transformIndexHtml: {
       order: 'post',
       handler(page) {
@@ -66,11 +73,22 @@ function scriptPolicy(): Plugin {
           return `'sha256-${createHash('sha256').update(script).digest('base64')}'`
         })
         const sources = ["'self'", "'wasm-unsafe-eval'", ...own].join(' ')
-        const content = `script-src ${sources}; worker-src 'self' blob:; object-src 'none'; base-uri 'self'`
+        const media = `'self' data: blob: https://api.mapbox.com ${mediaHosts}`
+        const content = `script-src ${sources}; worker-src 'self' blob:; img-src ${media}; media-src ${media}; object-src 'none'; base-uri 'self'`
         return [{ tag: 'meta', attrs: { 'http-equiv': 'Content-Security-Policy', content }, injectTo: 'head-prepend' }]
       },
     },
   }
+}
+
+/** The app talks to the host that its key names where the address setting is wrong. */
+function listBackendHosts(env: Record<string, string>): string[] {
+  const { VITE_BACKEND_URL: url, VITE_BACKEND_ANON_KEY: key = '' } = env
+  const claims = JSON.parse(Buffer.from(key.split('.')[1] ?? '', 'base64url').toString() || '{}') as { ref?: string }
+  const hosts = url ? [new URL(url).origin] : []
+  return claims.ref
+    ? [...hosts, `https://${claims.ref}.${env.VITE_BACKEND_PROJECT_HOST_SUFFIX || 'supabase.co'}`]
+    : hosts
 }
 
 /** Whoever is signed out begins at the sign-in screen: its code arrives together with the entry's, not after it. */

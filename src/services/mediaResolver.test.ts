@@ -54,12 +54,12 @@ it('shows what the entries hold, each with its own time and note', async () => {
     entry({
       type: 'INCIDENT',
       content: 'Broken lock',
+      // The host of another address would learn who reads the report.
       metadata: { photos: ['https://example.com/a.jpg', at('e.jpg')], videos: ['https://example.com/v.mp4'] },
     }),
     entry({ type: 'CHAT', metadata: { storagePath: at('1.jpg') } }),
   ]
   expect(await describeMedia(entries)).toEqual([
-    'log-incident-0 incident Broken lock | https://example.com/a.jpg',
     'log-incident-photo-1 incident Broken lock | incidents e.jpg',
     'log-images-1 photo plain | data:a',
     'log-image photo plain | data:b',
@@ -70,7 +70,7 @@ it('shows what the entries hold, each with its own time and note', async () => {
 })
 
 it('shows the proof of a check-in and where it was', async () => {
-  const checkIn = { isManualCheckIn: true, photoProof: 'data:a', imageUrl: 'https://example.com/a.jpg' }
+  const checkIn = { isManualCheckIn: true, photoProof: 'data:a', imageUrl: 'https://api.mapbox.com/a.jpg' }
   const media = await describeMedia([
     entry({ type: 'SYSTEM', metadata: { ...checkIn, notes: ' side gate ', lat: '51.5', lng: -0.12 } }),
     entry({ type: 'SYSTEM', metadata: { ...checkIn, photoProof: undefined, notes: ' ', lat: '', lng: null } }),
@@ -78,9 +78,9 @@ it('shows the proof of a check-in and where it was', async () => {
   ])
   expect(media).toEqual([
     'log-photo-900 photo Location Check-In: side gate | data:a',
-    'log-photo-902 photo Location Check-In: side gate | https://example.com/a.jpg',
+    'log-photo-902 photo Location Check-In: side gate | https://api.mapbox.com/a.jpg',
     expect.stringContaining('log-map photo Location Check-In Map Snapshot | http'),
-    'log-photo-902 photo Location Check-In | https://example.com/a.jpg',
+    'log-photo-902 photo Location Check-In | https://api.mapbox.com/a.jpg',
   ])
   expect(media[2]).toContain('/streets-v12/static/pin-l-marker+06b6d4(-0.12,51.5)/')
 })

@@ -1,8 +1,10 @@
+import { MAP_API_URL } from '../config/mapboxConfig'
 import type { LogEntry } from '../types/log'
 import type { StorageBucket } from '../types/media'
 import type { ReportMediaItem } from '../types/reportMedia'
 import { findLogMedia, type LogMedia, readMediaLogId } from '../utils/logMedia'
 import { isMediaUrl } from '../utils/storageRules'
+import { BACKEND_URL } from './backendClient'
 import { getSignedUrlsBatch } from './media/signedUrls'
 
 /** Every photo, video and map picture of the entries with an address to show it from, oldest first. */
@@ -12,7 +14,8 @@ export async function resolveMediaFromLogs(entries: LogEntry[]): Promise<ReportM
   const stored = await Promise.all(
     (['chat_media', 'incidents'] as const).map((bucket) => resolveStored(bucket, inBucket(bucket))),
   )
-  const items = [...inBucket(null).map(({ item, reference }) => ({ ...item, url: reference })), ...stored.flat()]
+  const inline = inBucket(null).filter(({ reference }) => isOwnAddress(reference))
+  const items = [...inline.map(({ item, reference }) => ({ ...item, url: reference })), ...stored.flat()]
   return items.sort((one, other) => (one.timestamp || 0) - (other.timestamp || 0))
 }
 
@@ -26,12 +29,17 @@ export function groupMediaByLogId(items: ReportMediaItem[]): Map<string, ReportM
   return groups
 }
 
+/** A picture elsewhere on the web would tell its host who reads the report, also out of a saved file. */
+function isOwnAddress(url: string): boolean {
+  return /^(data|blob):/.test(url) || [BACKEND_URL, MAP_API_URL].some((host) => host && url.startsWith(`${host}/`))
+}
+
 /** One request for all of them: a bad connection would keep the person waiting for each picture in turn. */
 async function resolveStored(bucket: StorageBucket, media: LogMedia[]): Promise<ReportMediaItem[]> {
   const references = media.map(({ reference }) => reference)
   const urls = await getSignedUrlsBatch(bucket, references)
   return media.flatMap(({ item, reference }) => {
-    const url = isMediaUrl(reference) ? reference : urls.get(reference)
+    const url = isMediaUrl(reference) ? isOwnAddress(reference) && reference : urls.get(reference)
     return url ? [{ ...item, url }] : []
   })
 }
