@@ -49,8 +49,8 @@ function Picture({ bucket, storagePath, src, fallbackSrc, onError, ...attributes
   const Icon = isLoading ? LoaderCircle : ImageOff
   return (
     <span
-      role="img"
-      aria-label={attributes.alt}
+      // Without a text it is decoration, as the picture would be.
+      {...(attributes.alt ? { role: 'img', 'aria-label': attributes.alt } : { 'aria-hidden': true })}
       aria-busy={isLoading}
       className={classNames('grid place-items-center bg-muted text-muted-foreground', attributes.className)}
       style={attributes.style}

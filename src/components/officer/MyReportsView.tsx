@@ -44,9 +44,9 @@ export function MyReportsView({ user, onBack }: MyReportsViewProps) {
           value={view.search}
           onChange={view.setSearch}
           placeholder="Search by site..."
-          className="min-w-60 flex-1 basis-60"
+          className="min-w-[min(100%,15rem)] flex-1 basis-60"
         />
-        <div className="flex min-w-72 flex-1 items-center gap-1 sm:max-w-96">
+        <div className="flex min-w-[min(100%,18rem)] flex-1 items-center gap-1 sm:max-w-96">
           <DateRangeField label="Date Range" value={dates} onChange={view.setDates} className="flex-1" />
           {(dates.from || dates.to) && (
             <IconButton icon={X} label="Clear dates" onClick={() => view.setDates({ from: '', to: '' })} />

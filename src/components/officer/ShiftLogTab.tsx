@@ -53,7 +53,7 @@ export function ShiftLogTab({ user }: { user: User }) {
           value={search}
           onChange={setSearch}
           placeholder="Search shifts..."
-          className="min-w-60 flex-1 basis-60"
+          className="min-w-[min(100%,15rem)] flex-1 basis-60"
         />
         <TabGroup
           scrollable

@@ -71,7 +71,7 @@ export function OrganizationDetailView({ organizationId, onBack }: OrganizationD
       </Button>
       <header className="flex flex-wrap items-center gap-4">
         <OrganizationLogo src={organization.logo_url} className="size-14" />
-        <div className="min-w-48 flex-1">
+        <div className="min-w-[min(100%,12rem)] flex-1">
           <h1 className="flex flex-wrap items-center gap-2 text-xl font-bold tracking-tight">
             {organization.name}
             {organization.is_suspended && (

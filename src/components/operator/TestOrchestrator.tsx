@@ -59,7 +59,7 @@ export function TestOrchestrator() {
             placeholder="Type a manual test message..."
             value={text}
             onChange={({ target }) => setText(target.value)}
-            className="min-w-60 flex-1"
+            className="min-w-[min(100%,15rem)] flex-1"
           />
           <Button icon={RotateCw} onClick={() => void gate.refresh()}>
             Refresh DB

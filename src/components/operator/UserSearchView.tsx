@@ -39,7 +39,7 @@ export function UserSearchView({ onSelectOrg }: { onSelectOrg: (organizationId: 
           value={input}
           onChange={setInput}
           placeholder="Search by name or email (min 2 characters)..."
-          className="min-w-60 flex-1 sm:max-w-lg"
+          className="min-w-[min(100%,15rem)] flex-1 sm:max-w-lg"
         />
         {isSearch && (
           <span role="status" className="text-sm text-muted-foreground">

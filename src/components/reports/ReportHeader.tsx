@@ -25,7 +25,7 @@ export function ReportHeader(props: ReportHeaderProps) {
       <div className="px-4 pt-5 pb-6 sm:px-5 sm:pt-7 sm:pb-8 print:py-4">
         <div className="flex flex-wrap items-center gap-x-4 gap-y-3">
           <img src={LOGO_PATH} alt="Tarvoxen Quarn logo" className="size-11 rounded-xl" />
-          <div className="min-w-44 flex-1">
+          <div className="min-w-[min(100%,11rem)] flex-1">
             <p className="text-label text-muted-foreground uppercase">Operational Intel</p>
             <p className="font-semibold wrap-anywhere">{siteName || 'Project Site'}</p>
           </div>

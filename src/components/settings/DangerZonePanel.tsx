@@ -77,7 +77,7 @@ export function DangerZonePanel({
           placeholder={organizationName ? `Type "${organizationName}" to confirm` : ''}
           value={typedName}
           onChange={({ target }) => onTypedNameChange(target.value)}
-          className="min-w-64 flex-1"
+          className="min-w-[min(100%,16rem)] flex-1"
         />
         <Button type="submit" variant="destructive" icon={Trash2} isBusy={isDeleting} disabled={!isConfirmed}>
           Delete Account

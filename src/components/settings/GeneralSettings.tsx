@@ -40,7 +40,7 @@ export function GeneralSettings(props: GeneralSettingsProps) {
             }}
             className="flex flex-wrap items-center gap-4 px-4 py-4 sm:px-5"
           >
-            <div className="min-w-48 flex-1">
+            <div className="min-w-[min(100%,12rem)] flex-1">
               <h3 className="text-sm font-semibold">Organization Name</h3>
               <p className="text-sm text-muted-foreground">This name will appear on all generated reports.</p>
             </div>
@@ -49,7 +49,7 @@ export function GeneralSettings(props: GeneralSettingsProps) {
               placeholder="Enter organization name"
               value={organization.name}
               onChange={({ target }) => organization.setName(target.value)}
-              className="min-w-56 flex-1"
+              className="min-w-[min(100%,14rem)] flex-1"
             />
             <div className="flex w-full items-center justify-end gap-4">
               {organization.isSaved && (

@@ -43,7 +43,7 @@ export function SettingsSectionHeader({ icon: TitleIcon, title, description, act
       <span className="grid size-11 shrink-0 place-items-center rounded-xl border bg-card text-primary">
         <TitleIcon className="size-5" />
       </span>
-      <div className="min-w-48 flex-1">
+      <div className="min-w-[min(100%,12rem)] flex-1">
         <h2 className="text-base font-bold tracking-wider uppercase">{title}</h2>
         {description && <p className="text-sm text-muted-foreground">{description}</p>}
       </div>

@@ -117,7 +117,7 @@ function CheckpointItem({ checkpoint, scanCount, onView }: CheckpointItemProps) 
   return (
     <li className="flex flex-wrap items-center gap-x-4 gap-y-2 px-4 py-3 text-sm sm:px-5">
       <TypeIcon aria-label={type} className="size-4 shrink-0 text-muted-foreground" />
-      <div className="min-w-44 flex-1">
+      <div className="min-w-[min(100%,11rem)] flex-1">
         <p className="font-semibold wrap-anywhere">{name}</p>
         <p className="line-clamp-2 text-muted-foreground">{instructions || 'No specific instructions provided.'}</p>
       </div>

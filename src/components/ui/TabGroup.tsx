@@ -129,7 +129,9 @@ function Tab({ option, isSelected, isTabStop, look, selectedLook, onSelect }: Ta
       {TabIcon && <TabIcon className="size-3.5 shrink-0 max-[23rem]:hidden" />}
       <span className="truncate">{option.label}</span>
       {count !== undefined && (
-        <span className="rounded-md bg-foreground/10 px-1.5 py-0.5 font-mono text-xs leading-none">{count}</span>
+        <span className="rounded-md border border-current/30 px-1.5 py-0.5 font-mono text-xs leading-none">
+          {count}
+        </span>
       )}
     </button>
   )

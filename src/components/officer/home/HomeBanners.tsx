@@ -62,11 +62,11 @@ function Banner({ title, text, onDismiss, children, className }: BannerProps) {
         className,
       )}
     >
-      <div className="min-w-56 flex-1">
+      <div className="min-w-[min(100%,14rem)] flex-1">
         <h2 className="text-sm font-semibold">{title}</h2>
         <p className="text-sm text-pretty text-muted-foreground">{text}</p>
       </div>
-      <div className="flex gap-1 max-sm:-mr-8">{children}</div>
+      <div className="flex flex-wrap gap-1 max-sm:-mr-8">{children}</div>
       <IconButton icon={X} label="Dismiss" size="sm" onClick={onDismiss} className="absolute top-1 right-1" />
     </section>
   )

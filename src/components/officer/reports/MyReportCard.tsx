@@ -55,7 +55,7 @@ export function MyReportCard({ report, onOpen, onDownload }: MyReportCardProps) 
         <span className="font-mono font-semibold text-foreground">{formatHours(report.durationHours)}</span>
       </p>
       {report.siteAddress && <p className="truncate text-sm text-muted-foreground">{report.siteAddress}</p>}
-      <div className="mt-auto flex items-center gap-2">
+      <div className="mt-auto flex flex-wrap items-center gap-2">
         <Badge variant={compliance >= 90 ? 'success' : compliance >= 70 ? 'warning' : 'danger'}>{compliance}%</Badge>
         {tier && (
           <Badge variant={tier.variant}>

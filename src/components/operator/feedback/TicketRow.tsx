@@ -72,7 +72,7 @@ export function TicketOrganization({ ticket, unknown, onSelectOrg }: TicketOrgan
     <button
       type="button"
       onClick={() => onSelectOrg(organizationId)}
-      className="relative inline-flex max-w-full items-center gap-1 text-primary hover:underline"
+      className="relative inline-flex max-w-full items-center gap-1 text-primary after:absolute after:-inset-y-1 after:inset-x-0 hover:underline"
     >
       <Building2 className="size-3.5 shrink-0" />
       <span className="truncate">{organizationName}</span>
