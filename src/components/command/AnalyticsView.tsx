@@ -1,11 +1,8 @@
 import { Award, CalendarDays, ChartLine, Timer } from 'lucide-react'
-import { readFailureMessage } from '../../utils/describeFailure'
-import { formatAge } from '../../utils/formatAge'
 import { Card } from '../ui/Card'
 import { EmptyState } from '../ui/EmptyState'
 import { FailedState } from '../ui/FailedState'
 import { MetricStrip } from '../ui/MetricStrip'
-import { Notice } from '../ui/Notice'
 import { ScreenFrame } from '../ui/ScreenFrame'
 import { Select } from '../ui/Select'
 import { SkeletonAnalytics } from '../ui/Skeleton'
@@ -17,6 +14,7 @@ import { HoursPanel } from './analytics/HoursPanel'
 import { IncidentHeatmap } from './analytics/IncidentHeatmap'
 import { PatrolDurationChart } from './analytics/PatrolDurationChart'
 import { type AnalyticsState, PERIODS, type Period, useAnalytics } from './analytics/useAnalytics'
+import { RefreshFailure } from './centre/SyncStatus'
 
 const SHOWN_SCORECARDS = 9
 const SPARKLINE_DAYS = 14
@@ -40,9 +38,12 @@ export function AnalyticsView({ organizationId }: { organizationId?: string }) {
       }
     >
       {figures && Boolean(load.error) && (
-        <Notice tone="destructive" title={`These figures are from ${formatAge(figures.timestamp)}`}>
-          {readFailureMessage(load.error, 'The last refresh failed.')}
-        </Notice>
+        <RefreshFailure
+          error={load.error}
+          lastUpdated={figures.timestamp}
+          isRetrying={load.isReloading}
+          onRetry={load.reload}
+        />
       )}
       {figures ? (
         <Figures figures={figures} />

@@ -16,7 +16,7 @@ export const INCIDENT_COLUMNS: TableColumn<IncidentRecord>[] = [
     cell: ({ timestamp }) => (
       <span className="flex justify-between gap-3 font-mono text-xs text-muted-foreground">
         {formatIncidentTime(timestamp)}
-        <span>{formatAge(timestamp)}</span>
+        <span>{formatAge(timestamp, { formatDate: () => '' })}</span>
       </span>
     ),
   },
