@@ -2,7 +2,7 @@
 import { expect, type Page, type Route } from '@playwright/test'
 import { localKeys } from '../local-backend/keys.ts'
 import { APP_URL, BACKEND_URL } from '../playwright.config.ts'
-import { callFunction, signInElsewhere } from './backend.ts'
+import { callFunction, rows, signInElsewhere } from './backend.ts'
 import { startBrowser } from './mortalBrowser.ts'
 import type { Officer } from './patrolPage.tsx'
 import { enter, hireLicensedOfficer, openPatrolPage, tapStart } from './patrolPhone.ts'
@@ -32,11 +32,14 @@ type Browser = Awaited<ReturnType<typeof startBrowser>>
 export class OfficerNight {
   readonly expected: Expected[] = []
   readonly shifts: Shift[] = []
+  /** How many walks around the site were ended. */
+  walks = 0
   /** What the app logged, to find out what went wrong. */
   readonly console: string[] = []
   email = ''
   id = ''
   private siteId = ''
+  private place = { latitude: 0, longitude: 0 }
   private checkpointIds: string[] = []
   private browser: Browser | undefined
   private page!: Page
@@ -58,6 +61,7 @@ export class OfficerNight {
     const events: [number, string, () => Promise<void>][] = [
       [20, 'work', () => this.work()],
       [6, 'two things at once', async () => void (await Promise.all([this.work(), this.work(this.page, false)]))],
+      [2, 'walk', () => this.walkRound()],
       [4, 'cellar', () => this.workInCellar()],
       [4, 'lost answers', () => this.workWith(loseAnswer)],
       [
@@ -72,7 +76,7 @@ export class OfficerNight {
       [1, 'administrator ends the patrol', () => this.beSentHome()],
     ]
     const [, name, run] = this.pick(events.flatMap((event) => Array<typeof event>(event[0]).fill(event)))
-    this.console.push(`--- ${name} from #${this.count + 1}#`)
+    this.note(`--- ${name} from #${this.count + 1}#`)
     await run()
   }
 
@@ -103,20 +107,24 @@ export class OfficerNight {
 
   /** Browsers date a made-up position to the moment in which it was set. */
   private async walkOn(): Promise<void> {
-    const latitude = 40.7 + this.random() / 1000
-    await this.page.context().setGeolocation({ latitude, longitude: -74, accuracy: 10 })
+    const latitude = this.place.latitude + this.random() / 2000
+    await this.page.context().setGeolocation({ ...this.place, latitude, accuracy: 10 })
   }
 
   private async open(page: Page): Promise<void> {
-    page.on('console', (line) => {
-      this.console.push(`${new Date().toISOString().slice(11, 23)} ${line.text()}`.slice(0, 400))
-    })
+    page.on('console', (line) => this.note(line.text()))
+    await page.setViewportSize({ width: 390, height: 844 })
+    await page.emulateMedia({ reducedMotion: 'reduce' })
     // It would answer with the app in place of this page.
     const devtools = await page.context().newCDPSession(page)
     await devtools.send('Network.enable')
     await devtools.send('Network.setBypassServiceWorker', { bypass: true })
     await openPatrolPage(page)
     await this.comeIn(page)
+  }
+
+  private note(text: string): void {
+    this.console.push(`${new Date().toISOString().slice(11, 23)} ${text}`.slice(0, 400))
   }
 
   private comeIn(page: Page): Promise<void> {
@@ -193,6 +201,14 @@ export class OfficerNight {
       ['IMAGE', () => sheets.takePhotos(page, tag, pictures + 1)],
       ['INCIDENT', () => sheets.reportIncident(page, tag, pictures, severity).then(() => pictures)],
     ])
+  }
+
+  private async walkRound(): Promise<void> {
+    await sheets.walkRound(this.page, () => this.work())
+    this.walks++
+    // Nobody on screen waits for it: the next stroke of fate must.
+    const readWalks = () => rows(`log_entries?user_id=eq.${this.id}&type=eq.PATROL_SUMMARY&select=id`)
+    await expect.poll(readWalks, { timeout: 60_000 }).toHaveLength(this.walks)
   }
 
   private async workInCellar(): Promise<void> {

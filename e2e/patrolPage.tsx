@@ -1,4 +1,4 @@
-/** The patrol's provider, controller and sheets without the screen around them, for tests of an officer's night. */
+/** The patrol screen without the app around it, and its controller at hand, for tests of an officer's night. */
 import '../src/index.css'
 // A phone has the sheets at hand; this page has no service worker that would.
 import '../src/components/fieldTools/CameraModal'
@@ -9,8 +9,7 @@ import '../src/components/fieldTools/TextNoteModal'
 import '../src/services/offlineService'
 import { useEffect, useState } from 'react'
 import { createRoot } from 'react-dom/client'
-import { PatrolDialogs } from '../src/components/patrol/PatrolDialogs'
-import { useWalkToggle } from '../src/controllers/patrol/useWalkToggle'
+import { PatrolScreen } from '../src/components/patrol/GuardView'
 import { useGuardView } from '../src/controllers/useGuardView'
 import { AuthProvider, useAuth } from '../src/providers/AuthProvider'
 import { DataProvider, useData } from '../src/providers/DataProvider'
@@ -34,7 +33,6 @@ export interface Officer {
   toast: ReturnType<typeof useToast>
   /** Only while a patrol runs: whoever works without one fails. */
   view: ReturnType<typeof useGuardView>
-  walk: ReturnType<typeof useWalkToggle>
   queue: typeof offlineService
   readWaitingMedia: typeof readWaitingMedia
   checkIn: typeof checkIn
@@ -92,23 +90,25 @@ function Person() {
 }
 
 function Patrol({ user, site, shiftStartTime }: { user: User; site: Site; shiftStartTime: number }) {
-  const { shiftId, endShift } = usePatrol()
+  const { updateUser } = useData()
+  const { endShift } = usePatrol()
   const view = useGuardView(user, site, shiftStartTime)
-  const walk = useWalkToggle({ ...view, user, site, shiftStartTime, shiftId })
   const [visit] = useState(() => crypto.randomUUID())
   useEffect(() => {
-    Object.assign(officer, { view, walk })
+    Object.assign(officer, { view })
   })
-  useEffect(() => () => void Object.assign(officer, { view: undefined, walk: undefined }), [])
+  useEffect(() => () => void Object.assign(officer, { view: undefined }), [])
   return (
-    <>
-      <ol data-visit={visit}>
-        {view.logs.map(({ id, content }) => (
-          <li key={id}>{content}</li>
-        ))}
-      </ol>
-      <PatrolDialogs userId={user.id} {...{ view, site, shiftStartTime, endShift }} />
-    </>
+    <div data-visit={visit} className="h-dvh">
+      <PatrolScreen
+        {...{ user, view, shiftStartTime, endShift }}
+        assignedSite={site}
+        onMinimize={() => {}}
+        onUpdateUser={updateUser}
+        isSuperAdmin={false}
+        onEnterSuperAdmin={() => {}}
+      />
+    </div>
   )
 }
 

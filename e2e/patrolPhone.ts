@@ -48,6 +48,8 @@ export interface Staff {
   email: string
   id: string
   siteId: string
+  /** The middle of the site. */
+  place: { latitude: number; longitude: number }
   checkpointIds: string[]
 }
 
@@ -70,9 +72,13 @@ export async function hireLicensedOfficer(): Promise<Staff> {
   )
   if (!profile) throw new Error('The officer has no profile')
   await license(profile.id)
-  const [site] = await rows<{ id: string; checkpoints: { id: string }[] }>(
-    `sites?organization_id=eq.${profile.organization_id}&select=id,checkpoints(id)&limit=1`,
+  // The tour would stand in the way.
+  await rows(`profiles?id=eq.${profile.id}`, 'PATCH', { onboarding_status: { guard: true, guardWelcomeSeen: true } })
+  const [site] = await rows<{ id: string; latitude: number; longitude: number; checkpoints: { id: string }[] }>(
+    `sites?organization_id=eq.${profile.organization_id}&select=id,latitude:location_lat,longitude:location_lng,checkpoints(id)&limit=1`,
   )
-  const checkpointIds = (site?.checkpoints ?? []).map(({ id }) => id)
-  return { email, id: profile.id, siteId: String(site?.id), checkpointIds }
+  if (!site) throw new Error('The agency has no site')
+  const checkpointIds = site.checkpoints.map(({ id }) => id)
+  const { latitude, longitude } = site
+  return { email, id: profile.id, siteId: site.id, place: { latitude, longitude }, checkpointIds }
 }

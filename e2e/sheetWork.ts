@@ -1,4 +1,4 @@
-/** What an officer does with the sheets of the patrol screen, tap by tap. Resolves once the sheet has closed. */
+/** What an officer does on the patrol screen and in its sheets, tap by tap. Resolves once the sheet has closed. */
 import { expect, type Page } from '@playwright/test'
 import type { Officer } from './patrolPage.tsx'
 
@@ -26,7 +26,16 @@ async function findScreen(page: Page) {
   return {
     label: (name: string) => body.getByLabel(name, { exact: true }),
     field: (placeholder: string) => body.getByPlaceholder(placeholder),
-    press: (name: string | RegExp) => body.getByRole('button', { name }).click(),
+    press: (name: string | RegExp) => body.getByRole('button', { name, exact: true }).click(),
+    /** The finger stays down until the text field has come. */
+    async holdForText() {
+      const button = body.locator('#tour-log-note')
+      await expect(async () => {
+        await button.dispatchEvent('pointerdown', { button: 0 })
+        await expect(body.getByRole('dialog')).toBeVisible({ timeout: 3000 })
+      }).toPass({ timeout: CLOSING_MS })
+      await button.dispatchEvent('pointerup')
+    },
     isSheetOpen: () => body.getByRole('dialog').isVisible(),
     waitForButtonsToGo: (name: RegExp) =>
       expect(body.getByRole('button', { name })).toHaveCount(0, { timeout: CLOSING_MS }),
@@ -37,7 +46,7 @@ async function findScreen(page: Page) {
 
 export async function writeNote(page: Page, text: string): Promise<void> {
   const screen = await findScreen(page)
-  await page.evaluate(() => officer.view.setShowTextNoteModal(true))
+  await screen.holdForText()
   await screen.field('What did you observe?').fill(text)
   await screen.field('What did you observe?').press('Enter')
   await screen.waitForClosing()
@@ -45,7 +54,7 @@ export async function writeNote(page: Page, text: string): Promise<void> {
 
 export async function checkIn(page: Page, notes: string): Promise<void> {
   const screen = await findScreen(page)
-  await page.evaluate(() => officer.view.handleLocationCheckIn())
+  await screen.press('Check In')
   await screen.field('Add any observations').fill(notes)
   await screen.press('Complete Check-In')
   await screen.waitForClosing()
@@ -53,7 +62,7 @@ export async function checkIn(page: Page, notes: string): Promise<void> {
 
 export async function takePhotos(page: Page, note: string, count: number): Promise<void> {
   const screen = await findScreen(page)
-  await page.evaluate(() => officer.view.setShowCameraModal(true))
+  await screen.press('Photo')
   await screen.label('Gallery').setInputFiles(takePictures(count))
   await screen.field("Describe what you're documenting...").fill(note)
   await screen.press(/^ANALYZE/)
@@ -65,7 +74,7 @@ export async function takePhotos(page: Page, note: string, count: number): Promi
 
 export async function reportIncident(page: Page, text: string, count: number, severity: string): Promise<void> {
   const screen = await findScreen(page)
-  await page.evaluate(() => officer.view.setShowIncidentModal(true))
+  await screen.press('Report incident')
   await screen.label('Evidence files').setInputFiles(takePictures(count))
   await screen.label(severity).check()
   await screen.field('Describe the incident details...').fill(text)
@@ -73,9 +82,17 @@ export async function reportIncident(page: Page, text: string, count: number, se
   await screen.waitForClosing()
 }
 
+/** A walk around the site, with work on the way. */
+export async function walkRound(page: Page, work: () => Promise<void>): Promise<void> {
+  const screen = await findScreen(page)
+  await screen.press('Patrol')
+  await work()
+  await screen.press('End Pt.')
+}
+
 export async function endShift(page: Page): Promise<void> {
   const screen = await findScreen(page)
-  await page.evaluate(() => officer.view.setShowEndShiftSummary(true))
+  await screen.press('End current shift')
   await screen.press('Confirm End of Watch')
   await page.waitForFunction(() => !officer.patrol.activeSite && !officer.view, undefined, { timeout: CLOSING_MS })
 }

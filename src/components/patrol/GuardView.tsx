@@ -2,7 +2,7 @@ import { lazy, Suspense, useMemo, useState } from 'react'
 import { useShiftExtension } from '../../controllers/patrol/useShiftExtension'
 import { useShiftLimits } from '../../controllers/patrol/useShiftLimits'
 import { useWalkToggle } from '../../controllers/patrol/useWalkToggle'
-import { useGuardView } from '../../controllers/useGuardView'
+import { type GuardViewState, useGuardView } from '../../controllers/useGuardView'
 import { useAuth } from '../../providers/AuthProvider'
 import { useNavigation } from '../../providers/NavigationProvider'
 import { usePatrol } from '../../providers/PatrolProvider'
@@ -45,9 +45,13 @@ interface GuardViewProps {
 
 /** What an officer has in one hand all night. Hidden behind the home, it goes on working. */
 export function GuardView(props: GuardViewProps) {
+  const view = useGuardView(props.user, props.assignedSite, props.shiftStartTime)
+  return <PatrolScreen {...props} view={view} />
+}
+
+export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardViewState }) {
   const { user, assignedSite: site, shiftStartTime, endShift, onMinimize } = props
   const { shiftId } = usePatrol()
-  const view = useGuardView(user, site, shiftStartTime)
   const { logs, currentLocation } = view
   const walk = useWalkToggle({ ...view, user, site, shiftStartTime, shiftId })
   const { applyOverride, ...shiftLimits } = useShiftLimits(user.id, shiftStartTime)
