@@ -17,9 +17,9 @@ interface TicketMessageProps {
 export function TicketMessage({ name, email, time, text, answer }: TicketMessageProps) {
   return (
     <li className={classNames('rounded-xl border p-3 text-sm', answer && ANSWER_LOOKS[answer])}>
-      <div className="flex items-center gap-2">
+      <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
         <Avatar name={name} size={28} rounded="lg" />
-        <div className="min-w-0 flex-1">
+        <div className="min-w-48 flex-1">
           <p className="flex items-center gap-2 font-medium">
             <span className="truncate">{name}</span>
             {answer && (
