@@ -67,6 +67,8 @@ it('takes late points of a shift that has ended, and no others', async () => {
     new Date(start + 70_000).toISOString(),
     new Date(start + 79_000).toISOString(),
   ])
+  const beforeShift = points.slice(30, 40)
+  expect(await saveGuardPathPoints(officerId, beforeShift)).toMatchObject({ savedCount: 10, failedCount: 0 })
   expect(await saveGuardPathPoints(officerId, points)).toMatchObject({ savedCount: 110, failedCount: 10 })
   expect(await readPath()).toEqual(points.slice(10))
 })

@@ -121,7 +121,7 @@ async function keepPointsOnShift(userId: string, points: GeoPoint[]): Promise<Ge
       .from('shifts')
       .select('start_time, end_time')
       .eq('user_id', userId)
-      .lte('start_time', new Date(newest).toISOString())
+      .lte('start_time', new Date(newest + SHIFT_EDGE_MS).toISOString())
       .order('start_time', { ascending: false })
       .limit(MAX_SHIFTS_READ),
   )

@@ -12,7 +12,10 @@ import type { Duty } from './personnelList'
 /** Whoever approves a whole month writes one entry after another. */
 const QUIET_MS = 2500
 
-/** Keeps people and their live status fresh: after changes of the hours, and whenever the page comes back into view. */
+/**
+ * Keeps people and their live status fresh: when somebody joins, hands in a licence or works, and whenever the page comes
+ * back into view.
+ */
 export function usePersonnelSync(reloadMore: () => Promise<unknown>) {
   const { currentUser, dbConnected } = useAuth()
   const { refreshData } = useData()
@@ -43,7 +46,7 @@ export function usePersonnelSync(reloadMore: () => Promise<unknown>) {
     let timer: ReturnType<typeof setTimeout> | undefined
     const stopWatching = watchTable({
       channelName: `personnel-time-logs:${organizationId}`,
-      table: 'time_logs',
+      table: ['time_logs', 'profiles', 'guard_cards'],
       filter: `organization_id=eq.${organizationId}`,
       onChange() {
         clearTimeout(timer)

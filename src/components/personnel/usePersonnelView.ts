@@ -23,8 +23,10 @@ export function usePersonnelView({ initialSelectedUserId }: PersonnelViewProps) 
   const [selectedId, setSelectedId] = useState(initialSelectedUserId ?? null)
   const selected = users.find(({ id }) => id === selectedId)
   const timesheets = useTimesheets(selected?.id)
-  const sync = usePersonnelSync(timesheets.load.reload)
   const invitations = useInvitations()
+  const sync = usePersonnelSync(() =>
+    Promise.all([timesheets.load.reload(), invitations.loadPendingInvitations(), invitations.loadInvitationHistory()]),
+  )
   const [inviteDraft, setInviteDraft] = useState(NO_INVITE)
   const [isInviting, setIsInviting] = useState(false)
   const [removedId, setRemovedId] = useState<string | null>(null)

@@ -48,7 +48,8 @@ export function useEntryRecorder({ user, site, shiftId, addLog, removeLog }: Rec
 
   /** Puts a line of the chat onto the timeline; one that is lost costs the officer no work. */
   async function recordChat(content: string, location?: LogEntry['location']): Promise<void> {
-    const entry = { ...createEntry(LogEntryType.CHAT, content), location }
+    // The assistant marks what is important; timelines and feeds show plain text.
+    const entry = { ...createEntry(LogEntryType.CHAT, content.replaceAll('**', '')), location }
     addLog(entry)
     await recordEntry(patrol, entry).catch((error) => logger.error('Failed to write a chat line:', error))
   }

@@ -6,21 +6,25 @@ import { Button, IconButton } from '../../ui/Button'
 import { BUTTON_LOOKS, BUTTON_SIZES } from '../../ui/buttonLooks'
 
 interface WelcomeCardProps {
+  /** What is missing then stands in the profile. */
+  hasCard: boolean
   onUpload: () => void
   onShowProfile: () => void
   onDismiss: () => void
 }
 
-export function WelcomeCard({ onUpload, onShowProfile, onDismiss }: WelcomeCardProps) {
+export function WelcomeCard({ hasCard, onUpload, onShowProfile, onDismiss }: WelcomeCardProps) {
   return (
     <Banner
       title="Welcome to Tarvoxen Quarn!"
       text="Complete your profile to get started on patrol."
       onDismiss={onDismiss}
     >
-      <Button size="sm" variant="outline" onClick={onUpload}>
-        Upload Guard Card
-      </Button>
+      {!hasCard && (
+        <Button size="sm" variant="outline" onClick={onUpload}>
+          Upload Guard Card
+        </Button>
+      )}
       <Button size="sm" variant="ghost" onClick={onShowProfile}>
         View Profile
       </Button>

@@ -37,6 +37,7 @@ export function OperationsOverview(props: OperationsOverviewProps) {
         <h1 className="sr-only">Operations</h1>
         {welcome.isCardShown && (
           <WelcomeCard
+            hasCard={welcome.hasCard}
             onUpload={() => {
               welcome.dismissCard()
               onOpenWizard()

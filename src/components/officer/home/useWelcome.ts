@@ -18,13 +18,15 @@ export function useWelcome(user: User, totalShifts: number | null) {
   )
 
   const cardStatus = normalizeGuardCardValidationStatus(user.guardCard?.validationStatus)
-  const isProfileComplete = Boolean(user.phone) && (cardStatus === VALIDATED || cardStatus === PENDING_REVIEW)
+  const hasCard = cardStatus === VALIDATED || cardStatus === PENDING_REVIEW
+  const isProfileComplete = Boolean(user.phone) && hasCard
   const isNew = totalShifts === 0 && !isProfileComplete
   const isScreenShown = isNew && !hasBegun && user.onboardingStatus?.guardWelcomeSeen !== true
 
   return {
     isScreenShown,
     isCardShown: isNew && !isScreenShown && !isCardDismissed,
+    hasCard,
     hasDownloadBanner,
     closeScreen: () => setHasBegun(true),
     dismissCard() {

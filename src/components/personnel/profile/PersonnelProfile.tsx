@@ -120,7 +120,7 @@ function IdentityCard({ user, onOpenCard }: { user: User; onOpenCard: () => void
         <span className="min-w-0 flex-1">
           <span className="block font-semibold">Guard License</span>
           <span className="block truncate font-mono text-muted-foreground">
-            {guardCard?.number || 'No license on file'}
+            {guardCard ? guardCard.number || 'Number not read yet' : 'No license on file'}
           </span>
         </span>
         <Badge variant={cardStatus.variant}>{cardStatus.label}</Badge>

@@ -24,14 +24,14 @@ interface SiteFormModalProps extends SiteFormInputs {
 
 /** Makes or edits a site: with tabs, and for a new site on a phone step by step. */
 export function SiteFormModal({ firstTab = 'GENERAL', clients, onSaveClient, ...inputs }: SiteFormModalProps) {
-  const form = useSiteForm(inputs)
+  const [activeTab, setActiveTab] = useState(firstTab)
+  const form = useSiteForm({ ...inputs, onIncomplete: () => setActiveTab('GENERAL') })
   const checkpointEditor = useCheckpointEditor({
     checkpoints: form.draft.checkpoints,
     onUpdateCheckpoints: form.changeCheckpoints,
     siteId: inputs.site?.id,
     siteName: form.draft.name,
   })
-  const [activeTab, setActiveTab] = useState(firstTab)
   const [isAddingClient, setIsAddingClient] = useState(false)
   const isPhone = useMediaQuery('(max-width: 639px)')
   const isWizard = isPhone && !form.isEditing

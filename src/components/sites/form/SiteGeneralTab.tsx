@@ -28,7 +28,7 @@ export function SiteGeneralTab({ form, clients, onAddClient }: SiteGeneralTabPro
   const { draft, isGeocoding, change, autoSave } = form
   return (
     <div className="grid gap-4 sm:grid-cols-2">
-      <Field label="Site Name">
+      <Field label="Site Name" isRequired>
         <Input
           value={draft.name}
           placeholder="e.g. Downtown Plaza"
@@ -36,7 +36,7 @@ export function SiteGeneralTab({ form, clients, onAddClient }: SiteGeneralTabPro
           onBlur={autoSave}
         />
       </Field>
-      <Field label="Client">
+      <Field label="Client" isRequired>
         <div className="flex gap-2">
           <Select
             flex
@@ -49,7 +49,7 @@ export function SiteGeneralTab({ form, clients, onAddClient }: SiteGeneralTabPro
         </div>
       </Field>
       <div className="flex flex-col gap-2 sm:col-span-2">
-        <Field label="Address">
+        <Field label="Address" isRequired>
           <Input
             value={draft.address}
             placeholder="123 Main Street, City, State ZIP"
@@ -63,6 +63,7 @@ export function SiteGeneralTab({ form, clients, onAddClient }: SiteGeneralTabPro
           <SiteLocationStatus
             draft={draft}
             isGeocoding={isGeocoding}
+            isUnknown={form.isAddressUnknown}
             onCapture={(location) => form.choose({ location })}
           />
         )}
@@ -75,7 +76,7 @@ export function SiteGeneralTab({ form, clients, onAddClient }: SiteGeneralTabPro
           onChange={({ target }) => form.choose({ timezone: target.value })}
         />
       </Field>
-      <Field label="Contact Name">
+      <Field label="Contact Name" isRequired>
         <Input
           value={draft.contactName}
           placeholder="e.g. Jordan Ellis"
@@ -84,7 +85,7 @@ export function SiteGeneralTab({ form, clients, onAddClient }: SiteGeneralTabPro
           onBlur={autoSave}
         />
       </Field>
-      <Field label="Contact Phone">
+      <Field label="Contact Phone" isRequired>
         <Input
           type="tel"
           value={draft.contactPhone}

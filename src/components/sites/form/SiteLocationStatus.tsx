@@ -18,11 +18,13 @@ const PROBLEMS = {
 interface SiteLocationStatusProps {
   draft: SiteDraft
   isGeocoding: boolean
+  /** The address was looked up in vain. */
+  isUnknown: boolean
   onCapture: (location: GeoPoint) => void
 }
 
 /** Whether the position behind an address can be trusted, and a way to take that of the device. */
-export function SiteLocationStatus({ draft, isGeocoding, onCapture }: SiteLocationStatusProps) {
+export function SiteLocationStatus({ draft, isGeocoding, isUnknown, onCapture }: SiteLocationStatusProps) {
   const { location, address } = draft
   const { reason } = checkSiteLocation(location, address)
 
@@ -54,7 +56,7 @@ export function SiteLocationStatus({ draft, isGeocoding, onCapture }: SiteLocati
         )}
       >
         <TriangleAlert className="mt-0.5 size-4 shrink-0" />
-        {PROBLEMS[reason]}
+        {PROBLEMS[reason === 'no_location' && isUnknown ? 'zero_coords' : reason]}
       </p>
       {reason === 'location_mismatch' && (
         <p className="text-muted-foreground">

@@ -11,6 +11,7 @@ const TYPING_PAUSE_MS = 800
 export function useAddressLookup(onFound: (address: string, location: GeoPoint) => void) {
   const toast = useToast()
   const [isGeocoding, setIsGeocoding] = useState(false)
+  const [isUnknown, setIsUnknown] = useState(false)
   const running = useRef<{ timer?: ReturnType<typeof setTimeout>; request?: AbortController }>({})
 
   function cancel() {
@@ -18,6 +19,7 @@ export function useAddressLookup(onFound: (address: string, location: GeoPoint) 
     running.current.request?.abort()
     running.current = {}
     setIsGeocoding(false)
+    setIsUnknown(false)
   }
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: what runs when the form closes is in the ref.
@@ -32,6 +34,7 @@ export function useAddressLookup(onFound: (address: string, location: GeoPoint) 
     const { result, error } = await geocodeAddress(address, { signal: request.signal })
     if (request.signal.aborted) return undefined
     setIsGeocoding(false)
+    setIsUnknown(!result)
     if (error?.code === 'SUSPICIOUS_LOCATION') toast.error('Location Mismatch', error.message)
     if (!result) return undefined
     if (result.confidence === 'low') {
@@ -49,5 +52,5 @@ export function useAddressLookup(onFound: (address: string, location: GeoPoint) 
     }
   }
 
-  return { isGeocoding, lookUp, schedule }
+  return { isGeocoding, isUnknown, lookUp, schedule }
 }

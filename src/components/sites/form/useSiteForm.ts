@@ -20,10 +20,15 @@ export interface SiteFormInputs {
   onClose: () => void
 }
 
+interface SiteFormOptions extends SiteFormInputs {
+  /** Brings the fields into sight that keep the site from being saved. */
+  onIncomplete: () => void
+}
+
 export type SiteForm = ReturnType<typeof useSiteForm>
 
 /** The record that the site form edits. A stored site saves itself while it is edited, a new one with "Create Site". */
-export function useSiteForm({ site: stored, user, onSaved, onClose }: SiteFormInputs) {
+export function useSiteForm({ site: stored, user, onSaved, onClose, onIncomplete }: SiteFormOptions) {
   const toast = useToast()
   const [draft, setDraft] = useState<SiteDraft>(() =>
     stored ? { ...stored, timezone: stored.timezone || getDeviceTimeZone() } : createSiteDraft(user.organizationId),
@@ -55,19 +60,23 @@ export function useSiteForm({ site: stored, user, onSaved, onClose }: SiteFormIn
 
   const save = useAction(
     async () => {
+      const refuse = (title: string, message: string) => {
+        toast.error(title, message)
+        onIncomplete()
+      }
       const missing = findMissingField(newest.current)
-      if (missing) return void toast.error('Missing Required Fields', missing)
+      if (missing) return refuse('Missing Required Fields', missing)
       const address = newest.current.address.trim()
       const location = isPlaced(newest.current.location) ? newest.current.location : await lookup.lookUp(address)
       if (!isPlaced(location)) {
-        return void toast.error(
+        return refuse(
           'Location Required',
           'The address could not be verified. Try entering a more specific address, or use the "Use Current Location" button if you are at the site.',
         )
       }
       const { valid, reason } = validateCoordinatesForAddress(location.lat, location.lng, address)
       if (!valid) {
-        return void toast.error(
+        return refuse(
           'Location Mismatch',
           `${reason}. Please use the "Use Current Location" button to capture accurate coordinates.`,
         )
@@ -82,6 +91,7 @@ export function useSiteForm({ site: stored, user, onSaved, onClose }: SiteFormIn
     draft,
     isEditing: stored !== undefined,
     isGeocoding: lookup.isGeocoding,
+    isAddressUnknown: lookup.isUnknown,
     saveState: saving.saveState,
     change,
     autoSave,
