@@ -17,6 +17,23 @@ $$;
 create trigger correct_hours after update on public.shift_reports
   for each row when (new.corrected_at is distinct from old.corrected_at) execute function app.correct_hours();
 
+-- A phone that was started only to sign off leaves a shift too short to be paid, until its times are corrected.
+create function app.add_corrected_hours() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  insert into public.time_logs (user_id, organization_id, date, start_time, end_time, metadata)
+  select new.guard_id, new.organization_id, new.date, s.start_time, new.shift_end_time,
+    jsonb_strip_nulls(jsonb_build_object('siteName', new.site_name))
+  from public.shifts s
+  where s.id = new.shift_id and s.status = 'COMPLETED'
+  on conflict (shift_id) do nothing;
+  return null;
+end
+$$;
+create trigger add_corrected_hours after update on public.shift_reports
+  for each row when (new.corrected_at is distinct from old.corrected_at) execute function app.add_corrected_hours();
+
 -- Hours that an administrator adjusted while the report still waited on the phone hold for the report too.
 create function app.adopt_adjusted_hours() returns trigger
 language plpgsql set search_path = ''

@@ -72,3 +72,21 @@ test.each([...orders, ...ordersOf(['close', 'hours', 'report'])].map((order) => 
     expect(hours).toEqual([order.includes('correction') ? corrected : worked])
   },
 )
+
+test('a shift of seconds is paid once its times are corrected', async () => {
+  const [start, end] = ['2026-03-04T02:00:00.000Z', '2026-03-04T02:00:40.000Z']
+  const shift = { user_id: officer, status: 'ACTIVE', start_time: start }
+  await phone.from('shifts').insert(shift).throwOnError()
+  await backend.sql('select close_shift($1, $2)', [officer, end])
+  const times = { shift_start_time: start, shift_end_time: end }
+  const report = { guard_id: officer, status: 'COMPLETED', date: '2026-03-04', ...times }
+  await phone.from('shift_reports').insert(report).throwOnError()
+  const readHours = () =>
+    backend.sql("select start_time, end_time from time_logs where user_id = $1 and date = '2026-03-03'", [officer])
+  expect(await readHours()).toEqual([])
+
+  const actual = { shift_start_time: '2026-03-03T18:00:00.000Z', date: '2026-03-03' }
+  const correction = { ...actual, is_corrected: true, corrected_at: new Date().toISOString() }
+  await office.from('shift_reports').update(correction).match({ guard_id: officer, date: report.date }).throwOnError()
+  expect(await readHours()).toEqual([{ start_time: actual.shift_start_time, end_time: end }])
+})
