@@ -21,9 +21,11 @@ interface CommandMetricsProps {
 }
 
 export function CommandMetrics({ snapshot, siteCount, isLive, now, onNavigateToTab }: CommandMetricsProps) {
-  const { users } = useData()
+  const { users, loadingState } = useData()
   const officerCount = users.filter(({ role }) => role === UserRole.GUARD).length
   const { activeGuardsCount, complianceRate, complianceTrend, incidentCount, avgShiftDuration } = snapshot
+  /** Lists that have not come yet, or cannot be read, are not empty. */
+  const showCount = (count: number) => (count > 0 || loadingState === 'success' ? count : '–')
   const ageMs = now - snapshot.timestamp
   const isFresh = isLive && ageMs <= AGING_MS
   const isOnPatrol = activeGuardsCount > 0
@@ -34,8 +36,8 @@ export function CommandMetrics({ snapshot, siteCount, isLive, now, onNavigateToT
     <MetricStrip
       className="shrink-0 min-[112rem]:[zoom:1.6]"
       summary={[
-        { label: 'Officers', value: officerCount, onClick: () => onNavigateToTab('personnel') },
-        { label: 'Sites', value: siteCount, onClick: () => onNavigateToTab('sites') },
+        { label: 'Officers', value: showCount(officerCount), onClick: () => onNavigateToTab('personnel') },
+        { label: 'Sites', value: showCount(siteCount), onClick: () => onNavigateToTab('sites') },
         { label: 'Scans', value: snapshot.todayScans },
         { label: 'Hours', value: snapshot.todayHours },
       ]}
