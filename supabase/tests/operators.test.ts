@@ -19,6 +19,10 @@ const readTrail = async () =>
 
 it.each([
   ['super-admin-api', { action: 'get_platform_stats' }],
+  ['super-admin-api', { action: 'list_organizations', page: 1, pageSize: 10, search: '' }],
+  ['super-admin-api', { action: 'get_organization', organizationId: crypto.randomUUID() }],
+  ['super-admin-api', { action: 'search_users', search: 'demo', page: 1, pageSize: 10 }],
+  ['super-admin-api', { action: 'get_audit_logs', page: 1, pageSize: 10 }],
   ['super-admin-api', { action: 'unsuspend_organization', organizationId: crypto.randomUUID() }],
   ['suspend-organization', { organizationId: crypto.randomUUID(), reason: 'Mine' }],
 ])('%s refuses an administrator %j', async (name, body) => {
