@@ -60,6 +60,8 @@ test('a shared report opens in a private window, and its file offline with all p
   const reader = await (await browser.newContext()).newPage()
   await reader.goto(`/report/share/${token}`)
   await expect(reader.getByRole('heading', { name: 'Marcus Reed' })).toBeVisible()
+  await expect(reader.locator('meta[name=robots][content=noindex]')).toHaveCount(1)
+  await expect(reader.locator('meta[name=referrer][content=no-referrer]')).toHaveCount(1)
   await expect(reader.getByText('Operational Intel')).toBeVisible()
   await expect(reader.getByText('6 of 6 verified')).toBeVisible()
   await expect(reader.getByText('Patrol Ended at')).toBeHidden()
