@@ -27,12 +27,12 @@ export function TourTooltip(props: TooltipRenderProps) {
       className="max-w-[min(360px,100vw-32px)] min-w-[min(280px,100vw-32px)] text-foreground"
     >
       <div className="tour-card px-6 py-5.5">
-        <p className="mb-3 inline-flex items-center gap-1.5 rounded-full border border-primary/20 bg-primary/10 px-2.5 py-1 font-mono text-label uppercase">
+        <div className="mb-3 inline-flex items-center gap-1.5 rounded-full border border-primary/20 bg-primary/10 px-2.5 py-1 font-mono text-label uppercase">
           <span className="inline-flex items-center gap-1 text-primary">
             Step <StepNumber number={number} />
           </span>{' '}
           <span className="text-muted-foreground">of {size}</span>
-        </p>
+        </div>
         <div className="mb-4 h-0.5 overflow-hidden rounded-full bg-foreground/10">
           <div className="tour-progress" style={{ width: `${(number / size) * 100}%` }} />
         </div>
