@@ -1,12 +1,12 @@
 import { createHash } from 'node:crypto'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
-import { defineConfig, type Plugin } from 'vite'
+import { defineConfig, type Plugin, type Rolldown } from 'vite'
 import { nameHomeChunk } from './scripts/homeChunks.ts'
 import { serviceWorker } from './scripts/serviceWorkerPlugin.ts'
 
 export default defineConfig(({ mode }) => ({
-  plugins: [react(), tailwindcss(), preloadSignIn(), contentPolicy(), serviceWorker()],
+  plugins: [react(), tailwindcss(), preloadFirstScreen(), contentPolicy(), serviceWorker()],
   server: { port: 5173, strictPort: true, watch: { ignored: ['**/.local/**'] } },
   build: {
     target: 'es2022',
@@ -91,21 +91,20 @@ function listBackendHosts(env: Record<string, string>): string[] {
     : hosts
 }
 
-/** Whoever is signed out begins at the sign-in screen: its code arrives together with the entry's, not after it. */
-function preloadSignIn(): Plugin {
+/** The code of the first screen arrives together with the entry's, not after it. Which one comes is known to the device. */
+function preloadFirstScreen(): Plugin {
   return {
-    name: 'preload-sign-in',
+    name: 'preload-first-screen',
     transformIndexHtml: {
       order: 'post',
-      handler(_page, { bundle = {} }) {
-        const screen = Object.values(bundle).find((file) => file.type === 'chunk' && file.name === 'AuthScreen')
-        if (screen?.type !== 'chunk') return
-        const files = new Set([screen.fileName])
-        for (const name of files) {
-          const file = bundle[name]
-          if (file?.type === 'chunk') for (const imported of file.imports) files.add(imported)
-        }
-        const styles = [...(screen.viteMetadata?.importedCss ?? [])].map((file) => ({
+      handler(_page, { bundle }) {
+        if (!bundle) return
+        const chunks = Object.values(bundle).filter((file) => file.type === 'chunk')
+        const find = (screen: string) => chunks.find(({ moduleIds }) => moduleIds.some((id) => id.endsWith(screen)))
+        const signIn = listWithImports(bundle, [find('/auth/AuthScreen.tsx')])
+        const shell = listWithImports(bundle, [find('/shell/DashboardShell.tsx')])
+        const patrol = listWithImports(bundle, [find('/shell/DashboardShell.tsx'), find('/patrol/GuardView.tsx')])
+        const styles = [...(find('/auth/AuthScreen.tsx')?.viteMetadata?.importedCss ?? [])].map((file) => ({
           rel: 'stylesheet',
           href: `/${file}`,
         }))
@@ -114,13 +113,24 @@ function preloadSignIn(): Plugin {
           attrs: { ...attrs, crossorigin: true },
           injectTo: 'head' as const,
         }))
-        return [{ tag: 'script', children: preloadUnlessSignedIn([...files]), injectTo: 'head' }, ...links]
+        return [{ tag: 'script', children: preloadByStorage(signIn, shell, patrol), injectTo: 'head' }, ...links]
       },
     },
   }
 }
 
-function preloadUnlessSignedIn(files: string[]): string {
+function listWithImports(bundle: Rolldown.OutputBundle, chunks: (Rolldown.OutputChunk | undefined)[]): string[] {
+  const files = new Set(chunks.flatMap((chunk) => chunk?.fileName ?? []))
+  for (const name of files) {
+    const file = bundle[name]
+    if (file?.type === 'chunk') for (const imported of file.imports) files.add(imported)
+  }
+  return [...files]
+}
+
+function preloadByStorage(signIn: string[], shell: string[], patrol: string[]): string {
+  const [signedOut, signedIn, onPatrol] = [signIn, shell, patrol].map((files) => JSON.stringify(files))
+  const files = `!has('tq_user')?${signedOut}:has('tq_active_site')?${onPatrol}:${signedIn}`
   const link = "Object.assign(document.createElement('link'),{rel:'modulepreload',crossOrigin:'',href:'/'+file})"
-  return `try{if(!localStorage.getItem('tq_user'))for(const file of ${JSON.stringify(files)})document.head.append(${link})}catch{}`
+  return `try{const has=(key)=>localStorage.getItem(key)!==null;for(const file of ${files})document.head.append(${link})}catch{}`
 }

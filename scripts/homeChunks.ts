@@ -3,8 +3,8 @@ import path from 'node:path'
 /** The modules that each kind of signed-in start draws at once. */
 const HOMES: Record<string, string[]> = {
   signIn: ['auth/AuthScreen'],
-  everybody: ['shell/DashboardShell', '../providers/auth/signedIn'],
-  patrol: ['shell/OfficerShell', 'patrol/GuardView', '../providers/patrol/patrolOperations'],
+  everybody: ['shell/DashboardShell', '../providers/auth/signedIn', '../providers/patrol/patrolOperations'],
+  patrol: ['shell/OfficerShell', 'patrol/GuardView'],
   officer: ['shell/OfficerShell', 'officer/GuardDashboard'],
   command: ['command/AdminDashboard', 'command/CommandCenterView'],
 }
@@ -22,8 +22,18 @@ let homesOf: Map<string, string[]> | undefined
 export function nameHomeChunk(id: string, graph: ModuleGraph): string | null {
   homesOf ??= findHomes(graph)
   const homes = homesOf.get(id) ?? []
-  if (homes.length === 0 || homes.includes('signIn')) return null
-  return homes.length > 1 ? 'home' : `home-${homes[0]}`
+  if (homes.length === 0 || isIcon(id)) return null
+  // Whoever signs in needs the same few pieces as everybody who is in.
+  if (homes.includes('signIn')) return homes.includes('everybody') || homes.includes('patrol') ? 'common' : null
+  if (homes.includes('everybody')) return 'home'
+  if (homes.length === 1) return `home-${homes[0]}`
+  // A running patrol starts on the weakest lines: it does without what only the other two need.
+  return homes.includes('patrol') ? 'home' : 'home-desks'
+}
+
+/** All icons hang on one list, so that every home seems to need every one of them. */
+function isIcon(id: string): boolean {
+  return id.includes('/lucide-react/')
 }
 
 function findHomes(graph: ModuleGraph): Map<string, string[]> {

@@ -1,10 +1,8 @@
 import { useMemo } from 'react'
 import { usePatrol } from '../providers/PatrolProvider'
-import { askGuardAgent } from '../services/agentService'
 import type { SelfGuardMarker } from '../types/patrol'
 import type { Site } from '../types/site'
 import type { User } from '../types/user'
-import { buildPatrolAgentContext } from '../utils/patrolAgentContext'
 import type { PatrolWork } from './patrol/patrolWork'
 import { useGuardCore } from './patrol/useGuardCore'
 import { usePatrolActions } from './patrol/usePatrolActions'
@@ -40,15 +38,10 @@ export function useGuardView(user: User, site: Site, shiftStartTime: number) {
     removeLog,
     setStatus: core.setStatus,
     performManualCheckIn: core.performManualCheckIn,
-    askPatrolAgent: (query) =>
-      askGuardAgent(
-        query,
-        site.id,
-        shiftStartTime,
-        user.id,
-        undefined,
-        buildPatrolAgentContext(site, logs, shiftStartTime, user.name),
-      ),
+    async askPatrolAgent(query) {
+      const { askPatrolAgent } = await import('./patrol/askPatrolAgent')
+      return askPatrolAgent(query, { user, site, shiftStartTime, logs })
+    },
     markCheckpointScanned(checkpointId, scannedAt) {
       persistCheckpointLastScanned(site.id, checkpointId, scannedAt)
       core.forgetOverdue(checkpointId)

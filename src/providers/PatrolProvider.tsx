@@ -28,6 +28,7 @@ export function PatrolProvider({ children }: { children: ReactNode }) {
     store.surroundings = surroundings
   })
   useUserChange(store, surroundings.user?.id)
+  useReturnToPatrol(store)
   useRestore(store, surroundings, state)
 
   const value = useMemo(() => ({ ...state, ...operations }), [state, operations])
@@ -78,7 +79,7 @@ function createOperations(store: PatrolStore) {
 async function endOnce(store: PatrolStore): Promise<boolean> {
   store.set({ isEndingShift: true })
   try {
-    const { endShift } = await loadOperations()
+    const { endShift } = await import('./patrol/endShift')
     return await endShift(store)
   } catch (error) {
     logger.error('Error ending shift:', error)
@@ -100,6 +101,13 @@ function useUserChange(store: PatrolStore, userId: string | undefined): void {
     store.forget({ isSessionRestored: false })
     void import('../services/backgroundRunner').then((runner) => runner.syncBackgroundActiveShift())
   }, [store, userId])
+}
+
+/** A reload leads back to the running patrol at once, also where no network confirms it. */
+function useReturnToPatrol(store: PatrolStore): void {
+  useEffect(() => {
+    if (store.getState().activeSite) store.surroundings.setGuardViewMode('ACTIVE_PATROL')
+  }, [store])
 }
 
 function useRestore(store: PatrolStore, { user, dbConnected }: PatrolSurroundings, state: PatrolState): void {

@@ -6,18 +6,18 @@ import { UserRole } from '../types/user'
 import { isActiveEmergency } from '../utils/adminAlerts'
 import { formatAlertTitle } from '../utils/alertTitle'
 import { cutText } from '../utils/cutText'
+import { isNativeApp } from '../utils/deviceDetection'
 import { formatDistance } from '../utils/distance'
 import { getErrorMessage, isAuthError } from '../utils/errors'
 import { readStoredJson } from '../utils/readStoredJson'
 import { answerSoon, ONCE_BY_ID, readAnswer, retryChange } from './backend/backendAnswers'
 import { backendClient } from './backendClient'
-import { PUSH_CHANNELS } from './localNotificationService'
 import {
-  isPushSupported,
+  PUSH_CHANNELS,
   sendEmergencyLocalNotification,
   sendIncidentLocalNotification,
-  sendPushNotification,
-} from './pushService'
+} from './localNotificationService'
+import { sendPushNotification } from './push/sendPush'
 
 const logger = createLogger('AlertService')
 
@@ -182,7 +182,7 @@ function notifyAtOnce({ id, type, details, officerId, organizationId }: NewAdmin
       logger.warn('Failed to send push for admin alert:', error),
     )
   }
-  if (!isPushSupported()) return
+  if (!isNativeApp()) return
   if (type === AdminAlertType.EMERGENCY) {
     sendEmergencyLocalNotification('EMERGENCY ALERT', details).catch((error) =>
       logger.error('CRITICAL: Failed to send emergency notification — guard panic alert not delivered', error),

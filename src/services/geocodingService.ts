@@ -1,9 +1,11 @@
 import { createLogger } from '../config/logger'
 import { MAP_ACCESS_TOKEN, MAP_API_URL } from '../config/mapboxConfig'
-import { extractStateFromAddress, isInLosAngeles, looksLikeLosAngelesAddress, US_STATE_NAMES } from '../utils/usAddress'
+import { extractStateFromAddress, US_STATE_NAMES } from '../utils/usAddress'
+import { isInLosAngeles, looksLikeLosAngelesAddress } from '../utils/validLocation'
 import { withTimeout } from '../utils/withTimeout'
 
 export { validateCoordinatesForAddress } from '../utils/usAddress'
+export { isValidLocation } from '../utils/validLocation'
 
 const logger = createLogger('GeocodingService')
 
@@ -12,13 +14,6 @@ const MAX_RESULTS = 5
 const MAX_REQUESTS = 30
 const RATE_WINDOW_MS = 60_000
 const ANSWER_TIMEOUT_MS = 10_000
-/** Where geocoders and forms put what they could not place. */
-const KNOWN_DEFAULT_POINTS = [
-  { lat: 34.0522, lng: -118.2437 },
-  { lat: 34.0525, lng: -118.244 },
-  { lat: 34.07, lng: -118.38 },
-]
-const DEFAULT_POINT_TOLERANCE = 0.001
 
 export type GeocodeErrorCode = 'INVALID_ADDRESS' | 'API_ERROR' | 'NO_RESULTS' | 'SUSPICIOUS_LOCATION'
 
@@ -84,27 +79,6 @@ export async function geocodeAddress(
     logger.error('Geocoding failed:', error)
     return fail('API_ERROR', 'Failed to geocode address. Please try again.')
   }
-}
-
-/** Whether a map may be centred on the point. */
-export function isValidLocation(point: { lat: number; lng: number } | null | undefined, address?: string): boolean {
-  if (!point || !isNumber(point.lat) || !isNumber(point.lng) || (point.lat === 0 && point.lng === 0)) return false
-  const { lat, lng } = point
-  if (address) {
-    const isRejected = isInLosAngeles(lat, lng) && !looksLikeLosAngelesAddress(address)
-    if (isRejected) logger.warn('Rejected LA-area coordinates for non-LA address')
-    return !isRejected
-  }
-  const isDefault = KNOWN_DEFAULT_POINTS.some(
-    (known) =>
-      Math.abs(known.lat - lat) < DEFAULT_POINT_TOLERANCE && Math.abs(known.lng - lng) < DEFAULT_POINT_TOLERANCE,
-  )
-  if (isDefault) logger.warn('Rejected default LA coordinates (no address context)')
-  return !isDefault
-}
-
-function isNumber(value: unknown): value is number {
-  return typeof value === 'number' && !Number.isNaN(value)
 }
 
 /** Null when the request may go out, else how long to wait (ms). */

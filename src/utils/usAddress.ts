@@ -1,4 +1,5 @@
 /** Which state an address names, and whether its coordinates can be right. */
+import { type Box, isInLosAngeles, isInside, looksLikeLosAngelesAddress } from './validLocation'
 
 export const US_STATE_NAMES: Record<string, string> = {
   AL: 'Alabama',
@@ -69,34 +70,11 @@ export function extractStateFromAddress(address: string): string | undefined {
   return Object.keys(US_STATE_NAMES).find((code) => US_STATE_NAMES[code]?.toLowerCase() === named)
 }
 
-const LOS_ANGELES_WORDS = [
-  /los\s*angeles|hollywood|beverly\s*hills|santa\s*monica|pasadena|glendale|burbank|long\s*beach|anaheim|irvine/i,
-  /orange\s*county/i,
-  /,\s*la\s*,/i,
-  /,\s*la\s+\d{5}/i,
-  /,\s*ca\s*\d{5}/i,
-  /,\s*california\s/i,
-]
-
-export function looksLikeLosAngelesAddress(address: string): boolean {
-  return LOS_ANGELES_WORDS.some((words) => words.test(address))
-}
-
-interface Box {
-  lat: [number, number]
-  lng: [number, number]
-}
-
-const LOS_ANGELES_BOUNDS: Box = { lat: [33.5, 34.5], lng: [-118.9, -117.3] }
 const UNITED_STATES: Box[] = [
   { lat: [24.5, 49.5], lng: [-125, -66] },
   { lat: [51, 71], lng: [-180, -130] },
   { lat: [18.5, 22.5], lng: [-161, -154] },
 ]
-
-export function isInLosAngeles(lat: number, lng: number): boolean {
-  return isInside(LOS_ANGELES_BOUNDS, lat, lng)
-}
 
 /** Whether a site's stored coordinates can be trusted; geocoders like to answer with Los Angeles. */
 export function validateCoordinatesForAddress(
@@ -113,8 +91,4 @@ export function validateCoordinatesForAddress(
     return { valid: false, reason: 'Coordinates are outside the United States' }
   }
   return { valid: true }
-}
-
-function isInside({ lat: [south, north], lng: [west, east] }: Box, lat: number, lng: number): boolean {
-  return lat >= south && lat <= north && lng >= west && lng <= east
 }

@@ -2,10 +2,9 @@ import { LocateFixed, Map as MapIcon, MapPinOff, ShieldCheck } from 'lucide-reac
 import { type ReactNode, useMemo, useState } from 'react'
 import { MAP_ACCESS_TOKEN, MAP_API_URL } from '../../config/mapboxConfig'
 import { useTheme } from '../../providers/ThemeProvider'
-import { isValidLocation } from '../../services/geocodingService'
 import type { Site } from '../../types/site'
 import { classNames } from '../../utils/classNames'
-import { isInLosAngeles } from '../../utils/usAddress'
+import { isInLosAngeles, isValidLocation } from '../../utils/validLocation'
 import type { Icon } from '../ui/icon'
 
 export interface OfficerPosition {

@@ -17,13 +17,6 @@ const SPLASH_FREE_PATHS = ['/login', '/download', '/terms', '/privacy', '/scan',
 const report = (error: Error) => reportError(error)
 
 export function AppRoot() {
-  const [isSplashShown, setIsSplashShown] = useState(wantsSplash)
-
-  const endSplash = () => {
-    sessionStorage.setItem(SPLASH_SHOWN_KEY, 'true')
-    setIsSplashShown(false)
-  }
-
   return (
     <BrowserRouter>
       <ThemeProvider>
@@ -35,7 +28,7 @@ export function AppRoot() {
                   <NavigationProvider>
                     <PatrolProvider>
                       <ErrorBoundary captureRuntimeErrors onError={report}>
-                        {isSplashShown && <SplashScreen onComplete={endSplash} />}
+                        <Splash />
                         <App />
                       </ErrorBoundary>
                     </PatrolProvider>
@@ -48,6 +41,17 @@ export function AppRoot() {
       </ThemeProvider>
     </BrowserRouter>
   )
+}
+
+/** Apart from the rest: its end must not draw the whole app anew. */
+function Splash() {
+  const [isShown, setIsShown] = useState(wantsSplash)
+
+  const end = () => {
+    sessionStorage.setItem(SPLASH_SHOWN_KEY, 'true')
+    setIsShown(false)
+  }
+  return isShown && <SplashScreen onComplete={end} />
 }
 
 function wantsSplash(): boolean {

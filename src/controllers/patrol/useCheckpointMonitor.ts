@@ -2,7 +2,6 @@ import { useEffect, useMemo, useRef } from 'react'
 import { CHECKPOINT_CHECK_INTERVAL_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import { useToast } from '../../providers/ToastProvider'
-import { notifyAdminOfAlert } from '../../services/adminAlertMailService'
 import { readAlertLevels, saveAlertLevels } from '../../services/checkpointAlertLevels'
 import { playBreachCue, playCheckpointWarningCue } from '../../services/haptics'
 import { PUSH_CHANNELS, sendPatrolLocalNotification } from '../../services/localNotificationService'
@@ -15,6 +14,7 @@ import {
   computeCheckpointEscalation,
   isWithinCadence,
 } from '../../utils/checkpointEscalation'
+import { notifyAdministrators } from './notifyAdministrators'
 
 const logger = createLogger('CheckpointMonitor')
 
@@ -76,7 +76,7 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
     })
     if (shouldNotifyAdmin && user.organizationId) {
       const details = `${user.name} missed ${checkpointName} by ${minutesOverdue} minutes at ${site.name}.`
-      void notifyAdminOfAlert(AdminAlertType.MISSED_SCAN, details, user.id, {
+      void notifyAdministrators(AdminAlertType.MISSED_SCAN, details, user.id, {
         organizationId: user.organizationId,
         guardName: user.name,
         siteId: site.id,

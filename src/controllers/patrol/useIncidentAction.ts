@@ -1,9 +1,7 @@
 import { useState } from 'react'
 import { createLogger } from '../../config/logger'
 import { createAdminAlert } from '../../services/adminAlertService'
-import { prefetchSecureImages } from '../../services/media/secureImageUrls'
 import { recordEntry, recordShiftEvent, recordUrgentIncident } from '../../services/patrolEntryService'
-import { keepOnDevice } from '../../services/patrolMediaService'
 import { AdminAlertType } from '../../types/alert'
 import { GuardStatus } from '../../types/guard'
 import { IncidentSeverity, LogAudience, LogEntryType } from '../../types/log'
@@ -33,10 +31,8 @@ export function useIncidentAction(work: PatrolWork) {
     const { category, severity, description, photos, videos } = incident
     setIsIncidentLoading(true)
     setStatus(GuardStatus.INCIDENT)
-    prefetchSecureImages(
-      'incidents',
-      [...photos, ...videos].filter((path) => !isMediaUrl(path)),
-    )
+    const storedPaths = [...photos, ...videos].filter((path) => !isMediaUrl(path))
+    if (storedPaths.length > 0) void prefetchEvidence(storedPaths)
     const draft = createEntry(LogEntryType.INCIDENT, `[${category}] ${description}`)
     const place = describePlace(currentLocation, site)
     const entry = {
@@ -61,6 +57,7 @@ export function useIncidentAction(work: PatrolWork) {
     const store = async (): Promise<EntryFate> => {
       if (waitingFiles.length > 0) {
         const { id, timestamp } = entry
+        const { keepOnDevice } = await import('../../services/patrolMediaService')
         await keepOnDevice({ id, timestamp, userId: user.id, folder: '', bucket: 'incidents', files: waitingFiles })
       }
       if (!URGENT_SEVERITIES.includes(severity)) return recordEntry(patrol, entry, event)
@@ -105,4 +102,13 @@ export function useIncidentAction(work: PatrolWork) {
   }
 
   return { handleIncidentSubmit, isIncidentLoading }
+}
+
+async function prefetchEvidence(paths: string[]): Promise<void> {
+  try {
+    const { prefetchSecureImages } = await import('../../services/media/secureImageUrls')
+    prefetchSecureImages('incidents', paths)
+  } catch (error) {
+    logger.warn('The timeline will load the evidence itself:', error)
+  }
 }

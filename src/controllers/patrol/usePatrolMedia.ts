@@ -1,14 +1,11 @@
 import { createLogger } from '../../config/logger'
 import type { MediaFile } from '../../services/media/waitingMediaStore'
-import { storeEntryMedia } from '../../services/patrolMediaService'
 import { IncidentSeverity, type LogEntry, LogEntryType } from '../../types/log'
 import type { EntryEvent, EntryFate, MediaStage } from '../../types/patrolEntry'
 import { ShiftEventType } from '../../types/shift'
 import { decodeDataUrl } from '../../utils/dataUrl'
 import { getErrorMessage } from '../../utils/errors'
 import { displayFirstName, isContentFreeAiMessage } from '../../utils/formatters'
-import { compressDataUrl } from '../../utils/imageValidation'
-import { discussPictures } from './discussPictures'
 import type { PatrolWork } from './patrolWork'
 import { createEntry, useEntryRecorder } from './useEntryRecorder'
 
@@ -88,6 +85,7 @@ export function usePatrolMedia(work: PatrolWork) {
 
   async function storeMedia(entryId: string, files: MediaFile[]) {
     try {
+      const { storeEntryMedia } = await import('../../services/patrolMediaService')
       return await storeEntryMedia(entryId, user.id, folder, files)
     } catch (error) {
       const hasVideo = files.some((file) => typeof file !== 'string')
@@ -125,6 +123,7 @@ export function usePatrolMedia(work: PatrolWork) {
     try {
       // Without a connection there is nobody to ask.
       if (photos.length === 0 || fate !== 'stored') return
+      const { discussPictures } = await import('./discussPictures')
       const answer = await discussPictures(askPatrolAgent, photos, note, onStage)
       if (answer) await recordChat(`AI: ${answer}`)
     } catch (error) {
@@ -138,11 +137,14 @@ export function usePatrolMedia(work: PatrolWork) {
 }
 
 /** A picture that cannot be made smaller is worth more than none. */
-function shrink(photo: string): Promise<string> {
-  return compressDataUrl(photo).catch((error) => {
+async function shrink(photo: string): Promise<string> {
+  try {
+    const { compressDataUrl } = await import('../../utils/imageValidation')
+    return await compressDataUrl(photo)
+  } catch (error) {
     logger.warn('A photo stays as large as it is:', error)
     return photo
-  })
+  }
 }
 
 function countMedia(photoCount: number, videoCount: number): string {

@@ -2,7 +2,6 @@ import { type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 import { PATH_SAVE_INTERVAL_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import { lastPathSaveKey } from '../../config/storageKeys'
-import { saveGuardPathPoints } from '../../services/guardPathService'
 import { savePathPointsOffline } from '../../services/offlineLogService'
 import type { GeoPoint } from '../../types/site'
 
@@ -24,7 +23,7 @@ export function usePatrolOfflineSync(userId: string, unsavedPathPointsRef: RefOb
     if (points.length === 0 || isUploading.current) return
     isUploading.current = true
     try {
-      const { success, failedCount, authError } = await saveGuardPathPoints(userId, points)
+      const { success, failedCount, authError } = await uploadPath(userId, points)
       if (!success) {
         logger.warn('Path point save did not complete', { failedCount, authError })
         return
@@ -68,7 +67,7 @@ export function usePatrolOfflineSync(userId: string, unsavedPathPointsRef: RefOb
       const points = flush()
       // The queue has them, too: the backend keeps each point once.
       if (points.length === 0) return
-      saveGuardPathPoints(userId, points).catch((error) =>
+      uploadPath(userId, points).catch((error) =>
         logger.warn('Could not save path points on visibility change:', error),
       )
     }
@@ -93,4 +92,9 @@ export function usePatrolOfflineSync(userId: string, unsavedPathPointsRef: RefOb
     trackingGapMs,
     dismissTrackingGap: () => setTrackingGapMs(null),
   }
+}
+
+async function uploadPath(userId: string, points: GeoPoint[]) {
+  const { saveGuardPathPoints } = await import('../../services/guardPathService')
+  return saveGuardPathPoints(userId, points)
 }

@@ -2,7 +2,6 @@ import { useEffect, useRef, useState } from 'react'
 import { createLogger } from '../../config/logger'
 import { walkStorageKey } from '../../config/storageKeys'
 import { useToast } from '../../providers/ToastProvider'
-import { askGuardAgent } from '../../services/agentService'
 import type { LogEntry } from '../../types/log'
 import type { PatrolWalk } from '../../types/patrolEntry'
 import { isContentFreeAiMessage } from '../../utils/formatters'
@@ -75,6 +74,7 @@ export function usePatrolSession(userId: string, shiftStart: number) {
 
 async function summarize(entries: LogEntry[], userId: string, shiftStart: number): Promise<string> {
   if (entries.length === 0) return describeWalk(entries)
+  const { askGuardAgent } = await import('../../services/agentService')
   const { response, mode } = await askGuardAgent(buildWalkQuestion(entries), undefined, shiftStart, userId)
   if (mode !== 'local' && !isContentFreeAiMessage(response)) return response
   logger.warn('AI returned unhelpful patrol summary, using data-driven fallback')

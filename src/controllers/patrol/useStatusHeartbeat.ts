@@ -1,13 +1,13 @@
 import { useEffect, useRef } from 'react'
 import { HEARTBEAT_INTERVAL_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
-import { notifyAdminOfAlert } from '../../services/adminAlertMailService'
 import { updateGuardStatus } from '../../services/guardStatusService'
 import { sendPatrolLocalNotification } from '../../services/localNotificationService'
 import { AdminAlertType } from '../../types/alert'
 import type { GuardStatus } from '../../types/guard'
 import type { GeoPoint } from '../../types/site'
 import type { User } from '../../types/user'
+import { notifyAdministrators } from './notifyAdministrators'
 
 const logger = createLogger('GuardLogic')
 
@@ -45,7 +45,7 @@ export function useStatusHeartbeat(
       if (failures.current !== HEARTBEAT_FAILURE_LIMIT) return
       const details = `Guard ${name} has missed ${failures.current} consecutive status updates. Live tracking may be interrupted.`
       const options = { organizationId, guardName: name, occurredAt: Date.now() }
-      void notifyAdminOfAlert(AdminAlertType.HEARTBEAT_FAILURE, details, id, options)
+      void notifyAdministrators(AdminAlertType.HEARTBEAT_FAILURE, details, id, options)
       const advice = 'Your status updates are failing. Check your network connection.'
       void sendPatrolLocalNotification('Connection Issue', advice, { type: 'heartbeat_failure' })
     }

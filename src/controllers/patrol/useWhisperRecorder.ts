@@ -1,6 +1,5 @@
 import { useCallback, useRef, useState } from 'react'
 import { createLogger } from '../../config/logger'
-import { transcribeAudio } from '../../services/transcriptionService'
 
 const logger = createLogger('WhisperRecorder')
 
@@ -69,6 +68,7 @@ export function useWhisperRecorder() {
       if (recording.chunks.length === 0) throw new Error('No audio captured. Please try again.')
       setIsTranscribing(true)
       const type = recording.recorder.mimeType || 'audio/webm'
+      const { transcribeAudio } = await import('../../services/transcriptionService')
       const text = await transcribeAudio(new Blob(recording.chunks, { type }), type)
       setTranscript(text)
       setError(text ? null : "Didn't catch that. Please try again or type your message.")

@@ -3,13 +3,6 @@ import { STORAGE_KEYS } from '../../config/storageKeys'
 import { logAuditEvent } from '../../services/auditService'
 import { type Session, wasOpenedByLink } from '../../services/authService'
 import { clearPathAtSignOut } from '../../services/offlineLogService'
-import {
-  attachPushListeners,
-  createNotificationChannels,
-  isPushSupported,
-  registerPushNotifications,
-  unregisterPushNotifications,
-} from '../../services/pushService'
 import { requireSignedInUser } from '../../services/sessionGuard'
 import { createSession, endSession, resumeSession } from '../../services/sessionService'
 import { getSessionSettings } from '../../services/sessionSettingsService'
@@ -101,16 +94,17 @@ function describeAccount({ id, name, email, organizationId = '' }: User) {
 }
 
 async function preparePush(user: User): Promise<void> {
-  if (!isPushSupported()) return
+  if (!isNativeApp()) return
+  const push = await import('../../services/pushService')
   if (user.settings?.pushNotifications === false) {
-    await unregisterPushNotifications(user.id)
+    await push.unregisterPushNotifications(user.id)
     return
   }
   // Begun at once, so that a sign-out in the middle finds and revokes it.
-  const registration = registerPushNotifications(user.id, user.organizationId ?? '')
+  const registration = push.registerPushNotifications(user.id, user.organizationId ?? '')
   // Not only once it is through: after a start in a dead spot the backend still knows this phone and sends it alerts.
-  await attachPushListeners()
+  await push.attachPushListeners()
   const { success, error } = await registration
-  if (success) await createNotificationChannels()
+  if (success) await push.createNotificationChannels()
   else logger.warn('Push registration failed', error)
 }

@@ -1,4 +1,3 @@
 /** What is loaded once somebody is signed in: the sign-in page does without it. */
 export { clearPatrolSession } from './clearPatrol'
-export { endShift } from './endShift'
 export { followRemoteEnd, restoreSession } from './restoreSession'
