@@ -1,0 +1,54 @@
+import { expect, type Locator, test } from '@playwright/test'
+import { DEMO_PASSWORD, rows } from './backend.ts'
+import { MAP_BROWSER_ARGUMENTS, replaceMapProvider } from './mapProvider.ts'
+import { hireLicensedOfficer } from './patrolPhone.ts'
+
+test.use({
+  launchOptions: async ({ launchOptions }, use) =>
+    use({ ...launchOptions, args: [...(launchOptions.args ?? []), ...MAP_BROWSER_ARGUMENTS] }),
+  permissions: ['geolocation'],
+  contextOptions: { reducedMotion: 'reduce' },
+  viewport: { width: 390, height: 844 },
+  hasTouch: true,
+})
+
+test.afterEach(({ page }) => page.unrouteAll({ behavior: 'ignoreErrors' }))
+
+test('a patrol starts within six taps, and an incident is reported within four', async ({ page, context }) => {
+  test.setTimeout(90_000)
+  const { email, id, siteId, place } = await hireLicensedOfficer()
+  await context.setGeolocation({ ...place, accuracy: 10 })
+  await replaceMapProvider(page)
+  await page.goto('/login')
+  await page.getByLabel('Email Address').fill(email)
+  await page.getByLabel('Password', { exact: true }).fill(DEMO_PASSWORD)
+  await page.getByRole('button', { name: 'Sign In', exact: true }).click()
+
+  let taps = 0
+  const tap = async (target: Locator) => {
+    await target.tap()
+    taps++
+  }
+  const button = (name: string) => page.getByRole('button', { name, exact: true })
+
+  await tap(page.getByRole('button', { name: 'Initiate Patrol' }))
+  await page.getByLabel('Patrol Location').selectOption(siteId)
+  // The phone's own list opens with one tap and is chosen from with another.
+  taps += 2
+  await tap(button('Continue to Briefing'))
+  await tap(page.getByRole('checkbox', { name: 'I have read all site instructions' }))
+  await tap(button('Authorize Deployment'))
+  await expect(page.getByText('Patrol Started', { exact: true })).toBeVisible()
+  expect(taps).toBeLessThanOrEqual(6)
+
+  taps = 0
+  await tap(button('Report incident'))
+  const description = page.getByPlaceholder('Describe the incident details...')
+  await tap(description)
+  await description.pressSequentially('Fence cut')
+  await tap(button('SUBMIT REPORT'))
+  await expect(page.getByText('Incident Reported', { exact: true })).toBeVisible()
+  expect(taps).toBeLessThanOrEqual(4)
+  const readIncidents = () => rows(`log_entries?user_id=eq.${id}&type=eq.INCIDENT&content=like.*Fence cut&select=id`)
+  await expect.poll(readIncidents).toHaveLength(1)
+})
