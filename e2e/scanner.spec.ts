@@ -77,7 +77,7 @@ test('says why a code does not count, and scans on', async ({ page }) => {
   await expect(page.getByText('No scannable checkpoints are configured for this site.')).toBeVisible()
 })
 
-test('prints how long a scan takes, and leaves the page free while it looks for a code', async ({ page }) => {
+test('prints how long a scan takes, and leaves the page free while it looks for a code', async ({ page, browser }) => {
   writeFilm(FILM, { text: labelOf(GATE) })
   await open(page, 'QR,GPS')
   const { cameraMs, decodingMs } = await page.evaluate(async () => {
@@ -98,17 +98,31 @@ test('prints how long a scan takes, and leaves the page free while it looks for 
   writeFilm(FILM, {})
   await page.getByRole('button', { name: 'Retry' }).click()
   await expect(page.getByText('Align QR Code in Frame')).toBeVisible({ timeout: 30_000 })
-  const devTools = await page.context().newCDPSession(page)
-  // The thread's own time: what else runs on the machine does not count.
-  await devTools.send('Performance.enable', { timeDomain: 'threadTicks' })
-  const readBusyMs = async () => {
-    const { metrics } = await devTools.send('Performance.getMetrics')
-    return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN) * 1000
-  }
-  const before = await readBusyMs()
+  await browser.startTracing(page, { categories: ['disabled-by-default-devtools.timeline', '__metadata'] })
   await page.waitForTimeout(3000)
-  const share = ((await readBusyMs()) - before) / 3000
-  console.log(`Looking for a code takes ${(share * 100).toFixed(1)} % of the page's thread`)
+  const tasks = readTaskTimes(await browser.stopTracing())
+  const [sum, longest] = [tasks.reduce((total, ms) => total + ms, 0), Math.max(...tasks)]
+  console.log(
+    `Looking for a code takes ${(sum / 30).toFixed(1)} % of the page's thread, at most ${longest.toFixed()} ms at a time`,
+  )
   // A page that decodes by itself has no time left.
-  expect(share).toBeLessThan(0.6)
+  expect(sum / 3000).toBeLessThan(0.6)
+  expect(longest).toBeLessThan(50)
 })
+
+/** How long the page's thread itself worked on each task (ms): what else runs on the machine does not count. */
+function readTaskTimes(trace: Buffer): number[] {
+  interface TraceEvent {
+    name: string
+    pid: number
+    tid: number
+    tdur?: number
+    args: { name?: string }
+  }
+  const { traceEvents }: { traceEvents: TraceEvent[] } = JSON.parse(trace.toString())
+  const threads = traceEvents.filter(({ name, args }) => name === 'thread_name' && args.name === 'CrRendererMain')
+  const isPage = (event: TraceEvent) => threads.some(({ pid, tid }) => pid === event.pid && tid === event.tid)
+  return traceEvents.flatMap((event) =>
+    event.name === 'RunTask' && event.tdur !== undefined && isPage(event) ? event.tdur / 1000 : [],
+  )
+}
