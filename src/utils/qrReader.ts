@@ -33,7 +33,7 @@ export class QrReader {
         this.detector = Promise.resolve(null)
       }
     }
-    return this.askWorker(await createImageBitmap(video))
+    return this.askWorker(await takePicture(video))
   }
 
   end(): void {
@@ -52,7 +52,7 @@ export class QrReader {
     this.worker = null
   }
 
-  private askWorker(picture: ImageBitmap): Promise<string | null> {
+  private askWorker(picture: VideoFrame | ImageBitmap): Promise<string | null> {
     const worker = this.openWorker()
     if (!worker) return Promise.resolve(null)
     return new Promise((found, fail) => {
@@ -67,6 +67,11 @@ export class QrReader {
       worker.postMessage(picture, [picture])
     })
   }
+}
+
+/** A frame is handed over as it is; a bitmap is first converted on the page's own thread. */
+async function takePicture(video: HTMLVideoElement): Promise<VideoFrame | ImageBitmap> {
+  return typeof VideoFrame === 'undefined' ? createImageBitmap(video) : new VideoFrame(video)
 }
 
 async function findPlatformDetector(): Promise<PlatformDetector | null> {

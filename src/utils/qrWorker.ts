@@ -9,7 +9,7 @@ let isMagnified = false
 const canvas = new OffscreenCanvas(1, 1)
 const context = canvas.getContext('2d', { willReadFrequently: true })
 
-self.onmessage = async ({ data: picture }: MessageEvent<ImageBitmap>) => {
+self.onmessage = async ({ data: picture }: MessageEvent<VideoFrame | ImageBitmap>) => {
   try {
     self.postMessage({ text: await readCode(picture) })
   } catch (error) {
@@ -17,8 +17,9 @@ self.onmessage = async ({ data: picture }: MessageEvent<ImageBitmap>) => {
   }
 }
 
-async function readCode(picture: ImageBitmap): Promise<string | null> {
-  const { width, height } = picture
+async function readCode(picture: VideoFrame | ImageBitmap): Promise<string | null> {
+  const [width, height] =
+    picture instanceof ImageBitmap ? [picture.width, picture.height] : [picture.displayWidth, picture.displayHeight]
   if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height })
   // Every other picture enlarges its middle: a label read from afar has hardly two pixels for a module.
   isMagnified = !isMagnified
