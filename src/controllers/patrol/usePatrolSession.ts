@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { createLogger } from '../../config/logger'
 import { walkStorageKey } from '../../config/storageKeys'
 import { useToast } from '../../providers/ToastProvider'
@@ -38,6 +38,11 @@ export function usePatrolSession(userId: string, shiftStart: number) {
     return walk
   }
 
+  const forgetPatrol = useCallback(() => {
+    storeWalk(userId, null)
+    setActivePatrol(null)
+  }, [userId])
+
   /** Always ends the walk, with a summary of what the timeline tells of it. */
   async function endPatrol(timeline: LogEntry[]): Promise<PatrolWalk | null> {
     if (!activePatrol || isEnding.current) return null
@@ -54,8 +59,7 @@ export function usePatrolSession(userId: string, shiftStart: number) {
       summary = 'Patrol completed. AI Summary unavailable due to network error.'
       toast.error('Patrol Summary Failed', 'Could not generate summary, but patrol time was recorded.')
     }
-    storeWalk(userId, null)
-    setActivePatrol(null)
+    forgetPatrol()
     setIsProcessingPatrol(false)
     isEnding.current = false
     return {
@@ -69,7 +73,7 @@ export function usePatrolSession(userId: string, shiftStart: number) {
   }
 
   const formattedPatrolTime = formatWalkTime(activePatrol ? now - activePatrol.startTime : 0)
-  return { activePatrol, startPatrol, endPatrol, isProcessingPatrol, formattedPatrolTime }
+  return { activePatrol, startPatrol, endPatrol, forgetPatrol, isProcessingPatrol, formattedPatrolTime }
 }
 
 async function summarize(entries: LogEntry[], userId: string, shiftStart: number): Promise<string> {

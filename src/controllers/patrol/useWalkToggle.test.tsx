@@ -63,6 +63,16 @@ it('goes on after a reload, and ends as one entry that tells what happened', asy
   )
 })
 
+it('stays ended although the phone had no time to forget it', async () => {
+  await startWalk()
+  const stored = { ...localStorage }
+  const screen = openScreen()
+  await act(() => screen.current.toggleWalk())
+  cleanup()
+  Object.assign(localStorage, stored)
+  expect(openScreen().current.activePatrol).toBeNull()
+})
+
 it('ends with the shift', async () => {
   await startWalk()
   cleanup()

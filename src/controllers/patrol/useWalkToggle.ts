@@ -1,3 +1,4 @@
+import { useEffect } from 'react'
 import { createLogger } from '../../config/logger'
 import { recordEntry } from '../../services/patrolEntryService'
 import { LogAudience, type LogEntry, LogEntryType, PatrolLogAction } from '../../types/log'
@@ -19,7 +20,13 @@ interface WalkWork extends RecorderWork {
 export function useWalkToggle(work: WalkWork) {
   const { site, shiftId, currentLocation, logs } = work
   const { patrol, reportFate } = useEntryRecorder(work)
-  const walks = usePatrolSession(work.user.id, work.shiftStartTime)
+  const { forgetPatrol, ...walks } = usePatrolSession(work.user.id, work.shiftStartTime)
+
+  // A phone whose battery dies right after a walk forgets that it is over; the timeline does not.
+  const hasEnded = walks.activePatrol !== null && logs.some((entry) => endsWalk(entry, walks.activePatrol?.id))
+  useEffect(() => {
+    if (hasEnded) forgetPatrol()
+  }, [hasEnded, forgetPatrol])
 
   async function toggleWalk(): Promise<void> {
     if (!walks.activePatrol) {
@@ -63,4 +70,8 @@ export function useWalkToggle(work: WalkWork) {
   }
 
   return { ...walks, toggleWalk }
+}
+
+function endsWalk({ metadata }: LogEntry, walkId: string | undefined): boolean {
+  return metadata?.action === PatrolLogAction.PATROL_WALK_END && metadata.patrolId === walkId
 }
