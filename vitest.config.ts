@@ -15,6 +15,8 @@ export default defineConfig({
   plugins: [react()],
   test: {
     silent: 'passed-only',
+    // A page's timers and writes go on for a moment after its test, when the page is gone.
+    onUnhandledError: ({ message }) => !/^(document|window|localStorage) is not defined$/.test(message ?? ''),
     projects: [
       {
         extends: true,
