@@ -206,9 +206,9 @@ export class OfficerNight {
   private async walkRound(): Promise<void> {
     await sheets.walkRound(this.page, () => this.work())
     this.walks++
-    // Nobody on screen waits for it: the next stroke of fate must.
+    // Nobody on screen waits for it: the next stroke of fate must. A silent assistant is given up after 90 s.
     const readWalks = () => rows(`log_entries?user_id=eq.${this.id}&type=eq.PATROL_SUMMARY&select=id`)
-    await expect.poll(readWalks, { timeout: 60_000 }).toHaveLength(this.walks)
+    await expect.poll(readWalks, { timeout: 110_000 }).toHaveLength(this.walks)
   }
 
   private async workInCellar(): Promise<void> {

@@ -27,7 +27,7 @@ test.afterEach(async () => {
 })
 
 test("an officer's night arrives whole, whatever happens to the phone", async () => {
-  test.setTimeout((MINUTES + 2.5) * 60_000)
+  test.setTimeout((MINUTES + 5) * 60_000)
   console.log(`NIGHT_SEED=${SEED}`)
   night = new OfficerNight(createRandom(SEED), test.info().outputPath('profile'))
   const until = Date.now() + MINUTES * 60_000
