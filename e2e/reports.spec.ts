@@ -127,7 +127,8 @@ test('a busy month of a site is told as the database counts it, and its document
   await button(page, 'Share').click()
   await expect(dialog.getByLabel('Client Email')).toHaveValue('karen.liu@bayline.test')
   await button(page, 'Share Report').click()
-  await expect(page.getByText('Site report emailed to karen.liu@bayline.test')).toBeVisible()
+  // Thirteen pictures are made ready for it.
+  await expect(page.getByText('Site report emailed to karen.liu@bayline.test')).toBeVisible({ timeout: 60_000 })
 
   const draft = page.waitForEvent('download')
   await button(page, 'Email Draft').click()

@@ -30,6 +30,12 @@ async function addSite() {
 }
 
 async function openSite(page: Page, email: string, name: string) {
+  // Other tests call for help in this agency meanwhile.
+  await page.addInitScript(() => {
+    const style = document.createElement('style')
+    style.textContent = '[aria-label="Emergency alerts"] { display: none }'
+    document.addEventListener('DOMContentLoaded', () => document.head.append(style))
+  })
   await page.goto('/login')
   await page.getByLabel('Email Address').fill(email)
   await page.getByLabel('Password').fill(DEMO_PASSWORD)
@@ -80,11 +86,6 @@ test('two administrators edit one site while an officer scans', async ({ page, b
   const colleague = await createOfficer()
   await rows(`profiles?email=eq.${colleague}`, 'PATCH', { role: 'ADMIN', onboarding_status: { admin: true } })
   const otherPage = await (await browser.newContext()).newPage()
-  for (const one of [page, otherPage]) {
-    // Other tests call for help in this agency meanwhile.
-    const alarm = one.getByRole('alertdialog').filter({ visible: true }).first()
-    await one.addLocatorHandler(alarm, () => alarm.evaluate((card) => card.style.setProperty('display', 'none')))
-  }
   await openSite(page, 'admin@demo.test', name)
   await openSite(otherPage, colleague, name)
   await button(page, 'Edit').click()
