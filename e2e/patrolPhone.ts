@@ -74,8 +74,9 @@ export async function hireLicensedOfficer(): Promise<Staff> {
   await license(profile.id)
   // The tour would stand in the way.
   await rows(`profiles?id=eq.${profile.id}`, 'PATCH', { onboarding_status: { guard: true, guardWelcomeSeen: true } })
+  // One of the agency's first: other tests delete theirs, or give them no place.
   const [site] = await rows<{ id: string; latitude: number; longitude: number; checkpoints: { id: string }[] }>(
-    `sites?organization_id=eq.${profile.organization_id}&select=id,latitude:location_lat,longitude:location_lng,checkpoints(id)&limit=1`,
+    `sites?organization_id=eq.${profile.organization_id}&select=id,latitude:location_lat,longitude:location_lng,checkpoints(id)&order=created_at,id&limit=1`,
   )
   if (!site) throw new Error('The agency has no site')
   const checkpointIds = site.checkpoints.map(({ id }) => id)
