@@ -32,4 +32,7 @@ it('finds old reports among hundreds of newer ones, for administrators alone', a
 
   await signIn('officer')
   await expect(search({ search: 'Ángel' })).rejects.toThrow('not allowed')
+  await signIn('otherAdmin')
+  await expect(search({ search: 'Ángel' })).rejects.toThrow('not allowed')
+  await expect(fetchShiftReports()).rejects.toThrow('not allowed')
 })
