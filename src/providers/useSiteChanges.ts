@@ -52,7 +52,11 @@ export function useSiteChanges({ setSites, showChangedSites }: SiteLists): void 
         if (isReading) return
         isReading = true
         readChanges()
-          .catch((error) => logger.error('Failed to refresh sites after realtime change:', error))
+          .catch((error) => {
+            logger.error('Failed to refresh sites after realtime change:', error)
+            // Which changes were missed is forgotten: the next one reads them all.
+            isListOutdated = true
+          })
           .finally(() => {
             isReading = false
           })
