@@ -35,7 +35,9 @@ export function useRearCamera(video: HTMLVideoElement | null, onFailure: (error:
       video.srcObject = opened
       await video.play()
       if (hasEnded) return
-      setIsTorchOn(hasTorch(opened) ? false : null)
+      const canLight = hasTorch(opened)
+      if (canLight) logger.info('Torch capability detected')
+      setIsTorchOn(canLight ? false : null)
       setStream(opened)
     }
     open().catch((error) => {
@@ -56,6 +58,7 @@ export function useRearCamera(video: HTMLVideoElement | null, onFailure: (error:
     try {
       await switchTorch(stream, !isTorchOn)
       setIsTorchOn(!isTorchOn)
+      logger.info(`Torch ${isTorchOn ? 'disabled' : 'enabled'}`)
     } catch (error) {
       logger.error('Failed to toggle torch', error)
       setIsTorchOn(null)
