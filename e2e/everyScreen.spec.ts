@@ -7,7 +7,6 @@ const SMALL_PHONE = { width: 320, height: 640 }
 const DESKTOP = { width: 1440, height: 900 }
 /** All lengths follow the text, so twice the text leaves a layout half as wide. */
 const ENLARGED_DESKTOP = { width: 720, height: 450 }
-const ROUNDS = Number(process.env.SCREEN_ROUNDS ?? 20)
 const LOOKS = [DESKTOP, PHONE].flatMap((size) => ['dark', 'light'].map((theme) => ({ size, theme })))
 
 test.skip(!process.env.EVERY_SCREEN, 'All screens take many minutes: EVERY_SCREEN=1 looks at them')
@@ -39,30 +38,3 @@ for (const { who, email, isOfficer = false, screens } of PEOPLE) {
     })
   })
 }
-
-test.describe('administrator', () => {
-  test('keeps nothing of the screens that were left', async ({ page }) => {
-    test.setTimeout(ROUNDS * 150_000)
-    const [administrator] = PEOPLE
-    const devTools = await page.context().newCDPSession(page)
-    await devTools.send('Performance.enable')
-    const measure = async () => {
-      await devTools.send('HeapProfiler.collectGarbage')
-      const { metrics } = await devTools.send('Performance.getMetrics')
-      const read = (name: string) => metrics.find((metric) => metric.name === name)?.value ?? Number.NaN
-      return { memory: read('JSHeapUsedSize'), elements: read('Nodes'), listeners: read('JSEventListeners') }
-    }
-    await signIn(page, administrator?.email)
-    const openAll = async () => {
-      for (const screen of administrator?.screens ?? []) await openScreen(page, screen)
-    }
-    await openAll()
-    await openAll()
-    const before = await measure()
-    for (let round = 2; round < ROUNDS; round++) await openAll()
-    const after = await measure()
-    for (const [kind, value] of Object.entries(before)) {
-      expect.soft(after[kind as keyof typeof after] / value, kind).toBeLessThanOrEqual(1.2)
-    }
-  })
-})

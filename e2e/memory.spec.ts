@@ -1,0 +1,37 @@
+import { expect, type Page, test } from '@playwright/test'
+import { openScreen, PEOPLE, signIn } from './everyScreen.ts'
+
+const ROUNDS = Number(process.env.SCREEN_ROUNDS)
+/** Elements, listeners and memory settle once all code has been loaded and every list read. */
+const FIRST_ROUNDS = 2
+
+test.skip(!ROUNDS, 'Opening all screens again and again takes minutes: SCREEN_ROUNDS=20 does it')
+test.use({ contextOptions: { reducedMotion: 'reduce' }, viewport: { width: 1440, height: 900 } })
+
+for (const { who, email, screens } of PEOPLE.filter((person) => person.email)) {
+  test(`screens that were left keep nothing: ${who}`, async ({ page }) => {
+    test.setTimeout(ROUNDS * 120_000)
+    const measure = await startMeasuring(page)
+    await signIn(page, email)
+    const openAll = async (rounds: number) => {
+      for (let round = 0; round < rounds; round++) for (const screen of screens) await openScreen(page, screen)
+      return measure()
+    }
+    const before = await openAll(FIRST_ROUNDS)
+    const after = await openAll(ROUNDS - FIRST_ROUNDS)
+    for (const [kind, value] of Object.entries(before)) {
+      expect.soft(after[kind as keyof typeof after] / value, kind).toBeLessThanOrEqual(1.2)
+    }
+  })
+}
+
+async function startMeasuring(page: Page) {
+  const devTools = await page.context().newCDPSession(page)
+  await devTools.send('Performance.enable')
+  return async () => {
+    await devTools.send('HeapProfiler.collectGarbage')
+    const { metrics } = await devTools.send('Performance.getMetrics')
+    const read = (name: string) => metrics.find((metric) => metric.name === name)?.value ?? Number.NaN
+    return { memory: read('JSHeapUsedSize'), elements: read('Nodes'), listeners: read('JSEventListeners') }
+  }
+}
