@@ -4,6 +4,7 @@ import { useAuth } from '../providers/AuthProvider'
 import { guardPresenceService } from '../services/guardPresenceService'
 import type { GuardStatus } from '../types/guard'
 import type { GuardLocationUpdate, GuardPresence, PresenceLocation } from '../types/presence'
+import { readTime } from '../utils/clock'
 import { useStableCallback } from './useStableCallback'
 
 const logger = createLogger('useGuardPresence')
@@ -70,7 +71,7 @@ export function useGuardPresence({ autoTrack = false, ...options }: GuardPresenc
   const startTracking = useStableCallback(async ({ location, ...start }: TrackingStart = {}) => {
     if (!currentUser || !isConnected || isTracking.current) return
     isTracking.current = true
-    const now = Date.now()
+    const now = readTime()
     await guardPresenceService.trackPresence({
       status: 'ON_PATROL',
       batteryLevel: 100,
@@ -110,5 +111,5 @@ export function useGuardPresence({ autoTrack = false, ...options }: GuardPresenc
 
 function move(guard: GuardPresence, update: GuardLocationUpdate): GuardPresence {
   const { lat, lng, timestamp, accuracy, batteryLevel = guard.batteryLevel } = update
-  return { ...guard, lastLocation: { lat, lng, timestamp, accuracy }, batteryLevel, lastSeenAt: Date.now() }
+  return { ...guard, lastLocation: { lat, lng, timestamp, accuracy }, batteryLevel, lastSeenAt: readTime() }
 }

@@ -2,6 +2,7 @@ import { createLogger } from '../config/logger'
 import type { ActiveGuard, GuardStatus } from '../types/guard'
 import { LogEntryType } from '../types/log'
 import { splitIntoBatches } from '../utils/batches'
+import { readTime } from '../utils/clock'
 import { groupBy } from '../utils/groupBy'
 import { toMilliseconds } from '../utils/storedTime'
 import { logFailure, MAX_IDS_PER_REQUEST, readAnswer } from './backend/backendAnswers'
@@ -110,7 +111,7 @@ export function readLiveStatus(row: GuardStatusRow) {
       ? {
           lat: row.current_location_lat,
           lng: row.current_location_lng ?? 0,
-          timestamp: toMilliseconds(row.current_location_timestamp) ?? Date.now(),
+          timestamp: toMilliseconds(row.current_location_timestamp) ?? readTime(),
         }
       : undefined,
     batteryLevel: row.battery_level,

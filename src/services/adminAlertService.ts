@@ -5,6 +5,7 @@ import type { ServiceResult } from '../types/result'
 import { UserRole } from '../types/user'
 import { isActiveEmergency } from '../utils/adminAlerts'
 import { formatAlertTitle } from '../utils/alertTitle'
+import { readTime } from '../utils/clock'
 import { cutText } from '../utils/cutText'
 import { isNativeApp } from '../utils/deviceDetection'
 import { formatDistance } from '../utils/distance'
@@ -75,7 +76,7 @@ export async function createAdminAlert(alert: NewAdminAlert): Promise<ServiceRes
       organization_id: organizationId,
       metadata,
       read: false,
-      timestamp: new Date().toISOString(),
+      timestamp: new Date(readTime()).toISOString(),
     }
     const alerts = backendClient.from('admin_alerts')
     try {
@@ -85,7 +86,7 @@ export async function createAdminAlert(alert: NewAdminAlert): Promise<ServiceRes
       return toFailure(error)
     }
     if (readStoredAlerts().some((stored) => stored.id === id)) return { success: true }
-    keepAlertOnDevice({ id, type, details, officer_id: officerId, read: false, timestamp: Date.now() })
+    keepAlertOnDevice({ id, type, details, officer_id: officerId, read: false, timestamp: readTime() })
     notifyAtOnce(alert)
     return { success: true }
   } catch (error) {
@@ -106,7 +107,7 @@ export async function createLocationMismatchAlert(mismatch: LocationMismatch): P
     details: `${guardName} started patrol at "${place.siteName}" but GPS shows they are ${formatDistance(place.distanceMeters)} away. Site location may need to be updated, or guard may not be at the correct location.`,
     officerId: guardId,
     organizationId,
-    metadata: { ...place, timestamp: Date.now() },
+    metadata: { ...place, timestamp: readTime() },
   })
 }
 

@@ -1,6 +1,7 @@
 import { createLogger } from '../config/logger'
 import type { Checkpoint } from '../types/site'
 import { splitIntoBatches } from '../utils/batches'
+import { readTime } from '../utils/clock'
 import { getErrorMessage } from '../utils/errors'
 import { pickChanges } from '../utils/pickChanges'
 import { isUuid } from '../utils/uuid'
@@ -46,7 +47,7 @@ export async function readCheckpoints(siteId: string): Promise<Checkpoint[]> {
 }
 
 /** `scannedAt` in milliseconds, for scans that are reported late; the backend keeps the latest. */
-export async function updateCheckpointLastScanned(checkpointId: string, scannedAt = Date.now()): Promise<void> {
+export async function updateCheckpointLastScanned(checkpointId: string, scannedAt = readTime()): Promise<void> {
   const times = { last_scanned: new Date(scannedAt).toISOString(), updated_at: new Date().toISOString() }
   try {
     await answerSoon(readAnswer(requireBackendClient().from('checkpoints').update(times).eq('id', checkpointId)))

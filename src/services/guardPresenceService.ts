@@ -1,6 +1,7 @@
 import type { RealtimeChannel, SupabaseClient } from '@supabase/supabase-js'
 import { createLogger } from '../config/logger'
 import type { GuardLocationUpdate, GuardPresence, PresenceConnectionStatus } from '../types/presence'
+import { readTime } from '../utils/clock'
 import { calculateDistance } from '../utils/distance'
 import { backendClient } from './backendClient'
 
@@ -192,7 +193,7 @@ export class GuardPresenceService {
       logger.warn('Presence channel not initialized')
       return
     }
-    const now = Date.now()
+    const now = readTime()
     this.currentPresence = { ...presence, onlineAt: now, lastSeenAt: now }
     try {
       await this.presenceChannel.track(this.currentPresence)
@@ -205,7 +206,7 @@ export class GuardPresenceService {
 
   async updatePresence(changes: Partial<GuardPresence>): Promise<void> {
     if (!this.presenceChannel || !this.currentPresence) return
-    this.currentPresence = { ...this.currentPresence, ...changes, lastSeenAt: Date.now() }
+    this.currentPresence = { ...this.currentPresence, ...changes, lastSeenAt: readTime() }
     try {
       await this.presenceChannel.track(this.currentPresence)
     } catch (error) {

@@ -1,6 +1,7 @@
 import { createLogger } from '../config/logger'
 import { type ActivePatrol, GuardStatus, type PatrolStartResult } from '../types/guard'
 import { UserRole } from '../types/user'
+import { readTime } from '../utils/clock'
 import { getErrorMessage } from '../utils/errors'
 import { isDuplicate, readAnswer, toBackendError } from './backend/backendAnswers'
 import { hasSessionEnded } from './backend/deviceSession'
@@ -33,7 +34,7 @@ export async function startPatrol(
   organizationId?: string,
 ): Promise<PatrolStartResult> {
   const client = requireBackendClient()
-  const startTime = Date.now()
+  const startTime = readTime()
   const row = {
     user_id: userId,
     status: GuardStatus.ON_PATROL,
@@ -138,7 +139,7 @@ export function offDutyValues() {
     shift_start_time: null,
     site_id: null,
     site_name: null,
-    updated_at: new Date().toISOString(),
+    updated_at: new Date(readTime()).toISOString(),
   }
 }
 

@@ -2,6 +2,7 @@ import type { SupabaseClient } from '@supabase/supabase-js'
 import { createLogger } from '../config/logger'
 import type { GuardStatusUpdateResult } from '../types/guard'
 import type { GeoPoint } from '../types/site'
+import { readTime } from '../utils/clock'
 import { createSessionMissingError, getErrorMessage, isAuthError } from '../utils/errors'
 import { isPassingFailure } from '../utils/networkErrors'
 import { toIsoTime } from '../utils/storedTime'
@@ -67,7 +68,7 @@ async function writeStatus(
 ): Promise<GuardStatusUpdateResult> {
   const values = {
     battery_level: batteryLevel,
-    updated_at: new Date().toISOString(),
+    updated_at: new Date(readTime()).toISOString(),
     ...(location && {
       current_location_lat: location.lat,
       current_location_lng: location.lng,

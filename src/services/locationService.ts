@@ -1,9 +1,11 @@
 /** Turns the positions of a patrol into arrivals and departures. */
+
 import { DEFAULT_GEOFENCE_RADIUS_M, GEOFENCE_TOLERANCE_M, GPS_POOR_ACCURACY_FLAG_M } from '../config/constants'
 import { createLogger } from '../config/logger'
 import type { GeofenceEventType } from '../types/offline'
 import type { ScanVerification } from '../types/patrolEntry'
 import type { GeoPoint } from '../types/site'
+import { readTime } from '../utils/clock'
 import { calculateDistance } from '../utils/distance'
 import { getDriftBuffer } from '../utils/siteVerification'
 import { readAnswer } from './backend/backendAnswers'
@@ -55,7 +57,7 @@ export function updateGeofenceState(
 ): Promise<{ isWithinGeofence: boolean; event: GeofenceEvent | null }> {
   const pair = `${userId}:${siteId}`
   async function evaluate() {
-    const now = Date.now()
+    const now = readTime()
     const distanceFromSite = calculateDistance(position.lat, position.lng, center.lat, center.lng)
     const known = readGeofenceState(pair) ?? {
       isWithinGeofence: true,

@@ -1,5 +1,6 @@
 import { LogAudience, type LogEntry, LogEntryType } from '../types/log'
 import type { GeoPoint } from '../types/site'
+import { readTime } from '../utils/clock'
 import { ONCE_BY_ID, readAnswer } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { areLogWritesSuspended, isLogSchemaMismatch, suspendLogWrites } from './logWriteSuspension'
@@ -30,8 +31,8 @@ export function getDefaultLogAudience(type: LogEntryType): LogAudience {
 }
 
 /** A device clock that was set back since must not put the past into the future. */
-export function pastTime(occurredAt = Date.now()): number {
-  return Math.min(occurredAt, Date.now())
+export function pastTime(occurredAt = readTime()): number {
+  return Math.min(occurredAt, readTime())
 }
 
 /** Writes the entry or throws. A second write of the same entry id changes nothing. */

@@ -3,6 +3,7 @@
 import { Capacitor } from '@capacitor/core'
 import type { CapacitorNfcPlugin, NfcTag, PluginListenerHandle, StartScanningOptions } from '@capgo/capacitor-nfc'
 import { createLogger } from '../config/logger'
+import { readTime } from '../utils/clock'
 import { isNativeApp } from '../utils/deviceDetection'
 import { getErrorMessage } from '../utils/errors'
 import { buildCheckpointNdefRecord, formatTagUid, readCheckpointIdFromNdef } from '../utils/ndef'
@@ -98,7 +99,7 @@ export function scanCheckpointTag(timeoutMs = 15_000): Promise<NfcScanResult> {
       const checkpointId = readCheckpointIdFromNdef(tag.ndefMessage)
       if (checkpointId) {
         clearTimeout(messageTimer)
-        succeed({ checkpointId, tagUid, timestamp: Date.now() })
+        succeed({ checkpointId, tagUid, timestamp: readTime() })
       } else messageTimer ??= setTimeout(() => fail(new NfcError('INVALID_TAG')), MESSAGE_WAIT_MS)
     },
   )

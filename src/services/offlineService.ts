@@ -22,7 +22,6 @@ import {
   standsForEntry,
   toEntryPayload,
 } from '../utils/offlineQueue'
-import { readClockError } from './backend/backendClock'
 import { isRehearsing } from './backend/rehearsal'
 import { StorageGuard, type StorageInfo } from './media/storageGuard'
 import { ActionQueue } from './offline/offlineActions'
@@ -126,7 +125,7 @@ export class OfflineService {
 
   /** Returns the action's id at once; `whenSaved` tells when the action is on disk. */
   enqueue<Type extends OfflineActionType>(given: NewAction<Type>): string {
-    const action = { ...createAction(given), clockErrorMs: readClockError() } as QueuedAction
+    const action = createAction(given) as QueuedAction
     if (isRehearsing()) return action.id
     const size = this.queue.actions.length
     if (size >= MAX_QUEUE_SIZE) {

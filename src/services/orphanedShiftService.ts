@@ -2,6 +2,7 @@ import { HOUR_MS, MINUTE_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import { GuardStatus, type OrphanCleanupResult } from '../types/guard'
 import { ShiftStatus } from '../types/shift'
+import { readTime } from '../utils/clock'
 import { readAnswer } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 import { ACTIVE_STATUSES, endPatrolAsAdmin, offDutyValues } from './guardService'
@@ -78,7 +79,7 @@ export async function checkAndCleanupUserOrphanedShift(userId: string, maxAgeHou
 }
 
 function cutoffTime(maxAgeHours: number): string {
-  return new Date(Date.now() - maxAgeHours * HOUR_MS).toISOString()
+  return new Date(readTime() - maxAgeHours * HOUR_MS).toISOString()
 }
 
 function readOrphans(cutoff: string, statuses: GuardStatus[], userId?: string): Promise<OrphanedRow[]> {
@@ -98,7 +99,11 @@ async function closeShiftRecords(userId: string, startTime: string, lastHeartbea
   await readAnswer(
     requireBackendClient()
       .from('shifts')
-      .update({ status: ShiftStatus.COMPLETED, end_time: lastHeartbeat, updated_at: new Date().toISOString() })
+      .update({
+        status: ShiftStatus.COMPLETED,
+        end_time: lastHeartbeat,
+        updated_at: new Date().toISOString(),
+      })
       .eq('user_id', userId)
       .eq('start_time', startTime)
       .neq('status', ShiftStatus.COMPLETED),

@@ -1,6 +1,7 @@
 import type { PermissionState } from '@capacitor/core'
 import type { PermissionStatus } from '@capacitor/geolocation'
 import { GPS_MAX_ACCURACY_M, HIGH_ACCURACY_POSITION_OPTIONS, LOW_ACCURACY_POSITION_OPTIONS } from '../config/constants'
+import { correctTime } from '../utils/clock'
 import { isNativeApp } from '../utils/deviceDetection'
 import { wait } from '../utils/wait'
 import { withTimeout } from '../utils/withTimeout'
@@ -19,7 +20,7 @@ export interface DeviceFix {
   longitude: number
   /** Metres. */
   accuracy: number
-  /** When the device took it (ms). */
+  /** When the device took it, by the backend's time (ms). */
   timestamp: number
 }
 
@@ -73,7 +74,8 @@ async function requestPosition(options: Required<PositionOptions>): Promise<Devi
     : new Promise<GeolocationPosition>((done, fail) => navigator.geolocation.getCurrentPosition(done, fail, options))
   // Some devices forget a request, as when the app was in the background meanwhile.
   const { coords, timestamp } = await withTimeout(answer, options.timeout + GRACE_MS, 'The device does not answer')
-  return { latitude: coords.latitude, longitude: coords.longitude, accuracy: coords.accuracy, timestamp }
+  const { latitude, longitude, accuracy } = coords
+  return { latitude, longitude, accuracy, timestamp: correctTime(timestamp) }
 }
 
 async function askPhone(options: PositionOptions): Promise<PlatformFix> {

@@ -1,6 +1,7 @@
 import { HOUR_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import type { ShiftReport } from '../types/shiftReport'
+import { readTime } from '../utils/clock'
 import { isMissingColumn } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { mapShiftReportRow } from './reports/shiftReportRows'
@@ -34,7 +35,7 @@ export async function getPendingHandoffs(
     ])
     if (targeted.error) logger.error('Error fetching targeted handoffs:', targeted.error)
     if (broadcast.error) logger.error('Error fetching broadcast handoffs:', broadcast.error)
-    const oldestTime = Date.now() - windowHours * HOUR_MS
+    const oldestTime = readTime() - windowHours * HOUR_MS
     return [
       ...(targeted.data ?? []).map(mapShiftReportRow),
       ...(broadcast.data ?? []).map(mapShiftReportRow).filter((note) => isOpen(note, incomingGuardId, oldestTime)),
@@ -85,7 +86,7 @@ async function readHandoff(reportId: string): Promise<HandoffRow | null> {
 async function acknowledgeTargeted(reportId: string, guardId: string): Promise<boolean> {
   const { error, count } = await requireBackendClient()
     .from('shift_reports')
-    .update({ handoff_acknowledged_at: new Date().toISOString() }, { count: 'exact' })
+    .update({ handoff_acknowledged_at: new Date(readTime()).toISOString() }, { count: 'exact' })
     .eq('id', reportId)
     .eq('handoff_to_guard_id', guardId)
   if (error) logger.error('Error acknowledging targeted handoff:', error)
@@ -97,7 +98,7 @@ async function acknowledgeBroadcast(
   guardId: string,
   acknowledgedBy: Record<string, string>,
 ): Promise<boolean> {
-  const now = new Date().toISOString()
+  const now = new Date(readTime()).toISOString()
   const write = (changes: object) =>
     requireBackendClient().from('shift_reports').update(changes, { count: 'exact' }).eq('id', reportId)
 
@@ -118,7 +119,7 @@ const linkKey = (guardId: string, siteId: string) => `tq_acknowledged_handoff_li
 /** Remembers which note the officer took over, for the report of their own shift. */
 export function rememberAcknowledgedHandoffLink(guardId: string, siteId: string, reportId: string): void {
   try {
-    localStorage.setItem(linkKey(guardId, siteId), JSON.stringify({ reportId, savedAt: Date.now() }))
+    localStorage.setItem(linkKey(guardId, siteId), JSON.stringify({ reportId, savedAt: readTime() }))
   } catch (error) {
     logger.warn('Failed to persist acknowledged handoff link locally', error)
   }

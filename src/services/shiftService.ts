@@ -1,6 +1,7 @@
 import { MINUTE_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import { type ShiftEventRow, ShiftEventType, ShiftStatus } from '../types/shift'
+import { readTime } from '../utils/clock'
 import { expectChange, ONCE_BY_ID, readAnswer, retryChange } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 
@@ -54,7 +55,7 @@ export async function createShift(
 
 export async function completeShift(shiftId: string): Promise<boolean> {
   if (!backendClient) return false
-  const now = new Date().toISOString()
+  const now = new Date(readTime()).toISOString()
   try {
     await expectChange(
       backendClient
@@ -79,7 +80,7 @@ export async function requestShiftExtension(
   position?: Position | null,
 ): Promise<boolean> {
   if (!backendClient) return false
-  const now = Date.now()
+  const now = readTime()
   const requestedAt = new Date(now).toISOString()
   const overrideUntil = new Date(now + minutes * MINUTE_MS).toISOString()
   try {

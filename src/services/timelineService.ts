@@ -1,6 +1,7 @@
 import { createLogger } from '../config/logger'
 import { LogAudience, type LogEntry, LogEntryType, PatrolLogAction } from '../types/log'
 import { isChatEcho } from '../utils/chatEcho'
+import { readTime } from '../utils/clock'
 import { readAllPages, readAnswer } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 import { buildGuardConversationId } from './shiftService'
@@ -214,7 +215,7 @@ export function mapLogEntryRow(row: LogEntryRow): LogEntry {
       location: {
         lat: row.location_lat as number,
         lng: row.location_lng as number,
-        timestamp: row.location_timestamp ? Date.parse(row.location_timestamp) : Date.now(),
+        timestamp: row.location_timestamp ? Date.parse(row.location_timestamp) : readTime(),
       },
     }),
     ...(row.metadata && { metadata: row.metadata }),

@@ -100,8 +100,6 @@ export interface QueuedActionOf<Type extends OfflineActionType> {
   payload: OfflinePayloads[Type]
   /** Milliseconds; moves with every merge. */
   timestamp: number
-  /** How far the device's clock was ahead (ms); absent when nobody knew. */
-  clockErrorMs?: number
   maxRetries: number
   retryCount: number
   priority: ActionPriority

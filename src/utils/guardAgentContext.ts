@@ -1,5 +1,6 @@
 import { MINUTE_MS } from '../config/constants'
 import type { GuardAgentInput } from '../types/agent'
+import { readTime } from './clock'
 import { cutText } from './cutText'
 
 const MAX_RECENT_LOGS = 6
@@ -88,5 +89,5 @@ function describeDuration(minutes: number): string {
 }
 
 function minutesSince(time: number | undefined): number {
-  return time ? Math.floor((Date.now() - time) / MINUTE_MS) : 0
+  return time ? Math.floor((readTime() - time) / MINUTE_MS) : 0
 }

@@ -1,4 +1,5 @@
 /** The rules of the offline queue: what goes first, what merges, what a full storage keeps. */
+
 import type {
   ActionPriority,
   EntryMetadata,
@@ -10,6 +11,7 @@ import type {
   StatusPayload,
 } from '../types/offline'
 import type { GeoPoint } from '../types/site'
+import { readTime } from './clock'
 
 export const MAX_QUEUE_SIZE = 500
 export const DEFAULT_MAX_RETRIES = 3
@@ -38,7 +40,7 @@ export interface NewAction<Type extends OfflineActionType = OfflineActionType> {
 }
 
 export function createAction<Type extends OfflineActionType>(given: NewAction<Type>): QueuedActionOf<Type> {
-  const { type, payload, timestamp = Date.now() } = given
+  const { type, payload, timestamp = readTime() } = given
   const maxRetries = given.maxRetries ?? (type === 'INCIDENT' ? INCIDENT_MAX_RETRIES : DEFAULT_MAX_RETRIES)
   return {
     id: crypto.randomUUID(),
@@ -87,7 +89,7 @@ export function sortActions(actions: QueuedAction[]): QueuedAction[] {
 
 /** The recent ping of the same person with the newer position in it, or null when a new ping is due. */
 export function mergePing(queue: QueuedAction[], payload: StatusPayload): QueuedAction | null {
-  const now = Date.now()
+  const now = readTime()
   const recent = queue.find(
     (action) =>
       action.type === 'LOCATION_PING' &&
@@ -142,5 +144,5 @@ export function cutToEssentials(queue: QueuedAction[]): QueuedAction[] {
 
 /** Always later than before, since the time also tells a merged action from the one that was sent. */
 function timeOfMerge(action: QueuedAction): number {
-  return Math.max(Date.now(), action.timestamp + 1)
+  return Math.max(readTime(), action.timestamp + 1)
 }

@@ -2,6 +2,7 @@ import { MINUTE_MS } from '../config/constants'
 import type { GuardAgentInput } from '../types/agent'
 import { type LogEntry, LogEntryType } from '../types/log'
 import type { Checkpoint, Site } from '../types/site'
+import { readTime } from './clock'
 import { hasPosition } from './siteVerification'
 
 const CHECK_IN_INTERVAL_MIN = 30
@@ -16,7 +17,7 @@ export function buildPatrolAgentContext(
   logs: LogEntry[],
   shiftStartTime: number,
   guardName: string,
-  now = Date.now(),
+  now = readTime(),
 ): GuardAgentInput {
   const { id, name, address, clientName, instructions, contactName, contactPhone, geofenceRadius, location } = site
   return {

@@ -8,6 +8,7 @@ import { recordScan } from '../../services/patrolEntryService'
 import { LogAudience, LogEntryType } from '../../types/log'
 import type { Site } from '../../types/site'
 import type { User } from '../../types/user'
+import { readTime } from '../../utils/clock'
 
 const logger = createLogger('ScanHandler')
 
@@ -62,7 +63,7 @@ export function useScanLink() {
     if (!checkpoint) return setOutcome({ status: 'error', message: 'Checkpoint not found at this site.' })
 
     setOutcome(null)
-    const scannedAt = Date.now()
+    const scannedAt = readTime()
     const { id, name } = checkpoint
     const patrol = { userId: user.id, siteId: site.id, organizationId: user.organizationId, shiftId: null }
     try {

@@ -30,7 +30,7 @@ export class DeviceLocation implements PositionSource {
     if (run !== this.run) return
     // A computer without GPS knows its place only roughly. That is for the person to confirm, not to be refused here.
     const fix = answer instanceof CoarsePositionError ? answer.fix : answer
-    if (isFix(fix)) this.listener.onFix({ ...toPlace(fix), takenAt: fix.timestamp })
+    if (isFix(fix)) this.listener.onFix({ ...toPlace(fix), takenAt: Date.now() })
     else this.listener.onError(fix)
     if (this.isRepeated && run === this.run) this.timer = setTimeout(() => void this.ask(run), INTERVAL_MS)
   }

@@ -6,6 +6,7 @@ import { useAuth } from '../../providers/AuthProvider'
 import type { GuardDashboardTab } from '../../types/guardDashboard'
 import type { Site } from '../../types/site'
 import type { UpdateUser, User } from '../../types/user'
+import { readTime } from '../../utils/clock'
 import { getHomeCardStatus } from '../../utils/homeCardStatus'
 import { useNow } from '../command/useNow'
 import { ConnectivityStrip } from '../patrol/ConnectivityStrip'
@@ -68,7 +69,7 @@ function Home(props: GuardDashboardProps) {
   const link = useLinkState()
   const [isMenuOpen, setIsMenuOpen] = useState(false)
   const [isWizardOpen, setIsWizardOpen] = useState(false)
-  const [openedAt] = useState(Date.now)
+  const [openedAt] = useState(readTime)
 
   useStalePatrol(user.id, activeSite?.id, serverStatus)
   useLocationBootstrap()

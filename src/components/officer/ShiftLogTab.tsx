@@ -1,6 +1,7 @@
 import { Clock } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { type TimeLog, TimeLogStatus, type User } from '../../types/user'
+import { readTime } from '../../utils/clock'
 import { Badge, type BadgeVariant } from '../ui/Badge'
 import { EmptyState } from '../ui/EmptyState'
 import { Metric, MetricStrip } from '../ui/MetricStrip'
@@ -31,7 +32,7 @@ export function ShiftLogTab({ user }: { user: User }) {
   const { timeLogs = NO_LOGS } = user
   const [search, setSearch] = useState('')
   const [filter, setFilter] = useState<ShiftLogFilter>('ALL')
-  const stats = useMemo(() => computeShiftLogStats(timeLogs, Date.now()), [timeLogs])
+  const stats = useMemo(() => computeShiftLogStats(timeLogs, readTime()), [timeLogs])
   const shown = useMemo(() => selectShiftLogs(timeLogs, filter, search), [timeLogs, filter, search])
 
   return (

@@ -10,6 +10,7 @@ import { useToast } from '../../providers/ToastProvider'
 import type { LogEntry } from '../../types/log'
 import type { GeoPoint, Site } from '../../types/site'
 import type { UpdateUser, User } from '../../types/user'
+import { readTime } from '../../utils/clock'
 import { isAdministrator } from '../../utils/roles'
 import { buildShiftSummaryLine } from '../../utils/shiftSummaryLine'
 import { lazyWithRetryNamed } from '../shell/lazyWithRetry'
@@ -119,7 +120,7 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
             )}
             <PatrolOverview
               site={site}
-              currentTime={Date.now()}
+              currentTime={readTime()}
               aiSummary={summaryLine}
               logs={logs}
               isAiUpdating={view.isProcessing || walk.isProcessingPatrol || view.isIncidentLoading}
@@ -224,5 +225,5 @@ function findLastPosition(logs: LogEntry[], currentLocation: GeoPoint | null): O
   }
   if (!hasPosition(currentLocation)) return null
   const { lat, lng, timestamp } = currentLocation
-  return { lat, lng, timestamp: timestamp || Date.now() }
+  return { lat, lng, timestamp: timestamp || readTime() }
 }

@@ -4,6 +4,7 @@ import { MAP_ACCESS_TOKEN, MAP_API_URL } from '../../config/mapboxConfig'
 import { useTheme } from '../../providers/ThemeProvider'
 import type { Site } from '../../types/site'
 import { classNames } from '../../utils/classNames'
+import { readTime } from '../../utils/clock'
 import { isInLosAngeles, isValidLocation } from '../../utils/validLocation'
 import type { Icon } from '../ui/icon'
 
@@ -48,7 +49,7 @@ function isPlausiblePosition(position: OfficerPosition, address: string): boolea
 
 function describeAge(time?: number): string {
   if (!time) return 'GPS Confirmed'
-  const minutes = Math.floor((Date.now() - time) / 60_000)
+  const minutes = Math.floor((readTime() - time) / 60_000)
   if (minutes < 1) return 'Just now'
   if (minutes < 60) return `${minutes}m ago`
   if (minutes < 24 * 60) return `${Math.floor(minutes / 60)}h ${minutes % 60}m ago`

@@ -1,6 +1,7 @@
 import { Clock, Lock, TriangleAlert } from 'lucide-react'
 import type { ShiftLimits } from '../../types/patrol'
 import { classNames } from '../../utils/classNames'
+import { readTime } from '../../utils/clock'
 import { Button } from '../ui/Button'
 
 export interface ShiftLimitBannerProps {
@@ -53,7 +54,7 @@ function describeLimits(limits: ShiftLimits) {
       text: 'text-destructive',
     }
   }
-  if (limits.overrideUntil !== null && limits.overrideUntil > Date.now()) return null
+  if (limits.overrideUntil !== null && limits.overrideUntil > readTime()) return null
   if (limits.isOvertime || limits.elapsedMinutes >= limits.hardLimitMinutes) {
     return {
       icon: TriangleAlert,

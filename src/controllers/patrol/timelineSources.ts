@@ -12,6 +12,7 @@ import {
   mapLogEntryRow,
 } from '../../services/timelineService'
 import type { LogEntry } from '../../types/log'
+import { readTime } from '../../utils/clock'
 import { addUnknown, mergeTimeline, SHIFT_MARGIN_MS, trimToPatrolStart } from '../../utils/timeline'
 
 type Change = (update: (logs: LogEntry[]) => LogEntry[]) => void
@@ -33,9 +34,9 @@ export async function fetchPatrolTimeline(
     fetchShiftTimeline(
       userId,
       buildGuardConversationId(userId, shiftStart),
-      shiftStart ? shiftStart - marginMs : Date.now() - DEFAULT_REACH_MS,
+      shiftStart ? shiftStart - marginMs : readTime() - DEFAULT_REACH_MS,
     )
-  const isLate = shiftStart !== undefined && Date.now() - shiftStart > LATE_SHIFT_MS
+  const isLate = shiftStart !== undefined && readTime() - shiftStart > LATE_SHIFT_MS
   const marginMs = isLate && isDeviceEmpty ? WIDE_MARGIN_MS : SHIFT_MARGIN_MS
   let fetched = trimToPatrolStart(await read(marginMs), shiftStart, marginMs)
   if (fetched.length === 0 && isLate && !isDeviceEmpty) fetched = await read(WIDE_MARGIN_MS)

@@ -8,6 +8,7 @@ import { IncidentSeverity, LogEntryType } from '../../types/log'
 import type { PendingCheckInLocation } from '../../types/patrolEntry'
 import { ShiftEventType } from '../../types/shift'
 import type { GeoPoint } from '../../types/site'
+import { readTime } from '../../utils/clock'
 import { buildOffSiteAlert } from '../../utils/siteVerification'
 import { describePlace } from './describePlace'
 import type { PatrolWork } from './patrolWork'
@@ -56,7 +57,7 @@ export function useCheckInActions(work: PatrolWork) {
     const location = { lat, lng, timestamp, accuracy }
     const { distanceToSite, accuracyWarning = false } = { ...sheets.pendingCheckInLocation, ...fix }
     // Some phones date a fix to 1970 or to the future.
-    const isPlausible = timestamp >= work.shiftStartTime && timestamp <= Date.now()
+    const isPlausible = timestamp >= work.shiftStartTime && timestamp <= readTime()
     const place = describePlace(location, site)
     const entry = {
       ...createEntry(

@@ -14,6 +14,7 @@ import {
   computeCheckpointEscalation,
   isWithinCadence,
 } from '../../utils/checkpointEscalation'
+import { readTime } from '../../utils/clock'
 import { notifyAdministrators } from './notifyAdministrators'
 
 const logger = createLogger('CheckpointMonitor')
@@ -38,7 +39,7 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
   const newest = useRef(patrol)
 
   function check() {
-    const now = Date.now()
+    const now = readTime()
     for (const checkpoint of newest.current.site.checkpoints) {
       if (checkpoint.id && checkpoint.name) checkOne(checkpoint, now)
       else reportSkipped(checkpoint)
@@ -60,7 +61,7 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
     const metadata = { checkpointId, checkpointName, minutesOverdue, requiredCadenceMin, shiftStartTime }
     newest.current.addLog({
       id: crypto.randomUUID(),
-      timestamp: Date.now(),
+      timestamp: readTime(),
       type: LogEntryType.SYSTEM,
       content: alertMessage,
       metadata: { ...metadata, severity: level === 3 ? IncidentSeverity.HIGH : IncidentSeverity.MEDIUM },
@@ -81,7 +82,7 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
         guardName: user.name,
         siteId: site.id,
         siteName: site.name,
-        occurredAt: Date.now(),
+        occurredAt: readTime(),
         metadata,
       })
     }

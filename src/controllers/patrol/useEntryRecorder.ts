@@ -3,6 +3,7 @@ import { useToast } from '../../providers/ToastProvider'
 import { recordEntry } from '../../services/patrolEntryService'
 import { type LogEntry, LogEntryType } from '../../types/log'
 import type { EntryEvent, EntryFate, PatrolReference } from '../../types/patrolEntry'
+import { readTime } from '../../utils/clock'
 import { getErrorMessage } from '../../utils/errors'
 import { isContentFreeAiMessage } from '../../utils/formatters'
 import type { PatrolWork } from './patrolWork'
@@ -57,7 +58,7 @@ export function useEntryRecorder({ user, site, shiftId, addLog, removeLog }: Rec
   return { patrol, keep, record, reportFate, tell, recordChat }
 }
 
-export function createEntry(type: LogEntryType, content: string, timestamp = Date.now()): LogEntry {
+export function createEntry(type: LogEntryType, content: string, timestamp = readTime()): LogEntry {
   return { id: crypto.randomUUID(), timestamp, type, content }
 }
 

@@ -4,6 +4,7 @@ import { createLogger } from '../../config/logger'
 import { lastPathSaveKey } from '../../config/storageKeys'
 import { savePathPointsOffline } from '../../services/offlineLogService'
 import type { GeoPoint } from '../../types/site'
+import { readTime } from '../../utils/clock'
 
 const logger = createLogger('PatrolOfflineSync')
 
@@ -30,7 +31,7 @@ export function usePatrolOfflineSync(userId: string, unsavedPathPointsRef: RefOb
       }
       // Points that came during the upload stay.
       unsavedPathPointsRef.current = unsavedPathPointsRef.current.filter((point) => !points.includes(point))
-      localStorage.setItem(lastPathSaveKey(userId), String(Date.now()))
+      localStorage.setItem(lastPathSaveKey(userId), String(readTime()))
     } catch (error) {
       logger.error('Error saving path points:', error)
     } finally {
@@ -57,7 +58,7 @@ export function usePatrolOfflineSync(userId: string, unsavedPathPointsRef: RefOb
     }
     function findGap() {
       const savedAt = Number(localStorage.getItem(lastPathSaveKey(userId)))
-      const gapMs = Date.now() - savedAt
+      const gapMs = readTime() - savedAt
       if (!savedAt || gapMs <= GAP_MS || unsavedPathPointsRef.current.length === 0) return
       logger.warn(`Tracking gap detected: ${Math.round(gapMs / 60_000)} minutes since last path save`)
       setTrackingGapMs(gapMs)

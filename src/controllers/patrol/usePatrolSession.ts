@@ -4,6 +4,7 @@ import { walkStorageKey } from '../../config/storageKeys'
 import { useToast } from '../../providers/ToastProvider'
 import type { LogEntry } from '../../types/log'
 import type { PatrolWalk } from '../../types/patrolEntry'
+import { readTime } from '../../utils/clock'
 import { isContentFreeAiMessage } from '../../utils/formatters'
 import { buildWalkQuestion, describeWalk, formatWalkTime, selectWalkEvents } from '../../utils/patrolWalk'
 import { readStoredJson } from '../../utils/readStoredJson'
@@ -16,11 +17,11 @@ export function usePatrolSession(userId: string, shiftStart: number) {
   const [activePatrol, setActivePatrol] = useState(() => readWalk(userId, shiftStart))
   const [isProcessingPatrol, setIsProcessingPatrol] = useState(false)
   const isEnding = useRef(false)
-  const [now, setNow] = useState(Date.now)
+  const [now, setNow] = useState(readTime)
 
   useEffect(() => {
     if (!activePatrol) return
-    const timer = setInterval(() => setNow(Date.now()), 1000)
+    const timer = setInterval(() => setNow(readTime()), 1000)
     return () => clearInterval(timer)
   }, [activePatrol])
 
@@ -29,7 +30,7 @@ export function usePatrolSession(userId: string, shiftStart: number) {
       toast.warning('A patrol is already active.')
       return null
     }
-    const startTime = Date.now()
+    const startTime = readTime()
     const walk: PatrolWalk = { id: `patrol-${startTime}`, startTime, status: 'active', logs: [], eventDetails: [] }
     storeWalk(userId, walk)
     setActivePatrol(walk)
@@ -65,7 +66,7 @@ export function usePatrolSession(userId: string, shiftStart: number) {
     return {
       ...activePatrol,
       status: 'completed',
-      endTime: Date.now(),
+      endTime: readTime(),
       logs: entries.map(({ id }) => id).filter(Boolean),
       eventDetails: selectWalkEvents(entries),
       summary,

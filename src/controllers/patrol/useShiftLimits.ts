@@ -9,6 +9,7 @@ import {
   watchShiftLock,
 } from '../../services/shiftLimitsService'
 import type { ShiftLimits } from '../../types/patrol'
+import { readTime } from '../../utils/clock'
 
 const logger = createLogger('ShiftLimits')
 
@@ -22,10 +23,10 @@ const UNKNOWN_LIMITS = {
   overrideUntil: null as number | null,
 }
 
-/** How long the shift has run against its limits, by this device's clock; locks are the backend's word. */
+/** How long the shift has run against its limits; locks are the backend's word. */
 export function useShiftLimits(userId: string, shiftStartTime: number) {
   const [limits, setLimits] = useState(UNKNOWN_LIMITS)
-  const [now, setNow] = useState(Date.now)
+  const [now, setNow] = useState(readTime)
 
   useEffect(() => {
     if (!isBackendConfigured()) return
@@ -42,19 +43,19 @@ export function useShiftLimits(userId: string, shiftStartTime: number) {
   }, [userId])
 
   useEffect(() => {
-    if (Date.now() < shiftStartTime) {
+    if (readTime() < shiftStartTime) {
       logger.warn(
         'Detected clock skew: device clock is behind server. Shift duration may be inaccurate. Please sync your device clock.',
       )
     }
-    const timer = setInterval(() => setNow(Date.now()), EVALUATION_INTERVAL_MS)
+    const timer = setInterval(() => setNow(readTime()), EVALUATION_INTERVAL_MS)
     return () => clearInterval(timer)
   }, [shiftStartTime])
 
   /** Lifts the limits at once; the backend hears of it from `requestShiftExtension`. */
   function applyOverride(minutes: number): void {
-    setLimits((known) => ({ ...known, overrideUntil: Date.now() + minutes * MINUTE_MS }))
-    setNow(Date.now())
+    setLimits((known) => ({ ...known, overrideUntil: readTime() + minutes * MINUTE_MS }))
+    setNow(readTime())
   }
 
   const elapsedMinutes = Math.max(0, Math.floor((now - shiftStartTime) / MINUTE_MS))

@@ -7,6 +7,7 @@ import { AdminAlertType } from '../../types/alert'
 import type { GuardStatus } from '../../types/guard'
 import type { GeoPoint } from '../../types/site'
 import type { User } from '../../types/user'
+import { readTime } from '../../utils/clock'
 import { notifyAdministrators } from './notifyAdministrators'
 
 const logger = createLogger('GuardLogic')
@@ -44,7 +45,7 @@ export function useStatusHeartbeat(
       logger.error(`Heartbeat failed ${failures.current} times:`, error)
       if (failures.current !== HEARTBEAT_FAILURE_LIMIT) return
       const details = `Guard ${name} has missed ${failures.current} consecutive status updates. Live tracking may be interrupted.`
-      const options = { organizationId, guardName: name, occurredAt: Date.now() }
+      const options = { organizationId, guardName: name, occurredAt: readTime() }
       void notifyAdministrators(AdminAlertType.HEARTBEAT_FAILURE, details, id, options)
       const advice = 'Your status updates are failing. Check your network connection.'
       void sendPatrolLocalNotification('Connection Issue', advice, { type: 'heartbeat_failure' })

@@ -5,6 +5,7 @@ import { LogAudience, type LogEntry, LogEntryType, PatrolLogAction } from '../..
 import type { PatrolWalk } from '../../types/patrolEntry'
 import { ShiftEventType } from '../../types/shift'
 import type { GeoPoint } from '../../types/site'
+import { readTime } from '../../utils/clock'
 import { createEntry, type RecorderWork, useEntryRecorder } from './useEntryRecorder'
 import { usePatrolSession } from './usePatrolSession'
 
@@ -39,7 +40,7 @@ export function useWalkToggle(work: WalkWork) {
     }
     const walk = await walks.endPatrol(logs)
     if (!walk?.summary) return
-    const { summary, startTime, endTime = Date.now() } = walk
+    const { summary, startTime, endTime = readTime() } = walk
     write(
       createEntry(LogEntryType.PATROL_SUMMARY, summary, endTime),
       { type: ShiftEventType.PATROL_END, content: summary },

@@ -7,6 +7,7 @@ import { closeShift, isSessionGone } from '../../services/shiftEndService'
 import { LogEntryType, PatrolLogAction } from '../../types/log'
 import type { GeoPoint, Site } from '../../types/site'
 import { TimeLogStatus, type User } from '../../types/user'
+import { readTime } from '../../utils/clock'
 import { readStoredJson } from '../../utils/readStoredJson'
 import { clearPatrolSession } from './clearPatrol'
 import type { PatrolStore } from './patrolStore'
@@ -18,7 +19,7 @@ export async function endShift(store: PatrolStore): Promise<boolean> {
   const { user, dbConnected, toast, refreshData, setUsers } = store.surroundings
   const { activeSite: site, shiftStartTime, shiftId } = store.getState()
   if (!user || !shiftStartTime || !site) return false
-  const endTime = Date.now()
+  const endTime = readTime()
   try {
     if (dbConnected) {
       await saveLastPath(user.id, shiftStartTime)

@@ -4,6 +4,7 @@ import { STORAGE_KEYS } from '../../config/storageKeys'
 import type { PatrolContextValue } from '../../types/patrol'
 import type { Site } from '../../types/site'
 import type { User } from '../../types/user'
+import { readTime } from '../../utils/clock'
 import type { DataContextValue } from '../DataProvider'
 import type { NavigationContextValue } from '../NavigationProvider'
 import type { ToastContextValue } from '../ToastProvider'
@@ -106,7 +107,7 @@ function readStartTime(): number | null {
   const text = read(STORAGE_KEYS.START_TIME)
   if (text === null) return null
   const time = Number.parseInt(text, 10)
-  if (time >= EARLIEST_START && time <= Date.now() + MINUTE_MS) return time
+  if (time >= EARLIEST_START && time <= readTime() + MINUTE_MS) return time
   keep(STORAGE_KEYS.START_TIME, null)
   return null
 }

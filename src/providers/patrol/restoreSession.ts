@@ -10,6 +10,7 @@ import type { ActivePatrol } from '../../types/guard'
 import type { ClearPatrolOptions } from '../../types/patrol'
 import type { Site } from '../../types/site'
 import { type User, UserRole } from '../../types/user'
+import { readTime } from '../../utils/clock'
 import { clearPatrolSession, showHome } from './clearPatrol'
 import type { PatrolStore } from './patrolStore'
 
@@ -102,7 +103,7 @@ async function findShiftId(store: PatrolStore, user: User, { site, startTime }: 
   const { shiftId, shiftStartTime } = store.getState()
   const knownId = openId ?? (shiftStartTime === startTime ? shiftId : null)
   // A younger one may be recorded at this moment by the phone that began it.
-  const isYoung = Date.now() - startTime < MINUTE_MS
+  const isYoung = readTime() - startTime < MINUTE_MS
   if (knownId || !user.organizationId || isYoung) return knownId
   return createShift(user.id, site.id, user.organizationId, startTime)
 }

@@ -1,4 +1,5 @@
 /** What administrators are told of a patrol that began elsewhere than GPS can confirm. The start waits for none of it. */
+
 import { createLogger } from '../../config/logger'
 import { alertAdministrators } from '../../services/adminAlertMailService'
 import { createLocationMismatchAlert } from '../../services/adminAlertService'
@@ -8,6 +9,7 @@ import { LogEntryType } from '../../types/log'
 import type { PatrolStartOptions } from '../../types/patrol'
 import type { Site } from '../../types/site'
 import type { User } from '../../types/user'
+import { readTime } from '../../utils/clock'
 import { formatDistance } from '../../utils/distance'
 import { hasPosition } from '../../utils/siteVerification'
 import { withRetry } from '../../utils/withRetry'
@@ -35,7 +37,7 @@ export async function reportOverride(
     guardName: user.name,
     siteId: site.id,
     siteName: site.name,
-    occurredAt: Date.now(),
+    occurredAt: readTime(),
     metadata: { gpsOverrideReason, distanceToSite, gpsAccuracy },
   }
   // One id for all tries: a lost answer must not make two alerts.
@@ -45,7 +47,7 @@ export async function reportOverride(
   } catch (error) {
     logger.error('GPS override notification failed:', error)
     const content = `[ALERT FAILED] GPS Override notification failed to send: ${text}`
-    const location = place && { lat: place.lat, lng: place.lng, timestamp: Date.now() }
+    const location = place && { lat: place.lat, lng: place.lng, timestamp: readTime() }
     const metadata = { alertType: AdminAlertType.GPS_OVERRIDE, notificationFailed: true, originalError: String(error) }
     const target = [user.id, site.id, LogEntryType.SYSTEM, content, location, metadata] as const
     await createLogEntry(...target, undefined, undefined, { organizationId }).catch((failure) =>

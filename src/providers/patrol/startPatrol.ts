@@ -8,6 +8,7 @@ import type { PatrolStartOptions } from '../../types/patrol'
 import { ShiftEventType } from '../../types/shift'
 import type { GeoPoint, Site } from '../../types/site'
 import type { User } from '../../types/user'
+import { readTime } from '../../utils/clock'
 import { checkGuardCardEligibility } from '../../utils/guardCard'
 import { hasPosition } from '../../utils/siteVerification'
 import { clearShiftTraces } from './clearPatrol'
@@ -24,7 +25,7 @@ export async function startPatrol(store: PatrolStore, site: Site, options?: Patr
   let isClaimed = false
   let shiftId: string | null = null
   try {
-    let startTime = Date.now()
+    let startTime = readTime()
     if (dbConnected) {
       const result = await startBackendPatrol(user.id, site.id, site.name, user.role, user.organizationId)
       if (result.authError) toast.error('Session Expired', 'Please sign in again to start patrol.')

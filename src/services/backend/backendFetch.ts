@@ -1,9 +1,10 @@
+import { noteBackendTime } from '../../utils/clock'
 import { parseRetryAfter } from '../../utils/retryAfter'
 import { withTimeout } from '../../utils/withTimeout'
-import { noteBackendTime } from './backendClock'
 import { isRehearsing } from './rehearsal'
 
-const DATA_PATHS = ['/rest/v1/', '/auth/v1/', '/functions/v1/', '/storage/v1/']
+const FILE_PATH = '/storage/v1/'
+const DATA_PATHS = ['/rest/v1/', '/auth/v1/', '/functions/v1/', FILE_PATH]
 const SESSION_PATH = '/auth/v1/token'
 const SIGN_OUT_PATH = '/auth/v1/logout'
 const SIGN_OUT_TIMEOUT_MS = 10_000
@@ -14,6 +15,7 @@ let pauseEndsAt = 0
 /** How the backend client sends its requests. */
 export async function fetchFromBackend(...request: Parameters<typeof fetch>): Promise<Response> {
   if (isRehearsing() && isWrite(...request)) return new Response(null, { status: 204 })
+  const askedAt = Date.now()
   const sending = fetch(...request)
   // With the answer the client drops whatever session it then holds: after a long wait that is the next person's.
   const isSignOut = String(request[0]).includes(SIGN_OUT_PATH)
@@ -21,7 +23,8 @@ export async function fetchFromBackend(...request: Parameters<typeof fetch>): Pr
   notePause(answer)
   // The words of a browser without a connection, so that everybody treats it as such.
   if (isForeignPage(answer)) throw new TypeError('Failed to fetch')
-  noteBackendTime(answer)
+  // The browser keeps stored files, and with them the time at which they came.
+  if (!answer.url.includes(FILE_PATH)) noteBackendTime(answer, askedAt)
   return answer.ok && answer.url.includes(SESSION_PATH) ? leaveOutSessionEnd(answer) : answer
 }
 

@@ -2,12 +2,13 @@ import { createLogger } from '../../config/logger'
 import { LogEntryType } from '../../types/log'
 import type { OfflineActionType, QueuedAction, QueuedActionOf, StatusPayload } from '../../types/offline'
 import type { GeoPoint } from '../../types/site'
+import { readTime } from '../../utils/clock'
 import { createSessionMissingError } from '../../utils/errors'
 import { isDuplicate, readAnswer } from '../backend/backendAnswers'
-import { toBackendTime } from '../backend/backendClock'
 import { backendClient } from '../backendClient'
 import { saveGuardPathPoints } from '../guardPathService'
 import { updateGuardStatus } from '../guardStatusService'
+import { pastTime } from '../logEntryWriter'
 import { type KnownCheckpoints, sendEntry, sendIncident, sendScan } from './offlineEntryHandlers'
 
 const logger = createLogger('OfflineService')
@@ -39,24 +40,24 @@ export async function processAction(action: QueuedAction, checkpoints: KnownChec
   await send(action, checkpoints)
 }
 
-async function sendLocationPing({ payload, clockErrorMs }: QueuedActionOf<'LOCATION_PING'>): Promise<void> {
+async function sendLocationPing({ payload }: QueuedActionOf<'LOCATION_PING'>): Promise<void> {
   const { userId, location, batteryLevel } = payload
   if (!hasCoordinates(location)) {
     logger.warn('Skipping LOCATION_PING: Invalid or null location')
     return
   }
-  const fix = { ...location, timestamp: toPlausibleTime(location.timestamp, clockErrorMs) }
+  const fix = { ...location, timestamp: toPlausibleTime(location.timestamp) }
   await savePath(userId, [fix], 'location sync', 'Failed to save location ping path point')
   if (batteryLevel != null) await sendStatus({ userId, location: fix, batteryLevel }, 'guard status')
 }
 
-async function sendPathPoints({ payload, clockErrorMs }: QueuedActionOf<'PATH_POINTS'>): Promise<void> {
+async function sendPathPoints({ payload }: QueuedActionOf<'PATH_POINTS'>): Promise<void> {
   const points = payload.locations.filter(hasCoordinates)
   if (points.length === 0) {
     logger.warn('Skipping PATH_POINTS: No valid locations')
     return
   }
-  const dated = points.map((point) => ({ ...point, timestamp: toBackendTime(point.timestamp, clockErrorMs) }))
+  const dated = points.map((point) => ({ ...point, timestamp: pastTime(point.timestamp) }))
   await savePath(payload.userId, dated, 'path sync', 'Failed to save guard path points')
 }
 
@@ -123,10 +124,9 @@ function hasCoordinates(location: GeoPoint | null | undefined): location is GeoP
 }
 
 /** Some phones date a fix to 1970 or to the future. */
-function toPlausibleTime(timestamp: number | undefined, clockErrorMs: number | undefined): number {
-  const now = toBackendTime(Number.POSITIVE_INFINITY, 0)
-  if (timestamp && timestamp >= EARLIEST_PING_TIME && timestamp - (clockErrorMs ?? 0) <= now + CLOCK_TOLERANCE_MS)
-    return toBackendTime(timestamp, clockErrorMs)
+function toPlausibleTime(timestamp: number | undefined): number {
+  const now = readTime()
+  if (timestamp && timestamp >= EARLIEST_PING_TIME && timestamp <= now + CLOCK_TOLERANCE_MS) return pastTime(timestamp)
   logger.warn('LOCATION_PING has invalid timestamp, using current time:', timestamp)
   return now
 }

@@ -7,10 +7,9 @@ import { isUuid } from '../../utils/uuid'
 import { alertAdministrators } from '../adminAlertMailService'
 import { createAdminAlert } from '../adminAlertService'
 import { readAnswer } from '../backend/backendAnswers'
-import { toBackendTime } from '../backend/backendClock'
 import { backendClient } from '../backendClient'
 import { updateCheckpointLastScanned } from '../checkpointService'
-import { getDefaultLogAudience, writeLogEntry } from '../logEntryWriter'
+import { getDefaultLogAudience, pastTime, writeLogEntry } from '../logEntryWriter'
 import { confirmSender } from './offlineSender'
 
 /** The checkpoints that a sync has met, with their last scan (ms). */
@@ -106,17 +105,13 @@ interface OriginalEntry {
 }
 
 /** What the entry was on the device, as far as the action says so. */
-function readOriginal(
-  { id, clockErrorMs }: Pick<QueuedAction, 'id' | 'clockErrorMs'>,
-  actionTime: number,
-  given: EntryMetadata | undefined,
-): OriginalEntry {
+function readOriginal({ id }: QueuedAction, actionTime: number, given: EntryMetadata | undefined): OriginalEntry {
   const { originalType, originalAudience, originalContent, originalTimestamp, correction, ...metadata } = given ?? {}
   const type = Object.values(LogEntryType).find((known) => known === originalType)
   const audience = Object.values(LogAudience).find((known) => known === originalAudience)
   return {
     id: isUuid(metadata.originalLogId) ? metadata.originalLogId : id,
-    timestamp: toBackendTime(originalTimestamp ?? actionTime, clockErrorMs),
+    timestamp: pastTime(originalTimestamp ?? actionTime),
     ...(originalContent && { content: originalContent }),
     ...(type && { type }),
     ...(audience && { audience }),

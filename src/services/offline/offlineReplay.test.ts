@@ -40,6 +40,7 @@ describe('the device dates its work wrongly', () => {
 
   it.each([
     ['3 hours ahead all night', 3 * HOUR, 3 * HOUR],
+    ['3 hours behind all night', -3 * HOUR, -3 * HOUR],
     ['right, but set back 5 hours before the sync', 0, -5 * HOUR],
     ['3 hours ahead, and put right before the sync', 3 * HOUR, 0],
   ])('by a clock that was %s', async (name, errorAtNight, errorAtSync) => {

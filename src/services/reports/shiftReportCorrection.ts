@@ -2,6 +2,7 @@ import { HOUR_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import type { LogEntry } from '../../types/log'
 import type { ShiftReport } from '../../types/shiftReport'
+import { readTime } from '../../utils/clock'
 import { toLocalDateKey } from '../../utils/reports/reportDateTime'
 import { logAuditEvent } from '../auditService'
 import { readAnswer, readChangedRow, retryChange } from '../backend/backendAnswers'
@@ -41,7 +42,7 @@ export async function correctShiftReportTimes(correction: ShiftReportCorrection)
   const endTime = correction.newShiftEndTime
   if (!startTime) throw new Error('Shift start time is required')
   if (endTime <= startTime) throw new Error('End time must be after start time')
-  if (endTime > Date.now()) throw new Error('End time cannot be in the future')
+  if (endTime > readTime()) throw new Error('End time cannot be in the future')
 
   const corrected = await writeCorrection(report, correction, startTime)
   await carryOver(report, correction, startTime)

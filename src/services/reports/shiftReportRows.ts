@@ -1,4 +1,5 @@
 import type { ShiftReport, ShiftReportStatus, VcBreakdown, VcTier } from '../../types/shiftReport'
+import { readTime } from '../../utils/clock'
 import { parseDateKey } from '../../utils/reports/reportDateTime'
 import { toMilliseconds } from '../../utils/storedTime'
 
@@ -85,7 +86,7 @@ export function mapShiftReportRow(row: ShiftReportRow): ShiftReport {
 /** A calendar day is its noon on this device; anything unreadable is now. */
 export function parseReportDate(text: string | null | undefined): number {
   const time = text ? parseDateKey(text).getTime() : Number.NaN
-  return Number.isNaN(time) ? Date.now() : time
+  return Number.isNaN(time) ? readTime() : time
 }
 
 export function reportSortTime(report: ShiftReport): number {

@@ -1,6 +1,7 @@
 import { HOUR_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import type { SaveShiftReportParams, ShiftReport, VcBreakdown } from '../../types/shiftReport'
+import { readTime } from '../../utils/clock'
 import { toErrorObject } from '../../utils/errors'
 import { isNetworkError, isPassingFailure } from '../../utils/networkErrors'
 import {
@@ -202,8 +203,8 @@ function findExistingReport(payload: ShiftReportPayload): Promise<ShiftReportRow
 
 function computeFigures(params: SaveShiftReportParams): ShiftReportFigures {
   const { logs = [], locationPings = [], durationHours } = params
-  const startTime = params.shiftStartTime ?? findEarliestSign(params) ?? Date.now() - durationHours * HOUR_MS
-  const endTime = params.shiftEndTime ?? Date.now()
+  const startTime = params.shiftStartTime ?? findEarliestSign(params) ?? readTime() - durationHours * HOUR_MS
+  const endTime = params.shiftEndTime ?? readTime()
   const hours = endTime > startTime ? (endTime - startTime) / HOUR_MS : durationHours
   return {
     status: logs.some(({ type }) => type === 'INCIDENT') ? 'INCIDENT_REVIEW' : params.status,

@@ -1,7 +1,9 @@
 /** The figures with which an officer closes a shift, and the report's text where no AI writes one. */
+
 import { DEFAULT_GEOFENCE_RADIUS_M, GEOFENCE_TOLERANCE_M, HOUR_MS, MINUTE_MS } from '../../config/constants'
 import type { LogEntry, LogEntryType } from '../../types/log'
 import type { Checkpoint, GeoPoint } from '../../types/site'
+import { readTime } from '../clock'
 import { calculateDistance } from '../distance'
 import { hasPosition } from '../siteVerification'
 import { buildVerificationInput, computeVerificationConfidence } from './verificationConfidence'
@@ -31,7 +33,7 @@ export interface EndLocationCheck {
 
 export type ShiftFigures = ReturnType<typeof computeShiftFigures>
 
-export function computeShiftFigures(shift: FinishedShift, now = Date.now()) {
+export function computeShiftFigures(shift: FinishedShift, now = readTime()) {
   const { logs, pings, checkpoints } = shift
   const effectiveStartTime = shift.shiftStartTime ?? logs[0]?.timestamp ?? now
   const startVerificationPassed = isStartVerified(shift, effectiveStartTime)
@@ -108,7 +110,7 @@ export function buildEndShiftFallbackReport(
   const incidents = ofType('INCIDENT').map(
     ({ timestamp, content }, index) => `${index + 1}. ${new Date(timestamp).toLocaleTimeString()} - ${content}`,
   )
-  const now = Date.now()
+  const now = readTime()
   return [
     '# End of Watch Report',
     '',

@@ -1,7 +1,8 @@
 import type { LogEntry, LogEntryType } from '../../types/log'
+import { readTime } from '../clock'
 
 /** The report that an officer gets when no AI can write one. */
-export function buildLocalShiftReport(logs: LogEntry[], guardName: string, shiftStartTime = Date.now()): string {
+export function buildLocalShiftReport(logs: LogEntry[], guardName: string, shiftStartTime = readTime()): string {
   const count = (type: LogEntryType) => logs.filter((log) => log.type === type).length
   const observations = logs.filter(({ type }) => type === 'OBSERVATION')
   return [

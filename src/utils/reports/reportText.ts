@@ -1,6 +1,7 @@
 import type { LogEntry, LogEntryType } from '../../types/log'
 import type { Checkpoint } from '../../types/site'
 import type { StructuredReportData } from '../../types/structuredReport'
+import { readTime } from '../clock'
 import { computeCompliance } from './endOfShift'
 import { formatReportTime } from './reportDateTime'
 
@@ -60,7 +61,7 @@ interface EndOfWatchInput {
 /** The end-of-watch report for when no other can be had. */
 export function buildLocalFallbackReport(shift: EndOfWatchInput): string {
   const { guardName, siteName, shiftStartTime, logs, checkpoints, pingCount } = shift
-  const now = Date.now()
+  const now = readTime()
   const ofType = (type: LogEntryType) => logs.filter((log) => log.type === type)
   const [scans, incidents] = [ofType('SCAN'), ofType('INCIDENT')]
   const { uniqueCheckpointsScanned: visited } = computeCompliance(logs, checkpoints)

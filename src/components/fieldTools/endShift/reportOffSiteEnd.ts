@@ -3,6 +3,7 @@ import { createLogger } from '../../../config/logger'
 import { createAdminAlert } from '../../../services/adminAlertService'
 import { logAuditEvent } from '../../../services/auditService'
 import { AdminAlertType } from '../../../types/alert'
+import { readTime } from '../../../utils/clock'
 import { formatDistance } from '../../../utils/distance'
 import type { ShiftFigures } from '../../../utils/reports/endOfShift'
 import { isUuid } from '../../../utils/uuid'
@@ -41,7 +42,7 @@ export async function reportOffSiteEnd(
       siteLocation,
       geofenceRadius: geofenceRadius || DEFAULT_GEOFENCE_RADIUS_M,
       shiftDurationHrs: Number(hours),
-      timestamp: Date.now(),
+      timestamp: readTime(),
     },
   })
   if (organizationId) {

@@ -21,6 +21,7 @@ import type { LogEntry } from '../../../types/log'
 import type { MapGuard } from '../../../types/maps'
 import type { SaveShiftReportParams } from '../../../types/shiftReport'
 import type { Checkpoint, GeoPoint } from '../../../types/site'
+import { readTime } from '../../../utils/clock'
 import { getErrorMessage } from '../../../utils/errors'
 import {
   buildEndShiftFallbackReport,
@@ -71,7 +72,7 @@ export function useEndShift(shift: OpenEndShiftSheetProps) {
   const report = useShiftReportText(
     () =>
       // With its times, or the text would take the last entry for the end of the shift.
-      generateShiftReport(logs, guard.name, guard.id, shiftId, siteId, checkpoints, pings, shiftStartTime, Date.now()),
+      generateShiftReport(logs, guard.name, guard.id, shiftId, siteId, checkpoints, pings, shiftStartTime, readTime()),
     () => buildEndShiftFallbackReport(guard.name, siteName, shiftStartTime, logs, pings.length),
   )
   const computeFigures = () => computeShiftFigures({ ...shift, pings, currentLocation: guard.currentLocation })
@@ -164,7 +165,7 @@ function buildReportRecord(
     startVerificationPassed: figures.startVerificationPassed,
     startFallbackEvidence: figures.startFallbackEvidence,
     shiftStartTime: figures.effectiveStartTime,
-    shiftEndTime: Date.now(),
+    shiftEndTime: readTime(),
     endLocationVerified: endLocation.status === 'verified',
     ...(isLocated &&
       siteLocation &&

@@ -2,6 +2,7 @@ import { createLogger } from '../../../config/logger'
 import { useLoad } from '../../../controllers/useLoad'
 import { getGuardPathPoints } from '../../../services/guardPathService'
 import type { GeoPoint } from '../../../types/site'
+import { readTime } from '../../../utils/clock'
 
 const logger = createLogger('EndShiftSheet')
 
@@ -9,7 +10,7 @@ const logger = createLogger('EndShiftSheet')
 export function useShiftPath(guardId: string, shiftStartTime: number, known: GeoPoint[]): GeoPoint[] {
   const { data: stored = [] } = useLoad(
     () =>
-      getGuardPathPoints(guardId, shiftStartTime, Date.now()).catch((error) => {
+      getGuardPathPoints(guardId, shiftStartTime, readTime()).catch((error) => {
         logger.error('Error fetching location pings:', error)
         return []
       }),

@@ -5,6 +5,7 @@ import { verifyCheckpointProximity } from '../../../services/locationService'
 import { getCurrentFix } from '../../../services/positionService'
 import type { ScanVerification } from '../../../types/patrolEntry'
 import type { Checkpoint, GeoPoint } from '../../../types/site'
+import { readTime } from '../../../utils/clock'
 import { calculateDistance } from '../../../utils/distance'
 import { getErrorMessage } from '../../../utils/errors'
 import type { ScannerProps } from './scannerProps'
@@ -50,7 +51,7 @@ export function useGpsCheckpoints(isActive: boolean, { checkpoints, currentLocat
     .sort((a, b) => (a.distanceMeters ?? Number.MAX_VALUE) - (b.distanceMeters ?? Number.MAX_VALUE))
 
   function choose({ checkpoint: { id, name }, verification }: GpsCheckpointRow) {
-    const metadata = { scanMethod: 'GPS', checkpointId: id, checkpointName: name, scannedAt: Date.now() }
+    const metadata = { scanMethod: 'GPS', checkpointId: id, checkpointName: name, scannedAt: readTime() }
     // The patrol closes the scanner, and tells the officer when a scan does not count.
     onScanComplete(id, verification, metadata).catch(() => {})
   }

@@ -8,6 +8,7 @@ import { playErrorCue, playSuccessCue, vibrateAttention } from '../../../service
 import type { ScanVerification } from '../../../types/patrolEntry'
 import type { Checkpoint } from '../../../types/site'
 import { parseCheckpointQr } from '../../../utils/checkpointCodes'
+import { readTime } from '../../../utils/clock'
 import { QrReader } from '../../../utils/qrReader'
 import { wait } from '../../../utils/wait'
 import type { ScannerProps } from './scannerProps'
@@ -44,7 +45,7 @@ export function useQrScanner(isActive: boolean, props: ScannerProps) {
   })
   useCodes(isActive, camera.isReady ? video : null, (code) => {
     vibrateAttention()
-    setScan({ ...judgeCode(code), scannedAt: Date.now() })
+    setScan({ ...judgeCode(code), scannedAt: readTime() })
   })
 
   function judgeCode(code: string): Omit<QrScan, 'scannedAt'> {

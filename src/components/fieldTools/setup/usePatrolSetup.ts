@@ -8,6 +8,7 @@ import { updateSiteLocation } from '../../../services/siteService'
 import type { PatrolLocationCheck } from '../../../types/gps'
 import type { PatrolStartOptions } from '../../../types/patrol'
 import type { Site } from '../../../types/site'
+import { readTime } from '../../../utils/clock'
 import { isAdministrator } from '../../../utils/roles'
 import { type PatrolGpsState, usePatrolGPS } from './usePatrolGPS'
 
@@ -53,7 +54,7 @@ export function usePatrolSetup({ sites, onConfirm, isStartingPatrol = false }: P
         return
       }
       const { lat, lng } = userLocation
-      await updateSiteLocation(site.id, { lat, lng, timestamp: Date.now() }, currentUser.id)
+      await updateSiteLocation(site.id, { lat, lng, timestamp: readTime() }, currentUser.id)
       logger.info('Site location updated successfully')
       setMovedSiteId(site.id)
       await refreshData()

@@ -1,6 +1,7 @@
 import { Minus, TrendingDown, TrendingUp } from 'lucide-react'
 import { useMemo } from 'react'
 import type { ShiftReport } from '../../../types/shiftReport'
+import { readTime } from '../../../utils/clock'
 import { ComplianceGauge } from '../../reports/ComplianceGauge'
 import { Metric, MetricStrip } from '../../ui/MetricStrip'
 import { computeReportStats } from './reportStats'
@@ -13,7 +14,7 @@ const TRENDS = {
 
 /** How the officer has been doing; a single report says nothing of that. */
 export function ReportStatsStrip({ reports }: { reports: ShiftReport[] }) {
-  const stats = useMemo(() => computeReportStats(reports, Date.now()), [reports])
+  const stats = useMemo(() => computeReportStats(reports, readTime()), [reports])
   if (reports.length < 2) return null
   const trend = TRENDS[stats.vcTrend]
   return (

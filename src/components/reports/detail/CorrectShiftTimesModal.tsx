@@ -2,6 +2,7 @@ import { useContext, useState } from 'react'
 import { HOUR_MS } from '../../../config/constants'
 import type { ShiftReport } from '../../../types/shiftReport'
 import { classNames } from '../../../utils/classNames'
+import { readTime } from '../../../utils/clock'
 import { parseDateTimeLocalValue, toDateTimeLocalValue } from '../../../utils/reports/dateTimeInput'
 import { formatReportDateTime } from '../../../utils/reports/reportDateTime'
 import { Button } from '../../ui/Button'
@@ -132,7 +133,7 @@ function useTimeEntry(stored: number | undefined, timeZone: string | undefined) 
 function findProblem(start: number, end: number, isChanged: boolean): string | null {
   if (!start || !end) return 'Both start and end times are required'
   if (end <= start) return 'End time must be after start time'
-  if (end > Date.now()) return 'End time cannot be in the future'
+  if (end > readTime()) return 'End time cannot be in the future'
   if (end - start > MAX_SHIFT_HOURS * HOUR_MS) return 'Shift duration cannot exceed 24 hours'
   return isChanged ? null : 'No changes made'
 }

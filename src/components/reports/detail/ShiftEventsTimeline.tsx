@@ -6,6 +6,7 @@ import { useLoad } from '../../../controllers/useLoad'
 import { useStableCallback } from '../../../controllers/useStableCallback'
 import { logFailure } from '../../../services/backend/backendAnswers'
 import { fetchGuardLogs, fetchWholeShift } from '../../../services/timelineService'
+import { readTime } from '../../../utils/clock'
 import { LogFeedOverlay } from '../../patrol/timeline/LogFeedOverlay'
 import { EmptyState } from '../../ui/EmptyState'
 import { FailedState } from '../../ui/FailedState'
@@ -41,7 +42,7 @@ export function ShiftEventsTimeline(props: ShiftEventsTimelineProps) {
   useEffect(() => {
     if (count !== null) reportCount(count)
   }, [count, reportCount])
-  const [now] = useState(Date.now)
+  const [now] = useState(readTime)
 
   if (events.status === 'loading') return <LoadingState label="Loading shift events..." />
   if (events.status === 'failed') {

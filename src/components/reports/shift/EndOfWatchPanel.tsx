@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { createLogger } from '../../../config/logger'
 import { useAuth } from '../../../providers/AuthProvider'
 import { saveShiftReport } from '../../../services/reportService'
+import { readTime } from '../../../utils/clock'
 import { getErrorMessage } from '../../../utils/errors'
 import { Badge } from '../../ui/Badge'
 import { Button } from '../../ui/Button'
@@ -46,7 +47,7 @@ export function EndOfWatchPanel({ shift, facts, endOfWatch }: EndOfWatchReportPr
       startVerificationPassed: figures.startVerificationPassed,
       startFallbackEvidence: figures.startFallbackEvidence,
       shiftStartTime: facts.start,
-      shiftEndTime: Date.now(),
+      shiftEndTime: readTime(),
       handoffNotes: notes.trim() || undefined,
       handoffToGuardId: target?.id,
       handoffToGuardName: target?.name,

@@ -3,6 +3,7 @@ import { createLogger, isLiveMode } from '../../../config/logger'
 import { getGuardPathPoints } from '../../../services/guardPathService'
 import { generateShiftReport } from '../../../services/reports/shiftReportWriter'
 import type { GeoPoint } from '../../../types/site'
+import { readTime } from '../../../utils/clock'
 import { buildLocalFallbackReport } from '../../../utils/reports/reportText'
 import { wait } from '../../../utils/wait'
 import type { ShiftDetailProps } from './ShiftDetail'
@@ -28,7 +29,7 @@ export function useEndOfWatch(props: ShiftDetailProps) {
     if (!isActive || !shiftStartTime || !isLiveMode()) return
     let isCurrent = true
     setIsLoadingPings(true)
-    getGuardPathPoints(guard.id, shiftStartTime, Date.now())
+    getGuardPathPoints(guard.id, shiftStartTime, readTime())
       .then((points) => {
         if (!isCurrent) return
         if (points.length > 0) setFetchedPings(points)

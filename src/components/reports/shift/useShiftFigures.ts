@@ -6,6 +6,7 @@ import { resolveMediaFromLogs } from '../../../services/mediaResolver'
 import type { LogEntry } from '../../../types/log'
 import type { ReportMediaItem } from '../../../types/reportMedia'
 import type { Checkpoint, GeoPoint } from '../../../types/site'
+import { readTime } from '../../../utils/clock'
 import { computeShiftFigures } from '../../../utils/reports/endOfShift'
 import { gatherShiftFacts } from '../../../utils/reports/shiftFacts'
 import { ReportTimeZone } from '../reportTimeZone'
@@ -24,7 +25,7 @@ export function useShiftFigures(props: ShiftDetailProps, fetchedPings: GeoPoint[
   const { guard, logs = NO_LOGS, checkpoints = NO_CHECKPOINTS, isOpen, shiftStartTime, siteLocation } = props
   const { shiftEndTime, durationHours, geofenceRadius, siteAddress } = props
   const timeZone = useContext(ReportTimeZone)
-  const [openedAt] = useState(Date.now)
+  const [openedAt] = useState(readTime)
   const pings = [fetchedPings, props.locationPings, guard.path].find((points) => points?.length) ?? NO_PINGS
   const media = useShiftMedia(logs, isOpen)
 
