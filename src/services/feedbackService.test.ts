@@ -85,6 +85,7 @@ it('finds tickets by number or literal text, and counts them', async () => {
   expect(await find(`#${ticket.ticketNumber}`)).toBe(1)
   expect(await find('(north) "gate" 50%_')).toBe(1)
   expect(await find('%gone%')).toBe(0)
+  expect(await find('5551234567')).toBe(0)
   expect(await fetchFeedbackTickets({ status: 'open' }, 0, 500)).toEqual({ tickets: [], total: 0 })
   expect(await fetchUserFeedbackTickets(input.userId)).toMatchObject([{ id: ticket.id }])
   expect(await getFeedbackStats()).toMatchObject({

@@ -104,7 +104,8 @@ export async function fetchFeedbackTickets(
   if (filters.startDate) query = query.gte('created_at', filters.startDate.toISOString())
   if (filters.endDate) query = query.lte('created_at', filters.endDate.toISOString())
   if (filters.search) {
-    const ticketNumber = filters.search.match(/^#?(\d+)$/)?.[1]
+    // Longer ones are phone numbers, and the database refuses them here.
+    const ticketNumber = filters.search.match(/^#?(\d{1,9})$/)?.[1]
     query = ticketNumber
       ? query.eq('ticket_number', ticketNumber)
       : query.or(buildContainsFilter(['subject', 'message', 'user_name', 'user_email'], filters.search))

@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { backend, interceptRequests, signIn } from '../testing/backend'
 import { findPerson, readRow } from '../testing/rows'
-import { getSessionSettings, updateSessionSettings } from './sessionSettingsService'
+import { getSessionSettings, readSessionSettings, updateSessionSettings } from './sessionSettingsService'
 
 const DEFAULTS = {
   sessionTimeoutMinutes: 480,
@@ -70,6 +70,7 @@ it('keeps what is stored when it cannot be read, and does not claim a refused sa
     method === 'GET' ? Response.json({ message: 'Out of order' }, { status: 500 }) : undefined,
   )
   expect(await getSessionSettings(admin.organizationId)).toEqual(DEFAULTS)
+  await expect(readSessionSettings(admin.organizationId)).rejects.toThrow('Out of')
   await expect(updateSessionSettings(admin.organizationId, { maxSessionsPerUser: 3 }, admin.id)).rejects.toThrow(
     'Out of',
   )

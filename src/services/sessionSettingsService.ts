@@ -3,7 +3,7 @@ import type { SessionSettings } from '../types/session'
 import { ValidationError } from '../utils/errors'
 import { logAuditEvent } from './auditService'
 import { expectChange, readAnswer, retryChange } from './backend/backendAnswers'
-import { backendClient, requireBackendClient } from './backendClient'
+import { requireBackendClient } from './backendClient'
 
 const logger = createLogger('SessionService')
 
@@ -30,8 +30,12 @@ export interface StoredSessionSettings extends Partial<SessionSettings> {
 
 /** The organisation's policy; the defaults where none is stored or it cannot be read. */
 export async function getSessionSettings(organizationId: string): Promise<SessionSettings> {
-  if (!backendClient) return DEFAULT_SESSION_SETTINGS
-  return readStoredSessionSettings(organizationId).then(toSessionSettings, () => DEFAULT_SESSION_SETTINGS)
+  return readSessionSettings(organizationId).catch(() => DEFAULT_SESSION_SETTINGS)
+}
+
+/** The same for whoever changes the policy: defaults shown after a failed read would be saved over what is stored. */
+export async function readSessionSettings(organizationId: string): Promise<SessionSettings> {
+  return toSessionSettings(await readStoredSessionSettings(organizationId))
 }
 
 export async function updateSessionSettings(
@@ -41,8 +45,7 @@ export async function updateSessionSettings(
 ): Promise<void> {
   const client = requireBackendClient()
   try {
-    // A failed read must not pass for the defaults here: they would replace what is stored.
-    const before = toSessionSettings(await readStoredSessionSettings(organizationId))
+    const before = await readSessionSettings(organizationId)
     const after: SessionSettings = {
       sessionTimeoutMinutes: changes.sessionTimeoutMinutes ?? before.sessionTimeoutMinutes,
       idleTimeoutMinutes: changes.idleTimeoutMinutes ?? before.idleTimeoutMinutes,

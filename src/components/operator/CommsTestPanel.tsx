@@ -42,7 +42,9 @@ export function CommsTestPanel() {
   return (
     <ConsoleFrame title="Communications Test Lab" description="Test email delivery from the platform">
       <Card title="Test Email (Resend)" className="max-w-2xl">
+        {/* A malformed address is sent too: this is where the answer to it can be seen. */}
         <form
+          noValidate
           className="flex flex-col gap-4"
           onSubmit={(event) => {
             event.preventDefault()

@@ -2,6 +2,7 @@ import { Ban, Building2 } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { createLogger } from '../../config/logger'
 import { useDebounced } from '../../controllers/useDebounced'
+import { useLatest } from '../../controllers/useLatest'
 import { useLoad } from '../../controllers/useLoad'
 import { usePage } from '../../controllers/usePage'
 import { useToast } from '../../providers/ToastProvider'
@@ -91,8 +92,12 @@ export function OrganizationsView({ onSelectOrg }: { onSelectOrg: (organizationI
     toast.error('Load Failed', 'Unable to load organizations. Please try again.')
   }, [found.error, toast])
 
-  const total = found.data?.total ?? 0
-  const count = found.status === 'loading' ? 'Loading...' : `${total} organization${total === 1 ? '' : 's'} found`
+  const total = useLatest(found.data)?.total ?? 0
+  const counts = {
+    loading: 'Loading...',
+    loaded: `${total} organization${total === 1 ? '' : 's'} found`,
+    failed: undefined,
+  }
 
   return (
     <ConsoleFrame title="Organizations" description="View and manage all organizations on the platform.">
@@ -105,7 +110,7 @@ export function OrganizationsView({ onSelectOrg }: { onSelectOrg: (organizationI
           setSearch('')
           setStatus('all')
         }}
-        count={count}
+        count={counts[found.status]}
       >
         <Select
           aria-label="Status"

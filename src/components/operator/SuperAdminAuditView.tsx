@@ -1,5 +1,6 @@
 import { ScrollText } from 'lucide-react'
 import { useState } from 'react'
+import { useLatest } from '../../controllers/useLatest'
 import { useLoad } from '../../controllers/useLoad'
 import { usePage } from '../../controllers/usePage'
 import { getSuperAdminAuditLogs } from '../../services/superAdminApi'
@@ -73,7 +74,7 @@ export function SuperAdminAuditView() {
     () => getSuperAdminAuditLogs({ page, pageSize: PAGE_SIZE, ...(action && { actionFilter: action }) }),
     [page, action],
   )
-  const { logs = [], total = 0 } = found.data ?? {}
+  const total = useLatest(found.data)?.total ?? 0
 
   return (
     <ConsoleFrame
@@ -87,9 +88,11 @@ export function SuperAdminAuditView() {
           onChange={({ target }) => setAction(target.value)}
           options={ACTION_OPTIONS}
         />
-        <span role="status" className="text-sm text-muted-foreground">
-          {found.status === 'loading' ? 'Loading...' : `${total} log${total === 1 ? '' : 's'}`}
-        </span>
+        {found.status !== 'failed' && (
+          <span role="status" className="text-sm text-muted-foreground">
+            {found.status === 'loading' ? 'Loading...' : `${total} log${total === 1 ? '' : 's'}`}
+          </span>
+        )}
       </div>
       {found.status === 'loading' && <LoadingState />}
       {found.status === 'failed' && (
@@ -99,7 +102,7 @@ export function SuperAdminAuditView() {
         <Table
           label="Audit logs"
           columns={COLUMNS}
-          rows={logs}
+          rows={found.data.logs}
           rowKey={({ id }) => id}
           onRowClick={({ id }) => setOpenId(id === openId ? null : id)}
           details={(entry) =>

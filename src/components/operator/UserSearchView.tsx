@@ -1,6 +1,7 @@
 import { Building2, Search, UserRoundX } from 'lucide-react'
 import { useState } from 'react'
 import { useDebounced } from '../../controllers/useDebounced'
+import { useLatest } from '../../controllers/useLatest'
 import { useLoad } from '../../controllers/useLoad'
 import { usePage } from '../../controllers/usePage'
 import { searchUsers } from '../../services/superAdminApi'
@@ -29,7 +30,8 @@ export function UserSearchView({ onSelectOrg }: { onSelectOrg: (organizationId: 
     async () => (isSearch ? searchUsers({ search: query, page, pageSize: PAGE_SIZE }) : null),
     [isSearch, query, page],
   )
-  const { users = [], total = 0 } = found.data ?? {}
+  const users = found.data?.users ?? []
+  const total = useLatest(found.data)?.total ?? 0
 
   return (
     <ConsoleFrame title="User Search" description="Search for users across all organizations by name or email.">
@@ -41,7 +43,7 @@ export function UserSearchView({ onSelectOrg }: { onSelectOrg: (organizationId: 
           placeholder="Search by name or email (min 2 characters)..."
           className="min-w-[min(100%,15rem)] flex-1 sm:max-w-lg"
         />
-        {isSearch && (
+        {isSearch && found.status !== 'failed' && (
           <span role="status" className="text-sm text-muted-foreground">
             {found.status === 'loading' ? 'Searching...' : `${total} user${total === 1 ? '' : 's'} found`}
           </span>

@@ -64,7 +64,7 @@ export function useReleaseGate() {
     const query = `Idempotency Test Query ${Date.now()}`
     await ask(query, clientMsgId)
     await ask(query, clientMsgId)
-    const count = await countStoredQuestions(clientMsgId)
+    const count = await countStoredQuestions(clientMsgId).catch(() => 'unknown')
     if (count === 1) report(1, 'PASS', 'Double-send blocked as expected (1 row in DB).')
     else report(1, 'FAIL', `Deduplication failed: ${count} rows found.`)
   }

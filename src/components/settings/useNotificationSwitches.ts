@@ -28,7 +28,9 @@ export function useNotificationSwitches({ user, onUpdateUser, organizationId }: 
   /** Only the changed key is written into the stored preferences, so that no switch undoes another. */
   async function saveProfileSettings(changes: UserSettings) {
     const next = { ...settings, dataRetention: settings.dataRetention ?? false, ...changes }
-    await onUpdateUser?.({ ...user, settings: next }, user)
+    await onUpdateUser?.({ ...user, settings: next }, user).catch((error) => {
+      throw new Error('Failed to save notification settings to database.', { cause: error })
+    })
   }
 
   async function setEmailNotificationsEnabled(isOn: boolean) {

@@ -1,4 +1,5 @@
 import { Inbox, RotateCw } from 'lucide-react'
+import { useLatest } from '../../../controllers/useLatest'
 import { classNames } from '../../../utils/classNames'
 import { Button } from '../../ui/Button'
 import { EmptyState } from '../../ui/EmptyState'
@@ -90,6 +91,7 @@ function TicketFilterBar({ inbox }: { inbox: TicketInbox }) {
       searchPlaceholder="Search tickets... (e.g., #1001)"
       activeCount={inbox.activeCount}
       onClear={inbox.clearFilters}
+      clearLabel="Clear all filters"
     >
       <Select
         aria-label="Status"
@@ -120,11 +122,12 @@ interface TicketListProps {
 
 function TicketList({ inbox, onSelectOrg }: TicketListProps) {
   const { list, page, setPage, selected } = inbox
-  if (list.status === 'loading') return <LoadingState />
+  const shown = useLatest(list.data)
   if (list.status === 'failed') {
     return <FailedState error={list.error} onRetry={list.reload} message="Failed to load feedback tickets" />
   }
-  const { tickets, total } = list.data
+  if (!shown) return <LoadingState />
+  const { tickets, total } = shown
   const pageCount = Math.ceil(total / TICKETS_PER_PAGE)
   if (tickets.length === 0) {
     const isFiltered = inbox.activeCount > 0 || inbox.search !== ''
@@ -138,7 +141,7 @@ function TicketList({ inbox, onSelectOrg }: TicketListProps) {
   }
   return (
     <>
-      <ul className="divide-y overflow-clip rounded-xl border bg-card">
+      <ul aria-busy={list.status === 'loading'} className="divide-y overflow-clip rounded-xl border bg-card">
         {tickets.map((ticket) => (
           <TicketRow
             key={ticket.id}

@@ -1,5 +1,6 @@
 import { Download, RotateCw, ScrollText } from 'lucide-react'
 import { useState } from 'react'
+import { useLatest } from '../../../controllers/useLatest'
 import { formatAuditAction, getActionSeverity } from '../../../services/auditService'
 import type { AuditLog } from '../../../types/audit'
 import { formatAge } from '../../../utils/formatAge'
@@ -79,7 +80,7 @@ export function AuditLogView({ organizationId }: { organizationId: string }) {
   const audit = useAuditLog(organizationId)
   const { list, chosen, choose } = audit
   const [openId, setOpenId] = useState<string | null>(null)
-  const { logs = [], total = 0 } = list.data ?? {}
+  const total = useLatest(list.data)?.total ?? 0
   const stats = audit.stats.data
 
   return (
@@ -117,6 +118,7 @@ export function AuditLogView({ organizationId }: { organizationId: string }) {
         searchPlaceholder="Search by name or email..."
         activeCount={audit.activeCount}
         onClear={audit.clear}
+        clearLabel="Clear all filters"
       >
         <Select
           aria-label="Action Type"
@@ -138,7 +140,7 @@ export function AuditLogView({ organizationId }: { organizationId: string }) {
         <Table
           label="Audit log"
           columns={COLUMNS}
-          rows={logs}
+          rows={list.data.logs}
           rowKey={({ id }) => id}
           isBusy={list.isReloading}
           onRowClick={({ id }) => setOpenId(id === openId ? null : id)}

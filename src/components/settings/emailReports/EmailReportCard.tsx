@@ -1,7 +1,8 @@
 import {
+  ChevronDown,
+  ChevronUp,
   ClipboardList,
   Gauge,
-  LoaderCircle,
   Pencil,
   Send,
   ShieldCheck,
@@ -45,16 +46,18 @@ interface EmailReportCardProps {
 }
 
 export function EmailReportCard({ report, isSending, onEdit, onDelete, onSendNow }: EmailReportCardProps) {
-  const [history, setHistory] = useState<ScheduledReportLog[] | null>(null)
+  const [read, setRead] = useState<{ report: ScheduledReport; entries: ScheduledReportLog[] } | null>(null)
   const [isLoading, setIsLoading] = useState(false)
   const { name, reportType, frequency, recipients, timezone, nextScheduledAt, sendCount } = report
   const TypeIcon = TYPE_ICONS[reportType]
+  // Each reload of the list brings a new record, and may follow a delivery that is not among these entries.
+  const history = read?.report === report ? read.entries : null
 
   async function toggleHistory() {
-    if (history) return setHistory(null)
+    if (history) return setRead(null)
     setIsLoading(true)
     try {
-      setHistory(await fetchScheduledReportLogs(report.id))
+      setRead({ report, entries: await fetchScheduledReportLogs(report.id) })
     } catch (error) {
       logger.error('Error loading logs:', error)
     }
@@ -101,8 +104,14 @@ export function EmailReportCard({ report, isSending, onEdit, onDelete, onSendNow
           </li>
         )}
       </ul>
-      <Button variant="ghost" size="sm" aria-expanded={history !== null} onClick={() => void toggleHistory()}>
-        {isLoading && <LoaderCircle className="size-4 animate-spin" />}
+      <Button
+        variant="ghost"
+        size="sm"
+        icon={history ? ChevronUp : ChevronDown}
+        isBusy={isLoading}
+        aria-expanded={history !== null}
+        onClick={() => void toggleHistory()}
+      >
         {history ? 'Hide History' : 'Show History'}
       </Button>
       {history && <DeliveryHistory entries={history} />}

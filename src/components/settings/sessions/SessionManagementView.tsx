@@ -24,6 +24,7 @@ export function SessionManagementView({ organizationId, currentUserId }: Session
   const { loaded, groups, page, setPage } = management
   const [tab, setTab] = useState<'sessions' | 'settings'>('sessions')
   const [doomed, setDoomed] = useState<SessionGroup | null>(null)
+  const [refreshes, setRefreshes] = useState(0)
   const stats = loaded.data?.stats
 
   return (
@@ -37,7 +38,10 @@ export function SessionManagementView({ organizationId, currentUserId }: Session
             icon={RotateCw}
             label="Refresh"
             isBusy={loaded.isReloading}
-            onClick={() => void loaded.reload()}
+            onClick={() => {
+              void loaded.reload()
+              setRefreshes(refreshes + 1)
+            }}
           />
         }
       />
@@ -59,7 +63,7 @@ export function SessionManagementView({ organizationId, currentUserId }: Session
       />
       {/* Stays, with what was typed, while the other tab is shown. */}
       <div hidden={tab !== 'settings'}>
-        <SessionPolicyForm organizationId={organizationId} currentUserId={currentUserId} />
+        <SessionPolicyForm key={refreshes} organizationId={organizationId} currentUserId={currentUserId} />
       </div>
       {tab === 'sessions' && (
         <>

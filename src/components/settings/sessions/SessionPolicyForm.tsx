@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import { SAVED_INDICATOR_DURATION_MS } from '../../../config/constants'
 import { useAction } from '../../../controllers/useAction'
 import { useLoad } from '../../../controllers/useLoad'
-import { getSessionSettings, updateSessionSettings } from '../../../services/sessionSettingsService'
+import { readSessionSettings, updateSessionSettings } from '../../../services/sessionSettingsService'
 import type { SessionSettings } from '../../../types/session'
 import { Button } from '../../ui/Button'
 import { Card } from '../../ui/Card'
@@ -19,7 +19,7 @@ interface SessionPolicyFormProps {
 }
 
 export function SessionPolicyForm({ organizationId, currentUserId }: SessionPolicyFormProps) {
-  const stored = useLoad(() => getSessionSettings(organizationId), [organizationId])
+  const stored = useLoad(() => readSessionSettings(organizationId), [organizationId])
   if (stored.status === 'loading') return <LoadingState />
   if (stored.status === 'failed') return <FailedState error={stored.error} onRetry={stored.reload} />
   return <PolicyFields stored={stored.data} organizationId={organizationId} currentUserId={currentUserId} />
