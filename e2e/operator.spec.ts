@@ -64,7 +64,7 @@ test("a ticket reaches the operators, and their answer the administrator's mail"
   await page.getByRole('searchbox').fill(subject)
   await page.getByRole('button', { name: subject }).click()
   await expect(page.getByText('The scanner shows <b>nothing</b>.')).toBeVisible()
-  await page.getByLabel('Response').fill('Please clean the lens.')
+  await page.getByRole('textbox', { name: 'Response' }).fill('Please clean the lens.')
   await page.getByRole('button', { name: 'Send', exact: true }).click()
   await expect(page.getByText('Response sent and email notification delivered')).toBeVisible()
   await expect
