@@ -36,6 +36,8 @@ export interface AuthContextValue {
   setError: (error: string | null) => void
   /** Replaces the signed-in person's record; a record of anybody else changes nothing. */
   updateCurrentUser: (user: User) => void
+  /** Reads the signed-in person's recent hours into their record. Fails when they can't be had soon. */
+  reloadTimeLogs: () => Promise<void>
   organizationName: string | null
   setOrganizationName: (name: string | null) => void
   authWarning: string | null

@@ -1,9 +1,14 @@
 import { Clock } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import { useIsOnline } from '../../controllers/useIsOnline'
+import { useLoad } from '../../controllers/useLoad'
+import { useAuth } from '../../providers/AuthProvider'
 import { type TimeLog, TimeLogStatus, type User } from '../../types/user'
 import { readTime } from '../../utils/clock'
 import { Badge, type BadgeVariant } from '../ui/Badge'
 import { EmptyState } from '../ui/EmptyState'
+import { FailedState } from '../ui/FailedState'
+import { LoadingState } from '../ui/LoadingState'
 import { Metric, MetricStrip } from '../ui/MetricStrip'
 import { SearchInput } from '../ui/SearchInput'
 import { TabGroup } from '../ui/TabGroup'
@@ -29,26 +34,50 @@ const NO_LOGS: TimeLog[] = []
 
 /** The officer's own hours, as the agency counts them; the user's record keeps them up to date. */
 export function ShiftLogTab({ user }: { user: User }) {
-  const { timeLogs = NO_LOGS } = user
-  const [search, setSearch] = useState('')
-  const [filter, setFilter] = useState<ShiftLogFilter>('ALL')
-  const stats = useMemo(() => computeShiftLogStats(timeLogs, readTime()), [timeLogs])
-  const shown = useMemo(() => selectShiftLogs(timeLogs, filter, search), [timeLogs, filter, search])
+  const { dbConnected, reloadTimeLogs } = useAuth()
+  const isOnline = useIsOnline()
+  // A record without hours may also be one whose hours could not be read. Later ones come into it by themselves.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another person or link makes the question worth asking.
+  const answer = useLoad(async () => {
+    if (dbConnected && !user.timeLogs) await reloadTimeLogs()
+  }, [user.id, isOnline])
+  const timeLogs = user.timeLogs ?? (answer.status === 'loaded' ? NO_LOGS : null)
 
   return (
     <div className="flex flex-col gap-4">
       <h1 className="sr-only">Shift Log</h1>
-      <MetricStrip>
-        <Metric label="This Week" value={stats.weekHours} unit="h" note={`${stats.weekShifts} shifts`} />
-        <Metric label="This Month" value={stats.monthHours} unit="h" note={`${stats.monthShifts} shifts`} />
-        <Metric label="Total Shifts" value={stats.totalShifts} note="all time" />
-        <Metric
-          label="Avg Duration"
-          value={stats.avgHours ?? '—'}
-          unit={stats.avgHours ? 'h' : undefined}
-          note="per shift"
-        />
-      </MetricStrip>
+      <Figures timeLogs={timeLogs} />
+      {timeLogs ? (
+        <ShiftList timeLogs={timeLogs} />
+      ) : answer.status === 'failed' ? (
+        <FailedState error={answer.error} onRetry={answer.reload} />
+      ) : (
+        <LoadingState />
+      )}
+    </div>
+  )
+}
+
+/** Dashes while the hours are not known. */
+function Figures({ timeLogs }: { timeLogs: TimeLog[] | null }) {
+  const stats = useMemo(() => timeLogs && computeShiftLogStats(timeLogs, readTime()), [timeLogs])
+  const hours = (value: string | null | undefined) => (value ? { value, unit: 'h' } : { value: '—' })
+  return (
+    <MetricStrip>
+      <Metric label="This Week" {...hours(stats?.weekHours)} note={stats && `${stats.weekShifts} shifts`} />
+      <Metric label="This Month" {...hours(stats?.monthHours)} note={stats && `${stats.monthShifts} shifts`} />
+      <Metric label="Total Shifts" value={stats?.totalShifts ?? '—'} note="all time" />
+      <Metric label="Avg Duration" {...hours(stats?.avgHours)} note="per shift" />
+    </MetricStrip>
+  )
+}
+
+function ShiftList({ timeLogs }: { timeLogs: TimeLog[] }) {
+  const [search, setSearch] = useState('')
+  const [filter, setFilter] = useState<ShiftLogFilter>('ALL')
+  const shown = useMemo(() => selectShiftLogs(timeLogs, filter, search), [timeLogs, filter, search])
+  return (
+    <>
       <div className="flex flex-wrap items-center gap-3">
         <SearchInput
           value={search}
@@ -79,7 +108,7 @@ export function ShiftLogTab({ user }: { user: User }) {
           ))}
         </ul>
       )}
-    </div>
+    </>
   )
 }
 

@@ -1,4 +1,5 @@
 import { createLogger } from '../../config/logger'
+import { answerSoon } from '../../services/backend/backendAnswers'
 import type { AuthContextValue } from '../../types/auth'
 import { readFailureMessage } from '../../utils/describeFailure'
 import { preserveCachedGuardCard } from '../../utils/guardCard'
@@ -28,6 +29,10 @@ export function createAuthOperations(store: AuthStore) {
       if (user.id !== store.currentUser?.id) return
       store.savedRecords++
       store.set({ currentUser: preserveCachedGuardCard(user, store.currentUser) })
+    },
+    async reloadTimeLogs() {
+      const { readCurrentUserTimeLogs } = await import('./signedIn')
+      if (store.currentUser) await answerSoon(readCurrentUserTimeLogs(store, store.currentUser.id))
     },
     setAuthView: (authView) => store.set({ authView }),
     setError: (error) => store.set({ error }),

@@ -29,16 +29,17 @@ let timeLogReads = 0
 let shownTimeLogRead = 0
 
 /** Reads the user's recent hours again. An older request that is answered after a newer one changes nothing. */
-export async function refreshCurrentUserTimeLogs(store: AuthStore, userId: string): Promise<void> {
+export async function readCurrentUserTimeLogs(store: AuthStore, userId: string): Promise<void> {
   const read = ++timeLogReads
-  try {
-    const timeLogs = (await fetchRecentTimeLogsForUsers([userId])).get(userId)
-    if (read < shownTimeLogRead) return
-    shownTimeLogRead = read
-    store.changeUser(userId, () => ({ timeLogs: timeLogs?.length ? timeLogs : undefined }))
-  } catch (error) {
-    logger.warn('Failed to refresh time logs', error)
-  }
+  const timeLogs = (await fetchRecentTimeLogsForUsers([userId])).get(userId)
+  if (read < shownTimeLogRead) return
+  shownTimeLogRead = read
+  store.changeUser(userId, () => ({ timeLogs: timeLogs?.length ? timeLogs : undefined }))
+}
+
+/** The same where nobody waits for it: what is shown stays after a failure. */
+export async function refreshCurrentUserTimeLogs(store: AuthStore, userId: string): Promise<void> {
+  await readCurrentUserTimeLogs(store, userId).catch((error) => logger.warn('Failed to refresh time logs', error))
 }
 
 /** Looks up the guard card where no profile brought it, again after a failure. */

@@ -14,6 +14,7 @@ import { isSuspension } from './profileErrors'
 import { hydrateGuardCard, refreshCurrentUserTimeLogs } from './profileHydration'
 import { fetchProfileForSession } from './profileLoad'
 
+export { readCurrentUserTimeLogs } from './profileHydration'
 export { fetchProfileForSession } from './profileLoad'
 export { recordPasswordChange, recordSignOut } from './signInRecord'
 

@@ -8,7 +8,7 @@ import { Avatar } from '../../ui/Avatar'
 import { Badge, type BadgeVariant } from '../../ui/Badge'
 import { Button } from '../../ui/Button'
 import { Metric, MetricStrip } from '../../ui/MetricStrip'
-import { Skeleton, SkeletonAvatar, SkeletonStatGrid } from '../../ui/Skeleton'
+import { Skeleton, SkeletonAvatar } from '../../ui/Skeleton'
 import { DownloadBanner, WelcomeCard } from './HomeBanners'
 import { OpsIntelligence } from './OpsIntelligence'
 import { PatrolArea } from './PatrolArea'
@@ -73,7 +73,7 @@ export function OperationsOverview(props: OperationsOverviewProps) {
             </Button>
           </p>
         )}
-        {figures.isLoading ? <SkeletonStatGrid count={4} /> : <Figures stats={stats} />}
+        <Figures stats={stats} isLoading={figures.isLoading} />
         {!isPatrolLive && (
           <PatrolArea cardStatus={cardStatus} onStartPatrol={props.onStartPatrol} onOpenWizard={onOpenWizard} />
         )}
@@ -101,8 +101,24 @@ function CardStatusBadge({ status }: { status: GuardCardGateStatus }) {
   )
 }
 
-function Figures({ stats }: { stats: GuardDashboardStats | null }) {
+/** Loading or not, the strip keeps its height: the button below it must not move from under a thumb. */
+function Figures({ stats, isLoading }: { stats: GuardDashboardStats | null; isLoading: boolean }) {
   const isOnPatrol = stats?.guardStatus === 'On Patrol'
+  if (isLoading) {
+    return (
+      <MetricStrip>
+        {['Shifts', 'Hours', 'Status', 'Compliance'].map((label, cell) => (
+          <Metric
+            key={label}
+            label={label}
+            value={<Skeleton variant="text" delay={80 * cell} className="inline-block h-[0.75em] w-16" />}
+          >
+            <AccentBar />
+          </Metric>
+        ))}
+      </MetricStrip>
+    )
+  }
   return (
     <MetricStrip>
       <Metric label="Shifts" value={stats?.totalShifts ?? '—'}>
@@ -141,7 +157,7 @@ function AccentBar({ look = 'bg-muted-foreground/50' }: { look?: string }) {
 function IdentityPlaceholder() {
   return (
     <div aria-hidden className="flex items-center gap-3 rounded-xl border bg-card p-4">
-      <SkeletonAvatar size={64} />
+      <SkeletonAvatar size={64} className="-my-1" />
       <div className="min-w-0 flex-1 space-y-2">
         <Skeleton variant="text" className="h-5 w-40 max-w-full" />
         <Skeleton variant="text" className="h-4 w-28 max-w-full" />

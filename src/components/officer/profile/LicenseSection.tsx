@@ -113,7 +113,7 @@ function VerifiedCard({ card, status }: { card: GuardCard; status: ProfileCardSt
             <CardPicture
               key={side.alt}
               {...side}
-              className="aspect-[1.586] w-full rounded-xl border bg-night object-contain"
+              className="aspect-[1.586] w-full rounded-xl border bg-muted object-contain"
             />
           ))}
         </div>
