@@ -1,5 +1,5 @@
 import { ChevronRight, Menu } from 'lucide-react'
-import { Suspense, useEffect, useState } from 'react'
+import { Suspense, useEffect, useRef, useState } from 'react'
 import { FEATURE_FLAGS } from '../../config/featureFlags'
 import { useAuth } from '../../providers/AuthProvider'
 import { IconButton } from '../ui/Button'
@@ -35,6 +35,11 @@ export function SuperAdminDashboard({ onExitSuperAdmin }: { onExitSuperAdmin: ()
       `${pathname}${search}${activeTab === 'overview' ? '' : `#${activeTab}`}`,
     )
   }, [activeTab])
+
+  const viewKey = activeTab === 'organizations' ? `organization-${organizationId ?? 'list'}` : activeTab
+  const content = useRef<HTMLElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another view begins at its top.
+  useEffect(() => void content.current?.scrollTo?.({ top: 0 }), [viewKey])
 
   function chooseTab(next: SuperAdminTab) {
     setTab(next)
@@ -89,11 +94,9 @@ export function SuperAdminDashboard({ onExitSuperAdmin }: { onExitSuperAdmin: ()
           </span>
         </header>
         {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a text without any control must scroll by keyboard too. */}
-        <main tabIndex={0} className="min-h-0 flex-1 overflow-y-auto -outline-offset-2">
+        <main ref={content} tabIndex={0} className="min-h-0 flex-1 overflow-y-auto -outline-offset-2">
           <PageTransitionGroup>
-            <PageTransition
-              key={activeTab === 'organizations' ? `organization-${organizationId ?? 'list'}` : activeTab}
-            >
+            <PageTransition key={viewKey}>
               <Suspense fallback={<Placeholder tab={activeTab} />}>{view}</Suspense>
             </PageTransition>
           </PageTransitionGroup>

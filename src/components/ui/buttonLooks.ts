@@ -8,7 +8,7 @@ export const BUTTON_LOOKS = {
   secondary: `${BASE} hover-sheen border border-border-strong bg-card hover:bg-muted`,
   /** Cyan without the fill, beside a screen's main action. */
   outline: `${BASE} border border-primary/70 bg-primary/10 text-primary hover:bg-primary/20`,
-  ghost: `${BASE} text-muted-foreground hover:bg-foreground/5 hover:text-foreground`,
+  ghost: `${BASE} base:text-muted-foreground hover:bg-foreground/5 hover:text-foreground`,
   /** In place of the main action where something is not as it should be, and does not stand in the way. */
   warning: `${BASE} hover-sheen bg-warning text-primary-foreground shadow-sm hover:brightness-110`,
   destructive: `${BASE} hover-sheen bg-destructive-strong text-white shadow-sm hover:brightness-110`,

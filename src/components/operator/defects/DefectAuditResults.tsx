@@ -18,6 +18,12 @@ import { Metric, MetricStrip } from '../../ui/MetricStrip'
 import { CATEGORY_ICONS, formatPlace, SEVERITY_VARIANTS } from './categoryIcons'
 import { DefectFindingModal } from './DefectFindingModal'
 
+const SEVERITY_COLORS: Record<DefectSeverity, string> = {
+  CRITICAL: 'text-destructive',
+  HIGH: 'text-orange',
+  MEDIUM: 'text-warning',
+  LOW: 'text-success',
+}
 const STATUS_VARIANTS: Record<string, 'success' | 'info'> = { completed: 'success', running: 'info' }
 
 interface DefectAuditResultsProps {
@@ -31,7 +37,7 @@ export function DefectAuditResults({ audit, onBack, onResolve }: DefectAuditResu
   const [openFinding, setOpenFinding] = useState<DefectFinding | null>(null)
   const { status, summary, findings, startedAt, initiatedByName } = audit
   return (
-    <div className="mx-auto flex w-full max-w-7xl flex-col gap-4 px-page py-5">
+    <div ref={showTop} className="mx-auto flex w-full max-w-7xl flex-col gap-4 px-page py-5">
       <Button variant="ghost" size="sm" icon={ArrowLeft} onClick={onBack} className="-ml-3 w-fit">
         Back to Audits
       </Button>
@@ -47,7 +53,11 @@ export function DefectAuditResults({ audit, onBack, onResolve }: DefectAuditResu
       {summary && (
         <MetricStrip>
           {(Object.keys(DEFECT_SEVERITY_LABELS) as DefectSeverity[]).map((severity) => (
-            <Metric key={severity} label={DEFECT_SEVERITY_LABELS[severity]} value={summary.bySeverity[severity]} />
+            <Metric
+              key={severity}
+              label={DEFECT_SEVERITY_LABELS[severity]}
+              value={<span className={SEVERITY_COLORS[severity]}>{summary.bySeverity[severity]}</span>}
+            />
           ))}
         </MetricStrip>
       )}
@@ -79,6 +89,11 @@ export function DefectAuditResults({ audit, onBack, onResolve }: DefectAuditResu
   )
 }
 
+/** The list before it may have been scrolled. */
+function showTop(results: HTMLElement | null): void {
+  results?.scrollIntoView?.()
+}
+
 function FindingRow({ finding, onOpen }: { finding: DefectFinding; onOpen: () => void }) {
   const { severity, title, effort, isResolved } = finding
   return (
@@ -95,7 +110,7 @@ function FindingRow({ finding, onOpen }: { finding: DefectFinding; onOpen: () =>
           {severity}
         </Badge>
         <span className="min-w-0 flex-1">
-          <span className={classNames('block truncate font-medium', isResolved && 'line-through')}>{title}</span>
+          <span className={classNames('block font-medium wrap-anywhere', isResolved && 'line-through')}>{title}</span>
           <span className="block truncate font-mono text-xs text-muted-foreground">{formatPlace(finding)}</span>
         </span>
         <span className="text-muted-foreground">{effort}</span>

@@ -49,7 +49,7 @@ export function DefectAuditView() {
         />
       </div>
       {isLoading && audits.length === 0 && <LoadingState />}
-      {!isLoading && audits.length === 0 && (
+      {!isLoading && !error && audits.length === 0 && (
         <EmptyState
           icon={ScanSearch}
           title="No Audits Yet"
