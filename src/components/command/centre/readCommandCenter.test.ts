@@ -36,7 +36,7 @@ beforeAll(async () => {
        on s.place = n % s.places + 1
      where p.email like 'crowd%'`,
     `insert into log_entries (organization_id, user_id, type, content, metadata, audience, timestamp)
-     select '${organizationId}', id, case when n % 10 = 0 then 'INCIDENT' else 'SCAN' end, 'x',
+     select '${organizationId}', id, case when n in (0, 19) then 'INCIDENT' else 'SCAN' end, 'x',
        jsonb_build_object('severity', (array['LOW', 'MEDIUM', 'HIGH', 'CRITICAL'])[abs(hashtext(email)) % 4 + 1]),
        'both', now() - n * interval '3 hours'
      from profiles, generate_series(0, 19) n where email like 'crowd%'`,
