@@ -9,12 +9,14 @@ import { FROM_RIGHT_MOTION } from '../ui/motionPresets'
 
 interface AlertPopUpProps {
   alert: AdminAlert
+  /** A card above says the same at length: on phones this one keeps to two lines. */
+  isRepeated: boolean
   onOpen: (alert: AdminAlert) => void
   onClose: () => void
 }
 
 /** The newest unread alert, for a moment. */
-export function AlertPopUp({ alert, onOpen, onClose }: AlertPopUpProps) {
+export function AlertPopUp({ alert, isRepeated, onOpen, onClose }: AlertPopUpProps) {
   const isOvertime = (alert.type as string) === 'OVERTIME'
   return (
     <MotionDiv {...FROM_RIGHT_MOTION} className="pointer-events-auto shrink-0">
@@ -29,14 +31,37 @@ export function AlertPopUp({ alert, onOpen, onClose }: AlertPopUpProps) {
           aria-hidden
           className={classNames('mt-0.5 size-5 shrink-0', isOvertime ? 'text-destructive' : 'text-warning')}
         />
-        <div className="min-w-0 flex-1">
+        <div
+          className={classNames(
+            'min-w-0 flex-1',
+            isRepeated && 'max-sm:flex max-sm:flex-wrap max-sm:-mr-3 max-sm:items-center max-sm:gap-x-2',
+          )}
+        >
           <Badge size="sm" variant={isOvertime ? 'danger' : 'warning'}>
             {alert.type} ALERT
           </Badge>
-          <p className="mt-1.5 line-clamp-4 text-sm font-bold wrap-anywhere">{alert.details}</p>
-          {isMailed(alert) && <p className="mt-1 text-sm text-muted-foreground">Email sent to Admin.</p>}
+          <p
+            className={classNames(
+              'mt-1.5 text-sm font-bold',
+              isRepeated
+                ? 'max-sm:order-last max-sm:basis-full max-sm:truncate sm:line-clamp-4'
+                : 'line-clamp-4 wrap-anywhere',
+            )}
+          >
+            {alert.details}
+          </p>
+          {isMailed(alert) && (
+            <p className={classNames('text-sm text-muted-foreground sm:mt-1', isRepeated && 'max-sm:text-xs')}>
+              Email sent to Admin.
+            </p>
+          )}
           {findAlertPath(alert) && (
-            <Button variant="link" size="sm" className="-mb-1 -ml-3" onClick={() => onOpen(alert)}>
+            <Button
+              variant="link"
+              size="sm"
+              className={classNames('-mb-1 -ml-3', isRepeated && 'max-sm:hidden')}
+              onClick={() => onOpen(alert)}
+            >
               View details
             </Button>
           )}

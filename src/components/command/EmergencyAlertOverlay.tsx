@@ -45,7 +45,7 @@ function SosCard({ alert, onAcknowledge, onViewOnMap, onOpen }: SosCardProps) {
     <div
       role="alertdialog"
       aria-label={`Emergency SOS from ${sender}`}
-      className="relative overflow-hidden rounded-2xl border border-destructive-strong bg-raised p-4 pb-5 shadow-raised"
+      className="relative overflow-hidden rounded-2xl border border-destructive-strong bg-raised p-3 pb-4 shadow-raised sm:p-4 sm:pb-5"
     >
       <div className="flex items-start gap-3">
         <span className="grid size-12 shrink-0 animate-pulse place-items-center rounded-xl bg-destructive-strong text-white">
@@ -62,7 +62,7 @@ function SosCard({ alert, onAcknowledge, onViewOnMap, onOpen }: SosCardProps) {
           )}
         </div>
       </div>
-      <div className="mt-4 flex gap-2">
+      <div className="mt-1 flex gap-2 sm:mt-4">
         <Button
           variant="destructive"
           aria-label="Acknowledge emergency alert"

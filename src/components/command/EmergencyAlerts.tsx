@@ -45,7 +45,15 @@ export function EmergencyAlerts({ organizationId, switchTab }: EmergencyAlertsPr
           onOpen={openSubject}
         />
         <AnimatePresence>
-          {popUp && <AlertPopUp key={popUp.id} alert={popUp} onOpen={openSubject} onClose={closePopUp} />}
+          {popUp && (
+            <AlertPopUp
+              key={popUp.id}
+              alert={popUp}
+              isRepeated={emergencies.some(({ id }) => id === popUp.id)}
+              onOpen={openSubject}
+              onClose={closePopUp}
+            />
+          )}
         </AnimatePresence>
       </div>
     </>,

@@ -2,6 +2,7 @@ import { Building2, Filter, Map as MapIcon, RefreshCw, Users } from 'lucide-reac
 import { useState } from 'react'
 import { DAY_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
+import { useData } from '../../providers/DataProvider'
 import { useToast } from '../../providers/ToastProvider'
 import { countCredentialExpirations } from '../../services/credentialAlertService'
 import { endPatrolAsAdmin } from '../../services/guardService'
@@ -14,6 +15,7 @@ import { readFailureMessage } from '../../utils/describeFailure'
 import { Button } from '../ui/Button'
 import { Card } from '../ui/Card'
 import { EmptyState } from '../ui/EmptyState'
+import { FailedState } from '../ui/FailedState'
 import { LoadingState } from '../ui/LoadingState'
 import { Metric, MetricStrip } from '../ui/MetricStrip'
 import { Notice } from '../ui/Notice'
@@ -46,6 +48,7 @@ interface SimpleLiveOperationsViewProps {
 export function SimpleLiveOperationsView(props: SimpleLiveOperationsViewProps) {
   const { user, sites, onShowFullMap, onManageTimecards } = props
   const { organizationId } = user
+  const { loadingState, loadError, refreshData } = useData()
   const live = useLiveGuards(organizationId)
   const recentEvents = useRecentEvents(organizationId, live.touch)
   const [selectedId, setSelectedId] = useState<string | null>(null)
@@ -68,6 +71,9 @@ export function SimpleLiveOperationsView(props: SimpleLiveOperationsViewProps) {
   const patrolCount = guards.filter(({ status }) => status === GuardStatus.ON_PATROL).length
   // Nobody on duty is news of its own: as long as nothing was read, no figure stands there.
   const isUnknown = guards.length === 0 && (live.isLoading || live.loadError !== null)
+  const guardCount = isUnknown ? '–' : guards.length
+  const areSitesUnknown = ownSites.length === 0 && (loadingState === 'loading' || loadingState === 'error')
+  const siteCount = areSitesUnknown ? '–' : ownSites.length
 
   return (
     <ScreenFrame
@@ -101,7 +107,7 @@ export function SimpleLiveOperationsView(props: SimpleLiveOperationsViewProps) {
       }
     >
       <MetricStrip>
-        <Metric label="Active" value={isUnknown ? '–' : guards.length} />
+        <Metric label="Active" value={guardCount} />
         <Metric label="On Patrol" value={isUnknown ? '–' : patrolCount} />
         <Metric label="Incidents" value={isUnknown ? '–' : incidentCount} isAlarming={incidentCount > 0} />
       </MetricStrip>
@@ -123,14 +129,14 @@ export function SimpleLiveOperationsView(props: SimpleLiveOperationsViewProps) {
           setMobileTab(tab)
         }}
         options={[
-          { id: 'guards', icon: Users, label: `Guards (${guards.length})` },
-          { id: 'sites', icon: Building2, label: `Sites (${ownSites.length})` },
+          { id: 'guards', icon: Users, label: `Guards (${guardCount})` },
+          { id: 'sites', icon: Building2, label: `Sites (${siteCount})` },
         ]}
       />
       <div className="grid items-start gap-5 lg:grid-cols-[3fr_2fr]">
         <Card
           isFlush
-          title={`Active Personnel (${guards.length})`}
+          title={`Active Personnel (${guardCount})`}
           className={classNames(mobileTab !== 'guards' && 'max-lg:hidden')}
           actions={
             cardFilter !== 'all' && (
@@ -174,12 +180,14 @@ export function SimpleLiveOperationsView(props: SimpleLiveOperationsViewProps) {
             !live.loadError && <NoGuards isFiltered={cardFilter !== 'all'} />
           )}
         </Card>
-        <Card
-          isFlush
-          title={`Sites (${ownSites.length})`}
-          className={classNames(mobileTab !== 'sites' && 'max-lg:hidden')}
-        >
-          {ownSites.length === 0 ? (
+        <Card isFlush title={`Sites (${siteCount})`} className={classNames(mobileTab !== 'sites' && 'max-lg:hidden')}>
+          {areSitesUnknown ? (
+            loadingState === 'loading' ? (
+              <LoadingState />
+            ) : (
+              <FailedState error={loadError} message="Failed to load the sites" onRetry={refreshData} />
+            )
+          ) : ownSites.length === 0 ? (
             <EmptyState icon={Building2} title="No sites configured" description="Add sites in the Sites tab" />
           ) : (
             <ul>

@@ -14,6 +14,7 @@ import type { IncidentRecord } from '../../../types/incident'
 import { LogEntryType } from '../../../types/log'
 import type { Site } from '../../../types/site'
 import type { User } from '../../../types/user'
+import { NetworkError } from '../../../utils/errors'
 import { type IncidentRow, matchesFilters, mergeIncidentLists, toIncidentRecord } from '../../../utils/incidents'
 import { toIncidentFilters, useIncidentFilters } from './useIncidentFilters'
 
@@ -42,6 +43,8 @@ export function useIncidentLog(user: User, sites: Site[], linkedId: string | und
   const shown = useRef({ inputs, count: 0 })
 
   const log = useLoad(async (): Promise<IncidentList> => {
+    // The client would try for a while.
+    if (!navigator.onLine) throw new NetworkError()
     const isReload = shown.current.inputs === inputs
     const count = Math.max(INCIDENT_PAGE_SIZE, isReload ? shown.current.count : 0)
     const page = await fetchIncidents(organizationId, toIncidentFilters(choices, searchQuery), 0, count)

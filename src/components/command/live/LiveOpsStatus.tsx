@@ -25,9 +25,9 @@ export function LiveOpsStatus({ live }: { live: ReturnType<typeof useLiveGuards>
   const realtime = REALTIME_BADGES[realtimeStatus]
   return (
     <div className="flex w-full flex-wrap items-center gap-x-4 gap-y-2 text-sm text-muted-foreground">
-      <span>Last updated: {TIME.format(lastUpdated)}</span>
+      <span>Last updated: {lastUpdated ? TIME.format(lastUpdated) : '–'}</span>
       {isPageVisible ? (
-        <span>Next sync in {formatCountdown(pollMs - Math.max(0, now - lastUpdated))}</span>
+        <span>Next sync in {formatCountdown(pollMs - Math.max(0, now - (lastUpdated ?? now)))}</span>
       ) : (
         <span className="text-warning">Paused in background</span>
       )}

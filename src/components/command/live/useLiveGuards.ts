@@ -11,6 +11,7 @@ import {
 import { watchTable } from '../../../services/backend/tableChanges'
 import { ACTIVE_STATUSES } from '../../../services/guardService'
 import type { ActiveGuard } from '../../../types/guard'
+import { NetworkError } from '../../../utils/errors'
 
 const logger = createLogger('SimpleLiveOps')
 
@@ -26,7 +27,7 @@ export function useLiveGuards(organizationId: string | undefined) {
   const isPageVisible = usePageVisibility()
   const [guards, setGuards] = useState(new Map<string, ActiveGuard>())
   const [isLoading, setIsLoading] = useState(true)
-  const [lastUpdated, setLastUpdated] = useState(Date.now)
+  const [lastUpdated, setLastUpdated] = useState<number | null>(null)
   const [loadError, setLoadError] = useState<string | null>(null)
   const [realtimeStatus, setRealtimeStatus] = useState<'connecting' | 'connected' | 'error'>('connecting')
   const known = useRef(guards)
@@ -38,6 +39,8 @@ export function useLiveGuards(organizationId: string | undefined) {
   const reload = useCallback(async () => {
     if (!organizationId) return setIsLoading(false)
     try {
+      // The client would try for a while.
+      if (!navigator.onLine) throw new NetworkError()
       // The cache would first give out what it has, and call it fresh.
       invalidateActiveGuardsCache(organizationId)
       const onDuty = await fetchActiveGuards(organizationId)
@@ -110,7 +113,6 @@ export function useLiveGuards(organizationId: string | undefined) {
       onStatus(status) {
         if (status === 'SUBSCRIBED') {
           setRealtimeStatus('connected')
-          touch()
         } else if (status === 'CHANNEL_ERROR' || status === 'TIMED_OUT') {
           logger.error('Real-time subscription failed:', status)
           setRealtimeStatus('error')
