@@ -196,6 +196,7 @@ export function SimpleLiveOperationsView(props: SimpleLiveOperationsViewProps) {
                   key={site.id}
                   site={site}
                   guards={guards.filter(({ assignedRoute }) => assignedRoute === site.name)}
+                  isUnknown={isUnknown}
                 />
               ))}
             </ul>

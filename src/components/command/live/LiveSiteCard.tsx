@@ -5,8 +5,15 @@ import { classNames } from '../../../utils/classNames'
 import { Badge } from '../../ui/Badge'
 import { StatusDot } from './GuardRow'
 
-/** `guards` are the officers at this site. */
-export function LiveSiteCard({ site, guards }: { site: Site; guards: ActiveGuard[] }) {
+interface LiveSiteCardProps {
+  site: Site
+  /** The officers at this site. */
+  guards: ActiveGuard[]
+  /** Nobody can say who is there. */
+  isUnknown: boolean
+}
+
+export function LiveSiteCard({ site, guards, isUnknown }: LiveSiteCardProps) {
   const isAlarming = guards.some(({ status }) => status === GuardStatus.INCIDENT)
   return (
     <li className={classNames('border-t px-4 py-3 first:border-t-0', isAlarming && 'bg-destructive/10')}>
@@ -17,9 +24,11 @@ export function LiveSiteCard({ site, guards }: { site: Site; guards: ActiveGuard
             {site.checkpoints?.length ?? 0} checkpoints • {site.isIndoorSite ? 'Indoor' : 'Outdoor'}
           </p>
         </div>
-        <Badge variant={isAlarming ? 'danger' : guards.length > 0 ? 'success' : 'neutral'}>
-          {guards.length} ACTIVE
-        </Badge>
+        {!isUnknown && (
+          <Badge variant={isAlarming ? 'danger' : guards.length > 0 ? 'success' : 'neutral'}>
+            {guards.length} ACTIVE
+          </Badge>
+        )}
       </div>
       {guards.length > 0 && (
         <ul className="mt-2 flex flex-wrap gap-2">
