@@ -30,8 +30,8 @@ export function ClientListPanel({ clients, search, onSearch, siteCounts, ...prop
     <ListPanel
       {...props}
       title="Clients"
-      count={countOf(found.length, 'client')}
-      clientCount={clients.list.length}
+      count={clients.load.data ? countOf(found.length, 'client') : ''}
+      clientCount={clients.load.data?.length}
       addLabel="Add New Client"
       onAdd={props.onAddClient}
       toolbar={<SearchInput value={search} onChange={onSearch} placeholder="Search clients..." />}

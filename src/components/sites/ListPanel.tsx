@@ -14,8 +14,9 @@ interface ListPanelProps extends ViewSwitch {
   /** Where the shell's own header shows the screen's name. */
   titleOnPhone?: string
   count: string
-  siteCount: number
-  clientCount: number
+  /** Absent while nobody knows. */
+  siteCount?: number
+  clientCount?: number
   addLabel: string
   onAdd: () => void
   /** Search and filters. */

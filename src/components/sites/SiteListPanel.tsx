@@ -1,10 +1,13 @@
 import { Building2 } from 'lucide-react'
+import { useData } from '../../providers/DataProvider'
 import type { Site } from '../../types/site'
 import { countOf } from '../../utils/countOf'
 import { Badge } from '../ui/Badge'
 import { EmptyState } from '../ui/EmptyState'
+import { FailedState } from '../ui/FailedState'
 import { FilterBar } from '../ui/FilterBar'
 import { List, ListRow } from '../ui/ListRow'
+import { LoadingState } from '../ui/LoadingState'
 import { Pagination } from '../ui/Pagination'
 import { Select } from '../ui/Select'
 import { ListPanel, type ViewSwitch } from './ListPanel'
@@ -14,7 +17,7 @@ import type { SiteList } from './useSiteList'
 interface SiteListPanelProps extends ViewSwitch {
   list: SiteList
   clientNames: string[]
-  clientCount: number
+  clientCount?: number
   selectedSiteId?: string
   onSelectSite: (siteId: string) => void
   onAddSite: () => void
@@ -22,6 +25,8 @@ interface SiteListPanelProps extends ViewSwitch {
 
 export function SiteListPanel({ list, clientNames, clientCount, selectedSiteId, ...props }: SiteListPanelProps) {
   const { query, changeQuery, foundCount, page, pageSize } = list
+  const { sites, loadingState, loadError, refreshData } = useData()
+  const isUnknown = sites.length === 0 && loadingState !== 'success'
   const isOwnOnly = query.organizationId !== null
   const activeCount = [query.client !== 'ALL', query.scanMode !== 'ALL'].filter(Boolean).length
   const select = { size: 'sm', className: 'min-w-32 flex-1' } as const
@@ -31,8 +36,8 @@ export function SiteListPanel({ list, clientNames, clientCount, selectedSiteId, 
       {...props}
       title="Sites"
       titleOnPhone="Deployments"
-      count={countOf(foundCount, 'site')}
-      siteCount={foundCount}
+      count={isUnknown ? '' : countOf(foundCount, 'site')}
+      siteCount={isUnknown ? undefined : foundCount}
       clientCount={clientCount}
       addLabel="Add New Site"
       onAdd={props.onAddSite}
@@ -107,7 +112,13 @@ export function SiteListPanel({ list, clientNames, clientCount, selectedSiteId, 
         )
       }
     >
-      {foundCount === 0 ? (
+      {isUnknown ? (
+        loadingState === 'error' ? (
+          <FailedState error={loadError} message="Unable to load sites. Please try again." onRetry={refreshData} />
+        ) : (
+          <LoadingState />
+        )
+      ) : foundCount === 0 ? (
         <NoSites search={query.search} onAddSite={props.onAddSite} />
       ) : (
         <List>

@@ -2,6 +2,7 @@ import { cleanup, fireEvent, render, screen, waitFor, within } from '@testing-li
 import { useState } from 'react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { DataContext, type DataContextValue } from '../../providers/DataProvider'
 import { ToastProvider } from '../../providers/ToastProvider'
 import type { Site } from '../../types/site'
 import type { User } from '../../types/user'
@@ -25,12 +26,14 @@ const SITES = ['Mill', 'Quay'].map(
 )
 
 /** Without a backend the screen works on the lists that it is given. */
-function Screen() {
-  const [sites, setSites] = useState(SITES)
+function Screen({ start = SITES, loadingState = 'success' }) {
+  const [sites, setSites] = useState(start)
   return (
     <MemoryRouter>
       <ToastProvider>
-        <SitesView sites={sites} onUpdateSites={setSites} user={USER} organizationName={null} />
+        <DataContext value={{ sites, loadingState } as DataContextValue}>
+          <SitesView sites={sites} onUpdateSites={setSites} user={USER} organizationName={null} />
+        </DataContext>
       </ToastProvider>
     </MemoryRouter>
   )
@@ -108,4 +111,12 @@ it('finds sites, renames their client with them, and leads back', async () => {
   fireEvent.click(within(screen.getByRole('dialog')).getByRole('button', { name: 'Delete Site' }))
   await waitFor(() => expect(listed()).toEqual([expect.stringMatching(/^Mill/)]))
   expect(screen.getByText('NO DEPLOYMENT SELECTED')).toBeDefined()
+})
+
+it('never takes sites that could not be read for none', () => {
+  cleanup()
+  render(<Screen start={[]} loadingState="error" />)
+  expect(screen.getByText('Unable to load sites. Please try again.')).toBeDefined()
+  expect(screen.queryByText('No sites found')).toBeNull()
+  expect(screen.queryByText('0 sites')).toBeNull()
 })

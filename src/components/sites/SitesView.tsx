@@ -26,7 +26,7 @@ export function SitesView(props: SitesViewProps) {
               {...viewSwitch}
               list={view.siteList}
               clientNames={listClientNames(sites, clients.list)}
-              clientCount={clients.list.length}
+              clientCount={clients.load.data?.length}
               selectedSiteId={selectedSite?.id}
               onSelectSite={navigation.selectSite}
               onAddSite={() => openDialog({ kind: 'site-form' })}
