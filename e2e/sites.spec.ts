@@ -112,4 +112,7 @@ test('two administrators edit one site while an officer scans', async ({ page, b
     name: `${name} East`,
     checkpoints: [{ name: 'Main gate', last_scanned: expect.stringContaining(scannedAt.slice(0, 19)) }],
   })
+  // The name was stored when its field was left; the audit trail tells of it all the same.
+  const trail = `audit_logs?resource_id=eq.${siteId}&action=eq.site_updated&select=changes`
+  await expect.poll(() => rows(trail)).toContainEqual({ changes: { name: { old: name, new: `${name} East` } } })
 })

@@ -60,9 +60,9 @@ export function createProvisionalSiteId(): string {
 /**
  * Saves a site with its checkpoints, and resolves to what is stored now. `original` is the record that the changes began
  * with: what is still as in it is not written, since an old copy would undo what others have changed. Without it, the
- * given record replaces the stored one.
+ * given record replaces the stored one. `auditedFrom` is an older one where saves since then have left no audit entry.
  */
-export async function saveSite(given: Site, actorId?: string, original?: Site): Promise<Site> {
+export async function saveSite(given: Site, actorId?: string, original?: Site, auditedFrom?: Site): Promise<Site> {
   requireBackendClient()
   validateSite(given)
   const site = { ...given, checkpoints: given.checkpoints.map(withStoredId) }
@@ -78,7 +78,7 @@ export async function saveSite(given: Site, actorId?: string, original?: Site): 
     actorId,
     changes: isNew
       ? { name: { old: null, new: site.name }, address: { old: null, new: site.address } }
-      : computeChanges<Site>(before, site, ['name', 'address', 'clientName']),
+      : computeChanges<Site>(auditedFrom ?? before, site, ['name', 'address', 'clientName']),
   })
   try {
     await saveCheckpoints(row, site.checkpoints, before?.checkpoints ?? [])

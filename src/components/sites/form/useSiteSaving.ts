@@ -12,10 +12,12 @@ export function useSiteSaving(stored: Site | undefined, onSaved: (site: Site) =>
   const lastSaved = useRef(stored)
 
   async function saveNow(site: Site, actorId?: string): Promise<void> {
-    if (lastSaved.current && isSameJson(site, lastSaved.current)) return
+    const isSaved = lastSaved.current !== undefined && isSameJson(site, lastSaved.current)
+    // Saves without an actor leave no audit entry: the last one tells of everything that the form has changed.
+    if (isSaved && (!actorId || isSameJson(site, stored))) return
     setSaveState('saving')
     try {
-      const saved = isBackendConfigured() ? await saveSite(site, actorId, lastSaved.current) : site
+      const saved = isBackendConfigured() ? await saveSite(site, actorId, lastSaved.current, stored) : site
       lastSaved.current = { ...site, id: saved.id }
       setSaveState('saved')
       onSaved(saved)
