@@ -28,6 +28,7 @@ export function ClientFormModal({ client, onSave, onClose }: ClientFormModalProp
 
   return (
     <Dialog
+      hasEntries
       title={client ? 'Edit Client' : 'Add New Client'}
       description={client ? 'Update client contact information' : 'Enter client contact information'}
       onClose={onClose}

@@ -17,6 +17,7 @@ export function DeleteSiteModal({ site, onConfirm, onClose }: DeleteSiteModalPro
       isDestructive
       title="Delete Site?"
       confirmLabel="Delete Site"
+      failureMessage="Failed to delete site. Please try again."
       onConfirm={onConfirm}
       onClose={onClose}
     >
@@ -38,7 +39,13 @@ export function DeleteClientModal({ client, linkedSiteCount, onConfirm, onClose 
   const name = <strong className="text-foreground">{client.name}</strong>
   if (linkedSiteCount > 0) {
     return (
-      <Dialog size="sm" title="Client In Use" onClose={onClose} footer={<Button onClick={onClose}>Close</Button>}>
+      <Dialog
+        size="sm"
+        title="Client In Use"
+        closeLabel="Close dialog"
+        onClose={onClose}
+        footer={<Button onClick={onClose}>Close</Button>}
+      >
         <p className="text-sm text-muted-foreground">
           {name} is still linked to {countOf(linkedSiteCount, 'site')}. Reassign or update those sites before deleting
           this client.
@@ -51,6 +58,7 @@ export function DeleteClientModal({ client, linkedSiteCount, onConfirm, onClose 
       isDestructive
       title="Delete Client?"
       confirmLabel="Delete Client"
+      failureMessage="Failed to delete client. Please try again."
       onConfirm={onConfirm}
       onClose={onClose}
     >

@@ -1,4 +1,5 @@
 import { Pencil, Trash2 } from 'lucide-react'
+import { useFailureToast } from '../../controllers/useFailureToast'
 import { useLoad } from '../../controllers/useLoad'
 import { getCheckpointScanCountsBatch } from '../../services/logStatisticsService'
 import { type Checkpoint, CheckpointType, type Site } from '../../types/site'
@@ -31,6 +32,7 @@ export function SiteDetailPanel({ site, organizationId = '', ...props }: SiteDet
       ),
     [site, organizationId],
   )
+  useFailureToast(scanCounts, { title: 'Load Failed', message: 'Unable to load scan counts. Please try again.' })
   return (
     <DetailPanel
       title={site.name}

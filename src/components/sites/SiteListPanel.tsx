@@ -3,6 +3,7 @@ import { useData } from '../../providers/DataProvider'
 import type { Site } from '../../types/site'
 import { countOf } from '../../utils/countOf'
 import { Badge } from '../ui/Badge'
+import { Button } from '../ui/Button'
 import { EmptyState } from '../ui/EmptyState'
 import { FailedState } from '../ui/FailedState'
 import { FilterBar } from '../ui/FilterBar'
@@ -57,18 +58,13 @@ export function SiteListPanel({ list, clientNames, clientCount, selectedSiteId, 
             onChange={({ target }) => changeQuery({ sort: target.value })}
           />
           {list.ownOrganization && (
-            <Select
-              {...select}
+            <Button
+              size="sm"
               title="Organization"
-              value={isOwnOnly ? 'own' : 'all'}
-              options={[
-                { value: 'own', label: 'My Org' },
-                { value: 'all', label: 'All Orgs' },
-              ]}
-              onChange={({ target }) =>
-                changeQuery({ organizationId: target.value === 'own' ? list.ownOrganization : null })
-              }
-            />
+              onClick={() => changeQuery({ organizationId: isOwnOnly ? null : list.ownOrganization })}
+            >
+              {isOwnOnly ? 'My Org' : 'All Orgs'}
+            </Button>
           )}
           <Select
             {...select}
@@ -150,7 +146,7 @@ function SiteRow({ site, isSelected, onSelect }: { site: Site; isSelected: boole
           </Badge>
           {site.patrolScanRequired && (
             <Badge size="sm" variant="info">
-              Scan
+              SCAN
             </Badge>
           )}
         </span>

@@ -1,4 +1,5 @@
 import { MOCK_CLIENTS } from '../../config/sampleClients'
+import { useFailureToast } from '../../controllers/useFailureToast'
 import { useLoad } from '../../controllers/useLoad'
 import { isBackendConfigured } from '../../services/backendClient'
 import { deleteClient, fetchClients, saveClient } from '../../services/clientService'
@@ -15,6 +16,7 @@ export function useClients(user: User) {
     async () => (isBackendConfigured() ? fetchClients(organizationId) : MOCK_CLIENTS),
     [organizationId],
   )
+  useFailureToast(load, { title: 'Load Failed', message: 'Unable to load clients. Please try again.' })
 
   return {
     load,

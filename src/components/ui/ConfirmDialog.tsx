@@ -12,6 +12,8 @@ interface ConfirmDialogProps {
   confirmLabel: string
   cancelLabel?: string
   isDestructive?: boolean
+  /** Said in place of the error's own words. */
+  failureMessage?: string
   /** The dialog waits for it, closes when it succeeds, and shows its failure. */
   onConfirm: () => Promise<unknown>
   onClose: () => void
@@ -24,6 +26,7 @@ export function ConfirmDialog({
   confirmLabel,
   cancelLabel = 'Cancel',
   isDestructive = false,
+  failureMessage,
   onConfirm,
   onClose,
 }: ConfirmDialogProps) {
@@ -37,7 +40,7 @@ export function ConfirmDialog({
       await onConfirm()
       onClose()
     } catch (error) {
-      setFailure(describeFailure(error, { title }).message)
+      setFailure(describeFailure(error, { title, message: failureMessage }).message)
     } finally {
       setIsBusy(false)
     }
@@ -53,6 +56,7 @@ export function ConfirmDialog({
       isOpen={isOpen}
       size="sm"
       title={title}
+      closeLabel="Close dialog"
       onClose={close}
       isLocked={isBusy}
       footer={

@@ -11,8 +11,11 @@ interface CopyButtonProps {
   label?: string
   /** Shows the label beside the icon. */
   hasLabel?: boolean
+  title?: string
   size?: 'sm' | 'md'
   onCopy?: () => void
+  /** Where the text cannot be copied by hand, since it is not in sight. */
+  failureMessage?: string
   className?: string
 }
 
@@ -21,8 +24,10 @@ export function CopyButton({
   text,
   label = 'Copy',
   hasLabel = false,
+  title,
   size = 'sm',
   onCopy,
+  failureMessage = 'Select the text and copy it by hand.',
   className,
 }: CopyButtonProps) {
   const toast = useToast()
@@ -40,15 +45,20 @@ export function CopyButton({
       setCopiedAt(Date.now())
       onCopy?.()
     } catch {
-      toast.error('Copy Failed', 'Select the text and copy it by hand.')
+      toast.error('Copy Failed', failureMessage)
     }
   }
 
   const shared = { size, className, icon: copiedAt ? Check : Copy, onClick: () => void copy() }
-  const shownLabel = copiedAt ? 'Copied' : label
   return (
     <>
-      {hasLabel ? <Button {...shared}>{shownLabel}</Button> : <IconButton {...shared} label={shownLabel} />}
+      {hasLabel ? (
+        <Button {...shared} title={title}>
+          {copiedAt ? 'Copied' : label}
+        </Button>
+      ) : (
+        <IconButton {...shared} label={copiedAt ? 'Copied!' : label} />
+      )}
       <span role="status" className="sr-only">
         {copiedAt ? 'Copied' : ''}
       </span>

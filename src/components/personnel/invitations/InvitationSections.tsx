@@ -124,6 +124,8 @@ function PendingInvitation({ invitation, invitations }: { invitation: Invitation
         <CopyButton
           hasLabel
           label="Copy Link"
+          title="Copy invite link"
+          failureMessage="Could not copy link to clipboard"
           text={`${appUrl}/auth/accept-invite?token=${token}`}
           onCopy={() => toast.success('Link Copied', 'Share this link with the invited guard')}
         />

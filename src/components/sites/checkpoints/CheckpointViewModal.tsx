@@ -1,6 +1,7 @@
 import { Download, MapPin, Nfc, Printer } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useAction } from '../../../controllers/useAction'
+import { useToast } from '../../../providers/ToastProvider'
 import { type Checkpoint, CheckpointType } from '../../../types/site'
 import { Button } from '../../ui/Button'
 import { CopyButton } from '../../ui/CopyButton'
@@ -18,6 +19,7 @@ interface CheckpointViewModalProps {
 
 /** What identifies a checkpoint on site: its code, its coordinates or its tag. */
 export function CheckpointViewModal({ checkpoint, image, onClose }: CheckpointViewModalProps) {
+  const toast = useToast()
   const { type = CheckpointType.QR, name, location, nfcTagUid = '' } = checkpoint
   const { lat, lng } = location ?? { lat: 0, lng: 0 }
   const download = useAction(async () => image && saveCodeImage(checkpoint, image), { title: 'Download Failed' })
@@ -58,7 +60,14 @@ export function CheckpointViewModal({ checkpoint, image, onClose }: CheckpointVi
           icon={<MapPin className="size-4 text-primary" />}
           title="Verification Location"
           facts={{ Latitude: lat.toFixed(6), Longitude: lng.toFixed(6) }}
-          action={<CopyButton hasLabel label="Copy Coordinates" text={`${lat}, ${lng}`} />}
+          action={
+            <CopyButton
+              hasLabel
+              label="Copy Coordinates"
+              text={`${lat}, ${lng}`}
+              onCopy={() => toast.success('Copied', 'Coordinates copied to clipboard')}
+            />
+          }
         />
       )}
       {type === CheckpointType.NFC && (
@@ -66,7 +75,14 @@ export function CheckpointViewModal({ checkpoint, image, onClose }: CheckpointVi
           icon={<Nfc className="size-4 text-primary" />}
           title="Hardware Identifier"
           facts={{ 'Global UID': nfcTagUid || 'UNASSIGNED' }}
-          action={<CopyButton hasLabel label="Copy Tag ID" text={nfcTagUid} />}
+          action={
+            <CopyButton
+              hasLabel
+              label="Copy Tag ID"
+              text={nfcTagUid}
+              onCopy={() => toast.success('Copied', 'NFC UID copied to clipboard')}
+            />
+          }
         />
       )}
       <p className="mt-4 text-center font-mono text-xs text-muted-foreground">

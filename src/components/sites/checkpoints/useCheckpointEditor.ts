@@ -5,6 +5,7 @@ import { useToast } from '../../../providers/ToastProvider'
 import { getNfcAvailability, isNfcPlatform, writeCheckpointTag } from '../../../services/nfcService'
 import { getCurrentFix } from '../../../services/positionService'
 import { type Checkpoint, CheckpointType } from '../../../types/site'
+import { getErrorMessage } from '../../../utils/errors'
 import { putById } from '../../../utils/putById'
 import { createCheckpoint, findLocationGap } from './checkpointDraft'
 import { useCheckpointLabels } from './useCheckpointLabels'
@@ -34,6 +35,9 @@ export function useCheckpointEditor({ checkpoints, onUpdateCheckpoints, siteId, 
 
   const capture = useAction(
     async () => {
+      if (!navigator.geolocation) {
+        return toast.error('Location Unavailable', 'This device cannot capture GPS coordinates.')
+      }
       const fix = await getCurrentFix(HIGH_ACCURACY_POSITION_OPTIONS)
       change({ location: { lat: fix.latitude, lng: fix.longitude, timestamp: Date.now() } })
     },
@@ -56,7 +60,12 @@ export function useCheckpointEditor({ checkpoints, onUpdateCheckpoints, siteId, 
         return toast.error('NFC Unsupported', "This device doesn't support NFC tag programming.")
       }
       toast.info('Ready to Program', 'Hold your device near the NFC tag until programming completes.')
-      const { tagUid: nfcTagUid } = await writeCheckpointTag(id)
+      const tag = await writeCheckpointTag(id).catch((error) => {
+        // In its own words: those of a time-out would be taken for the server's.
+        toast.error('NFC Failed', getErrorMessage(error, 'Could not program NFC tag. Try a different tag and retry.'))
+      })
+      if (!tag) return
+      const nfcTagUid = tag.tagUid
       setEdited((previous) => (previous?.id === id ? { ...previous, nfcTagUid } : previous))
       // The tag is written, whatever becomes of the other changes.
       if (isListed(id)) {

@@ -53,7 +53,7 @@ export function useSiteForm({ site: stored, user, onSaved, onClose, onIncomplete
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only the stored pair is judged, once.
   useEffect(() => {
-    if (stored && checkSiteLocation(stored.location, stored.address).reason === 'location_mismatch') {
+    if (stored && checkSiteLocation(stored.location, stored.address).invalid) {
       lookup.schedule(stored.address, REPAIR_DELAY_MS)
     }
   }, [])
