@@ -6,6 +6,8 @@ export function AuditLogDetails({ entry }: { entry: AuditLog }) {
   const hasMetadata = Object.keys(entry.metadata ?? {}).length > 0
   return (
     <div className="flex flex-col gap-3 text-sm">
+      {/* A phone's row has room for the age alone. */}
+      <p className="font-mono sm:hidden">{new Date(entry.createdAt).toLocaleString()}</p>
       {changes.length > 0 && (
         <section>
           <h4 className="text-label text-muted-foreground uppercase">Changes</h4>
