@@ -81,7 +81,9 @@ export function DefectAuditResults({ audit, onBack, onResolve }: DefectAuditResu
           finding={openFinding}
           onClose={() => setOpenFinding(null)}
           onResolve={async (id) => {
-            if (await onResolve(id)) setOpenFinding(null)
+            const isResolved = await onResolve(id)
+            if (isResolved) setOpenFinding(null)
+            return isResolved
           }}
         />
       )}

@@ -5,21 +5,24 @@ import { DEFECT_SEVERITY_LABELS, type DefectFinding } from '../../../types/defec
 import { Badge } from '../../ui/Badge'
 import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
+import { Notice } from '../../ui/Notice'
 import { formatPlace, SEVERITY_VARIANTS } from './categoryIcons'
 
 interface DefectFindingModalProps {
   finding: DefectFinding
   onClose: () => void
-  onResolve: (findingId: string) => Promise<void>
+  /** Resolves to whether it worked. */
+  onResolve: (findingId: string) => Promise<boolean>
 }
 
 export function DefectFindingModal({ finding, onClose, onResolve }: DefectFindingModalProps) {
   const [isBusy, setIsBusy] = useState(false)
+  const [hasFailed, setHasFailed] = useState(false)
   const { severity, category, impact, filesToModify = [], testingStrategy = [] } = finding
 
   async function resolve() {
     setIsBusy(true)
-    await onResolve(finding.id)
+    setHasFailed(!(await onResolve(finding.id)))
     setIsBusy(false)
   }
 
@@ -43,6 +46,7 @@ export function DefectFindingModal({ finding, onClose, onResolve }: DefectFindin
       }
     >
       <div className="flex flex-col gap-4 text-sm">
+        {hasFailed && <Notice tone="destructive">Failed to resolve finding</Notice>}
         <p className="flex items-center gap-2">
           <Badge variant={SEVERITY_VARIANTS[severity]}>{DEFECT_SEVERITY_LABELS[severity]}</Badge>
           {DEFECT_AUDIT_CATEGORIES[category]?.label ?? category}
