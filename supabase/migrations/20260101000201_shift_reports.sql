@@ -172,10 +172,11 @@ create trigger touch_updated_at before update on public.shift_reports
 create function app.report_text(id uuid, guard_name text, site_name text, summary text) returns text
 language sql immutable
 as $$ select id::text || ' ' || coalesce(guard_name, '') || ' ' || coalesce(site_name, '') || ' ' || summary $$;
+-- With entries waiting beside it, the database would rather read all reports than the index.
 create extension if not exists pg_trgm with schema extensions;
 create index on public.shift_reports using gin (
   (app.report_text(id, guard_name, site_name, summary) collate pg_c_utf8) extensions.gin_trgm_ops
-);
+) with (fastupdate = off);
 
 -- An organisation's newest reports among those looked for; '' as the site means those without one. Row rules would keep
 -- a search from its index.
@@ -193,19 +194,24 @@ declare
   ), '-infinity');
   first_day date;
   last_day date;
+  by_index boolean;
   missing integer := p_limit;
   found_count integer;
 begin
   perform app.require(p_organization_id = app.admin_org() or app.is_operator());
-  -- Recent reports hold enough of a frequent word, which the index would find in thousands.
-  for first_day, last_day in
-    values (greatest(p_start_date, recent), p_end_date), (p_start_date, least(p_end_date, recent - 1))
+  -- Recent reports hold enough of a frequent word, which the index would find in thousands. The database takes every
+  -- word for a rare one: only another expression than the index's keeps it from there.
+  for first_day, last_day, by_index in
+    values (greatest(p_start_date, recent), p_end_date, false), (p_start_date, least(p_end_date, recent - 1), true)
   loop
     return query
       select r.* from public.shift_reports r
       where r.organization_id = coalesce(p_organization_id, r.organization_id)
         and r.date between first_day and last_day
-        and (p_search = '' or app.report_text(r.id, r.guard_name, r.site_name, r.summary) collate pg_c_utf8 ilike pattern)
+        and (p_search = '' or case when by_index
+          then app.report_text(r.id, r.guard_name, r.site_name, r.summary) collate pg_c_utf8 ilike pattern
+          else app.report_text(r.id, r.guard_name, r.site_name, r.summary) || '' collate pg_c_utf8 ilike pattern
+        end)
         and (p_status is null or r.status = p_status)
         and (p_site_name is null or coalesce(r.site_name, '') = p_site_name)
         and (p_guard_name is null or r.guard_name = p_guard_name)
