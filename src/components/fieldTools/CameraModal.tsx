@@ -1,5 +1,6 @@
 import { Camera, Check, Images, MessageSquareText, ScanEye, Send, Trash2, Upload, Video } from 'lucide-react'
 import { useRef, useState } from 'react'
+import { classNames } from '../../utils/classNames'
 import { countOf } from '../../utils/countOf'
 import { isNativeApp } from '../../utils/deviceDetection'
 import { Badge } from '../ui/Badge'
@@ -57,7 +58,7 @@ function OpenCamera(props: Omit<CameraModalProps, 'isOpen'>) {
           isBusy={isSubmitting && stage !== 'complete'}
           disabled={items.length === 0 || !note}
           onClick={() => void view.submitCameraEvidence()}
-          className="mx-auto w-full max-w-2xl"
+          className={classNames('mx-auto w-full max-w-2xl', stage === 'complete' && 'bg-success-strong! text-white!')}
         >
           {isSubmitting ? STAGES[stage].label : describeSubmit(photoCount, videoCount)}
         </Button>

@@ -58,6 +58,7 @@ function OpenCheckIn(props: Omit<CheckInModalProps, 'isOpen'>) {
       title="Location Check-In"
       description={<span className="block truncate">{siteName}</span>}
       isLocked={isSubmitting}
+      hasEntries={notes !== ''}
       onClose={onClose}
       className="max-h-[85%]!"
       footer={

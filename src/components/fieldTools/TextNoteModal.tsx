@@ -22,22 +22,12 @@ interface TextNoteModalProps {
 }
 
 /** A short note that is typed instead of dictated. */
-export function TextNoteModal({ isOpen, onClose, onSubmit, isProcessing = false }: TextNoteModalProps) {
-  const isWide = useMediaQuery('(min-width: 768px)')
-  return (
-    <Sheet
-      isOpen={isOpen}
-      title="New Note"
-      description={isWide && 'OBSERVATION OR FIELD NOTE'}
-      closeLabel="Close note"
-      onClose={onClose}
-    >
-      <NoteForm onClose={onClose} onSubmit={onSubmit} isProcessing={isProcessing} />
-    </Sheet>
-  )
+export function TextNoteModal({ isOpen, ...note }: TextNoteModalProps) {
+  return isOpen && <OpenNote {...note} />
 }
 
-function NoteForm({ onClose, onSubmit, isProcessing }: Omit<TextNoteModalProps, 'isOpen'>) {
+function OpenNote({ onClose, onSubmit, isProcessing = false }: Omit<TextNoteModalProps, 'isOpen'>) {
+  const isWide = useMediaQuery('(min-width: 768px)')
   const [text, setText] = useState('')
   const [isSubmitting, setIsSubmitting] = useState(false)
   const closeThis = useCloseThis(onClose)
@@ -72,7 +62,13 @@ function NoteForm({ onClose, onSubmit, isProcessing }: Omit<TextNoteModalProps, 
   }
 
   return (
-    <>
+    <Sheet
+      title="New Note"
+      description={isWide && 'OBSERVATION OR FIELD NOTE'}
+      closeLabel="Close note"
+      hasEntries={text !== ''}
+      onClose={onClose}
+    >
       <div className="relative">
         <Textarea
           ref={field}
@@ -104,6 +100,6 @@ function NoteForm({ onClose, onSubmit, isProcessing }: Omit<TextNoteModalProps, 
         </span>
         <span className="text-label">ENTER TO SUBMIT</span>
       </p>
-    </>
+    </Sheet>
   )
 }

@@ -1,5 +1,5 @@
 import { Clock, FileText, House, IdCard, Menu, Settings, ShieldCheck } from 'lucide-react'
-import { lazy, Suspense, useState } from 'react'
+import { Suspense, useState } from 'react'
 import { useLinkState } from '../../controllers/useLinkState'
 import { useLocationBootstrap } from '../../controllers/useLocationBootstrap'
 import { useAuth } from '../../providers/AuthProvider'
@@ -29,7 +29,7 @@ const ShiftLogTab = lazyWithRetryNamed(() => import('./ShiftLogTab'), 'ShiftLogT
 const MyReportsView = lazyWithRetryNamed(() => import('./MyReportsView'), 'MyReportsView')
 const UserProfile = lazyWithRetryNamed(() => import('./UserProfile'), 'UserProfile')
 const GuardSettingsView = lazyWithRetryNamed(() => import('./GuardSettingsView'), 'GuardSettingsView')
-const GuardCardWizard = lazy(async () => ({ default: (await import('./card/GuardCardWizard')).GuardCardWizard }))
+const GuardCardWizard = lazyWithRetryNamed(() => import('./card/GuardCardWizard'), 'GuardCardWizard')
 
 const TABS: { id: GuardDashboardTab; label: string; icon: typeof House }[] = [
   { id: 'overview', label: 'Ops', icon: House },

@@ -1,4 +1,4 @@
-import { lazy, Suspense, useMemo, useState } from 'react'
+import { Suspense, useMemo, useState } from 'react'
 import { useShiftExtension } from '../../controllers/patrol/useShiftExtension'
 import { useShiftLimits } from '../../controllers/patrol/useShiftLimits'
 import { useWalkToggle } from '../../controllers/patrol/useWalkToggle'
@@ -31,7 +31,7 @@ import { usePatrolTour } from './usePatrolTour'
 
 const LogFeedOverlay = lazyWithRetryNamed(() => import('./timeline/LogFeedOverlay'), 'LogFeedOverlay')
 // Most officers have seen it.
-const PatrolTour = lazy(async () => ({ default: (await import('./PatrolTour')).PatrolTour }))
+const PatrolTour = lazyWithRetryNamed(() => import('./PatrolTour'), 'PatrolTour')
 
 interface GuardViewProps {
   user: User

@@ -1,15 +1,18 @@
 import { LockKeyhole } from 'lucide-react'
+import { useIsOnline } from '../../../controllers/useIsOnline'
 import type { GuardDashboardStats } from '../../../types/guardDashboard'
 import { classNames } from '../../../utils/classNames'
 
 interface OpsIntelligenceProps {
   stats: GuardDashboardStats | null
+  /** The app has a backend; whether that can be reached now is another matter. */
   isConnected: boolean
   isPatrolLive: boolean
 }
 
 /** The column beside the home on wide screens. */
 export function OpsIntelligence({ stats, isConnected, isPatrolLive }: OpsIntelligenceProps) {
+  const isOnline = useIsOnline() && isConnected
   const rows = [
     { value: stats?.totalShifts ?? '—', caption: 'Total Patrols Completed' },
     { value: stats ? `${Math.round(stats.totalHours)}h` : '—', caption: 'Hours on Record' },
@@ -26,7 +29,7 @@ export function OpsIntelligence({ stats, isConnected, isPatrolLive }: OpsIntelli
         <h2 className="font-semibold">Ops Intelligence</h2>
         <p className="text-sm text-muted-foreground">Real-time system status</p>
       </header>
-      <StateBar label="Connection" text={isConnected ? 'Online / Stable' : 'Offline'} share={isConnected ? 1 : 0.2} />
+      <StateBar label="Connection" text={isOnline ? 'Online / Stable' : 'Offline'} share={isOnline ? 1 : 0.2} />
       <StateBar label="Patrol Status" text={isPatrolLive ? 'On Duty' : 'Off Duty'} share={isPatrolLive ? 1 : 0} />
       <section>
         <h3 className="text-label text-muted-foreground uppercase">Shift Summary</h3>
