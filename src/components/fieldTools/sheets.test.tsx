@@ -7,6 +7,7 @@ import { ToastProvider } from '../../providers/ToastProvider'
 import { backend, interceptRequests, signIn } from '../../testing/backend'
 import { findPerson } from '../../testing/rows'
 import type { AuthContextValue } from '../../types/auth'
+import { wait } from '../../utils/wait'
 import { CameraModal } from './CameraModal'
 import { CheckInModal } from './CheckInModal'
 import { IncidentModal } from './IncidentModal'
@@ -69,6 +70,9 @@ it('keeps a note that was not taken, and closes with the one that was', async ()
   await waitFor(() => expect(field).toHaveProperty('disabled', false))
   expect(onSubmit.mock.calls).toEqual([['Gate open']])
   expect(field).toHaveProperty('value', ' Gate open ')
+  fireEvent.pointerDown(document.body)
+  fireEvent.click(document.body)
+  await wait(10)
   expect(onClose).not.toHaveBeenCalled()
   enter()
   await waitFor(() => expect(onClose).toHaveBeenCalledOnce())
