@@ -118,7 +118,7 @@ function PeopleList({ view }: { view: ReturnType<typeof usePersonnelView> }) {
   const { users, loadingState, loadError } = useData()
   const look = 'grid gap-3 sm:grid-cols-2 xl:grid-cols-3'
 
-  if (users.length === 0 && (loadingState === 'loading' || loadingState === 'idle')) {
+  if (users.length === 0 && loadingState === 'loading') {
     return (
       <div className={look}>
         {Array.from({ length: 8 }, (_, index) => (

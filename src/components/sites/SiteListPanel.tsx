@@ -27,7 +27,8 @@ interface SiteListPanelProps extends ViewSwitch {
 export function SiteListPanel({ list, clientNames, clientCount, selectedSiteId, ...props }: SiteListPanelProps) {
   const { query, changeQuery, foundCount, page, pageSize } = list
   const { sites, loadingState, loadError, refreshData } = useData()
-  const isUnknown = sites.length === 0 && loadingState !== 'success'
+  // An operator without an agency has none to load.
+  const isUnknown = sites.length === 0 && (loadingState === 'loading' || loadingState === 'error')
   const isOwnOnly = query.organizationId !== null
   const activeCount = [query.client !== 'ALL', query.scanMode !== 'ALL'].filter(Boolean).length
   const select = { size: 'sm', className: 'min-w-32 flex-1' } as const
