@@ -1,4 +1,5 @@
 import { Clock, Play, Radio } from 'lucide-react'
+import { readTime } from '../../../utils/clock'
 import { useNow } from '../../command/useNow'
 import { Badge } from '../../ui/Badge'
 import { Button } from '../../ui/Button'
@@ -14,7 +15,7 @@ interface LivePatrolBannerProps {
 
 /** Leads back to the patrol that is still running. */
 export function LivePatrolBanner({ siteName, startTime, onResume }: LivePatrolBannerProps) {
-  const now = useNow(TICK_MS)
+  const now = useNow(TICK_MS, readTime)
   return (
     <section
       aria-label="Live patrol"

@@ -2,6 +2,7 @@ import { useRef, useState } from 'react'
 import { useAction } from '../../../controllers/useAction'
 import { uploadFile } from '../../../services/storageService'
 import type { Certification } from '../../../types/user'
+import { readTime } from '../../../utils/clock'
 
 /** A certificate that is being entered. Its picture is stored as soon as it is chosen. */
 export function useCertificationEntry(userId: string, onAdd: (added: Certification) => void) {
@@ -32,7 +33,7 @@ export function useCertificationEntry(userId: string, onAdd: (added: Certificati
     chooseImage: (file: File | undefined) => file && uploading.run(file),
     add() {
       if (!title || !image) return
-      const dateAdded = Date.now()
+      const dateAdded = readTime()
       // A day alone is read as its midnight in UTC, as all days of expiry are stored.
       const expiration = expiryDay ? Date.parse(expiryDay) : undefined
       onAdd({ id: `cert-${dateAdded}`, title, imageUrl: image, dateAdded, expiration })
