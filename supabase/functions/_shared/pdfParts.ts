@@ -33,7 +33,7 @@ export function layOutPages(title: string, footerLines: string[]): Omit<TDocumen
       fontSize: 7.5,
       color: FAINT,
       columns: [
-        { width: '*', stack: footerLines.map(clean) },
+        { width: '*', stack: footerLines.map((line) => clean(line)) },
         {
           width: 'auto',
           alignment: 'right',

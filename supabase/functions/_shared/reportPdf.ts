@@ -1,7 +1,6 @@
 import type { Content, TableCell, TDocumentDefinitions } from 'pdfmake/interfaces'
 import type { Agency } from '../../../src/types/agency.ts'
 import type { StructuredReportData } from '../../../src/types/structuredReport.ts'
-import { splitIntoBatches } from '../../../src/utils/batches.ts'
 import { selectDocumentText, selectUntoldActivity } from '../../../src/utils/reports/documentText.ts'
 import { sortIncidentMedia } from '../../../src/utils/reports/incidentMedia.ts'
 import {
@@ -23,7 +22,7 @@ import {
 import { createReportClock, type ReportClock } from './reportClock.ts'
 import { layOutActivity, layOutCheckpointLog, layOutIncidents, layOutPhotos } from './reportPdfFacts.ts'
 import { parseReportMarkdown, type ReportSection, splitBoldRuns } from './reportText.ts'
-import { capitalize, round } from './scheduledReports/words.ts'
+import { round } from './scheduledReports/words.ts'
 import type { ReportRow } from './shiftRecord.ts'
 
 /** What officers write at length may run over several pages. */
@@ -65,7 +64,7 @@ export function layOutReport(input: ReportPdfInput): TDocumentDefinitions {
       `All times in ${clock.zone}`,
     ]),
     content: [
-      letterhead(agency, 'End of Watch Report', place, clock.date(report.date)),
+      letterhead(agency, 'End of Watch Report', place, clock.longDate(report.date)),
       keyFigures(rateShift(report)),
       shiftFacts(report, clock),
       ...(facts ? [layOutIncidents(facts.incidents, byIncident, clock)] : []),
@@ -94,11 +93,9 @@ function rateShift({ duration_hours, compliance_score, verification_confidence, 
 function shiftFacts(report: ReportRow, clock: ReportClock): Content {
   const facts = [
     ['Officer', report.guard_name ?? 'Unknown'],
-    ['Date', clock.longDate(report.date)],
+    report.client_name && ['Client', report.client_name],
     report.shift_start_time && ['Clock in', clock.dateTime(report.shift_start_time)],
     report.shift_end_time && ['Clock out', clock.dateTime(report.shift_end_time)],
-    report.client_name && ['Client', report.client_name],
-    ['Verification', report.vc_tier ? capitalize(report.vc_tier) : 'N/A'],
   ].filter((fact) => Array.isArray(fact))
   const cells = facts.map(
     ([name = '', value = '']): TableCell => ({
@@ -106,9 +103,8 @@ function shiftFacts(report: ReportRow, clock: ReportClock): Content {
       margin: [0, 4, 0, 4],
     }),
   )
-  while (cells.length % 3 > 0) cells.push('')
   return {
-    table: { widths: ['*', '*', '*'], body: splitIntoBatches(cells, 3) },
+    table: { widths: cells.map(() => '*'), body: [cells] },
     layout: { ...RULED, hLineWidth: (row) => (row === 0 ? 0 : 0.5) },
     margin: [0, 4, 0, 0],
   }

@@ -12,7 +12,8 @@ import { capitalize } from './scheduledReports/words.ts'
 
 const CARD_PADDING = 8
 const PICTURE_GAP = 8
-const PICTURES_IN_ROW = 5
+const PICTURES_OF_INCIDENT_IN_ROW = 5
+const PICTURES_IN_ROW = 3
 const ROUNDS_IN_TABLE = 5
 
 export function layOutIncidents(
@@ -25,7 +26,12 @@ export function layOutIncidents(
   }
   const cards = incidents.map((incident, i): Content => {
     const photos = (media[i] ?? []).filter(({ dataUrl }) => dataUrl)
-    const [firstRow, ...rows] = layOutPictures(photos, PAGE_WIDTH - 2 * CARD_PADDING, ({ label }) => [label])
+    const [firstRow, ...rows] = layOutPictures(
+      photos,
+      PICTURES_OF_INCIDENT_IN_ROW,
+      PAGE_WIDTH - 2 * CARD_PADDING,
+      ({ label }) => [label],
+    )
     const text = describeIncident(incident, i, clock)
     return {
       table: {
@@ -79,7 +85,7 @@ function describeIncident(incident: ReportIncident, position: number, clock: Rep
 export function layOutPhotos(media: PaperMedium[], clock: ReportClock): Content {
   const photos = media.filter(({ dataUrl }) => dataUrl)
   if (photos.length === 0) return ''
-  const rows = layOutPictures(photos, PAGE_WIDTH, ({ caption, timestamp }, i) => {
+  const rows = layOutPictures(photos, PICTURES_IN_ROW, PAGE_WIDTH, ({ caption, timestamp }, i) => {
     const before = photos[i - 1]
     const isSame = before?.timestamp === timestamp && before.caption === caption
     return [clock.time(timestamp), isSame ? '' : shorten(caption ?? '', 140)]
@@ -89,20 +95,21 @@ export function layOutPhotos(media: PaperMedium[], clock: ReportClock): Content 
 
 function layOutPictures<M extends PaperMedium>(
   photos: M[],
+  countInRow: number,
   roomWidth: number,
   describe: (photo: M, position: number) => string[],
 ): Content[] {
-  const width = (roomWidth - PICTURE_GAP * (PICTURES_IN_ROW - 1)) / PICTURES_IN_ROW
+  const width = (roomWidth - PICTURE_GAP * (countInRow - 1)) / countInRow
   const cells = photos.map(
     (photo, i): Column => ({
       width,
       stack: [
-        { image: photo.dataUrl ?? '', fit: [width, width * 0.8] },
-        { text: describe(photo, i).map(clean).join('\n'), fontSize: 7.5, color: FAINT, margin: [0, 3, 0, 0] },
+        { image: photo.dataUrl ?? '', fit: [width, width * 0.75] },
+        { text: clean(describe(photo, i).join('\n')), fontSize: 7.5, color: FAINT, margin: [0, 3, 0, 0] },
       ],
     }),
   )
-  return splitIntoBatches(cells, PICTURES_IN_ROW).map(
+  return splitIntoBatches(cells, countInRow).map(
     (columns): Content => ({ columns, columnGap: PICTURE_GAP, unbreakable: true, margin: [0, 7, 0, 0] }),
   )
 }
@@ -111,20 +118,13 @@ export function layOutCheckpointLog(facts: StructuredReportData, clock: ReportCl
   const { checkpoints, totalCheckpointsExpected, visits = [] } = facts
   const verified = checkpoints.filter((scan) => scan.verified).length
   const title = `Checkpoint Log (${verified} of ${totalCheckpointsExpected} verified)`
-  const missed = listMissedCheckpoints(visits)
-  const warning: Content =
-    missed.length > 0
-      ? {
-          text: `${missed.length} checkpoint(s) not scanned during this shift: ${clean(missed.join(', '))}`,
-          color: WARNING,
-          bold: true,
-          margin: [0, 6, 0, 0],
-        }
-      : ''
-  if (checkpoints.length === 0) return titled(title, [{ text: 'No checkpoints scanned', color: FAINT }, warning])
-
+  if (checkpoints.length === 0) {
+    const missed = listMissedCheckpoints(visits).join(', ')
+    const text = missed ? `No checkpoints scanned: ${missed}` : 'No checkpoints scanned'
+    return titled(title, [{ text: clean(text), color: missed ? WARNING : FAINT }])
+  }
   const rounds = Array.from({ length: visits[0]?.rounds.length ?? 0 }, (_, i) => i)
-  const tables = splitIntoBatches(rounds, ROUNDS_IN_TABLE).map((part) => {
+  return splitIntoBatches(rounds, ROUNDS_IN_TABLE).map((part) => {
     const rows = visits.map(({ name, scanMethod, rounds: times }): TableCell[] => {
       const count = times.filter(Boolean).length
       return [
@@ -137,7 +137,6 @@ export function layOutCheckpointLog(facts: StructuredReportData, clock: ReportCl
     const names = ['Checkpoint', 'Type', 'Visits', ...part.map((i) => `Round ${i + 1}`)]
     return titledTable(title, ['*', 34, 44, ...part.map(() => 56)], names, rows)
   })
-  return [...tables, warning]
 }
 
 function writeVisit(visit: { timestamp: number; verified: boolean } | null | undefined, clock: ReportClock): TableCell {

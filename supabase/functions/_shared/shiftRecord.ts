@@ -21,7 +21,6 @@ export interface ReportRow {
   vc_breakdown: object | null
   shift_start_time: string | null
   shift_end_time: string | null
-  shift?: { created_at: string } | null
   end_location_lat: number | null
   end_location_lng: number | null
   handoff_notes: string | null
@@ -74,9 +73,7 @@ export interface ShiftRecord {
 const MARGIN_MS = 5 * 60_000
 
 export async function findReport(client: SupabaseClient, id: string): Promise<ReportRow | null> {
-  return unwrap(
-    await client.from('shift_reports').select('*, shift:shifts(created_at)').eq('id', id).maybeSingle<ReportRow>(),
-  )
+  return unwrap(await client.from('shift_reports').select('*').eq('id', id).maybeSingle<ReportRow>())
 }
 
 /** Reads what `client` may see; the assistant's talk and internal entries are no part of a report. */
@@ -138,12 +135,10 @@ async function readPath(client: SupabaseClient, report: ReportRow): Promise<Path
 }
 
 function readSpan(report: ReportRow): { start: string; end: string } | null {
-  const { shift_start_time: start, shift_end_time: end, shift } = report
+  const { shift_start_time: start, shift_end_time: end } = report
   if (!start || !end) return null
-  // A phone whose clock runs ahead dates the start too late, but not the entries.
-  const began = Math.min(Date.parse(start), Date.parse(shift?.created_at ?? start))
   return {
-    start: new Date(began - MARGIN_MS).toISOString(),
+    start: new Date(Date.parse(start) - MARGIN_MS).toISOString(),
     end: new Date(Date.parse(end) + MARGIN_MS).toISOString(),
   }
 }
