@@ -2,6 +2,8 @@ import { afterEach, expect, it, vi } from 'vitest'
 import type { GuardCard } from '../types/user'
 import { checkGuardCardEligibility } from './guardCard'
 
+// The corrected clock does not go back as the cases do.
+vi.mock('./clock', () => ({ readTime: () => Date.now() }))
 afterEach(() => void vi.useRealTimers())
 
 const CARD = { frontImage: 'front.jpg', validationStatus: 'validated', expiration: Date.UTC(2026, 5, 30) }

@@ -1,6 +1,7 @@
 import { DAY_MS } from '../config/constants'
 import type { GuardCardEligibility } from '../types/patrol'
 import { type GuardCard, GuardCardValidationStatus, type User } from '../types/user'
+import { readTime } from './clock'
 
 const RENEWAL_DAYS = 30
 const UNDER_REVIEW: unknown[] = [
@@ -41,7 +42,7 @@ export function normalizeGuardCardValidationStatus(
  * The days until the day on which a licence expires, 0 on that day and negative after it. The day is a date without a
  * zone, stored as midnight UTC; it ends by the officer's own clock.
  */
-export function countDaysUntilExpiry(expiration: number, now = Date.now()): number {
+export function countDaysUntilExpiry(expiration: number, now = readTime()): number {
   const expiry = new Date(expiration)
   const expiryDay = new Date(expiry.getUTCFullYear(), expiry.getUTCMonth(), expiry.getUTCDate()).getTime()
   // Rounded, for days with a change of the clock have 23 or 25 hours.
