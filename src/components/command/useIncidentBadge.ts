@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { MINUTE_MS } from '../../config/constants'
+import { CACHE_KEYS, cacheService } from '../../services/cacheService'
 import { fetchIncidentBadgeCount } from '../../services/incidentService'
 
 /** How many incidents the last 24 hours brought. A count that fails leaves the last one standing. */
@@ -15,7 +16,11 @@ export function useIncidentBadge(organizationId: string | undefined): number {
         () => {},
       )
     void refresh()
-    const timer = setInterval(() => void refresh(), MINUTE_MS)
+    const timer = setInterval(() => {
+      // The cache would first give out the count of a minute ago.
+      cacheService.invalidate(CACHE_KEYS.incidentCount(organizationId))
+      void refresh()
+    }, MINUTE_MS)
     return () => {
       isGone = true
       clearInterval(timer)

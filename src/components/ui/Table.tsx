@@ -170,7 +170,7 @@ function PlainTableRow<Row>({ row, columns, titleId, onRowClick, isSelected, isO
     <tr
       aria-selected={isSelected || undefined}
       className={classNames(
-        'relative border-t @max-3xl:flex @max-3xl:flex-wrap @max-3xl:items-center @max-3xl:gap-x-2 @max-3xl:gap-y-0.5 @max-3xl:px-4 @max-3xl:py-2.5',
+        'relative scroll-mt-6 border-t @max-3xl:flex @max-3xl:flex-wrap @max-3xl:items-center @max-3xl:gap-x-2 @max-3xl:gap-y-0.5 @max-3xl:px-4 @max-3xl:py-2.5',
         // Ends the first line of the card, after the title and what stands at its right.
         '@max-3xl:after:order-2 @max-3xl:after:basis-full',
         onRowClick && 'hover:bg-foreground/4 has-[>td>button:focus-visible]:bg-foreground/4',

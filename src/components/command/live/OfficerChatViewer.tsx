@@ -9,8 +9,8 @@ import { classNames } from '../../../utils/classNames'
 import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
 import { EmptyState } from '../../ui/EmptyState'
-import { FailedState } from '../../ui/FailedState'
 import { LoadingState } from '../../ui/LoadingState'
+import { Notice } from '../../ui/Notice'
 
 const CLOCK = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit' })
 const MAX_INLINE_IMAGES = 5
@@ -77,11 +77,22 @@ function Chat({ officerId, officerName, siteId, shiftStartTime }: Omit<OfficerCh
   }, [messages])
 
   if (chat.status === 'loading') return <LoadingState label="Loading chat history..." />
-  if (chat.status === 'failed') {
-    return <FailedState error={chat.error} message="Failed to load chat history" onRetry={reload} />
-  }
+  const failure = Boolean(chat.error) && (
+    <Notice
+      tone="destructive"
+      action={
+        <Button size="sm" isBusy={chat.isReloading} onClick={() => void reload()}>
+          Try again
+        </Button>
+      }
+    >
+      Failed to load chat history
+    </Notice>
+  )
+  if (chat.status === 'failed') return failure
   return (
     <div className="flex flex-col gap-4">
+      {failure}
       <Button size="sm" icon={RefreshCw} isBusy={chat.isReloading} className="self-end" onClick={() => void reload()}>
         Refresh
       </Button>
