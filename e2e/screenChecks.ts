@@ -1,13 +1,20 @@
 /** What every screen must hold to; each check answers with its findings, so that one run names them all. */
-import AxeBuilder from '@axe-core/playwright'
 import type { Page } from '@playwright/test'
+import axe from 'axe-core'
 
 const RULES = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa']
 
 export async function findBarriers(page: Page): Promise<string[]> {
-  // The app keeps its scale, as a phone's own apps do.
-  const { violations } = await new AxeBuilder({ page }).withTags(RULES).disableRules('meta-viewport').analyze()
-  return violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`))
+  if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(axe.source)
+  return page.evaluate(async (runOnly) => {
+    const { violations } = await (window as unknown as { axe: typeof axe }).axe.run(document, {
+      runOnly,
+      resultTypes: ['violations'],
+      // The app keeps its scale, as a phone's own apps do.
+      rules: { 'meta-viewport': { enabled: false } },
+    })
+    return violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`))
+  }, RULES)
 }
 
 /** What scrolls sideways without being a strip made for it, and texts that end with the screen. */
@@ -41,7 +48,9 @@ export async function findSmallControls(page: Page, leastPx: number): Promise<st
   return page.evaluate((least) => {
     const dialogs = [...document.querySelectorAll('[role=dialog], [role=alertdialog]')]
     const top = dialogs.findLast((dialog) => dialog.checkVisibility()) ?? document.body
-    const controls = top.querySelectorAll('button, a[href], input, select, textarea, summary, [role=slider]')
+    const controls = top.querySelectorAll(
+      'button, a[href], input, select, textarea, summary, [role=slider], [role=button]',
+    )
     return [...controls].flatMap((control) => {
       const isInText = control.tagName === 'A' && getComputedStyle(control).display === 'inline'
       const isShown = control.checkVisibility({ opacityProperty: true, visibilityProperty: true })
@@ -50,10 +59,11 @@ export async function findSmallControls(page: Page, leastPx: number): Promise<st
       const { width, height } = area.getBoundingClientRect()
       // Whatever lies over the control takes presses for it.
       const halo = getComputedStyle(control, '::after')
-      const grown = halo.position === 'absolute' && halo.content !== 'none' ? Number.parseFloat(halo.height) || 0 : 0
+      const hasHalo = halo.position === 'absolute' && halo.content !== 'none'
+      const grow = (size: number, haloSize: string) => Math.max(size, hasHalo ? Number.parseFloat(haloSize) || 0 : 0)
       // Hidden fields have another control of their own.
       const isHidden = width <= 1 || height <= 1
-      if (isHidden || Math.min(width, Math.max(height, grown)) > least - 0.5) return []
+      if (isHidden || Math.min(grow(width, halo.width), grow(height, halo.height)) > least - 0.5) return []
       return [
         `${Math.round(width)} x ${Math.round(height)} px: ${control.getAttribute('aria-label') ?? control.outerHTML.slice(0, 100)}`,
       ]

@@ -33,7 +33,9 @@ export class MapMarkers {
     private readonly renderer: Renderer,
     private readonly map: RendererMap,
     private readonly onSiteSelect: (siteId: string) => void,
-  ) {}
+  ) {
+    map.getCanvasContainer().addEventListener('click', tapNearest, { capture: true })
+  }
 
   show(content: MapContent): void {
     const plans = [...planSites(content, this.onSiteSelect), ...planCheckpoints(content), ...planIncidents(content)]
@@ -86,6 +88,22 @@ export class MapMarkers {
     this.markers.set(key, placed)
     return placed
   }
+}
+
+/** A marker takes taps around its dot, where another one's dot may be. */
+function tapNearest(event: MouseEvent): void {
+  const { clientX, clientY, target } = event
+  const distanceTo = (marker: Element) => {
+    const { left, top, width, height } = marker.getBoundingClientRect()
+    return Math.hypot(left + width / 2 - clientX, top + height / 2 - clientY)
+  }
+  const [nearest] = document
+    .elementsFromPoint(clientX, clientY)
+    .filter((element) => element.matches('.map-marker'))
+    .sort((one, other) => distanceTo(one) - distanceTo(other))
+  if (!nearest || nearest === target) return
+  event.stopPropagation()
+  nearest.dispatchEvent(new MouseEvent('click', event))
 }
 
 function splitClasses(look = ''): string[] {

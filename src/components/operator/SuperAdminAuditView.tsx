@@ -108,7 +108,9 @@ export function SuperAdminAuditView() {
           details={(entry) =>
             entry.id === openId &&
             (hasDetails(entry) ? (
-              <pre className="overflow-x-auto font-mono text-xs">{JSON.stringify(entry.details, null, 2)}</pre>
+              <pre className="font-mono text-xs wrap-anywhere whitespace-pre-wrap">
+                {JSON.stringify(entry.details, null, 2)}
+              </pre>
             ) : (
               <p className="text-sm text-muted-foreground">This action has no details.</p>
             ))

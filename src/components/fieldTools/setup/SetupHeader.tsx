@@ -28,7 +28,7 @@ export function SetupHeader({ step, isAdmin, onCancel }: SetupHeaderProps) {
           variant="ghost"
           icon={X}
           aria-label="Abort Mission"
-          className="max-sm:px-3"
+          className="max-sm:min-w-11 max-sm:px-3"
           onClick={() => {
             navigator.vibrate?.(10)
             onCancel()

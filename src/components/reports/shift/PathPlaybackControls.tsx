@@ -59,7 +59,7 @@ export function PathPlaybackControls(props: PathPlaybackControlsProps) {
     <div className={classNames('bg-card px-4 py-2', className)}>
       <div className="flex justify-between font-mono text-xs text-muted-foreground">
         <span>{format(0)}</span>
-        <span className="text-sm font-semibold text-primary">{format(position)}</span>
+        <span className="text-sm font-semibold text-primary max-[22rem]:text-xs">{format(position)}</span>
         <span>{format(last)}</span>
       </div>
       <Slider

@@ -54,7 +54,7 @@ export function ShiftDetail(props: ShiftDetailProps) {
             <span className="-ml-2 font-mono text-sm text-muted-foreground">/100</span>
           </p>
           {!isEndShiftContext && (
-            <div className="ml-auto flex gap-2 max-sm:w-full max-sm:*:flex-1">
+            <div className="ml-auto flex flex-wrap gap-2 max-sm:w-full max-sm:*:flex-1">
               <Button size="sm" icon={Mail} onClick={email.toggle}>
                 Email Report
               </Button>

@@ -23,7 +23,9 @@ export function AuditLogDetails({ entry }: { entry: AuditLog }) {
       {hasMetadata && (
         <section>
           <h4 className="text-label text-muted-foreground uppercase">Metadata</h4>
-          <pre className="overflow-x-auto font-mono text-xs">{JSON.stringify(entry.metadata, null, 2)}</pre>
+          <pre className="font-mono text-xs wrap-anywhere whitespace-pre-wrap">
+            {JSON.stringify(entry.metadata, null, 2)}
+          </pre>
         </section>
       )}
       {entry.ipAddress && <p className="text-muted-foreground">IP: {entry.ipAddress}</p>}
