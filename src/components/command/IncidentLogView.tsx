@@ -1,4 +1,4 @@
-import { RefreshCw, TriangleAlert } from 'lucide-react'
+import { ChevronDown, RefreshCw, TriangleAlert } from 'lucide-react'
 import { useState } from 'react'
 import { useTheme } from '../../providers/ThemeProvider'
 import type { Site } from '../../types/site'
@@ -133,7 +133,7 @@ export function IncidentLogView({ user, sites, initialSelectedIncidentId }: Inci
                   ? `Showing ${incidents.length} of ${foundCount} incident${foundCount === 1 ? '' : 's'}`
                   : `${shown.length} ${tab} of ${incidents.length} loaded`}
                 {incidents.length < foundCount && (
-                  <Button size="sm" isBusy={view.isLoadingMore} onClick={view.loadMore}>
+                  <Button size="sm" icon={ChevronDown} isBusy={view.isLoadingMore} onClick={view.loadMore}>
                     {view.isLoadingMore ? 'Loading...' : `Load More (${foundCount - incidents.length} remaining)`}
                   </Button>
                 )}
