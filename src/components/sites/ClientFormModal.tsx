@@ -1,3 +1,4 @@
+import { Check } from 'lucide-react'
 import { useState } from 'react'
 import { useAction } from '../../controllers/useAction'
 import type { Client } from '../../types/client'
@@ -38,7 +39,7 @@ export function ClientFormModal({ client, onSave, onClose }: ClientFormModalProp
           <Button variant="ghost" disabled={save.isBusy} onClick={onClose}>
             Cancel
           </Button>
-          <Button variant="primary" isBusy={save.isBusy} onClick={save.run}>
+          <Button variant="primary" icon={Check} isBusy={save.isBusy} onClick={save.run}>
             {save.isBusy ? 'Saving...' : client ? 'Save Changes' : 'Save Client'}
           </Button>
         </>

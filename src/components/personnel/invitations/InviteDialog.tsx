@@ -1,4 +1,4 @@
-import { Shield } from 'lucide-react'
+import { Send, Shield } from 'lucide-react'
 import { type FormEvent, useEffect, useId, useState } from 'react'
 import { createLogger } from '../../../config/logger'
 import { useAuth } from '../../../providers/AuthProvider'
@@ -89,7 +89,15 @@ export function InviteDialog({ draft, onChange, onSent, onClose }: InviteDialogP
       onClose={onClose}
       isLocked={isSending}
       footer={
-        <Button type="submit" form={formId} variant="primary" isBusy={isSending} disabled={!!sentTo} className="w-full">
+        <Button
+          type="submit"
+          form={formId}
+          variant="primary"
+          icon={Send}
+          isBusy={isSending}
+          disabled={!!sentTo}
+          className="w-full"
+        >
           {isSending ? 'Sending Invitation...' : 'Send Invitation'}
         </Button>
       }

@@ -1,4 +1,4 @@
-import { X } from 'lucide-react'
+import { Check, X } from 'lucide-react'
 import {
   DAY_OF_WEEK_LABELS,
   FREQUENCY_LABELS,
@@ -57,7 +57,13 @@ export function EmailReportEditorModal({
           <Button variant="ghost" onClick={onClose}>
             Cancel
           </Button>
-          <Button variant="primary" isBusy={editor.isSaving} disabled={!editor.canSave} onClick={editor.save}>
+          <Button
+            variant="primary"
+            icon={Check}
+            isBusy={editor.isSaving}
+            disabled={!editor.canSave}
+            onClick={editor.save}
+          >
             {editor.isSaving ? 'Saving...' : existingReport ? 'Save Changes' : 'Create Report'}
           </Button>
         </>
