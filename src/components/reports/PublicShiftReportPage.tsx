@@ -87,11 +87,21 @@ function SharedReport({ payload }: { payload: PublicShiftReportPayload }) {
       <title>{`${report.siteName || 'Shift Report'}, ${day}`}</title>
       <header className="overflow-hidden rounded-2xl border bg-card">
         <div className="flex items-start gap-3 border-b p-4 sm:px-5 print:border-0">
-          {agency?.logoUrl && <img src={agency.logoUrl} alt="" className="h-11 max-w-36 object-contain" />}
-          <p className="min-w-0 flex-1 self-center text-lg/6 font-semibold wrap-anywhere">
-            {agency?.name ?? 'Shift Report'}
-            {agency?.phone && <span className="block text-sm/6 font-normal text-muted-foreground">{agency.phone}</span>}
-          </p>
+          <div className="flex min-w-0 flex-1 gap-3 self-center max-sm:flex-col sm:items-center">
+            {agency?.logoUrl && (
+              <img
+                src={agency.logoUrl}
+                alt=""
+                className="h-11 max-w-36 self-start object-contain dark:rounded-md dark:bg-white dark:p-1"
+              />
+            )}
+            <p className="text-lg/6 font-semibold wrap-anywhere">
+              {agency?.name ?? 'Shift Report'}
+              {agency?.phone && (
+                <span className="block text-sm/6 font-normal text-muted-foreground">{agency.phone}</span>
+              )}
+            </p>
+          </div>
           <Button variant="outline" icon={Printer} onClick={() => window.print()} className="print:hidden">
             Print
           </Button>
@@ -136,7 +146,7 @@ function SharedReport({ payload }: { payload: PublicShiftReportPayload }) {
           title="Route Snapshot"
           description="Captured location history for this shift."
           isFlush
-          className="overflow-hidden break-inside-avoid"
+          className={classNames('overflow-hidden break-inside-avoid', pathPoints.length === 0 && 'print:hidden')}
         >
           <div className="h-80 md:h-105">
             <PathPreviewMap

@@ -15,6 +15,8 @@ interface ReportHeaderProps {
   vcTier?: VcTier | null
   vcBreakdown?: VcBreakdown | null
   mediaCount: number
+  /** The report's own figures follow; paper need not tell them twice. */
+  hasFacts: boolean
 }
 
 export function ReportHeader(props: ReportHeaderProps) {
@@ -48,13 +50,15 @@ export function ReportHeader(props: ReportHeaderProps) {
             }
           />
         </MetricRow>
-        <MetricRow>
-          {durationHours !== undefined && <MetricCard label="Operational Window" value={`${durationHours} HRS`} />}
-          {complianceScore !== undefined && (
-            <MetricCard label="Mission Compliance" value={<ComplianceFigure score={complianceScore} />} />
-          )}
-          {mediaCount > 0 && <MetricCard label="Field Evidence" value={`${mediaCount} Files`} />}
-        </MetricRow>
+        <div className={props.hasFacts ? 'print:hidden' : undefined}>
+          <MetricRow>
+            {durationHours !== undefined && <MetricCard label="Operational Window" value={`${durationHours} HRS`} />}
+            {complianceScore !== undefined && (
+              <MetricCard label="Mission Compliance" value={<ComplianceFigure score={complianceScore} />} />
+            )}
+            {mediaCount > 0 && <MetricCard label="Field Evidence" value={`${mediaCount} Files`} />}
+          </MetricRow>
+        </div>
       </div>
     </header>
   )
