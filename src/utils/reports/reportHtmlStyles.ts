@@ -84,7 +84,14 @@ footer span:last-child { text-align: right; }
   .activity { grid-template-columns: 1fr auto; gap: 0 12px; }
   .activity time { order: 0; }
   .media, .incident .media { grid-template-columns: repeat(2, minmax(0, 1fr)); }
-  table { display: block; overflow-x: auto; }
+  header { flex-wrap: wrap; }
+  div + .brand { margin-left: 0; }
+  /* Each checkpoint over its visits. */
+  table, tbody { display: block; }
+  thead { display: none; }
+  tr { display: flex; flex-wrap: wrap; gap: 2px 14px; padding: 8px 0; border-bottom: 1px solid #e9edf4; }
+  td { padding: 0; border: 0; }
+  td:first-child { width: 100%; }
   footer { grid-template-columns: 1fr; }
   footer span, footer span:last-child { text-align: center; }
 }
