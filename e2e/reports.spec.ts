@@ -105,18 +105,24 @@ test('a busy month of a site is told as the database counts it, and its document
   await dialog.getByLabel('End Date').fill('2026-03-31')
   await button(page, 'Generate Site Report').click()
 
+  const shifts = await rows<{ duration_hours: number; compliance_score: number }>(
+    `shift_reports?site_id=eq.${siteId}&date=gte.2026-03-01&date=lte.2026-03-31&select=duration_hours,compliance_score`,
+  )
   const month = 'timestamp=gte.2026-03-01T00:00-08:00&timestamp=lt.2026-04-01T00:00-07:00'
-  const scans = await rows(`log_entries?site_id=eq.${siteId}&type=eq.SCAN&${month}&select=id`)
-  expect(scans.length).toBeGreaterThan(7000)
-  const figures = { Shifts: 93, Hours: 744, Compliance: '93%', Incidents: 13, Scans: scans.length }
+  const count = async (type: string) =>
+    (await rows(`log_entries?site_id=eq.${siteId}&type=eq.${type}&${month}&select=id`)).length
+  const sum = (key: keyof (typeof shifts)[number]) => shifts.reduce((total, shift) => total + shift[key], 0)
+  const figures = {
+    Shifts: shifts.length,
+    Hours: sum('duration_hours'),
+    Compliance: `${Math.round(sum('compliance_score') / shifts.length)}%`,
+    Incidents: await count('INCIDENT'),
+    Scans: await count('SCAN'),
+  }
+  expect(figures.Scans).toBeGreaterThan(7000)
   for (const [label, value] of Object.entries(figures)) {
-    await expect(
-      dialog
-        .getByRole('definition')
-        .filter({ hasText: String(value) })
-        .first(),
-      label,
-    ).toBeVisible()
+    const cell = dialog.locator('div', { has: page.locator(`> dt:text-is("${label}")`) }).locator('> dd')
+    await expect(cell, label).toHaveText(String(value))
   }
 
   const printed = page.waitForEvent('popup')

@@ -107,6 +107,12 @@ it('prints a busy day’s scans by officer and checkpoint, beside its single ent
     const page = new DOMParser().parseFromString(renderSiteReportHtml(input, ''), 'text/html')
     return [...page.querySelectorAll('.day td:last-child')].map((cell) => cell.textContent?.trim())
   }
-  expect(print([alert, ...scans])).toEqual(['Ana Late', expect.stringMatching(/^08:00.*11:40 AM$/), expect.anything()])
+  const doubtful = { ...scans[1], content: 'Checkpoint Scanned (GPS Unverified): Dock' } as SiteFieldEvent
+  expect(print([alert, doubtful, ...scans])).toEqual([
+    'Ana Late',
+    'Ana Checkpoint Scanned (GPS Unverified): Dock',
+    expect.stringMatching(/^08:00.*11:40 AM$/),
+    expect.anything(),
+  ])
   expect(print(scans.slice(0, 2))).toEqual(['Ana Verified Checkpoint: Gate', 'Ana Verified Checkpoint: Dock'])
 })

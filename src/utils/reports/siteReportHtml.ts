@@ -161,7 +161,10 @@ function renderDay(day: SiteDayBreakdown, { hasGapWarnings, timeZone }: SiteRepo
       `<p class="shift"><b>${toHtml(guardName)}</b><span>${formatTime(startTime)} – ${formatTime(endTime)}</span><span>${durationHours}h</span>${hasHandoff ? `<span>→ ${toHtml(handoffTo || 'handoff')}</span>` : ''}</p>`,
   )
   const isLong = fieldEvents.length > MAX_SINGLE_ROWS
-  const scans = fieldEvents.filter(({ type, metadata }) => isLong && type === 'SCAN' && metadata?.checkpointName)
+  // A scan whose place was not proved says so in a row of its own.
+  const scans = fieldEvents.filter(
+    ({ content, metadata }) => isLong && content === `Verified Checkpoint: ${metadata?.checkpointName}`,
+  )
   const others = fieldEvents.filter((event) => !scans.includes(event))
   return `<article class="day${isLong ? '' : ' short'}">
 <h3>${toHtml(heading)}${tags.filter(Boolean).join('')}</h3>
