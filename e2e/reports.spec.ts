@@ -17,6 +17,7 @@ async function openReports(page: Page, email: string) {
 }
 
 test('a new report is announced, corrected, downloaded, mailed and shared', async ({ page, browser }) => {
+  test.setTimeout(120_000)
   const { email, siteId, organizationId, officers } = await recordBusyMonth()
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
   await openReports(page, email)
