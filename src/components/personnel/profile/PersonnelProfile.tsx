@@ -48,7 +48,14 @@ export function PersonnelProfile({ user, timesheets, onUpdateCard, onBack }: Per
         }}
         actions={
           <>
-            <Button icon={Download} aria-label="Export" isBusy={exportCsv.isBusy} onClick={exportCsv.run}>
+            <Button
+              icon={Download}
+              aria-label="Export"
+              isBusy={exportCsv.isBusy}
+              // Hours that are not there yet would read as none.
+              disabled={!timesheets.load.data}
+              onClick={exportCsv.run}
+            >
               <span className="max-sm:hidden">Export</span>
             </Button>
             <Button icon={Pencil} aria-label="Edit" onClick={() => setDialog('edit')}>
