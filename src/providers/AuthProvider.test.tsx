@@ -1,5 +1,5 @@
 import { createClient } from '@supabase/supabase-js'
-import { act, cleanup, renderHook, waitFor } from '@testing-library/react'
+import { act, cleanup, renderHook, screen, waitFor } from '@testing-library/react'
 import type { ReactNode } from 'react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { signOut, updatePassword } from '../services/authService'
@@ -411,7 +411,7 @@ it('renews the session in time, and warns an officer on patrol when that fails',
   await settle()
   cleanup()
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'], now: Date.now() })
-  const patrolling = openApp()
+  openApp()
   localStorage.setItem('tq_active_site', '{}')
   vi.setSystemTime(Date.now() - 2 * 60 * 60_000)
   const afterClockChange = await trackRequests(async () => {
@@ -426,14 +426,14 @@ it('renews the session in time, and warns an officer on patrol when that fails',
   vi.setSystemTime(Date.now() + 46 * 60_000)
   act(() => void vi.advanceTimersByTime(300_000))
   await settle()
-  expect(patrolling.current.authWarning).toBe('Session expiring soon. Data will be saved locally.')
+  expect(screen.getByRole('alert').textContent).toBe('Session expiring soon. Data will be saved locally.')
 
   interceptRequests(null)
   const requests = await trackRequests(async () => {
     act(() => void vi.advanceTimersByTime(300_000))
     await settle()
   })
-  expect(patrolling.current.authWarning).toBeNull()
+  expect(screen.queryByRole('alert')).toBeNull()
   expect(requests).toContain('POST /auth/v1/token')
 })
 

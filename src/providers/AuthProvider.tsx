@@ -12,7 +12,7 @@ export const AuthContext = createContext<AuthContextValue | null>(null)
 export function AuthProvider({ children }: { children: ReactNode }) {
   const [store] = useState(() => new AuthStore())
   const state = useSyncExternalStore(store.subscribe, store.getState)
-  const { currentUser } = state
+  const { currentUser, authWarning } = state
   const userId = currentUser?.id
   const organizationId = currentUser?.organizationId
   const toast = useToast()
@@ -45,6 +45,12 @@ export function AuthProvider({ children }: { children: ReactNode }) {
   useEffect(() => {
     for (const { id, onRetry, onUndo } of toast.toasts) if (onRetry || onUndo) toast.removeToast(id)
   }, [toast, userId])
+
+  useEffect(() => {
+    if (!authWarning) return
+    const id = toast.addToast({ type: 'warning', title: authWarning, duration: 0 })
+    return () => toast.removeToast(id)
+  }, [toast, authWarning])
 
   const operations = useMemo(() => createAuthOperations(store), [store])
   const value = useMemo<AuthContextValue>(() => {

@@ -26,6 +26,7 @@ export function useSiteChanges({ setSites, showChangedSites }: SiteLists): void 
     let isStopped = false
 
     async function readChanges() {
+      logger.info('Site change detected via realtime, refreshing sites')
       const { fetchSites, fetchSitesById, invalidateSitesCache } = await import('../services/siteService')
       while (!isStopped && (isListOutdated || changedIds.size > 0)) {
         // Renaming a client changes all of its sites.

@@ -65,7 +65,7 @@ export function InviteAcceptanceCard({ offer, error }: { offer: InviteOffer; err
         </section>
         {texts.warning && <Notice tone="warning">{texts.warning}</Notice>}
         <FormAlert error={error} />
-        <Button variant="primary" size="lg" isBusy={isAccepting} onClick={() => void offer.accept()}>
+        <Button variant="primary" size="lg" icon={Check} isBusy={isAccepting} onClick={() => void offer.accept()}>
           {isAccepting ? texts.accepting : texts.accept}
         </Button>
         <Button size="lg" disabled={isAccepting} onClick={() => window.location.assign('/dashboard')}>

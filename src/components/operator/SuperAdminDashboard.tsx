@@ -4,7 +4,7 @@ import { FEATURE_FLAGS } from '../../config/featureFlags'
 import { useAuth } from '../../providers/AuthProvider'
 import { IconButton } from '../ui/Button'
 import { PageTransition, PageTransitionGroup } from '../ui/PageTransition'
-import { SkeletonListRow, SkeletonStatGrid, SkeletonTable } from '../ui/Skeleton'
+import { Skeleton, SkeletonListRow, SkeletonStatGrid, SkeletonTable } from '../ui/Skeleton'
 import { getConsoleTitle, readConsoleTab, type SuperAdminTab } from './consoleTabs'
 import {
   CommsTestPanel,
@@ -113,7 +113,8 @@ function Placeholder({ tab }: { tab: SuperAdminTab }) {
     return <SkeletonTable rows={10} columns={tab === 'users' ? 5 : 6} className="m-4 sm:m-6" />
   }
   return (
-    <div className="flex flex-col gap-3 p-4 sm:p-6">
+    <div className="grid gap-3 p-4 sm:p-6 md:grid-cols-2 lg:grid-cols-3">
+      <Skeleton variant="text" className="col-span-full h-6 w-48" />
       {Array.from({ length: 6 }, (_, row) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the rows never move.
         <SkeletonListRow key={row} />

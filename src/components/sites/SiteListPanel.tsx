@@ -8,9 +8,9 @@ import { EmptyState } from '../ui/EmptyState'
 import { FailedState } from '../ui/FailedState'
 import { FilterBar } from '../ui/FilterBar'
 import { List, ListRow } from '../ui/ListRow'
-import { LoadingState } from '../ui/LoadingState'
 import { Pagination } from '../ui/Pagination'
 import { Select } from '../ui/Select'
+import { SkeletonSiteCard } from '../ui/Skeleton'
 import { ListPanel, type ViewSwitch } from './ListPanel'
 import { PAGE_SIZE_OPTIONS, SCAN_MODE_FILTER_OPTIONS, SITE_SORT_OPTIONS } from './siteList'
 import type { SiteList } from './useSiteList'
@@ -113,7 +113,11 @@ export function SiteListPanel({ list, clientNames, clientCount, selectedSiteId, 
         loadingState === 'error' ? (
           <FailedState error={loadError} message="Unable to load sites. Please try again." onRetry={refreshData} />
         ) : (
-          <LoadingState />
+          <div className="space-y-2 p-4">
+            {[0, 60, 120, 180, 240, 300].map((delay) => (
+              <SkeletonSiteCard key={delay} delay={delay} />
+            ))}
+          </div>
         )
       ) : foundCount === 0 ? (
         <NoSites search={query.search} onAddSite={props.onAddSite} />

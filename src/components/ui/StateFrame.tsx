@@ -52,7 +52,7 @@ export function StateFrame({
         </div>
       </div>
       <h2 className="mt-6 text-xl font-extrabold tracking-wide uppercase">{title}</h2>
-      <p className="mt-2 max-w-96 text-sm text-balance text-muted-foreground">{description}</p>
+      <p className="mt-2 max-w-80 text-sm text-balance text-muted-foreground">{description}</p>
       {children}
     </div>
   )

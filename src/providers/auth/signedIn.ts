@@ -39,12 +39,13 @@ export function watchOwnRows(store: AuthStore, userId: string): () => void {
   const stopProfile = watchTable<Record<string, unknown>>({
     channelName: `profile:${userId}`,
     table: 'profiles',
+    event: 'UPDATE',
     filter: `id=eq.${userId}`,
     onChange: (change) => void followProfile(store, userId, change?.new),
     onStatus: (status) => logger.debug('Profile channel:', status),
   })
   const stopRecords = watchTable({
-    channelName: `own_records:${userId}`,
+    channelName: `time_logs:${userId}`,
     table: ['time_logs', 'guard_cards'],
     filter: `user_id=eq.${userId}`,
     onChange(change) {
@@ -54,7 +55,7 @@ export function watchOwnRows(store: AuthStore, userId: string): () => void {
       clearTimeout(timer)
       timer = setTimeout(() => void refreshCurrentUserTimeLogs(store, userId), TIME_LOG_REFRESH_DEBOUNCE_MS)
     },
-    onStatus: (status) => logger.debug('Own records channel:', status),
+    onStatus: (status) => logger.debug('Time log channel:', status),
   })
   return () => {
     clearTimeout(timer)
