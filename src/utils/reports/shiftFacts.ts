@@ -59,7 +59,8 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
 }
 
 function readScan({ content, timestamp, metadata }: ShiftEntry): CheckpointScan {
-  const name = readText(metadata, 'checkpointName') ?? content.replace(/^Verified Checkpoint:\s*/i, '')
+  const name =
+    readText(metadata, 'checkpointName') ?? (/Verified Checkpoint:\s*(.+)$/i.exec(content)?.[1]?.trim() || 'Unknown')
   return {
     key: readText(metadata, 'checkpointId') ?? name.toLowerCase(),
     name,

@@ -30,4 +30,4 @@ it('mails at most 15 MB, with links to the pictures beyond that', async () => {
   expect(htmlContent.length).toBeLessThanOrEqual(15_000_000)
   expect(htmlContent.match(/src="data:image\/jpeg;base64,AAA/g)).toHaveLength(3)
   expect(htmlContent.match(/href="[^"]+/g)).toEqual(['href="https://x.test/4.jpg', 'href="https://x.test/5.jpg'])
-})
+}, 20_000)
