@@ -18,6 +18,7 @@ test.each([
   { error: { message: 'TypeError: Load failed', status: 0 }, isNetwork: true, isPassing: true },
   { error: new TypeError('x is undefined'), isNetwork: false, isPassing: false },
   { error: { message: 'JWT expired', code: 'PGRST301', status: 401 }, isNetwork: true, isPassing: false },
+  { error: { message: 'JWT expired', code: 'PGRST303', status: 401 }, isNetwork: true, isPassing: false },
   { error: { message: 'Too many requests', status: 429 }, isNetwork: false, isPassing: true },
   { error: { message: 'Unavailable', status: 503 }, isNetwork: false, isPassing: true },
   { error: new Error('Failed to save', { cause: { status: 503 } }), isNetwork: false, isPassing: true },

@@ -3,6 +3,9 @@ import { findFailureKind, NETWORK_ERROR_PATTERNS } from './failureKind'
 
 export { NETWORK_ERROR_PATTERNS }
 
+/** A token that ran out on the way; newer backends give it the last code. */
+const TOKEN_REFUSALS = new Set<unknown>(['PGRST301', 'PGRST302', 'PGRST303'])
+
 /** A dropped connection is everyday life on a patrol: such errors are neither logged nor reported. */
 export function isIgnorableNetworkError(value: unknown): boolean {
   if (value === null || value === undefined) return false
@@ -15,7 +18,7 @@ export function isNetworkError(error: unknown): boolean {
   if (typeof error !== 'object' || error === null) return false
   const { name, code } = error as { name?: unknown; code?: unknown }
   const isNamedSo = String(name).toLowerCase() === 'networkerror'
-  return isNamedSo || code === 'PGRST301' || code === 'PGRST302' || isAnswerMissing(error)
+  return isNamedSo || TOKEN_REFUSALS.has(code) || isAnswerMissing(error)
 }
 
 /** The backend was out of reach, too busy or broken: the same request may succeed later. */
