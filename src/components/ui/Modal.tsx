@@ -74,7 +74,7 @@ function ModalContent(props: ModalContentProps) {
   const { surface, title, description, children, footer, isLocked = false, className, onClose } = props
   const { closeLabel = 'Close' } = props
   // Read before any field in here takes the focus.
-  const [opener] = useState(() => document.activeElement)
+  const [openerPath] = useState(() => readPath(document.activeElement))
 
   return (
     <div
@@ -88,7 +88,7 @@ function ModalContent(props: ModalContentProps) {
         onOpenAutoFocus={focusDialogItself}
         onCloseAutoFocus={(event) => {
           event.preventDefault()
-          if (opener instanceof HTMLElement) opener.focus()
+          returnFocus(openerPath)
         }}
         onEscapeKeyDown={(event) => (isLocked || isOpenList(event.target)) && event.preventDefault()}
         onInteractOutside={(event) =>
@@ -167,4 +167,17 @@ function isOpenList(target: EventTarget | null): boolean {
 /** Toasts and alert pop-ups lie above every dialog: answering one is no press outside. */
 function isInAlert(target: EventTarget | null): boolean {
   return target instanceof Element && target.closest('[role="alert"], [data-alarm]') !== null
+}
+
+/** The element and all that it lies in, innermost first. */
+function readPath(element: Element | null): Element[] {
+  return element ? [element, ...readPath(element.parentElement)] : []
+}
+
+/** Where the opener went with what was deleted, the next Tab goes on from there, not from the page's top. */
+function returnFocus(openerPath: Element[]): void {
+  const nearest = openerPath.find((element) => element.isConnected)
+  if (!(nearest instanceof HTMLElement)) return
+  if (nearest !== openerPath[0] && !nearest.hasAttribute('tabindex')) nearest.tabIndex = -1
+  nearest.focus()
 }

@@ -1,0 +1,55 @@
+import { expect, type Page, test } from '@playwright/test'
+import { foundAgency, rows } from './backend.ts'
+import { signIn } from './everyScreen.ts'
+
+test.use({ contextOptions: { reducedMotion: 'reduce' }, viewport: { width: 1440, height: 900 } })
+
+/** Goes on with Tab from where the focus is, as somebody without a mouse does. */
+async function tabTo(page: Page, name: string | RegExp): Promise<void> {
+  const control = (['button', 'combobox', 'textbox', 'switch'] as const)
+    .map((role) => page.getByRole(role, { name }))
+    .reduce((all, one) => all.or(one))
+  await expect(control.first()).toBeVisible()
+  for (let stop = 0; stop < 100; stop++) {
+    if (await control.evaluateAll((found) => found.includes(document.activeElement as never))) return
+    await page.keyboard.press('Tab')
+  }
+  throw new Error(`Tab does not reach ${name}`)
+}
+
+async function pressEach(page: Page, ...names: (string | RegExp)[]): Promise<void> {
+  for (const name of names) {
+    await tabTo(page, name)
+    await page.keyboard.press('Enter')
+  }
+}
+
+test('reports by mail are changed and deleted by keyboard alone, and the focus keeps its place', async ({ page }) => {
+  const { email, organizationId } = await foundAgency()
+  const report = {
+    organization_id: organizationId,
+    report_type: 'shift_summary',
+    frequency: 'weekly',
+    recipients: [email],
+  }
+  for (const name of ['Day summary', 'Night summary']) await rows('scheduled_reports', 'POST', { ...report, name })
+  await signIn(page, email)
+  await pressEach(page, 'Global Logic', 'Email Reports', 'Edit')
+
+  await expect(page.getByRole('dialog')).toBeVisible()
+  await tabTo(page, 'Day of Week')
+  for (const key of ['Enter', 'ArrowDown', 'Enter']) await page.keyboard.press(key)
+  await pressEach(page, 'Save Changes')
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  const stored = `scheduled_reports?organization_id=eq.${organizationId}`
+  expect(await rows(`${stored}&day_of_week=neq.1`)).toHaveLength(1)
+
+  await pressEach(page, 'Delete')
+  const dialog = page.getByRole('alertdialog').or(page.getByRole('dialog'))
+  await expect(dialog).toBeVisible()
+  await pressEach(page, /^Delete/)
+  await expect(dialog).toHaveCount(0)
+  await expect(page.getByRole('button', { name: 'Delete' })).toHaveCount(1)
+  await page.keyboard.press('Tab')
+  await expect(page.getByRole('listitem').locator(':focus')).toBeVisible()
+})
