@@ -32,7 +32,8 @@ export const CheckpointLogSection = memo(function CheckpointLogSection(props: Ch
       {checkpoints.length === 0 && <p className="text-muted-foreground">No checkpoints scanned</p>}
       <ul className="divide-y">
         {visits
-          ? visits.map((checkpoint) => <VisitsRow key={checkpoint.name} checkpoint={checkpoint} />)
+          ? // biome-ignore lint/suspicious/noArrayIndexKey: two floors may each have a "Stairwell".
+            visits.map((checkpoint, i) => <VisitsRow key={i} checkpoint={checkpoint} />)
           : checkpoints.map((scan) => <CheckpointRow key={`${scan.timestamp} ${scan.name}`} scan={scan} />)}
       </ul>
       {missing > 0 && (

@@ -13,13 +13,13 @@ A quiet night.
 ### Fire
 - A skip burnt.
 ## Observations
-### Dock
-- A lamp flickers.
+### Alarm
+- **Duration:** 10 minutes
 ---`
 
 test('leaves out what head and facts tell, headings without a line included', () => {
   expect(selectDocumentText(TEXT, true)).toBe(
-    '## Executive Summary\nA quiet night.\n\n## Observations\n### Dock\n- A lamp flickers.\n---',
+    '## Executive Summary\nA quiet night.\n\n## Observations\n### Alarm\n- **Duration:** 10 minutes\n---',
   )
   const forMail = selectDocumentText(TEXT, true, false)
   expect(forMail).toContain('**Officer:** Ana')

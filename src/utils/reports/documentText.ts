@@ -7,12 +7,14 @@ const TOLD_TITLE = /^activity log$/i
 const TOLD_FIGURE = /^(total scans|scans completed|incidents reported|observations logged|gps pings):/i
 /** The head of every document names them. */
 const TOLD_BY_HEAD = /^(officer|site|client|date|duration|shift period):/i
+/** There the same words speak of something else, such as how long an alarm rang. */
+const OWN_FACTS = new Set<ReportSectionType>(['incidents', 'observations', 'recommendations'])
 
 /** The part of a report's text that its document does not tell elsewhere; mails have a shorter head. */
 export function selectDocumentText(text: string | null | undefined, hasFacts: boolean, hasHead = true): string {
-  const sections: { isTold: boolean; lines: string[]; hasContent: boolean }[] = []
-  const open = (isTold: boolean) => {
-    const section = { isTold, lines: [] as string[], hasContent: false }
+  const sections: { isTold: boolean; hasOwnFacts: boolean; lines: string[]; hasContent: boolean }[] = []
+  const open = (isTold = false, hasOwnFacts = false) => {
+    const section = { isTold, hasOwnFacts, lines: [] as string[], hasContent: false }
     sections.push(section)
     return section
   }
@@ -20,12 +22,14 @@ export function selectDocumentText(text: string | null | undefined, hasFacts: bo
     const [read] = parseReportMarkdown(line)
     const isHeading = read?.content.length === 0
     if (isHeading && read.level < 3) {
-      open(hasFacts && (TOLD_BY_FACTS.has(read.type) || TOLD_TITLE.test(read.title))).lines.push(line)
+      const isTold = hasFacts && (TOLD_BY_FACTS.has(read.type) || TOLD_TITLE.test(read.title))
+      open(isTold, OWN_FACTS.has(read.type)).lines.push(line)
       continue
     }
+    const section = sections.at(-1) ?? open()
     const words = (read?.content[0] ?? '').replaceAll('**', '')
-    if ((hasHead && TOLD_BY_HEAD.test(words)) || (hasFacts && TOLD_FIGURE.test(words))) continue
-    const section = sections.at(-1) ?? open(false)
+    const isToldByHead = hasHead && !section.hasOwnFacts && TOLD_BY_HEAD.test(words)
+    if (isToldByHead || (hasFacts && TOLD_FIGURE.test(words))) continue
     section.lines.push(line)
     if (words) section.hasContent = true
   }
