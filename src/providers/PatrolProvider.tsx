@@ -61,6 +61,10 @@ function createOperations(store: PatrolStore) {
         // Needs a network anyway, so its code may wait until it is asked for.
         const { startPatrol } = await import('./patrol/startPatrol')
         return await startPatrol(store, ...request)
+      } catch (error) {
+        logger.error('Error starting patrol:', error)
+        store.surroundings.toast.error('Patrol Start Failed', 'An unexpected error occurred. Please try again.')
+        return false
       } finally {
         store.set({ isStartingPatrol: false })
       }

@@ -17,7 +17,7 @@ import { reportOffSiteStart, reportOverride } from './startAlerts'
 
 const logger = createLogger('PatrolContext')
 
-/** True when the patrol has begun; otherwise the officer has read why not, and nothing of it is left. */
+/** False when the start was refused, after the officer has read why. Nothing is left of one that fails. */
 export async function startPatrol(store: PatrolStore, site: Site, options?: PatrolStartOptions): Promise<boolean> {
   const { user, dbConnected, toast, setGuardViewMode } = store.surroundings
   if (!user || !mayStart(store, user)) return false
@@ -61,8 +61,6 @@ export async function startPatrol(store: PatrolStore, site: Site, options?: Patr
     toast.success('Patrol Started', `Now patrolling ${site.name}`)
     return true
   } catch (error) {
-    logger.error('Error starting patrol:', error)
-    toast.error('Patrol Start Failed', 'An unexpected error occurred. Please try again.')
     if (store.getState().activeSite) {
       store.forget()
       setGuardViewMode('DASHBOARD')
@@ -73,7 +71,7 @@ export async function startPatrol(store: PatrolStore, site: Site, options?: Patr
       )
     }
     if (shiftId) void takeBackShift(shiftId)
-    return false
+    throw error
   }
 }
 
