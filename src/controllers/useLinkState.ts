@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { RECONNECT_BANNER_DURATION_MS, SYNC_RESULT_BANNER_DURATION_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
+import type { SyncResult } from '../types/offline'
 import { useConnectivity } from './useConnectivity'
 import { useOfflineSync } from './useOfflineSync'
 import { usePageVisibility } from './usePageVisibility'
@@ -21,15 +22,8 @@ export function useLinkState() {
     triggerSync().catch((error) => logger.error('Reconnect sync failed:', error))
   })
 
+  const syncedCount = useSyncedCount(lastSyncResult)
   useLinkChecks(forceCheck)
-
-  const [syncedCount, setSyncedCount] = useState<number | null>(null)
-  useEffect(() => {
-    if (!lastSyncResult?.success || lastSyncResult.synced === 0) return
-    setSyncedCount(lastSyncResult.synced)
-    const timer = setTimeout(() => setSyncedCount(null), SYNC_RESULT_BANNER_DURATION_MS)
-    return () => clearTimeout(timer)
-  }, [lastSyncResult])
 
   const link = isOnline ? quality : hasNetwork ? 'degraded' : 'offline'
   const { storageWarning } = offlineStatus
@@ -62,11 +56,22 @@ function useReconnect(isOnline: boolean, onReconnect: () => void): boolean {
     if (!hasReturned) return
     setIsReconnected(true)
     onReconnect()
-  }, [isOnline])
-  useEffect(() => {
-    if (!isReconnected) return
     const timer = setTimeout(() => setIsReconnected(false), RECONNECT_BANNER_DURATION_MS)
     return () => clearTimeout(timer)
-  }, [isReconnected])
-  return isReconnected
+  }, [isOnline])
+  return isReconnected && isOnline
+}
+
+/** For some seconds, how much the last sync has sent; one that had nothing to send changes nothing. */
+function useSyncedCount(result: SyncResult | null): number | null {
+  const [shown, setShown] = useState<SyncResult | null>(null)
+  useEffect(() => {
+    if (result?.success && result.synced > 0) setShown(result)
+  }, [result])
+  useEffect(() => {
+    if (!shown) return
+    const timer = setTimeout(() => setShown(null), SYNC_RESULT_BANNER_DURATION_MS)
+    return () => clearTimeout(timer)
+  }, [shown])
+  return shown?.synced ?? null
 }

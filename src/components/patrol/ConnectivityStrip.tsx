@@ -25,7 +25,7 @@ export function ConnectivityStrip(props: LinkState) {
               Syncing
             </Badge>
           )}
-          {isReconnected && isOnline && (
+          {isReconnected && (
             <Badge variant="success" icon={Wifi}>
               Connected
             </Badge>
