@@ -4,6 +4,7 @@ import type { SendEmailRequest } from '../types/mail'
 import type { UserRole } from '../types/user'
 import { buildAlertMail, buildIncidentActionUrl, formatAlertTime } from '../utils/alertMail'
 import { splitIntoBatches } from '../utils/batches'
+import { readTime } from '../utils/clock'
 import { toErrorObject } from '../utils/errors'
 import { isAdministrator } from '../utils/roles'
 import { isUuid } from '../utils/uuid'
@@ -83,7 +84,7 @@ export async function alertAdministrators(
       organization_id: organizationId,
       metadata: { ...options.metadata, ...Object.fromEntries(Object.entries(known).filter(([, value]) => value)) },
       read: false,
-      timestamp: new Date().toISOString(),
+      timestamp: new Date(readTime()).toISOString(),
     }
     const record = backendClient.from('admin_alerts').upsert(row, ONCE_BY_ID)
     await readOrLog('Failed to save admin alert:', record, failures)

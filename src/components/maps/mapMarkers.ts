@@ -1,6 +1,7 @@
 import { DEFAULT_CHECKPOINT_CADENCE_MIN, MINUTE_MS } from '../../config/constants'
 import type { MapContent, MapPoint } from '../../types/maps'
 import type { Checkpoint } from '../../types/site'
+import { readTime } from '../../utils/clock'
 import { escapeHtml } from '../../utils/escapeHtml'
 import { isOnEarth } from './features'
 import type { Renderer } from './loadRenderer'
@@ -143,7 +144,7 @@ function planCheckpoints({ site, checkpoints }: MapContent): MarkerPlan[] {
 }
 
 function isOverdue({ lastScanned = 0, requiredCadenceMin = DEFAULT_CHECKPOINT_CADENCE_MIN }: Checkpoint): boolean {
-  return Date.now() - lastScanned > requiredCadenceMin * MINUTE_MS
+  return readTime() - lastScanned > requiredCadenceMin * MINUTE_MS
 }
 
 function planIncidents({ logs }: MapContent): MarkerPlan[] {
