@@ -1,7 +1,7 @@
 import { BadgeCheck, LogIn, LogOut, MapPin, TriangleAlert } from 'lucide-react'
 import { memo, type ReactNode, useState } from 'react'
 import { LOGO_PATH } from '../../../config/constants'
-import { staticMapUrl } from '../../../config/mapboxConfig'
+import { MAP_ACCESS_TOKEN, staticMapUrl } from '../../../config/mapboxConfig'
 import { useTheme } from '../../../providers/ThemeProvider'
 import { type LogEntry, LogEntryType } from '../../../types/log'
 import { classNames } from '../../../utils/classNames'
@@ -163,7 +163,7 @@ function LocationSnapshot({ entry }: { entry: LogEntry }) {
   const position = findPosition(entry)
   const styleId = theme === 'dark' ? 'dark-v11' : 'light-v11'
   const pinColor = isCheckIn(entry) ? '06b6d4' : '22c55e'
-  const url = position && staticMapUrl(position.lat, position.lng, { styleId, pinColor })
+  const url = position && MAP_ACCESS_TOKEN && staticMapUrl(position.lat, position.lng, { styleId, pinColor })
   if (!url || hasFailed) return null
   return (
     <div className="relative overflow-hidden rounded-lg border bg-muted">
