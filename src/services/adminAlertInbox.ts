@@ -1,6 +1,7 @@
 import { HOUR_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import type { AdminAlert, AdminAlertType } from '../types/alert'
+import { readTime } from '../utils/clock'
 import { ALERT_UPDATE_EVENT, changeStoredAlerts } from './adminAlertService'
 import { readAnswer } from './backend/backendAnswers'
 import { watchTable } from './backend/tableChanges'
@@ -29,7 +30,7 @@ interface AlertRow extends Record<string, unknown> {
 export function receiveAdminAlerts(organizationId: string): () => void {
   const client = backendClient
   if (!client) return () => {}
-  let newestSeen = Date.now() - HOUR_MS
+  let newestSeen = readTime() - HOUR_MS
   let isConnected = false
   let hasCaughtUp = false
   let isStopped = false
