@@ -55,7 +55,7 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
   const { shiftId } = usePatrol()
   const { logs, currentLocation } = view
   const walk = useWalkToggle({ ...view, user, site, shiftStartTime, shiftId })
-  const { applyOverride, ...shiftLimits } = useShiftLimits(user.id, shiftStartTime)
+  const { applyOverride, ...shiftLimits } = useShiftLimits(user.id, shiftStartTime, shiftId)
   const extension = useShiftExtension(user, view, applyOverride)
   const link = usePatrolLink(view.gpsSignalLost)
   const { notice, dismissNotice } = useGeofenceNotice(user, site, currentLocation)

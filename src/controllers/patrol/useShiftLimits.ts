@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react'
 import { MINUTE_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
-import { isBackendConfigured } from '../../services/backendClient'
 import {
   DEFAULT_HARD_LIMIT_MIN,
   DEFAULT_SOFT_LIMIT_MIN,
@@ -24,12 +23,13 @@ const UNKNOWN_LIMITS = {
 }
 
 /** How long the shift has run against its limits; locks are the backend's word. */
-export function useShiftLimits(userId: string, shiftStartTime: number) {
+export function useShiftLimits(userId: string, shiftStartTime: number, shiftId: string | null) {
   const [limits, setLimits] = useState(UNKNOWN_LIMITS)
   const [now, setNow] = useState(readTime)
 
   useEffect(() => {
-    if (!isBackendConfigured()) return
+    // The patrol is on screen a moment before its shift is recorded, which has the limits.
+    if (!shiftId) return
     const load = () =>
       void fetchShiftLimits(userId).then(
         (loaded) => loaded && setLimits(loaded),
@@ -40,7 +40,7 @@ export function useShiftLimits(userId: string, shiftStartTime: number) {
       if (lock) setLimits((known) => ({ ...known, ...lock }))
       else load()
     })
-  }, [userId])
+  }, [userId, shiftId])
 
   useEffect(() => {
     if (readTime() < shiftStartTime) {
