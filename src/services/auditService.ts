@@ -64,12 +64,18 @@ export function computeChanges<Row extends object>(
   return Object.fromEntries(changed.map((field) => [field, { old: before?.[field], new: after[field] }]))
 }
 
+export interface AuditLogPage {
+  logs: AuditLog[]
+  /** Of all pages. */
+  total: number
+}
+
 export async function fetchAuditLogs(
   organizationId: string,
   filters: AuditLogFilters = {},
   page = 1,
   pageSize = 50,
-): Promise<{ logs: AuditLog[]; total: number }> {
+): Promise<AuditLogPage> {
   const client = requireBackendClient()
   const pageNumber = Math.max(1, page)
   const rowsPerPage = Math.min(MAX_PAGE_SIZE, Math.max(1, pageSize))

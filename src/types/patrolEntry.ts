@@ -32,7 +32,7 @@ export interface ScanVerification {
 }
 
 /** What the incident form hands in. Photos and videos are storage paths or addresses. */
-export interface IncidentReportData {
+export interface IncidentSubmission {
   category: IncidentCategory
   severity: IncidentSeverity
   description: string

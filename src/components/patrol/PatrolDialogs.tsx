@@ -2,7 +2,7 @@ import { Suspense } from 'react'
 import type { GuardViewState } from '../../controllers/useGuardView'
 import { usePatrol } from '../../providers/PatrolProvider'
 import { useToast } from '../../providers/ToastProvider'
-import type { IncidentReportData } from '../../types/patrolEntry'
+import type { IncidentSubmission } from '../../types/patrolEntry'
 import type { Site } from '../../types/site'
 import { lazyWithRetryNamed } from '../shell/lazyWithRetry'
 
@@ -29,7 +29,7 @@ export function PatrolDialogs({ view, userId, site, shiftStartTime, endShift }: 
   const { currentLocation, selfGuard, logs, pendingCheckInLocation } = view
   const siteLocation = site.location && { lat: site.location.lat, lng: site.location.lng }
 
-  async function submitIncident(incident: IncidentReportData) {
+  async function submitIncident(incident: IncidentSubmission) {
     await view.handleIncidentSubmit(incident)
     const { category, photos, waitingFiles = [] } = incident
     const photoCount = photos.length + waitingFiles.filter((file) => typeof file === 'string').length

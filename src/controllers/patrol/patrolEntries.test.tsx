@@ -4,7 +4,7 @@ import type { OfflineService } from '../../services/offlineService'
 import { backend, interceptRequests, signIn } from '../../testing/backend'
 import { openPage } from '../../testing/offlinePage'
 import { findPerson, readRow } from '../../testing/rows'
-import type { IncidentReportData } from '../../types/patrolEntry'
+import type { IncidentSubmission } from '../../types/patrolEntry'
 import type { Site } from '../../types/site'
 import type { User } from '../../types/user'
 
@@ -74,7 +74,7 @@ async function startPatrol() {
   return { result, markCheckpointScanned }
 }
 
-const incident = (severity: IncidentReportData['severity']): IncidentReportData => ({
+const incident = (severity: IncidentSubmission['severity']): IncidentSubmission => ({
   ...{ category: 'FIRE', severity, description: 'Smoke in the cellar', actionTaken: 'Called 911' },
   ...{ photos: [], videos: [] },
 })

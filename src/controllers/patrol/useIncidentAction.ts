@@ -5,7 +5,7 @@ import { recordEntry, recordShiftEvent, recordUrgentIncident } from '../../servi
 import { AdminAlertType } from '../../types/alert'
 import { GuardStatus } from '../../types/guard'
 import { IncidentSeverity, LogAudience, LogEntryType } from '../../types/log'
-import type { EntryFate, IncidentReportData } from '../../types/patrolEntry'
+import type { EntryFate, IncidentSubmission } from '../../types/patrolEntry'
 import { ShiftEventType } from '../../types/shift'
 import { buildOffSiteAlert } from '../../utils/siteVerification'
 import { isMediaUrl } from '../../utils/storageRules'
@@ -26,7 +26,7 @@ export function useIncidentAction(work: PatrolWork) {
   const [isIncidentLoading, setIsIncidentLoading] = useState(false)
 
   /** Rejects, after the officer was told, when the incident could be kept nowhere; the form then stays open. */
-  async function handleIncidentSubmit(submission: IncidentReportData): Promise<void> {
+  async function handleIncidentSubmit(submission: IncidentSubmission): Promise<void> {
     const { waitingFiles = [], ...incident } = submission
     const { category, severity, description, photos, videos } = incident
     setIsIncidentLoading(true)
@@ -81,7 +81,7 @@ export function useIncidentAction(work: PatrolWork) {
     }
   }
 
-  async function comment({ category, severity, description }: IncidentReportData): Promise<void> {
+  async function comment({ category, severity, description }: IncidentSubmission): Promise<void> {
     const question = `[SYSTEM EVENT: INCIDENT REPORT] Officer: ${user.name} Category: ${category} Severity: ${severity} Details: "${description}"`
     try {
       const answer = await askForComment(work.askPatrolAgent, question)
@@ -91,7 +91,7 @@ export function useIncidentAction(work: PatrolWork) {
     }
   }
 
-  function alertOffSite(incident: IncidentReportData): void {
+  function alertOffSite(incident: IncidentSubmission): void {
     const alert = buildOffSiteAlert('INCIDENT', user.name, currentLocation, site)
     if (!alert) return
     const details = alert.alertDetails

@@ -5,7 +5,7 @@ import { useLoad } from '../../../controllers/useLoad'
 import { readRestoredSheet } from '../../../services/evidenceCamera'
 import { getBestPosition } from '../../../services/positionService'
 import { IncidentCategory, IncidentSeverity } from '../../../types/log'
-import type { IncidentReportData } from '../../../types/patrolEntry'
+import type { IncidentSubmission } from '../../../types/patrolEntry'
 import type { GeoPoint } from '../../../types/site'
 import { verifyOnSite } from '../../../utils/siteVerification'
 import { useDictation } from './useDictation'
@@ -17,7 +17,7 @@ export interface IncidentModalProps {
   isOpen: boolean
   onClose: () => void
   /** Closes the panel itself; rejects, after the officer was told, when the report could not be kept. */
-  onSubmit: (incident: IncidentReportData) => Promise<void>
+  onSubmit: (incident: IncidentSubmission) => Promise<void>
   /** The owner of the evidence. */
   userId: string
   /** The report is being recorded. */
@@ -28,7 +28,7 @@ export interface IncidentModalProps {
   siteName?: string
 }
 
-type IncidentText = Pick<IncidentReportData, 'category' | 'severity' | 'description' | 'actionTaken'>
+type IncidentText = Pick<IncidentSubmission, 'category' | 'severity' | 'description' | 'actionTaken'>
 
 const EMPTY_REPORT: IncidentText = {
   category: IncidentCategory.SECURITY,
