@@ -10,6 +10,9 @@ import * as sheets from './sheetWork.ts'
 
 declare const officer: Officer
 
+/** A step that waits longer waits for ever. */
+const STEP_TIMEOUT_MS = 120_000
+
 interface Expected {
   tag: string
   type: string
@@ -113,6 +116,7 @@ export class OfficerNight {
 
   private async open(page: Page): Promise<void> {
     page.on('console', (line) => this.note(line.text()))
+    page.setDefaultTimeout(STEP_TIMEOUT_MS)
     await page.setViewportSize({ width: 390, height: 844 })
     await page.emulateMedia({ reducedMotion: 'reduce' })
     // It would answer with the app in place of this page.

@@ -6,6 +6,7 @@ declare const officer: Officer
 
 /** A handler may wait for a dead line, more than once. */
 const CLOSING_MS = 60_000
+const DOUBLE_TAP_MS = 300
 const PICTURE = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg==',
   'base64',
@@ -86,6 +87,8 @@ export async function reportIncident(page: Page, text: string, count: number, se
 export async function walkRound(page: Page, work: () => Promise<void>): Promise<void> {
   const screen = await findScreen(page)
   await screen.press('Patrol')
+  // The bar takes a tap that follows at once for a slip of the finger.
+  await page.waitForTimeout(DOUBLE_TAP_MS)
   await work()
   await screen.press('End Pt.')
 }
