@@ -20,6 +20,8 @@ const takePictures = (count: number) =>
  * left over would else go on in the next sheet.
  */
 async function findScreen(page: Page) {
+  // A tap that follows the last one at once counts as a slip of the finger.
+  await page.waitForTimeout(DOUBLE_TAP_MS)
   const visit = await page.evaluate(() => document.querySelector('[data-visit]')?.getAttribute('data-visit'))
   if (!visit) throw new Error('No patrol is on screen')
   const here = `body:has([data-visit="${visit}"])`
@@ -87,8 +89,6 @@ export async function reportIncident(page: Page, text: string, count: number, se
 export async function walkRound(page: Page, work: () => Promise<void>): Promise<void> {
   const screen = await findScreen(page)
   await screen.press('Patrol')
-  // The bar takes a tap that follows at once for a slip of the finger.
-  await page.waitForTimeout(DOUBLE_TAP_MS)
   await work()
   await screen.press('End Pt.')
 }
