@@ -20,8 +20,6 @@ const takePictures = (count: number) =>
  * left over would else go on in the next sheet.
  */
 async function findScreen(page: Page) {
-  // A tap that follows the last one at once counts as a slip of the finger.
-  await page.waitForTimeout(DOUBLE_TAP_MS)
   const visit = await page.evaluate(() => document.querySelector('[data-visit]')?.getAttribute('data-visit'))
   if (!visit) throw new Error('No patrol is on screen')
   const here = `body:has([data-visit="${visit}"])`
@@ -29,7 +27,11 @@ async function findScreen(page: Page) {
   return {
     label: (name: string) => body.getByLabel(name, { exact: true }),
     field: (placeholder: string) => body.getByPlaceholder(placeholder),
-    press: (name: string | RegExp) => body.getByRole('button', { name, exact: true }).click(),
+    async press(name: string | RegExp) {
+      // A tap that follows the last one at once counts as a slip of the finger.
+      await page.waitForTimeout(DOUBLE_TAP_MS)
+      await body.getByRole('button', { name, exact: true }).click()
+    },
     /** The finger stays down until the text field has come. */
     async holdForText() {
       const button = body.locator('#tour-log-note')
