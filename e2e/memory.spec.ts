@@ -8,13 +8,23 @@ const FIRST_ROUNDS = 2
 test.skip(!ROUNDS, 'Opening all screens again and again takes minutes: SCREEN_ROUNDS=20 does it')
 test.use({ contextOptions: { reducedMotion: 'reduce' }, viewport: { width: 1440, height: 900 } })
 
-for (const { who, email, screens } of PEOPLE.filter((person) => person.email)) {
+/** The sheets of a running patrol lie over one another, so they cannot be opened in rounds. */
+const MEASURED = PEOPLE.filter(({ email, who }) => email && who !== 'officer on patrol')
+
+for (const { who, email, screens } of MEASURED) {
   test(`screens that were left keep nothing: ${who}`, async ({ page }) => {
     test.setTimeout(ROUNDS * 120_000)
     const measure = await startMeasuring(page)
     await signIn(page, email)
+    // The setup of a patrol has no menu to go on from.
+    const wayBack = page.getByRole('button', { name: 'Abort Mission' })
     const openAll = async (rounds: number) => {
-      for (let round = 0; round < rounds; round++) for (const screen of screens) await openScreen(page, screen)
+      for (let round = 0; round < rounds; round++) {
+        for (const screen of screens) {
+          await openScreen(page, screen)
+          if (await wayBack.isVisible()) await wayBack.click()
+        }
+      }
       return measure()
     }
     const before = await openAll(FIRST_ROUNDS)
