@@ -126,7 +126,7 @@ export async function photographCard(page: Page, side: 'front' | 'back'): Promis
   }).toPass()
 }
 
-export async function startPatrol(page: Page, site: string): Promise<void> {
+export async function startPatrol(page: Page, site: string, orders = 'Walk the quay first.'): Promise<void> {
   await button(page, /^Initiate Patrol/).click()
   await page.getByLabel('Patrol Location').selectOption(site)
   // A made position keeps the time at which it was set, and old ones do not count.
@@ -135,7 +135,7 @@ export async function startPatrol(page: Page, site: string): Promise<void> {
     await expect(button(page, 'Continue to Briefing')).toBeEnabled({ timeout: 5000 })
   }).toPass()
   await button(page, 'Continue to Briefing').click()
-  await expect(page.getByText('Walk the quay first.')).toBeAttached()
+  await expect(page.getByText(orders).first()).toBeAttached()
   await page.getByRole('checkbox').check()
   await button(page, 'Authorize Deployment').click()
   await button(page, 'Skip').click()
