@@ -1,6 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
-import { backend, signedInClient, signIn } from '../testing/backend'
+import { backend, interceptRequests, signedInClient, signIn } from '../testing/backend'
 import { findPerson, readRow } from '../testing/rows'
 import { requireBackendClient } from './backendClient'
 import {
@@ -77,6 +77,15 @@ describe('a signed-in device', () => {
     expect(await readSites(second)).toBeGreaterThan(0)
     await second.auth.signOut()
     expect(await countActive()).toBe(0)
+  })
+
+  it('keeps its new session when the others cannot be counted', async () => {
+    interceptRequests(({ method, url }) =>
+      method === 'GET' && url.pathname.endsWith('/user_sessions')
+        ? Response.json({ message: 'Out of memory' }, { status: 500 })
+        : undefined,
+    )
+    expect((await open()).isActive).toBe(true)
   })
 
   it('carries its session on after a reload, but not an ended, expired or foreign one', async () => {

@@ -73,7 +73,10 @@ export async function createSession(userId: string, organizationId: string): Pro
     }
     const created = mapUserSessionRow(await readAnswer<UserSessionRow>(sessions.insert(row).select('*').single()))
     logger.info('Session created', created.id)
-    await retireSessions(userId, Math.max(1, maxSessions))
+    // The sign-in stands: without its row's id, this device would never tell that it is in use.
+    await retireSessions(userId, Math.max(1, maxSessions)).catch((error) =>
+      logger.warn('Failed to sign out surplus devices:', error),
+    )
     return created
   } catch (error) {
     logger.error('Error creating session:', error)

@@ -172,7 +172,7 @@ describe('saveSite', () => {
     await backend.sql('alter table sites rename column is_indoor_site to put_aside')
     try {
       const site = await saveSite(newSite())
-      expect(site.timezone).toBe('Europe/Berlin')
+      expect(site).toMatchObject({ isIndoorSite: true, timezone: 'Europe/Berlin' })
       expect(await readSite(site.id)).toMatchObject({ isIndoorSite: false, name: 'Mill' })
     } finally {
       await backend.sql('alter table sites rename column put_aside to is_indoor_site')

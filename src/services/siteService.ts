@@ -86,7 +86,13 @@ export async function saveSite(given: Site, actorId?: string, original?: Site, a
       logger.error('Failed to read the saved checkpoints back:', error)
       return site.checkpoints
     })
-    return { ...mapSiteRow(row, []), timezone: row.timezone || site.timezone, checkpoints }
+    return {
+      ...mapSiteRow(row, []),
+      // As given where the database lacks the column.
+      isIndoorSite: row.is_indoor_site ?? site.isIndoorSite,
+      timezone: row.timezone || site.timezone,
+      checkpoints,
+    }
   } catch (error) {
     return rethrowExplained(error)
   } finally {
