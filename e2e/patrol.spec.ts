@@ -11,6 +11,9 @@ import { enter, hireLicensedOfficer, openPatrolPage, tapEnd, tapStart } from './
 const MINUTES = Number(process.env.NIGHT_MINUTES ?? 1.1)
 const SEED = Number(process.env.NIGHT_SEED ?? 3)
 
+/** They tell again what other entries say. */
+const RETOLD = ['CHAT', 'PATROL_SUMMARY']
+
 interface Row {
   id: string
   type: string
@@ -41,7 +44,7 @@ test("an officer's night arrives whole, whatever happens to the phone", async ()
     `log_entries?user_id=eq.${night.id}&select=id,type,content,timestamp,metadata&limit=5000`,
   )
   for (const { tag, type, from, to, pictures, isSafe } of night.expected) {
-    const found = entries.filter((entry) => entry.type !== 'CHAT' && JSON.stringify(entry).includes(tag))
+    const found = entries.filter((entry) => !RETOLD.includes(entry.type) && JSON.stringify(entry).includes(tag))
     expect.soft(found.length, `entries ${tag}, ${type}`).toBeLessThanOrEqual(1)
     const [entry] = found
     if (isSafe) expect.soft(entry, `entry ${tag}, ${type}`).toBeDefined()
