@@ -1,7 +1,7 @@
-import AxeBuilder from '@axe-core/playwright'
 import { expect, type Page, test } from '@playwright/test'
 import { CONFIRMING_DOMAIN, MOCK_APP_URL } from '../playwright.config.ts'
 import { callFunction, createOfficer, DEMO_PASSWORD, readMailLink, rows, send, signInElsewhere } from './backend.ts'
+import { findBarriers } from './screenChecks.ts'
 
 const NEW_PASSWORD = 'Night-Shift-7'
 
@@ -308,16 +308,11 @@ for (const colorScheme of ['dark', 'light'] as const) {
     await page.addInitScript((theme) => localStorage.setItem('tq_theme', theme), colorScheme)
     await page.setViewportSize({ width: 390, height: 844 })
     await page.goto('/login')
-    const readFindings = async () => {
-      // The page head forbids zooming on purpose: the app is a tool, not a document.
-      const { violations } = await new AxeBuilder({ page }).disableRules('meta-viewport').analyze()
-      return violations.map(({ id, nodes }) => `${id}: ${nodes.map((node) => node.html).join('\n  ')}`)
-    }
     await signIn(page, 'officer@demo.test', 'short')
     await expect(page.getByRole('alert')).toBeVisible()
-    expect(await readFindings()).toEqual([])
+    expect(await findBarriers(page)).toEqual([])
     await press(page, 'Create Account')
     await page.getByLabel('Password').fill('Abcdefg1')
-    expect(await readFindings()).toEqual([])
+    expect(await findBarriers(page)).toEqual([])
   })
 }

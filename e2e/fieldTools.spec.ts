@@ -1,6 +1,6 @@
-import AxeBuilder from '@axe-core/playwright'
 import { expect, type Page, test } from '@playwright/test'
 import { DEMO_PASSWORD } from './backend.ts'
+import { findBarriers } from './screenChecks.ts'
 
 const SCREEN = { width: 390, height: 844 }
 const KEYBOARD_PX = 300
@@ -67,9 +67,7 @@ for (const theme of ['dark', 'light']) {
     await signIn(page, theme)
     for (const sheet of ['end', 'incident', 'camera', 'checkin', 'note']) {
       await open(page, sheet)
-      const { violations } = await new AxeBuilder({ page }).include('[role="dialog"]').analyze()
-      const findings = violations.map(({ id, nodes }) => `${id}: ${nodes.map((node) => node.html).join('\n  ')}`)
-      expect(findings, sheet).toEqual([])
+      expect(await findBarriers(page, '[role="dialog"]'), sheet).toEqual([])
     }
   })
 }

@@ -1,6 +1,6 @@
-import AxeBuilder from '@axe-core/playwright'
 import { expect, type Page, test } from '@playwright/test'
 import { MOCK_APP_URL } from '../playwright.config.ts'
+import { findBarriers } from './screenChecks.ts'
 
 // Without a backend, whoever is stored on the device is signed in.
 test.use({ baseURL: MOCK_APP_URL, contextOptions: { reducedMotion: 'reduce' } })
@@ -26,10 +26,8 @@ async function open(page: Page, path: string, { role = '', theme = 'dark' } = {}
   await page.goto(path)
 }
 
-async function expectNoFinding(page: Page, part = 'html') {
-  // The app keeps its scale, as a phone's own apps do.
-  const { violations } = await new AxeBuilder({ page }).include(part).disableRules('meta-viewport').analyze()
-  expect(violations.map(({ id, nodes }) => `${id}: ${nodes.map((node) => node.html).join('\n  ')}`)).toEqual([])
+async function expectNoFinding(page: Page, part?: string) {
+  expect(await findBarriers(page, part)).toEqual([])
 }
 
 test('screens whose files are gone: one reload, then the error page, then another try', async ({ page }) => {

@@ -1,5 +1,5 @@
-import AxeBuilder from '@axe-core/playwright'
 import { expect, type Page, test } from '@playwright/test'
+import { findBarriers } from './screenChecks.ts'
 
 // Nothing moves, so that no finding and no position depends on the moment.
 test.use({ contextOptions: { reducedMotion: 'reduce' }, viewport: { width: 1280, height: 900 } })
@@ -13,9 +13,7 @@ async function open(page: Page, section: string, theme = 'dark') {
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
 async function expectNoFinding(page: Page) {
-  const { violations } = await new AxeBuilder({ page }).analyze()
-  const findings = violations.map(({ id, nodes }) => `${id}: ${nodes.map((node) => node.html).join('\n  ')}`)
-  expect(findings).toEqual([])
+  expect(await findBarriers(page)).toEqual([])
 }
 
 for (const theme of ['dark', 'light']) {

@@ -4,17 +4,18 @@ import axe from 'axe-core'
 
 const RULES = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa']
 
-export async function findBarriers(page: Page): Promise<string[]> {
+export async function findBarriers(page: Page, part = 'html'): Promise<string[]> {
   if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(axe.source)
-  return page.evaluate(async (runOnly) => {
-    const { violations } = await (window as unknown as { axe: typeof axe }).axe.run(document, {
-      runOnly,
-      resultTypes: ['violations'],
-      // The app keeps its scale, as a phone's own apps do.
-      rules: { 'meta-viewport': { enabled: false } },
-    })
-    return violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`))
-  }, RULES)
+  return page.evaluate(
+    async ([selector, runOnly]) => {
+      const { violations } = await (window as unknown as { axe: typeof axe }).axe.run(selector, {
+        runOnly,
+        resultTypes: ['violations'],
+      })
+      return violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`))
+    },
+    [part, RULES] as const,
+  )
 }
 
 /** What scrolls sideways without being a strip made for it, and texts that end with the screen. */

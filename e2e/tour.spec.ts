@@ -1,6 +1,6 @@
-import AxeBuilder from '@axe-core/playwright'
 import { expect, type Page, test } from '@playwright/test'
 import { APP_URL } from '../playwright.config.ts'
+import { findBarriers } from './screenChecks.ts'
 
 const DESKTOP = ['Welcome to Tarvoxen Quarn', 'HQ', 'Guards', 'Deployments', 'Intel', 'Field View']
 const MOBILE = ['Welcome to Tarvoxen Quarn', 'Command Menu', 'Home', 'Reports', 'More']
@@ -62,7 +62,6 @@ for (const theme of ['dark', 'light']) {
     await open(page, 1440)
     await button(page, 'Next').click()
     await expect(tooltip(page).getByRole('heading')).toHaveText('HQ')
-    const { violations } = await new AxeBuilder({ page }).include('[role="alertdialog"]').analyze()
-    expect(violations.map(({ id, nodes }) => `${id}: ${nodes.map((node) => node.html).join('\n  ')}`)).toEqual([])
+    expect(await findBarriers(page, '[role="alertdialog"]')).toEqual([])
   })
 }
