@@ -1,0 +1,16 @@
+import { expect, it } from 'vitest'
+import { buildCsv } from './csv'
+
+it.each([
+  ['=1+1', `"'=1+1"`],
+  ['+1 555', `"'+1 555"`],
+  ['-1', `"'-1"`],
+  ['@SUM(A1)', `"'@SUM(A1)"`],
+  ['\t=1', `"'\t=1"`],
+  ['\r=1', `"'\r=1"`],
+  ['","=1+1', '""",""=1+1"'],
+  ['a=1', '"a=1"'],
+  [null, '""'],
+])('keeps %j a text that no spreadsheet runs', (value, field) => {
+  expect(buildCsv(['Name'], [[value]])).toBe(`Name\n${field}`)
+})
