@@ -19,6 +19,23 @@ test('what people type stays text wherever it shows', async ({ browser }) => {
   const sees = (page: Page, id: string) =>
     expect(page.getByText(`=${id}`).filter({ visible: true }).first()).toBeVisible()
 
+  /** The own profile saves by itself what is typed; a certification has a title. */
+  const fillProfile = async (page: Page, id: string) => {
+    await page.locator('input[type=file]').last().setInputFiles('docs/pictures/home.png')
+    await expect(button(page, 'Image Selected')).toBeVisible()
+    await fillAll(page, id)
+    await button(page, 'Add Certification').click()
+    await expect(button(page, new RegExp(`^Remove =${id}`))).toBeVisible()
+  }
+  /** No field begins as a formula. */
+  const exportCsv = async () => {
+    const download = office.waitForEvent('download')
+    await button(office, 'Export').click()
+    const text = readFileSync(await (await download).path(), 'utf8')
+    expect(text).toContain("'=")
+    expect(text).not.toMatch(/(^|,)"?[=+@-]/m)
+  }
+
   await test.step('the sign-in pages', async () => {
     const text = encodeURIComponent(hostile('address'))
     for (const path of ['login', 'auth/accept-invite', 'scan', 'download', 'report/share/x']) {
@@ -114,6 +131,16 @@ test('what people type stays text wherever it shows', async ({ browser }) => {
     await button(phone, 'Confirm End of Watch').click()
     await expect(phone.getByText(/^Completed patrol at/)).toBeVisible({ timeout: 60_000 })
     await lookAtPhone(phone, "officer's home")
+    for (const entry of ['Shifts', 'Reports']) {
+      await button(phone, entry).click()
+      await fillAll(phone, 'site')
+      await lookAtPhone(phone, entry)
+    }
+    await button(phone, 'Profile').click()
+    await fillProfile(phone, 'guard')
+    await lookAtPhone(phone, "officer's profile")
+    const [person] = await rows<{ id: string }>(`profiles?email=eq.${guard}`)
+    await rows(`guard_cards?user_id=eq.${person?.id}`, 'PATCH', { validation_status: 'pending_review' })
   })
 
   await test.step('what the office sees of it', async () => {
@@ -127,11 +154,60 @@ test('what people type stays text wherever it shows', async ({ browser }) => {
       await look(office, entry)
     }
     await button(office, /^=guard/).click()
-    const download = office.waitForEvent('download')
-    await button(office, 'Export').click()
-    // No field begins as a formula.
-    expect(readFileSync(await (await download).path(), 'utf8')).not.toMatch(/(^|[,"\n])[=@]/m)
+    await button(office, 'Edit').click()
+    await form.getByLabel('Name').fill(hostile('guarded'))
+    await button(office, 'Save Changes').click()
+    await waitForClosing(office)
+    await button(office, /^Guard License/).click()
+    await fillAll(form, 'card')
+    await button(office, 'Approve').click()
+    await sees(office, 'card')
+    await look(office, 'licence')
+    await office.keyboard.press('Escape')
+    await waitForClosing(office)
+    await exportCsv()
     await look(office, 'officer')
+  })
+
+  await test.step('settings, the audit log, a scheduled mail', async () => {
+    await office.locator('#nav-settings').click()
+    await fillAll(office, `agency${run}2`)
+    await button(office, 'Save Organization Name').click()
+    await expect(office.getByText('Organization name saved.')).toBeVisible()
+    await button(office, 'My Profile').click()
+    await fillProfile(office, 'admin')
+    await look(office, 'own profile')
+    await button(office, 'Email Reports').click()
+    await button(office, 'New Report').click()
+    await fillAll(form, 'schedule')
+    await form.getByLabel('Recipient', { exact: true }).fill('schedule"data-hostile="@hostile.test')
+    await button(office, 'Add').click()
+    await button(office, 'Create Report').click()
+    await waitForClosing(office)
+    await button(office, 'Send Now').click()
+    await expect(office.getByText(/^Report sent to/)).toBeVisible()
+    await button(office, 'Show History').click()
+    await look(office, 'scheduled mail')
+    await button(office, 'Audit Log').click()
+    await sees(office, 'site')
+    await exportCsv()
+    await fillAll(office, 'site')
+    await look(office, 'audit log')
+  })
+
+  await test.step('the searches', async () => {
+    for (const [entry, tab, id] of [
+      ['sites', 'Deployments', 'site'],
+      ['sites', 'Clients', 'client'],
+      ['personnel', '', 'guarded'],
+      ['incidents', '', 'incident'],
+    ] as const) {
+      await office.locator(`#nav-${entry}`).click()
+      if (tab) await office.getByRole('tab', { name: tab }).click()
+      await office.getByRole('searchbox').fill(hostile(id))
+      await sees(office, id)
+      await look(office, `search: ${entry} ${tab}`)
+    }
   })
 
   await test.step('the report: on screen, mailed, shared', async () => {
@@ -192,6 +268,10 @@ test('what people type stays text wherever it shows', async ({ browser }) => {
     await open('Organizations')
     await button(desk, new RegExp(`^=agency${run}`)).click()
     await lookAtDesk(desk, 'agency')
+    await open('User Search')
+    await fillAll(desk, 'guarded')
+    await sees(desk, 'guarded')
+    await lookAtDesk(desk, 'people')
     await open('Feedback & Support')
     await button(desk, new RegExp(`=ticket${run}`)).click()
     await desk.getByRole('textbox', { name: 'Response' }).fill(hostile('answer'))
@@ -201,11 +281,15 @@ test('what people type stays text wherever it shows', async ({ browser }) => {
   })
 
   await test.step('the mails', async () => {
-    const mails = await rows<{ payload: { subject: string; html: string } }>(
-      'outbox?kind=eq.email&payload->>to=like.*hostile.test*&order=id.desc&limit=20',
-    )
+    const mails = await rows<{
+      payload: { subject: string; html: string; attachments?: { content: string }[] }
+    }>('outbox?kind=eq.email&payload->>to=like.*hostile.test*&order=id.desc&limit=20')
     expect(mails.length).toBeGreaterThan(2)
     for (const { payload } of mails) {
+      for (const { content } of payload.attachments ?? []) {
+        const file = Buffer.from(content, 'base64').toString('latin1')
+        expect.soft(file, 'a link in the attachment').not.toMatch(/\/URI \((\/\/elsewhere|javascript)/)
+      }
       await office.setContent(payload.html)
       await look(office, `mail "${payload.subject.slice(0, 40)}"`)
     }
