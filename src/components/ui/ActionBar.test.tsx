@@ -47,3 +47,16 @@ it.each([
   PRESSES[by].up(button)
   expect([onTap.mock.calls.length, onHold.mock.calls.length]).toEqual([taps, holds])
 })
+
+it('takes the next tap after a finger that was lifted from the sheet it had opened', () => {
+  const onTap = vi.fn()
+  const { getByRole } = render(<ActionCentre icon={Mic} label="Note" onTap={onTap} onHold={() => {}} />)
+  const button = getByRole('button')
+  fireEvent.pointerDown(button)
+  vi.advanceTimersByTime(600)
+  fireEvent.pointerUp(document.body)
+
+  fireEvent.pointerDown(button)
+  fireEvent.pointerUp(button)
+  expect(onTap).toHaveBeenCalledOnce()
+})

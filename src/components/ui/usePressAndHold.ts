@@ -8,7 +8,7 @@ interface PressAndHold {
   disabled: boolean
 }
 
-const NO_PRESS = { timer: undefined as ReturnType<typeof setTimeout> | undefined, isDown: false, wasHeld: false }
+const NO_PRESS = { timer: undefined as ReturnType<typeof setTimeout> | undefined, isDown: false }
 
 /** One button, two actions: the handlers to spread over it. A held Enter or space key counts as a held finger. */
 export function usePressAndHold({ onTap, onHold, holdMs, disabled }: PressAndHold) {
@@ -18,18 +18,19 @@ export function usePressAndHold({ onTap, onHold, holdMs, disabled }: PressAndHol
   function begin(onHeld?: () => void) {
     if (disabled || press.current.isDown) return
     const hold = () => {
-      press.current.wasHeld = true
+      // Over for this button: the finger may be lifted from whatever has opened above it.
+      press.current.isDown = false
       onHeld?.()
       onHold?.()
     }
-    press.current = { isDown: true, wasHeld: false, timer: setTimeout(hold, holdMs) }
+    press.current = { isDown: true, timer: setTimeout(hold, holdMs) }
   }
 
   function end() {
-    const { isDown, wasHeld, timer } = press.current
+    const { isDown, timer } = press.current
     clearTimeout(timer)
     press.current.isDown = false
-    if (isDown && !wasHeld) onTap()
+    if (isDown) onTap()
   }
 
   return {
@@ -44,7 +45,7 @@ export function usePressAndHold({ onTap, onHold, holdMs, disabled }: PressAndHol
     onKeyDown(event: KeyboardEvent) {
       if (!isPressKey(event)) return
       event.preventDefault()
-      begin()
+      if (!event.repeat) begin()
     },
     onKeyUp(event: KeyboardEvent) {
       if (!isPressKey(event)) return
