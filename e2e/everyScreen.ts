@@ -95,7 +95,6 @@ const PATROL = list(
   ['check-in', 'Check In'],
   ['patrol map', 'Open live map'],
   ['end of watch', 'End current shift'],
-  // Last, for it stays open beside the others.
   ['timeline', 'Open timeline'],
 )
 
@@ -154,9 +153,13 @@ export async function openScreen(page: Page, { start, presses }: Screen, byKeybo
     const control = found.filter({ visible: true }).first()
     if (byKeyboard) await control.press('Enter')
     else await control.click({ delay: name === HOLD ? HOLD_MS : 0 })
+    // The code of a patrol's tool arrives with its first use, and until then nothing shows that it is on its way.
+    if (!start) await page.getByRole('dialog').or(timeline(page)).first().waitFor()
   }
   await settle(page)
 }
+
+const timeline = (page: Page) => page.getByRole('region', { name: 'Timeline Log' })
 
 /** On phones the menu is a drawer; its entries need not be in sight for this. */
 async function pressEntry(page: Page, selector: string): Promise<void> {
@@ -183,11 +186,12 @@ export async function settle(page: Page): Promise<void> {
     .catch(() => {})
 }
 
-/** A dialog above another one closes first. */
+/** A dialog above another one closes first; the patrol's timeline lies under them all. */
 async function closeDialogs(page: Page): Promise<void> {
   const dialog = page.getByRole('dialog').filter({ visible: true })
   for (let open = await dialog.count(); open > 0; open--) {
     await page.keyboard.press('Escape')
     await settle(page)
   }
+  if (await timeline(page).isVisible()) await timeline(page).getByRole('button', { name: 'Close timeline' }).click()
 }
