@@ -1,5 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
-import { openScreen, PEOPLE, signIn } from './everyScreen.ts'
+import { openScreen, PEOPLE, POSITION, signIn } from './everyScreen.ts'
 import { MAP_BROWSER_ARGUMENTS, replaceMapProvider } from './mapProvider.ts'
 import { findBarriers, findSidewaysText, findSmallControls } from './screenChecks.ts'
 
@@ -10,8 +10,11 @@ const DESKTOP = { width: 1440, height: 900 }
 const ENLARGED_DESKTOP = { width: 720, height: 450 }
 
 test.use({
+  ...POSITION,
   contextOptions: { reducedMotion: 'reduce' },
   viewport: DESKTOP,
+  // A press that found no hold on a busy machine must not take the whole time.
+  actionTimeout: 30_000,
   launchOptions: ({ launchOptions }, use) =>
     use({ ...launchOptions, args: [...(launchOptions.args ?? []), ...MAP_BROWSER_ARGUMENTS] }),
 })

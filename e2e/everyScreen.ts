@@ -120,6 +120,9 @@ const VISITOR = [
   ...list('/privacy', ['privacy']),
 ]
 
+/** Checking in takes a position: that of the officer on patrol. */
+export const POSITION = { permissions: ['geolocation'], geolocation: { latitude: 37.8203, longitude: -122.2662 } }
+
 /** Everybody who uses the app, with their address in the demo agency. */
 export const PEOPLE: { who: string; email?: string; isOfficer?: boolean; screens: Screen[] }[] = [
   { who: 'administrator', email: 'admin@demo.test', screens: ADMINISTRATOR },
@@ -139,7 +142,7 @@ export async function signIn(page: Page, email?: string): Promise<void> {
 }
 
 const MENU = 'aside nav button'
-const HOLD_MS = 700
+const HOLD_MS = 1500
 const ROLES = ['button', 'tab', 'radio', 'link'] as const
 
 export async function openScreen(page: Page, { start, presses }: Screen, byKeyboard = false): Promise<void> {

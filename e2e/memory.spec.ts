@@ -1,17 +1,21 @@
 import { expect, type Page, test } from '@playwright/test'
-import { openScreen, PEOPLE, signIn } from './everyScreen.ts'
+import { openScreen, PEOPLE, POSITION, signIn } from './everyScreen.ts'
 
 const ROUNDS = Number(process.env.SCREEN_ROUNDS)
 /** Elements, listeners and memory settle once all code has been loaded and every list read. */
 const FIRST_ROUNDS = 2
 
 test.skip(!ROUNDS, 'Opening all screens again and again takes minutes: SCREEN_ROUNDS=20 does it')
-test.use({ contextOptions: { reducedMotion: 'reduce' }, viewport: { width: 1440, height: 900 } })
+test.use({
+  ...POSITION,
+  contextOptions: { reducedMotion: 'reduce' },
+  viewport: { width: 1440, height: 900 },
+  // The machine code of what runs often fills memory too, and is nothing that the app keeps.
+  launchOptions: ({ launchOptions }, use) =>
+    use({ ...launchOptions, args: [...(launchOptions.args ?? []), '--js-flags=--no-opt --no-maglev --no-sparkplug'] }),
+})
 
-/** The sheets of a running patrol lie over one another, so they cannot be opened in rounds. */
-const MEASURED = PEOPLE.filter(({ email, who }) => email && who !== 'officer on patrol')
-
-for (const { who, email, screens } of MEASURED) {
+for (const { who, email, screens } of PEOPLE.filter((person) => person.email)) {
   test(`screens that were left keep nothing: ${who}`, async ({ page }) => {
     test.setTimeout(ROUNDS * 120_000)
     const measure = await startMeasuring(page)

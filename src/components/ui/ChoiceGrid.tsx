@@ -59,7 +59,7 @@ export function ChoiceGrid<Value extends string>({
   const name = useId()
   const isSegmented = variant === 'segments'
   return (
-    <fieldset disabled={disabled} className={classNames('min-w-0', className)}>
+    <fieldset disabled={disabled} className={className}>
       <legend className={isLabelHidden ? 'sr-only' : 'mb-1.5 text-sm font-medium'}>{label}</legend>
       <div
         className={
