@@ -20,7 +20,7 @@ test.use({
 })
 
 for (const { who, email, isOfficer = false, screens } of PEOPLE) {
-  test.describe(who, () => {
+  test.describe(who, { tag: '@alone' }, () => {
     test.use({ hasTouch: isOfficer })
 
     for (const area of new Set(screens.map(({ start }) => start))) {
