@@ -15,6 +15,9 @@ const list = (start: string, ...screens: [name: string, ...presses: (string | Re
 /** The one button that does something else when it is held. */
 const HOLD = 'Tap to dictate, hold for text'
 
+/** Alerts about her hold her name, too. */
+const ELENA = /^Elena Torres$/
+
 const ADMINISTRATOR = [
   ...list('#nav-command', ['command centre']),
   ...list(
@@ -41,10 +44,10 @@ const ADMINISTRATOR = [
     ['officer removal', 'Delete Elena Torres'],
     ['invitation', /^Invite/],
     ['deletion of invitations', 'Clear All Invites'],
-    ['officer', 'Elena Torres'],
-    ['officer form', 'Elena Torres', 'Edit'],
-    ['officer licence', 'Elena Torres', /^Guard License/],
-    ['officer hours', 'Elena Torres', 'Edit timesheet'],
+    ['officer', ELENA],
+    ['officer form', ELENA, 'Edit'],
+    ['officer licence', ELENA, /^Guard License/],
+    ['officer hours', ELENA, 'Edit timesheet'],
   ),
   ...list(
     '#nav-reports',
