@@ -153,6 +153,8 @@ export async function openScreen(page: Page, { start, presses }: Screen, byKeybo
   if (start.startsWith('/')) await page.goto(start)
   // A screen opened anew shows its list again, not what was chosen there last.
   else for (const entry of start ? [MENU, start] : []) await pressEntry(page, entry)
+  // The patrol's bar takes a tap that follows at once for a slip of the finger.
+  if (!start) await page.waitForTimeout(300)
   for (const name of presses) {
     await settle(page)
     const found = ROLES.map((role) => page.getByRole(role, { name })).reduce((all, one) => all.or(one))

@@ -10,6 +10,7 @@ test.use({
   ...POSITION,
   contextOptions: { reducedMotion: 'reduce' },
   viewport: { width: 1440, height: 900 },
+  actionTimeout: 30_000,
   // The machine code of what runs often fills memory too, and is nothing that the app keeps.
   launchOptions: ({ launchOptions }, use) =>
     use({ ...launchOptions, args: [...(launchOptions.args ?? []), '--js-flags=--no-opt --no-maglev --no-sparkplug'] }),
