@@ -40,7 +40,8 @@ test('closing the browser ends the sign-in where the agency asks for it', async 
   await expect(command).toBeVisible()
 
   const closeAndOpen = async () => {
-    // Cookies without an end go with the browser.
+    // Cookies without an end go with the browser, after all its pages.
+    await page.goto('about:blank')
     await context.clearCookies()
     await page.goto('/dashboard')
   }
