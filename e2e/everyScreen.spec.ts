@@ -13,8 +13,7 @@ test.use({
   ...POSITION,
   contextOptions: { reducedMotion: 'reduce' },
   viewport: DESKTOP,
-  // A press that found no hold on a busy machine must not take the whole time.
-  actionTimeout: 30_000,
+  actionTimeout: 15_000,
   launchOptions: ({ launchOptions }, use) =>
     use({ ...launchOptions, args: [...(launchOptions.args ?? []), ...MAP_BROWSER_ARGUMENTS] }),
 })
@@ -30,7 +29,8 @@ for (const { who, email, isOfficer = false, screens } of PEOPLE) {
         await signIn(page, email)
         for (const screen of screens.filter(({ start }) => start === area)) {
           await page.setViewportSize(DESKTOP)
-          await openScreen(page, screen, who === 'administrator')
+          // A press may meet a list that is just being drawn anew.
+          await expect(() => openScreen(page, screen, who === 'administrator')).toPass({ timeout: 90_000 })
           const findings = await findAll(page, isOfficer ? 44 : 24)
           expect.soft(findings, screen.name).toEqual([])
         }
