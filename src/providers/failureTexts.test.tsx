@@ -38,6 +38,12 @@ it.each<[string, Parameters<typeof interceptRequests>[0], string, boolean]>([
     false,
   ],
   [
+    'a site that was deleted meanwhile',
+    answer(409, { code: '23503', message: 'insert or update on table "x" violates foreign key constraint "site_id"' }),
+    'This is not there any more. Reload to see what is.',
+    false,
+  ],
+  [
     'a gateway without an answer',
     () => new Response('<html>504 Gateway Time-out</html>', { status: 504 }),
     'The server is not answering right now. Please try again in a moment.',

@@ -61,6 +61,7 @@ describe('startPatrol', () => {
     const result = await start()
     expect(result.success).toBe(isStarted)
     expect(result.authError ?? false).toBe(false)
+    expect(result.error).toBe(isStarted ? undefined : 'Unable to connect. Please check your internet.')
     expect((await readStatus())?.status).toBe(isStarted ? 'ON_PATROL' : undefined)
   })
 

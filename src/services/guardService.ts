@@ -2,7 +2,7 @@ import { createLogger } from '../config/logger'
 import { type ActivePatrol, GuardStatus, type PatrolStartResult } from '../types/guard'
 import { UserRole } from '../types/user'
 import { readTime } from '../utils/clock'
-import { getErrorMessage } from '../utils/errors'
+import { readFailureMessage } from '../utils/describeFailure'
 import { isDuplicate, readAnswer, toBackendError } from './backend/backendAnswers'
 import { hasSessionEnded } from './backend/deviceSession'
 import { invokeFunction } from './backend/functionCalls'
@@ -70,7 +70,7 @@ export async function startPatrol(
     logger.error('Error starting patrol:', error)
     return {
       success: false,
-      error: getErrorMessage(error, 'Failed to start patrol'),
+      error: readFailureMessage(error, 'Failed to start patrol'),
       authError: await hasSessionEnded(error),
     }
   }

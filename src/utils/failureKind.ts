@@ -36,6 +36,8 @@ export function toErrorObject(value: unknown): ErrorFields {
 const KINDS_BY_CODE: Record<string, FailureKind> = {
   '42501': 'refused',
   '23505': 'duplicate',
+  // What the row belongs to has been deleted.
+  '23503': 'missing',
   '42P01': 'schema',
   '42703': 'schema',
   '42883': 'schema',
