@@ -10,7 +10,7 @@ import {
   type ResendInvitationResult,
 } from '../types/invitation'
 import { UserRole } from '../types/user'
-import { getErrorMessage } from '../utils/errors'
+import { readFailureMessage } from '../utils/describeFailure'
 import { isAnswerMissing } from '../utils/networkErrors'
 import { withTimeout } from '../utils/withTimeout'
 import { expectChange, readAnswer } from './backend/backendAnswers'
@@ -100,7 +100,7 @@ async function requestAcceptance(token: string, userId: string, action: string):
     return { ...answer, accepted: true }
   } catch (error) {
     logger.error('Failed to accept invitation:', error)
-    return { accepted: false, error: getErrorMessage(error, 'Unknown error') }
+    return { accepted: false, error: readFailureMessage(error, 'Unknown error') }
   }
 }
 
@@ -212,7 +212,7 @@ export async function clearInvitations(
     logger.error('Failed to clear invitations:', error)
     const reason = isAnswerMissing(error)
       ? 'Failed to clear invitations. Please try again.'
-      : getErrorMessage(error) || 'Failed to clear invitations'
+      : readFailureMessage(error, 'Failed to clear invitations')
     return { success: false, deletedCount: 0, error: reason }
   }
 }

@@ -88,6 +88,7 @@ describe('Sending now', () => {
 
   it('tells a lost connection in its result', async () => {
     interceptRequests(({ url }) => (url.pathname.startsWith('/functions/') ? 'cut' : undefined))
-    expect(await sendScheduledReportNow('id')).toEqual({ success: false, error: expect.stringMatching(/./) })
+    const error = 'Unable to connect. Please check your internet.'
+    expect(await sendScheduledReportNow('id')).toEqual({ success: false, error })
   })
 })

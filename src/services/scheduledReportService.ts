@@ -7,10 +7,11 @@ import type {
   ScheduledReportSendResult,
   ScheduledReportType,
 } from '../types/scheduledReport'
-import { getErrorMessage } from '../utils/errors'
+import { readFailureMessage } from '../utils/describeFailure'
 import { validateOptionalEmail, validateRequiredText } from '../utils/validation'
 import { expectChange, logFailure, readAnswer, readChangedRow } from './backend/backendAnswers'
 import { readDeviceSession } from './backend/deviceSession'
+import { invokeForAnswer } from './backend/functionCalls'
 import { requireBackendClient } from './backendClient'
 
 const logger = createLogger('ScheduledReportService')
@@ -127,14 +128,12 @@ export async function fetchScheduledReportLogs(scheduledReportId: string, limit 
 
 /** A failure comes back in the result. */
 export async function sendScheduledReportNow(id: string): Promise<ScheduledReportSendResult> {
-  const client = requireBackendClient()
+  requireBackendClient()
   try {
-    const body = { scheduledReportId: id }
-    const { data, error } = await client.functions.invoke<unknown>('send-scheduled-report', { body })
-    return error ? { success: false, error: error.message || SEND_FAILED } : readSendReply(data)
+    return readSendReply(await invokeForAnswer<unknown>('send-scheduled-report', { scheduledReportId: id }))
   } catch (error) {
     logger.error('Error sending scheduled report:', error)
-    return { success: false, error: getErrorMessage(error, SEND_FAILED) || SEND_FAILED }
+    return { success: false, error: readFailureMessage(error, SEND_FAILED) }
   }
 }
 

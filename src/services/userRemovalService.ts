@@ -1,6 +1,7 @@
 import { createLogger } from '../config/logger'
 import type { AuditAction } from '../types/audit'
 import type { UserDeletionCheck, UserDeletionResult, UserStatusChangeResult } from '../types/userRemoval'
+import { readFailureMessage } from '../utils/describeFailure'
 import { getErrorMessage } from '../utils/errors'
 import { logAuditEvent } from './auditService'
 import { expectChange, readAnswer, retryChange } from './backend/backendAnswers'
@@ -111,7 +112,7 @@ export async function deleteUserComplete(
     try {
       result.totalRecordsDeleted = await deleteProfile(userId)
     } catch (error) {
-      const failure = `Failed to delete profile: ${getErrorMessage(error)}`
+      const failure = `Failed to delete profile: ${readFailureMessage(error, 'Unknown error')}`
       await logPersonEvent('user_deleted', person, actorId, {
         partial: true,
         error: failure,
@@ -203,6 +204,6 @@ async function logPersonEvent(
 
 function rethrowAs(text: string): (error: unknown) => never {
   return (error) => {
-    throw new Error(`${text}: ${getErrorMessage(error)}`, { cause: error })
+    throw new Error(`${text}: ${readFailureMessage(error, 'Unknown error')}`, { cause: error })
   }
 }
