@@ -1,5 +1,6 @@
 import { createLogger } from '../config/logger'
 import type { StoredRow, UserDataDeletionResult, UserDataExport } from '../types/userData'
+import { readFailureMessage } from '../utils/describeFailure'
 import { getErrorMessage } from '../utils/errors'
 import { logAuditEvent } from './auditService'
 import { readAllPages, readAnswer, readCount, retryChange } from './backend/backendAnswers'
@@ -194,7 +195,7 @@ async function deletePersonsProfile(userId: string, result: UserDataDeletionResu
   } catch (error) {
     logger.error('Error deleting profile:', error)
     result.failedTables.push(`profiles: ${getErrorMessage(error)}`)
-    result.error = `Failed to delete profile: ${getErrorMessage(error)}`
+    result.error = `Failed to delete profile: ${readFailureMessage(error, 'Unknown error')}`
   }
 }
 

@@ -81,8 +81,14 @@ export const NETWORK_ERROR_PATTERNS = [
   /Load failed/i,
   /The network connection was lost/i,
 ]
-/** Every browser has words of its own for an answer that did not come. */
-const UNREACHABLE = [...NETWORK_ERROR_PATTERNS, /network request failed/i, /err_connection/i, /fetch failed/i]
+/** Every browser has words of its own for an answer that did not come, and the client library some for its functions. */
+const UNREACHABLE = [
+  ...NETWORK_ERROR_PATTERNS,
+  /network request failed/i,
+  /err_connection/i,
+  /fetch failed/i,
+  /failed to send a request/i,
+]
 
 function findKindByWords(error: unknown): FailureKind | null {
   const message = String(toErrorObject(error).message ?? '')

@@ -15,6 +15,7 @@ test.each([
 test.each([
   { error: { message: 'TypeError: Failed to fetch' }, isNetwork: true, isPassing: true },
   { error: { message: 'net::ERR_CONNECTION_RESET' }, isNetwork: true, isPassing: true },
+  { error: new Error('Failed to send a request to the Edge Function'), isNetwork: true, isPassing: true },
   { error: { message: 'TypeError: Load failed', status: 0 }, isNetwork: true, isPassing: true },
   { error: new TypeError('x is undefined'), isNetwork: false, isPassing: false },
   { error: { message: 'JWT expired', code: 'PGRST301', status: 401 }, isNetwork: true, isPassing: false },
