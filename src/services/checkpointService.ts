@@ -5,7 +5,14 @@ import { readTime } from '../utils/clock'
 import { getErrorMessage } from '../utils/errors'
 import { pickChanges } from '../utils/pickChanges'
 import { isUuid } from '../utils/uuid'
-import { answerSoon, isMissingTable, MAX_IDS_PER_REQUEST, readAnswer, retryChange } from './backend/backendAnswers'
+import {
+  answerSoon,
+  isMissingTable,
+  logFailure,
+  MAX_IDS_PER_REQUEST,
+  readAnswer,
+  retryChange,
+} from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { cacheService } from './cacheService'
 import { type CheckpointRow, mapCheckpointRow, type SiteRow, toCheckpointRow } from './siteRows'
@@ -49,12 +56,8 @@ export async function readCheckpoints(siteId: string): Promise<Checkpoint[]> {
 /** `scannedAt` in milliseconds, for scans that are reported late; the backend keeps the latest. */
 export async function updateCheckpointLastScanned(checkpointId: string, scannedAt = readTime()): Promise<void> {
   const times = { last_scanned: new Date(scannedAt).toISOString(), updated_at: new Date().toISOString() }
-  try {
-    await answerSoon(readAnswer(requireBackendClient().from('checkpoints').update(times).eq('id', checkpointId)))
-  } catch (error) {
-    logger.error('Error updating checkpoint scan timestamp:', error)
-    throw error
-  }
+  const update = readAnswer(requireBackendClient().from('checkpoints').update(times).eq('id', checkpointId))
+  await logFailure(logger, 'Error updating checkpoint scan timestamp:', answerSoon(update))
   cacheService.invalidatePrefix('sites:')
 }
 

@@ -4,7 +4,7 @@ import type { Client } from '../types/client'
 import { pickChanges } from '../utils/pickChanges'
 import { isUuid } from '../utils/uuid'
 import { computeChanges, logAttributedEvent } from './auditService'
-import { expectDeletion, readAnswer, readChangedRow, retryChange } from './backend/backendAnswers'
+import { expectDeletion, logFailure, readAnswer, readChangedRow, retryChange } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 import { CACHE_CONFIG, CACHE_KEYS, cacheService } from './cacheService'
 
@@ -28,6 +28,8 @@ interface ClientRow {
   address: string | null
 }
 
+type EmailRow = Pick<ClientRow, 'contact_email'>
+
 export async function fetchClients(organizationId?: string): Promise<Client[]> {
   const client = requireBackendClient()
   if (!organizationId) {
@@ -36,7 +38,7 @@ export async function fetchClients(organizationId?: string): Promise<Client[]> {
   }
   const readClients = async () => {
     const query = client.from('clients').select('*').eq('organization_id', organizationId).order('name')
-    return (await readLogged<ClientRow[]>(query, 'Error fetching clients:')).map(toClient)
+    return (await logFailure(logger, 'Error fetching clients:', readAnswer<ClientRow[]>(query))).map(toClient)
   }
   return cacheService.getOrFetch(CACHE_KEYS.clients(organizationId), readClients, CACHE_CONFIG.CLIENTS_TTL)
 }
@@ -114,23 +116,23 @@ export async function deleteClient(clientId: string, actorId?: string): Promise<
 /** The addresses of the client behind a site, found by the site's link to it or else by name. */
 export async function fetchClientEmailsForSite(siteId?: string, clientName?: string): Promise<string[]> {
   if (!backendClient) return readMockEmails(siteId, clientName)
-  const site = isUuid(siteId)
-    ? await readLogged<{ client_id: string | null; client_name: string | null } | null>(
-        backendClient.from('sites').select('client_id, client_name').eq('id', siteId).maybeSingle(),
-        'Error fetching site for client emails:',
-      )
-    : null
+  const site = isUuid(siteId) ? await readClientOfSite(siteId) : null
   const emailsOfClients = () => requireBackendClient().from('clients').select('contact_email')
 
   if (site?.client_id) {
-    const linked = emailsOfClients().eq('id', site.client_id)
-    const emails = listEmails(await readLogged(linked, 'Error fetching client by id for emails:'))
+    const linked = readAnswer<EmailRow[]>(emailsOfClients().eq('id', site.client_id))
+    const emails = listEmails(await logFailure(logger, 'Error fetching client by id for emails:', linked))
     if (emails.length > 0) return emails
   }
   const name = clientName?.trim() || site?.client_name
   if (!name) return []
-  const namesakes = emailsOfClients().eq('name', name).limit(MAX_NAMESAKES)
-  return listEmails(await readLogged(namesakes, 'Error fetching client by name for emails:'))
+  const namesakes = readAnswer<EmailRow[]>(emailsOfClients().eq('name', name).limit(MAX_NAMESAKES))
+  return listEmails(await logFailure(logger, 'Error fetching client by name for emails:', namesakes))
+}
+
+function readClientOfSite(siteId: string): Promise<{ client_id: string | null; client_name: string | null } | null> {
+  const site = requireBackendClient().from('sites').select('client_id, client_name').eq('id', siteId).maybeSingle()
+  return logFailure(logger, 'Error fetching site for client emails:', readAnswer(site))
 }
 
 async function findOrganization(userId: string | undefined): Promise<string> {
@@ -141,15 +143,6 @@ async function findOrganization(userId: string | undefined): Promise<string> {
     : null
   if (!profile?.organization_id) throw new Error('Organization is required to create a client')
   return profile.organization_id
-}
-
-async function readLogged<Result>(request: Parameters<typeof readAnswer>[0], failure: string): Promise<Result> {
-  try {
-    return await readAnswer<Result>(request)
-  } catch (error) {
-    logger.error(failure, error)
-    throw error
-  }
 }
 
 function toClientRow(client: ClientToSave) {
@@ -191,7 +184,7 @@ function readMockEmails(siteId = '', clientName = ''): string[] {
 }
 
 /** Distinct addresses in lower case; a contact may hold several, separated by ";" or ",". */
-function listEmails(rows: Pick<ClientRow, 'contact_email'>[]): string[] {
+function listEmails(rows: EmailRow[]): string[] {
   const addresses = rows.flatMap((row) => (row.contact_email ?? '').split(/[;,]/))
   return [...new Set(addresses.map((address) => address.trim().toLowerCase()).filter(Boolean))].sort()
 }

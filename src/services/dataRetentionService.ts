@@ -5,7 +5,7 @@ import type { DataRetentionJob, DataRetentionSettings, DataStatistics } from '..
 import { getErrorMessage } from '../utils/errors'
 import { toMilliseconds } from '../utils/storedTime'
 import { logAuditEvent } from './auditService'
-import { expectChange, readAnswer, readCount, retryChange } from './backend/backendAnswers'
+import { expectChange, logFailure, readAnswer, readCount, retryChange } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 
 const logger = createLogger('DataRetentionService')
@@ -146,17 +146,13 @@ export async function runDataCleanup(organizationId: string, requestedBy?: strin
 /** Newest first. */
 export async function getRetentionJobs(organizationId: string, limit = 20): Promise<DataRetentionJob[]> {
   const rowLimit = Math.min(Math.max(Math.floor(limit) || 1, 1), MAX_JOBS)
-  const rows = await readAnswer<RetentionJobRow[]>(
-    requireBackendClient()
-      .from('data_retention_jobs')
-      .select('*')
-      .eq('organization_id', organizationId)
-      .order('created_at', { ascending: false })
-      .limit(rowLimit),
-  ).catch((error) => {
-    logger.error('Error fetching retention jobs:', error)
-    throw error
-  })
+  const newest = requireBackendClient()
+    .from('data_retention_jobs')
+    .select('*')
+    .eq('organization_id', organizationId)
+    .order('created_at', { ascending: false })
+    .limit(rowLimit)
+  const rows = await logFailure(logger, 'Error fetching retention jobs:', readAnswer<RetentionJobRow[]>(newest))
   if (rows.length === rowLimit) {
     logger.warn('Retention job history hit safety limit', { organizationId, limit: rowLimit })
   }
@@ -264,11 +260,6 @@ function toSettings(stored: StoredSettings | null | undefined): DataRetentionSet
 }
 
 async function createJob(row: Partial<RetentionJobRow>, failureText: string): Promise<string> {
-  const jobs = requireBackendClient().from('data_retention_jobs')
-  try {
-    return (await readAnswer<{ id: string }>(jobs.insert(row).select('id').single())).id
-  } catch (error) {
-    logger.error(failureText, error)
-    throw error
-  }
+  const insertion = requireBackendClient().from('data_retention_jobs').insert(row).select('id').single()
+  return (await logFailure(logger, failureText, readAnswer<{ id: string }>(insertion))).id
 }

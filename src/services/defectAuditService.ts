@@ -9,6 +9,7 @@ import type {
   DefectSeverity,
 } from '../types/defectAudit'
 import { summarizeDefectFindings } from '../utils/defectAudits'
+import { toMilliseconds } from '../utils/storedTime'
 import { expectChange, logFailure, readAnswer, readChangedRow, readCountedPage } from './backend/backendAnswers'
 import { backendClient } from './backendClient'
 
@@ -130,7 +131,7 @@ export function mapDefectAuditRow(row: AuditRow, findings: DefectFinding[] = [])
     summary: row.summary ?? undefined,
     findings,
     startedAt: Date.parse(row.started_at),
-    completedAt: toTime(row.completed_at),
+    completedAt: toMilliseconds(row.completed_at),
     durationMs: row.duration_ms ?? undefined,
     errorMessage: row.error_message ?? undefined,
     metadata: row.metadata ?? undefined,
@@ -158,7 +159,7 @@ export function mapDefectFindingRow(row: FindingRow): DefectFinding {
     risk: row.risk,
     testingStrategy: row.testing_strategy ?? undefined,
     isResolved: row.is_resolved,
-    resolvedAt: toTime(row.resolved_at),
+    resolvedAt: toMilliseconds(row.resolved_at),
     resolvedBy: row.resolved_by ?? undefined,
     createdAt: Date.parse(row.created_at),
   }
@@ -176,8 +177,4 @@ async function readFindings(auditId: string): Promise<DefectFinding[]> {
 function from(table: 'defect_audits' | 'defect_audit_findings') {
   if (!backendClient) throw new Error('Backend client not configured')
   return backendClient.from(table)
-}
-
-function toTime(text: string | null): number | undefined {
-  return text ? Date.parse(text) : undefined
 }

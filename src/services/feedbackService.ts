@@ -1,3 +1,4 @@
+import { HOUR_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import type {
   FeedbackPriority,
@@ -24,7 +25,6 @@ const logger = createLogger('FeedbackService')
 
 const MAX_PAGE_SIZE = 100
 const STATS_PAGE_SIZE = 10_000
-const HOUR_MS = 3_600_000
 /** The server puts in the address of the support desk. */
 const SUPPORT = { bcc: 'support', replyTo: 'support' }
 

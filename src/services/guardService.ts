@@ -3,7 +3,7 @@ import { type ActivePatrol, GuardStatus, type PatrolStartResult } from '../types
 import { UserRole } from '../types/user'
 import { readTime } from '../utils/clock'
 import { readFailureMessage } from '../utils/describeFailure'
-import { isDuplicate, readAnswer, toBackendError } from './backend/backendAnswers'
+import { isDuplicate, logFailure, readAnswer, toBackendError } from './backend/backendAnswers'
 import { hasSessionEnded } from './backend/deviceSession'
 import { invokeFunction } from './backend/functionCalls'
 import { requireBackendClient } from './backendClient'
@@ -78,18 +78,9 @@ export async function startPatrol(
 
 /** Succeeds as well when there is no active patrol to end. */
 export async function endPatrol(userId: string, organizationId?: string): Promise<void> {
-  const client = requireBackendClient()
-  try {
-    await readAnswer(
-      inOrganization(
-        client.from('guards').update(offDutyValues()).eq('user_id', userId).in('status', ACTIVE_STATUSES),
-        organizationId,
-      ),
-    )
-  } catch (error) {
-    logger.error('Failed to end patrol:', error)
-    throw error
-  }
+  const patrols = requireBackendClient().from('guards').update(offDutyValues()).eq('user_id', userId)
+  const ending = readAnswer(inOrganization(patrols.in('status', ACTIVE_STATUSES), organizationId))
+  await logFailure(logger, 'Failed to end patrol:', ending)
 }
 
 /** Ends another officer's shift through the server, now or at `endTime` (ms). */
@@ -98,12 +89,8 @@ export async function endPatrolAsAdmin(
   organizationId: string | null,
   endTime?: number,
 ): Promise<void> {
-  try {
-    await invokeFunction('end-shift', { organizationId, targetUserId, shiftEndTime: endTime })
-  } catch (error) {
-    logger.error('Failed to end patrol as admin:', error)
-    throw error
-  }
+  const ending = invokeFunction('end-shift', { organizationId, targetUserId, shiftEndTime: endTime })
+  await logFailure(logger, 'Failed to end patrol as admin:', ending)
 }
 
 /**
@@ -111,26 +98,18 @@ export async function endPatrolAsAdmin(
  * taken for "no patrol", it would end on the officer's phone.
  */
 export async function getActivePatrol(userId: string, organizationId?: string): Promise<ActivePatrol | null> {
-  const client = requireBackendClient()
-  try {
-    const current = await readAnswer<StatusRow | null>(
-      inOrganization(
-        client
-          .from('guards')
-          .select('shift_start_time, sites:site_id(*)')
-          .eq('user_id', userId)
-          .in('status', ACTIVE_STATUSES),
-        organizationId,
-      ).maybeSingle(),
-    )
-    if (!current) return null
-    if (!current.sites) throw new Error('Active patrol exists but site data could not be loaded')
-    const site = { ...mapSiteRow(current.sites, []), checkpoints: await readCheckpoints(current.sites.id) }
-    return { site, startTime: Date.parse(current.shift_start_time) }
-  } catch (error) {
-    logger.error('Error fetching active patrol:', error)
-    throw error
-  }
+  requireBackendClient()
+  return logFailure(logger, 'Error fetching active patrol:', readActivePatrol(userId, organizationId))
+}
+
+async function readActivePatrol(userId: string, organizationId?: string): Promise<ActivePatrol | null> {
+  const patrols = requireBackendClient().from('guards').select('shift_start_time, sites:site_id(*)')
+  const own = patrols.eq('user_id', userId).in('status', ACTIVE_STATUSES)
+  const current = await readAnswer<StatusRow | null>(inOrganization(own, organizationId).maybeSingle())
+  if (!current) return null
+  if (!current.sites) throw new Error('Active patrol exists but site data could not be loaded')
+  const site = { ...mapSiteRow(current.sites, []), checkpoints: await readCheckpoints(current.sites.id) }
+  return { site, startTime: Date.parse(current.shift_start_time) }
 }
 
 export function offDutyValues() {

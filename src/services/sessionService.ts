@@ -6,7 +6,7 @@ import { toMilliseconds } from '../utils/storedTime'
 import { parseUserAgent } from '../utils/userAgent'
 import { isUuid } from '../utils/uuid'
 import { logAuditEvent } from './auditService'
-import { expectChange, readAnswer, readCountedPage } from './backend/backendAnswers'
+import { expectChange, logFailure, readAnswer, readCountedPage } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 import {
   DEFAULT_SESSION_SETTINGS,
@@ -112,29 +112,26 @@ export async function resumeSession(
 ): Promise<UserSession | null> {
   if (!backendClient || !isUuid(sessionId)) return null
   const now = new Date().toISOString()
-  const row = await readAnswer<UserSessionRow | null>(
-    backendClient
-      .from('user_sessions')
-      .update({ last_active_at: now })
-      .match({ id: sessionId, user_id: userId, organization_id: organizationId, is_active: true })
-      .is('force_logout_at', null)
-      .or(`expires_at.is.null,expires_at.gt.${now}`)
-      .select('*')
-      .maybeSingle(),
-  ).catch(rethrowLogged('Error resuming session:'))
+  const resumed = backendClient
+    .from('user_sessions')
+    .update({ last_active_at: now })
+    .match({ id: sessionId, user_id: userId, organization_id: organizationId, is_active: true })
+    .is('force_logout_at', null)
+    .or(`expires_at.is.null,expires_at.gt.${now}`)
+    .select('*')
+    .maybeSingle()
+  const row = await logFailure(logger, 'Error resuming session:', readAnswer<UserSessionRow | null>(resumed))
   return row && mapUserSessionRow(row)
 }
 
 /** The heartbeat of a signed-in device. */
 export async function updateSessionActivity(sessionId: string): Promise<void> {
   if (!backendClient) return
-  await readAnswer(
-    backendClient
-      .from('user_sessions')
-      .update({ last_active_at: new Date().toISOString() })
-      .eq('id', sessionId)
-      .eq('is_active', true),
-  ).catch(rethrowLogged('Error updating session activity:'))
+  const update = backendClient
+    .from('user_sessions')
+    .update({ last_active_at: new Date().toISOString() })
+    .match({ id: sessionId, is_active: true })
+  await logFailure(logger, 'Error updating session activity:', readAnswer(update))
   // When an administrator has ended the sign-in, this answer makes the client library sign the device out.
   await backendClient.auth.getUser()
 }
@@ -142,9 +139,8 @@ export async function updateSessionActivity(sessionId: string): Promise<void> {
 export async function endSession(sessionId: string): Promise<void> {
   if (!backendClient) return
   logger.info('Ending session', sessionId)
-  await readAnswer(backendClient.from('user_sessions').update({ is_active: false }).eq('id', sessionId)).catch(
-    rethrowLogged('Error ending session:'),
-  )
+  const end = backendClient.from('user_sessions').update({ is_active: false }).eq('id', sessionId)
+  await logFailure(logger, 'Error ending session:', readAnswer(end))
   logger.info('Session ended', sessionId)
 }
 
@@ -160,14 +156,13 @@ export async function checkSessionValid(sessionId: string): Promise<boolean> {
 }
 
 export async function getUserSessions(userId: string): Promise<UserSession[]> {
-  const rows = await readAnswer<UserSessionRow[]>(
-    requireBackendClient()
-      .from('user_sessions')
-      .select('*')
-      .eq('user_id', userId)
-      .order('last_active_at', { ascending: false })
-      .limit(MAX_USER_SESSIONS),
-  ).catch(rethrowLogged('Error fetching user sessions:'))
+  const newest = requireBackendClient()
+    .from('user_sessions')
+    .select('*')
+    .eq('user_id', userId)
+    .order('last_active_at', { ascending: false })
+    .limit(MAX_USER_SESSIONS)
+  const rows = await logFailure(logger, 'Error fetching user sessions:', readAnswer<UserSessionRow[]>(newest))
   if (rows.length === MAX_USER_SESSIONS) logger.warn('Session history hit its limit for user', userId)
   return rows.map(mapUserSessionRow)
 }
@@ -188,7 +183,7 @@ export async function getOrganizationSessions(
   if (activeOnly) query = query.eq('is_active', true)
   const sorted = query.order('last_active_at', { ascending: false }).order('id')
   const reading = readCountedPage<UserSessionRow>(pageNumber, rowsPerPage, (first, last) => sorted.range(first, last))
-  const found = await reading.catch(rethrowLogged('Error fetching organization sessions:'))
+  const found = await logFailure(logger, 'Error fetching organization sessions:', reading)
   return {
     sessions: found.rows.map(mapUserSessionRow),
     userInfo: new Map(
@@ -209,13 +204,12 @@ export async function forceLogoutUser(
   organizationId: string,
   reason?: string,
 ): Promise<number> {
-  const ended = await readAnswer<number | null>(
-    requireBackendClient().rpc('force_logout_user', {
-      p_user_id: userId,
-      p_admin_id: adminId,
-      p_reason: reason || DEFAULT_LOGOUT_REASON,
-    }),
-  ).catch(rethrowLogged('Error forcing logout:'))
+  const logout = requireBackendClient().rpc('force_logout_user', {
+    p_user_id: userId,
+    p_admin_id: adminId,
+    p_reason: reason || DEFAULT_LOGOUT_REASON,
+  })
+  const ended = await logFailure(logger, 'Error forcing logout:', readAnswer<number | null>(logout))
   void logAuditEvent({
     organizationId,
     actorId: adminId,
@@ -240,9 +234,8 @@ export async function forceLogoutSession(
     force_logout_by: adminId,
     force_logout_reason: reason || DEFAULT_LOGOUT_REASON,
   }
-  await expectChange(
-    requireBackendClient().from('user_sessions').update(values, { count: 'exact' }).eq('id', sessionId),
-  ).catch(rethrowLogged('Error forcing session logout:'))
+  const end = requireBackendClient().from('user_sessions').update(values, { count: 'exact' }).eq('id', sessionId)
+  await logFailure(logger, 'Error forcing session logout:', expectChange(end))
   void logAuditEvent({
     organizationId,
     actorId: adminId,
@@ -290,12 +283,5 @@ export function mapUserSessionRow(row: UserSessionRow): UserSession {
     forceLogoutAt: toMilliseconds(row.force_logout_at),
     forceLogoutBy: row.force_logout_by ?? undefined,
     forceLogoutReason: row.force_logout_reason ?? undefined,
-  }
-}
-
-function rethrowLogged(context: string): (error: unknown) => never {
-  return (error) => {
-    logger.error(context, error)
-    throw error
   }
 }

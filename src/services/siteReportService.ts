@@ -3,7 +3,7 @@ import type { LogAudience, LogEntryType } from '../types/log'
 import type { SiteFieldEvent, SiteReportSummary } from '../types/siteReport'
 import { splitIntoBatches } from '../utils/batches'
 import { buildSiteReport } from '../utils/reports/siteReport'
-import { MAX_IDS_PER_REQUEST, readAllPages } from './backend/backendAnswers'
+import { logFailure, MAX_IDS_PER_REQUEST, readAllPages } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { fetchSiteReports } from './reportService'
 
@@ -43,7 +43,7 @@ export async function generateSiteReportSummary(
 /** The site's timeline of a range, without chats and internal notes, oldest first. */
 export async function fetchSiteFieldEvents(siteId: string, startDate: Date, endDate: Date): Promise<SiteFieldEvent[]> {
   const client = requireBackendClient()
-  const rows = await readAllPages<FieldEventRow>(EVENTS_PER_READ, (firstRow, lastRow) =>
+  const reading = readAllPages<FieldEventRow>(EVENTS_PER_READ, (firstRow, lastRow) =>
     client
       .from('log_entries')
       .select(EVENT_COLUMNS)
@@ -55,10 +55,8 @@ export async function fetchSiteFieldEvents(siteId: string, startDate: Date, endD
       .order('timestamp')
       .order('id')
       .range(firstRow, lastRow),
-  ).catch((error) => {
-    logger.error('Error fetching site field events:', error)
-    throw error
-  })
+  )
+  const rows = await logFailure(logger, 'Error fetching site field events:', reading)
   const names = await fetchNames([...new Set(rows.map((row) => row.user_id))])
   return rows.map((row) => mapFieldEventRow(row, names))
 }

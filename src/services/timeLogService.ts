@@ -59,7 +59,7 @@ export async function createTimeLog(
   endTime: number,
   timeZone?: string,
 ): Promise<void> {
-  const client = requireBackendClient()
+  const timeLogs = requireBackendClient().from('time_logs')
   const row = {
     user_id: userId,
     date: toZonedDateKey(startTime, timeZone),
@@ -67,12 +67,8 @@ export async function createTimeLog(
     end_time: new Date(endTime).toISOString(),
     status: TimeLogStatus.PENDING,
   }
-  try {
-    await readAnswer(client.from('time_logs').upsert(row, { onConflict: 'shift_id', ignoreDuplicates: true }))
-  } catch (error) {
-    logger.error('Error creating time log:', error)
-    throw error
-  }
+  const insertion = readAnswer(timeLogs.upsert(row, { onConflict: 'shift_id', ignoreDuplicates: true }))
+  await logFailure(logger, 'Error creating time log:', insertion)
 }
 
 export async function updateTimeLog(
@@ -80,7 +76,7 @@ export async function updateTimeLog(
   changes: Partial<Pick<TimeLog, 'status' | 'startTime' | 'endTime'>>,
   timeZone?: string,
 ): Promise<void> {
-  const client = requireBackendClient()
+  const timeLogs = requireBackendClient().from('time_logs')
   const { status, startTime, endTime } = changes
   const values = {
     ...(status && { status }),
@@ -90,12 +86,8 @@ export async function updateTimeLog(
     }),
     ...(endTime !== undefined && { end_time: new Date(endTime).toISOString() }),
   }
-  try {
-    await expectChange(client.from('time_logs').update(values, { count: 'exact' }).eq('id', timeLogId))
-  } catch (error) {
-    logger.error('Error updating time log:', error)
-    throw error
-  }
+  const update = timeLogs.update(values, { count: 'exact' }).eq('id', timeLogId)
+  await logFailure(logger, 'Error updating time log:', expectChange(update))
 }
 
 /** Approves hours as they were shown: ones that were changed since, as by a late report, are refused. */
@@ -119,24 +111,20 @@ export async function fetchTimeLogsForUser(
 ): Promise<TimeLogPage> {
   const client = requireBackendClient()
   const pageSize = Math.min(limit, MAX_PAGE_SIZE)
-  try {
-    const { rows, total } = await readTimeLogs(
-      (columns) =>
-        client
-          .from('time_logs')
-          .select(columns, { count: 'exact' })
-          .eq('user_id', userId)
-          .gte('date', windowStart(lookbackDays))
-          .order('date', { ascending: false })
-          .order('start_time', { ascending: false })
-          .range(offset, offset + pageSize - 1),
-      `for user ${userId}`,
-    )
-    return { logs: rows.map(mapTimeLogRow), total, hasMore: offset + pageSize < total }
-  } catch (error) {
-    logger.error(`Error fetching time logs for user ${userId}:`, error)
-    throw error
-  }
+  const reading = readTimeLogs(
+    (columns) =>
+      client
+        .from('time_logs')
+        .select(columns, { count: 'exact' })
+        .eq('user_id', userId)
+        .gte('date', windowStart(lookbackDays))
+        .order('date', { ascending: false })
+        .order('start_time', { ascending: false })
+        .range(offset, offset + pageSize - 1),
+    `for user ${userId}`,
+  )
+  const { rows, total } = await logFailure(logger, `Error fetching time logs for user ${userId}:`, reading)
+  return { logs: rows.map(mapTimeLogRow), total, hasMore: offset + pageSize < total }
 }
 
 /** The newest entries of the last 90 days by user id, at most 25 each; users without entries have no key. */
@@ -147,30 +135,24 @@ export async function fetchRecentTimeLogsForUsers(userIds: string[]): Promise<Ma
     Math.max(ids.length * RECENT_TIME_LOGS_PER_USER, RECENT_TIME_LOG_MIN_ROWS),
     RECENT_TIME_LOG_MAX_ROWS,
   )
-  try {
-    const answers = await Promise.all(
-      splitIntoBatches(ids, MAX_IDS_PER_REQUEST).map((batch) =>
-        readTimeLogs((columns) =>
-          client
-            .from('time_logs')
-            .select(columns)
-            .in('user_id', batch)
-            .gte('date', windowStart(RECENT_TIME_LOG_DAYS))
-            .order('date', { ascending: false })
-            .order('start_time', { ascending: false })
-            .limit(rowLimit),
-        ),
-      ),
-    )
-    const rowsByUser = groupBy(
-      answers.flatMap((answer) => answer.rows),
-      (row) => row.user_id,
-    )
-    return new Map([...rowsByUser].map(([userId, rows]) => [userId, keepNewest(rows.map(mapTimeLogRow))]))
-  } catch (error) {
-    logger.error('Error fetching recent time logs:', error)
-    throw error
-  }
+  const reading = splitIntoBatches(ids, MAX_IDS_PER_REQUEST).map((batch) =>
+    readTimeLogs((columns) =>
+      client
+        .from('time_logs')
+        .select(columns)
+        .in('user_id', batch)
+        .gte('date', windowStart(RECENT_TIME_LOG_DAYS))
+        .order('date', { ascending: false })
+        .order('start_time', { ascending: false })
+        .limit(rowLimit),
+    ),
+  )
+  const answers = await logFailure(logger, 'Error fetching recent time logs:', Promise.all(reading))
+  const rowsByUser = groupBy(
+    answers.flatMap((answer) => answer.rows),
+    (row) => row.user_id,
+  )
+  return new Map([...rowsByUser].map(([userId, rows]) => [userId, keepNewest(rows.map(mapTimeLogRow))]))
 }
 
 function keepNewest(logs: TimeLog[]): TimeLog[] {

@@ -2,6 +2,7 @@ import { createLogger } from '../config/logger'
 import { LogAudience, type LogEntry, LogEntryType, PatrolLogAction } from '../types/log'
 import { isChatEcho } from '../utils/chatEcho'
 import { readTime } from '../utils/clock'
+import { compareEntries } from '../utils/timeline'
 import { readAllPages, readAnswer } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 import { buildGuardConversationId } from './shiftService'
@@ -145,10 +146,6 @@ export async function fetchShiftTimeline(userId: string, conversationId: string,
 function isPriorityEntry({ type, metadata }: LogEntry): boolean {
   if (type !== LogEntryType.SYSTEM) return PRIORITY_TIMELINE_TYPES.includes(type)
   return PATROL_ACTIONS.includes(metadata?.action)
-}
-
-function compareEntries(a: LogEntry, b: LogEntry): number {
-  return a.timestamp - b.timestamp || (a.id < b.id ? -1 : 1)
 }
 
 async function readEntries(userId: string, window: TimeWindow, maxRows: number): Promise<LogEntry[]> {

@@ -5,7 +5,7 @@ import type { ShiftReport } from '../../types/shiftReport'
 import { readTime } from '../../utils/clock'
 import { toLocalDateKey } from '../../utils/reports/reportDateTime'
 import { logAuditEvent } from '../auditService'
-import { readAnswer, readChangedRow, retryChange } from '../backend/backendAnswers'
+import { logFailure, readAnswer, readChangedRow, retryChange } from '../backend/backendAnswers'
 import { requireBackendClient } from '../backendClient'
 import { readCheckpoints } from '../checkpointService'
 import { fetchShiftReportById } from '../reportService'
@@ -51,30 +51,26 @@ export async function correctShiftReportTimes(correction: ShiftReportCorrection)
   return corrected
 }
 
-async function writeCorrection(report: ShiftReport, correction: ShiftReportCorrection, startTime: number) {
+function writeCorrection(report: ShiftReport, correction: ShiftReportCorrection, startTime: number) {
   const { newShiftEndTime, correctedBy, correctionReason } = correction
   const now = new Date().toISOString()
-  try {
-    return await updateReport(report.id, {
-      shift_start_time: toIso(startTime),
-      shift_end_time: toIso(newShiftEndTime),
-      duration_hours: Math.round(((newShiftEndTime - startTime) / HOUR_MS) * 100) / 100,
-      is_corrected: true,
-      corrected_at: now,
-      updated_at: now,
-      corrected_by: correctedBy,
-      correction_reason: correctionReason || null,
-      date: toLocalDateKey(startTime),
-      // The times from before the first correction outlive all later ones.
-      ...(!report.isCorrected && {
-        ...(report.shiftStartTime && { original_shift_start_time: toIso(report.shiftStartTime) }),
-        ...(report.shiftEndTime && { original_shift_end_time: toIso(report.shiftEndTime) }),
-      }),
-    })
-  } catch (error) {
-    logger.error('Failed to correct shift report times', error)
-    throw error
+  const changes = {
+    shift_start_time: toIso(startTime),
+    shift_end_time: toIso(newShiftEndTime),
+    duration_hours: Math.round(((newShiftEndTime - startTime) / HOUR_MS) * 100) / 100,
+    is_corrected: true,
+    corrected_at: now,
+    updated_at: now,
+    corrected_by: correctedBy,
+    correction_reason: correctionReason || null,
+    date: toLocalDateKey(startTime),
+    // The times from before the first correction outlive all later ones.
+    ...(!report.isCorrected && {
+      ...(report.shiftStartTime && { original_shift_start_time: toIso(report.shiftStartTime) }),
+      ...(report.shiftEndTime && { original_shift_end_time: toIso(report.shiftEndTime) }),
+    }),
   }
+  return logFailure(logger, 'Failed to correct shift report times', updateReport(report.id, changes))
 }
 
 /** Tried again at once: after a lost answer, a correction repeated by hand would find no old times to move. */
@@ -188,15 +184,11 @@ export async function regenerateShiftReportSummary(reportId: string, _organizati
     logs.filter(({ type }) => type === 'SCAN').flatMap(({ metadata }) => metadata?.checkpointId ?? []),
   )
   const compliance = Math.min(100, Math.round((scanned.size * 100) / (checkpoints.length || 1)))
-  try {
-    const changes = { summary, compliance_score: compliance, updated_at: new Date().toISOString() }
-    const regenerated = await updateReport(report.id, changes)
-    logger.info('Shift report summary regenerated', report.id)
-    return regenerated
-  } catch (error) {
-    logger.error('Failed to update regenerated report summary', error)
-    throw error
-  }
+  const changes = { summary, compliance_score: compliance, updated_at: new Date().toISOString() }
+  const writing = updateReport(report.id, changes)
+  const regenerated = await logFailure(logger, 'Failed to update regenerated report summary', writing)
+  logger.info('Shift report summary regenerated', report.id)
+  return regenerated
 }
 
 interface ShiftLogRow extends Omit<LogEntry, 'timestamp'> {
@@ -204,26 +196,21 @@ interface ShiftLogRow extends Omit<LogEntry, 'timestamp'> {
 }
 
 async function fetchShiftLogs(guardId: string, startTime: number, endTime: number): Promise<LogEntry[]> {
-  try {
-    const rows = await readAnswer<ShiftLogRow[]>(
-      requireBackendClient()
-        .from('log_entries')
-        .select('id, type, content, timestamp, audience, metadata')
-        .eq('user_id', guardId)
-        .gte('timestamp', toIso(startTime))
-        .lte('timestamp', toIso(endTime))
-        .order('timestamp', { ascending: true }),
-    )
-    return rows.map((row) => ({
-      ...row,
-      timestamp: new Date(row.timestamp).getTime(),
-      audience: row.audience ?? 'internal',
-      metadata: row.metadata ?? {},
-    }))
-  } catch (error) {
-    logger.error('Failed to fetch logs for report regeneration', error)
-    throw error
-  }
+  const entries = requireBackendClient()
+    .from('log_entries')
+    .select('id, type, content, timestamp, audience, metadata')
+    .eq('user_id', guardId)
+    .gte('timestamp', toIso(startTime))
+    .lte('timestamp', toIso(endTime))
+    .order('timestamp', { ascending: true })
+  const reading = readAnswer<ShiftLogRow[]>(entries)
+  const rows = await logFailure(logger, 'Failed to fetch logs for report regeneration', reading)
+  return rows.map((row) => ({
+    ...row,
+    timestamp: new Date(row.timestamp).getTime(),
+    audience: row.audience ?? 'internal',
+    metadata: row.metadata ?? {},
+  }))
 }
 
 function toIso(time: number): string {
