@@ -1,15 +1,12 @@
 import { useState } from 'react'
 import { createLogger } from '../../config/logger'
-import { createAdminAlert } from '../../services/adminAlertService'
 import { updateGuardStatus } from '../../services/guardStatusService'
-import { recordShiftEvent } from '../../services/patrolEntryService'
-import { AdminAlertType } from '../../types/alert'
 import { IncidentSeverity, LogEntryType } from '../../types/log'
 import type { PendingCheckInLocation } from '../../types/patrolEntry'
 import { ShiftEventType } from '../../types/shift'
 import type { GeoPoint } from '../../types/site'
 import { readTime } from '../../utils/clock'
-import { buildOffSiteAlert } from '../../utils/siteVerification'
+import { alertOffSite } from './alertOffSite'
 import { describePlace } from './describePlace'
 import type { PatrolWork } from './patrolWork'
 import { createEntry, useEntryRecorder } from './useEntryRecorder'
@@ -74,20 +71,10 @@ export function useCheckInActions(work: PatrolWork) {
       content: `${user.name} checked in at ${site.name}`,
       metadata: { distanceToSite, ...place, notes, guardName: user.name },
     })
-    alertOffSite(notes, location)
+    alertOffSite('CHECK_IN', work, patrol, location, { notes, source: 'manual_check_in' })
     sheets.setShowCheckInModal(false)
     sheets.setPendingCheckInLocation(null)
     sheets.confirmRecorded('Location Status Updated')
-  }
-
-  function alertOffSite(notes: string, location: GeoPoint): void {
-    const alert = buildOffSiteAlert('CHECK_IN', user.name, location, site)
-    if (!alert) return
-    const details = alert.alertDetails
-    const metadata = { ...alert.metadata, notes, source: 'manual_check_in' }
-    const { id: officerId, organizationId } = user
-    void createAdminAlert({ type: AdminAlertType.LOCATION_MISMATCH, details, officerId, organizationId, metadata })
-    recordShiftEvent(patrol, location, { type: ShiftEventType.ALERT, content: details, metadata })
   }
 
   return { handleLocationCheckIn, handleCheckInSubmit, isLocating }

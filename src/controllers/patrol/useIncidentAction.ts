@@ -1,15 +1,13 @@
 import { useState } from 'react'
 import { createLogger } from '../../config/logger'
-import { createAdminAlert } from '../../services/adminAlertService'
-import { recordEntry, recordShiftEvent, recordUrgentIncident } from '../../services/patrolEntryService'
-import { AdminAlertType } from '../../types/alert'
+import { recordEntry, recordUrgentIncident } from '../../services/patrolEntryService'
 import { GuardStatus } from '../../types/guard'
 import { IncidentSeverity, LogAudience, LogEntryType } from '../../types/log'
 import type { EntryFate, IncidentSubmission } from '../../types/patrolEntry'
 import { ShiftEventType } from '../../types/shift'
-import { buildOffSiteAlert } from '../../utils/siteVerification'
 import { isMediaUrl } from '../../utils/storageRules'
 import { wait } from '../../utils/wait'
+import { alertOffSite } from './alertOffSite'
 import { describePlace } from './describePlace'
 import type { PatrolWork } from './patrolWork'
 import { askForComment, createEntry, useEntryRecorder } from './useEntryRecorder'
@@ -73,7 +71,7 @@ export function useIncidentAction(work: PatrolWork) {
       // Stored: the form says so for a moment.
       setIsIncidentLoading(false)
       void comment(incident)
-      alertOffSite(incident)
+      alertOffSite('INCIDENT', work, patrol, currentLocation, { ...incident, source: 'incident_report' })
       await wait(CLOSING_DELAY_MS)
       sheets.setShowIncidentModal(false)
     } finally {
@@ -89,16 +87,6 @@ export function useIncidentAction(work: PatrolWork) {
     } catch (error) {
       logger.error('The assistant did not comment on an incident:', error)
     }
-  }
-
-  function alertOffSite(incident: IncidentSubmission): void {
-    const alert = buildOffSiteAlert('INCIDENT', user.name, currentLocation, site)
-    if (!alert) return
-    const details = alert.alertDetails
-    const metadata = { ...alert.metadata, ...incident, source: 'incident_report' }
-    const { id: officerId, organizationId } = user
-    void createAdminAlert({ type: AdminAlertType.LOCATION_MISMATCH, details, officerId, organizationId, metadata })
-    recordShiftEvent(patrol, currentLocation, { type: ShiftEventType.ALERT, content: details, metadata })
   }
 
   return { handleIncidentSubmit, isIncidentLoading }
