@@ -1,5 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
-import { openScreen, PEOPLE, POSITION, signIn } from './everyScreen.ts'
+import { openScreen, PEOPLE, POSITION, settle, signIn } from './everyScreen.ts'
 import { MAP_BROWSER_ARGUMENTS, replaceMapProvider } from './mapProvider.ts'
 import { findBarriers, findSidewaysText, findSmallControls } from './screenChecks.ts'
 
@@ -55,5 +55,19 @@ async function findAll(page: Page, leastPx: number): Promise<string[]> {
     await page.setViewportSize(size)
     add(`${size.width} px`, await findSidewaysText(page))
   }
+  await page.setViewportSize(PHONE)
+  add('text twice as large on a phone', await withTextSize(page, 32, () => findSidewaysText(page)))
   return findings
+}
+
+/** As if the browser's own setting for the text size had been changed. */
+async function withTextSize<Result>(page: Page, sizePx: number, look: () => Promise<Result>): Promise<Result> {
+  const browser = await page.context().newCDPSession(page)
+  const choose = (standard: number) => browser.send('Page.setFontSizes', { fontSizes: { standard } })
+  await choose(sizePx)
+  await settle(page)
+  const result = await look()
+  await choose(16)
+  await browser.detach()
+  return result
 }

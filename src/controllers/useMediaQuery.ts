@@ -1,6 +1,6 @@
 import { useCallback, useSyncExternalStore } from 'react'
 
-/** Whether the page matches a query such as "(max-width: 1279px)", also after a change. */
+/** Whether the page matches a query such as "(width < 80rem)", also after a change. */
 export function useMediaQuery(query: string): boolean {
   const subscribe = useCallback(
     (onChange: () => void) => {

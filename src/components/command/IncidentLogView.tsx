@@ -85,6 +85,7 @@ export function IncidentLogView({ user, sites, initialSelectedIncidentId }: Inci
       {incidents.length > 0 && (
         <TabGroup
           fullWidth={false}
+          scrollable
           value={tab}
           onChange={(id) => setTab(id as ReviewTab)}
           options={[

@@ -79,7 +79,7 @@ function OpenCheckIn(props: Omit<CheckInModalProps, 'isOpen'>) {
       }
     >
       <div className="space-y-4">
-        <dl className="grid grid-cols-[auto_1fr] gap-px overflow-hidden rounded-xl border bg-border *:bg-card *:px-4 *:py-3">
+        <dl className="grid grid-cols-[auto_1fr] enlarged:grid-cols-1 gap-px overflow-hidden rounded-xl border bg-border *:bg-card *:px-4 *:py-3">
           <div>
             <dt className="text-label text-muted-foreground uppercase">Time (Local)</dt>
             <dd className="mt-1 font-mono text-sm font-semibold">

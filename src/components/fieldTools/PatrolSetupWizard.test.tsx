@@ -37,7 +37,7 @@ beforeEach(() => {
   vi.spyOn(window, 'matchMedia').mockImplementation(
     (query) =>
       ({
-        matches: query.includes('reduced-motion') || (isWide && query.includes('min-width')),
+        matches: query.includes('reduced-motion') || (isWide && query.includes('width >=')),
         ...{ addEventListener() {}, removeEventListener() {} },
       }) as unknown as MediaQueryList,
   )

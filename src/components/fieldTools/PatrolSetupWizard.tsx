@@ -20,7 +20,7 @@ export function PatrolSetupWizard(props: PatrolSetupProps) {
   const setup = usePatrolSetup(props)
   const { step, site } = setup
   const briefedSite = step === 2 ? site : null
-  const isWide = useMediaQuery('(min-width: 768px)')
+  const isWide = useMediaQuery('(width >= 48rem)')
 
   return (
     <div className="flex h-full flex-col overflow-hidden bg-background">

@@ -27,7 +27,7 @@ export function TextNoteModal({ isOpen, ...note }: TextNoteModalProps) {
 }
 
 function OpenNote({ onClose, onSubmit, isProcessing = false }: Omit<TextNoteModalProps, 'isOpen'>) {
-  const isWide = useMediaQuery('(min-width: 768px)')
+  const isWide = useMediaQuery('(width >= 48rem)')
   const [text, setText] = useState('')
   const [isSubmitting, setIsSubmitting] = useState(false)
   const closeThis = useCloseThis(onClose)

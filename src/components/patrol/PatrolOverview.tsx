@@ -65,7 +65,7 @@ function ShiftAnalysisCard({ summary, incidentCount, observationCount, isUpdatin
       <p aria-live="polite" className="line-clamp-6 text-sm text-pretty">
         {summary}
       </p>
-      <dl className="mt-4 flex gap-6 border-t pt-3 text-sm text-muted-foreground">
+      <dl className="mt-4 flex flex-wrap gap-x-6 border-t pt-3 text-sm text-muted-foreground">
         <Figure label="Observations:" value={observationCount} />
         <Figure label="Incidents:" value={incidentCount} className={needsAttention ? 'text-warning' : undefined} />
       </dl>

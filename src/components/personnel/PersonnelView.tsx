@@ -75,7 +75,7 @@ export function PersonnelView(props: PersonnelViewProps) {
               view.setIsInviting(true)
             }}
           />
-          <TabGroup options={list.roleTabs} value={list.role} onChange={list.setRole} fullWidth={false} />
+          <TabGroup options={list.roleTabs} value={list.role} onChange={list.setRole} fullWidth={false} scrollable />
           <PeopleList view={view} />
           <RemovedOfficers />
         </ScreenFrame>

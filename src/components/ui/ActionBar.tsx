@@ -104,7 +104,7 @@ export function ActionButton({
       )}
     >
       <TileIcon className={classNames('size-5', look.icon)} />
-      <span className="text-2xs leading-none font-bold whitespace-nowrap min-[360px]:tracking-wide uppercase">
+      <span className="text-2xs leading-none font-bold whitespace-nowrap enlarged:whitespace-normal min-[360px]:tracking-wide uppercase">
         {label}
       </span>
     </button>

@@ -40,7 +40,7 @@ export const Badge = memo(function Badge({
   return (
     <span
       className={classNames(
-        'inline-flex w-fit shrink-0 items-center rounded-full border font-bold tracking-wider whitespace-nowrap uppercase',
+        'inline-flex w-fit shrink-0 items-center rounded-full border font-bold tracking-wider whitespace-nowrap uppercase enlarged:shrink enlarged:whitespace-normal enlarged:wrap-break-word',
         VARIANTS[variant],
         SIZES[size].box,
         className,

@@ -70,7 +70,7 @@ function TabButton({ tab, isSelected, elementId, onSelect }: TabButtonProps) {
       aria-current={isSelected ? 'page' : undefined}
       onClick={onSelect}
       className={classNames(
-        'flex h-13 w-full touch-manipulation flex-col items-center justify-center gap-1 rounded-xl text-xs font-semibold -outline-offset-2 transition-colors',
+        'flex h-13 w-full touch-manipulation flex-col items-center justify-center gap-1 rounded-xl text-xs enlarged:text-2xs font-semibold -outline-offset-2 transition-colors',
         isSelected ? 'bg-primary/10 text-primary' : 'text-muted-foreground hover:text-foreground',
       )}
     >

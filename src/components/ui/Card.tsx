@@ -34,7 +34,7 @@ export function Card({
           )}
         >
           {TitleIcon && <TitleIcon className="size-5 shrink-0 text-primary" />}
-          <div className="min-w-[min(100%,8rem)] flex-1 wrap-anywhere">
+          <div className="min-w-[min(100%,8rem)] flex-1 enlarged:min-w-3/4 wrap-anywhere">
             <h2 className="text-base font-semibold">{title}</h2>
             {description && <p className="text-sm text-muted-foreground">{description}</p>}
           </div>

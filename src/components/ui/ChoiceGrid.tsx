@@ -16,7 +16,7 @@ const FILLS = {
   orange: 'has-checked:bg-orange has-checked:text-primary-foreground',
   destructive: 'has-checked:bg-destructive-strong has-checked:text-white',
 }
-const COLUMNS = { 1: 'grid-cols-1', 2: 'grid-cols-2', 3: 'grid-cols-3', 4: 'grid-cols-4' }
+const COLUMNS = { 1: 'grid-cols-1', 2: 'grid-cols-2 enlarged:grid-cols-1', 3: 'grid-cols-3', 4: 'grid-cols-4' }
 
 /** "MAINTENANCE" finds room in a third of a small phone. */
 const SHORT_WORD = 'text-label max-sm:text-2xs max-sm:font-bold max-sm:tracking-normal'

@@ -60,7 +60,7 @@ export function Field({
       </label>
       <FieldContext value={link}>{children}</FieldContext>
       {/* After the control in the page's order: the keyboard comes to the entry first. */}
-      {labelAction && <div className="absolute top-0 right-0 text-sm">{labelAction}</div>}
+      {labelAction && <div className="absolute top-0 right-0 text-sm enlarged:static">{labelAction}</div>}
       {message && (
         <p id={messageId} className={classNames('text-sm', error ? 'text-destructive' : 'text-muted-foreground')}>
           {message}

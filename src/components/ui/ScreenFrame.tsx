@@ -41,9 +41,15 @@ export function ScreenFrame({
       >
         <div className={classNames('flex flex-wrap items-center gap-x-3 gap-y-2 py-3', column)}>
           {onBack && <IconButton icon={ArrowLeft} label="Back" onClick={onBack} className="-ml-2" />}
-          <div className={classNames('min-w-0 flex-1', isNamed && 'in-data-shell-title:max-xl:sr-only')}>
+          <div
+            className={classNames('min-w-0 flex-1 enlarged:min-w-3/4', isNamed && 'in-data-shell-title:max-xl:sr-only')}
+          >
             <h1 className="line-clamp-2 text-xl wrap-anywhere font-bold tracking-tight">{title}</h1>
-            {description && <p className="line-clamp-1 text-sm text-muted-foreground sm:line-clamp-2">{description}</p>}
+            {description && (
+              <p className="line-clamp-1 enlarged:line-clamp-4 text-sm text-muted-foreground sm:line-clamp-2">
+                {description}
+              </p>
+            )}
           </div>
           {actions && <div className="flex items-center gap-2">{actions}</div>}
           {toolbar && (

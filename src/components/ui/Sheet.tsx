@@ -6,7 +6,7 @@ import { MODAL_STYLES, SHEET_STYLES } from './modalStyles'
 import { BOTTOM_SHEET_MOTION, MODAL_MOTION } from './motionPresets'
 import { useKeyboardFrame } from './useKeyboardFrame'
 
-const WIDE_QUERIES = { sm: '(min-width: 640px)', md: '(min-width: 768px)' }
+const WIDE_QUERIES = { sm: '(width >= 40rem)', md: '(width >= 48rem)' }
 
 interface SheetProps extends ModalProps {
   /** From which width on it is a panel in the middle of the screen. */

@@ -57,7 +57,7 @@ export const TabGroup = memo(function TabGroup({
         'relative flex',
         // Clipped, since the gliding indicator shoots over its aim and would make the tray scroll.
         isPill ? 'overflow-clip rounded-xl border bg-muted/60 p-1' : 'border-b',
-        isInTray && 'w-max min-w-full',
+        isInTray && classNames('w-max', fullWidth && 'min-w-full'),
         !isPill && scrollable && 'scrollbar-hide overflow-x-auto',
         !fullWidth && 'w-fit',
         !isInTray && className,
@@ -121,7 +121,7 @@ function Tab({ option, isSelected, isTabStop, look, selectedLook, onSelect }: Ta
       tabIndex={isTabStop ? 0 : -1}
       onClick={onSelect}
       className={classNames(
-        'relative flex min-h-11 touch-manipulation items-center justify-center gap-1.5 px-2.5 text-sm font-semibold -outline-offset-2 transition-colors sm:gap-2 sm:px-4',
+        'relative flex min-h-11 touch-manipulation items-center justify-center gap-1.5 px-2.5 text-sm enlarged:text-xs enlarged:px-1.5 font-semibold -outline-offset-2 transition-colors sm:gap-2 sm:px-4',
         look,
         isSelected ? selectedLook : 'text-muted-foreground hover:text-foreground',
       )}

@@ -186,7 +186,7 @@ function PlainTableRow<Row>({ row, columns, titleId, onRowClick, isSelected, isO
             key={column.id}
             data-heading={column.heading}
             className={classNames(
-              'h-10 truncate px-3 first:pl-4 last:pr-4 pointer-coarse:h-11 @max-3xl:h-auto! @max-3xl:p-0!',
+              'h-10 truncate enlarged:whitespace-normal enlarged:wrap-anywhere px-3 first:pl-4 last:pr-4 pointer-coarse:h-11 @max-3xl:h-auto! @max-3xl:p-0!',
               column.align === 'right' && 'text-right',
               PHONE_PLACES[place],
               // Controls of their own lie above the row's.
@@ -198,7 +198,7 @@ function PlainTableRow<Row>({ row, columns, titleId, onRowClick, isSelected, isO
                 type="button"
                 aria-expanded={isOpen}
                 onClick={() => onRowClick(row)}
-                className="block w-full truncate text-left outline-none after:absolute after:inset-0 after:-outline-offset-2 focus-visible:after:outline-2 focus-visible:after:outline-primary"
+                className="block w-full truncate enlarged:whitespace-normal text-left outline-none after:absolute after:inset-0 after:-outline-offset-2 focus-visible:after:outline-2 focus-visible:after:outline-primary"
               >
                 {content}
               </button>

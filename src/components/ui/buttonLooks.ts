@@ -1,5 +1,5 @@
 const BASE =
-  'base:relative inline-flex shrink-0 items-center justify-center gap-2 rounded-xl text-button uppercase base:whitespace-nowrap select-none touch-manipulation transition ' +
+  'base:relative inline-flex shrink-0 items-center justify-center gap-2 rounded-xl text-button uppercase base:whitespace-nowrap enlarged:max-w-full enlarged:whitespace-normal select-none touch-manipulation transition ' +
   'active:scale-[0.97] disabled:cursor-not-allowed disabled:opacity-50 disabled:active:scale-100 aria-disabled:cursor-progress aria-disabled:opacity-70'
 
 export const BUTTON_LOOKS = {

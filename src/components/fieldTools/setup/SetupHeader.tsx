@@ -17,7 +17,9 @@ export function SetupHeader({ step, isAdmin, onCancel }: SetupHeaderProps) {
     <header className="shrink-0 bg-raised pt-safe-top">
       <div className="flex min-h-16 items-center gap-2 px-3 sm:gap-4 sm:px-5">
         <Logo imageUrl={LOGO_PATH} className="size-8 shrink-0" />
-        <h1 className="min-w-0 flex-1 text-sm leading-tight font-semibold max-sm:max-w-24">Tarvoxen Command</h1>
+        <h1 className="min-w-0 flex-1 text-sm leading-tight font-semibold max-sm:max-w-24 enlarged:sr-only">
+          Tarvoxen Command
+        </h1>
         <ol aria-label="Steps" className="flex items-center gap-2 max-sm:mr-auto">
           <Step number={1} label="GRID_LOCK" isCurrent={!hasSite} isDone={hasSite} />
           <li aria-hidden className={classNames('h-0.5 w-5 sm:w-8', hasSite ? 'bg-primary' : 'bg-border-strong')} />

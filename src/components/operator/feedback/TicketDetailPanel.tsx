@@ -31,7 +31,7 @@ export function TicketDetailPanel({ ticket, inbox, onSelectOrg }: TicketDetailPa
   return (
     <article className="flex min-w-0 flex-col rounded-xl border bg-card">
       <header className="flex flex-col gap-2 border-b p-4">
-        <div className="flex items-center gap-2">
+        <div className="flex flex-wrap items-center gap-2">
           <Button variant="ghost" size="sm" icon={ArrowLeft} onClick={leave} className="-ml-2 lg:hidden">
             Back to list
           </Button>

@@ -48,7 +48,7 @@ export function ReportDetailPane(props: ReportDetailPaneProps) {
       <header className="shrink-0 border-b px-4 pt-[calc(0.75rem+var(--spacing-safe-top))] sm:px-6">
         <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
           <IconButton icon={ArrowLeft} label="Back" onClick={onBack} className="-ml-2 lg:hidden" />
-          <div className="min-w-0 flex-1">
+          <div className="min-w-0 flex-1 enlarged:min-w-3/4">
             <h2 className="flex items-center gap-2 text-lg font-bold tracking-tight">
               <span className="truncate">{guardName}</span>
               {report.isCorrected && (

@@ -57,7 +57,7 @@ export function PathPlaybackControls(props: PathPlaybackControlsProps) {
   const play = () => move(position === last ? 0 : position, true)
   return (
     <div className={classNames('bg-card px-4 py-2', className)}>
-      <div className="flex justify-between font-mono text-xs text-muted-foreground">
+      <div className="flex flex-wrap justify-between gap-x-2 font-mono text-xs text-muted-foreground">
         <span>{format(0)}</span>
         <span className="text-sm font-semibold text-primary max-[22rem]:text-xs">{format(position)}</span>
         <span>{format(last)}</span>

@@ -45,7 +45,7 @@ export function ShiftMapPanel({ guard, siteLocation, facts, isLoading, onToggleP
         />
       )}
       {pings.length > 0 && (
-        <Button size="sm" onClick={onTogglePings} className="absolute! top-3 right-3 bg-raised!">
+        <Button size="sm" onClick={onTogglePings} className="absolute! top-3 right-3 enlarged:top-10 bg-raised!">
           {pings.length} pings
         </Button>
       )}

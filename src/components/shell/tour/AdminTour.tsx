@@ -10,7 +10,7 @@ interface AdminTourProps {
 /** Shows a new administrator around the command centre. */
 export function AdminTour(props: AdminTourProps) {
   // The sidebar is a drawer then, which the tour cannot point into.
-  const isMobile = useMediaQuery('(max-width: 1279px)')
+  const isMobile = useMediaQuery('(width < 80rem)')
   // Another layout has other places to show: its tour starts anew.
   return isMobile ? (
     <GuidedTour key="mobile" steps={ADMIN_TOUR_STEPS_MOBILE} {...props} />

@@ -16,7 +16,7 @@ interface CheckpointListProps {
 export function CheckpointList({ checkpoints, editor }: CheckpointListProps) {
   return (
     <section className="min-w-0 md:col-span-5">
-      <header className="mb-2 flex items-center justify-between gap-3">
+      <header className="mb-2 flex flex-wrap items-center justify-between gap-3">
         <h3 className="text-sm font-semibold">Checkpoints ({checkpoints.length})</h3>
         <Button size="sm" icon={Plus} onClick={editor.startNew}>
           Add New

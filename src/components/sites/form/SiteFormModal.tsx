@@ -33,7 +33,7 @@ export function SiteFormModal({ firstTab = 'GENERAL', clients, onSaveClient, ...
     siteName: form.draft.name,
   })
   const [isAddingClient, setIsAddingClient] = useState(false)
-  const isPhone = useMediaQuery('(max-width: 639px)')
+  const isPhone = useMediaQuery('(width < 40rem)')
   const isWizard = isPhone && !form.isEditing
 
   const step = SITE_FORM_TABS.findIndex(({ id }) => id === activeTab)

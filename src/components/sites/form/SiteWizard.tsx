@@ -33,7 +33,7 @@ export function SiteWizard({ step, basicsError, onStep }: SiteWizardProps) {
               disabled={index > step + 1 || (index === step + 1 && basicsError !== null)}
               onClick={() => onStep(id)}
               className={classNames(
-                'flex min-h-11 w-full flex-col items-center justify-center rounded-lg text-xs font-semibold disabled:opacity-50',
+                'flex min-h-11 w-full flex-col items-center justify-center rounded-lg text-xs enlarged:text-2xs font-semibold disabled:opacity-50',
                 index === step ? 'bg-primary/10 text-primary' : 'text-muted-foreground',
               )}
             >
