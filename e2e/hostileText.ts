@@ -4,8 +4,8 @@ import { PASSWORD } from './agencyPeople.ts'
 
 /** Without a scheme, so that mails' readers do not take it for their link. */
 const ELSEWHERE = '//elsewhere.test'
-/** Short enough for a name. */
-const MARKUP = `"'><img data-hostile src=${ELSEWHERE}></script><script data-hostile></script>![p](${ELSEWHERE})[l](javascript:0)`
+/** Begins with wildcards and separators of searches; short enough for a name. */
+const MARKUP = `%_,\\"'><img data-hostile src=${ELSEWHERE}></script><script data-hostile></script>![p](${ELSEWHERE})[l](javascript:0)`
 
 /** The id comes first, so that a list that cuts the text still shows it. */
 export const hostile = (id: string) => `=${id}${MARKUP}`

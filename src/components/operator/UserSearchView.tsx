@@ -25,7 +25,7 @@ export function UserSearchView({ onSelectOrg }: { onSelectOrg: (organizationId: 
   const [input, setInput] = useState('')
   const query = useDebounced(input)
   const [page, setPage] = usePage(query)
-  const isSearch = query.length >= MIN_QUERY_LENGTH
+  const isSearch = query.trim().length >= MIN_QUERY_LENGTH
   const found = useLoad(
     async () => (isSearch ? searchUsers({ search: query, page, pageSize: PAGE_SIZE }) : null),
     [isSearch, query, page],
