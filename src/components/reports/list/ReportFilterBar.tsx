@@ -1,3 +1,4 @@
+import { Button } from '../../ui/Button'
 import { DateRangeField } from '../../ui/DateField'
 import { FilterBar } from '../../ui/FilterBar'
 import { Select } from '../../ui/Select'
@@ -64,12 +65,19 @@ export function ReportFilterBar({ filters, siteNames, officerNames }: ReportFilt
         options={[{ value: ALL, label: 'All Officers' }, ...toOptions(officerNames)]}
         onChange={({ target }) => change({ officer: target.value })}
       />
-      <DateRangeField
-        label="Date Range"
-        value={{ from: fields.from, to: fields.to }}
-        onChange={(range) => change(range)}
-        className="w-full"
-      />
+      <div className="flex w-full flex-wrap items-center gap-1">
+        <DateRangeField
+          label="Date Range"
+          value={{ from: fields.from, to: fields.to }}
+          onChange={(range) => change(range)}
+          className="min-w-[min(100%,15rem)] flex-1"
+        />
+        {(fields.from || fields.to) && (
+          <Button variant="ghost" size="sm" onClick={() => change({ from: '', to: '' })}>
+            Clear
+          </Button>
+        )}
+      </div>
     </FilterBar>
   )
 }

@@ -2,7 +2,7 @@ import { ArrowLeft, Download, Share2 } from 'lucide-react'
 import { useState } from 'react'
 import type { ReportMediaItem } from '../../../types/reportMedia'
 import type { SiteReportSummary } from '../../../types/siteReport'
-import { formatPeriodDay } from '../../../utils/reports/siteReportHtml'
+import { formatReportDate, toLocalDateKey } from '../../../utils/reports/reportDateTime'
 import { Button } from '../../ui/Button'
 import { Metric, MetricStrip } from '../../ui/MetricStrip'
 import { Toggle } from '../../ui/Toggle'
@@ -26,9 +26,8 @@ export interface OpenedMedia {
 }
 
 export function SiteReportContent({ report, summary, delivery }: SiteReportContentProps) {
-  const { hasGapWarnings, isLoadingMedia } = report
+  const { hasGapWarnings, isLoadingMedia, openDays, setOpenDays } = report
   const { isSaving, isSharing } = delivery
-  const [openDays, setOpenDays] = useState<string[]>([])
   const [opened, setOpened] = useState<OpenedMedia | null>(null)
   const compliance = summary.averageComplianceScore
 
@@ -67,7 +66,7 @@ export function SiteReportContent({ report, summary, delivery }: SiteReportConte
       {delivery.isPanelOpen && <SiteReportSharePanel delivery={delivery} isLoadingMedia={isLoadingMedia} />}
       <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
         <p className="font-mono font-semibold">
-          {formatPeriodDay(summary.startDate)} — {formatPeriodDay(summary.endDate)}
+          {formatReportDate(toLocalDateKey(summary.startDate))} — {formatReportDate(toLocalDateKey(summary.endDate))}
         </p>
         <div className="ml-auto flex items-center gap-3 max-sm:ml-0">
           <p>

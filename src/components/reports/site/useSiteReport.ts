@@ -13,38 +13,50 @@ import type { SiteReportModalProps } from './SiteReportModal'
 const logger = createLogger('SiteReportModal')
 const NO_MEDIA = new Map<string, ReportMediaItem[]>()
 
+interface Answer {
+  siteId: string
+  range: { from: string; to: string }
+  summary?: SiteReportSummary
+  error?: string
+}
+
 /** What was chosen stays while the screen is there; each opening begins with the form. */
 export function useSiteReport({ isOpen, sites, organizationId }: SiteReportModalProps) {
   const [chosenSiteId, setSiteId] = useState('')
   const siteId = chosenSiteId || sites[0]?.id || ''
   const [range, setRange] = useState(() => ({ from: dayBefore(7), to: dayBefore(0) }))
   const [hasGapWarnings, setHasGapWarnings] = useState(true)
-  const [summary, setSummary] = useState<SiteReportSummary | null>(null)
-  const [error, setError] = useState<string | null>(null)
+  const [openDays, setOpenDays] = useState<string[]>([])
+  const [answer, setAnswer] = useState<Answer | null>(null)
   const [isGenerating, setIsGenerating] = useState(false)
+  // Another choice made meanwhile must not get this report, nor its client's addresses.
+  const isCurrent = answer?.siteId === siteId && answer.range === range
+  const { summary = null, error = null } = isCurrent ? answer : {}
   const { mediaByEvent, isLoadingMedia } = useFieldMedia(summary)
 
   useEffect(() => {
-    if (!isOpen) return
-    setSummary(null)
-    setError(null)
+    if (isOpen) setAnswer(null)
   }, [isOpen])
 
   async function generate() {
     if (!siteId || isGenerating) return
     setIsGenerating(true)
-    setError(null)
-    setSummary(null)
+    setAnswer(null)
+    // The first site stays the chosen one when another comes before it.
+    setSiteId(siteId)
+    setAnswer({ siteId, range, ...(await gather()) })
+    setIsGenerating(false)
+  }
+
+  async function gather(): Promise<Pick<Answer, 'summary' | 'error'>> {
     try {
       const [start, end] = [parseDateKey(range.from, 'start'), parseDateKey(range.to, 'end')]
-      const found = await generateSiteReportSummary(siteId, start, end, organizationId)
-      if (found) setSummary(found)
-      else setError('No reports found for the selected site and date range.')
+      const summary = await generateSiteReportSummary(siteId, start, end, organizationId)
+      return summary ? { summary } : { error: 'No reports found for the selected site and date range.' }
     } catch (failure) {
       logger.error('Error generating site report:', failure)
-      setError('Failed to generate report. Please try again.')
+      return { error: 'Failed to generate report. Please try again.' }
     }
-    setIsGenerating(false)
   }
 
   const evidence = useMemo(
@@ -60,8 +72,10 @@ export function useSiteReport({ isOpen, sites, organizationId }: SiteReportModal
     showThisMonth: () => setRange({ from: `${dayBefore(0).slice(0, 8)}01`, to: dayBefore(0) }),
     hasGapWarnings,
     setHasGapWarnings,
+    openDays,
+    setOpenDays,
     summary,
-    dropSummary: () => setSummary(null),
+    dropSummary: () => setAnswer(null),
     error,
     isGenerating,
     generate,

@@ -7,6 +7,7 @@ import { saveReportFile } from '../../../services/reportDownload'
 import { buildSiteReportFile, buildSiteReportHtml } from '../../../services/siteReportExport'
 import type { SiteReportSummary } from '../../../types/siteReport'
 import { readFailureMessage } from '../../../utils/describeFailure'
+import { toErrorObject } from '../../../utils/failureKind'
 import { toLocalDateKey } from '../../../utils/reports/reportDateTime'
 import { formatPeriodDay } from '../../../utils/reports/siteReportHtml'
 import { printPage } from './printPage'
@@ -101,8 +102,7 @@ export function useSiteReportDelivery(report: SiteReport, organizationName: stri
       const html = await buildSiteReportFile(describe(summary), MAX_ATTACHMENT_BYTES)
       const subject = buildSiteReportSubject(summary)
       const file = new File([html], nameFile(summary), { type: 'text/html' })
-      if ('share' in navigator && (navigator.canShare?.({ files: [file] }) ?? true)) {
-        await navigator.share({ title: subject, files: [file], text: describeSharedFile(to) })
+      if (await shareFile(file, subject, describeSharedFile(to))) {
         toast.info('Choose Email App', 'Pick your mail app from the share sheet to send the attached report.')
       } else {
         const { locationLabel } = await saveHtml(summary, html)
@@ -153,6 +153,18 @@ function useSharePanel(summary: SiteReportSummary | null, siteId: string) {
     setRecipients,
     suggestions: found ?? [],
     isLoadingSuggestions: suggestions.status === 'loading',
+  }
+}
+
+/** False where files cannot be shared, or no longer: preparing the pictures may have outlasted the press. */
+async function shareFile(file: File, title: string, text: string): Promise<boolean> {
+  if (!('share' in navigator) || navigator.canShare?.({ files: [file] }) === false) return false
+  try {
+    await navigator.share({ title, files: [file], text })
+    return true
+  } catch (error) {
+    if (toErrorObject(error).name === 'NotAllowedError') return false
+    throw error
   }
 }
 
