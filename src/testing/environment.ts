@@ -26,6 +26,8 @@ const environment: Environment = {
     const browser = await builtinEnvironments['happy-dom'].setup(global, options)
     // Its animations end in errors; the app leaves them out for people who want less motion.
     global.happyDOM.settings.device.prefersReducedMotion = 'reduce'
+    // A desktop: on smaller screens filters wait behind a button.
+    global.happyDOM.setViewport({ width: 1440, height: 900 })
     for (const [name, value] of Object.entries(network)) {
       Object.defineProperty(global, name, { value, writable: true, configurable: true })
     }

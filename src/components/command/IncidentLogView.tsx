@@ -1,5 +1,6 @@
 import { ChevronDown, RefreshCw, TriangleAlert } from 'lucide-react'
 import { useState } from 'react'
+import { useMediaQuery } from '../../controllers/useMediaQuery'
 import { useTheme } from '../../providers/ThemeProvider'
 import type { Site } from '../../types/site'
 import type { User } from '../../types/user'
@@ -34,6 +35,7 @@ export function IncidentLogView({ user, sites, initialSelectedIncidentId }: Inci
   const view = useIncidentLog(user, sites, initialSelectedIncidentId)
   const { log, incidents, foundCount, filters, isPageVisible, linked } = view
   const { theme } = useTheme()
+  const isWide = useMediaQuery('(width >= 80rem)')
   const [tab, setTab] = useState<ReviewTab>('all')
   const byTab = {
     all: incidents,
@@ -52,19 +54,23 @@ export function IncidentLogView({ user, sites, initialSelectedIncidentId }: Inci
       title="Incident Log"
       description="Security Incident Management"
       actions={
-        <div className="flex items-center gap-3 max-xl:hidden">
-          <span className="text-sm text-muted-foreground">
-            {isPageVisible ? log.data && `Last synced ${SYNC_TIME.format(log.data.syncedAt)}` : 'Paused in background'}
-          </span>
-          <Badge variant={view.isLive ? 'success' : 'warning'}>{view.isLive ? 'Live' : 'Paused'}</Badge>
-          <Button
-            icon={RefreshCw}
-            isBusy={log.status === 'loading' || log.isReloading}
-            onClick={() => void log.reload()}
-          >
-            Refresh
-          </Button>
-        </div>
+        isWide && (
+          <div className="flex items-center gap-3">
+            <span className="text-sm text-muted-foreground">
+              {isPageVisible
+                ? log.data && `Last synced ${SYNC_TIME.format(log.data.syncedAt)}`
+                : 'Paused in background'}
+            </span>
+            <Badge variant={view.isLive ? 'success' : 'warning'}>{view.isLive ? 'Live' : 'Paused'}</Badge>
+            <Button
+              icon={RefreshCw}
+              isBusy={log.status === 'loading' || log.isReloading}
+              onClick={() => void log.reload()}
+            >
+              Refresh
+            </Button>
+          </div>
+        )
       }
       toolbar={
         <IncidentFilterBar

@@ -20,16 +20,18 @@ export function ClientFormModal({ client, onSave, onClose }: ClientFormModalProp
   const change = (changes: Partial<Client>) => setDraft((previous) => ({ ...previous, ...changes }))
   const save = useAction(
     async () => {
-      if (!draft.name.trim()) return
       await onSave(draft)
       onClose()
     },
     { title: 'Save Failed', message: 'Failed to save client. Please try again.' },
   )
 
+  const canSave = draft.name.trim() !== ''
+
   return (
     <Dialog
       hasEntries
+      onEnter={canSave ? save.run : undefined}
       title={client ? 'Edit Client' : 'Add New Client'}
       description={client ? 'Update client contact information' : 'Enter client contact information'}
       onClose={onClose}
@@ -39,7 +41,7 @@ export function ClientFormModal({ client, onSave, onClose }: ClientFormModalProp
           <Button variant="ghost" disabled={save.isBusy} onClick={onClose}>
             Cancel
           </Button>
-          <Button variant="primary" icon={Check} isBusy={save.isBusy} onClick={save.run}>
+          <Button variant="primary" icon={Check} isBusy={save.isBusy} disabled={!canSave} onClick={save.run}>
             {save.isBusy ? 'Saving...' : client ? 'Save Changes' : 'Save Client'}
           </Button>
         </>

@@ -1,8 +1,9 @@
-import { Briefcase } from 'lucide-react'
+import { Briefcase, Plus } from 'lucide-react'
 import type { Client } from '../../types/client'
 import { countOf } from '../../utils/countOf'
 import { searchByFields } from '../../utils/searchUtils'
 import { Badge } from '../ui/Badge'
+import { IconButton } from '../ui/Button'
 import { EmptyState } from '../ui/EmptyState'
 import { FailedState } from '../ui/FailedState'
 import { List, ListRow } from '../ui/ListRow'
@@ -32,9 +33,12 @@ export function ClientListPanel({ clients, search, onSearch, siteCounts, ...prop
       title="Clients"
       count={clients.load.data ? countOf(found.length, 'client') : ''}
       clientCount={clients.load.data?.length}
-      addLabel="Add New Client"
-      onAdd={props.onAddClient}
-      toolbar={<SearchInput value={search} onChange={onSearch} placeholder="Search clients..." />}
+      toolbar={
+        <div className="flex gap-2">
+          <SearchInput value={search} onChange={onSearch} placeholder="Search clients..." className="flex-1" />
+          <IconButton variant="primary" icon={Plus} label="Add New Client" onClick={props.onAddClient} />
+        </div>
+      }
     >
       {clients.load.status === 'loading' && <LoadingState />}
       {clients.load.status === 'failed' && (

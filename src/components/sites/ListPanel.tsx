@@ -1,6 +1,4 @@
-import { Plus } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { IconButton } from '../ui/Button'
 import { TabGroup } from '../ui/TabGroup'
 import type { SitesViewMode } from './useSitesNavigation'
 
@@ -17,9 +15,7 @@ interface ListPanelProps extends ViewSwitch {
   /** Absent while nobody knows. */
   siteCount?: number
   clientCount?: number
-  addLabel: string
-  onAdd: () => void
-  /** Search and filters. */
+  /** Search, filters and the button that adds an entry. */
   toolbar: ReactNode
   footer?: ReactNode
   children: ReactNode
@@ -47,10 +43,7 @@ export function ListPanel(props: ListPanelProps) {
           value={props.activeView}
           onChange={(view) => props.onChangeView(view as SitesViewMode)}
         />
-        <div className="flex items-start gap-2">
-          <div className="min-w-0 flex-1">{props.toolbar}</div>
-          <IconButton variant="primary" icon={Plus} label={props.addLabel} onClick={props.onAdd} />
-        </div>
+        {props.toolbar}
       </header>
       <div className="min-h-0 flex-1 overflow-y-auto">{props.children}</div>
       {props.footer && <footer className="shrink-0 border-t px-4 py-2">{props.footer}</footer>}

@@ -63,7 +63,9 @@ export function SiteDetailPanel({ site, organizationId = '', ...props }: SiteDet
           <Facts
             facts={{
               Address: site.address,
-              'Site Contact': [site.contactName, site.contactPhone].filter(Boolean).join(' • '),
+              'Site Contact': [site.contactName, site.contactPhone.replaceAll(' ', '\u00a0')]
+                .filter(Boolean)
+                .join(' • '),
             }}
           />
         </Card>

@@ -1,9 +1,9 @@
-import { Building2 } from 'lucide-react'
+import { Building2, Plus } from 'lucide-react'
 import { useData } from '../../providers/DataProvider'
 import type { Site } from '../../types/site'
 import { countOf } from '../../utils/countOf'
 import { Badge } from '../ui/Badge'
-import { Button } from '../ui/Button'
+import { Button, IconButton } from '../ui/Button'
 import { EmptyState } from '../ui/EmptyState'
 import { FailedState } from '../ui/FailedState'
 import { FilterBar } from '../ui/FilterBar'
@@ -41,13 +41,13 @@ export function SiteListPanel({ list, clientNames, clientCount, selectedSiteId, 
       count={isUnknown ? '' : countOf(foundCount, 'site')}
       siteCount={isUnknown ? undefined : foundCount}
       clientCount={clientCount}
-      addLabel="Add New Site"
-      onAdd={props.onAddSite}
       toolbar={
         <FilterBar
+          isInPane
           search={query.search}
           onSearch={(search) => changeQuery({ search })}
           searchPlaceholder="Search sites..."
+          action={<IconButton variant="primary" icon={Plus} label="Add New Site" onClick={props.onAddSite} />}
           activeCount={activeCount}
           onClear={() => changeQuery({ search: '', client: 'ALL', scanMode: 'ALL' })}
         >

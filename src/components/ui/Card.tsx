@@ -28,10 +28,7 @@ export function Card({
     <section className={classNames('min-w-0 rounded-2xl border bg-card', className)}>
       {title && (
         <header
-          className={classNames(
-            'flex min-h-11 flex-wrap items-center gap-3 px-4 pt-4 sm:px-5',
-            isFlush && 'border-b pb-4',
-          )}
+          className={classNames('flex flex-wrap items-center gap-3 px-4 pt-4 sm:px-5', isFlush && 'border-b pb-4')}
         >
           {TitleIcon && <TitleIcon className="size-5 shrink-0 text-primary" />}
           <div className="min-w-[min(100%,8rem)] flex-1 enlarged:min-w-3/4 wrap-anywhere">

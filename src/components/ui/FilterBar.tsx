@@ -13,6 +13,8 @@ interface FilterBarProps {
   searchPlaceholder?: string
   /** `Select`, `DateField`, `DateRangeField`, `Toggle`: in the bar, on phones in a panel behind one button. */
   children?: ReactNode
+  /** The list's own button, beside the search. */
+  action?: ReactNode
   /** How many of the filters narrow the list now. */
   activeCount?: number
   /** Empties the filters and the search. */
@@ -20,6 +22,8 @@ interface FilterBarProps {
   clearLabel?: string
   /** What is left of the list: "214 entries". */
   count?: string
+  /** The list stands beside something else, so that tablets have no room for the filters either. */
+  isInPane?: boolean
   className?: string
 }
 
@@ -29,13 +33,15 @@ export function FilterBar({
   onSearch,
   searchPlaceholder,
   children,
+  action,
   activeCount = 0,
   onClear,
   clearLabel = 'Clear',
   count,
+  isInPane = false,
   className,
 }: FilterBarProps) {
-  const isNarrow = useMediaQuery('(width < 48rem)')
+  const isNarrow = useMediaQuery(isInPane ? '(width < 80rem)' : '(width < 48rem)')
   const [isOpen, setIsOpen] = useState(false)
   const isNarrowed = activeCount > 0 || search !== ''
 
@@ -46,7 +52,7 @@ export function FilterBar({
           value={search}
           onChange={onSearch}
           placeholder={searchPlaceholder}
-          className="min-w-32 flex-1 md:max-w-80 md:min-w-52"
+          className={classNames('flex-1', isNarrow ? 'min-w-32' : 'min-w-52', !isNarrow && !isInPane && 'max-w-80')}
         />
       )}
       {children && isNarrow && (
@@ -59,18 +65,27 @@ export function FilterBar({
           {activeCount > 0 ? activeCount : 'Filters'}
         </Button>
       )}
+      {action}
       {!isNarrow && children}
-      <div className="ml-auto flex items-center gap-2 max-md:w-full empty:hidden max-md:justify-between max-md:not-has-[button]:sr-only">
+      <div
+        className={classNames(
+          'ml-auto flex items-center gap-2 empty:hidden',
+          isNarrow && 'w-full justify-between not-has-[button]:sr-only',
+        )}
+      >
         {count && (
           <span
             role="status"
-            className={classNames('text-sm whitespace-nowrap text-muted-foreground', !isNarrowed && 'max-md:sr-only')}
+            className={classNames(
+              'text-sm whitespace-nowrap text-muted-foreground',
+              isNarrow && !isNarrowed && 'sr-only',
+            )}
           >
             {count}
           </span>
         )}
         {isNarrowed && (
-          <Button variant="ghost" size="sm" onClick={onClear} className="max-md:-my-2">
+          <Button variant="ghost" size="sm" onClick={onClear} className={classNames(isNarrow && '-my-2')}>
             {clearLabel}
           </Button>
         )}

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react'
 import * as Primitive from 'radix-ui/dialog'
-import { type ReactNode, type Ref, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, type Ref, useState } from 'react'
 import { classNames } from '../../utils/classNames'
 import { AnimatePresence } from './AnimatePresence'
 import { IconButton } from './Button'
@@ -21,6 +21,8 @@ export interface ModalProps {
   isLocked?: boolean
   /** A press beside the dialog does not throw away what was typed into it. */
   hasEntries?: boolean
+  /** What the main button does, for those who end a line of text with Enter. */
+  onEnter?: () => void
   closeLabel?: string
   className?: string
 }
@@ -97,6 +99,11 @@ function ModalContent(props: ModalContentProps) {
       >
         <MotionDiv
           {...surface.motion}
+          onKeyDown={(event) => {
+            if (!props.onEnter || isLocked || !endsLine(event)) return
+            event.preventDefault()
+            props.onEnter()
+          }}
           className={classNames(
             'pointer-events-auto flex flex-col bg-raised shadow-raised outline-none',
             surface.look,
@@ -157,6 +164,20 @@ const CLOSE_IN_LINE = '-mr-3 pointer-coarse:-my-1 pointer-coarse:-mr-4'
 function focusDialogItself(event: Event): void {
   event.preventDefault()
   if (event.currentTarget instanceof HTMLElement) event.currentTarget.focus()
+}
+
+const NO_LINES = ['button', 'checkbox', 'radio', 'range', 'file', 'submit']
+
+/** Enter in an entry of this dialog, not in a list, a longer text or a dialog above. */
+function endsLine({ key, target, currentTarget, defaultPrevented, nativeEvent }: KeyboardEvent<Element>): boolean {
+  return (
+    key === 'Enter' &&
+    !defaultPrevented &&
+    !nativeEvent.isComposing &&
+    target instanceof HTMLInputElement &&
+    !NO_LINES.includes(target.type) &&
+    currentTarget.contains(target)
+  )
 }
 
 /** Escape first closes the selection list that is open inside the dialog. */

@@ -15,9 +15,10 @@ export interface TableColumn<Row> {
   width?: string
   /**
    * Its place in the card that a row becomes on phones: "title" (the first column, unless another asks for it),
-   * "end" at the right of the title, "text" below it, "labelled" below it after its heading, or "hidden".
+   * "end" at the right of the title, "text" below it, "labelled" below it after its heading,
+   * "corner" last and at the right, or "hidden".
    */
-  onPhone?: 'title' | 'end' | 'text' | 'labelled' | 'hidden'
+  onPhone?: 'title' | 'end' | 'text' | 'labelled' | 'corner' | 'hidden'
 }
 
 export interface TableSort {
@@ -217,9 +218,10 @@ const TableRow = memo(PlainTableRow) as typeof PlainTableRow
 
 const PHONE_PLACES = {
   title: 'font-medium @max-3xl:min-w-1/2 @max-3xl:flex-1',
-  end: '@max-3xl:order-1 @max-3xl:max-w-[45%]',
+  end: '@max-3xl:order-1 @max-3xl:max-w-[45%] @max-3xl:self-start',
   text: '@max-3xl:order-3 @max-3xl:text-[0.8125rem] @max-3xl:text-muted-foreground @max-3xl:empty:hidden',
   labelled:
     '@max-3xl:order-3 @max-3xl:text-[0.8125rem] @max-3xl:before:mr-1.5 @max-3xl:before:text-muted-foreground @max-3xl:before:content-[attr(data-heading)]',
+  corner: '@max-3xl:order-3 @max-3xl:ml-auto',
   hidden: '@max-3xl:hidden',
 }

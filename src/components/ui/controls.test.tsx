@@ -1,6 +1,7 @@
-import { cleanup, render, screen } from '@testing-library/react'
-import { afterEach, expect, it } from 'vitest'
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, it, vi } from 'vitest'
 import { initialsOf } from './Avatar'
+import { Dialog } from './Dialog'
 import { pageWindow } from './pageWindow'
 import { Select } from './Select'
 import { readOptions } from './selectOptions'
@@ -57,4 +58,23 @@ it.each([
 it('keeps the fill of a selection that is marked as wrong', () => {
   render(<Select value="" onChange={() => {}} variant="filled" error />)
   expect(screen.getByRole('combobox').classList).toContain('bg-muted')
+})
+
+it('takes Enter for the main button in the dialog that holds the line, and only there', () => {
+  const save = vi.fn()
+  const saveAbove = vi.fn()
+  render(
+    <Dialog title="Site" onClose={() => {}} onEnter={save}>
+      <input aria-label="Name" />
+      <textarea aria-label="Orders" />
+      <Dialog title="Client" onClose={() => {}} onEnter={saveAbove}>
+        <input aria-label="Client name" />
+      </Dialog>
+    </Dialog>,
+  )
+  for (const label of ['Name', 'Orders', 'Client name']) {
+    fireEvent.keyDown(screen.getByLabelText(label), { key: 'Enter' })
+  }
+  expect(save).toHaveBeenCalledOnce()
+  expect(saveAbove).toHaveBeenCalledOnce()
 })

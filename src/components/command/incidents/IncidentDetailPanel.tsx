@@ -47,7 +47,7 @@ export const IncidentDetailPanel = memo(function IncidentDetailPanel(props: Inci
           <Fact label="Officer">{incident.guardName}</Fact>
           <Fact label="Site">{incident.siteName}</Fact>
           <Fact label="Reported">{formatFullIncidentTime(incident.timestamp)}</Fact>
-          <div className="flex flex-wrap content-start items-center gap-x-3 gap-y-1.5">
+          <div className="flex flex-wrap items-center gap-x-3 gap-y-1.5 self-end">
             <SeverityMark severity={severity} word={severity} />
             <Badge size="sm">{INCIDENT_CATEGORY_STYLES[category].label}</Badge>
             <span className="font-mono text-xs text-muted-foreground">

@@ -12,28 +12,29 @@ export const INCIDENT_COLUMNS: TableColumn<IncidentRecord>[] = [
   {
     id: 'reported',
     heading: 'Reported',
-    width: '13.5rem',
+    width: '13rem',
     cell: ({ timestamp }) => (
       <span className="flex justify-between gap-3 font-mono text-xs text-muted-foreground">
         {formatIncidentTime(timestamp)}
-        <span>{formatAge(timestamp, { formatDate: () => '' })}</span>
+        <span className="@max-3xl:hidden">{formatAge(timestamp, { formatDate: () => '' })}</span>
       </span>
     ),
   },
   {
     id: 'severity',
     heading: 'Severity',
-    width: '7.5rem',
+    width: '7rem',
     onPhone: 'end',
     cell: ({ severity }) => <SeverityMark severity={severity} word={severity} className="text-xs!" />,
   },
   { id: 'incident', heading: 'Incident', onPhone: 'title', cell: (incident) => <Subject incident={incident} /> },
-  { id: 'site', heading: 'Site', width: '15%', cell: ({ siteName }) => siteName },
-  { id: 'officer', heading: 'Officer', width: '11%', cell: ({ guardName }) => guardName },
+  { id: 'site', heading: 'Site', width: '18%', cell: ({ siteName }) => siteName },
+  { id: 'officer', heading: 'Officer', width: '7.75rem', cell: ({ guardName }) => guardName },
   {
     id: 'status',
     heading: 'Status',
-    width: '7.5rem',
+    width: '7rem',
+    onPhone: 'corner',
     cell: ({ reviewed }) => (
       <Badge size="sm" variant={reviewed ? 'success' : 'warning'}>
         {reviewed ? 'Reviewed' : 'Pending'}

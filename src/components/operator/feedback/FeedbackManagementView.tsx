@@ -92,21 +92,25 @@ function TicketFilterBar({ inbox }: { inbox: TicketInbox }) {
       activeCount={inbox.activeCount}
       onClear={inbox.clearFilters}
       clearLabel="Clear all filters"
+      isInPane
     >
       <Select
         aria-label="Status"
+        className="min-w-45 flex-1"
         value={filters.status}
         onChange={({ target }) => setFilter({ status: target.value })}
         options={[...STATUS_OPTIONS]}
       />
       <Select
         aria-label="Type"
+        className="min-w-45 flex-1"
         value={filters.type}
         onChange={({ target }) => setFilter({ type: target.value })}
         options={[...TYPE_OPTIONS]}
       />
       <Select
         aria-label="Priority"
+        className="min-w-45 flex-1"
         value={filters.priority}
         onChange={({ target }) => setFilter({ priority: target.value })}
         options={[...PRIORITY_OPTIONS]}

@@ -92,7 +92,9 @@ export function TicketDetailPanel({ ticket, inbox, onSelectOrg }: TicketDetailPa
         </Field>
         {status !== 'closed' && (
           <Button icon={Lock} onClick={() => setIsClosing(true)} className="ml-auto">
-            Close<span className="max-sm:hidden"> Ticket</span>
+            <span>
+              Close<span className="max-sm:hidden"> Ticket</span>
+            </span>
           </Button>
         )}
       </div>

@@ -62,6 +62,7 @@ export function AdjustTimeDialog({ officer, timeLog, onSaved, onClose }: AdjustT
   return (
     <Dialog
       hasEntries
+      onEnter={save.run}
       size="sm"
       title="Adjust Time"
       description="Timesheet Correction"

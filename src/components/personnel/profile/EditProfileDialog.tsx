@@ -26,9 +26,12 @@ export function EditProfileDialog({ user, onClose }: { user: User; onClose: () =
     { title: 'Save Failed' },
   )
 
+  const canSave = form.name.trim() !== ''
+
   return (
     <Dialog
       hasEntries
+      onEnter={canSave ? save.run : undefined}
       size="sm"
       title="Edit Profile"
       onClose={onClose}
@@ -38,7 +41,7 @@ export function EditProfileDialog({ user, onClose }: { user: User; onClose: () =
           <Button variant="ghost" disabled={save.isBusy} onClick={onClose}>
             Cancel
           </Button>
-          <Button variant="primary" isBusy={save.isBusy} disabled={!form.name.trim()} onClick={save.run}>
+          <Button variant="primary" isBusy={save.isBusy} disabled={!canSave} onClick={save.run}>
             Save Changes
           </Button>
         </>

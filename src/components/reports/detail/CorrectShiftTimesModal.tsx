@@ -56,6 +56,7 @@ export function CorrectShiftTimesModal({ isOpen, onClose, report, onSave }: Corr
       isOpen={isOpen}
       onClose={onClose}
       isLocked={isSaving}
+      onEnter={() => void save()}
       title="Correct Shift Times"
       description={`${report.guardName} • ${report.siteName || 'Unknown Site'}`}
       footer={

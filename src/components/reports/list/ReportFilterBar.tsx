@@ -28,6 +28,7 @@ export function ReportFilterBar({ filters, siteNames, officerNames }: ReportFilt
   const select = { size: 'sm', className: 'min-w-32 flex-1' } as const
   return (
     <FilterBar
+      isInPane
       search={fields.search}
       onSearch={(search) => change({ search })}
       searchPlaceholder="Search reports..."
@@ -35,7 +36,7 @@ export function ReportFilterBar({ filters, siteNames, officerNames }: ReportFilt
       onClear={() => (activeCount > 0 ? filters.clearFilters() : change({ search: '' }))}
       clearLabel={activeCount > 0 ? 'Clear all filters' : 'Clear'}
       // In the narrow list the search has a line of its own, and the choices stand in pairs.
-      className="md:*:first:max-w-none! md:*:first:basis-full"
+      className="xl:*:first:basis-full"
     >
       <Select
         {...select}

@@ -36,12 +36,16 @@ const COLUMNS: TableColumn<AuditLog>[] = [
   {
     id: 'time',
     heading: 'Time',
-    width: '12rem',
+    width: '13rem',
     onPhone: 'end',
     cell: ({ createdAt }) => (
-      <time dateTime={new Date(createdAt).toISOString()} title={new Date(createdAt).toLocaleString()}>
-        {formatAuditRelativeTime(createdAt)}{' '}
-        <span className="font-mono text-muted-foreground max-sm:hidden">
+      <time
+        dateTime={new Date(createdAt).toISOString()}
+        title={new Date(createdAt).toLocaleString()}
+        className="flex justify-between gap-3"
+      >
+        {formatAuditRelativeTime(createdAt)}
+        <span className="font-mono text-xs leading-5 text-muted-foreground max-sm:hidden">
           {new Date(createdAt).toLocaleTimeString()}
         </span>
       </time>

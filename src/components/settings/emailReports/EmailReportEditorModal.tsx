@@ -52,6 +52,7 @@ export function EmailReportEditorModal({
       description="Configure report details and recipients"
       onClose={onClose}
       hasEntries
+      onEnter={editor.canSave ? editor.save : undefined}
       footer={
         <>
           <Button variant="ghost" onClick={onClose}>
@@ -152,6 +153,8 @@ export function EmailReportEditorModal({
                 placeholder="Add email address..."
                 value={editor.address}
                 onChange={({ target }) => editor.setAddress(target.value)}
+                // What was typed counts without a press of "Add", too.
+                onBlur={editor.addRecipient}
                 onKeyDown={(event) => {
                   if (event.key !== 'Enter') return
                   event.preventDefault()

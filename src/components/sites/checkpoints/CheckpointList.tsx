@@ -51,7 +51,7 @@ function CheckpointRow({ checkpoint, position, editor }: CheckpointRowProps) {
   return (
     <li
       className={classNames(
-        'group relative px-3 py-2 hover:bg-foreground/3',
+        'group relative px-3 pt-1 pb-3 hover:bg-foreground/3',
         isSelected && 'bg-primary/10 hover:bg-primary/10',
       )}
     >

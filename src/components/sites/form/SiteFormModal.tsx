@@ -53,6 +53,8 @@ export function SiteFormModal({ firstTab = 'GENERAL', clients, onSaveClient, ...
           : 'Configure parameters, protocols, and checkpoints'
       }
       onClose={inputs.onClose}
+      // What an existing site was given is saved already.
+      hasEntries={!form.isEditing}
       footer={
         <>
           <SaveState state={form.saveState} className="mr-auto" />
@@ -67,7 +69,7 @@ export function SiteFormModal({ firstTab = 'GENERAL', clients, onSaveClient, ...
               variant="primary"
               disabled={basicsError !== null}
               onClick={() => setActiveTab(nextTab.id)}
-              className="max-sm:w-full"
+              className="w-full"
             >
               Continue to {nextTab.wizardLabel}
             </Button>
@@ -76,7 +78,7 @@ export function SiteFormModal({ firstTab = 'GENERAL', clients, onSaveClient, ...
               variant="primary"
               isBusy={form.save.isBusy}
               onClick={() => checkpointEditor.commit() && form.save.run()}
-              className="max-sm:w-full"
+              className={isWizard ? 'w-full' : undefined}
             >
               {form.isEditing ? 'Save Changes' : 'Create Site'}
             </Button>
