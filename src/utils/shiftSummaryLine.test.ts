@@ -19,7 +19,12 @@ test.each([
   ['an analysis as new as the last event', [...EVENTS, log('ANALYSIS', 20, 'AI:  Fire is\nout')], false, 'Fire is out'],
   ['an analysis from before it', [...EVENTS, log('ANALYSIS', 19, 'All quiet here')], false, COUNTED],
   ['an analysis that says nothing', [...EVENTS, log('ANALYSIS', 30, 'AI: Standing by.')], false, COUNTED],
-  ['an observation', [log('OBSERVATION', 1, 'Gate open')], true, '1 observation logged this shift. Latest: Gate open.'],
+  [
+    'an observation',
+    [log('OBSERVATION', 1, 'Gate open.')],
+    true,
+    '1 observation logged this shift. Latest: Gate open.',
+  ],
 ])('sums up %s', (_, logs, isWalking, line) => {
   expect(buildShiftSummaryLine(logs, isWalking, '03:05')).toBe(line)
 })

@@ -16,11 +16,13 @@ export function buildShiftSummaryLine(logs: LogEntry[], isWalking: boolean, walk
   if (incident) {
     const latest = formatIncidentHeadline(incident.content) || 'Review the latest incident entry for details.'
     const tail = observation ? ` ${count(observationCount, 'observation')} also logged.` : ''
-    return `${count(incidentCount, 'incident')} reported this shift. Latest: ${latest}.${tail}`
+    return `${count(incidentCount, 'incident')} reported this shift. Latest: ${endSentence(latest)}${tail}`
   }
   if (observation) {
     const latest = cleanSummaryText(observation.content)
-    const tail = latest ? `Latest: ${latest}.` : 'Continue monitoring conditions and document any escalation.'
+    const tail = latest
+      ? `Latest: ${endSentence(latest)}`
+      : 'Continue monitoring conditions and document any escalation.'
     return `${count(observationCount, 'observation')} logged this shift. ${tail}`
   }
   if (isWalking) return `Patrol is active${walkTime && ` for ${walkTime}`}. No incidents reported.`
@@ -46,6 +48,10 @@ function cleanSummaryText(text: string): string {
 /** "[FIRE] Smoke in stairwell" reads "FIRE incident: Smoke in stairwell". */
 function formatIncidentHeadline(text: string): string {
   return text.trim().replace(/^\[([^\]]+)\]\s*(.+)$/s, '$1 incident: $2')
+}
+
+function endSentence(text: string): string {
+  return /[.!?]$/.test(text) ? text : `${text}.`
 }
 
 function count(total: number, noun: string): string {

@@ -5,6 +5,7 @@ import { countOf } from '../../utils/countOf'
 import { isNativeApp } from '../../utils/deviceDetection'
 import { Badge } from '../ui/Badge'
 import { Button } from '../ui/Button'
+import { ConfirmDialog } from '../ui/ConfirmDialog'
 import { FullScreenPanel } from '../ui/Dialog'
 import { Field } from '../ui/Field'
 import type { Icon } from '../ui/icon'
@@ -37,6 +38,7 @@ function OpenCamera(props: Omit<CameraModalProps, 'isOpen'>) {
   const view = useCameraEvidence(props)
   const { items, note, stage } = view
   const [isSourceOpen, setIsSourceOpen] = useState(false)
+  const [isDiscarding, setIsDiscarding] = useState(false)
   const openSources = () => setIsSourceOpen(true)
   const photoCount = items.filter(({ type }) => type === 'image').length
   const videoCount = items.length - photoCount
@@ -49,7 +51,8 @@ function OpenCamera(props: Omit<CameraModalProps, 'isOpen'>) {
       icon={<Camera className={isCheckInFallback ? 'mt-3 size-5 text-warning' : 'mt-3 size-5 text-primary'} />}
       // From the next stage on everything is stored.
       isLocked={stage === 'uploading'}
-      onClose={onClose}
+      // Once they are sent, nothing is lost with the sheet.
+      onClose={() => (items.length > 0 && !isSubmitting ? setIsDiscarding(true) : onClose())}
       footer={
         <Button
           variant={isCheckInFallback ? 'warning' : 'primary'}
@@ -104,6 +107,18 @@ function OpenCamera(props: Omit<CameraModalProps, 'isOpen'>) {
         )}
       </fieldset>
       <MediaSources {...view} isOpen={isSourceOpen} onClose={() => setIsSourceOpen(false)} />
+      {isDiscarding && (
+        <ConfirmDialog
+          title="Discard Media?"
+          cancelLabel="Keep Editing"
+          confirmLabel="Discard"
+          isDestructive
+          onConfirm={async () => onClose()}
+          onClose={() => setIsDiscarding(false)}
+        >
+          {`${countOf(items.length, 'file')} will be lost.`}
+        </ConfirmDialog>
+      )}
     </FullScreenPanel>
   )
 }

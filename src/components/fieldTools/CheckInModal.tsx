@@ -11,6 +11,7 @@ import { Notice } from '../ui/Notice'
 import { Sheet } from '../ui/Sheet'
 import { Textarea } from '../ui/Textarea'
 import { LocationPreview } from './LocationPreview'
+import { useKeptEntry } from './useKeptEntry'
 
 const logger = createLogger('CheckInModal')
 
@@ -37,7 +38,7 @@ export function CheckInModal({ isOpen, ...checkIn }: CheckInModalProps) {
 
 function OpenCheckIn(props: Omit<CheckInModalProps, 'isOpen'>) {
   const { location, siteName, distanceToSite, offSiteWarning = false, siteRadiusMeters, onClose, onSubmit } = props
-  const [notes, setNotes] = useState('')
+  const [notes, setNotes] = useKeptEntry('checkIn', '')
   const [isSubmitting, setIsSubmitting] = useState(false)
 
   async function submit() {
@@ -79,7 +80,7 @@ function OpenCheckIn(props: Omit<CheckInModalProps, 'isOpen'>) {
       }
     >
       <div className="space-y-4">
-        <dl className="grid grid-cols-[auto_1fr] enlarged:grid-cols-1 gap-px overflow-hidden rounded-xl border bg-border *:bg-card *:px-4 *:py-3">
+        <dl className="grid grid-cols-[auto_1fr] enlarged:grid-cols-1 gap-px overflow-hidden rounded-xl border bg-border *:bg-card *:px-3 *:py-3 sm:*:px-4">
           <div>
             <dt className="text-label text-muted-foreground uppercase">Time (Local)</dt>
             <dd className="mt-1 font-mono text-sm font-semibold">

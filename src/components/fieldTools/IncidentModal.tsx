@@ -98,7 +98,7 @@ function OpenIncidentReport(props: Omit<IncidentModalProps, 'isOpen'>) {
           onChange={(severity) => change({ severity })}
         />
         <EvidenceStrip items={items} />
-        <div className="relative">
+        <div className="relative pt-4">
           <Field label="Description">
             <Textarea
               value={report.description}
@@ -108,7 +108,7 @@ function OpenIncidentReport(props: Omit<IncidentModalProps, 'isOpen'>) {
             />
           </Field>
           {/* As high as a finger needs it, which is more than the label's line. */}
-          <div className="absolute -top-5 right-0">
+          <div className="absolute -top-2.5 right-0">
             <Button
               size="sm"
               variant={dictation.isDictating ? 'destructive' : 'outline'}

@@ -53,6 +53,9 @@ export function PatrolSetupWizard(props: PatrolSetupProps) {
           </div>
         ) : (
           <DraggableBottomSheet
+            // The officer vouches for having read the briefing: it opens high enough to be read.
+            key={step}
+            defaultExpanded={step === 2}
             isOpen
             showContentCollapsed
             showCloseButton={false}

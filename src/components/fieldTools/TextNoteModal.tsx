@@ -6,6 +6,7 @@ import { IconButton } from '../ui/Button'
 import { Sheet } from '../ui/Sheet'
 import { Textarea } from '../ui/Textarea'
 import { useCloseThis } from './useCloseThis'
+import { useKeptEntry } from './useKeptEntry'
 
 const MAX_LENGTH = 2000
 const WARNING_LENGTH = 1800
@@ -28,7 +29,7 @@ export function TextNoteModal({ isOpen, ...note }: TextNoteModalProps) {
 
 function OpenNote({ onClose, onSubmit, isProcessing = false }: Omit<TextNoteModalProps, 'isOpen'>) {
   const isWide = useMediaQuery('(width >= 48rem)')
-  const [text, setText] = useState('')
+  const [text, setText] = useKeptEntry('note', '')
   const [isSubmitting, setIsSubmitting] = useState(false)
   const closeThis = useCloseThis(onClose)
   const field = useRef<HTMLTextAreaElement>(null)

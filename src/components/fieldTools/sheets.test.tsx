@@ -78,6 +78,22 @@ it('keeps a note that was not taken, and closes with the one that was', async ()
   await waitFor(() => expect(onClose).toHaveBeenCalledOnce())
 })
 
+it('brings typed words back when the phone has ended the page, but not once the sheet was closed', () => {
+  const note = () => screen.getByPlaceholderText('What did you observe?')
+  const openNote = () => open(<TextNoteModal isOpen onClose={onClose} onSubmit={onSubmit} />)
+  openNote()
+  type('What did you observe?', 'Gate open')
+  const disk = { ...localStorage }
+  cleanup()
+  // A page that is ended closes nothing.
+  for (const [key, value] of Object.entries(disk)) localStorage.setItem(key, value)
+  openNote()
+  expect(note()).toHaveProperty('value', 'Gate open')
+  cleanup()
+  openNote()
+  expect(note()).toHaveProperty('value', '')
+})
+
 it('hands a check-in over with its fix, and keeps its notes when it was not taken', async () => {
   onSubmit.mockRejectedValueOnce(new Error('No room'))
   open(<CheckInModal isOpen onClose={onClose} onSubmit={onSubmit} siteName="Harbor" location={FIX} />)
@@ -178,6 +194,9 @@ it('hands over a photo alone, several media together, ten at most, and keeps the
   press('Clear all')
   choose('Photo', [photo('1.jpg')])
   await screen.findByText('1/10')
+  press('Close')
+  press('Keep Editing')
+  expect(onClose).not.toHaveBeenCalled()
   press('ANALYZE 1 IMAGE')
   await waitFor(() => expect(onClose).toHaveBeenCalledOnce())
   expect(onAnalysis).toHaveBeenCalledExactlyOnceWith(

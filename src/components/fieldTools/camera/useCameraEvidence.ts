@@ -8,6 +8,7 @@ import type { MediaStage } from '../../../types/patrolEntry'
 import { encodeDataUrl } from '../../../utils/dataUrl'
 import { wait } from '../../../utils/wait'
 import { useCloseThis } from '../useCloseThis'
+import { useKeptEntry } from '../useKeptEntry'
 
 const logger = createLogger('CameraModal')
 
@@ -53,7 +54,11 @@ export function useCameraEvidence(props: Omit<CameraModalProps, 'isOpen'>) {
   const userId = useAuth().currentUser?.id ?? ''
   const [restored] = useState(() => readRestoredSheet<CameraDraft>('camera'))
   const [items, setItems] = useState(() => restored?.content.items.map(withAddress) ?? [])
-  const [note, setNote] = useState(restored?.content.note ?? (props.isCheckInFallback ? CHECK_IN_NOTE : ''))
+  const [note, setNote] = useKeptEntry(
+    props.isCheckInFallback ? 'checkInPhoto' : 'camera',
+    props.isCheckInFallback ? CHECK_IN_NOTE : '',
+    restored?.content.note,
+  )
   const [stage, setStage] = useState<CameraStage>('idle')
   const newest = useRef(items)
   const closeThis = useCloseThis(props.onClose)

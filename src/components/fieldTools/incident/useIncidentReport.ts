@@ -8,6 +8,7 @@ import { IncidentCategory, IncidentSeverity } from '../../../types/log'
 import type { IncidentSubmission } from '../../../types/patrolEntry'
 import type { GeoPoint } from '../../../types/site'
 import { verifyOnSite } from '../../../utils/siteVerification'
+import { useKeptEntry } from '../useKeptEntry'
 import { useDictation } from './useDictation'
 import { type IncidentEvidence, useIncidentEvidence } from './useIncidentEvidence'
 
@@ -39,10 +40,7 @@ const EMPTY_REPORT: IncidentText = {
 
 export function useIncidentReport({ onSubmit, userId, ...place }: Omit<IncidentModalProps, 'isOpen'>) {
   const [restored] = useState(() => readRestoredSheet<IncidentText & { evidence: IncidentEvidence[] }>('incident'))
-  const [report, setReport] = useState<IncidentText>(() => {
-    const { category, severity, description, actionTaken } = restored?.content ?? EMPTY_REPORT
-    return { category, severity, description, actionTaken }
-  })
+  const [report, setReport] = useKeptEntry('incident', EMPTY_REPORT, restored ? pickText(restored.content) : undefined)
   const [isSubmitted, setIsSubmitted] = useState(false)
   const items = useIncidentEvidence(userId, restored, () => report)
   const dictation = useDictation((text) =>
@@ -114,6 +112,10 @@ function useIncidentPosition({
     /** Metres from the site; null where the fix does not prove it. */
     offSiteDistance: verification?.alertEligible ? verification.distanceMeters : null,
   }
+}
+
+function pickText({ category, severity, description, actionTaken }: IncidentText): IncidentText {
+  return { category, severity, description, actionTaken }
 }
 
 function appendWords(text: string, words: string): string {

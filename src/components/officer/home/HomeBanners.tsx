@@ -25,7 +25,7 @@ export function WelcomeCard({ hasCard, onUpload, onShowProfile, onDismiss }: Wel
           Upload Guard Card
         </Button>
       )}
-      <Button size="sm" variant="ghost" onClick={onShowProfile}>
+      <Button size="sm" variant={hasCard ? 'outline' : 'ghost'} onClick={onShowProfile}>
         View Profile
       </Button>
     </Banner>

@@ -1,0 +1,34 @@
+import { useEffect, useState } from 'react'
+import { useAuth } from '../../providers/AuthProvider'
+
+/** What is older belongs to another patrol. */
+const LIFETIME_MS = 3_600_000
+
+/**
+ * State for what is typed into a sheet. Phones end a page that lies behind a call or the camera: when the sheet is
+ * opened again after that, the words are back. Closing it forgets them.
+ */
+export function useKeptEntry<Entry>(sheet: string, empty: Entry, given?: Entry) {
+  const key = `tq_typed_${sheet}:${useAuth().currentUser?.id}`
+  const [entry, setEntry] = useState<Entry>(() => given ?? readKept<Entry>(key) ?? empty)
+
+  useEffect(() => {
+    try {
+      localStorage.setItem(key, JSON.stringify({ savedAt: Date.now(), entry }))
+    } catch {
+      // A full device: the words are still on screen.
+    }
+  }, [key, entry])
+  useEffect(() => () => localStorage.removeItem(key), [key])
+
+  return [entry, setEntry] as const
+}
+
+function readKept<Entry>(key: string): Entry | undefined {
+  try {
+    const { savedAt, entry } = JSON.parse(localStorage.getItem(key) ?? '{}')
+    return Date.now() - savedAt < LIFETIME_MS ? entry : undefined
+  } catch {
+    return undefined
+  }
+}
