@@ -81,12 +81,12 @@ export function MyReportsView({ user, onBack }: MyReportsViewProps) {
             shiftStartTime={shown.report.shiftStartTime ?? shown.report.date}
             shiftEndTime={shown.report.shiftEndTime}
             durationHours={shown.report.durationHours}
-            timeZone={shown.timeZone}
+            timeZone={shown.site?.timezone}
             isCorrected={shown.report.isCorrected}
             correctionReason={shown.report.correctionReason}
             originalShiftStartTime={shown.report.originalShiftStartTime}
             originalShiftEndTime={shown.report.originalShiftEndTime}
-            checkpoints={[]}
+            checkpoints={shown.site?.checkpoints ?? []}
             isEndShiftContext={false}
           />
         </Suspense>

@@ -63,7 +63,7 @@ export function DateRangeField({ label, value, onChange, min, max, className }: 
       aria-label={label}
       className={classNames(
         FIELD_LOOK,
-        'flex min-w-0 items-center gap-1 px-3 focus-within:border-primary focus-within:ring-3 focus-within:ring-primary/25',
+        'flex min-w-0 items-center gap-2 px-3 focus-within:border-primary focus-within:ring-3 focus-within:ring-primary/25',
         isBackwards && 'border-destructive!',
         className,
       )}

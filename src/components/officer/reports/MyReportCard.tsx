@@ -70,7 +70,7 @@ export function MyReportCard({ report, onOpen, onDownload }: MyReportCardProps) 
           onClick={download.run}
           className="relative z-1 -my-1 ml-auto"
         />
-        <span aria-hidden className="flex items-center text-sm font-semibold text-primary max-[22rem]:sr-only">
+        <span aria-hidden className="flex items-center text-sm font-semibold text-primary max-[24rem]:sr-only">
           Details
           <ChevronRight className="size-4" />
         </span>

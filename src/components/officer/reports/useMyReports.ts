@@ -12,7 +12,7 @@ import { fetchSites } from '../../../services/siteService'
 import { fetchWholeShift } from '../../../services/timelineService'
 import type { LogEntry } from '../../../types/log'
 import type { ShiftReport } from '../../../types/shiftReport'
-import type { GeoPoint } from '../../../types/site'
+import type { GeoPoint, Site } from '../../../types/site'
 import type { User } from '../../../types/user'
 import { NetworkError } from '../../../utils/errors'
 import { formatReportDate } from '../../../utils/reports/reportDateTime'
@@ -27,8 +27,8 @@ interface OpenReport {
   report: ShiftReport
   logs: LogEntry[]
   path: GeoPoint[]
-  /** The site's. */
-  timeZone?: string
+  /** Missing when it cannot be read, or is gone. */
+  site?: Site
 }
 
 export function useMyReports(user: User) {
@@ -89,7 +89,7 @@ async function fetchDetails(user: User, report: ShiftReport): Promise<Omit<OpenR
       getGuardPathPoints(user.id, start, end),
       fetchSites(user.organizationId).catch(() => []),
     ])
-    return { logs, path, timeZone: sites.find(({ id }) => id === report.siteId)?.timezone }
+    return { logs, path, site: sites.find(({ id }) => id === report.siteId) }
   } catch (error) {
     logger.error('Failed to load specific report details', error)
     return { logs: [], path: [] }
