@@ -48,10 +48,13 @@ it('corrects the hours together with their report, or neither', async () => {
   expect(await read(log)).toEqual({ status: 'ADJUSTED', paid: 6, reported: 6 })
 })
 
-it('corrects hours without a report by themselves', async () => {
+it('corrects hours without a report by themselves, and a new end leaves their date', async () => {
   const log = await addHours(start + 48 * HOUR, false)
+  const atSite = { date: '2026-02-06' }
+  await backend.sql('update time_logs set date = $2 where id = $1', [log.id, atSite.date])
   expect(await correct(log, log.startTime + 5 * HOUR)).toBeNull()
   expect(await read(log)).toEqual({ status: 'ADJUSTED', paid: 5, reported: null })
+  expect(await readRow('select date::text from time_logs where id = $1', [log.id])).toEqual(atSite)
 })
 
 it('approves only the hours that were shown', async () => {

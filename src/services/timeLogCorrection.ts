@@ -19,7 +19,9 @@ export async function correctTimeLog(timeLog: TimeLog, correction: TimeLogCorrec
   const { startTime, endTime, ...author } = correction
   const reportId = await findReportId(timeLog.id)
   if (!reportId) {
-    await updateTimeLog(timeLog.id, { startTime, endTime, status: TimeLogStatus.ADJUSTED })
+    // A start that stays keeps its date, which may be another one on this device than at the site.
+    const start = startTime === timeLog.startTime ? {} : { startTime }
+    await updateTimeLog(timeLog.id, { ...start, endTime, status: TimeLogStatus.ADJUSTED })
     return null
   }
   await correctShiftReportTimes({

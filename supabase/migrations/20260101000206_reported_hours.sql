@@ -61,7 +61,8 @@ $$;
 create trigger take_adjusted_hours before insert on public.shift_reports
   for each row execute function app.adopt_adjusted_hours();
 
--- Whoever has filed the report has left, also when the shift is closed only hours later. A corrected one always holds.
+-- Whoever has filed the report has left, also when the shift is closed only hours later. A corrected one always holds, and
+-- so does one that the phone wrote some seconds before it closed the shift.
 create function app.end_hours_with_report() returns trigger
 language plpgsql set search_path = ''
 as $$
@@ -72,7 +73,11 @@ begin
   where r.shift_id = new.shift_id
     and r.shift_end_time > r.shift_start_time
     and r.shift_end_time <= now()
-    and (r.is_corrected or r.updated_at < now() - interval '5 minutes');
+    and (
+      r.is_corrected
+      or r.updated_at < now() - interval '5 minutes'
+      or r.shift_end_time > new.end_time - interval '1 minute'
+    );
   if found then
     new.start_time := report.shift_start_time;
     new.end_time := report.shift_end_time;
@@ -104,7 +109,7 @@ begin
     and r.is_corrected is not true
     and r.shift_end_time between r.shift_start_time + interval '1 minute' and now()
   on conflict (shift_id) do update set end_time = excluded.end_time
-  where t.status = 'PENDING' and t.end_time < excluded.end_time;
+  where t.status = 'PENDING' and t.end_time < excluded.end_time + interval '1 minute';
   return null;
 end
 $$;

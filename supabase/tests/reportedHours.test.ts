@@ -12,10 +12,14 @@ const corrected = { start_time: '2026-03-02T19:00:00.000Z', end_time: '2026-03-0
 const steps = {
   // The phone was last heard five minutes after the start.
   close: () => backend.sql("select close_shift($1, '2026-03-02T18:05Z')", [officer]),
+  // The phone writes the report first, and takes a moment for it.
   hours: () =>
     phone
       .from('time_logs')
-      .upsert({ user_id: officer, date: '2026-03-02', ...worked }, { onConflict: 'shift_id', ignoreDuplicates: true })
+      .upsert(
+        { user_id: officer, date: '2026-03-02', ...worked, end_time: '2026-03-03T02:00:09.000Z' },
+        { onConflict: 'shift_id', ignoreDuplicates: true },
+      )
       .throwOnError(),
   report: () =>
     phone
