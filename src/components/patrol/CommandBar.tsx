@@ -26,12 +26,13 @@ interface CommandBarProps {
 /** The officer's thumb row. The guided tour points at the ids. */
 export function CommandBar(props: CommandBarProps) {
   const { isRecording, isProcessing, isLocked = false, onVoiceToggle, onOpenTextNote, isPatrolActive = false } = props
-  const lastAction = useRef(0)
+  const lastAction = useRef(Number.NEGATIVE_INFINITY)
   const isBusy = isRecording || isProcessing || isLocked
 
   /** One press at a time: cold or gloved fingers often hit twice. */
   function act(strength: keyof typeof VIBRATIONS, action?: () => void) {
-    const now = Date.now()
+    // Not the time of day: a clock that is set back would leave the bar dead for as long.
+    const now = performance.now()
     if (!action || now - lastAction.current < COMMAND_BAR_DEBOUNCE_MS) return
     lastAction.current = now
     commandBarVibrate(strength)

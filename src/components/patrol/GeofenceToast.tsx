@@ -1,8 +1,7 @@
 import { LogOut, MapPin, MapPinCheck, TriangleAlert, Undo2 } from 'lucide-react'
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 import type { GeofenceEventType } from '../../types/offline'
 import { classNames } from '../../utils/classNames'
-import { AnimatePresence } from '../ui/AnimatePresence'
 import type { Icon } from '../ui/icon'
 import { MotionDiv } from '../ui/MotionDiv'
 import { MODAL_STYLES } from '../ui/modalStyles'
@@ -14,7 +13,6 @@ interface GeofenceToastProps {
   distance: number
   /** Milliseconds. */
   timestamp: number
-  isVisible: boolean
   onDismiss: () => void
   /** 0 leaves it until it is tapped. */
   autoDismissMs?: number
@@ -48,64 +46,48 @@ const OTHER_LOOK: EventLook = {
 const SPRING = { type: 'spring', damping: 25, stiffness: 300 } as const
 const FROM_ABOVE = { initial: { y: -80, opacity: 0 }, animate: { y: 0, opacity: 1 }, exit: { y: -80, opacity: 0 } }
 
-/** Tells for some seconds that the officer reached or left the site. */
+/** Tells for some seconds that the officer reached or left the site. Slides out inside an `AnimatePresence`. */
 export function GeofenceToast(props: GeofenceToastProps) {
-  const { eventType, siteName, distance, timestamp, isVisible, onDismiss, autoDismissMs = 5000 } = props
-  const [isShown, setIsShown] = useState(isVisible)
-  const dismiss = useEffectEvent(() => {
-    setIsShown(false)
-    onDismiss()
-  })
-
+  const { eventType, siteName, distance, timestamp, onDismiss, autoDismissMs = 5000 } = props
+  const dismiss = useEffectEvent(onDismiss)
   useEffect(() => {
-    setIsShown(isVisible)
-    if (!isVisible || autoDismissMs <= 0) return
+    if (autoDismissMs <= 0) return
     const timer = setTimeout(() => dismiss(), autoDismissMs)
     return () => clearTimeout(timer)
-  }, [isVisible, autoDismissMs])
+  }, [autoDismissMs])
 
   const look = LOOKS[eventType] ?? OTHER_LOOK
   const EventIcon = look.icon
   return (
-    <AnimatePresence>
-      {isShown && (
-        <MotionDiv
-          {...FROM_ABOVE}
-          transition={SPRING}
-          role="status"
-          className={classNames(
-            'fixed inset-x-3 top-[calc(4.5rem+var(--spacing-safe-top))] sm:left-auto sm:w-80',
-            MODAL_STYLES.ALERT_Z_INDEX,
-          )}
-        >
-          <button
-            type="button"
-            onClick={() => {
-              setIsShown(false)
-              onDismiss()
-            }}
-            className="relative flex w-full items-start gap-3 overflow-hidden rounded-xl border bg-raised p-4 text-left text-sm shadow-raised"
-          >
-            {autoDismissMs > 0 && (
-              <span
-                className={classNames(
-                  'absolute inset-x-0 top-0 h-0.5 origin-left animate-time-left bg-current',
-                  look.tone,
-                )}
-                style={{ animationDuration: `${autoDismissMs}ms` }}
-              />
-            )}
-            <EventIcon className={classNames('mt-0.5 size-5 shrink-0', look.tone)} />
-            <span className="min-w-0 flex-1">
-              <span className="block font-semibold">{look.title}</span>
-              <span className="block text-muted-foreground">{look.text(siteName, distance)}</span>
-            </span>
-            <time className="shrink-0 font-mono text-xs text-muted-foreground">
-              {new Date(timestamp).toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' })}
-            </time>
-          </button>
-        </MotionDiv>
+    <MotionDiv
+      {...FROM_ABOVE}
+      transition={SPRING}
+      role="status"
+      className={classNames(
+        'fixed inset-x-3 top-[calc(4.5rem+var(--spacing-safe-top))] sm:left-auto sm:w-80',
+        MODAL_STYLES.ALERT_Z_INDEX,
       )}
-    </AnimatePresence>
+    >
+      <button
+        type="button"
+        onClick={onDismiss}
+        className="relative flex w-full items-start gap-3 overflow-hidden rounded-xl border bg-raised p-4 text-left text-sm shadow-raised"
+      >
+        {autoDismissMs > 0 && (
+          <span
+            className={classNames('absolute inset-x-0 top-0 h-0.5 origin-left animate-time-left bg-current', look.tone)}
+            style={{ animationDuration: `${autoDismissMs}ms` }}
+          />
+        )}
+        <EventIcon className={classNames('mt-0.5 size-5 shrink-0', look.tone)} />
+        <span className="min-w-0 flex-1">
+          <span className="block font-semibold">{look.title}</span>
+          <span className="block text-muted-foreground">{look.text(siteName, distance)}</span>
+        </span>
+        <time className="shrink-0 font-mono text-xs text-muted-foreground">
+          {new Date(timestamp).toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' })}
+        </time>
+      </button>
+    </MotionDiv>
   )
 }

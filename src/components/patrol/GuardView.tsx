@@ -15,6 +15,7 @@ import { isAdministrator } from '../../utils/roles'
 import { buildShiftSummaryLine } from '../../utils/shiftSummaryLine'
 import { lazyWithRetryNamed } from '../shell/lazyWithRetry'
 import { Sidebar } from '../shell/Sidebar'
+import { AnimatePresence } from '../ui/AnimatePresence'
 import { CommandBar } from './CommandBar'
 import { ConnectivityStrip } from './ConnectivityStrip'
 import { GeofenceToast } from './GeofenceToast'
@@ -174,17 +175,18 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
       <PatrolDialogs view={view} userId={user.id} site={site} shiftStartTime={shiftStartTime} endShift={endShift} />
       {view.isScanLoading && !view.showScanSuccess && <ScanVerifyingOverlay />}
       {view.showScanSuccess && <ScanVerifiedOverlay name={view.scannedCheckpointName} />}
-      {notice && (
-        <GeofenceToast
-          key={notice.timestamp}
-          eventType={notice.eventType}
-          siteName={notice.metadata.siteName}
-          distance={notice.distanceFromSite}
-          timestamp={notice.timestamp}
-          isVisible
-          onDismiss={dismissNotice}
-        />
-      )}
+      <AnimatePresence>
+        {notice && (
+          <GeofenceToast
+            key={notice.timestamp}
+            eventType={notice.eventType}
+            siteName={notice.metadata.siteName}
+            distance={notice.distanceFromSite}
+            timestamp={notice.timestamp}
+            onDismiss={dismissNotice}
+          />
+        )}
+      </AnimatePresence>
     </div>
   )
 }

@@ -36,7 +36,8 @@ export function useGeofenceNotice(user: User, site: Site, position: GeoPoint | n
       logger.error('User organizationId is missing - cannot perform geofence check')
       return
     }
-    const now = Date.now()
+    // Not the time of day: a clock that is set back would end the checks for as long.
+    const now = performance.now()
     if (lastCheck.current && now - lastCheck.current <= GEOFENCE_CHECK_INTERVAL_MS) return
     if (position.accuracy && position.accuracy > GEOFENCE_MAX_ACCURACY_M) {
       logger.warn('Skipping geofence check due to poor GPS accuracy:', position.accuracy)

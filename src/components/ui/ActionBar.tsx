@@ -125,7 +125,7 @@ interface ActionCentreProps {
   onHold?: () => void
   holdMs?: number
   tone?: keyof typeof CENTRE_TONES
-  /** A ring pulses around the button: it is recording. */
+  /** It is recording: the icon is filled, and a ring pulses around the button. */
   isLive?: boolean
   /** Turns a wheel and takes no press. */
   isBusy?: boolean
@@ -163,7 +163,7 @@ export function ActionCentre(props: ActionCentreProps) {
           className="absolute -inset-1 animate-pulse rounded-full border-3 border-destructive motion-reduce:animate-none"
         />
       )}
-      <CentreIcon className={classNames('size-7', isBusy && 'animate-spin')} />
+      <CentreIcon className={classNames('size-7', isBusy ? 'animate-spin' : isLive && 'fill-current')} />
       {HoldIcon && (
         <span className="absolute -right-0.5 -bottom-0.5 grid size-6 place-items-center rounded-full border border-border-strong bg-raised text-foreground">
           <HoldIcon className="size-3.5" />
