@@ -1,8 +1,10 @@
+import { ShieldCheck } from 'lucide-react'
 import { type ReactNode, Suspense } from 'react'
 import { useParams } from 'react-router'
 import { useAuth } from '../../providers/AuthProvider'
 import type { AdminTab } from '../../types/navigation'
 import { ErrorBoundary } from '../shell/ErrorBoundary'
+import { EmptyState } from '../ui/EmptyState'
 import {
   SkeletonAgentChat,
   SkeletonAnalytics,
@@ -66,6 +68,19 @@ function TabContent({ tab, dashboard, incidentId, switchTab }: AdminTabScreenPro
 
   switch (tab) {
     case 'command':
+      // Nothing would ever arrive for an operator, who belongs to no agency.
+      if (dashboard.isSuperAdmin && !user.organizationId) {
+        return (
+          <EmptyState
+            icon={ShieldCheck}
+            title="No Organization"
+            description="Your account belongs to none. You look after all of them in the operator console."
+            actionLabel="Super Admin"
+            onAction={dashboard.onEnterSuperAdmin}
+            className="h-full"
+          />
+        )
+      }
       return <CommandCenterView user={user} sites={sites} onNavigateToTab={switchTab} />
     case 'live':
       return <SimpleLiveOperationsView user={user} sites={sites} />

@@ -17,7 +17,8 @@ export function useAdminTab() {
 
   useEffect(() => {
     const followHash = () => {
-      const tab = readHashTab()
+      // Back at the address of the sign-in, which names no screen yet.
+      const tab = window.location.hash ? readHashTab() : getInitialAdminTab()
       if (tab) setActiveTab(toOfferedTab(tab))
     }
     window.addEventListener('hashchange', followHash)

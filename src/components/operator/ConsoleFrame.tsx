@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { classNames } from '../../utils/classNames'
 
 interface ConsoleFrameProps {
   title: string
@@ -12,7 +13,7 @@ interface ConsoleFrameProps {
 export function ConsoleFrame({ title, description, actions, children }: ConsoleFrameProps) {
   return (
     <div className="mx-auto flex w-full max-w-7xl flex-col gap-4 px-page py-5 sm:gap-5">
-      <header className="flex items-center gap-3 max-sm:justify-end">
+      <header className={classNames('flex items-center gap-3', actions ? 'max-sm:justify-end' : 'max-sm:hidden')}>
         <div className="min-w-0 flex-1 max-sm:hidden">
           <h1 className="text-xl font-bold tracking-tight">{title}</h1>
           <p className="text-sm text-muted-foreground">{description}</p>
