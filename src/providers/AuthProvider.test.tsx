@@ -274,8 +274,13 @@ it('shows the known hours until newer ones come, and no older ones after that', 
   await settle()
   vi.unstubAllGlobals()
   expect(reloaded.current.currentUser?.timeLogs).toEqual(timeLogs)
-  await backend.sql('insert into time_logs (user_id, date, start_time) values ($1, now(), now())', [id])
-  const expectNewHours = () => expect(reloaded.current.currentUser?.timeLogs).toHaveLength(timeLogs.length + 1)
+  // As many as an officer has in a month of two shifts a day.
+  await backend.sql(
+    `insert into time_logs (user_id, date, start_time)
+     select $1, now(), now() - n * interval '1 minute' from generate_series(1, 60) n`,
+    [id],
+  )
+  const expectNewHours = () => expect(reloaded.current.currentUser?.timeLogs).toHaveLength(timeLogs.length + 60)
   await waitFor(expectNewHours, { timeout: 3000 })
   release()
   await settle()

@@ -5,7 +5,7 @@ import { fetchLatestGuardCard } from '../../services/people/guardCardLookup'
 import type { ProfileRow } from '../../services/people/userRows'
 import { keepProviderAvatar } from '../../services/profileService'
 import { checkSuperAdminStatus } from '../../services/superAdminService'
-import { fetchRecentTimeLogsForUsers } from '../../services/timeLogService'
+import { fetchTimeLogsForUser } from '../../services/timeLogService'
 import { withTimeout } from '../../utils/withTimeout'
 import type { AuthStore } from './authStore'
 
@@ -13,6 +13,8 @@ const logger = createLogger('Auth')
 
 const GUARD_CARD_ATTEMPTS = 4
 const GUARD_CARD_RETRY_MS = 1500
+/** Officers add up their month by these: it may hold several shifts a day. */
+const OWN_TIME_LOGS = { limit: 100, lookbackDays: 90 }
 
 /** Fills in what no screen has to wait for. */
 export async function hydrateProfileInBackground(store: AuthStore, session: Session, row: ProfileRow): Promise<void> {
@@ -31,10 +33,10 @@ let shownTimeLogRead = 0
 /** Reads the user's recent hours again. An older request that is answered after a newer one changes nothing. */
 export async function readCurrentUserTimeLogs(store: AuthStore, userId: string): Promise<void> {
   const read = ++timeLogReads
-  const timeLogs = (await fetchRecentTimeLogsForUsers([userId])).get(userId)
+  const { logs } = await fetchTimeLogsForUser(userId, OWN_TIME_LOGS)
   if (read < shownTimeLogRead) return
   shownTimeLogRead = read
-  store.changeUser(userId, () => ({ timeLogs: timeLogs?.length ? timeLogs : undefined }))
+  store.changeUser(userId, () => ({ timeLogs: logs.length > 0 ? logs : undefined }))
 }
 
 /** The same where nobody waits for it: what is shown stays after a failure. */
