@@ -116,7 +116,7 @@ function ShiftRow({ log }: { log: TimeLog }) {
   const start = new Date(log.startTime)
   const siteName = readSiteName(log)
   const formatClock = (time: number) =>
-    new Date(time).toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' })
+    time ? new Date(time).toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' }) : '?'
   return (
     <li className="flex min-h-16 items-center gap-4 px-4 py-2.5">
       <p className="w-9 shrink-0 text-center">

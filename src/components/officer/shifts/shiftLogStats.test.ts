@@ -33,6 +33,12 @@ test('a week is seven times 24 hours, a month the one on the calendar', () => {
   expect(computeShiftLogStats([], NOW)).toMatchObject({ weekHours: '0.0', avgHours: null })
 })
 
+test('hours without an end take nothing from the others', () => {
+  const open = { ...makeLog('open', NOW - 4 * HOUR, 0), endTime: 0 }
+  expect(computeShiftLogStats([open, makeLog('a', NOW - 9 * HOUR, 3)], NOW)).toMatchObject({ weekHours: '3.0' })
+  expect(formatDuration(open)).toBe('No end')
+})
+
 test('the search reads dates and sites, and blanks find everything', () => {
   const logs = [makeLog('a', NOW - 48 * HOUR, 1, 'PENDING', 'Harbor'), makeLog('b', NOW, 0.75)]
   const find = (...given: Parameters<typeof selectShiftLogs> extends [unknown, ...infer Rest] ? Rest : never) =>

@@ -1,4 +1,4 @@
-import { DAY_MS, HOUR_MS } from '../../../config/constants'
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../../config/constants'
 import type { TimeLog, TimeLogStatus } from '../../../types/user'
 
 const WEEK_MS = 7 * DAY_MS
@@ -22,7 +22,12 @@ export function computeShiftLogStats(logs: TimeLog[], now: number) {
 }
 
 function sumHours(logs: TimeLog[]): number {
-  return logs.reduce((total, { startTime, endTime }) => total + (endTime - startTime), 0) / HOUR_MS
+  return logs.reduce((total, log) => total + readLength(log), 0) / HOUR_MS
+}
+
+/** Hours whose end is unknown count for nothing, as on the agency's side. */
+function readLength({ startTime, endTime }: TimeLog): number {
+  return endTime ? endTime - startTime : 0
 }
 
 export type ShiftLogFilter = 'ALL' | TimeLogStatus
@@ -45,8 +50,9 @@ function formatSearchedDate(time: number): string {
 }
 
 /** "2h 5m", or "45m" for less than an hour. */
-export function formatDuration({ startTime, endTime }: TimeLog): string {
-  const minutes = Math.floor((endTime - startTime) / 60_000)
+export function formatDuration(log: TimeLog): string {
+  if (!log.endTime) return 'No end'
+  const minutes = Math.floor(readLength(log) / MINUTE_MS)
   const hours = Math.floor(minutes / 60)
   return hours > 0 ? `${hours}h ${minutes % 60}m` : `${minutes}m`
 }
