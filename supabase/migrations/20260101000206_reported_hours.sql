@@ -108,7 +108,7 @@ begin
   where r.shift_id = shift
     and r.is_corrected is not true
     and r.shift_end_time between r.shift_start_time + interval '1 minute' and now()
-  on conflict (shift_id) do update set end_time = excluded.end_time
+  on conflict (shift_id) do update set end_time = excluded.end_time, date = excluded.date
   where t.status = 'PENDING' and t.end_time < excluded.end_time + interval '1 minute';
   return null;
 end

@@ -5,6 +5,8 @@ const [person] = await backend.sql<{ id: string }>("select id from profiles wher
 const officer = person?.id
 const [phone, office] = await Promise.all([signedInClient('officer'), signedInClient('admin')])
 
+// The officer works in Tokyo, where it is the next day already.
+const date = '2026-03-03'
 const worked = { start_time: '2026-03-02T18:00:00.000Z', end_time: '2026-03-03T02:00:00.000Z' }
 const corrected = { start_time: '2026-03-02T19:00:00.000Z', end_time: '2026-03-03T01:00:00.000Z' }
 
@@ -17,7 +19,7 @@ const steps = {
     phone
       .from('time_logs')
       .upsert(
-        { user_id: officer, date: '2026-03-02', ...worked, end_time: '2026-03-03T02:00:09.000Z' },
+        { user_id: officer, date, ...worked, end_time: '2026-03-03T02:00:09.000Z' },
         { onConflict: 'shift_id', ignoreDuplicates: true },
       )
       .throwOnError(),
@@ -27,7 +29,7 @@ const steps = {
       .insert({
         guard_id: officer,
         status: 'COMPLETED',
-        date: '2026-03-02',
+        date,
         shift_start_time: worked.start_time,
         shift_end_time: worked.end_time,
       })
@@ -72,24 +74,26 @@ test.each([...orders, ...ordersOf(['close', 'hours', 'report'])].map((order) => 
     ])
     for (const step of order) await steps[step]()
 
-    const hours = await backend.sql('select start_time, end_time from time_logs where user_id = $1', [officer])
-    expect(hours).toEqual([order.includes('correction') ? corrected : worked])
+    const hours = await backend.sql('select date::text, start_time, end_time from time_logs where user_id = $1', [
+      officer,
+    ])
+    expect(hours).toEqual([{ date, ...(order.includes('correction') ? corrected : worked) }])
   },
 )
 
 test('a shift of seconds is paid once its times are corrected', async () => {
-  const [start, end] = ['2026-03-04T02:00:00.000Z', '2026-03-04T02:00:40.000Z']
+  const [start, end] = ['2026-04-04T02:00:00.000Z', '2026-04-04T02:00:40.000Z']
   const shift = { user_id: officer, status: 'ACTIVE', start_time: start }
   await phone.from('shifts').insert(shift).throwOnError()
   await backend.sql('select close_shift($1, $2)', [officer, end])
   const times = { shift_start_time: start, shift_end_time: end }
-  const report = { guard_id: officer, status: 'COMPLETED', date: '2026-03-04', ...times }
+  const report = { guard_id: officer, status: 'COMPLETED', date: '2026-04-04', ...times }
   await phone.from('shift_reports').insert(report).throwOnError()
   const readHours = () =>
-    backend.sql("select start_time, end_time from time_logs where user_id = $1 and date = '2026-03-03'", [officer])
+    backend.sql("select start_time, end_time from time_logs where user_id = $1 and date = '2026-04-03'", [officer])
   expect(await readHours()).toEqual([])
 
-  const actual = { shift_start_time: '2026-03-03T18:00:00.000Z', date: '2026-03-03' }
+  const actual = { shift_start_time: '2026-04-03T18:00:00.000Z', date: '2026-04-03' }
   const correction = { ...actual, is_corrected: true, corrected_at: new Date().toISOString() }
   await office.from('shift_reports').update(correction).match({ guard_id: officer, date: report.date }).throwOnError()
   expect(await readHours()).toEqual([{ start_time: actual.shift_start_time, end_time: end }])

@@ -105,8 +105,9 @@ it.each([
   expect((await readLog(id)).metrics_snapshot).toEqual(metrics)
 })
 
-it('The payroll finds corrected hours at their site', async () => {
+it('The payroll finds corrected hours at their site, also when that was deleted meanwhile', async () => {
   await backend.sql("update time_logs set start_time = start_time + interval '1 hour'")
+  await backend.sql('delete from sites where id = $1', [LAKESIDE_TOWER])
   const id = await addSchedule({ report_type: 'payroll_report', site_ids: [LAKESIDE_TOWER] })
   await send(id)
   expect((await readLog(id)).metrics_snapshot).toMatchObject({ shifts: 3, hours: 21 })

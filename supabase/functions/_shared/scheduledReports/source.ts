@@ -112,14 +112,14 @@ export function createReportSource(client: SupabaseClient, schedule: ScheduleRow
     const rows = unwrap(
       await client
         .from('time_logs')
-        .select('user_id, date, start_time, end_time, status, shifts(site_id)')
+        .select('user_id, date, start_time, end_time, status, shifts(site_id, shift_reports(site_id))')
         .eq('organization_id', organizationId)
         .not('end_time', 'is', null)
         .or(isShiftDue)
         .order('start_time')
         .overrideTypes<WorkedRow[], { merge: false }>(),
     )
-    const wanted = rows.filter((row) => isWanted(row.user_id) && isWantedSite(row.shifts?.site_id ?? null))
+    const wanted = rows.filter((row) => isWanted(row.user_id) && isWantedSite(findSite(row)))
     const names = await readNames(wanted)
     return wanted.map((row) => toWorkedTime(row, names.get(row.user_id)))
   }
@@ -166,7 +166,12 @@ interface WorkedRow {
   start_time: string
   end_time: string
   status: string
-  shifts: { site_id: string | null } | null
+  shifts: { site_id: string | null; shift_reports: { site_id: string | null }[] } | null
+}
+
+/** Only its reports still know a deleted site, whose last hours must be paid. */
+function findSite({ shifts }: WorkedRow): string | null {
+  return shifts?.site_id ?? shifts?.shift_reports[0]?.site_id ?? null
 }
 
 function toShift(row: ShiftRow): Shift {
