@@ -39,6 +39,11 @@ export function formatReportDate(value: DateValue, options?: Intl.DateTimeFormat
   return format(value, { year: 'numeric', month: 'numeric', day: 'numeric', ...options }, timeZone)
 }
 
+/** "Nov 24", where the year is plain. */
+export function formatReportDay(value: DateValue, timeZone?: string): string {
+  return formatReportDate(value, { month: 'short', year: undefined }, timeZone)
+}
+
 export function formatReportTime(value: DateValue, options?: Intl.DateTimeFormatOptions, timeZone?: string): string {
   return format(value, { hour: '2-digit', minute: '2-digit', ...options }, timeZone)
 }

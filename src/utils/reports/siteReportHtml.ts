@@ -4,7 +4,13 @@ import { countOf } from '../countOf'
 import { escapeHtml } from '../escapeHtml'
 import { groupBy } from '../groupBy'
 import { fieldEventKind, fieldEventLabel, fieldEventPlace, type SiteReportEvidenceItem } from './fieldEvents'
-import { formatReportDate, formatReportDateTime, formatReportTime, toLocalDateKey } from './reportDateTime'
+import {
+  formatReportDate,
+  formatReportDateTime,
+  formatReportDay,
+  formatReportTime,
+  toLocalDateKey,
+} from './reportDateTime'
 import { SITE_REPORT_STYLES } from './siteReportStyles'
 
 export interface SiteReportHtmlInput {
@@ -131,7 +137,7 @@ function renderCoverage({ summary, hasGapWarnings, timeZone }: SiteReportHtmlInp
   )
   const gaps = coverageGaps.map(
     ({ precedingGuardName, followingGuardName, gapMinutes, gapStart, gapEnd }) =>
-      `<li><b>${toHtml(precedingGuardName)}</b> → <b>${toHtml(followingGuardName)}</b>: <b class="mid">${gapMinutes} min</b> gap (${formatTime(gapStart)} – ${formatTime(gapEnd)})</li>`,
+      `<li>${toHtml(formatReportDay(gapStart, timeZone))}, <b>${toHtml(precedingGuardName)}</b> → <b>${toHtml(followingGuardName)}</b>: <b class="mid">${gapMinutes} min</b> gap (${formatTime(gapStart)} – ${formatTime(gapEnd)})</li>`,
   )
   return `<section><h2>Coverage Analysis</h2>
 ${hasOverlaps ? `<div class="card cyan"><h3>Overlapping Shifts (${overlaps.length})</h3><ul>${overlaps.join('')}</ul></div>` : ''}

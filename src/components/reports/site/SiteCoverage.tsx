@@ -1,7 +1,9 @@
 import { Users } from 'lucide-react'
+import { useContext } from 'react'
 import type { SiteReportSummary } from '../../../types/siteReport'
+import { formatReportDay } from '../../../utils/reports/reportDateTime'
 import { Notice } from '../../ui/Notice'
-import { useReportTime } from '../reportTimeZone'
+import { ReportTimeZone, useReportTime } from '../reportTimeZone'
 
 interface SiteCoverageProps {
   coverage: SiteReportSummary['coverageAnalysis']
@@ -12,6 +14,7 @@ interface SiteCoverageProps {
 export function SiteCoverage({ coverage, hasGapWarnings }: SiteCoverageProps) {
   const { hasOverlaps, hasGaps, overlappingShifts, coverageGaps, totalGapMinutes } = coverage
   const formatTime = useReportTime()
+  const timeZone = useContext(ReportTimeZone)
   const areGapsShown = hasGapWarnings && hasGaps
   if (!hasOverlaps && !areGapsShown) return null
   return (
@@ -35,6 +38,7 @@ export function SiteCoverage({ coverage, hasGapWarnings }: SiteCoverageProps) {
           <ul className="mt-1 max-h-60 space-y-1 overflow-y-auto text-muted-foreground">
             {coverageGaps.map(({ precedingReportId, followingReportId, gapMinutes, gapStart, gapEnd, ...names }) => (
               <li key={`${precedingReportId} ${followingReportId}`} className="flex flex-wrap gap-x-3">
+                <span className="w-13 font-mono">{formatReportDay(gapStart, timeZone)}</span>
                 <span className="flex-1">
                   {names.precedingGuardName} → {names.followingGuardName}
                 </span>
