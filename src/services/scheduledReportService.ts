@@ -58,7 +58,7 @@ interface ScheduledReportLogRow {
 }
 
 export async function fetchScheduledReports(): Promise<ScheduledReport[]> {
-  const query = schedules().select('*').order('created_at', { ascending: false })
+  const query = schedules().select('*').order('created_at', { ascending: false }).order('id')
   return (await logFailure(logger, 'Failed to fetch scheduled reports', readAnswer<ScheduledReportRow[]>(query))).map(
     mapScheduledReportRow,
   )

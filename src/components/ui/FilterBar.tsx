@@ -46,7 +46,9 @@ export function FilterBar({
   const isNarrowed = activeCount > 0 || search !== ''
 
   return (
-    <search className={classNames('flex w-full min-w-0 flex-wrap items-center gap-2', className)}>
+    <search
+      className={classNames('flex w-full min-w-0 flex-wrap items-center gap-2', isNarrow && '@container', className)}
+    >
       {onSearch && (
         <SearchInput
           value={search}
@@ -62,7 +64,7 @@ export function FilterBar({
           aria-label={activeCount > 0 ? `Filters, ${activeCount} in force` : 'Filters'}
           onClick={() => setIsOpen(true)}
         >
-          {activeCount > 0 ? activeCount : 'Filters'}
+          {activeCount > 0 ? activeCount : <span className="@max-2xs:hidden">Filters</span>}
         </Button>
       )}
       {action}
