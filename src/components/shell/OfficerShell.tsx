@@ -39,7 +39,11 @@ export function OfficerShell({ shell }: { shell: DashboardShellState }) {
             <ErrorBoundary>
               <GuardDashboard
                 user={user}
-                onStartPatrol={() => setGuardViewMode('PATROL_SETUP')}
+                onStartPatrol={() => {
+                  // Its code comes while the officer chooses a site and reads.
+                  void GuardView.preload()
+                  setGuardViewMode('PATROL_SETUP')
+                }}
                 onLogout={shell.signOut}
                 onUpdateUser={shell.updateUser}
                 activeSite={patrol.activeSite}
