@@ -91,7 +91,8 @@ create trigger take_reported_hours before insert on public.time_logs
   for each row execute function app.end_hours_with_report();
 
 -- A phone without a network sends no heartbeats: a shift that was ended by them has hardly any hours, or none. The report
--- may wait on that phone for days, but knows when the officer left. An administrator still has to approve these hours.
+-- may wait on that phone for days, but knows when the officer left, also where somebody else ended the shift hours later.
+-- An administrator still has to approve these hours.
 create function app.complete_hours() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
@@ -109,7 +110,7 @@ begin
     and r.is_corrected is not true
     and r.shift_end_time between r.shift_start_time + interval '1 minute' and now()
   on conflict (shift_id) do update set end_time = excluded.end_time, date = excluded.date
-  where t.status = 'PENDING' and t.end_time < excluded.end_time + interval '1 minute';
+  where t.status = 'PENDING' and (t.end_time < excluded.end_time + interval '1 minute' or t.created_at < now());
   return null;
 end
 $$;

@@ -83,13 +83,14 @@ test.each(['after', 'before'])(
       const { error } = await client.from('shift_reports').insert({ ...report, shift_end_time: '2026-03-03T02:00:00Z' })
       expect(error).toBeNull()
     }
-    // The phone was last heard a few seconds after the start, or minutes.
-    for (const lastHeartbeat of ['2026-03-02T18:00:20Z', '2026-03-02T18:05:00Z']) {
+    // The phone was last heard a few seconds after the start, or minutes; or the office ended the shift in the morning.
+    const ends = ['2026-03-02T18:00:20Z', '2026-03-02T18:05:00Z', ...(when === 'after' ? ['2026-03-03T07:00:00Z'] : [])]
+    for (const end of ends) {
       for (const table of ['guards', 'shifts', 'time_logs']) await backend.sql(`delete from ${table}`)
       await startPatrol(start)
       await startShift(start, 'ACTIVE')
       if (when === 'before') await fileReport()
-      await closeShift(lastHeartbeat)
+      await closeShift(end)
       if (when === 'after') await fileReport()
       expect(await timeLogs()).toMatchObject([{ date: '2026-03-03', hours: 8 }])
     }
