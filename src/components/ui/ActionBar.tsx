@@ -20,7 +20,6 @@ interface ActionBarProps {
   /** `ActionButton`s, with an `ActionCentre` in their middle. */
   children: ReactNode
   label?: string
-  className?: string
 }
 
 const STATUS_TONES = {
@@ -30,17 +29,14 @@ const STATUS_TONES = {
 }
 
 /** What one thumb does all shift long. Stands at the bottom of a column or of a scrolling page and leaves its own room. */
-export function ActionBar({ status, children, label = 'Actions', className }: ActionBarProps) {
+export function ActionBar({ status, children, label = 'Actions' }: ActionBarProps) {
   const tone = STATUS_TONES[status?.tone ?? 'primary']
   return (
     <MotionDiv
       {...BAR_MOTION}
       role="region"
       aria-label={label}
-      className={classNames(
-        'sticky bottom-0 z-bar mt-auto shrink-0 border-t bg-raised pr-safe-right pb-[max(0.5rem,var(--spacing-safe-bottom))] pl-safe-left',
-        className,
-      )}
+      className="sticky bottom-0 z-bar mt-auto shrink-0 border-t bg-raised pr-safe-right pb-[max(0.5rem,var(--spacing-safe-bottom))] pl-safe-left"
     >
       <div role="status" className="mx-auto max-w-lg px-4">
         <AnimatePresence mode="wait" initial={false}>

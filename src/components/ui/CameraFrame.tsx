@@ -27,7 +27,6 @@ interface CameraFrameProps {
   cover?: ReactNode
   /** Round buttons within the thumb's reach: torch, shutter. */
   controls?: ReactNode
-  className?: string
 }
 
 /**
@@ -39,14 +38,9 @@ interface CameraFrameProps {
  *     </CameraFrame>
  *   </FullScreenPanel>
  */
-export function CameraFrame({ children, viewfinder, hint, badge, cover, controls, className }: CameraFrameProps) {
+export function CameraFrame({ children, viewfinder, hint, badge, cover, controls }: CameraFrameProps) {
   return (
-    <div
-      className={classNames(
-        'dark relative flex size-full min-h-72 flex-col items-center justify-center overflow-hidden bg-night text-foreground',
-        className,
-      )}
-    >
+    <div className="dark relative flex size-full min-h-72 flex-col items-center justify-center overflow-hidden bg-night text-foreground">
       <div className="absolute inset-0 *:size-full *:object-cover">{children}</div>
       {!cover && viewfinder && (
         // Its shadow dims all that lies outside.

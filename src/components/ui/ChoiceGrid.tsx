@@ -32,7 +32,6 @@ export interface Choice<Value extends string> {
 
 interface ChoiceGridProps<Value extends string> {
   label: string
-  isLabelHidden?: boolean
   options: Choice<Value>[]
   /** Nothing is chosen while it is null. */
   value: Value | null
@@ -40,27 +39,22 @@ interface ChoiceGridProps<Value extends string> {
   /** Tiles lie in a grid; "segments" are one row in which the chosen one is filled. */
   variant?: 'tiles' | 'segments'
   columns?: keyof typeof COLUMNS
-  disabled?: boolean
-  className?: string
 }
 
 /** One of a few, all in sight: quicker under a thumb than a list that must be opened. */
 export function ChoiceGrid<Value extends string>({
   label,
-  isLabelHidden = false,
   options,
   value,
   onChange,
   variant = 'tiles',
   columns = 3,
-  disabled = false,
-  className,
 }: ChoiceGridProps<Value>) {
   const name = useId()
   const isSegmented = variant === 'segments'
   return (
-    <fieldset disabled={disabled} className={className}>
-      <legend className={isLabelHidden ? 'sr-only' : 'mb-1.5 text-sm font-medium'}>{label}</legend>
+    <fieldset>
+      <legend className="mb-1.5 text-sm font-medium">{label}</legend>
       <div
         className={
           isSegmented

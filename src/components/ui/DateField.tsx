@@ -3,13 +3,10 @@ import { classNames } from '../../utils/classNames'
 import { useFieldLink } from './Field'
 import { FIELD_LOOK } from './fieldLook'
 
-interface DateFieldProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'type' | 'min' | 'max'> {
+interface DateFieldProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'type'> {
   /** A calendar day such as "2026-03-05"; empty for none. */
   value: string
   onChange: (day: string) => void
-  /** The first and the last day that can be chosen. */
-  min?: string
-  max?: string
 }
 
 /** One calendar day. Inside a `Field` or with an `aria-label`. */
@@ -36,13 +33,11 @@ interface DateRangeFieldProps {
   label: string
   value: DateRange
   onChange: (range: DateRange) => void
-  min?: string
-  max?: string
   className?: string
 }
 
 /** From one calendar day to another, both included; either may be empty. */
-export function DateRangeField({ label, value, onChange, min, max, className }: DateRangeFieldProps) {
+export function DateRangeField({ label, value, onChange, className }: DateRangeFieldProps) {
   const { from, to } = value
   // Both marked, not mended: a year typed by hand passes through "0002".
   const isBackwards = from !== '' && to !== '' && from > to
@@ -52,8 +47,6 @@ export function DateRangeField({ label, value, onChange, min, max, className }: 
       aria-label={`${label} ${edgeLabel}`}
       aria-invalid={isBackwards || undefined}
       value={value[edge]}
-      min={min}
-      max={max}
       onChange={(event) => onChange({ ...value, [edge]: event.target.value })}
       className={classNames(DATE_LOOK, 'min-w-0 flex-1 bg-transparent outline-none')}
     />

@@ -10,32 +10,22 @@ const STATES = {
 interface SaveStateProps {
   /** "idle" shows nothing: no change was made yet. */
   state: 'idle' | keyof typeof STATES
-  /** Offers "Retry" after a failure. */
-  onRetry?: () => void
   className?: string
 }
 
 /** Whether what saves itself has reached the agency. */
-export function SaveState({ state, onRetry, className }: SaveStateProps) {
+export function SaveState({ state, className }: SaveStateProps) {
   const shown = state === 'idle' ? null : STATES[state]
   return (
-    <span className={classNames('inline-flex min-h-5 items-center gap-2 text-sm', shown?.look, className)}>
-      <span role="status" className="inline-flex items-center gap-1.5">
-        {shown && (
-          <>
-            <shown.icon className={classNames('size-4 shrink-0', state === 'saving' && 'animate-spin')} />
-            {shown.text}
-          </>
-        )}
-      </span>
-      {state === 'failed' && onRetry && (
-        <button
-          type="button"
-          onClick={onRetry}
-          className="relative font-semibold underline after:absolute after:-inset-3"
-        >
-          Retry
-        </button>
+    <span
+      role="status"
+      className={classNames('inline-flex min-h-5 items-center gap-1.5 text-sm', shown?.look, className)}
+    >
+      {shown && (
+        <>
+          <shown.icon className={classNames('size-4 shrink-0', state === 'saving' && 'animate-spin')} />
+          {shown.text}
+        </>
       )}
     </span>
   )

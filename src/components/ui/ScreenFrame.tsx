@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { classNames } from '../../utils/classNames'
 import { IconButton } from './Button'
 
-const WIDTHS = { narrow: 'max-w-3xl', normal: 'max-w-7xl', full: '' }
+const COLUMN = 'mx-auto w-full max-w-7xl px-page'
 
 interface ScreenFrameProps {
   /** Only told to screen readers where the header of the shell shows it already, unless there is a way back. */
@@ -15,22 +15,12 @@ interface ScreenFrameProps {
   actions?: ReactNode
   /** Search, tabs and filters: stays under the title while the content scrolls. */
   toolbar?: ReactNode
-  width?: keyof typeof WIDTHS
   children: ReactNode
 }
 
 /** A whole screen: its head stays, its content scrolls, both keep clear of notches and home bars. */
-export function ScreenFrame({
-  title,
-  description,
-  onBack,
-  actions,
-  toolbar,
-  width = 'normal',
-  children,
-}: ScreenFrameProps) {
+export function ScreenFrame({ title, description, onBack, actions, toolbar, children }: ScreenFrameProps) {
   const isNamed = !onBack
-  const column = classNames('mx-auto w-full px-page', WIDTHS[width])
   return (
     <div className="flex h-full min-h-0 flex-col">
       <header
@@ -39,7 +29,7 @@ export function ScreenFrame({
           isNamed && !actions && !toolbar && 'in-data-shell-title:max-xl:sr-only',
         )}
       >
-        <div className={classNames('flex flex-wrap items-center gap-x-3 gap-y-2 py-3', column)}>
+        <div className={classNames('flex flex-wrap items-center gap-x-3 gap-y-2 py-3', COLUMN)}>
           {onBack && <IconButton icon={ArrowLeft} label="Back" onClick={onBack} className="-ml-2" />}
           <div
             className={classNames('min-w-0 flex-1 enlarged:min-w-3/4', isNamed && 'in-data-shell-title:max-xl:sr-only')}
@@ -70,7 +60,7 @@ export function ScreenFrame({
         <div
           className={classNames(
             'flex flex-col gap-4 pt-4 pb-[calc(1.5rem+var(--spacing-safe-bottom))] sm:gap-5',
-            column,
+            COLUMN,
           )}
         >
           {children}

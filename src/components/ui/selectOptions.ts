@@ -6,6 +6,11 @@ export interface SelectOption<Value extends string = string> {
   disabled?: boolean
 }
 
+/** The entries of a table of labels, in its order. */
+export function toOptions<Value extends string>(labels: Record<Value, string>): SelectOption<Value>[] {
+  return (Object.entries(labels) as [Value, string][]).map(([value, label]) => ({ value, label }))
+}
+
 /** Reads options that are written as `<option>` elements. */
 export function readOptions<Value extends string>(children: ReactNode): SelectOption<Value>[] {
   return Children.toArray(children).flatMap((child) => {

@@ -5,7 +5,6 @@ import type { ShiftRecord } from './shiftRecord.ts'
 export interface StoredMedium {
   /** Begins with the id of its timeline entry. */
   id: string
-  entryId: string
   timestamp: number
   type: 'photo' | 'video' | 'incident'
   caption?: string
@@ -27,7 +26,6 @@ export function collectShiftMedia({ report, entries }: ShiftRecord): StoredMediu
       known.add(reference)
       const item = {
         id: `${entry.id}-${name}`,
-        entryId: entry.id,
         timestamp: Date.parse(entry.timestamp),
         type,
         caption,

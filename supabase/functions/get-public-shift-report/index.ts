@@ -55,10 +55,7 @@ async function findLink(service: SupabaseClient, token: unknown): Promise<LinkRo
   return unwrap(await links.eq('token_hash', await hashShareToken(token)).maybeSingle<LinkRow>())
 }
 
-async function signMedia(
-  service: SupabaseClient,
-  media: StoredMedium[],
-): Promise<(ReportMediaItem & { entryId: string })[]> {
+async function signMedia(service: SupabaseClient, media: StoredMedium[]): Promise<ReportMediaItem[]> {
   const addresses = new Map<string, string>()
   for (const bucket of ['chat_media', 'incidents'] as const) {
     const paths = media.flatMap(({ source }) => ('path' in source && source.bucket === bucket ? [source.path] : []))

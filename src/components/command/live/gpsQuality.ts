@@ -26,7 +26,6 @@ interface GpsQualityStyle {
   label: string
   description: string
   look: string
-  isAnimated?: boolean
 }
 
 const GREEN = 'border-success/25 bg-success/10 text-success'
@@ -42,7 +41,7 @@ const STYLES: Record<GpsQuality, GpsQualityStyle> = {
   moderate: { icon: Signal, label: 'Moderate', description: 'Using WiFi/cell positioning', look: AMBER },
   poor: { icon: SignalLow, label: 'Poor', description: 'Low accuracy - move to open area', look: ORANGE },
   unusable: { icon: CircleX, label: 'Unusable', description: 'GPS signal too weak', look: RED },
-  acquiring: { icon: SatelliteDish, label: 'Acquiring', description: 'Acquiring GPS...', look: CYAN, isAnimated: true },
+  acquiring: { icon: SatelliteDish, label: 'Acquiring', description: 'Acquiring GPS...', look: CYAN },
   stale: { icon: Timer, label: 'Stale', description: 'Position is stale - refreshing', look: AMBER },
   signal_lost: { icon: LocateOff, label: 'GPS Lost', description: 'GPS signal lost - tracking stopped', look: RED },
   error: { icon: CircleAlert, label: 'Error', description: 'GPS error - tap to retry', look: RED },

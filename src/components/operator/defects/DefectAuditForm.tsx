@@ -15,6 +15,7 @@ import { Button, IconButton } from '../../ui/Button'
 import { Card } from '../../ui/Card'
 import { Field } from '../../ui/Field'
 import { Select } from '../../ui/Select'
+import { toOptions } from '../../ui/selectOptions'
 import { CATEGORY_ICONS } from './categoryIcons'
 
 interface DefectAuditFormProps {
@@ -96,8 +97,4 @@ export function DefectAuditForm({ onClose, onStart }: DefectAuditFormProps) {
       </div>
     </Card>
   )
-}
-
-function toOptions<Key extends string>(labels: Record<Key, string>): { value: Key; label: string }[] {
-  return (Object.keys(labels) as Key[]).map((value) => ({ value, label: labels[value] }))
 }

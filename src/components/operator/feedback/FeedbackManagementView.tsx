@@ -1,5 +1,6 @@
 import { Inbox, RotateCw } from 'lucide-react'
 import { useLatest } from '../../../controllers/useLatest'
+import { FEEDBACK_PRIORITY_LABELS, FEEDBACK_STATUS_LABELS } from '../../../types/feedback'
 import { classNames } from '../../../utils/classNames'
 import { Button } from '../../ui/Button'
 import { EmptyState } from '../../ui/EmptyState'
@@ -8,18 +9,13 @@ import { FilterBar } from '../../ui/FilterBar'
 import { LoadingState } from '../../ui/LoadingState'
 import { Metric, MetricStrip } from '../../ui/MetricStrip'
 import { Select } from '../../ui/Select'
+import { toOptions } from '../../ui/selectOptions'
 import { ConsoleFrame } from '../ConsoleFrame'
 import { TicketDetailPanel } from './TicketDetailPanel'
 import { TicketRow } from './TicketRow'
 import { TICKETS_PER_PAGE, type TicketInbox, useTicketInbox } from './useTicketInbox'
 
-const STATUS_OPTIONS = [
-  { value: '', label: 'All Status' },
-  { value: 'open', label: 'Open' },
-  { value: 'in_progress', label: 'In Progress' },
-  { value: 'resolved', label: 'Resolved' },
-  { value: 'closed', label: 'Closed' },
-] as const
+const STATUS_OPTIONS = [{ value: '' as const, label: 'All Status' }, ...toOptions(FEEDBACK_STATUS_LABELS)]
 const TYPE_OPTIONS = [
   { value: '', label: 'All Types' },
   { value: 'feedback', label: 'Feedback' },
@@ -28,12 +24,9 @@ const TYPE_OPTIONS = [
   { value: 'feature_request', label: 'Feature Request' },
 ] as const
 const PRIORITY_OPTIONS = [
-  { value: '', label: 'All Priority' },
-  { value: 'urgent', label: 'Urgent' },
-  { value: 'high', label: 'High' },
-  { value: 'medium', label: 'Medium' },
-  { value: 'low', label: 'Low' },
-] as const
+  { value: '' as const, label: 'All Priority' },
+  ...toOptions(FEEDBACK_PRIORITY_LABELS).toReversed(),
+]
 
 /** The tickets of all agencies: the list, and beside it the one that is being worked on. */
 export function FeedbackManagementView({ onSelectOrg }: { onSelectOrg?: (organizationId: string) => void }) {
@@ -99,7 +92,7 @@ function TicketFilterBar({ inbox }: { inbox: TicketInbox }) {
         className="min-w-45 flex-1"
         value={filters.status}
         onChange={({ target }) => setFilter({ status: target.value })}
-        options={[...STATUS_OPTIONS]}
+        options={STATUS_OPTIONS}
       />
       <Select
         aria-label="Type"
@@ -113,7 +106,7 @@ function TicketFilterBar({ inbox }: { inbox: TicketInbox }) {
         className="min-w-45 flex-1"
         value={filters.priority}
         onChange={({ target }) => setFilter({ priority: target.value })}
-        options={[...PRIORITY_OPTIONS]}
+        options={PRIORITY_OPTIONS}
       />
     </FilterBar>
   )

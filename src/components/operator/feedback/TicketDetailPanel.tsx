@@ -1,12 +1,18 @@
 import { ArrowLeft, Lock, Mail, Send, X } from 'lucide-react'
 import { useState } from 'react'
-import { FEEDBACK_TYPE_LABELS, type FeedbackTicket } from '../../../types/feedback'
+import {
+  FEEDBACK_PRIORITY_LABELS,
+  FEEDBACK_STATUS_LABELS,
+  FEEDBACK_TYPE_LABELS,
+  type FeedbackTicket,
+} from '../../../types/feedback'
 import { Avatar } from '../../ui/Avatar'
 import { Button, IconButton } from '../../ui/Button'
 import { ConfirmDialog } from '../../ui/ConfirmDialog'
 import { Field } from '../../ui/Field'
 import { Notice } from '../../ui/Notice'
 import { Select } from '../../ui/Select'
+import { toOptions } from '../../ui/selectOptions'
 import { Textarea } from '../../ui/Textarea'
 import { TicketPriorityBadge, TicketRatingStars, TicketStatusBadge } from './TicketMarks'
 import { TicketMessage } from './TicketMessage'
@@ -69,12 +75,7 @@ export function TicketDetailPanel({ ticket, inbox, onSelectOrg }: TicketDetailPa
             onChange={({ target }) =>
               target.value === 'closed' ? setIsClosing(true) : actions.changeStatus.run(target.value)
             }
-            options={[
-              { value: 'open', label: 'Open' },
-              { value: 'in_progress', label: 'In Progress' },
-              { value: 'resolved', label: 'Resolved' },
-              { value: 'closed', label: 'Closed' },
-            ]}
+            options={toOptions(FEEDBACK_STATUS_LABELS)}
           />
         </Field>
         <Field label="Priority:">
@@ -82,12 +83,7 @@ export function TicketDetailPanel({ ticket, inbox, onSelectOrg }: TicketDetailPa
             value={ticket.priority}
             disabled={actions.changePriority.isBusy}
             onChange={({ target }) => actions.changePriority.run(target.value)}
-            options={[
-              { value: 'low', label: 'Low' },
-              { value: 'medium', label: 'Medium' },
-              { value: 'high', label: 'High' },
-              { value: 'urgent', label: 'Urgent' },
-            ]}
+            options={toOptions(FEEDBACK_PRIORITY_LABELS)}
           />
         </Field>
         {status !== 'closed' && (

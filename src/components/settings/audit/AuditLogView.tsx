@@ -14,6 +14,7 @@ import { LoadingState } from '../../ui/LoadingState'
 import { Metric, MetricStrip } from '../../ui/MetricStrip'
 import { Pagination } from '../../ui/Pagination'
 import { Select } from '../../ui/Select'
+import { toOptions } from '../../ui/selectOptions'
 import { Table, type TableColumn } from '../../ui/Table'
 import { SettingsSectionHeader } from '../SettingsParts'
 import { AuditLogDetails } from './AuditLogDetails'
@@ -27,10 +28,7 @@ const ACTION_OPTIONS = [
     ...actions.map((action) => ({ value: action as string, label: formatAuditAction(action) })),
   ]),
 ]
-const RESOURCE_OPTIONS = [
-  { value: '', label: 'All Resources' },
-  ...Object.entries(AUDIT_RESOURCE_TYPE_LABELS).map(([value, label]) => ({ value, label })),
-]
+const RESOURCE_OPTIONS = [{ value: '', label: 'All Resources' }, ...toOptions(AUDIT_RESOURCE_TYPE_LABELS)]
 
 const COLUMNS: TableColumn<AuditLog>[] = [
   {

@@ -3,16 +3,15 @@ import {
   DAY_OF_WEEK_LABELS,
   FREQUENCY_LABELS,
   REPORT_TYPE_LABELS,
-  type ReportFrequency,
   type ScheduledReport,
   type ScheduledReportInput,
-  type ScheduledReportType,
 } from '../../../types/scheduledReport'
 import { Button, IconButton } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
 import { Field } from '../../ui/Field'
 import { Input } from '../../ui/Input'
 import { Select } from '../../ui/Select'
+import { toOptions } from '../../ui/selectOptions'
 import { FilterChips } from './FilterChips'
 import { formatSendHour } from './scheduleTexts'
 import { useReportEditor } from './useReportEditor'
@@ -84,10 +83,7 @@ export function EmailReportEditorModal({
               fullWidth
               value={form.reportType}
               onChange={({ target }) => change({ reportType: target.value })}
-              options={Object.entries(REPORT_TYPE_LABELS).map(([value, label]) => ({
-                value: value as ScheduledReportType,
-                label,
-              }))}
+              options={toOptions(REPORT_TYPE_LABELS)}
             />
           </Field>
           <Field label="Report Period">
@@ -95,10 +91,7 @@ export function EmailReportEditorModal({
               fullWidth
               value={form.frequency}
               onChange={({ target }) => change({ frequency: target.value })}
-              options={Object.entries(FREQUENCY_LABELS).map(([value, label]) => ({
-                value: value as ReportFrequency,
-                label,
-              }))}
+              options={toOptions(FREQUENCY_LABELS)}
             />
           </Field>
         </div>
