@@ -3,7 +3,6 @@ import { expect, test } from '@playwright/test'
 import {
   addClient,
   addSite,
-  button,
   holdBeforeCamera,
   openOffice,
   openPhone,
@@ -11,11 +10,11 @@ import {
   photographCard,
   printCode,
   scan,
-  signIn,
   startPatrol,
   waitForClosing,
 } from './agencyPeople.ts'
-import { DEMO_PASSWORD, readMailLink, rows } from './backend.ts'
+import { button, signIn } from './app.ts'
+import { readMailLink, rows } from './backend.ts'
 
 const HOUR_MS = 3_600_000
 const CHECKPOINTS = ['Office door', 'Quay gate']
@@ -177,7 +176,7 @@ test('one night at a new agency, from its sign-up to the paid hours', async ({ b
     await waitForClosing(office)
 
     const desk = await openOffice(browser)
-    await signIn(desk, 'operator@demo.test', DEMO_PASSWORD)
+    await signIn(desk, 'operator@demo.test')
     await desk.locator('#nav-super-admin').click()
     const open = (view: string) =>
       desk.getByRole('navigation', { name: 'Console' }).getByRole('button', { name: view }).click()

@@ -1,5 +1,6 @@
 /** What the people of a new agency do with the app, as they see it. */
 import { type Browser, expect, type Page } from '@playwright/test'
+import { button } from './app.ts'
 
 export const PASSWORD = 'Night-Shift-7'
 /** Where the site is, and the officer's phone. */
@@ -7,8 +8,6 @@ const PIER = { latitude: 37.8044, longitude: -122.2712, accuracy: 12 }
 /** Handlers may wait for a dead line, more than once. */
 const CLOSING_MS = 60_000
 
-export const button = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name, exact: typeof name === 'string' })
 export const waitForClosing = (page: Page) => expect(page.getByRole('dialog')).toHaveCount(0, { timeout: CLOSING_MS })
 
 export async function openOffice(browser: Browser): Promise<Page> {
@@ -36,13 +35,6 @@ export async function openPhone(browser: Browser): Promise<Page> {
     geolocation: PIER,
   })
   return context.newPage()
-}
-
-export async function signIn(page: Page, email: string, password = PASSWORD): Promise<void> {
-  await page.goto('/login')
-  await page.getByLabel('Email Address').fill(email)
-  await page.getByLabel('Password').fill(password)
-  await button(page, 'Sign In').click()
 }
 
 export async function addClient(page: Page, name: string, email: string): Promise<void> {

@@ -1,5 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
 import { CONFIRMING_DOMAIN, MOCK_APP_URL } from '../playwright.config.ts'
+import { fillInSignIn } from './app.ts'
 import { callFunction, createOfficer, DEMO_PASSWORD, readMailLink, rows, send, signInElsewhere } from './backend.ts'
 import { findBarriers } from './screenChecks.ts'
 
@@ -9,12 +10,6 @@ const administratorHome = (page: Page) => page.locator('#nav-command')
 const officerHome = (page: Page) => page.locator('#nav-overview')
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 const newAddress = (domain = 'new.test') => `${crypto.randomUUID().slice(0, 8)}@${domain}`
-
-async function signIn(page: Page, email: string, password = DEMO_PASSWORD) {
-  await page.getByLabel('Email Address').fill(email)
-  await page.getByLabel('Password').fill(password)
-  await press(page, 'Sign In')
-}
 
 /** Signs a new administrator out, past the tour. */
 async function leave(page: Page) {
@@ -97,7 +92,7 @@ test('says what is wrong and keeps what was typed', async ({ page, context }) =>
     ['short', 'Password must be at least 8 characters'],
   ]
   for (const [password, text] of failures) {
-    await signIn(page, email, password)
+    await fillInSignIn(page, email, password)
     await expect(page.getByRole('alert')).toHaveText(String(text))
     await expect(page.getByLabel('Email Address')).toHaveValue(email)
     await expect(page.getByLabel('Password')).toHaveValue(String(password))
@@ -105,7 +100,7 @@ test('says what is wrong and keeps what was typed', async ({ page, context }) =>
 
   await context.setOffline(true)
   await expect(page.getByText("You're offline. Check your connection to sign in.")).toBeVisible()
-  await signIn(page, email)
+  await fillInSignIn(page, email)
   await expect(page.getByText('Unable to connect. Please check your internet.')).toBeVisible()
   await expect(page.getByLabel('Password')).toHaveValue(DEMO_PASSWORD)
   await context.setOffline(false)
@@ -153,7 +148,7 @@ test.describe('an invitation', () => {
     await page.reload()
     await expect(page.getByText('This invitation has already been used')).toBeVisible()
     await press(page, 'Go to Login')
-    await signIn(page, email, NEW_PASSWORD)
+    await fillInSignIn(page, email, NEW_PASSWORD)
     await expect(officerHome(page)).toBeVisible()
     expect(await readProfile(email)).toMatchObject({
       role: 'GUARD',
@@ -210,7 +205,7 @@ test.describe('an invitation', () => {
 
   test('signs another person out only when it is genuine, and keeps their unsent work', async ({ page }) => {
     await page.goto('/login')
-    await signIn(page, await createOfficer())
+    await fillInSignIn(page, await createOfficer())
     await expect(officerHome(page)).toBeVisible()
     const readStorage = () =>
       page.evaluate(() => [localStorage.getItem('tq_offline_dead_letter'), localStorage.getItem('tq_audio_prefs')])
@@ -308,7 +303,7 @@ for (const colorScheme of ['dark', 'light'] as const) {
     await page.addInitScript((theme) => localStorage.setItem('tq_theme', theme), colorScheme)
     await page.setViewportSize({ width: 390, height: 844 })
     await page.goto('/login')
-    await signIn(page, 'officer@demo.test', 'short')
+    await fillInSignIn(page, 'officer@demo.test', 'short')
     await expect(page.getByRole('alert')).toBeVisible()
     expect(await findBarriers(page)).toEqual([])
     await press(page, 'Create Account')

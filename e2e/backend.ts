@@ -29,31 +29,49 @@ export async function signInElsewhere(email: string, password = DEMO_PASSWORD): 
   return (await send('/auth/v1/token?grant_type=password', localKeys.anonKey, 'POST', { email, password })) as Session
 }
 
-/** A new officer of the demo agency and their address: signing out ends all of a person's sessions. */
-/** `isNew` leaves the greeting of the first sign-in over the home. */
-export async function createOfficer({ isNew = false } = {}): Promise<string> {
+export interface Officer {
+  id: string
+  email: string
+  agencyId: string
+}
+
+/**
+ * A new officer of the demo agency: signing out ends all of a person's sessions.
+ * `isNew` leaves the greeting of the first sign-in over the home.
+ */
+export async function hireOfficer({ isNew = false } = {}): Promise<Officer> {
   const email = `${crypto.randomUUID().slice(0, 8)}@officer.test`
   const account = { email, password: DEMO_PASSWORD, data: { name: 'Ruben Castillo' } }
   await send('/auth/v1/signup', localKeys.anonKey, 'POST', account)
   const [agency] = await rows<{ organization_id: string }>('profiles?email=eq.admin@demo.test&select=organization_id')
-  const changes = { organization_id: agency?.organization_id, onboarding_status: { guardWelcomeSeen: !isNew } }
-  await rows(`profiles?email=eq.${email}`, 'PATCH', changes)
-  return email
+  const agencyId = String(agency?.organization_id)
+  const changes = { organization_id: agencyId, onboarding_status: { guardWelcomeSeen: !isNew } }
+  const [profile] = await rows<{ id: string }>(`profiles?email=eq.${email}`, 'PATCH', changes)
+  return { id: String(profile?.id), email, agencyId }
 }
 
-/** An agency of its own: other tests change the demo agency's people. */
-export async function foundAgency() {
+/** The address of a new officer. */
+export const createOfficer = async () => (await hireOfficer()).email
+
+/** An agency of its own, and its administrator: other tests change the demo agency's people. */
+export async function foundAgency(name = `Harbor Watch ${crypto.randomUUID().slice(0, 4)}`) {
   const email = `${crypto.randomUUID().slice(0, 8)}@agency.test`
-  const [agency] = await rows<{ id: string }>('organizations', 'POST', { name: `Harbor Watch ${email.slice(0, 4)}` })
-  const addPerson = async (address: string, name: string, role: string) => {
-    const account = { email: address, password: DEMO_PASSWORD, data: { name } }
+  const [agency] = await rows<{ id: string }>('organizations', 'POST', { name })
+  const addPerson = async (address: string, personName: string, role: string) => {
+    const account = { email: address, password: DEMO_PASSWORD, data: { name: personName } }
     await send('/auth/v1/signup', localKeys.anonKey, 'POST', account)
-    const changes = { organization_id: agency?.id, role, name, onboarding_status: { admin: true, guard: true } }
+    // The guided tour would lie over the screen.
+    const changes = {
+      organization_id: agency?.id,
+      role,
+      name: personName,
+      onboarding_status: { admin: true, guard: true },
+    }
     const [person] = await rows<{ id: string }>(`profiles?email=eq.${address}`, 'PATCH', changes)
     return String(person?.id)
   }
-  await addPerson(email, 'Dana Whitfield', 'ADMIN')
-  return { organizationId: String(agency?.id), email, addPerson }
+  const id = await addPerson(email, 'Dana Whitfield', 'ADMIN')
+  return { organizationId: String(agency?.id), id, email, addPerson }
 }
 
 export async function callFunction(name: string, session: Session, body: object): Promise<unknown> {

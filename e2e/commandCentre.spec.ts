@@ -1,14 +1,12 @@
 import { expect, type Page, test } from '@playwright/test'
-import { createOfficer, DEMO_PASSWORD, rows, type Session, send, signInElsewhere } from './backend.ts'
+import { signIn } from './app.ts'
+import { createOfficer, rows, type Session, send, signInElsewhere } from './backend.ts'
 
 // A screen of its own on the wall counts all incidents of the agency.
 test.describe.configure({ mode: 'serial' })
 
 async function openCentre(page: Page): Promise<void> {
-  await page.goto('/login')
-  await page.getByLabel('Email Address').fill('admin@demo.test')
-  await page.getByLabel('Password').fill(DEMO_PASSWORD)
-  await page.getByRole('button', { name: 'Sign In' }).click()
+  await signIn(page, 'admin@demo.test')
   await expect(page.getByText('Live', { exact: true })).toBeVisible()
 }
 

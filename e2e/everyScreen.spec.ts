@@ -1,5 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
-import { openScreen, PEOPLE, POSITION, settle, signIn } from './everyScreen.ts'
+import { signIn } from './app.ts'
+import { openScreen, PEOPLE, POSITION, settle } from './everyScreen.ts'
 import { MAP_BROWSER_ARGUMENTS, replaceMapProvider } from './mapProvider.ts'
 import { findBarriers, findSidewaysText, findSmallControls } from './screenChecks.ts'
 
@@ -26,7 +27,7 @@ for (const { who, email, isOfficer = false, screens } of PEOPLE) {
       test(`can read and use every screen of ${area || 'the patrol'}`, async ({ page }) => {
         test.setTimeout(300_000)
         await replaceMapProvider(page)
-        await signIn(page, email)
+        await (email ? signIn(page, email) : page.goto('/login'))
         for (const screen of screens.filter(({ start }) => start === area)) {
           await page.setViewportSize(DESKTOP)
           // A press may meet a list that is just being drawn anew.

@@ -1,6 +1,5 @@
 /** Every screen and dialog of the app with the presses that lead there, for tests that look at all of them. */
 import type { Page } from '@playwright/test'
-import { DEMO_PASSWORD } from './backend.ts'
 
 export interface Screen {
   name: string
@@ -134,15 +133,6 @@ export const PEOPLE: { who: string; email?: string; isOfficer?: boolean; screens
   { who: 'operator', email: 'operator@demo.test', screens: OPERATOR },
   { who: 'visitor', screens: VISITOR },
 ]
-
-export async function signIn(page: Page, email?: string): Promise<void> {
-  await page.goto('/login')
-  if (!email) return
-  await page.getByLabel('Email Address').fill(email)
-  await page.getByLabel('Password', { exact: true }).fill(DEMO_PASSWORD)
-  await page.getByRole('button', { name: 'Sign In', exact: true }).click()
-  await page.waitForURL('**/dashboard')
-}
 
 const MENU = 'aside nav button'
 const HOLD_MS = 1500

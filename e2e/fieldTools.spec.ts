@@ -1,5 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
-import { DEMO_PASSWORD } from './backend.ts'
+import { signIn } from './app.ts'
 import { findBarriers } from './screenChecks.ts'
 
 const SCREEN = { width: 390, height: 844 }
@@ -17,13 +17,9 @@ const SHEETS = [
   ['note', 'What did you observe?', 'Submit note'],
 ] as const
 
-async function signIn(page: Page, theme = 'dark') {
+async function enter(page: Page, theme = 'dark') {
   await page.addInitScript((chosen) => localStorage.setItem('tq_theme', chosen), theme)
-  await page.goto('/login')
-  await page.getByLabel('Email Address').fill('officer@demo.test')
-  await page.getByLabel('Password', { exact: true }).fill(DEMO_PASSWORD)
-  await page.getByRole('button', { name: 'Sign In', exact: true }).click()
-  await page.waitForURL('**/dashboard')
+  await signIn(page, 'officer@demo.test')
 }
 
 async function open(page: Page, sheet: string) {
@@ -34,7 +30,7 @@ async function open(page: Page, sheet: string) {
 
 test('every sheet keeps its field and its main button above the keyboard', async ({ page }) => {
   test.slow()
-  await signIn(page)
+  await enter(page)
   for (const [sheet, placeholder, button] of SHEETS) {
     await open(page, sheet)
     if (sheet === 'end') await page.getByRole('button', { name: 'Handoff Notes' }).click()
@@ -64,7 +60,7 @@ test('every sheet keeps its field and its main button above the keyboard', async
 for (const theme of ['dark', 'light']) {
   test(`every sheet is accessible in the ${theme} theme`, async ({ page }) => {
     test.slow()
-    await signIn(page, theme)
+    await enter(page, theme)
     for (const sheet of ['end', 'incident', 'camera', 'checkin', 'note']) {
       await open(page, sheet)
       expect(await findBarriers(page, '[role="dialog"]'), sheet).toEqual([])

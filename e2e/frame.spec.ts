@@ -1,5 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
 import { MOCK_APP_URL } from '../playwright.config.ts'
+import { button } from './app.ts'
 import { findBarriers } from './screenChecks.ts'
 
 // Without a backend, whoever is stored on the device is signed in.
@@ -7,7 +8,6 @@ test.use({ baseURL: MOCK_APP_URL, contextOptions: { reducedMotion: 'reduce' } })
 
 const WIDTHS = [390, 820, 1440]
 const heading = (page: Page, name: string) => page.getByRole('heading', { name, exact: true })
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
 async function open(page: Page, path: string, { role = '', theme = 'dark' } = {}) {
   await page.addInitScript(

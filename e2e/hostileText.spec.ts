@@ -1,7 +1,8 @@
 import { readFileSync } from 'node:fs'
 import { expect, type Page, test } from '@playwright/test'
-import { button, openOffice, openPhone, PASSWORD, signIn, startPatrol, waitForClosing } from './agencyPeople.ts'
-import { DEMO_PASSWORD, readMailLink, rows } from './backend.ts'
+import { openOffice, openPhone, PASSWORD, startPatrol, waitForClosing } from './agencyPeople.ts'
+import { button, signIn } from './app.ts'
+import { readMailLink, rows } from './backend.ts'
 import { fillAll, hostile, watch } from './hostileText.ts'
 import { license } from './patrolPhone.ts'
 
@@ -108,7 +109,7 @@ test('what people type stays text wherever it shows', async ({ browser }) => {
   })
 
   await test.step('a patrol', async () => {
-    await signIn(phone, guard)
+    await signIn(phone, guard, PASSWORD)
     await startPatrol(phone, hostile('site'), '=orders')
     const sheet = phone.getByRole('dialog')
     for (const [opener, id, sender] of [
@@ -261,7 +262,7 @@ test('what people type stays text wherever it shows', async ({ browser }) => {
     await waitForClosing(office)
     const desk = await openOffice(browser)
     const lookAtDesk = watch(desk.context())
-    await signIn(desk, 'operator@demo.test', DEMO_PASSWORD)
+    await signIn(desk, 'operator@demo.test')
     await desk.locator('#nav-super-admin').click()
     const open = (view: string) =>
       desk.getByRole('navigation', { name: 'Console' }).getByRole('button', { name: view }).click()

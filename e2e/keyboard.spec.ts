@@ -1,6 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
+import { signIn } from './app.ts'
 import { foundAgency, rows } from './backend.ts'
-import { signIn } from './everyScreen.ts'
 
 test.use({ contextOptions: { reducedMotion: 'reduce' }, viewport: { width: 1440, height: 900 } })
 

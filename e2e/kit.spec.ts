@@ -1,4 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
+import { button } from './app.ts'
 import { findBarriers } from './screenChecks.ts'
 
 // Nothing moves, so that no finding and no position depends on the moment.
@@ -9,8 +10,6 @@ async function open(page: Page, section: string, theme = 'dark') {
   await page.goto(`/kit.html#${section}`)
   await expect(page.getByRole('tab', { selected: true }).first()).toBeVisible()
 }
-
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
 async function expectNoFinding(page: Page) {
   expect(await findBarriers(page)).toEqual([])

@@ -3,7 +3,7 @@ import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
 import { expect, type Page, test } from '@playwright/test'
 import { localKeys } from '../local-backend/keys.ts'
 import { BACKEND_URL } from '../playwright.config.ts'
-import { createOfficer, DEMO_PASSWORD, rows, send, signInElsewhere } from './backend.ts'
+import { DEMO_PASSWORD, hireOfficer, type Officer, send, signInElsewhere } from './backend.ts'
 import type { MediaTools } from './mediaPage.tsx'
 
 declare const tools: MediaTools
@@ -34,19 +34,6 @@ async function takePhoto(page: Page, width = 4000, height = 3000): Promise<Buffe
 
 const pick = (page: Page, buffer: Buffer, name = 'gate.jpg', mimeType = 'image/jpeg') =>
   page.getByLabel('Picture').setInputFiles({ name, mimeType, buffer })
-
-interface Officer {
-  email: string
-  id: string
-  agencyId: string
-}
-
-async function hireOfficer(): Promise<Officer> {
-  const email = await createOfficer()
-  const [profile] = await rows<Officer>(`profiles?email=eq.${email}&select=id,email,agencyId:organization_id`)
-  if (!profile) throw new Error('The new officer has no profile')
-  return profile
-}
 
 const listStored = ({ id, agencyId }: Officer) =>
   send('/storage/v1/object/list/incidents', localKeys.serviceKey, 'POST', { prefix: `${id}/${agencyId}/incidents` })

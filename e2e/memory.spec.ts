@@ -1,5 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
-import { openScreen, PEOPLE, POSITION, signIn } from './everyScreen.ts'
+import { signIn } from './app.ts'
+import { openScreen, PEOPLE, POSITION } from './everyScreen.ts'
 
 const ROUNDS = Number(process.env.SCREEN_ROUNDS)
 /** Elements, listeners and memory settle once all code has been loaded and every list read. */
@@ -20,7 +21,7 @@ for (const { who, email, screens } of PEOPLE.filter((person) => person.email)) {
   test(`screens that were left keep nothing: ${who}`, async ({ page }) => {
     test.setTimeout(ROUNDS * 120_000)
     const measure = await startMeasuring(page)
-    await signIn(page, email)
+    await signIn(page, String(email))
     // The setup of a patrol has no menu to go on from.
     const wayBack = page.getByRole('button', { name: 'Abort Mission' })
     const openAll = async (rounds: number) => {

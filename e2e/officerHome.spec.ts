@@ -1,17 +1,10 @@
 import { expect, type Page, test } from '@playwright/test'
 import { BACKEND_URL } from '../playwright.config.ts'
-import { createOfficer, DEMO_PASSWORD, rows } from './backend.ts'
+import { signIn } from './app.ts'
+import { createOfficer, hireOfficer, rows } from './backend.ts'
 
 const HOUR_MS = 3_600_000
 const MAX_REQUESTS = 14
-
-async function signIn(page: Page, email: string) {
-  await page.goto('/login')
-  await page.getByLabel('Email Address').fill(email)
-  await page.getByLabel('Password', { exact: true }).fill(DEMO_PASSWORD)
-  await page.getByRole('button', { name: 'Sign In', exact: true }).click()
-  await page.waitForURL('**/dashboard')
-}
 
 /** A camera that shows a card with this word on it. */
 async function holdCard(page: Page, word: string) {
@@ -81,9 +74,7 @@ async function workTwoShifts(userId: string, organizationId: string) {
 
 test("an officer's first week: a refused licence, its approval, and two shifts", async ({ page }) => {
   test.slow()
-  const email = await createOfficer({ isNew: true })
-  const [profile] = await rows<{ id: string; organization_id: string }>(`profiles?email=eq.${email}`)
-  const { id, organization_id: organizationId } = profile ?? { id: '', organization_id: '' }
+  const { id, email, agencyId } = await hireOfficer({ isNew: true })
   await signIn(page, email)
   await expect(page.getByRole('dialog')).toContainText('Welcome, Ruben')
   await page.getByRole('button', { name: 'Begin Setup' }).click()
@@ -100,7 +91,7 @@ test("an officer's first week: a refused licence, its approval, and two shifts",
   await rows(`guard_cards?user_id=eq.${id}`, 'PATCH', verdict)
   await expect(page.getByRole('button', { name: 'Initiate Patrol' })).toBeVisible()
 
-  await workTwoShifts(id, organizationId)
+  await workTwoShifts(id, agencyId)
   const requests: string[] = []
   page.on('request', (request) => {
     const isAnswering = request.method() !== 'OPTIONS' && request.method() !== 'HEAD'

@@ -1,23 +1,13 @@
 import { type BrowserContext, expect, type Page, type Route, test } from '@playwright/test'
 import { APP_URL, BACKEND_URL } from '../playwright.config.ts'
-import { callFunction, createOfficer, DEMO_PASSWORD, rows, signInElsewhere } from './backend.ts'
+import { fillInSignIn } from './app.ts'
+import { callFunction, DEMO_PASSWORD, hireOfficer, type Officer, rows, signInElsewhere } from './backend.ts'
 import { startBrowser } from './mortalBrowser.ts'
 import type { Device, RecordedEntry } from './offlineDevice.ts'
 
 declare const device: Device
 
 const TIMELINE = '**/rest/v1/log_entries*'
-
-interface Officer {
-  email: string
-  id: string
-}
-
-async function hireOfficer(): Promise<Officer> {
-  const email = await createOfficer()
-  const [profile] = await rows<{ id: string }>(`profiles?email=eq.${email}&select=id`)
-  return { email, id: String(profile?.id) }
-}
 
 async function open(page: Page): Promise<void> {
   await page.goto(`${APP_URL}/e2e/offline.html`)
@@ -163,17 +153,12 @@ test('an agency is suspended while its officer works: what was not sent arrives 
   await callFunction('suspend-organization', operator, { organizationId, reason: 'Unpaid' })
   await expect(page.getByText(/^Your organization has been suspended/)).toBeVisible()
   await page.unroute(TIMELINE)
-  const signInAgain = async () => {
-    await page.getByLabel('Email Address').fill(officer.email)
-    await page.getByLabel('Password', { exact: true }).fill(DEMO_PASSWORD)
-    await page.getByRole('button', { name: 'Sign In', exact: true }).click()
-  }
-  await signInAgain()
+  await fillInSignIn(page, officer.email)
   await expect(page.getByText(/^Your organization has been suspended/)).toBeVisible()
   await expectArrival(officer, [])
 
   await callFunction('super-admin-api', operator, { action: 'unsuspend_organization', organizationId })
-  await signInAgain()
+  await fillInSignIn(page, officer.email)
   await expectArrival(officer, recorded)
 })
 

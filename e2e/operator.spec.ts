@@ -1,14 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
-import { localKeys } from '../local-backend/keys.ts'
-import { DEMO_PASSWORD, rows, send } from './backend.ts'
-
-async function signIn(page: Page, email: string) {
-  await page.goto('/login')
-  await page.getByLabel('Email Address').fill(email)
-  await page.getByLabel('Password', { exact: true }).fill(DEMO_PASSWORD)
-  await page.getByRole('button', { name: 'Sign In', exact: true }).click()
-  await page.waitForURL('**/dashboard')
-}
+import { signIn } from './app.ts'
+import { foundAgency, rows } from './backend.ts'
 
 async function openConsole(page: Page, view: string) {
   await signIn(page, 'operator@demo.test')
@@ -16,19 +8,9 @@ async function openConsole(page: Page, view: string) {
   await page.getByRole('navigation', { name: 'Console' }).getByRole('button', { name: view }).click()
 }
 
-/** A new agency and its administrator. */
-async function foundAgency(name: string): Promise<string> {
-  const email = `${crypto.randomUUID().slice(0, 8)}@agency.test`
-  const data = { name: 'Ana Ruiz', agency_name: name }
-  await send('/auth/v1/signup', localKeys.anonKey, 'POST', { email, password: DEMO_PASSWORD, data })
-  // The guided tour would lie over the screen.
-  await rows(`profiles?email=eq.${email}`, 'PATCH', { onboarding_status: { admin: true } })
-  return email
-}
-
 test('people of a suspended agency learn it in the open app, and come back after it', async ({ page, browser }) => {
   const name = `Pier Guards ${crypto.randomUUID().slice(0, 6)}`
-  const email = await foundAgency(name)
+  const { email } = await foundAgency(name)
   const office = await (await browser.newContext()).newPage()
   await signIn(office, email)
   await expect(office.locator('#nav-command')).toBeVisible()
@@ -50,7 +32,7 @@ test('people of a suspended agency learn it in the open app, and come back after
 
 test("a ticket reaches the operators, and their answer the administrator's mail", async ({ page, browser }) => {
   const subject = `Gate 4 ${crypto.randomUUID().slice(0, 6)}`
-  const email = await foundAgency('Mill Watch')
+  const { email } = await foundAgency('Mill Watch')
   const office = await (await browser.newContext()).newPage()
   await signIn(office, email)
   await office.locator('#nav-feedback').click()

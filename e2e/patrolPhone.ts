@@ -1,7 +1,7 @@
 /** A licensed officer, and their phone with the patrol page. */
 import { expect, type Page } from '@playwright/test'
 import { APP_URL } from '../playwright.config.ts'
-import { createOfficer, DEMO_PASSWORD, rows } from './backend.ts'
+import { DEMO_PASSWORD, hireOfficer, rows } from './backend.ts'
 import type { Officer } from './patrolPage.tsx'
 
 declare const officer: Officer
@@ -66,20 +66,16 @@ export async function license(userId: string): Promise<void> {
 }
 
 export async function hireLicensedOfficer(): Promise<Staff> {
-  const email = await createOfficer()
-  const [profile] = await rows<{ id: string; organization_id: string }>(
-    `profiles?email=eq.${email}&select=id,organization_id`,
-  )
-  if (!profile) throw new Error('The officer has no profile')
-  await license(profile.id)
+  const { email, id, agencyId } = await hireOfficer()
+  await license(id)
   // The tour would stand in the way.
-  await rows(`profiles?id=eq.${profile.id}`, 'PATCH', { onboarding_status: { guard: true, guardWelcomeSeen: true } })
+  await rows(`profiles?id=eq.${id}`, 'PATCH', { onboarding_status: { guard: true, guardWelcomeSeen: true } })
   // One of the agency's first: other tests delete theirs, or give them no place.
   const [site] = await rows<{ id: string; latitude: number; longitude: number; checkpoints: { id: string }[] }>(
-    `sites?organization_id=eq.${profile.organization_id}&select=id,latitude:location_lat,longitude:location_lng,checkpoints(id)&order=created_at,id&limit=1`,
+    `sites?organization_id=eq.${agencyId}&select=id,latitude:location_lat,longitude:location_lng,checkpoints(id)&order=created_at,id&limit=1`,
   )
   if (!site) throw new Error('The agency has no site')
-  const checkpointIds = site.checkpoints.map(({ id }) => id)
+  const checkpointIds = site.checkpoints.map((checkpoint) => checkpoint.id)
   const { latitude, longitude } = site
-  return { email, id: profile.id, siteId: site.id, place: { latitude, longitude }, checkpointIds }
+  return { email, id, siteId: site.id, place: { latitude, longitude }, checkpointIds }
 }

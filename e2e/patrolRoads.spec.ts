@@ -1,5 +1,6 @@
 import { expect, type Locator, test } from '@playwright/test'
-import { DEMO_PASSWORD, rows } from './backend.ts'
+import { signIn } from './app.ts'
+import { rows } from './backend.ts'
 import { MAP_BROWSER_ARGUMENTS, replaceMapProvider } from './mapProvider.ts'
 import { hireLicensedOfficer } from './patrolPhone.ts'
 
@@ -19,10 +20,7 @@ test('a patrol starts within six taps, and an incident is reported within four',
   const { email, id, siteId, place } = await hireLicensedOfficer()
   await context.setGeolocation({ ...place, accuracy: 10 })
   await replaceMapProvider(page)
-  await page.goto('/login')
-  await page.getByLabel('Email Address').fill(email)
-  await page.getByLabel('Password', { exact: true }).fill(DEMO_PASSWORD)
-  await page.getByRole('button', { name: 'Sign In', exact: true }).click()
+  await signIn(page, email)
 
   let taps = 0
   const tap = async (target: Locator) => {

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { expect, type Page, test } from '@playwright/test'
-import { callFunction, DEMO_PASSWORD, foundAgency, rows, signInElsewhere } from './backend.ts'
+import { button, signIn } from './app.ts'
+import { callFunction, foundAgency, rows, signInElsewhere } from './backend.ts'
 
 const HOUR_MS = 3_600_000
 const DAY_MS = 24 * HOUR_MS
@@ -11,13 +12,8 @@ interface Row {
   id: string
 }
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
-
 async function openPersonnel(page: Page, email: string) {
-  await page.goto('/login')
-  await page.getByLabel('Email Address').fill(email)
-  await page.getByLabel('Password').fill(DEMO_PASSWORD)
-  await button(page, 'Sign In').click()
+  await signIn(page, email)
   await page.locator('#nav-personnel').click()
 }
 

@@ -2,7 +2,7 @@ import { type BrowserContext, expect, type Locator, type Page, test } from '@pla
 import { localKeys } from '../local-backend/keys.ts'
 import { APP_URL, BACKEND_URL } from '../playwright.config.ts'
 import type { PublicShiftReportPayload } from '../src/services/reportShareService.ts'
-import { callFunction, createOfficer, rows, signInElsewhere } from './backend.ts'
+import { callFunction, hireOfficer, rows, signInElsewhere } from './backend.ts'
 import type { Reports } from './reportPage.tsx'
 
 declare const reports: Reports
@@ -136,9 +136,8 @@ test('hostile records only show what they are', async ({ browser }) => {
 
 /** A report of a new officer with the hostile text in every field that takes one. */
 async function fileHostileReport(): Promise<string> {
-  const email = await createOfficer()
-  const [officer] = await rows<{ id: string; organization_id: string }>(`profiles?email=eq.${email}`)
-  const owner = { organization_id: officer?.organization_id }
+  const officer = await hireOfficer()
+  const owner = { organization_id: officer.agencyId }
   const [site] = await rows<{ id: string }>('sites', 'POST', {
     ...owner,
     name: HOSTILE,
@@ -150,7 +149,7 @@ async function fileHostileReport(): Promise<string> {
   const titles = ['Summary', 'Compliance', 'Incidents', 'Observations', 'Recommendations', 'Other']
   const [report] = await rows<{ id: string }>('shift_reports', 'POST', {
     ...owner,
-    guard_id: officer?.id,
+    guard_id: officer.id,
     guard_name: HOSTILE,
     site_id: site?.id,
     site_name: HOSTILE,
@@ -179,7 +178,7 @@ async function fileHostileReport(): Promise<string> {
   const types = ['INCIDENT', 'SCAN', 'OBSERVATION', 'SYSTEM']
   const entries = types.map((type, i) => ({
     ...owner,
-    user_id: officer?.id,
+    user_id: officer.id,
     type,
     content: HOSTILE,
     metadata,

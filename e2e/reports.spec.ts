@@ -1,18 +1,14 @@
 import { readFileSync } from 'node:fs'
 import { expect, type Page, test } from '@playwright/test'
-import { DEMO_PASSWORD, rows } from './backend.ts'
+import { button, signIn } from './app.ts'
+import { rows } from './backend.ts'
 import { recordBusyMonth } from './busyMonth.ts'
 
 const HOUR_MS = 3_600_000
 test.use({ timezoneId: 'America/Los_Angeles' })
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
-
 async function openReports(page: Page, email: string) {
-  await page.goto('/login')
-  await page.getByLabel('Email Address').fill(email)
-  await page.getByLabel('Password').fill(DEMO_PASSWORD)
-  await button(page, 'Sign In').click()
+  await signIn(page, email)
   await page.locator('#nav-reports').click()
 }
 

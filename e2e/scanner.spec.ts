@@ -4,7 +4,8 @@ import { join } from 'node:path'
 import { expect, type Page, test } from '@playwright/test'
 import playwrightConfig from '../playwright.config.ts'
 import { QR_PRINT_SIZES } from '../src/components/sites/checkpoints/printPages.ts'
-import { createOfficer, DEMO_PASSWORD } from './backend.ts'
+import { signIn } from './app.ts'
+import { createOfficer } from './backend.ts'
 import { writeFilm } from './cameraFilm.ts'
 
 const FILM = join(tmpdir(), `camera-${process.pid}.y4m`)
@@ -30,14 +31,6 @@ test.use({
 })
 
 test.afterAll(() => rmSync(FILM, { force: true }))
-
-async function signIn(page: Page, email: string) {
-  await page.goto('/login')
-  await page.getByLabel('Email Address').fill(email)
-  await page.getByLabel('Password', { exact: true }).fill(DEMO_PASSWORD)
-  await page.getByRole('button', { name: 'Sign In', exact: true }).click()
-  await page.waitForURL('**/dashboard**')
-}
 
 async function open(page: Page, kinds: string) {
   if (page.url() === 'about:blank') await signIn(page, await createOfficer())

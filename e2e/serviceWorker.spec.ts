@@ -7,7 +7,8 @@ import { promisify } from 'node:util'
 import { expect, type Page, test } from '@playwright/test'
 import { localKeys } from '../local-backend/keys.ts'
 import { APP_URL, BACKEND_URL } from '../playwright.config.ts'
-import { createOfficer, DEMO_PASSWORD } from './backend.ts'
+import { fillInSignIn } from './app.ts'
+import { createOfficer } from './backend.ts'
 
 const TYPES: Record<string, string> = {
   '.html': 'text/html',
@@ -33,9 +34,7 @@ test.afterEach(() => site.close())
 
 test('the app opens without a network after one visit', async ({ page, context }) => {
   await visit(page, '/login')
-  await page.getByLabel('Email Address').fill(await createOfficer())
-  await page.getByLabel('Password').fill(DEMO_PASSWORD)
-  await page.getByRole('button', { name: 'Sign In' }).click()
+  await fillInSignIn(page, await createOfficer())
   const home = page.locator('#nav-overview')
   await expect(home).toBeVisible()
 

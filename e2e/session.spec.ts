@@ -1,20 +1,9 @@
 import { expect, type Page, test } from '@playwright/test'
-import { createOfficer, DEMO_PASSWORD, rows, send, signInElsewhere } from './backend.ts'
+import { fillInSignIn, signIn } from './app.ts'
+import { createOfficer, rows, send, signInElsewhere } from './backend.ts'
 
 const officerHome = (page: Page) => page.locator('#nav-overview')
 const signInForm = (page: Page) => page.getByRole('button', { name: 'Sign In' })
-
-async function signIn(page: Page, email: string) {
-  await page.goto('/login')
-  await fillIn(page, email)
-  await expect(officerHome(page)).toBeVisible()
-}
-
-async function fillIn(page: Page, email: string) {
-  await page.getByLabel('Email Address').fill(email)
-  await page.getByLabel('Password').fill(DEMO_PASSWORD)
-  await signInForm(page).click()
-}
 
 test('a reload restores the session, even while the profile cannot be read', async ({ page }) => {
   await signIn(page, await createOfficer())
@@ -81,7 +70,7 @@ test('the next person stays signed in although another tab is still ending the l
   })
   const ended = page.waitForResponse('**/auth/v1/logout*')
   await page.getByRole('button', { name: 'Sever Link' }).click()
-  await fillIn(otherTab, next)
+  await fillInSignIn(otherTab, next)
   await ended
   await otherTab.waitForTimeout(500)
   await expect(officerHome(otherTab)).toBeVisible()

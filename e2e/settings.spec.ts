@@ -1,40 +1,14 @@
-import { expect, type Page, test } from '@playwright/test'
+import { expect, test } from '@playwright/test'
 import { localKeys } from '../local-backend/keys.ts'
-import { callFunction, createOfficer, DEMO_PASSWORD, rows, send, signInElsewhere } from './backend.ts'
+import { button, fillInSignIn, signIn } from './app.ts'
+import { callFunction, foundAgency, hireOfficer, rows, send, signInElsewhere } from './backend.ts'
 import type { Officer } from './patrolPage.tsx'
 import { enter, license, openPatrolPage, tapStart } from './patrolPhone.ts'
 
 declare const officer: Officer
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
-
-async function signIn(page: Page, email: string) {
-  await page.getByLabel('Email Address').fill(email)
-  await page.getByLabel('Password', { exact: true }).fill(DEMO_PASSWORD)
-  await button(page, 'Sign In').click()
-}
-
-interface Administrator {
-  id: string
-  email: string
-  organization_id: string
-}
-
-async function foundAgency(): Promise<Administrator> {
-  const email = `${crypto.randomUUID().slice(0, 8)}@agency.test`
-  const data = { name: 'Ana Ruiz', agency_name: 'Close Guards' }
-  await send('/auth/v1/signup', localKeys.anonKey, 'POST', { email, password: DEMO_PASSWORD, data })
-  // The guided tour would lie over the screen.
-  const [profile] = await rows<Administrator>(`profiles?email=eq.${email}`, 'PATCH', {
-    onboarding_status: { admin: true },
-  })
-  if (!profile) throw new Error('The administrator has no profile')
-  return profile
-}
-
 test('closing the browser ends the sign-in where the agency asks for it', async ({ page, context }) => {
   const { email } = await foundAgency()
-  await page.goto('/login')
   await signIn(page, email)
   const command = page.locator('#nav-command')
   await expect(command).toBeVisible()
@@ -59,7 +33,7 @@ test('closing the browser ends the sign-in where the agency asks for it', async 
 
   await closeAndOpen()
   await expect(button(page, 'Sign In')).toBeVisible()
-  await signIn(page, email)
+  await fillInSignIn(page, email)
   await expect(command).toBeVisible()
   await page.reload()
   await expect(command).toBeVisible()
@@ -70,13 +44,13 @@ test('the switches decide what rings and what is mailed when an officer reports 
   browser,
 }) => {
   const admin = await foundAgency()
-  const { organization_id } = admin
+  const organization_id = admin.organizationId
   const phone = `phone-${admin.id}`
   await rows('device_tokens', 'POST', { user_id: admin.id, token: phone, platform: 'android', active: true })
   const [site] = await rows<{ id: string }>('sites', 'POST', { organization_id, name: 'Mill', address: 'Mill Road 1' })
-  const email = await createOfficer()
-  const [guard] = await rows<{ id: string }>(`profiles?email=eq.${email}`, 'PATCH', { organization_id })
-  await license(String(guard?.id))
+  const { email, id } = await hireOfficer()
+  await rows(`profiles?id=eq.${id}`, 'PATCH', { organization_id })
+  await license(id)
 
   const patrol = await browser.newPage({ permissions: ['geolocation'] })
   await openPatrolPage(patrol)
@@ -98,7 +72,6 @@ test('the switches decide what rings and what is mailed when an officer reports 
     return { pushes: await find('push'), mails: await find('email') }
   }
 
-  await page.goto('/login')
   await signIn(page, admin.email)
   await expect(page.locator('#nav-command')).toBeVisible()
   await page.goto('/dashboard#/settings')
@@ -138,7 +111,6 @@ test('the switches decide what rings and what is mailed when an officer reports 
 
 test('a schedule sends its report at the time that its card shows', async ({ page }) => {
   const admin = await foundAgency()
-  await page.goto('/login')
   await signIn(page, admin.email)
   await expect(page.locator('#nav-command')).toBeVisible()
   await page.goto('/dashboard#/settings')
@@ -157,7 +129,7 @@ test('a schedule sends its report at the time that its card shows', async ({ pag
   await button(page, 'Create Report').click()
   await expect(dialog).toBeHidden()
 
-  const schedules = `scheduled_reports?organization_id=eq.${admin.organization_id}`
+  const schedules = `scheduled_reports?organization_id=eq.${admin.organizationId}`
   const [schedule] = await rows<{ next_scheduled_at: string }>(schedules)
   const next = new Date(String(schedule?.next_scheduled_at))
   expect(next.getTime()).toBeGreaterThan(Date.now())

@@ -1,19 +1,12 @@
 import { expect, type Page, test } from '@playwright/test'
 import { CONFIRMING_DOMAIN } from '../playwright.config.ts'
+import { button, fillInSignIn, signIn } from './app.ts'
 import { callFunction, createOfficer, DEMO_PASSWORD, readMailLink, rows, send, signInElsewhere } from './backend.ts'
 
 const NEW_PASSWORD = 'Night-Shift-7'
 
 const officerHome = (page: Page) => page.locator('#nav-overview')
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const newPasswordCard = (page: Page) => page.getByRole('heading', { name: 'Set New Password' })
-
-async function signIn(page: Page, email: string, password = DEMO_PASSWORD) {
-  await page.goto('/login')
-  await page.getByLabel('Email Address').fill(email)
-  await page.getByLabel('Password').fill(password)
-  await button(page, 'Sign In').click()
-}
 
 async function askForPassword(page: Page, email: string) {
   await page.goto('/login')
@@ -167,9 +160,7 @@ test('an address inside the app is kept over the sign-in, for the same person', 
   const email = await createOfficer()
   const address = '/dashboard?incident=i-1#/incidents'
   await page.goto(address)
-  await page.getByLabel('Email Address').fill(email)
-  await page.getByLabel('Password').fill(DEMO_PASSWORD)
-  await button(page, 'Sign In').click()
+  await fillInSignIn(page, email)
   await expect(officerHome(page)).toBeVisible()
   expect(page.url()).toContain(address)
 })

@@ -2,14 +2,13 @@ import { readFileSync } from 'node:fs'
 import { expect, type Page, test } from '@playwright/test'
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader'
 import { APP_URL } from '../playwright.config.ts'
-import { createOfficer, DEMO_PASSWORD, rows, send, signInElsewhere } from './backend.ts'
+import { button, signIn } from './app.ts'
+import { createOfficer, rows, send, signInElsewhere } from './backend.ts'
 
 interface Row {
   id: string
   organization_id: string
 }
-
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
 /** A site of its own for each run of a test, with one checkpoint. */
 async function addSite() {
@@ -36,10 +35,7 @@ async function openSite(page: Page, email: string, name: string) {
     style.textContent = '[aria-label="Emergency alerts"] { display: none }'
     document.addEventListener('DOMContentLoaded', () => document.head.append(style))
   })
-  await page.goto('/login')
-  await page.getByLabel('Email Address').fill(email)
-  await page.getByLabel('Password').fill(DEMO_PASSWORD)
-  await button(page, 'Sign In').click()
+  await signIn(page, email)
   await page.locator('#nav-sites').click()
   await page.getByRole('button', { name: new RegExp(`^${name}`) }).click()
   await expect(page.getByRole('heading', { name })).toBeVisible()
