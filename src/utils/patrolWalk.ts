@@ -1,6 +1,7 @@
 /** The texts of a patrol walk. */
 import { type LogEntry, LogEntryType } from '../types/log'
 import type { PatrolWalk } from '../types/patrolEntry'
+import { countOf } from './countOf'
 import { cutText } from './cutText'
 
 const MAX_EVENT_LENGTH = 120
@@ -18,7 +19,7 @@ export function selectWalkEvents(entries: LogEntry[]): PatrolWalk['eventDetails'
 export function describeWalk(entries: LogEntry[]): string {
   const { length } = selectWalkEvents(entries)
   if (length === 0) return 'Patrol completed with no significant events reported.'
-  return `Patrol completed. ${length} event${length === 1 ? '' : 's'} logged during this route.`
+  return `Patrol completed. ${countOf(length, 'event')} logged during this route.`
 }
 
 export function buildWalkQuestion(entries: LogEntry[]): string {

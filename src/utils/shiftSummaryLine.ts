@@ -1,4 +1,5 @@
 import { type LogEntry, LogEntryType } from '../types/log'
+import { countOf } from './countOf'
 import { isContentFreeAiMessage } from './formatters'
 
 const ANALYSES: LogEntryType[] = [LogEntryType.ANALYSIS, LogEntryType.PATROL_SUMMARY]
@@ -15,15 +16,15 @@ export function buildShiftSummaryLine(logs: LogEntry[], isWalking: boolean, walk
 
   if (incident) {
     const latest = formatIncidentHeadline(incident.content) || 'Review the latest incident entry for details.'
-    const tail = observation ? ` ${count(observationCount, 'observation')} also logged.` : ''
-    return `${count(incidentCount, 'incident')} reported this shift. Latest: ${endSentence(latest)}${tail}`
+    const tail = observation ? ` ${countOf(observationCount, 'observation')} also logged.` : ''
+    return `${countOf(incidentCount, 'incident')} reported this shift. Latest: ${endSentence(latest)}${tail}`
   }
   if (observation) {
     const latest = cleanSummaryText(observation.content)
     const tail = latest
       ? `Latest: ${endSentence(latest)}`
       : 'Continue monitoring conditions and document any escalation.'
-    return `${count(observationCount, 'observation')} logged this shift. ${tail}`
+    return `${countOf(observationCount, 'observation')} logged this shift. ${tail}`
   }
   if (isWalking) return `Patrol is active${walkTime && ` for ${walkTime}`}. No incidents reported.`
   return 'Monitoring shift. No major incidents reported.'
@@ -52,8 +53,4 @@ function formatIncidentHeadline(text: string): string {
 
 function endSentence(text: string): string {
   return /[.!?]$/.test(text) ? text : `${text}.`
-}
-
-function count(total: number, noun: string): string {
-  return `${total} ${noun}${total === 1 ? '' : 's'}`
 }

@@ -4,6 +4,7 @@ import { useMediaQuery } from '../../controllers/useMediaQuery'
 import { useTheme } from '../../providers/ThemeProvider'
 import type { Site } from '../../types/site'
 import type { User } from '../../types/user'
+import { countOf } from '../../utils/countOf'
 import { readFailureMessage } from '../../utils/describeFailure'
 import { Badge } from '../ui/Badge'
 import { Button } from '../ui/Button'
@@ -137,7 +138,7 @@ export function IncidentLogView({ user, sites, initialSelectedIncidentId }: Inci
             incidents.length > 0 && (
               <div className="flex min-h-9 flex-wrap items-center justify-between gap-3">
                 {tab === 'all'
-                  ? `Showing ${incidents.length} of ${foundCount} incident${foundCount === 1 ? '' : 's'}`
+                  ? `Showing ${incidents.length} of ${countOf(foundCount, 'incident')}`
                   : `${shown.length} ${tab} of ${incidents.length} loaded`}
                 {incidents.length < foundCount && (
                   <Button size="sm" icon={ChevronDown} isBusy={view.isLoadingMore} onClick={view.loadMore}>

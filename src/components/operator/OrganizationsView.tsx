@@ -8,6 +8,7 @@ import { usePage } from '../../controllers/usePage'
 import { useToast } from '../../providers/ToastProvider'
 import { listOrganizations } from '../../services/superAdminApi'
 import type { OrganizationSummary } from '../../types/platform'
+import { countOf } from '../../utils/countOf'
 import { Badge } from '../ui/Badge'
 import { EmptyState } from '../ui/EmptyState'
 import { FailedState } from '../ui/FailedState'
@@ -95,7 +96,7 @@ export function OrganizationsView({ onSelectOrg }: { onSelectOrg: (organizationI
   const total = useLatest(found.data)?.total ?? 0
   const counts = {
     loading: 'Loading...',
-    loaded: `${total} organization${total === 1 ? '' : 's'} found`,
+    loaded: `${countOf(total, 'organization')} found`,
     failed: undefined,
   }
 

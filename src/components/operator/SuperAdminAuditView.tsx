@@ -5,6 +5,7 @@ import { useLoad } from '../../controllers/useLoad'
 import { usePage } from '../../controllers/usePage'
 import { getSuperAdminAuditLogs } from '../../services/superAdminApi'
 import type { SuperAdminAuditEntry } from '../../types/platform'
+import { countOf } from '../../utils/countOf'
 import { Badge } from '../ui/Badge'
 import { EmptyState } from '../ui/EmptyState'
 import { FailedState } from '../ui/FailedState'
@@ -90,7 +91,7 @@ export function SuperAdminAuditView() {
         />
         {found.status !== 'failed' && (
           <span role="status" className="text-sm text-muted-foreground">
-            {found.status === 'loading' ? 'Loading...' : `${total} log${total === 1 ? '' : 's'}`}
+            {found.status === 'loading' ? 'Loading...' : countOf(total, 'log')}
           </span>
         )}
       </div>

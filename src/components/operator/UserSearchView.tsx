@@ -6,6 +6,7 @@ import { useLoad } from '../../controllers/useLoad'
 import { usePage } from '../../controllers/usePage'
 import { searchUsers } from '../../services/superAdminApi'
 import type { UserSearchResult } from '../../types/platform'
+import { countOf } from '../../utils/countOf'
 import { Avatar } from '../ui/Avatar'
 import { Badge } from '../ui/Badge'
 import { Button } from '../ui/Button'
@@ -45,7 +46,7 @@ export function UserSearchView({ onSelectOrg }: { onSelectOrg: (organizationId: 
         />
         {isSearch && found.status !== 'failed' && (
           <span role="status" className="text-sm text-muted-foreground">
-            {found.status === 'loading' ? 'Searching...' : `${total} user${total === 1 ? '' : 's'} found`}
+            {found.status === 'loading' ? 'Searching...' : `${countOf(total, 'user')} found`}
           </span>
         )}
       </div>

@@ -2,6 +2,7 @@ import { CircleCheck, CloudAlert, RotateCw, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { useToast } from '../../providers/ToastProvider'
 import { offlineService } from '../../services/offlineService'
+import { countOf } from '../../utils/countOf'
 import { Button, IconButton } from '../ui/Button'
 import { EmptyState } from '../ui/EmptyState'
 import { SettingsSectionHeader } from './SettingsParts'
@@ -21,7 +22,7 @@ export function SyncFailuresPanel() {
   function retryAll() {
     const count = offlineService.retryAllDeadLetterItems()
     if (count === 0) return
-    toast.success('Retrying All', `${count} item${count > 1 ? 's' : ''} queued for sync.`)
+    toast.success('Retrying All', `${countOf(count, 'item')} queued for sync.`)
     refresh()
   }
 
@@ -53,7 +54,7 @@ export function SyncFailuresPanel() {
         <>
           <div className="flex flex-wrap items-center gap-3">
             <span role="status" className="mr-auto text-sm text-muted-foreground">
-              {entries.length} failed item{entries.length === 1 ? '' : 's'}
+              {countOf(entries.length, 'failed item')}
             </span>
             <Button size="sm" icon={RotateCw} onClick={retryAll}>
               Retry All

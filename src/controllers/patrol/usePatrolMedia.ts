@@ -3,6 +3,7 @@ import type { MediaFile } from '../../services/media/waitingMediaStore'
 import { IncidentSeverity, type LogEntry, LogEntryType } from '../../types/log'
 import type { EntryEvent, EntryFate, MediaStage } from '../../types/patrolEntry'
 import { ShiftEventType } from '../../types/shift'
+import { countOf } from '../../utils/countOf'
 import { decodeDataUrl } from '../../utils/dataUrl'
 import { getErrorMessage } from '../../utils/errors'
 import { displayFirstName, isContentFreeAiMessage } from '../../utils/formatters'
@@ -148,7 +149,8 @@ async function shrink(photo: string): Promise<string> {
 }
 
 function countMedia(photoCount: number, videoCount: number): string {
-  const count = (number: number, name: string) => `${number} ${name}${number === 1 ? '' : 's'}`
-  if (videoCount === 0) return count(photoCount, 'Image')
-  return photoCount === 0 ? count(videoCount, 'Video') : `${count(photoCount, 'Image')} + ${count(videoCount, 'Video')}`
+  if (videoCount === 0) return countOf(photoCount, 'Image')
+  return photoCount === 0
+    ? countOf(videoCount, 'Video')
+    : `${countOf(photoCount, 'Image')} + ${countOf(videoCount, 'Video')}`
 }

@@ -2,8 +2,9 @@ import { Award } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { GuardPerformanceScore } from '../../../types/analytics'
 import { classNames } from '../../../utils/classNames'
+import { countOf } from '../../../utils/countOf'
 import { Avatar } from '../../ui/Avatar'
-import { formatShortDate, pluralize } from './analyticsFormats'
+import { formatShortDate } from './analyticsFormats'
 
 /** Gold, silver, bronze. */
 const MEDALS = ['text-warning', 'text-muted-foreground', 'text-orange']
@@ -20,7 +21,7 @@ export function GuardScorecard({ guard, rank }: { guard: GuardPerformanceScore; 
         <Avatar name={guardName} src={avatar} size={32} />
         <div className="min-w-0 flex-1">
           <h3 className="truncate text-sm font-semibold">{guardName}</h3>
-          <p className="text-xs text-muted-foreground">{pluralize(totalShifts, 'shift')} completed</p>
+          <p className="text-xs text-muted-foreground">{countOf(totalShifts, 'shift')} completed</p>
         </div>
         <div className="text-right">
           <p

@@ -2,9 +2,10 @@ import { Building2, ChevronDown } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import type { OfficerHours, SiteHours } from '../../../types/analytics'
 import { classNames } from '../../../utils/classNames'
+import { countOf } from '../../../utils/countOf'
 import { Avatar } from '../../ui/Avatar'
 import { Button } from '../../ui/Button'
-import { formatShortDate, pluralize } from './analyticsFormats'
+import { formatShortDate } from './analyticsFormats'
 import { Figure, RankBadge } from './GuardScorecard'
 
 export function OfficerHoursRow({ officer, rank }: { officer: OfficerHours; rank: number }) {
@@ -18,7 +19,7 @@ export function OfficerHoursRow({ officer, rank }: { officer: OfficerHours; rank
         </>
       }
       name={officerName}
-      description={`${pluralize(shiftCount, 'shift')} • Last: ${formatShortDate(lastShiftDate)}`}
+      description={`${countOf(shiftCount, 'shift')} • Last: ${formatShortDate(lastShiftDate)}`}
       totalHours={totalHours}
       avgShiftDuration={avgShiftDuration}
       countLabel="Sites Worked"
@@ -34,7 +35,7 @@ export function SiteHoursRow({ site }: { site: SiteHours; rank: number }) {
     <HoursRow
       picture={<Building2 aria-hidden className="size-5 text-primary" />}
       name={siteName}
-      description={`${pluralize(shiftCount, 'shift')} • ${pluralize(officers.length, 'officer')}`}
+      description={`${countOf(shiftCount, 'shift')} • ${countOf(officers.length, 'officer')}`}
       totalHours={totalHours}
       avgShiftDuration={avgShiftDuration}
       countLabel="Officers"

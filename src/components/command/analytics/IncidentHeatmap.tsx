@@ -2,8 +2,9 @@ import { CalendarDays } from 'lucide-react'
 import { useState } from 'react'
 import type { IncidentHeatmapDay } from '../../../types/analytics'
 import { classNames } from '../../../utils/classNames'
+import { countOf } from '../../../utils/countOf'
 import { EmptyState } from '../../ui/EmptyState'
-import { parseDay, pluralize } from './analyticsFormats'
+import { parseDay } from './analyticsFormats'
 
 const DAY_NAMES = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
 const MONTH = new Intl.DateTimeFormat(undefined, { month: 'short' })
@@ -89,7 +90,7 @@ function DayPopUp({ day, isAtRight }: { day: IncidentHeatmapDay; isAtRight: bool
         isAtRight ? 'right-0' : 'left-0',
       )}
     >
-      <p className="font-semibold">{pluralize(day.count, 'incident')}</p>
+      <p className="font-semibold">{countOf(day.count, 'incident')}</p>
       <p className="text-muted-foreground">{parseDay(day.date).toLocaleDateString()}</p>
       {day.count > 0 && (
         <p className="flex gap-2 font-mono text-xs">

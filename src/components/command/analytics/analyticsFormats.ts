@@ -12,10 +12,6 @@ export function formatShortDate(date: string | null): string {
   return date ? SHORT_DATE.format(parseDay(date)) : 'N/A'
 }
 
-export function pluralize(count: number, word: string): string {
-  return `${count} ${word}${count === 1 ? '' : 's'}`
-}
-
 /** The last seven days against the seven before them, in percent; null where there is nothing to compare. */
 export function compareWeeks(points: ComplianceTrendPoint[]): { value: number; positive: boolean } | null {
   const lastWeek = points.slice(-7)

@@ -1,5 +1,6 @@
 import { Film, ImageOff, LoaderCircle } from 'lucide-react'
 import { useState } from 'react'
+import { countOf } from '../../../utils/countOf'
 import { Lightbox } from '../../ui/Lightbox'
 import { MediaStrip, MediaTile } from '../../ui/MediaStrip'
 import { type EvidenceItem, useIncidentEvidence } from './useIncidentEvidence'
@@ -145,5 +146,5 @@ function VideoPlayer({ url, preview }: { url: string; preview?: string }) {
 }
 
 function count(paths: string[], word: string): string {
-  return paths.length > 0 ? `${paths.length} ${word}${paths.length === 1 ? '' : 's'}` : ''
+  return paths.length > 0 ? countOf(paths.length, word) : ''
 }

@@ -1,6 +1,7 @@
 import { IncidentSeverity } from '../../../types/log'
 import type { Site } from '../../../types/site'
 import { type User, UserRole } from '../../../types/user'
+import { countOf } from '../../../utils/countOf'
 import { FilterBar } from '../../ui/FilterBar'
 import { Select } from '../../ui/Select'
 import { INCIDENT_DATE_RANGE_OPTIONS } from './incidentDates'
@@ -45,7 +46,7 @@ export function IncidentFilterBar({ filters, sites, officers, foundCount, onClea
       activeCount={activeCount}
       onClear={onClear}
       clearLabel="Clear All"
-      count={activeCount > 0 ? `${foundCount} incident${foundCount === 1 ? '' : 's'} found` : undefined}
+      count={activeCount > 0 ? `${countOf(foundCount, 'incident')} found` : undefined}
     >
       <Select
         id="date-range-filter"

@@ -20,6 +20,7 @@ import {
   type ScheduledReportLog,
   type ScheduledReportType,
 } from '../../../types/scheduledReport'
+import { countOf } from '../../../utils/countOf'
 import { Badge } from '../../ui/Badge'
 import { Button, IconButton } from '../../ui/Button'
 import type { Icon } from '../../ui/icon'
@@ -86,9 +87,7 @@ export function EmailReportCard({ report, isSending, onEdit, onDelete, onSendNow
         <Fact label="Scope" value={describeScope(report)} />
       </dl>
       <p className="flex flex-wrap gap-x-4 text-muted-foreground">
-        <span>
-          {recipients.length} recipient{recipients.length === 1 ? '' : 's'}
-        </span>
+        <span>{countOf(recipients.length, 'recipient')}</span>
         <span>{timezone}</span>
         {sendCount > 0 && <span className="text-success">{sendCount} sent</span>}
       </p>

@@ -1,4 +1,5 @@
 import { DAY_OF_WEEK_LABELS, type ScheduledReport } from '../../../types/scheduledReport'
+import { countOf } from '../../../utils/countOf'
 
 /** `hour` is kept in UTC; it is shown as the zone's clock time on the first of January, all year. */
 export function formatSendHour(hour: number, zone: string): string {
@@ -23,8 +24,7 @@ export function describeSchedule({
 }
 
 export function describeScope({ siteIds, guardIds }: Pick<ScheduledReport, 'siteIds' | 'guardIds'>): string {
-  const count = (ids: string[] | null, word: string) =>
-    ids?.length ? `${ids.length} ${word}${ids.length === 1 ? '' : 's'}` : `all ${word}s`
+  const count = (ids: string[] | null, word: string) => (ids?.length ? countOf(ids.length, word) : `all ${word}s`)
   return `${count(siteIds, 'site')} • ${count(guardIds, 'officer')}`
 }
 
