@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { RECONNECT_BANNER_DURATION_MS, SYNC_RESULT_BANNER_DURATION_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import type { SyncResult } from '../types/offline'
+import { useBriefState } from './useBriefState'
 import { useConnectivity } from './useConnectivity'
 import { useOfflineSync } from './useOfflineSync'
 import { usePageVisibility } from './usePageVisibility'
@@ -64,14 +65,9 @@ function useReconnect(isOnline: boolean, onReconnect: () => void): boolean {
 
 /** For some seconds, how much the last sync has sent; one that had nothing to send changes nothing. */
 function useSyncedCount(result: SyncResult | null): number | null {
-  const [shown, setShown] = useState<SyncResult | null>(null)
+  const [shown, setShown] = useBriefState<SyncResult>(SYNC_RESULT_BANNER_DURATION_MS)
   useEffect(() => {
     if (result?.success && result.synced > 0) setShown(result)
-  }, [result])
-  useEffect(() => {
-    if (!shown) return
-    const timer = setTimeout(() => setShown(null), SYNC_RESULT_BANNER_DURATION_MS)
-    return () => clearTimeout(timer)
-  }, [shown])
+  }, [result, setShown])
   return shown?.synced ?? null
 }

@@ -1,5 +1,6 @@
 import { LogOut, MapPin, Menu, ScrollText, ShieldAlert } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useRef } from 'react'
+import { useBriefState } from '../../controllers/useBriefState'
 import { usePageVisibility } from '../../controllers/usePageVisibility'
 import type { Site } from '../../types/site'
 import type { User } from '../../types/user'
@@ -72,19 +73,13 @@ export function GuardViewHeader(props: GuardViewHeaderProps) {
 function useTimelinePulse(logCount: number, isTimelineOpen: boolean): boolean {
   const isPageVisible = usePageVisibility()
   const knownCount = useRef(logCount)
-  const [pulse, setPulse] = useState(0)
+  const [pulse, setPulse] = useBriefState<number>(TIMELINE_PULSE_MS)
 
   useEffect(() => {
-    if (isPageVisible && !isTimelineOpen && logCount > knownCount.current) setPulse((last) => last + 1)
-    if (!isPageVisible) setPulse(0)
+    if (isPageVisible && !isTimelineOpen && logCount > knownCount.current) setPulse(logCount)
+    if (!isPageVisible) setPulse(null)
     knownCount.current = logCount
-  }, [logCount, isTimelineOpen, isPageVisible])
+  }, [logCount, isTimelineOpen, isPageVisible, setPulse])
 
-  useEffect(() => {
-    if (pulse === 0) return
-    const timer = setTimeout(() => setPulse(0), TIMELINE_PULSE_MS)
-    return () => clearTimeout(timer)
-  }, [pulse])
-
-  return pulse > 0
+  return pulse !== null
 }

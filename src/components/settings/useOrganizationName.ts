@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { SAVED_INDICATOR_DURATION_MS } from '../../config/constants'
 import { useAction } from '../../controllers/useAction'
+import { useBriefState } from '../../controllers/useBriefState'
 import { useToast } from '../../providers/ToastProvider'
 import { saveOrganizationName } from '../../services/organizationService'
 import type { SettingsViewProps } from './SettingsView'
@@ -13,17 +14,11 @@ export function useOrganizationName({ organizationName, onUpdateOrganization, or
   // What is typed belongs to the name that it began with: a new one replaces it.
   const [draft, setDraft] = useState({ known, name: known })
   const name = draft.known === known ? draft.name : known
-  const [savedAt, setSavedAt] = useState(0)
-
-  useEffect(() => {
-    if (!savedAt) return
-    const timer = setTimeout(() => setSavedAt(0), SAVED_INDICATOR_DURATION_MS)
-    return () => clearTimeout(timer)
-  }, [savedAt])
+  const [savedAt, setSavedAt] = useBriefState<number>(SAVED_INDICATOR_DURATION_MS)
 
   const save = useAction(
     async () => {
-      setSavedAt(0)
+      setSavedAt(null)
       if (!organizationId) throw new Error('Could not verify organization permissions.')
       if (name !== known) {
         await saveOrganizationName(organizationId, name)
@@ -38,7 +33,7 @@ export function useOrganizationName({ organizationName, onUpdateOrganization, or
   return {
     name,
     setName: (next: string) => setDraft({ known, name: next }),
-    isSaved: savedAt > 0,
+    isSaved: savedAt !== null,
     isSaving: save.isBusy,
     save: save.run,
   }

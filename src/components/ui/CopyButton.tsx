@@ -1,6 +1,6 @@
 import { Check, Copy } from 'lucide-react'
-import { useEffect, useState } from 'react'
 import { COPY_FEEDBACK_DURATION_MS } from '../../config/constants'
+import { useBriefState } from '../../controllers/useBriefState'
 import { useToast } from '../../providers/ToastProvider'
 import { copyText } from '../../utils/copyText'
 import { Button, IconButton } from './Button'
@@ -31,13 +31,7 @@ export function CopyButton({
   className,
 }: CopyButtonProps) {
   const toast = useToast()
-  const [copiedAt, setCopiedAt] = useState(0)
-
-  useEffect(() => {
-    if (!copiedAt) return
-    const timer = setTimeout(() => setCopiedAt(0), COPY_FEEDBACK_DURATION_MS)
-    return () => clearTimeout(timer)
-  }, [copiedAt])
+  const [copiedAt, setCopiedAt] = useBriefState<number>(COPY_FEEDBACK_DURATION_MS)
 
   async function copy() {
     try {

@@ -1,5 +1,6 @@
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import { createLogger } from '../../../config/logger'
+import { useBriefState } from '../../../controllers/useBriefState'
 import { useStableCallback } from '../../../controllers/useStableCallback'
 import { useToast } from '../../../providers/ToastProvider'
 import { watchTable } from '../../../services/backend/tableChanges'
@@ -11,7 +12,7 @@ const SHOWN_MS = 15_000
 
 /** Announces reports as they are filed. `onChange` also comes after a break in the connection. */
 export function useNewReports(organizationId: string | undefined, onChange: () => unknown) {
-  const [newest, setNewest] = useState<ShiftReport | null>(null)
+  const [newest, setNewest] = useBriefState<ShiftReport>(SHOWN_MS)
   const toast = useToast()
 
   const announce = useStableCallback(async (reportId: string) => {
@@ -40,12 +41,6 @@ export function useNewReports(organizationId: string | undefined, onChange: () =
       },
     })
   }, [organizationId, announce, refresh])
-
-  useEffect(() => {
-    if (!newest) return
-    const timer = setTimeout(() => setNewest(null), SHOWN_MS)
-    return () => clearTimeout(timer)
-  }, [newest])
 
   return { newest, dismiss: () => setNewest(null) }
 }

@@ -1,7 +1,8 @@
 import { Check } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { SAVED_INDICATOR_DURATION_MS } from '../../../config/constants'
 import { useAction } from '../../../controllers/useAction'
+import { useBriefState } from '../../../controllers/useBriefState'
 import { useLoad } from '../../../controllers/useLoad'
 import { readSessionSettings, updateSessionSettings } from '../../../services/sessionSettingsService'
 import type { SessionSettings } from '../../../types/session'
@@ -27,15 +28,9 @@ export function SessionPolicyForm({ organizationId, currentUserId }: SessionPoli
 
 function PolicyFields({ stored, organizationId, currentUserId }: SessionPolicyFormProps & { stored: SessionSettings }) {
   const [settings, setSettings] = useState(stored)
-  const [savedAt, setSavedAt] = useState(0)
+  const [savedAt, setSavedAt] = useBriefState<number>(SAVED_INDICATOR_DURATION_MS)
   const change = (changes: Partial<SessionSettings>) => setSettings({ ...settings, ...changes })
   const { sessionTimeoutMinutes: timeout } = settings
-
-  useEffect(() => {
-    if (!savedAt) return
-    const timer = setTimeout(() => setSavedAt(0), SAVED_INDICATOR_DURATION_MS)
-    return () => clearTimeout(timer)
-  }, [savedAt])
 
   const save = useAction(
     async () => {
@@ -105,7 +100,7 @@ function PolicyFields({ stored, organizationId, currentUserId }: SessionPolicyFo
           />
         </SettingsRow>
         <div className="flex items-center justify-end gap-4 px-4 py-4 sm:px-5">
-          {savedAt > 0 && (
+          {savedAt !== null && (
             <span role="status" className="flex items-center gap-1.5 text-sm text-success">
               <Check className="size-4" />
               Settings saved
