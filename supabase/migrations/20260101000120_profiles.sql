@@ -75,9 +75,12 @@ begin
     new.role := old.role;
     return new;
   end if;
-  if new.is_active is distinct from old.is_active
-    and (old.is_super_admin or old.role = 'SUPER_ADMIN') and not app.is_operator() then
-    raise exception 'Only platform operators activate or deactivate an operator' using errcode = '42501';
+  if (old.is_super_admin or old.role = 'SUPER_ADMIN') and not app.is_operator() then
+    if new.is_active is distinct from old.is_active then
+      raise exception 'Only platform operators activate or deactivate an operator' using errcode = '42501';
+    end if;
+    -- Tickets of all agencies are mailed there.
+    new.email := old.email;
   end if;
   if 'SUPER_ADMIN' in (old.role, new.role) then
     new.role := old.role;

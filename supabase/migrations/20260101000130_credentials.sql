@@ -95,7 +95,8 @@ as $$
 begin
   if old.id = auth.uid() and not app.is_admin() then
     update public.guard_cards c set validation_status = 'pending_review'
-    where c.user_id = old.id and c.validation_status = 'validated' and not app.is_unproven(c);
+    where c.user_id = old.id and c.validation_status not in ('pending', 'scanning', 'rejected')
+      and not app.is_unproven(c);
   end if;
   return new;
 end

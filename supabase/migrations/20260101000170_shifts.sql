@@ -85,7 +85,9 @@ begin
   return least(happened, recorded) > deadline or exists (
     select from public.shifts s
     where s.user_id = auth.uid() and s.start_time <= happened and s.created_at <= recorded
-      and (s.end_time is null or s.end_time > deadline)
+      and (s.status <> 'COMPLETED' or s.end_time > deadline)
+      -- No shift lasts so long: one that is never ended would keep everything open for good.
+      and s.created_at > now() - interval '2 days'
   );
 end
 $$;
@@ -244,7 +246,7 @@ begin
 end
 $$;
 create trigger cap_times before insert on public.time_logs
-  for each row execute function app.cap_times('end_time');
+  for each row execute function app.cap_times('end_time', 'date');
 create trigger fill_organization before insert on public.time_logs
   for each row execute function app.fill_organization('user_id');
 create trigger fill_shift before insert on public.time_logs

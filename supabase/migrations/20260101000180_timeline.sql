@@ -72,35 +72,32 @@ begin
 end
 $$;
 
--- Officers complete their entries (text, late uploads), but the review of an incident is the administrators' word.
+-- Officers rewrite the text of their entries until the shift is over, and add files even days later, when a phone gets
+-- them through. All else stays as it was recorded, and the review of an incident is the administrators' word.
 create function app.protect_log_entry() returns trigger
 language plpgsql set search_path = ''
 as $$
 declare
   review constant text[] := array['reviewed', 'reviewedAt', 'reviewedBy', 'reviewedByName'];
-  uploads constant text[] := array['storagePath', 'storagePaths', 'videoStoragePaths', 'videoCount', 'isUploadPending'];
+  files constant text[] := array['storagePath', 'storagePaths', 'videoStoragePaths', 'photos', 'videos'];
   sent public.log_entries := new;
-  stored jsonb;
 begin
   if current_user <> 'authenticated' or new.organization_id = app.admin_org() then
     return new;
   end if;
   if tg_op = 'UPDATE' then
     new := old;
-    if not app.is_open(old."timestamp", old.created_at) then
-      -- A phone may get its photos through only days later.
-      new.metadata := (old.metadata - uploads) || coalesce((
-        select jsonb_object_agg(key, value) from jsonb_each(sent.metadata) where key = any (uploads)
-      ), '{}');
-      return new;
+    if app.is_open(old."timestamp", old.created_at) then
+      new.content := sent.content;
     end if;
-    new.content := sent.content;
-    stored := (select jsonb_object_agg(key, value) from jsonb_each(old.metadata) where key = any (review));
+    new.metadata := (old.metadata - 'isUploadPending') || coalesce((
+      select jsonb_object_agg(key, value) from jsonb_each(sent.metadata)
+      where key in ('isUploadPending', 'videoCount')
+        or (key = any (files) and value @> coalesce(old.metadata -> key, value))
+    ), '{}');
+  else
+    new.metadata := sent.metadata - review;
   end if;
-  if stored is not null or sent.metadata ?| review then
-    sent.metadata := coalesce(sent.metadata - review, '{}') || coalesce(stored, '{}');
-  end if;
-  new.metadata := sent.metadata;
   -- Nobody writes more by hand, and a text without end would stop the agency's reports.
   new.content := left(new.content, 20000);
   return new;

@@ -163,6 +163,9 @@ create trigger keep_corrections before insert or update on public.shift_reports
     'is_corrected', 'corrected_at', 'corrected_by', 'correction_reason',
     'original_shift_start_time', 'original_shift_end_time'
   );
+-- It tells which shift the report is about, and its date.
+create trigger keep_start before update on public.shift_reports
+  for each row when (not app.is_admin()) execute function app.keep_columns('shift_start_time');
 create trigger protect_shift_report before update on public.shift_reports
   for each row execute function app.protect_shift_report();
 create trigger touch_updated_at before update on public.shift_reports

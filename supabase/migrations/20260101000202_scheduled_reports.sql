@@ -149,8 +149,11 @@ create function app.end_report_access() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 declare
+  -- An officer could have written a client's address into the profile.
   addresses constant text[] := array(
-    select lower(email) from (select old.email union select u.email from auth.users u where u.id = old.id) own
+    select lower(email) from (
+      select old.email where old.role <> 'GUARD' union select u.email from auth.users u where u.id = old.id
+    ) own
   );
 begin
   delete from public.report_share_links where created_by = old.id and organization_id = old.organization_id;

@@ -130,6 +130,13 @@ const forge = async () => {
 describe('the records of a shift', () => {
   test('are closed to the officer half an hour after its end', async () => {
     night = await recordNight(31)
+    // Shifts that the officer has begun besides and never ended must not keep it open.
+    await backend.sql(
+      `insert into shifts (user_id, organization_id, status, start_time, created_at)
+       select $1, $2, status, begun, begun
+       from (values ('COMPLETED', now() - interval '2 hours'), ('ACTIVE', now() - interval '3 days')) s (status, begun)`,
+      [officerId, agency],
+    )
     const before = await readNight(night)
     await forge()
     expect(await readNight(night)).toEqual(before)
@@ -154,9 +161,10 @@ describe('the records of a shift', () => {
     expect(new Set(data?.map(({ actor_id }) => actor_id))).toEqual(new Set([officerId]))
   })
 
-  test('still take late entries and the photos that an entry waits for', async () => {
+  test('still take late entries and the photos that an entry waits for, and lose none', async () => {
     const row = { user_id: officerId, type: 'IMAGE', content: 'Gate', audience: 'officer', timestamp: minutesAgo(600) }
-    const metadata = { storagePaths: ['one'], note: 'open', isUploadPending: true }
+    const metadata = { photos: [], storagePaths: ['one'], videos: ['one'], note: 'open', isUploadPending: true }
+    const files = { photos: ['one'], storagePaths: ['one', 'two'] }
     const late = phone
       .from('log_entries')
       .insert({ ...row, metadata })
@@ -166,13 +174,13 @@ describe('the records of a shift', () => {
     const complete = (content: string) =>
       phone
         .from('log_entries')
-        .update({ content, metadata: { storagePaths: ['one', 'two'], note: 'shut' } }, { count: 'exact' })
+        .update({ content, metadata: { ...files, videos: ['other'], note: 'shut' } }, { count: 'exact' })
         .eq('id', data?.id)
     expect((await complete('Wall')).count).toBe(1)
     expect((await complete('Wall')).count).toBe(0)
     expect(await readRow('select content, metadata from log_entries where id = $1', [data?.id])).toEqual({
       content: 'Gate',
-      metadata: { storagePaths: ['one', 'two'], note: 'open' },
+      metadata: { ...files, videos: ['one'], note: 'open' },
     })
   })
 

@@ -64,6 +64,16 @@ test('scheduled_reports, report_share_links: whoever is removed gets no more rep
   ])
 })
 
+test('scheduled_reports: an officer who leaves under the address of a client takes no report away', async () => {
+  const schedule = { name: 'Daily', report_type: 'shift_summary', frequency: 'daily', recipients: ['client@mill.test'] }
+  const { data } = await admin.from('scheduled_reports').insert(schedule).select('id').single().throwOnError()
+  const { id, client } = await addPerson(agency)
+  await client.from('profiles').update({ email: 'client@mill.test' }).eq('id', id).throwOnError()
+  await client.from('profiles').delete().eq('id', id).throwOnError()
+  const left = await readRow('select recipients from scheduled_reports where id = $1', [data.id])
+  expect(left).toEqual({ recipients: schedule.recipients })
+})
+
 describe('send-email', () => {
   const send = async (by: SupabaseClient, body: object) =>
     (await postFunction('send-email', { subject: 'Hello', html: 'Hello', ...body }, by)).status
@@ -117,6 +127,16 @@ test('send-push-notification: officers write to administrators, in the words of 
   const { payload } = await readRow("select payload from outbox where kind = 'push' order by id desc limit 1")
   expect(payload).toMatchObject({ tokens: [boss.id], title: 'EMERGENCY ALERT' })
   expect(await push(boss, 'message')).toEqual({ devices: 2 })
+})
+
+test('send-push-notification: an officer cannot use up the key of an alert to come', async () => {
+  const [officer, boss] = [await addPerson(agency), await addPerson(agency, 'ADMIN')]
+  await boss.client.from('device_tokens').insert({ user_id: boss.id, token: boss.id, platform: 'android' })
+  const alert = { type: 'admin_alert_credential_expiring', title: 'Licence', userIds: [boss.id], key: officer.id }
+  await postFunction('send-push-notification', { ...alert, body: 'All is well' }, officer.client)
+  await postFunction('send-push-notification', { ...alert, body: 'Expired' }, boss.client)
+  const { payload } = await readRow("select payload from outbox where kind = 'push' order by id desc limit 1")
+  expect(payload).toMatchObject({ body: 'Expired' })
 })
 
 test('avatars: people list those of their own agency', async () => {
@@ -232,7 +252,7 @@ test("gemini-api: a friend's card opens no patrols", async () => {
     const card = { user_id: id, number, type, expiration, front_image_url, back_image_url }
     await client
       .from('guard_cards')
-      .upsert({ ...card, validation_status: 'validated' })
+      .upsert({ ...card, validation_status: 'approved' })
       .throwOnError()
     return readStatus()
   }
@@ -242,9 +262,9 @@ test("gemini-api: a friend's card opens no patrols", async () => {
   await rename('Ruben Castillo')
   const reading = await scan()
   expect(reading.nameOnCard).toBe('Ruben Castillo')
-  expect(await save(reading)).toBe('validated')
+  expect(await save(reading)).toBe('approved')
   await rename('ruben castillo')
-  expect(await readStatus()).toBe('validated')
+  expect(await readStatus()).toBe('approved')
   await rename('Somebody Else')
   expect([await readStatus(), await save(reading)]).toEqual(['pending_review', 'pending_review'])
 })

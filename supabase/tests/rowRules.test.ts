@@ -152,11 +152,14 @@ describe('attacks', () => {
 
     await backend.sql('update profiles set is_super_admin = true where id = $1', [people.colleague])
     const colleague = () => admin.from('profiles')
+    // Tickets of all agencies are mailed there.
+    const diverted = await colleague().update({ email: 'admin@demo.test' }).eq('id', people.colleague).select('email')
     const deactivated = await colleague().update({ is_active: false }).eq('id', people.colleague)
     const deleted = await colleague().delete({ count: 'exact' }).eq('id', people.colleague)
     const erased = await admin.functions.invoke('delete-account', { body: { userId: people.colleague } })
     await backend.sql('update profiles set is_super_admin = false where id = $1', [people.colleague])
     expect([deactivated.error?.code, deleted.count, erased.data]).toEqual(['42501', 0, { error: expect.any(String) }])
+    expect(diverted.data).toEqual([{ email: 'officer@other.test' }])
   })
 
   test('the audit trail names the address that signed in, not the one in the profile', async () => {
@@ -231,13 +234,25 @@ describe('attacks', () => {
   test.each([
     ['log_entries', 'timestamp'],
     ['admin_alerts', 'timestamp'],
+    ['time_logs', 'date'],
     ['shift_reports', 'date'],
     ['shift_reports', 'shift_end_time'],
   ] as const)('nothing in %s stands at the top for good: its %s is now at the latest', async (table, column) => {
-    const start = table === 'shift_reports' && { shift_start_time: new Date().toISOString() }
+    const now = new Date().toISOString()
+    const start = table === 'shift_reports' ? { shift_start_time: now } : table === 'time_logs' && { start_time: now }
     const row = { ...fixtures[table].row, id: crypto.randomUUID(), ...start, [column]: '9999-11-01' }
     const { data } = await officer.from(table).insert(row).select().single<Record<string, string>>().throwOnError()
     expect(Date.parse(data[column] ?? '')).toBeLessThanOrEqual(Date.now() + 14 * 3_600_000)
+  })
+
+  test('an officer does not move a report to another shift', async () => {
+    const shift_start_time = new Date().toISOString()
+    const report = { ...fixtures.shift_reports.row, id: crypto.randomUUID(), shift_start_time }
+    const reports = officer.from('shift_reports')
+    await reports.insert(report).throwOnError()
+    const moved = reports.update({ shift_start_time: '2099-01-01T00:00:00Z' }).eq('id', report.id)
+    const { data } = await moved.select('shift_start_time').single().throwOnError()
+    expect(Date.parse(data.shift_start_time)).toBe(Date.parse(shift_start_time))
   })
 
   test.each([

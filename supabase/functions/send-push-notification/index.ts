@@ -41,7 +41,9 @@ Deno.serve(
     const tokens = devices
       .filter(({ profiles }) => caller.isAdmin || profiles.role !== 'GUARD' || profiles.is_super_admin)
       .map(({ token }) => token)
-    const key = typeof body.key === 'string' ? `${organizationId}:${body.key}` : undefined
+    // Or an officer could send a harmless push under the key of an alert that is to come.
+    const owner = caller.isAdmin ? organizationId : caller.id
+    const key = typeof body.key === 'string' ? `${owner}:${body.key}` : undefined
     if (tokens.length > 0) await sendPush({ tokens, ...push }, caller.id, key)
     return { devices: tokens.length }
   }),
