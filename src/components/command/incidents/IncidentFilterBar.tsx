@@ -52,7 +52,7 @@ export function IncidentFilterBar({ filters, sites, officers, foundCount, onClea
         id="date-range-filter"
         aria-label="Date range"
         size="sm"
-        className="w-40!"
+        className="w-36!"
         value={choices.dateRange}
         options={[...INCIDENT_DATE_RANGE_OPTIONS]}
         onChange={({ target }) => choose({ dateRange: target.value })}
@@ -61,7 +61,7 @@ export function IncidentFilterBar({ filters, sites, officers, foundCount, onClea
         id="site-filter"
         aria-label="Site"
         size="sm"
-        className="w-40!"
+        className="w-36!"
         value={choices.siteId}
         options={list('All Sites', sites)}
         onChange={({ target }) => choose({ siteId: target.value })}
@@ -70,7 +70,7 @@ export function IncidentFilterBar({ filters, sites, officers, foundCount, onClea
         id="severity-filter"
         aria-label="Severity"
         size="sm"
-        className="w-36!"
+        className="w-34!"
         value={choices.severity}
         options={SEVERITIES}
         onChange={({ target }) => choose({ severity: target.value })}
@@ -79,7 +79,7 @@ export function IncidentFilterBar({ filters, sites, officers, foundCount, onClea
         id="category-filter"
         aria-label="Category"
         size="sm"
-        className="w-40!"
+        className="w-38!"
         value={choices.category}
         options={CATEGORIES}
         onChange={({ target }) => choose({ category: target.value })}
@@ -88,7 +88,7 @@ export function IncidentFilterBar({ filters, sites, officers, foundCount, onClea
         id="guard-filter"
         aria-label="Officer"
         size="sm"
-        className="w-40!"
+        className="w-36!"
         value={choices.guardId}
         options={list('All Officers', guards)}
         onChange={({ target }) => choose({ guardId: target.value })}
