@@ -41,11 +41,23 @@ create policy "Officers start shifts" on public.shifts for insert to authenticat
   );
 create policy "Officers change their shifts" on public.shifts for update to authenticated
   using (user_id = (select app.uid()) and organization_id is not distinct from (select app.org()));
+-- Whether a shift holds more than its own begin and end. Deleting it would take its incidents along, and let its hours be
+-- handed in once more.
+create function app.has_records(shift uuid) returns boolean
+language plpgsql stable security definer set search_path = ''
+as $$
+begin
+  return exists (select from public.time_logs t where t.shift_id = shift) or exists (
+    select from public.shift_events e where e.shift_id = shift and e.event_type not in ('SHIFT_START', 'SHIFT_END')
+  );
+end
+$$;
 create policy "Officers take back a start that failed" on public.shifts for delete to authenticated
   using (
     user_id = (select app.uid())
     and organization_id is not distinct from (select app.org())
     and created_at > now() - interval '10 minutes'
+    and not app.has_records(id)
   );
 
 -- An officer ends or extends the own shift; limits and locks are the server's. The extension is also the way out of a
@@ -155,12 +167,6 @@ create policy "Officers add events to their shifts" on public.shift_events for i
   );
 create policy "Administrators review and correct events" on public.shift_events for update to authenticated
   using (organization_id = (select app.admin_org()));
-create policy "Officers take back a start that failed" on public.shift_events for delete to authenticated
-  using (exists (
-    select from public.shifts s
-    where s.id = shift_id and s.user_id = (select app.uid()) and s.organization_id = (select app.org())
-      and s.created_at > now() - interval '10 minutes'
-  ));
 
 create function app.fill_shift_organization() returns trigger
 language plpgsql security definer set search_path = ''

@@ -23,8 +23,8 @@ const RIGHTS = `
   checkpoints             SU       SU         SIUD   S
   guards                  SIU      -          SU     S
   guard_paths             SI       -          S      S
-  shifts                  SIUD     -          S      S
-  shift_events            SID      -          SU     S
+  shifts                  SIU      -          S      S
+  shift_events            SI       -          SU     S
   time_logs               SI       -          SU     S
   log_entries             SIUD     -          SU     S
   admin_alerts            SI       -          SI     S
@@ -243,6 +243,24 @@ describe('attacks', () => {
     const row = { ...fixtures[table].row, id: crypto.randomUUID(), ...start, [column]: '9999-11-01' }
     const { data } = await officer.from(table).insert(row).select().single<Record<string, string>>().throwOnError()
     expect(Date.parse(data[column] ?? '')).toBeLessThanOrEqual(Date.now() + 14 * 3_600_000)
+  })
+
+  test('an officer takes back a start that failed, but no shift with an incident or hours', async () => {
+    const start = { user_id: people.officer, start_time: '2026-02-08T08:00:00Z' }
+    const takeBackWith = async (table: string, row: object) => {
+      const { data } = await officer.from('shifts').insert(start).select('id').single().throwOnError()
+      const shift = table === 'shift_events' && { shift_id: data.id, organization_id: people.organization }
+      await officer
+        .from(table)
+        .insert({ ...row, ...shift })
+        .throwOnError()
+      const { count } = await officer.from('shifts').delete({ count: 'exact' }).eq('id', data.id)
+      await backend.sql('delete from shifts where id = $1', [data.id])
+      return count
+    }
+    expect(await takeBackWith('shift_events', { event_type: 'SHIFT_START' })).toBe(1)
+    expect(await takeBackWith('shift_events', { event_type: 'INCIDENT' })).toBe(0)
+    expect(await takeBackWith('time_logs', { ...start, date: '2026-02-08' })).toBe(0)
   })
 
   test('an officer does not move a report to another shift', async () => {
