@@ -158,7 +158,11 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
           isLocked={shiftLimits.isLocked}
           statusText={view.statusText}
           error={view.voiceError}
-          onVoiceToggle={() => void view.toggleRecording()}
+          onVoiceToggle={() => {
+            // Without a network nothing can write down what is said, and the words would be lost.
+            if (view.isRecording || navigator.onLine) void view.toggleRecording()
+            else view.setShowTextNoteModal(true)
+          }}
           onOpenTextNote={() => view.setShowTextNoteModal(true)}
           onOpenCamera={() => view.setShowCameraModal(true)}
           onOpenScanner={() => view.setShowScanner(true)}

@@ -1,4 +1,4 @@
-import { useCallback, useRef, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { createLogger } from '../../config/logger'
 
 const logger = createLogger('WhisperRecorder')
@@ -8,6 +8,8 @@ const MICROPHONE: MediaStreamConstraints = {
 }
 const CHUNK_MS = 100
 const SHORTEST_RECORDING_MS = 500
+/** Later the reason may be gone: a network is back, a microphone free. */
+const ERROR_MS = 10_000
 
 interface Recording {
   recorder: MediaRecorder
@@ -25,6 +27,10 @@ export function useWhisperRecorder() {
   const running = useRef<Recording | null>(null)
   /** The person may stop, or leave, before the microphone is open. */
   const newestStart = useRef(0)
+  useEffect(() => {
+    const timer = error && setTimeout(() => setError(null), ERROR_MS)
+    return () => clearTimeout(timer || undefined)
+  }, [error])
 
   /** Rejects with a text for the officer. */
   const startRecording = useCallback(async (): Promise<void> => {

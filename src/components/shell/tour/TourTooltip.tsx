@@ -52,7 +52,7 @@ export function TourTooltip(props: TooltipRenderProps) {
             <button
               type="button"
               {...backProps}
-              className="min-h-9 rounded-lg border border-border-strong px-3.5 text-xs font-semibold hover:bg-foreground/5 pointer-coarse:min-h-11"
+              className="min-h-9 rounded-lg border border-border-strong px-3.5 text-xs font-semibold tracking-wide uppercase hover:bg-foreground/5 pointer-coarse:min-h-11"
             >
               Back
             </button>
