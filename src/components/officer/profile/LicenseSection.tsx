@@ -101,7 +101,7 @@ function VerifiedCard({ card, status }: { card: GuardCard; status: ProfileCardSt
       </Notice>
       <dl className="grid grid-cols-2 gap-px overflow-hidden rounded-xl border bg-border">
         {facts.map(({ label, value }) => (
-          <div key={label} className="bg-card px-4 py-3 nth-3:col-span-2">
+          <div key={label} className="bg-card px-3 py-3 sm:px-4 nth-3:col-span-2">
             <dt className="text-label text-muted-foreground uppercase">{label}</dt>
             <dd className="font-mono font-semibold wrap-anywhere">{value}</dd>
           </div>
