@@ -22,7 +22,7 @@ interface FilterBarProps {
   clearLabel?: string
   /** What is left of the list: "214 entries". */
   count?: string
-  /** The list stands beside something else, so that tablets have no room for the filters either. */
+  /** The list stands beside something else, so that tablets and low laptops have no room for the filters either. */
   isInPane?: boolean
   className?: string
 }
@@ -41,7 +41,7 @@ export function FilterBar({
   isInPane = false,
   className,
 }: FilterBarProps) {
-  const isNarrow = useMediaQuery(isInPane ? '(width < 80rem)' : '(width < 48rem)')
+  const isNarrow = useMediaQuery(isInPane ? '(width < 80rem), (height < 44rem)' : '(width < 48rem)')
   const [isOpen, setIsOpen] = useState(false)
   const isNarrowed = activeCount > 0 || search !== ''
 

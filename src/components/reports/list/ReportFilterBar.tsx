@@ -25,7 +25,8 @@ interface ReportFilterBarProps {
 
 export function ReportFilterBar({ filters, siteNames, officerNames }: ReportFilterBarProps) {
   const { fields, change, activeCount } = filters
-  const select = { size: 'sm', className: 'min-w-32 flex-1' } as const
+  // Beside the search there is no room for one of this width: they stand in pairs below it.
+  const select = { size: 'sm', className: 'min-w-36 flex-1' } as const
   return (
     <FilterBar
       isInPane
@@ -35,8 +36,6 @@ export function ReportFilterBar({ filters, siteNames, officerNames }: ReportFilt
       activeCount={activeCount}
       onClear={() => (activeCount > 0 ? filters.clearFilters() : change({ search: '' }))}
       clearLabel={activeCount > 0 ? 'Clear all filters' : 'Clear'}
-      // In the narrow list the search has a line of its own, and the choices stand in pairs.
-      className="xl:*:first:basis-full"
     >
       <Select
         {...select}
