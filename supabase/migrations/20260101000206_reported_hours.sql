@@ -114,7 +114,8 @@ begin
   return null;
 end
 $$;
-create trigger complete_hours after insert on public.shift_reports
+-- An officer who gets no answer ends the shift again, and so saves a later end.
+create trigger complete_hours after insert or update of shift_end_time on public.shift_reports
   for each row execute function app.complete_hours('shift_id');
 create trigger complete_hours after update of status on public.shifts
   for each row when (new.status = 'COMPLETED' and old.status <> 'COMPLETED')

@@ -116,6 +116,20 @@ test.each([
   expect(await timeLogs()).toMatchObject([{ hours }])
 })
 
+test('who ends a shift again, after a lost answer, is paid until then', async () => {
+  const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString()
+  const client = await signedInClient('officer')
+  const times = { shift_start_time: minutesAgo(200), shift_end_time: minutesAgo(9) }
+  await startShift(times.shift_start_time, 'ACTIVE')
+  const report = { guard_id: officer, status: 'COMPLETED', date: '2026-03-03', ...times }
+  await client.from('shift_reports').insert(report).throwOnError()
+  await closeShift(times.shift_end_time)
+  const end = minutesAgo(4)
+  await client.from('shift_reports').update({ shift_end_time: end }).match(times).throwOnError()
+  const hours = await backend.sql('select end_time from time_logs where user_id = $1', [officer])
+  expect(hours).toEqual([{ end_time: end }])
+})
+
 test('a deleted person leaves the records of the agency, but no name and no open patrol', async () => {
   await startPatrol('2026-03-02T18:00Z')
   await startShift('2026-03-02T18:00Z', 'ACTIVE')
