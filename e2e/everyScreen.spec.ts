@@ -1,5 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
 import { signIn } from './app.ts'
+import { rows } from './backend.ts'
 import { openScreen, PEOPLE, POSITION, settle } from './everyScreen.ts'
 import { MAP_BROWSER_ARGUMENTS, replaceMapProvider } from './mapProvider.ts'
 import { findBarriers, findSidewaysText, findSmallControls } from './screenChecks.ts'
@@ -19,6 +20,11 @@ test.use({
     use({ ...launchOptions, args: [...(launchOptions.args ?? []), ...MAP_BROWSER_ARGUMENTS] }),
 })
 
+// Each test signs the same people in once more, and the agency's limit would sign the first ones out under way.
+test.beforeAll(() =>
+  rows('organizations?name=eq.Harborline Security', 'PATCH', { session_settings: { max_sessions_per_user: 20 } }),
+)
+
 for (const { who, email, isOfficer = false, screens } of PEOPLE) {
   test.describe(who, { tag: '@alone' }, () => {
     test.use({ hasTouch: isOfficer })
@@ -30,8 +36,7 @@ for (const { who, email, isOfficer = false, screens } of PEOPLE) {
         await (email ? signIn(page, email) : page.goto('/login'))
         for (const screen of screens.filter(({ start }) => start === area)) {
           await page.setViewportSize(DESKTOP)
-          // A press may meet a list that is just being drawn anew.
-          await expect(() => openScreen(page, screen, who === 'administrator')).toPass({ timeout: 90_000 })
+          await openScreen(page, screen, who === 'administrator')
           const findings = await findAll(page, isOfficer ? 44 : 24)
           expect.soft(findings, screen.name).toEqual([])
         }

@@ -76,17 +76,22 @@ test('the next person stays signed in although another tab is still ending the l
   await expect(officerHome(otherTab)).toBeVisible()
 })
 
-test('a forced sign-out reaches the device at its heartbeat', async ({ page }) => {
-  await page.clock.install()
-  const email = await createOfficer()
-  await signIn(page, email)
-  const [admin, officer] = [await signInElsewhere('admin@demo.test'), await signInElsewhere(email)]
-  await send('/rest/v1/rpc/force_logout_user', admin.access_token, 'POST', {
-    p_user_id: officer.user.id,
-    p_admin_id: admin.user.id,
-    p_reason: 'Lost phone',
+for (const [time, isLive] of [
+  ['at once', true],
+  ['at its heartbeat where no live connection comes about', false],
+] as const) {
+  test(`a forced sign-out reaches the device ${time}`, async ({ page }) => {
+    if (!isLive) await page.clock.install()
+    if (!isLive) await page.routeWebSocket(/realtime/, () => {})
+    const email = await createOfficer()
+    await signIn(page, email)
+    const [admin, officer] = [await signInElsewhere('admin@demo.test'), await signInElsewhere(email)]
+    await send('/rest/v1/rpc/force_logout_user', admin.access_token, 'POST', {
+      p_user_id: officer.user.id,
+      p_admin_id: admin.user.id,
+      p_reason: 'Lost phone',
+    })
+    if (!isLive) await page.clock.fastForward('05:01')
+    await expect(signInForm(page)).toBeVisible()
   })
-  await expect(officerHome(page)).toBeVisible()
-  await page.clock.fastForward('05:01')
-  await expect(signInForm(page)).toBeVisible()
-})
+}

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { STORAGE_KEYS } from '../config/storageKeys'
 import { readCheckpoints } from '../services/checkpointService'
 import { backend, type DemoPerson, holdAnswers, interceptRequests, signedInClient, signIn } from '../testing/backend'
-import { findPerson, readRow } from '../testing/rows'
+import { changeUnheard, findPerson, readRow } from '../testing/rows'
 import type { AuthContextValue } from '../types/auth'
 import type { Site } from '../types/site'
 import { AuthContext } from './AuthProvider'
@@ -179,6 +179,17 @@ it('ends the patrol that an administrator has ended, and says so', async () => {
   await waitFor(() => expect(app.result.current.patrol.activeSite).toBeNull(), { timeout: 10_000 })
   expect(app.toasts()).toContain('Shift Auto-Ended')
   expect(localStorage.getItem(STORAGE_KEYS.ACTIVE_SITE)).toBeNull()
+})
+
+it('finds an end of which no live message came', async () => {
+  const app = await open()
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  await app.start()
+  await changeUnheard('guards', `update guards set status = 'OFF_DUTY'`)
+  vi.advanceTimersByTime(60_000)
+  await vi.waitFor(() => expect(app.result.current.patrol.activeSite).toBeNull(), 10_000)
+  vi.useRealTimers()
+  expect(app.toasts()).toContain('Shift Auto-Ended')
 })
 
 it('does not take a new patrol for ended because of what was read before it', async () => {

@@ -1,4 +1,5 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import { MINUTE_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import { watchTable } from '../services/backend/tableChanges'
 import { GuardStatus } from '../types/guard'
@@ -12,6 +13,8 @@ import { useToast } from './ToastProvider'
 const logger = createLogger('PatrolContext')
 
 const ON_DUTY: unknown[] = [GuardStatus.ON_PATROL, GuardStatus.INCIDENT]
+
+const END_CHECK_INTERVAL_MS = MINUTE_MS
 
 const loadOperations = () => import('./patrol/patrolOperations')
 
@@ -146,7 +149,12 @@ function useRestore(store: PatrolStore, { user, dbConnected }: PatrolSurrounding
     }
     window.addEventListener('focus', onReturn, { signal: listeners.signal })
     document.addEventListener('visibilitychange', onReturn, { signal: listeners.signal })
-    return () => listeners.abort()
+    // Live messages get lost: before the subscription stands, or when the check that follows one fails.
+    const timer = setInterval(() => void findRemoteEnd(store), END_CHECK_INTERVAL_MS)
+    return () => {
+      listeners.abort()
+      clearInterval(timer)
+    }
   }, [store, userId, dbConnected, isOnPatrol])
 }
 
@@ -158,4 +166,9 @@ async function restore(store: PatrolStore): Promise<void> {
 async function followRemoteEnd(store: PatrolStore): Promise<void> {
   const operations = await loadOperations()
   await operations.followRemoteEnd(store)
+}
+
+async function findRemoteEnd(store: PatrolStore): Promise<void> {
+  const operations = await loadOperations()
+  await operations.findRemoteEnd(store)
 }

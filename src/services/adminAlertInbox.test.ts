@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { backend, interceptRequests, signedInClient, signIn } from '../testing/backend'
-import { findPerson } from '../testing/rows'
+import { changeUnheard, findPerson } from '../testing/rows'
 import { receiveAdminAlerts } from './adminAlertInbox'
 import { changeStoredAlerts, readStoredAlerts } from './adminAlertService'
 
@@ -58,6 +58,24 @@ it('catches up when the page is seen again, whatever the time of a phone, and le
   document.dispatchEvent(new Event('visibilitychange'))
   await vi.waitFor(() => expect(readDetails()).toEqual(['Missed', 'Answered']), 5000)
   expect(readStoredAlerts()[1]).toMatchObject({ id: answered, read: true, status: 'acknowledged' })
+  stop()
+})
+
+it('finds an alert of which no live message came', async () => {
+  const hear = vi.spyOn(window, 'dispatchEvent')
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  await raise('Before')
+  const stop = receiveAdminAlerts(officer.organizationId)
+  await vi.waitFor(() => expect(readDetails()).toEqual(['Before']), 5000)
+  await changeUnheard(
+    'admin_alerts',
+    `insert into admin_alerts (type, details, officer_id, organization_id) values ('EMERGENCY', 'Lost', $1, $2)`,
+    [officer.id, officer.organizationId],
+  )
+  vi.advanceTimersByTime(15_000)
+  await vi.waitFor(() => expect(readDetails()).toEqual(['Lost', 'Before']), 5000)
+  expect(hear).toHaveBeenCalledTimes(2)
+  vi.useRealTimers()
   stop()
 })
 

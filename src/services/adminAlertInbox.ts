@@ -9,7 +9,7 @@ import { backendClient } from './backendClient'
 
 const logger = createLogger('AlertService')
 
-const RETRY_MS = 15_000
+const CATCH_UP_INTERVAL_MS = 15_000
 /** Of two alerts raised together, the one with the earlier time may arrive last. */
 const OVERLAP_MS = 10_000
 
@@ -31,8 +31,6 @@ export function receiveAdminAlerts(organizationId: string): () => void {
   const client = backendClient
   if (!client) return () => {}
   let newestSeen = readTime() - HOUR_MS
-  let isConnected = false
-  let hasCaughtUp = false
   let isStopped = false
 
   function receive(rows: AlertRow[]) {
@@ -42,13 +40,11 @@ export function receiveAdminAlerts(organizationId: string): () => void {
   }
 
   async function catchUp() {
-    hasCaughtUp = false
     try {
       const missed = client?.from('admin_alerts').select('*').eq('organization_id', organizationId)
       if (!missed) return
       const since = new Date(newestSeen - OVERLAP_MS).toISOString()
       receive(await readAnswer<AlertRow[]>(missed.gte('timestamp', since).order('timestamp')))
-      hasCaughtUp = true
     } catch (error) {
       logger.warn('Failed to read missed alerts:', error)
     }
@@ -56,18 +52,15 @@ export function receiveAdminAlerts(organizationId: string): () => void {
 
   const catchUpWhenSeen = () => document.visibilityState === 'visible' && void catchUp()
   document.addEventListener('visibilitychange', catchUpWhenSeen)
-  // Where no live connection comes about, alerts still arrive, only later.
-  const timer = setInterval(() => (!isConnected || !hasCaughtUp) && void catchUp(), RETRY_MS)
+  // Whatever the live connection loses, a call for help still arrives, only later.
+  const timer = setInterval(() => void catchUp(), CATCH_UP_INTERVAL_MS)
   const stopWatching = watchTable<AlertRow>({
     channelName: `admin_alerts:${organizationId}`,
     table: 'admin_alerts',
     event: 'INSERT',
     filter: `organization_id=eq.${organizationId}`,
     onChange: (change) => change && receive([change.new as AlertRow]),
-    onStatus(status) {
-      isConnected = status === 'SUBSCRIBED'
-      if (isConnected) void catchUp()
-    },
+    onStatus: (status) => status === 'SUBSCRIBED' && void catchUp(),
   })
   return () => {
     isStopped = true

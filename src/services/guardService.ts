@@ -93,6 +93,12 @@ export async function endPatrolAsAdmin(
   await logFailure(logger, 'Failed to end patrol as admin:', ending)
 }
 
+/** Whether the backend has the officer on patrol: less to read than the patrol itself. */
+export async function isOnPatrol(userId: string): Promise<boolean> {
+  const query = requireBackendClient().from('guards').select('user_id').eq('user_id', userId)
+  return (await readAnswer<unknown[]>(query.in('status', ACTIVE_STATUSES))).length > 0
+}
+
 /**
  * The officer's running patrol, or null when there is none. A patrol whose site cannot be read is a failure:
  * taken for "no patrol", it would end on the officer's phone.

@@ -19,3 +19,10 @@ export async function addSite(organizationId: string, name: string): Promise<str
   )
   return site.id
 }
+
+/** Changes a table's rows without a word from the live connection. */
+export async function changeUnheard(table: string, sql: string, parameters?: unknown[]): Promise<void> {
+  await backend.sql(`alter table ${table} disable trigger note_change`)
+  await backend.sql(sql, parameters)
+  await backend.sql(`alter table ${table} enable trigger note_change`)
+}

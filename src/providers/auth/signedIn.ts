@@ -68,6 +68,8 @@ async function followProfile(store: AuthStore, userId: string, changed?: Record<
   try {
     const row = changed ?? { ...(await fetchProfileRow(userId)) }
     await adoptProfileChange(store, userId, row)
+    // A forced sign-out touches the row, too. By this answer the client library signs the device out.
+    await requireSignedInUser()
   } catch (error) {
     logger.warn('The changed profile could not be loaded', error)
   }

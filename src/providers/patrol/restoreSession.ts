@@ -2,7 +2,7 @@ import { MINUTE_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import { getVerifiedSession } from '../../services/backend/deviceSession'
 import { syncBackgroundActiveShift } from '../../services/backgroundRunner'
-import { getActivePatrol } from '../../services/guardService'
+import { getActivePatrol, isOnPatrol } from '../../services/guardService'
 import { checkAndCleanupUserOrphanedShift } from '../../services/orphanedShiftService'
 import { createShift, getActiveShiftId } from '../../services/shiftService'
 import { clearStoredShiftLogs } from '../../services/timelineCache'
@@ -42,6 +42,12 @@ export async function followRemoteEnd(store: PatrolStore): Promise<void> {
     toastTitle: 'Shift Auto-Ended',
     toastMessage: 'This shift was marked complete because it ended on the server or became stale.',
   })
+}
+
+/** For a message of the end that never came, or could not be followed. */
+export async function findRemoteEnd(store: PatrolStore): Promise<void> {
+  const { user } = store.surroundings
+  if (user && !(await isOnPatrol(user.id).catch(() => true))) await followRemoteEnd(store)
 }
 
 async function checkPatrol(store: PatrolStore, user: User, announcement?: ClearPatrolOptions): Promise<void> {
