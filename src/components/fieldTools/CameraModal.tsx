@@ -5,7 +5,6 @@ import { countOf } from '../../utils/countOf'
 import { isNativeApp } from '../../utils/deviceDetection'
 import { Badge } from '../ui/Badge'
 import { Button } from '../ui/Button'
-import { ConfirmDialog } from '../ui/ConfirmDialog'
 import { FullScreenPanel } from '../ui/Dialog'
 import { Field } from '../ui/Field'
 import type { Icon } from '../ui/icon'
@@ -19,6 +18,7 @@ import {
   useCameraEvidence,
 } from './camera/useCameraEvidence'
 import { MediaSourceSheet } from './MediaSourceSheet'
+import { useDiscardQuestion } from './useDiscardQuestion'
 
 const CAMERA_PLACEHOLDER_SLOTS = 6
 const STAGES: Record<Exclude<CameraStage, 'idle'>, { label: string; icon: Icon }> = {
@@ -38,11 +38,15 @@ function OpenCamera(props: Omit<CameraModalProps, 'isOpen'>) {
   const view = useCameraEvidence(props)
   const { items, note, stage } = view
   const [isSourceOpen, setIsSourceOpen] = useState(false)
-  const [isDiscarding, setIsDiscarding] = useState(false)
   const openSources = () => setIsSourceOpen(true)
   const photoCount = items.filter(({ type }) => type === 'image').length
   const videoCount = items.length - photoCount
   const isSubmitting = stage !== 'idle'
+  // Once they are sent, nothing is lost with the sheet.
+  const discarding = useDiscardQuestion(items.length > 0 && !isSubmitting, onClose, {
+    title: 'Discard Media?',
+    text: `${countOf(items.length, 'file')} will be lost.`,
+  })
 
   return (
     <FullScreenPanel
@@ -51,8 +55,7 @@ function OpenCamera(props: Omit<CameraModalProps, 'isOpen'>) {
       icon={<Camera className={isCheckInFallback ? 'mt-3 size-5 text-warning' : 'mt-3 size-5 text-primary'} />}
       // From the next stage on everything is stored.
       isLocked={stage === 'uploading'}
-      // Once they are sent, nothing is lost with the sheet.
-      onClose={() => (items.length > 0 && !isSubmitting ? setIsDiscarding(true) : onClose())}
+      onClose={discarding.close}
       footer={
         <Button
           variant={isCheckInFallback ? 'warning' : 'primary'}
@@ -107,18 +110,7 @@ function OpenCamera(props: Omit<CameraModalProps, 'isOpen'>) {
         )}
       </fieldset>
       <MediaSources {...view} isOpen={isSourceOpen} onClose={() => setIsSourceOpen(false)} />
-      {isDiscarding && (
-        <ConfirmDialog
-          title="Discard Media?"
-          cancelLabel="Keep Editing"
-          confirmLabel="Discard"
-          isDestructive
-          onConfirm={async () => onClose()}
-          onClose={() => setIsDiscarding(false)}
-        >
-          {`${countOf(items.length, 'file')} will be lost.`}
-        </ConfirmDialog>
-      )}
+      {discarding.question}
     </FullScreenPanel>
   )
 }

@@ -11,6 +11,7 @@ import { Notice } from '../ui/Notice'
 import { Sheet } from '../ui/Sheet'
 import { Textarea } from '../ui/Textarea'
 import { LocationPreview } from './LocationPreview'
+import { useDiscardQuestion } from './useDiscardQuestion'
 import { useKeptEntry } from './useKeptEntry'
 
 const logger = createLogger('CheckInModal')
@@ -29,6 +30,8 @@ interface CheckInModalProps {
   onSubmit: (notes: string, location: PendingCheckInLocation) => Promise<void>
 }
 
+const DISCARD_CHECK_IN = { title: 'Discard Check-In?', text: 'Your notes have not been saved.' }
+
 const CLOCK = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit', second: '2-digit' })
 
 /** Confirms on demand where the officer is. */
@@ -40,6 +43,7 @@ function OpenCheckIn(props: Omit<CheckInModalProps, 'isOpen'>) {
   const { location, siteName, distanceToSite, offSiteWarning = false, siteRadiusMeters, onClose, onSubmit } = props
   const [notes, setNotes] = useKeptEntry('checkIn', '')
   const [isSubmitting, setIsSubmitting] = useState(false)
+  const discarding = useDiscardQuestion(notes.trim() !== '', onClose, DISCARD_CHECK_IN)
 
   async function submit() {
     if (!location) return
@@ -60,7 +64,7 @@ function OpenCheckIn(props: Omit<CheckInModalProps, 'isOpen'>) {
       description={<span className="block truncate">{siteName}</span>}
       isLocked={isSubmitting}
       hasEntries={notes !== ''}
-      onClose={onClose}
+      onClose={discarding.close}
       className="max-h-[85%]!"
       footer={
         <div className="w-full space-y-2 text-center">
@@ -126,6 +130,7 @@ function OpenCheckIn(props: Omit<CheckInModalProps, 'isOpen'>) {
           />
         </Field>
       </div>
+      {discarding.question}
     </Sheet>
   )
 }

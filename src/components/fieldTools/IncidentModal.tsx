@@ -6,7 +6,6 @@ import { formatDistance } from '../../utils/distance'
 import { INCIDENT_CATEGORY_STYLES } from '../command/incidents/incidentStyles'
 import { Button } from '../ui/Button'
 import { ChoiceGrid } from '../ui/ChoiceGrid'
-import { ConfirmDialog } from '../ui/ConfirmDialog'
 import { Field } from '../ui/Field'
 import { Input } from '../ui/Input'
 import { Notice } from '../ui/Notice'
@@ -15,6 +14,7 @@ import { Textarea } from '../ui/Textarea'
 import { EvidenceStrip } from './incident/EvidenceStrip'
 import { type IncidentModalProps, useIncidentReport } from './incident/useIncidentReport'
 import { LocationPreview } from './LocationPreview'
+import { useDiscardQuestion } from './useDiscardQuestion'
 
 const CATEGORIES = (
   ['SECURITY', 'SAFETY', 'PROPERTY', 'MEDICAL', 'FIRE', 'MAINTENANCE', 'NOTICE', 'OTHER'] satisfies IncidentCategory[]
@@ -35,9 +35,12 @@ function OpenIncidentReport(props: Omit<IncidentModalProps, 'isOpen'>) {
   const { onClose, isLoading = false, siteName = 'the site', siteRadiusMeters } = props
   const view = useIncidentReport(props)
   const { report, change, items, dictation, position, offSiteDistance, isSubmitted } = view
-  const [isDiscarding, setIsDiscarding] = useState(false)
   const [incidentDisplayRef] = useState(() => crypto.randomUUID().slice(0, 8).toUpperCase())
   const isSending = isSubmitted || isLoading
+  const discarding = useDiscardQuestion(view.hasUnsavedIncidentChanges, onClose, {
+    title: 'Discard Report?',
+    text: 'You have unsaved changes. Are you sure you want to discard this incident report?',
+  })
 
   return (
     <SidePanel
@@ -45,7 +48,7 @@ function OpenIncidentReport(props: Omit<IncidentModalProps, 'isOpen'>) {
       description={<span className="font-mono">LOG-# {incidentDisplayRef}</span>}
       closeLabel="Close incident report"
       isLocked={isSending}
-      onClose={() => (view.hasUnsavedIncidentChanges ? setIsDiscarding(true) : onClose())}
+      onClose={discarding.close}
       footer={
         <Button
           variant={offSiteDistance === null ? 'primary' : 'warning'}
@@ -132,18 +135,7 @@ function OpenIncidentReport(props: Omit<IncidentModalProps, 'isOpen'>) {
           />
         </Field>
       </div>
-      {isDiscarding && (
-        <ConfirmDialog
-          title="Discard Report?"
-          cancelLabel="Keep Editing"
-          confirmLabel="Discard"
-          isDestructive
-          onConfirm={async () => onClose()}
-          onClose={() => setIsDiscarding(false)}
-        >
-          You have unsaved changes. Are you sure you want to discard this incident report?
-        </ConfirmDialog>
-      )}
+      {discarding.question}
     </SidePanel>
   )
 }

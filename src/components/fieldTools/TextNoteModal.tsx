@@ -6,12 +6,14 @@ import { IconButton } from '../ui/Button'
 import { Sheet } from '../ui/Sheet'
 import { Textarea } from '../ui/Textarea'
 import { useCloseThis } from './useCloseThis'
+import { useDiscardQuestion } from './useDiscardQuestion'
 import { useKeptEntry } from './useKeptEntry'
 
 const MAX_LENGTH = 2000
 const WARNING_LENGTH = 1800
 /** After the sheet has come to rest. */
 const FOCUS_DELAY_MS = 350
+const DISCARD_NOTE = { title: 'Discard Note?', text: 'It has not been saved.' }
 
 interface TextNoteModalProps {
   isOpen: boolean
@@ -34,6 +36,7 @@ function OpenNote({ onClose, onSubmit, isProcessing = false }: Omit<TextNoteModa
   const closeThis = useCloseThis(onClose)
   const field = useRef<HTMLTextAreaElement>(null)
   const hasMouse = useMediaQuery('(hover: hover) and (pointer: fine)')
+  const discarding = useDiscardQuestion(text.trim() !== '' && !isSubmitting, onClose, DISCARD_NOTE)
   const canSubmit = text.trim() !== '' && !isSubmitting && !isProcessing
 
   useEffect(() => {
@@ -68,7 +71,7 @@ function OpenNote({ onClose, onSubmit, isProcessing = false }: Omit<TextNoteModa
       description={isWide && 'OBSERVATION OR FIELD NOTE'}
       closeLabel="Close note"
       hasEntries={text !== ''}
-      onClose={onClose}
+      onClose={discarding.close}
     >
       <div className="relative">
         <Textarea
@@ -101,6 +104,7 @@ function OpenNote({ onClose, onSubmit, isProcessing = false }: Omit<TextNoteModa
         </span>
         <span className="text-label">ENTER TO SUBMIT</span>
       </p>
+      {discarding.question}
     </Sheet>
   )
 }
