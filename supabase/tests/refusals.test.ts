@@ -93,6 +93,8 @@ describe('send-email', () => {
     )
     const mail = { to: ['one@mill.test', 'two@mill.test'] }
     expect([await send(admin, mail), await send(admin, { to: 'one@mill.test' })]).toEqual([409, 200])
+    const officer = await addPerson(agency)
+    expect(await send(officer.client, { to: 'admin@demo.test' }), 'an alert').toBe(200)
     expect(await send(await signedInClient('otherAdmin'), mail)).toBe(200)
     await backend.sql('update daily_usage set day = day - 1')
     expect(await send(admin, mail)).toBe(200)

@@ -21,7 +21,8 @@ Deno.serve(
     }
     // Under the sender's own name, so that nobody can use up another's ids.
     const key = typeof body.messageId === 'string' ? `${caller.id}:${body.messageId}` : undefined
-    return { id: await sendMail(mail, caller, key) }
+    // Each officer has a limit of one's own: nobody's many mails must keep the alerts of the others from going out.
+    return { id: await sendMail(mail, caller.isAdmin ? caller : { id: caller.id, organizationId: null }, key) }
   }),
 )
 
