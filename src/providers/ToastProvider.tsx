@@ -18,7 +18,7 @@ export interface Toast {
   showProgress?: boolean
 }
 
-export type NewToast = Omit<Toast, 'id' | 'duration' | 'dismissible'> & Partial<Pick<Toast, 'duration' | 'dismissible'>>
+type NewToast = Omit<Toast, 'id' | 'duration' | 'dismissible'> & Partial<Pick<Toast, 'duration' | 'dismissible'>>
 
 export interface ToastContextValue {
   /** The toasts on screen, oldest first. */

@@ -23,7 +23,7 @@ export async function exchangeSignInCode(code: string): Promise<void> {
 }
 
 /** Where sign-in providers and e-mail links lead back to. */
-export function getSignInReturnUrl(path = '/login'): string {
+function getSignInReturnUrl(path = '/login'): string {
   return Capacitor.isNativePlatform() ? NATIVE_CALLBACK_URL : window.location.origin + path
 }
 

@@ -17,7 +17,7 @@ export async function sendTestMail(recipient: string, subject: string, body: str
   return id || undefined
 }
 
-export function buildTestDocument(body: string): string {
+function buildTestDocument(body: string): string {
   return `<!DOCTYPE html>
 <html>
 <head><meta charset="UTF-8"></head>

@@ -27,7 +27,7 @@ export interface GeocodeResult {
   postcode?: string
 }
 
-export interface GeocodeError {
+interface GeocodeError {
   code: GeocodeErrorCode
   /** For the person who typed the address. */
   message: string

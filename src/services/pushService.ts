@@ -16,7 +16,7 @@ export {
   requestPushPermission,
   unregisterPushNotifications,
 } from './push/pushRegistration'
-export { type PushPayload, sendPushNotification } from './push/sendPush'
+export { sendPushNotification } from './push/sendPush'
 export { getPushNotificationSettings, updatePushNotificationSettings } from './pushSettingsService'
 
 /** Push and local notifications exist inside the phone shell alone. */

@@ -21,7 +21,7 @@ import { readCheckpoints, saveCheckpoints, withStoredId } from './checkpointServ
 import { type CheckpointRow, mapSiteRow, type SiteRow, toSiteRow } from './siteRows'
 
 export { updateCheckpointLastScanned } from './checkpointService'
-export { type CheckpointRow, mapCheckpointRow, mapSiteRow, requiresGpsVerification, type SiteRow } from './siteRows'
+export { mapCheckpointRow, mapSiteRow, requiresGpsVerification } from './siteRows'
 
 const logger = createLogger('SiteService')
 

@@ -1,5 +1,4 @@
-export const GUARD_DASHBOARD_TABS = ['overview', 'shifts', 'reports', 'credentials', 'settings'] as const
-export type GuardDashboardTab = (typeof GUARD_DASHBOARD_TABS)[number]
+export type GuardDashboardTab = 'overview' | 'shifts' | 'reports' | 'credentials' | 'settings'
 
 /** An officer's own figures over all of their shift reports. */
 export interface GuardDashboardStats {

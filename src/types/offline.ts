@@ -39,7 +39,7 @@ export interface EntryPayload {
   metadata?: EntryMetadata
 }
 
-export interface ScanPayload extends Omit<EntryPayload, 'content'> {
+interface ScanPayload extends Omit<EntryPayload, 'content'> {
   checkpointId: string
   checkpointName: string
 }

@@ -18,7 +18,7 @@ export interface PathPreviewInput {
   highlightLocation?: Place | null
 }
 
-export interface CanvasPoint {
+interface CanvasPoint {
   x: number
   y: number
 }

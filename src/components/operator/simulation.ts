@@ -39,7 +39,7 @@ export const SIMULATION_SITE: Site = {
   geofenceRadius: 100,
 }
 
-export interface SimulationTools {
+interface SimulationTools {
   log: (text: string) => void
   scan: (code: string) => void
   endShift: () => void

@@ -5,8 +5,6 @@ import type { User } from '../../types/user'
 import { searchPersonnel } from '../../utils/searchUtils'
 import { PERSONNEL_ROLE_FILTERS, sortPersonnel } from './personnelList'
 
-export type PersonnelList = ReturnType<typeof usePersonnelList>
-
 /** The people that the list shows: sorted, searched, filtered by role and cut into pages. */
 export function usePersonnelList(users: User[]) {
   const [search, setSearch] = useState('')

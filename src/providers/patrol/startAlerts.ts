@@ -56,7 +56,7 @@ export async function reportOverride(
   }
 }
 
-export function describeOverride(officer: string, siteName: string, options: PatrolStartOptions): string {
+function describeOverride(officer: string, siteName: string, options: PatrolStartOptions): string {
   const { reason, distanceToSite, accuracy } = options
   const cause = reason ? OVERRIDE_CAUSES[reason] : 'manual location confirmation'
   const distance = distanceToSite ? ` (${formatDistance(distanceToSite)} from site)` : ''

@@ -2,7 +2,7 @@
 import type { Session } from '@supabase/supabase-js'
 import { backendClient } from '../backendClient'
 
-export interface SessionCheck {
+interface SessionCheck {
   session: Session | null
   /** A text for the person, or null. */
   error: string | null

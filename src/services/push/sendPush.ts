@@ -5,7 +5,7 @@ import { backendClient } from '../backendClient'
 
 const logger = createLogger('PushNotification')
 
-export interface PushPayload {
+interface PushPayload {
   userIds: string[]
   title: string
   body: string

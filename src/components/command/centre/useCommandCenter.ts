@@ -14,9 +14,9 @@ import { readCommandCenter } from './readCommandCenter'
 
 const logger = createLogger('CommandCenterView')
 
-export const REFRESH_INTERVAL_MS = 5 * MINUTE_MS
+const REFRESH_INTERVAL_MS = 5 * MINUTE_MS
 /** While nothing tells of changes. */
-export const POLL_INTERVAL_MS = MINUTE_MS
+const POLL_INTERVAL_MS = MINUTE_MS
 /** Officers begin and end their shifts together. */
 const GUARD_COUNT_DELAY_MS = 2000
 

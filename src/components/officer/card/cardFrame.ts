@@ -1,5 +1,5 @@
 /** Width to height of a licence, and of the guide that the officer holds it into. */
-export const CARD_RATIO = 1.586
+const CARD_RATIO = 1.586
 
 const GUIDE_SHARE = 0.85
 const MAX_GUIDE_PX = 340

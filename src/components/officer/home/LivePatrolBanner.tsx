@@ -48,7 +48,7 @@ export function LivePatrolBanner({ siteName, startTime, onResume }: LivePatrolBa
 }
 
 /** "01:02:03"; the hours go on after a day. */
-export function formatElapsed(elapsedMs: number): string {
+function formatElapsed(elapsedMs: number): string {
   const seconds = Math.max(0, Math.floor(elapsedMs / 1000))
   return [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60, seconds % 60]
     .map((part) => String(part).padStart(2, '0'))
