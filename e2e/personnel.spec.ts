@@ -126,6 +126,8 @@ test('two administrators decide about one licence, and both see which decision h
     validation_status: 'pending_review',
   })
   const other = await (await browser.newContext()).newPage()
+  // Hears of no change, so that its administrator decides about what they see.
+  await other.routeWebSocket(/\/realtime\//, () => {})
   for (const [window, address] of [[page, email] as const, [other, `second.${email}`] as const]) {
     await openPersonnel(window, address)
     await button(window, 'Ruben Castillo').click()
