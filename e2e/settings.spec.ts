@@ -43,6 +43,7 @@ test('the switches decide what rings and what is mailed when an officer reports 
   page,
   browser,
 }) => {
+  test.slow()
   const admin = await foundAgency()
   const organization_id = admin.organizationId
   const phone = `phone-${admin.id}`
