@@ -2,7 +2,6 @@
 import { AdminAlertType } from '../../types/alert'
 import { IncidentCategory, IncidentSeverity, LogAudience, LogEntryType } from '../../types/log'
 import type { EntryMetadata, QueuedAction, QueuedActionOf } from '../../types/offline'
-import { createSessionMissingError } from '../../utils/errors'
 import { isUuid } from '../../utils/uuid'
 import { alertAdministrators } from '../adminAlertMailService'
 import { createAdminAlert } from '../adminAlertService'
@@ -10,7 +9,6 @@ import { readAnswer } from '../backend/backendAnswers'
 import { backendClient } from '../backendClient'
 import { updateCheckpointLastScanned } from '../checkpointService'
 import { getDefaultLogAudience, pastTime, writeLogEntry } from '../logEntryWriter'
-import { confirmSender } from './offlineSender'
 
 /** The checkpoints that a sync has met, with their last scan (ms). */
 export type KnownCheckpoints = Map<string, { lastScanned: number }>
@@ -79,7 +77,7 @@ export async function sendScan(action: QueuedActionOf<'SCAN'>, checkpoints: Know
   const scannedAt = typeof metadata?.scannedAt === 'number' ? metadata.scannedAt : action.timestamp
   const original = readOriginal(action, scannedAt, metadata)
   const { timestamp } = original
-  const checkpoint = checkpointId ? await findCheckpoint(checkpointId, userId, checkpoints) : null
+  // First, for the officer was there, whatever has become of the checkpoint since.
   await writeLogEntry({
     content: `Verified Checkpoint: ${checkpointName}`,
     audience: LogAudience.ADMIN,
@@ -90,6 +88,7 @@ export async function sendScan(action: QueuedActionOf<'SCAN'>, checkpoints: Know
     siteId,
     location,
   })
+  const checkpoint = checkpointId ? await findCheckpoint(checkpointId, checkpoints) : null
   if (!checkpoint || timestamp <= checkpoint.lastScanned) return
   await updateCheckpointLastScanned(checkpointId, timestamp)
   checkpoint.lastScanned = timestamp
@@ -119,17 +118,13 @@ function readOriginal({ id }: QueuedAction, actionTime: number, given: EntryMeta
   }
 }
 
-async function findCheckpoint(id: string, userId: string, checkpoints: KnownCheckpoints) {
+async function findCheckpoint(id: string, checkpoints: KnownCheckpoints) {
   const known = checkpoints.get(id)
   if (known || !backendClient) return known
   const row = await readAnswer<{ last_scanned: string | null } | null>(
     backendClient.from('checkpoints').select('last_scanned').eq('id', id).maybeSingle().retry(false),
   )
-  if (!row) {
-    // A session that has ended meanwhile sees no checkpoint at all.
-    if ((await confirmSender()) !== userId) throw createSessionMissingError('No active session for scan sync')
-    throw Object.assign(new Error(`Resource deleted: checkpoint ${id} no longer exists`), { status: 404 })
-  }
+  if (!row) throw Object.assign(new Error(`Resource deleted: checkpoint ${id} no longer exists`), { status: 404 })
   const checkpoint = { lastScanned: row.last_scanned ? Date.parse(row.last_scanned) : 0 }
   checkpoints.set(id, checkpoint)
   return checkpoint

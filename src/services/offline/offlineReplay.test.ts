@@ -280,13 +280,14 @@ describe('without the officer', () => {
 })
 
 describe('an action that fails', () => {
-  it('is given up with its reason when its checkpoint is gone', async () => {
+  it('is given up with its reason when its checkpoint is gone, but the scan is on the timeline', async () => {
     const gone = crypto.randomUUID()
-    page.enqueueScan(officer.id, gone, null, 'Old gate', null)
+    const id = page.enqueueScan(officer.id, gone, null, 'Old gate', null)
     expect(await page.syncAll()).toMatchObject({ success: false, failed: 1, remaining: 0 })
     expect(page.getDeadLetterQueue()).toMatchObject([
       { lastError: `Resource deleted: checkpoint ${gone} no longer exists` },
     ])
+    expect(await readEntries('Verified Checkpoint: Old gate')).toMatchObject([{ id, type: 'SCAN' }])
   })
 
   it.each([
