@@ -25,10 +25,10 @@ const heldByThisPage = new Set<string>()
 
 /**
  * Keeps a timeline entry on disk while it is being written, for the app may end in the middle. Returns the function
- * to call when the write has ended, either way.
+ * to call when the write has ended, either way. A later hold of the same entry takes the place of the first.
  */
 export function holdLog(entry: LogEntry): () => void {
-  const held = { id: crypto.randomUUID(), timestamp: entry.timestamp, entry }
+  const held = { id: entry.id, timestamp: Date.now(), entry }
   heldByThisPage.add(held.id)
   heldEntries.put('queue', held)
   return () => {

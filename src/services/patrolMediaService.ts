@@ -1,5 +1,6 @@
 /** Photos and videos of patrol entries: uploaded at once, or kept on the device until there is a network. */
 import { createLogger } from '../config/logger'
+import type { LogEntry } from '../types/log'
 import { decodeDataUrl } from '../utils/dataUrl'
 import { getErrorMessage } from '../utils/errors'
 import { runAlone } from '../utils/runAlone'
@@ -16,6 +17,7 @@ import {
   type WaitingMedia,
   waitingMediaStore,
 } from './media/waitingMediaStore'
+import { holdLog } from './offlineLogService'
 import { offlineService } from './offlineService'
 
 const logger = createLogger('StorageService')
@@ -34,9 +36,12 @@ export interface StoredMedia {
   waitingFiles: MediaFile[]
 }
 
-/** Throws when a file is refused, or when neither the network nor the device takes it. */
+/**
+ * Throws when a file is refused, or when neither the network nor the device takes it. Until the entry is recorded, the
+ * device holds it with its files: the app may end while these go up.
+ */
 export async function storeEntryMedia(
-  entryId: string,
+  entry: LogEntry,
   userId: string,
   folder: string,
   files: MediaFile[],
@@ -46,11 +51,24 @@ export async function storeEntryMedia(
     if (refusal) throw new Error(refusal)
   }
   if (!backendClient) return { photoPaths: [], videoPaths: [], waitingFiles: [] }
-  const media = { id: entryId, timestamp: Date.now(), userId, folder, files }
-  const { refusal, ...stored } = await upload(media, (file) => PATIENCE_MS + toBlob(file).size / EXPECTED_BYTES_PER_MS)
-  if (refusal) throw new Error(refusal)
-  if (stored.waitingFiles.length > 0) await keepOnDevice({ ...media, files: stored.waitingFiles })
-  return stored
+  const media = { id: entry.id, timestamp: Date.now(), userId, folder, files }
+  const releaseLog = holdLog({ ...entry, metadata: { ...entry.metadata, isUploadPending: true } })
+  waitingMediaStore.put('queue', media)
+  try {
+    const { refusal, ...stored } = await upload(
+      media,
+      (file) => PATIENCE_MS + toBlob(file).size / EXPECTED_BYTES_PER_MS,
+    )
+    if (refusal) throw new Error(refusal)
+    if (stored.waitingFiles.length > 0) await keepOnDevice({ ...media, files: stored.waitingFiles })
+    // The files stay until the backend has the entry with their paths.
+    else window.dispatchEvent(new Event(MEDIA_WAITING_EVENT))
+    return stored
+  } catch (error) {
+    releaseLog()
+    waitingMediaStore.put('done', media)
+    throw error
+  }
 }
 
 /**

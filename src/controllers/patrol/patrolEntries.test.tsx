@@ -2,11 +2,12 @@ import { act, cleanup, renderHook } from '@testing-library/react'
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { OfflineService } from '../../services/offlineService'
 import { backend, interceptRequests, signIn } from '../../testing/backend'
-import { openPage } from '../../testing/offlinePage'
+import { kill, openPage } from '../../testing/offlinePage'
 import { findPerson, readRow } from '../../testing/rows'
 import type { IncidentSubmission } from '../../types/patrolEntry'
 import type { Site } from '../../types/site'
 import type { User } from '../../types/user'
+import { findEntryMedia } from '../../utils/entryMedia'
 
 const PHOTO = `data:image/jpeg;base64,${btoa('a photo')}`
 const FIX = { lat: 37.8, lng: -122.2, accuracy: 10 }
@@ -214,6 +215,33 @@ it('keeps photos and videos that cannot go up, and completes their entry later',
   expect([storagePaths.length, videoStoragePaths.length]).toEqual([2, 1])
   const paths = [...storagePaths, ...videoStoragePaths]
   expect(await backend.sql('select from storage.objects where name = any ($1)', [paths])).toHaveLength(3)
+})
+
+it.each([1, 2])('brings %s photo(s) home whose app was ended while they went up', async (count) => {
+  const { fetch } = globalThis
+  vi.stubGlobal('fetch', (...request: Parameters<typeof fetch>) =>
+    String(request[0]).includes('/storage/') ? new Promise(() => {}) : fetch(...request),
+  )
+  const { handleImageAnalysis, handleMultiImageAnalysis } = patrol.result.current
+  void (count === 1 ? handleImageAnalysis(PHOTO, 'back door') : handleMultiImageAnalysis([PHOTO, PHOTO], 'back door'))
+  const { readWaitingMedia, waitingMediaStore } = await import('../../services/media/waitingMediaStore')
+  await vi.waitFor(async () => expect(await readWaitingMedia()).toHaveLength(1))
+  await waitingMediaStore.settle()
+  cleanup()
+  kill(page)
+  page = await openPage()
+  vi.stubGlobal('fetch', fetch)
+  const { forwardOfflineLogs } = await import('../../services/offlineLogService')
+  const { uploadWaitingMedia } = await import('../../services/patrolMediaService')
+  await forwardOfflineLogs()
+  expect((await page.syncAll()).remaining).toBe(0)
+  expect(await uploadWaitingMedia()).toBe(true)
+  const entries = await backend.sql<{ content: string; metadata: object }>(
+    "select * from log_entries where type = 'IMAGE'",
+  )
+  expect(entries).toHaveLength(1)
+  expect(findEntryMedia(entries[0] as never)).toHaveLength(count)
+  expect(entries[0]?.metadata).not.toHaveProperty('isUploadPending')
 })
 
 it('reports an incident whose evidence still waits for a network, and completes it later', async () => {

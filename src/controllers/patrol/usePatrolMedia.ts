@@ -23,9 +23,9 @@ export function usePatrolMedia(work: PatrolWork) {
   /** Rejects, after the officer was told, when the photo could be kept nowhere; the camera then stays open. */
   async function handleImageAnalysis(photo: string, note: string, onStage?: StageListener): Promise<void> {
     onStage?.('uploading')
-    const entry = createEntry(LogEntryType.IMAGE, `Image Uploaded: "${note}"`)
+    const entry = { ...createEntry(LogEntryType.IMAGE, `Image Uploaded: "${note}"`), metadata: { imageCount: 1 } }
     const image = await shrink(photo)
-    const { photoPaths, waitingFiles } = await storeMedia(entry.id, [image])
+    const { photoPaths, waitingFiles } = await storeMedia(entry, [image])
     const path = { storagePath: photoPaths[0], ...(waitingFiles.length > 0 && { isUploadPending: true }) }
     if (sheets.isCheckInPhotoFallback && sheets.pendingCheckInLocation) {
       await recordPhotoCheckIn(entry.id, image, path)
@@ -49,21 +49,22 @@ export function usePatrolMedia(work: PatrolWork) {
     videoFiles: File[] = [],
   ): Promise<void> {
     onStage?.('uploading')
-    const entry = createEntry(LogEntryType.IMAGE, '')
-    const images = await Promise.all(photos.map(shrink))
     const videos = videoFiles.length > 0 ? videoFiles : videoUrls.map((url) => decodeDataUrl(url) ?? new Blob())
-    const { photoPaths, videoPaths, waitingFiles } = await storeMedia(entry.id, [...images, ...videos])
-    const videoCount = videoPaths.length + waitingFiles.filter((file) => typeof file !== 'string').length
+    const entry = {
+      ...createEntry(LogEntryType.IMAGE, `${countMedia(photos.length, videos.length)} Uploaded: "${note}"`),
+      metadata: { storagePaths: [], imageCount: photos.length },
+    }
+    const images = await Promise.all(photos.map(shrink))
+    const { photoPaths, videoPaths, waitingFiles } = await storeMedia(entry, [...images, ...videos])
     const metadata = {
       storagePaths: photoPaths,
       imageCount: photos.length,
       ...(videoPaths.length > 0 && { videoStoragePaths: videoPaths, videoCount: videoPaths.length }),
       ...(waitingFiles.length > 0 && { isUploadPending: true }),
     }
-    entry.content = `${countMedia(photos.length, videoCount)} Uploaded: "${note}"`
     const event = {
       type: ShiftEventType.IMAGE,
-      content: `${photos.length + videoCount} Media: "${note}"`,
+      content: `${photos.length + videos.length} Media: "${note}"`,
       metadata: { imageCount: photos.length, videoCount: videos.length, guardName: user.name },
     }
     const fate = await recordMedia(entry, metadata, { ...metadata, images }, event)
@@ -84,10 +85,13 @@ export function usePatrolMedia(work: PatrolWork) {
     }
   }
 
-  async function storeMedia(entryId: string, files: MediaFile[]) {
+  /** The entry as it is without its files' paths. */
+  async function storeMedia(entry: LogEntry, files: MediaFile[]) {
+    const location = currentLocation ?? undefined
+    const metadata = { ...entry.metadata, userId: user.id, siteId: work.site.id }
     try {
       const { storeEntryMedia } = await import('../../services/patrolMediaService')
-      return await storeEntryMedia(entryId, user.id, folder, files)
+      return await storeEntryMedia({ ...entry, location, metadata }, user.id, folder, files)
     } catch (error) {
       const hasVideo = files.some((file) => typeof file !== 'string')
       const text = `${hasVideo ? 'Video' : 'Photo'} upload failed: ${getErrorMessage(error)}`
