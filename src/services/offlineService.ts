@@ -153,12 +153,13 @@ export class OfflineService {
     this.queue.flushQueue()
   }
 
+  /** Counts what waits of the signed-in person: whoever shares the phone can do nothing about the others' work. */
   getStatus(): OfflineStatus {
-    const count = (...types: OfflineActionType[]) =>
-      this.queue.actions.filter(({ type }) => types.includes(type)).length
+    const actions = this.queue.actions.filter((action) => this.sync.isOwn(action))
+    const count = (...types: OfflineActionType[]) => actions.filter(({ type }) => types.includes(type)).length
     return {
       isOnline: navigator.onLine,
-      queueSize: this.queue.actions.length,
+      queueSize: actions.length,
       pendingScans: count('SCAN'),
       pendingPings: count('LOCATION_PING', 'PATH_POINTS'),
       pendingChats: count('CHAT'),

@@ -91,6 +91,11 @@ export class OfflineSync {
     this.host.notifySubscribers()
   }
 
+  /** An action without a proper owner is nobody else's: the backend will say what is wrong with it. */
+  isOwn({ payload }: QueuedAction): boolean {
+    return !this.senderId || payload.userId === this.senderId || !isUuid(payload.userId)
+  }
+
   stop(): void {
     this.schedule.stop()
   }
@@ -175,11 +180,6 @@ export class OfflineSync {
 
   private isPassing(entry: DeadLetterEntry): boolean {
     return entry.isPassing === true && this.isOwn(entry)
-  }
-
-  /** An action without a proper owner is nobody else's: the backend will say what is wrong with it. */
-  private isOwn({ payload }: QueuedAction): boolean {
-    return !this.senderId || payload.userId === this.senderId || !isUuid(payload.userId)
   }
 
   private noteTimes(times: Partial<typeof this.syncTimes>): void {
