@@ -23,6 +23,14 @@ export function requireBackendClient(): SupabaseClient {
   return backendClient
 }
 
+/**
+ * For a backend that is back in reach. After a renewal of the session that failed, the client library tries no other for
+ * a minute, and sends everything as if nobody were signed in.
+ */
+export function allowSessionRenewal(): void {
+  if (backendClient) Object.assign(backendClient.auth, { lastRefreshFailure: null })
+}
+
 function createBackendClient(): SupabaseClient | null {
   if (!BACKEND_URL || !BACKEND_ANON_KEY) {
     logger.warn(

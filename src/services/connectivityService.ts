@@ -2,7 +2,7 @@ import { createLogger } from '../config/logger'
 import type { ConnectionQuality, ConnectivityStatus } from '../types/connectivity'
 import { getErrorMessage } from '../utils/errors'
 import { fetchFromBackend } from './backend/backendFetch'
-import { BACKEND_ANON_KEY, BACKEND_URL, isBackendConfigured } from './backendClient'
+import { allowSessionRenewal, BACKEND_ANON_KEY, BACKEND_URL, isBackendConfigured } from './backendClient'
 
 const logger = createLogger('ConnectivityService')
 
@@ -113,6 +113,7 @@ export class ConnectivityService {
   }
 
   private noteAnswer(latencyMs: number): void {
+    if (this.status.consecutiveFailures > 0) allowSessionRenewal()
     const quality = this.getQualityFromLatency(latencyMs)
     this.updateStatus({ isOnline: true, quality, latencyMs, lastCheck: Date.now(), consecutiveFailures: 0 })
   }

@@ -5,7 +5,7 @@ import type { EntryEvent, EntryFate, PatrolReference } from '../types/patrolEntr
 import type { Checkpoint, GeoPoint } from '../types/site'
 import { ValidationError } from '../utils/errors'
 import { isNetworkError, isPassingFailure } from '../utils/networkErrors'
-import { hasSessionEnded } from './backend/deviceSession'
+import { hasSessionEnded, readDeviceSession } from './backend/deviceSession'
 import { backendClient } from './backendClient'
 import { updateCheckpointLastScanned } from './checkpointService'
 import { createLogEntry, logScanEvent } from './logService'
@@ -51,7 +51,9 @@ export async function recordScan(
     await logScanEvent(userId, checkpointId, siteId, name, location, metadata, shiftId, organizationId, options, id)
   } catch (error) {
     const isSignedOut = await hasSessionEnded(error)
-    if (!isSignedOut && !isPassingFailure(error) && !isNetworkError(error) && !areLogWritesSuspended()) throw error
+    const isPassing = isPassingFailure(error) || isNetworkError(error) || areLogWritesSuspended()
+    // A session that ran out in a dead spot may not be renewed yet: the backend has then refused a stranger.
+    if (!isSignedOut && !isPassing && (await readDeviceSession())) throw error
     await keepOnDevice(patrol, entry)
     return isSignedOut ? 'signedOut' : 'waiting'
   }

@@ -1,3 +1,4 @@
+import { AuthRetryableFetchError } from '@supabase/supabase-js'
 import { act, cleanup, renderHook } from '@testing-library/react'
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { OfflineService } from '../../services/offlineService'
@@ -161,6 +162,30 @@ it('takes no scan that the backend refuses for good', async () => {
   expect(readToasts()).toEqual(['Scan failed to save. Please try scanning again.'])
   expect(patrol.markCheckpointScanned).not.toHaveBeenCalled()
   expect(page.getStatus().queueSize).toBe(0)
+})
+
+it('takes a scan after a dead spot in which the session ran out, and sends it once the backend answers', async () => {
+  const { requireBackendClient } = await import('../../services/backendClient')
+  const { ConnectivityService } = await import('../../services/connectivityService')
+  const { auth } = requireBackendClient()
+  const [key = '', text = ''] = Object.entries(localStorage).find(([name]) => name.endsWith('-auth-token')) ?? []
+  const session = JSON.parse(text)
+  localStorage.setItem(key, JSON.stringify({ ...session, expires_at: 1 }))
+  // As the client library leaves it after half a minute of vain attempts.
+  const result = { data: null, error: new AuthRetryableFetchError('Failed to fetch', 0) }
+  const lastRefreshFailure = { refreshToken: session.refresh_token, result, expiresAt: Date.now() + 60_000 }
+  Object.assign(auth, { lastRefreshFailure })
+  await act(ACTIONS.SCAN)
+  expect(readToasts()).toEqual([])
+  expect(page.getStatus().pendingScans).toBe(1)
+
+  const connectivity = new ConnectivityService()
+  interceptRequests(() => 'cut')
+  await connectivity.forceCheck()
+  interceptRequests(null)
+  await connectivity.forceCheck()
+  connectivity.destroy()
+  await vi.waitFor(async () => expect((await page.syncAll()).remaining).toBe(0))
 })
 
 it('has a fire on disk before it is sent, and tells the administrators once, however often that breaks off', async () => {
