@@ -87,7 +87,12 @@ export function FilterBar({
           </span>
         )}
         {isNarrowed && (
-          <Button variant="ghost" size="sm" onClick={onClear} className={classNames(isNarrow && '-my-2')}>
+          <Button
+            variant="ghost"
+            size="sm"
+            onClick={onClear}
+            className={classNames('-mr-3 ml-auto', isNarrow && '-my-2')}
+          >
             {clearLabel}
           </Button>
         )}
