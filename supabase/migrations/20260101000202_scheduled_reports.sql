@@ -20,6 +20,8 @@ create table public.scheduled_reports (
   next_scheduled_at timestamptz,
   send_count integer not null default 0,
   created_by uuid,
+  -- Who decided last where it goes; the server's word.
+  recipients_set_by uuid,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now()
 );
@@ -68,6 +70,9 @@ begin
   then
     new.next_scheduled_at := app.next_report_slot(new);
   end if;
+  if tg_op = 'INSERT' or (current_user = 'authenticated' and new.recipients is distinct from old.recipients) then
+    new.recipients_set_by := coalesce(auth.uid(), new.created_by);
+  end if;
   return new;
 end
 $$;
@@ -85,7 +90,9 @@ $$;
 create trigger fill_organization before insert on public.scheduled_reports
   for each row execute function app.fill_organization();
 create trigger keep_columns before update on public.scheduled_reports
-  for each row execute function app.keep_columns('last_sent_at', 'next_scheduled_at', 'send_count');
+  for each row execute function app.keep_columns(
+    'last_sent_at', 'next_scheduled_at', 'send_count', 'recipients_set_by'
+  );
 create trigger limit_schedules before insert on public.scheduled_reports
   for each row execute function app.limit_schedules();
 create trigger schedule_report before insert or update on public.scheduled_reports
@@ -159,9 +166,10 @@ begin
   delete from public.report_share_links where created_by = old.id and organization_id = old.organization_id;
   update public.scheduled_reports r
   set recipients = array(select address from unnest(r.recipients) address where lower(trim(address)) <> all (addresses)),
-    is_active = r.is_active and not (r.report_type = 'payroll_report' and r.created_by = old.id)
+    is_active = r.is_active and not (r.report_type = 'payroll_report' and r.recipients_set_by = old.id)
   where r.organization_id = old.organization_id and (
-    r.created_by = old.id or exists (select from unnest(r.recipients) address where lower(trim(address)) = any (addresses))
+    r.recipients_set_by = old.id
+    or exists (select from unnest(r.recipients) address where lower(trim(address)) = any (addresses))
   );
   return null;
 end

@@ -35,13 +35,12 @@ test('scheduled_reports: an agency adds 50, and a suspended one sends none', asy
 
 test('scheduled_reports, report_share_links: whoever is removed gets no more reports', async () => {
   const leaver = await addPerson(agency, 'ADMIN')
-  const add = (report_type: string, recipients: string[]) =>
-    leaver.client
-      .from('scheduled_reports')
-      .insert({ name: 'Own', frequency: 'daily', report_type, recipients, created_by: leaver.id })
-      .throwOnError()
-  await add('payroll_report', ['private@mail.test'])
-  await add('shift_summary', ['client@mill.test', leaver.email.toUpperCase()])
+  const add = (by: SupabaseClient, report_type: string, recipients: string[]) =>
+    by.from('scheduled_reports').insert({ name: 'Left', frequency: 'daily', report_type, recipients }).throwOnError()
+  await add(admin, 'payroll_report', ['client@mill.test'])
+  const diverted = leaver.client.from('scheduled_reports').update({ recipients: ['private@mail.test'] })
+  await diverted.eq('name', 'Left').throwOnError()
+  await add(leaver.client, 'shift_summary', ['client@mill.test', leaver.email.toUpperCase()])
   const { id: reportId } = await readRow('select id from shift_reports where organization_id = $1 limit 1', [agency])
   const share = async (by: SupabaseClient) => (await postFunction('create-report-share-link', { reportId }, by)).body
   const open = async ({ token }: Record<string, unknown>) =>
@@ -55,8 +54,7 @@ test('scheduled_reports, report_share_links: whoever is removed gets no more rep
   expect(await open(others)).toBe(404)
   await suspend(false)
   const left = await backend.sql(
-    'select recipients, is_active from scheduled_reports where created_by = $1 order by report_type',
-    [leaver.id],
+    "select recipients, is_active from scheduled_reports where name = 'Left' order by report_type",
   )
   expect(left).toEqual([
     { recipients: ['private@mail.test'], is_active: false },
