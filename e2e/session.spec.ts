@@ -76,22 +76,35 @@ test('the next person stays signed in although another tab is still ending the l
   await expect(officerHome(otherTab)).toBeVisible()
 })
 
-for (const [time, isLive] of [
-  ['at once', true],
-  ['at its heartbeat where no live connection comes about', false],
-] as const) {
-  test(`a forced sign-out reaches the device ${time}`, async ({ page }) => {
-    if (!isLive) await page.clock.install()
-    if (!isLive) await page.routeWebSocket(/realtime/, () => {})
-    const email = await createOfficer()
-    await signIn(page, email)
-    const [admin, officer] = [await signInElsewhere('admin@demo.test'), await signInElsewhere(email)]
-    await send('/rest/v1/rpc/force_logout_user', admin.access_token, 'POST', {
-      p_user_id: officer.user.id,
-      p_admin_id: admin.user.id,
-      p_reason: 'Lost phone',
-    })
-    if (!isLive) await page.clock.fastForward('05:01')
-    await expect(signInForm(page)).toBeVisible()
+test('a forced sign-out reaches the device at once', async ({ page }) => {
+  const isListening = page
+    .waitForEvent('websocket')
+    .then((line) => line.waitForEvent('framereceived', ({ payload }) => /profile:.*phx_reply/.test(`${payload}`)))
+  const email = await createOfficer()
+  await signIn(page, email)
+  await isListening
+  // Only then do administrators have the device in their list.
+  const readDevices = () => rows(`user_sessions?select=id,profiles!inner(email)&profiles.email=eq.${email}`)
+  await expect.poll(readDevices).toHaveLength(1)
+  await forceOut(email)
+  await expect(signInForm(page)).toBeVisible()
+})
+
+test('a forced sign-out reaches the device at its heartbeat where no live connection comes about', async ({ page }) => {
+  await page.clock.install()
+  await page.routeWebSocket(/realtime/, () => {})
+  const email = await createOfficer()
+  await signIn(page, email)
+  await forceOut(email)
+  await page.clock.fastForward('05:01')
+  await expect(signInForm(page)).toBeVisible()
+})
+
+async function forceOut(email: string): Promise<void> {
+  const [admin, officer] = [await signInElsewhere('admin@demo.test'), await signInElsewhere(email)]
+  await send('/rest/v1/rpc/force_logout_user', admin.access_token, 'POST', {
+    p_user_id: officer.user.id,
+    p_admin_id: admin.user.id,
+    p_reason: 'Lost phone',
   })
 }
