@@ -4,6 +4,7 @@ import type { ReactNode } from 'react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { signOut, updatePassword } from '../services/authService'
 import { requireBackendClient } from '../services/backendClient'
+import { offlineService } from '../services/offlineService'
 import {
   backend,
   DEMO_PASSWORD,
@@ -114,12 +115,15 @@ it('leaves the next person nothing to repeat or undo', async () => {
   expect(toast.toasts.map(({ title }) => title)).not.toContain('Save Failed')
 })
 
-it('signs out for good without a network', async () => {
+it('signs out for good without a network, and tells whoever leaves unsent work on the device', async () => {
   const app = openApp()
   await signIn(app, 'officer')
   await expectUser(app, 'officer')
   interceptRequests(() => 'cut')
+  offlineService.enqueueChat(String(app.current.currentUser?.id), null, 'A door stands open', null)
   await act(() => app.current.logout())
+  expect(app.current.error).toMatch(/^What you recorded and could not send yet stays on this device/)
+  offlineService.clearQueue()
   interceptRequests(null)
   cleanup()
   const reloaded = openApp()

@@ -93,7 +93,11 @@ export async function logout(store: AuthStore): Promise<void> {
   await endSignIn(store, async () => {
     if (!user) return
     await Promise.all([
-      import('./signedIn').then(({ recordSignOut }) => recordSignOut(user, sessionId)),
+      import('./signedIn').then(({ recordSignOut, describeUnsentWork }) => {
+        const error = describeUnsentWork()
+        if (error && !store.presentId) store.set({ error })
+        return recordSignOut(user, sessionId)
+      }),
       isNativeApp() && leavePush(user.id),
     ])
   })

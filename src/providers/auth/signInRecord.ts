@@ -3,6 +3,7 @@ import { STORAGE_KEYS } from '../../config/storageKeys'
 import { logAuditEvent } from '../../services/auditService'
 import { type Session, wasOpenedByLink } from '../../services/authService'
 import { clearPathAtSignOut } from '../../services/offlineLogService'
+import { offlineService } from '../../services/offlineService'
 import { requireSignedInUser } from '../../services/sessionGuard'
 import { createSession, endSession, resumeSession } from '../../services/sessionService'
 import { getSessionSettings } from '../../services/sessionSettingsService'
@@ -65,6 +66,13 @@ async function endAfterBrowserClose(store: AuthStore, user: User): Promise<void>
   const { sessionId } = store
   store.resetAuthState()
   await endSignIn(store, () => recordSignOut(user, sessionId))
+}
+
+/** Whoever leaves a shared phone has to know what of theirs is still on it. */
+export function describeUnsentWork(): string | null {
+  const { pendingScans, pendingChats, pendingIncidents } = offlineService.getStatus()
+  if (pendingScans + pendingChats + pendingIncidents === 0) return null
+  return 'What you recorded and could not send yet stays on this device. Sign in here again to send it.'
 }
 
 export async function recordSignOut(user: User, sessionId: string | null): Promise<void> {

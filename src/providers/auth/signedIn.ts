@@ -16,7 +16,7 @@ import { fetchProfileForSession } from './profileLoad'
 
 export { readCurrentUserTimeLogs } from './profileHydration'
 export { fetchProfileForSession } from './profileLoad'
-export { recordPasswordChange, recordSignOut } from './signInRecord'
+export { describeUnsentWork, recordPasswordChange, recordSignOut } from './signInRecord'
 
 const logger = createLogger('Auth')
 
