@@ -51,6 +51,14 @@ it('reloads the page once for a screen that cannot be loaded, then shows the err
   expect(screen.getByText('Home is here')).toBeDefined()
 })
 
+it('keeps the page when the network is gone', async () => {
+  const network = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  await open(lazyWithRetry(() => Promise.reject(LOAD_FAILURE), 'Home'))
+  expect(reload).not.toHaveBeenCalled()
+  expect(isErrorShown()).toBe(true)
+  network.mockRestore()
+})
+
 it('allows another reload after a success, and none for other failures', async () => {
   sessionStorage.setItem(RELOAD_KEY, 'true')
   const First = lazyWithRetry(async () => ({ First: () => 'First export', Second: () => 'Second' }), 'First')

@@ -54,7 +54,8 @@ function lazyScreen<Module extends ScreenModule, T extends Screen>(
         return { default: await loadScreen() }
       } catch (error) {
         logger.error(`Failed to load component ${name}:`, error)
-        if (!hasReloaded && isLoadFailure(error)) {
+        // Without a network the page itself might not come back.
+        if (!hasReloaded && isLoadFailure(error) && navigator.onLine) {
           logger.info(`Chunk load failed for ${name}. Attempting page reload...`)
           sessionStorage.setItem(RELOAD_KEY, 'true')
           sessionStorage.setItem(RELOAD_SCREEN_KEY, name)
