@@ -16,7 +16,7 @@ import {
   trackRequests,
 } from '../testing/backend'
 import { Phone } from '../testing/phone'
-import { findPerson, readRow } from '../testing/rows'
+import { changeUnheard, findPerson, readRow } from '../testing/rows'
 import type { User } from '../types/user'
 import { readObfuscatedItem, writeObfuscatedItem } from '../utils/obfuscatedStorage'
 import { AuthProvider, useAuth } from './AuthProvider'
@@ -335,6 +335,18 @@ it('follows a person into another agency, even without a connection at that mome
   await backend.sql('update profiles set is_active = false where id = $1', [id])
   await waitFor(() => expect(app.current).toMatchObject({ currentUser: null, error: DEACTIVATED }))
   await backend.sql('update profiles set is_active = true, organization_id = $1 where id = $2', [organizationId, id])
+})
+
+it('learns of a removal at its heartbeat when no live message came', async () => {
+  const { id } = await findPerson('officer')
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  const app = openApp()
+  await signIn(app, 'officer')
+  await settle()
+  await changeUnheard('profiles', 'update profiles set is_active = false where id = $1', [id])
+  act(() => void vi.advanceTimersByTime(300_000))
+  await vi.waitFor(() => expect(app.current).toMatchObject({ currentUser: null, error: DEACTIVATED }), 10_000)
+  await backend.sql('update profiles set is_active = true where id = $1', [id])
 })
 
 it('ends the session of a person who closed the app while signing out, and not the next one', async () => {

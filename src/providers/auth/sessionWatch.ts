@@ -166,8 +166,8 @@ async function secureAccount(store: AuthStore): Promise<void> {
 }
 
 async function beat(store: AuthStore): Promise<void> {
-  const { currentUser, sessionId } = store
-  if (currentUser) await (await loadSignedIn()).beatSession(sessionId)
+  const { currentUser } = store
+  if (currentUser) await (await loadSignedIn()).beatSession(store, currentUser.id)
 }
 
 /** Renews the session in time, and warns an officer on patrol when that fails. */

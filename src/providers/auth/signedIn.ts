@@ -3,6 +3,7 @@ import { createLogger } from '../../config/logger'
 import { readSession } from '../../services/authService'
 import { watchTable } from '../../services/backend/tableChanges'
 import { watchWaitingMedia } from '../../services/media/waitingMediaWatch'
+import type { ProfileRow } from '../../services/people/userRows'
 import { fetchOrganizationName, fetchProfileRow } from '../../services/profileService'
 // Comes into being here, and begins to send what waits.
 import '../../services/offlineService'
@@ -36,12 +37,12 @@ export function watchUnsentWork(): void {
 /** Keeps the user in step with the own rows of the backend until the returned operation is called. */
 export function watchOwnRows(store: AuthStore, userId: string): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
-  const stopProfile = watchTable<Record<string, unknown>>({
+  const stopProfile = watchTable({
     channelName: `profile:${userId}`,
     table: 'profiles',
     event: 'UPDATE',
     filter: `id=eq.${userId}`,
-    onChange: (change) => void followProfile(store, userId, change?.new),
+    onChange: () => void followProfile(store, userId),
     onStatus: (status) => logger.debug('Profile channel:', status),
   })
   const stopRecords = watchTable({
@@ -64,28 +65,27 @@ export function watchOwnRows(store: AuthStore, userId: string): () => void {
   }
 }
 
-async function followProfile(store: AuthStore, userId: string, changed?: Record<string, unknown>): Promise<void> {
+async function followProfile(store: AuthStore, userId: string): Promise<void> {
   try {
-    const row = changed ?? { ...(await fetchProfileRow(userId)) }
-    await adoptProfileChange(store, userId, row)
-    // A forced sign-out touches the row, too. By this answer the client library signs the device out.
+    // Asked, for the message tells neither of a suspension nor of a forced sign-out: both touch the row and change nothing.
+    const row = await fetchProfileRow(userId)
+    if (row) await adoptProfileChange(store, userId, row)
+    // By this answer the client library signs the device out.
     await requireSignedInUser()
   } catch (error) {
-    logger.warn('The changed profile could not be loaded', error)
+    if (isSuspension(error)) await reloadProfile(store, userId)
+    else logger.warn('The changed profile could not be loaded', error)
   }
 }
 
 /** What the row leaves out or empties never clears what is known. */
-async function adoptProfileChange(store: AuthStore, userId: string, row: Record<string, unknown>): Promise<void> {
+async function adoptProfileChange(store: AuthStore, userId: string, row: ProfileRow): Promise<void> {
   const user = store.currentUser
   if (user?.id !== userId) return
   // Removed, or in another agency: what this device shows and sends must not go on as before.
   if (row.is_active === false || (row.organization_id != null && row.organization_id !== user.organizationId)) {
     return reloadProfile(store, userId)
   }
-  // A suspension of the agency touches the row and changes nothing in it: only who asks is told.
-  const hasBeenSuspended = await fetchProfileRow(userId).then(() => false, isSuspension)
-  if (hasBeenSuspended) return reloadProfile(store, userId)
   const changes = WATCHED_FIELDS.filter(
     (field) => row[field] != null && JSON.stringify(row[field]) !== JSON.stringify(user[field]),
   )
@@ -99,11 +99,13 @@ async function reloadProfile(store: AuthStore, userId: string): Promise<void> {
   if (session?.user.id === userId && store.currentUser?.id === userId) await fetchProfileForSession(store, session)
 }
 
-/** Without a row, because recording the sign-in failed, the device still learns that an administrator has ended it. */
-export async function beatSession(sessionId: string | null): Promise<void> {
-  await (sessionId ? updateSessionActivity(sessionId) : requireSignedInUser()).catch((error) =>
-    logger.warn('Session heartbeat failed', error),
-  )
+/** Tells that the device is in use, and learns what no live message told: a removal, a suspension, an ended sign-in. */
+export async function beatSession(store: AuthStore, userId: string): Promise<void> {
+  // Without a row, because recording the sign-in failed, the device still learns.
+  if (store.sessionId) {
+    await updateSessionActivity(store.sessionId).catch((error) => logger.warn('Session heartbeat failed', error))
+  }
+  await followProfile(store, userId)
 }
 
 export async function loadOrganizationName(store: AuthStore, organizationId: string): Promise<void> {
