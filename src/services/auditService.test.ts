@@ -1,14 +1,8 @@
 import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { backend, interceptRequests, signIn } from '../testing/backend'
 import { findPerson } from '../testing/rows'
-import {
-  computeChanges,
-  fetchAuditLogs,
-  formatAuditAction,
-  getActionSeverity,
-  getAuditStats,
-  logAuditEvent,
-} from './auditService'
+import { computeChanges, logAuditEvent } from './auditService'
+import { fetchAuditLogs, formatAuditAction, getActionSeverity, getAuditStats } from './auditTrail'
 
 let adminId: string
 let organizationId: string

@@ -16,17 +16,8 @@ export {
   fetchPatrolDurationsBySite,
   fetchSiteComplianceForCertificate,
 } from './analyticsService'
-export {
-  computeChanges,
-  fetchAuditLogs,
-  formatAuditAction,
-  getActionSeverity,
-  getAuditStats,
-  logAuditEvent,
-  logMfaDisabled,
-  logMfaEnabled,
-  logPasswordChanged,
-} from './auditService'
+export { computeChanges, logAuditEvent, logMfaDisabled, logMfaEnabled, logPasswordChanged } from './auditService'
+export { fetchAuditLogs, formatAuditAction, getActionSeverity, getAuditStats } from './auditTrail'
 export { updateCheckpointLastScanned } from './checkpointService'
 export {
   deleteClient,
