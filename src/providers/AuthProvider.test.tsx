@@ -490,7 +490,7 @@ it('learns of a sign-in ended by an administrator also when its row could not be
   await backend.sql('delete from auth.sessions where user_id = $1', [reloaded.current.currentUser?.id])
   act(() => void vi.advanceTimersByTime(300_000))
   await settle()
-  expect(reloaded.current.currentUser).toBeNull()
+  expect(reloaded.current).toMatchObject({ currentUser: null, error: expect.stringContaining('by an administrator') })
 })
 
 it('records a new password once, however many tabs are open', async () => {

@@ -31,6 +31,10 @@ const EARLY_SIGN_UP_MS = 30_000
 /** So soon after the confirmation its link is followed. */
 const FIRST_VISIT_MS = 600_000
 
+/** The device learns that its sign-in has ended, but no longer why. */
+const SIGN_IN_ENDED =
+  'You have been signed out: by an administrator, after a long pause, or because you signed in, signed out or changed your password on another device. Please sign in again.'
+
 const loadSignedIn = () => import('./signedIn')
 
 /** Follows the device's session, in this tab and in others, until the returned operation is called. */
@@ -156,7 +160,7 @@ async function confirmSignedOut(store: AuthStore): Promise<void> {
     if (isNetworkError(error) || isPassingFailure(error)) return
   }
   logger.warn('The session has ended')
-  store.resetAuthState()
+  store.resetAuthState(SIGN_IN_ENDED)
 }
 
 /** A new password ends every other sign-in of the person. */
