@@ -47,8 +47,15 @@ it('records the alert and mails it to the administrators', async () => {
   expect(mail?.text).toContain('View Incident: http')
 })
 
-it('leaves out administrators who were removed', async () => {
+it('leaves out administrators who were removed or have no proper address', async () => {
   await backend.sql("update profiles set role = 'ADMIN', is_active = false where email = 'elena.torres@demo.test'")
+  const { organizationId } = await findPerson('officer')
+  const id = crypto.randomUUID()
+  await backend.sql("insert into auth.users (id, email) values ($1, 'broken@demo.test')", [id])
+  await backend.sql("update profiles set role = 'ADMIN', organization_id = $1, email = 'a@b, c@d' where id = $2", [
+    organizationId,
+    id,
+  ])
   await notify()
   await vi.waitFor(async () => expect((await readMails()).map(({ to }) => to)).toEqual([['admin@demo.test']]))
 })

@@ -8,6 +8,7 @@ import { readTime } from '../utils/clock'
 import { toErrorObject } from '../utils/errors'
 import { isAdministrator } from '../utils/roles'
 import { isUuid } from '../utils/uuid'
+import { isValidEmail } from '../utils/validation'
 import { withTimeout } from '../utils/withTimeout'
 import { sendAdminAlertPush } from './adminAlertService'
 import { ONCE_BY_ID, readAnswer, retryChange, toBackendError } from './backend/backendAnswers'
@@ -148,7 +149,8 @@ async function readAdminEmails(organizationId: string, failures: unknown[]): Pro
   )
   return (members ?? []).flatMap(({ email, role, is_super_admin, settings }) => {
     const isAdmin = isAdministrator({ role }) || is_super_admin
-    return email && isAdmin && settings?.emailNotifications !== false ? [email] : []
+    // A mail with one wrong address is refused for all.
+    return isValidEmail(email) && isAdmin && settings?.emailNotifications !== false ? [String(email).trim()] : []
   })
 }
 

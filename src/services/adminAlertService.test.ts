@@ -46,6 +46,17 @@ it('reaches the database, the device and the phones of the administrators', asyn
   })
 })
 
+it('rings once although the first push breaks off', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  let tries = 0
+  interceptRequests(({ url }) =>
+    url.pathname.endsWith('/send-push-notification') && tries++ < 2 ? (tries === 1 ? 'cut' : 'cut-after') : undefined,
+  )
+  await raise('EMERGENCY')
+  await vi.waitFor(() => expect(tries).toBe(3), 10_000)
+  await vi.waitFor(async () => expect(await readPushes()).toHaveLength(1))
+})
+
 it('still calls for help when the device has no room for its copy', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const store = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {

@@ -87,7 +87,7 @@ export async function createAdminAlert(alert: NewAdminAlert): Promise<ServiceRes
     }
     if (readStoredAlerts().some((stored) => stored.id === id)) return { success: true }
     keepAlertOnDevice({ id, type, details, officer_id: officerId, read: false, timestamp: readTime() })
-    notifyAtOnce(alert)
+    notifyAtOnce({ ...alert, id })
     return { success: true }
   } catch (error) {
     logger.error('Error creating admin alert:', error)

@@ -1,7 +1,6 @@
 -- Everything that happens by the clock and needs no mail. Runs every few minutes, perhaps twice at once; returns how many
 -- of each it found.
 create function public.run_jobs() returns json
--- Cleaning up may take longer than a request usually may.
 language plpgsql security definer set search_path = '' set statement_timeout = '2min'
 as $$
 declare
@@ -10,7 +9,6 @@ declare
   shifts integer;
   invitations integer;
   sessions integer;
-  organizations integer;
 begin
   -- Patrols whose phone has been silent for a day ended when it was last heard.
   for patrol in
@@ -74,20 +72,39 @@ begin
       select from public.guards g where g.user_id = a.user_id and g.status in ('ON_PATROL', 'INCIDENT')
     );
 
-  select count(*) into organizations
-  from public.organizations o cross join lateral app.delete_old_data(o.id)
-  where o.data_retention_settings @> '{"enabled": true, "auto_delete": true}'
-    -- Compared as text: the record comes from the app, and one bad time must not stop the jobs of all.
-    and coalesce(o.data_retention_settings ->> 'last_cleanup_at', '') collate "C"
-      < to_char(now() at time zone 'UTC' - interval '1 day', 'YYYY-MM-DD"T"HH24:MI:SS');
-
   return json_build_object(
     'closed_patrols', patrols,
     'locked_shifts', shifts,
     'expired_invitations', invitations,
-    'ended_sessions', sessions,
-    'cleaned_organizations', organizations
+    'ended_sessions', sessions
   );
 end
 $$;
-revoke execute on function public.run_jobs from public, anon, authenticated;
+
+-- Daily, for agencies that want it; returns how many. On its own, for years of records may take longer than a request
+-- may, and would take the other jobs along.
+create function public.clean_organizations() returns integer
+language plpgsql security definer set search_path = '' set statement_timeout = '2min'
+as $$
+declare
+  organization uuid;
+  cleaned integer := 0;
+begin
+  for organization in
+    select o.id from public.organizations o
+    where o.data_retention_settings @> '{"enabled": true, "auto_delete": true}'
+      -- Compared as text: the record comes from the app, and one bad time must not stop the cleaning of all.
+      and coalesce(o.data_retention_settings ->> 'last_cleanup_at', '') collate "C"
+        < to_char(now() at time zone 'UTC' - interval '1 day', 'YYYY-MM-DD"T"HH24:MI:SS')
+  loop
+    begin
+      perform app.delete_old_data(organization);
+      cleaned := cleaned + 1;
+    exception when others then
+      raise warning 'The old data of % could not be deleted: %', organization, sqlerrm;
+    end;
+  end loop;
+  return cleaned;
+end
+$$;
+revoke execute on function public.run_jobs, public.clean_organizations from public, anon, authenticated;

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { backend, signedInClient } from '../../src/testing/backend'
+import { postFunction } from '../../src/testing/functions'
 
 const OTHER_AGENCY = 'a1000000-0000-4000-8000-000000000002'
 const OFFICER = 'b0000000-0000-4000-8000-000000000002'
@@ -86,8 +87,7 @@ it('Jobs do what is due, once', async () => {
   )
   await backend.sql(
     `update organizations set
-    session_settings = '{"idle_timeout_minutes": "broken", "session_timeout_minutes": 600}',
-    data_retention_settings = '{"enabled": true, "auto_delete": true, "log_entries_days": "many"}' where id = $1`,
+    session_settings = '{"idle_timeout_minutes": "broken", "session_timeout_minutes": 600}' where id = $1`,
     [OTHER_AGENCY],
   )
   await backend.sql(
@@ -101,7 +101,6 @@ it('Jobs do what is due, once', async () => {
     locked_shifts: 1,
     expired_invitations: 1,
     ended_sessions: 1,
-    cleaned_organizations: 1,
   })
   const [hours] = await backend.sql(
     `select round(extract(epoch from end_time - start_time) / 3600) as hours, metadata ->> 'autoEnded' as automatic
@@ -125,4 +124,30 @@ it('Jobs go on past the odd records that phones can write', async () => {
   await backend.sql("insert into shifts (user_id, start_time) values ($1, now() - interval '2 days')", [STRANGER])
   const [jobs] = await backend.sql<{ run_jobs: object }>('select run_jobs()')
   expect(jobs?.run_jobs).toMatchObject({ locked_shifts: 1, closed_patrols: 1 })
+})
+
+it('An agency whose old data cannot be deleted stops neither the others nor the reports', async () => {
+  await backend.sql(
+    `update organizations set data_retention_settings = '{"enabled": true, "auto_delete": true, "log_entries_days": "many"}'`,
+  )
+  await backend.sql("update scheduled_reports set next_scheduled_at = now() where name = 'Payroll hours'")
+  await backend.sql(`create function refuse() returns trigger language plpgsql as
+    $$ begin if old.id = '${OTHER_AGENCY}' then raise 'Broken'; end if; return new; end $$`)
+  await backend.sql('create trigger refuse before update on organizations for each row execute function refuse()')
+  const [{ agencies } = { agencies: 0 }] = await backend.sql<{ agencies: number }>(
+    'select count(*)::integer as agencies from organizations',
+  )
+  const { status, body } = await postFunction('run-jobs', {}, backend.serviceKey)
+  expect([status, body]).toEqual([
+    200,
+    expect.objectContaining({ cleaned_organizations: agencies - 1, sent_reports: 1 }),
+  ])
+  await backend.sql('drop function refuse cascade')
+
+  // Nor does a failure of the jobs themselves.
+  await backend.sql("update scheduled_reports set next_scheduled_at = now() where name = 'Payroll hours'")
+  await backend.sql('alter function run_jobs rename to run_no_jobs')
+  expect((await postFunction('run-jobs', {}, backend.serviceKey)).status).toBe(500)
+  await backend.sql('alter function run_no_jobs rename to run_jobs')
+  expect(await backend.sql('select from claim_due_reports()')).toEqual([])
 })

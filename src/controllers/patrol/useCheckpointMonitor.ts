@@ -15,7 +15,7 @@ import {
   isWithinCadence,
 } from '../../utils/checkpointEscalation'
 import { readTime } from '../../utils/clock'
-import { notifyAdministrators } from './notifyAdministrators'
+import { notifyAdministratorsSurely } from './notifyAdministrators'
 
 const logger = createLogger('CheckpointMonitor')
 
@@ -77,7 +77,7 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
     })
     if (shouldNotifyAdmin && user.organizationId) {
       const details = `${user.name} missed ${checkpointName} by ${minutesOverdue} minutes at ${site.name}.`
-      void notifyAdministrators(AdminAlertType.MISSED_SCAN, details, user.id, {
+      void notifyAdministratorsSurely(AdminAlertType.MISSED_SCAN, details, user.id, {
         organizationId: user.organizationId,
         guardName: user.name,
         siteId: site.id,

@@ -29,12 +29,12 @@ export async function sendEntry(action: EntryAction, defaultType: LogEntryType):
     await readAnswer(backendClient.from('log_entries').update({ content }).eq('id', original.id))
 }
 
-/** While there was no network, nobody could be told of a severe incident. */
+/** A severe incident alerts the administrators, whatever becomes of its entry: that one may be refused for good. */
 export async function sendIncident(action: QueuedActionOf<'INCIDENT'>): Promise<void> {
-  await sendEntry(action, LogEntryType.INCIDENT)
+  const entry = sendEntry(action, LogEntryType.INCIDENT)
   const { userId, siteId, content, metadata = {} } = action.payload
   const { severity, actionTaken, photos, videos, emergencyAlertId } = metadata
-  if (severity !== IncidentSeverity.HIGH && severity !== IncidentSeverity.CRITICAL) return
+  if (severity !== IncidentSeverity.HIGH && severity !== IncidentSeverity.CRITICAL) return entry
   const { id, timestamp } = readOriginal(action, action.timestamp, metadata)
   const type = (toText(metadata.category) ?? IncidentCategory.OTHER) as AdminAlertType
   const description = toText(metadata.description) ?? content
@@ -51,7 +51,7 @@ export async function sendIncident(action: QueuedActionOf<'INCIDENT'>): Promise<
   })
   const emergencyId = toText(emergencyAlertId)
   const emergencyText = `${guardName ?? 'Officer'} at ${siteName ?? 'site'}: ${description}`
-  await Promise.all([notice, emergencyId && raiseEmergency(emergencyId, userId, emergencyText, id)])
+  await Promise.all([entry, notice, emergencyId && raiseEmergency(emergencyId, userId, emergencyText, id)])
 }
 
 async function raiseEmergency(id: string, officerId: string, details: string, incidentId: string): Promise<void> {

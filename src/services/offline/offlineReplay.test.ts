@@ -236,6 +236,21 @@ it('alerts the administrators of a severe incident once it has arrived, however 
   expect(alerts).toMatchObject([{ type: 'FIRE', details: 'Smoke in the cellar', officer_id: officer.id }])
 })
 
+it('calls for help although the backend refuses the entry', async () => {
+  const emergencyAlertId = crypto.randomUUID()
+  const metadata = { category: 'FIRE', severity: 'CRITICAL', description: 'Smoke', emergencyAlertId }
+  page.enqueueIncident(officer.id, checkpoint.site_id, '[FIRE] Smoke', null, metadata)
+  interceptRequests(({ url, method }) =>
+    method === 'POST' && url.pathname.endsWith('/log_entries')
+      ? Response.json({ message: 'Refused' }, { status: 400 })
+      : undefined,
+  )
+  await page.syncAll()
+  await vi.waitFor(async () =>
+    expect(await backend.sql('select type from admin_alerts where id = $1', [emergencyAlertId])).toHaveLength(1),
+  )
+})
+
 it('keeps path points that join a path while it is being sent', async () => {
   const { start } = await readRow<{ start: string }>('select max(start_time) as start from shifts where user_id = $1', [
     officer.id,

@@ -1,6 +1,7 @@
 import { createLogger } from '../../config/logger'
 import type { ServiceResult } from '../../types/result'
 import { getErrorMessage } from '../../utils/errors'
+import { retryChange, toBackendError } from '../backend/backendAnswers'
 import { backendClient } from '../backendClient'
 
 const logger = createLogger('PushNotification')
@@ -20,13 +21,14 @@ interface PushPayload {
 
 /** Asks the backend to notify people on their phones. Never throws. */
 export async function sendPushNotification(payload: PushPayload): Promise<ServiceResult> {
-  if (!backendClient) return { success: false, error: 'Database not configured' }
+  const client = backendClient
+  if (!client) return { success: false, error: 'Database not configured' }
   try {
-    const { data, error } = await backendClient.functions.invoke('send-push-notification', { body: payload })
-    if (error) {
-      logger.error('Failed to send push notification:', error)
-      return { success: false, error: error.message || 'Failed to send push notification' }
-    }
+    const data = await retryChange(async () => {
+      const answer = await client.functions.invoke('send-push-notification', { body: payload })
+      if (answer.error) throw toBackendError(answer.error, answer.response?.status ?? 0)
+      return answer.data
+    })
     return data?.error ? { success: false, error: String(data.error) } : { success: true }
   } catch (error) {
     logger.error('Failed to send push notification:', error)

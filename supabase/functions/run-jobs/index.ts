@@ -15,9 +15,17 @@ Deno.serve(
   answerPost(async (body, request) => {
     requireServiceKey(request)
     if (body.task === 'send_report') return { report: await sendDueReport() }
-    await appointOperators()
-    const counts: object = unwrap(await createServiceClient().rpc('run_jobs'))
-    return { ...counts, sent_reports: await sendDueReports() }
+    const client = createServiceClient()
+    const jobs = [
+      client.rpc('run_jobs').then(unwrap<object>),
+      client.rpc('clean_organizations').then(unwrap<number>),
+      sendDueReports(),
+      appointOperators(),
+    ] as const
+    // One that fails is told of only when the others are done.
+    await Promise.allSettled(jobs)
+    const [counts, cleaned_organizations, sent_reports] = await Promise.all(jobs)
+    return { ...counts, cleaned_organizations, sent_reports }
   }),
 )
 

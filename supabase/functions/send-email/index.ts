@@ -92,5 +92,5 @@ async function readSupporters({ organizationId }: Caller): Promise<Set<string>> 
       .not('email', 'is', null),
   )
   const emails = profiles.filter((person) => person.role !== 'GUARD' || person.is_super_admin).map(({ email }) => email)
-  return new Set([...emails, Deno.env.get('SUPPORT_MAILBOX') ?? ''].map((email) => email.toLowerCase()))
+  return new Set([...emails, Deno.env.get('SUPPORT_MAILBOX') ?? ''].map((email) => email.trim().toLowerCase()))
 }
