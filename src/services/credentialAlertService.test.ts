@@ -3,7 +3,11 @@ import { backend, signIn } from '../testing/backend'
 import { findPerson } from '../testing/rows'
 import { checkGuardCardExpirations, countCredentialExpirations } from './credentialAlertService'
 
-const HOUR_MS = 3_600_000
+/** Midnight UTC of the day that is so many days from today on this clock. */
+function toExpiry(days: number): number {
+  const today = new Date()
+  return Date.UTC(today.getFullYear(), today.getMonth(), today.getDate() + days)
+}
 
 let organizationId: string
 
@@ -13,18 +17,19 @@ beforeAll(async () => {
 })
 
 it.each([
-  ['expired an hour ago', '-1 hour', 'has EXPIRED (1 days ago)', { severity: 'critical', daysOverdue: 1 }],
-  ['runs out in a week', '167 hours', 'expires in 7 days.', { severity: 'high', daysUntilExpiry: 7 }],
-  ['runs out in eight days', '191 hours', 'expires in 8 days.', { severity: 'medium', isExpired: false }],
-  ['runs out in 31 days', '31 days', null, null],
+  ['expired yesterday', -1, 'has EXPIRED (1 days ago)', { severity: 'critical', daysOverdue: 1 }],
+  ['is valid for the last day', 0, 'expires in 0 days.', { severity: 'high', isExpired: false }],
+  ['runs out in a week', 7, 'expires in 7 days.', { severity: 'high', daysUntilExpiry: 7 }],
+  ['runs out in eight days', 8, 'expires in 8 days.', { severity: 'medium', isExpired: false }],
+  ['runs out in 31 days', 31, null, null],
   ['never runs out', null, null, null],
-])('warns once a day of a card that %s', async (_, term, text, metadata) => {
+])('warns once a day of a card that %s', async (_, days, text, metadata) => {
   localStorage.removeItem('tq_admin_alerts')
   await backend.sql('delete from admin_alerts')
   await backend.sql('update guard_cards set expiration = null')
   await backend.sql(
-    "update guard_cards set expiration = now() + $1::interval where user_id = (select id from profiles where email = 'officer@demo.test')",
-    [term],
+    "update guard_cards set expiration = $1 where user_id = (select id from profiles where email = 'officer@demo.test')",
+    [days === null ? null : new Date(toExpiry(days)).toISOString()],
   )
   const counts = { expired: text?.includes('EXPIRED') ? 1 : 0, expiring: text?.includes('expires') ? 1 : 0 }
   expect(await checkGuardCardExpirations(organizationId)).toEqual(counts)
@@ -53,9 +58,7 @@ it('warns once a day in a large agency too, and of nobody who was removed', asyn
 })
 
 it('counts cards without raising anything', () => {
-  const cards = [-HOUR_MS, HOUR_MS, 29 * 24 * HOUR_MS, 31 * 24 * HOUR_MS].map((offset) => ({
-    guardCard: { expiration: Date.now() + offset },
-  }))
+  const cards = [-1, 0, 30, 31].map((days) => ({ guardCard: { expiration: toExpiry(days) } }))
   expect(countCredentialExpirations([...cards, {}, { guardCard: { expiration: 0 } }])).toEqual({
     expired: 1,
     expiring: 2,

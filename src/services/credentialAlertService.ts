@@ -2,6 +2,7 @@ import { DAY_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import { AdminAlertType, type CredentialExpirations } from '../types/alert'
 import type { User } from '../types/user'
+import { countDaysUntilExpiry } from '../utils/guardCard'
 import { readStoredJson } from '../utils/readStoredJson'
 import { createAdminAlert, MAX_STORED_ALERTS, readStoredAlerts } from './adminAlertService'
 import { readAnswer } from './backend/backendAnswers'
@@ -57,7 +58,7 @@ export async function createCredentialExpiryAlerts(
   if (storedAlerts.length >= MAX_STORED_ALERTS) {
     for (const id of await readAlertedOfficers(organizationId, now)) recentlyAlerted.add(id)
   }
-  const due = officers.filter(({ id, guardCard }) => !recentlyAlerted.has(id) && judge(guardCard, now, daysAhead))
+  const due = officers.filter(({ id, guardCard }) => !recentlyAlerted.has(id) && judgeExpiry(guardCard, daysAhead, now))
   await Promise.all(
     due.map((officer) =>
       createAdminAlert({
@@ -78,23 +79,30 @@ export function countCredentialExpirations(
   daysAhead = DEFAULT_DAYS_AHEAD,
   now = Date.now(),
 ): CredentialExpirations {
-  const verdicts = officers.map(({ guardCard }) => judge(guardCard, now, daysAhead))
+  const verdicts = officers.map(({ guardCard }) => judgeExpiry(guardCard, daysAhead, now))
   return {
     expiring: verdicts.filter((verdict) => verdict === 'expiring').length,
     expired: verdicts.filter((verdict) => verdict === 'expired').length,
   }
 }
 
-function judge(card: CardHolder['guardCard'], now: number, daysAhead: number): keyof CredentialExpirations | null {
+/** A licence has expired when its officer may not start a patrol any more, not on its last day. */
+export function judgeExpiry(
+  card: CardHolder['guardCard'],
+  daysAhead = DEFAULT_DAYS_AHEAD,
+  now = Date.now(),
+): keyof CredentialExpirations | null {
   if (!card?.expiration) return null
-  if (card.expiration < now) return 'expired'
-  return card.expiration < now + daysAhead * DAY_MS ? 'expiring' : null
+  const days = countDaysUntilExpiry(card.expiration, now)
+  if (days < 0) return 'expired'
+  return days <= daysAhead ? 'expiring' : null
 }
 
 function describeExpiry(name: string, expiration: number, now: number) {
-  const days = Math.ceil(Math.abs(expiration - now) / DAY_MS)
+  const daysLeft = countDaysUntilExpiry(expiration, now)
+  const days = Math.abs(daysLeft)
   const common = { credentialType: 'guard_card', expiration }
-  if (expiration < now) {
+  if (daysLeft < 0) {
     return {
       details: `${name}'s guard card has EXPIRED (${days} days ago). Officer cannot start patrol.`,
       metadata: { ...common, daysOverdue: days, severity: 'critical', isExpired: true },

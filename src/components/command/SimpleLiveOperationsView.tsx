@@ -1,10 +1,9 @@
 import { Building2, Filter, Map as MapIcon, RefreshCw, Users } from 'lucide-react'
 import { useState } from 'react'
-import { DAY_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import { useData } from '../../providers/DataProvider'
 import { useToast } from '../../providers/ToastProvider'
-import { countCredentialExpirations } from '../../services/credentialAlertService'
+import { countCredentialExpirations, judgeExpiry } from '../../services/credentialAlertService'
 import { endPatrolAsAdmin } from '../../services/guardService'
 import { vibrateTab } from '../../services/haptics'
 import { type ActiveGuard, GuardStatus } from '../../types/guard'
@@ -32,7 +31,6 @@ import { useRecentEvents } from './live/useRecentEvents'
 const logger = createLogger('SimpleLiveOps')
 
 const SHOWN_EVENTS = 8
-const EXPIRING_MS = 30 * DAY_MS
 
 type CardFilter = 'all' | 'expired' | 'expiring'
 
@@ -253,8 +251,5 @@ function usePatrolEnd(organizationId: string | undefined, onEnded: (guardId: str
 }
 
 function matchesCardFilter({ guardCard }: ActiveGuard, filter: CardFilter): boolean {
-  if (filter === 'all') return true
-  if (!guardCard?.expiration) return false
-  const leftMs = guardCard.expiration - Date.now()
-  return filter === 'expired' ? leftMs < 0 : leftMs >= 0 && leftMs < EXPIRING_MS
+  return filter === 'all' || judgeExpiry(guardCard) === filter
 }

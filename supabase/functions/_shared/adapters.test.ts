@@ -99,12 +99,14 @@ test('a push goes out under a signed statement of the service account, and lost 
   expect(addresses.at(-1)).toBe('POST https://fcm.googleapis.com/v1/projects/demo/messages:send Bearer access')
   expect(await backend.sql("select active from device_tokens where token = 'lost'")).toEqual([{ active: false }])
 
-  // A connection that breaks costs the other phones nothing.
+  // A connection that breaks costs the other phones nothing, and this one only a moment.
+  let tries = 0
   interceptRequests(({ url, body }) => {
-    if (url.host === 'fcm.googleapis.com' && String(body).includes('"token":"far"')) return 'cut'
+    if (url.host === 'fcm.googleapis.com' && String(body).includes('"token":"far"') && tries++ === 0) return 'cut'
     return url.host in answers ? new URL(`/${url.host}${url.pathname}`, receiverUrl) : undefined
   })
   await sendPush({ tokens: ['far', 'good'], title: 'Alert', body: 'Text' }, null)
+  expect(tries).toBe(2)
 })
 
 test('the model gets instructions, history and pictures; without a key a plain text takes its place', async () => {

@@ -33,23 +33,29 @@ export async function sendPush(push: Push, userId: string | null, key?: string):
 async function deliver(push: Push, account: ServiceAccount): Promise<string> {
   const accessToken = await requestAccessToken(account)
   const url = `https://fcm.googleapis.com/v1/projects/${account.project_id}/messages:send`
+  async function send(token: string): Promise<string | null> {
+    try {
+      const response = await fetch(url, {
+        method: 'POST',
+        headers: { 'content-type': 'application/json', authorization: `Bearer ${accessToken}` },
+        body: JSON.stringify({ message: buildMessage(push, token) }),
+        signal: AbortSignal.timeout(15_000),
+      })
+      return response.ok ? null : await response.text()
+    } catch (error) {
+      // One broken connection must not end the others.
+      return String(error)
+    }
+  }
+  const isLost = (failure: string | null | undefined) => Boolean(failure?.includes('UNREGISTERED'))
   const failures = await Promise.all(
     push.tokens.map(async (token) => {
-      try {
-        const response = await fetch(url, {
-          method: 'POST',
-          headers: { 'content-type': 'application/json', authorization: `Bearer ${accessToken}` },
-          body: JSON.stringify({ message: buildMessage(push, token) }),
-          signal: AbortSignal.timeout(15_000),
-        })
-        return response.ok ? null : await response.text()
-      } catch (error) {
-        // One broken connection must not end the others.
-        return String(error)
-      }
+      const failure = await send(token)
+      // Once one phone has the message, nobody sends it again for the others.
+      return failure === null || isLost(failure) ? failure : send(token)
     }),
   )
-  const lostTokens = push.tokens.filter((_, index) => failures[index]?.includes('UNREGISTERED'))
+  const lostTokens = push.tokens.filter((_, index) => isLost(failures[index]))
   if (lostTokens.length > 0) {
     unwrap(await createServiceClient().from('device_tokens').update({ active: false }).in('token', lostTokens))
   }

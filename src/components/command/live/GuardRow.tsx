@@ -1,6 +1,7 @@
 import { BatteryLow, BatteryMedium, ChevronRight, CircleStop, Clock, MessageSquare } from 'lucide-react'
 import { memo, type ReactNode } from 'react'
 import { HOUR_MS, MINUTE_MS } from '../../../config/constants'
+import { judgeExpiry } from '../../../services/credentialAlertService'
 import { type ActiveGuard, GuardStatus } from '../../../types/guard'
 import { classNames } from '../../../utils/classNames'
 import { Badge } from '../../ui/Badge'
@@ -126,8 +127,7 @@ export function StatusDot({ status }: { status: GuardStatus }) {
 
 function describeCard(card: ActiveGuard['guardCard']): ReactNode {
   if (!card) return <span className="text-warning">Not on file</span>
-  const hasExpired = card.expiration > 0 && card.expiration < Date.now()
-  return hasExpired ? (
+  return judgeExpiry(card) === 'expired' ? (
     <span className="font-semibold text-destructive">EXPIRED</span>
   ) : (
     <span className="text-success">Valid</span>
