@@ -44,12 +44,13 @@ async function requireSession({ context, caller }: AuthRequest) {
     throw new AuthError(401, 'no_authorization', 'This endpoint requires a valid Bearer token')
   }
   return context.database.ownerTransaction(async (transaction) => {
+    const found = await findUser(transaction, 'id', userId)
+    if (!found) throw new AuthError(403, 'user_not_found', 'User from sub claim in JWT does not exist')
     const { rows } = await transaction.query('select 1 from auth.sessions where id = $1 and user_id = $2', [
       sessionId,
       userId,
     ])
-    const found = rows[0] && (await findUser(transaction, 'id', userId))
-    if (!found) {
+    if (!rows[0]) {
       throw new AuthError(403, 'session_not_found', 'Session from session_id claim in JWT does not exist')
     }
     return { ...found, sessionId: String(sessionId) }

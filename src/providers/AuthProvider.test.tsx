@@ -318,6 +318,22 @@ it('tells a deactivated person why', async () => {
   expect(reloaded.current).toMatchObject({ currentUser: null, error: DEACTIVATED, isLoading: false })
 })
 
+it('lets a removed person in who signs in at the invitation of another agency', async () => {
+  const { id, organizationId } = await findPerson('otherOfficer')
+  const target = (await findPerson('admin')).organizationId
+  await backend.sql('update profiles set is_active = false where id = $1', [id])
+  await backend.sql("insert into invitations (organization_id, email, name, token) values ($1, $2, 'New', 'next')", [
+    target,
+    DEMO_PEOPLE.otherOfficer,
+  ])
+  window.history.replaceState(null, '', '/auth/accept-invite?token=next')
+  const app = openApp()
+  await signIn(app, 'otherOfficer')
+  await waitFor(() => expect(app.current.currentUser?.organizationId).toBe(target))
+  window.history.replaceState(null, '', '/')
+  await backend.sql('update profiles set organization_id = $1 where id = $2', [organizationId, id])
+})
+
 it('follows a person into another agency, even without a connection at that moment, and out when removed there', async () => {
   const { id, organizationId } = await findPerson('officer')
   const target = (await findPerson('otherAdmin')).organizationId
@@ -347,6 +363,20 @@ it('learns of a removal at its heartbeat when no live message came', async () =>
   act(() => void vi.advanceTimersByTime(300_000))
   await vi.waitFor(() => expect(app.current).toMatchObject({ currentUser: null, error: DEACTIVATED }), 10_000)
   await backend.sql('update profiles set is_active = true where id = $1', [id])
+})
+
+it('tells a person whose account was deleted meanwhile', async () => {
+  const email = 'leaver@demo.test'
+  await (await signedInClient(null)).auth.signUp({ email, password: DEMO_PASSWORD })
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  const app = openApp()
+  await act(() => app.current.login(email, DEMO_PASSWORD))
+  await vi.waitFor(() => expect(app.current.currentUser?.email).toBe(email), 10_000)
+  await settle()
+  await backend.sql('delete from auth.users where email = $1', [email])
+  act(() => void vi.advanceTimersByTime(300_000))
+  await vi.waitFor(() => expect(app.current.error).toContain('has been deleted'), 10_000)
+  expect(app.current.currentUser).toBeNull()
 })
 
 it('ends the session of a person who closed the app while signing out, and not the next one', async () => {

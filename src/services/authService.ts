@@ -57,6 +57,12 @@ export async function readSession(): Promise<Session | null> {
   return data.session
 }
 
+/** Here the client keeps the session, unlike when only that has ended. */
+export async function isAccountDeleted(): Promise<boolean> {
+  const { error } = await requireConnection().getUser()
+  return error?.code === 'user_not_found'
+}
+
 export async function refreshSession(): Promise<void> {
   const { error } = await requireConnection().refreshSession()
   if (error) throw error

@@ -65,15 +65,20 @@ as $$
   where own.id = person and own.role = 'ADMIN'
 $$;
 
--- An administrator can read the link that was mailed: only the invited person's own sign-in proves who accepts.
+-- An administrator can read the link that was mailed: only the invited person's own sign-in proves who accepts. Whoever
+-- was removed from one agency may join another, with the same address.
 create function public.accept_invitation(p_token text, p_user_id uuid) returns json
 language plpgsql security definer set search_path = ''
 as $$
 declare
   invitation public.invitations;
   joined_as text;
+  removed_from uuid;
 begin
-  perform app.require(p_user_id = app.uid() and exists (
+  select p.organization_id into removed_from
+  from public.profiles p join auth.sessions s on s.user_id = p.id
+  where p.id = auth.uid() and not p.is_active and s.id = (auth.jwt() ->> 'session_id')::uuid;
+  perform app.require(p_user_id = case when removed_from is null then app.uid() else auth.uid() end and exists (
     select from auth.users u where u.id = p_user_id and u.email_confirmed_at is not null
   ));
   select * into invitation from public.invitations i where i.token = p_token for update;
@@ -101,6 +106,8 @@ begin
     select from auth.users u where u.id = p_user_id and lower(u.email) = lower(invitation.email)
   ) then
     raise exception 'This invitation was sent to another email address';
+  elsif invitation.organization_id = removed_from then
+    raise exception 'You were removed from this agency. Ask its administrator to restore your account.';
   elsif exists (
     select from public.guards g
     where g.user_id = p_user_id and g.status in ('ON_PATROL', 'INCIDENT')
@@ -113,7 +120,8 @@ begin
 
   update public.profiles
   set role = case role when 'SUPER_ADMIN' then role else invitation.role end,
-    owner_id = invitation.owner_id, organization_id = invitation.organization_id
+    owner_id = invitation.owner_id, organization_id = invitation.organization_id,
+    is_active = true, deactivated_at = null, deactivated_by = null, deactivation_reason = null
   where id = p_user_id
   returning role into joined_as;
   update public.invitations set status = 'accepted', accepted_at = now() where id = invitation.id;

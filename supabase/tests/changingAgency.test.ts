@@ -62,6 +62,17 @@ test('an agency keeps an administrator as long as it has people', async () => {
   expect((await accept()).data).toMatchObject({ organization_id: target })
 })
 
+test('whoever was removed from one agency may join another, but not come back by oneself', async () => {
+  const { id, agency, accept } = person
+  const remove = (from: string) =>
+    backend.sql("update profiles set is_active = false, organization_id = $1, role = 'GUARD' where id = $2", [from, id])
+  await remove(target)
+  expect((await accept()).error?.message).toMatch(/^You were removed from this agency/)
+  await remove(agency)
+  expect((await accept()).data).toEqual({ organization_id: target, role: 'GUARD' })
+  expect(await readRow('select is_active from profiles where id = $1', [id])).toEqual({ is_active: true })
+})
+
 test('nobody leaves in the middle of a patrol', async () => {
   const { id, client, accept } = person
   await client.from('guards').insert({ user_id: id, status: 'ON_PATROL' })

@@ -1,23 +1,16 @@
 import { PROFILE_FETCH_TIMEOUT_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
-import { PENDING_AGENCY_NAME_KEY } from '../../config/storageKeys'
-import type { Session } from '../../services/authService'
+import { isAccountDeleted, type Session } from '../../services/authService'
 import type { ProfileRow } from '../../services/people/userRows'
-import {
-  buildFallbackUser,
-  createOrganization,
-  fetchProfileRow,
-  isProfilesTableMissing,
-  mapProfile,
-} from '../../services/profileService'
+import { buildFallbackUser, fetchProfileRow, isProfilesTableMissing, mapProfile } from '../../services/profileService'
 import type { User } from '../../types/user'
 import { getErrorMessage } from '../../utils/errors'
 import { preserveCachedGuardCard } from '../../utils/guardCard'
-import { isPassingFailure } from '../../utils/networkErrors'
 import { wait } from '../../utils/wait'
 import { withTimeout } from '../../utils/withTimeout'
 import { type AuthStore, readStoredUser } from './authStore'
 import { endSignIn } from './departure'
+import { findAgency } from './membership'
 import { describeProfileError, isSuspension, isTimeout, PROFILE_TIMEOUT_MESSAGE } from './profileErrors'
 import { checkSuperAdminWithTimeout, hydrateGuardCard, hydrateProfileInBackground } from './profileHydration'
 import { recordSignIn } from './signInRecord'
@@ -31,6 +24,7 @@ const SUSPENDED =
   'Your organization has been suspended, and nobody of it can sign in. What you recorded and could not send stays on this device until the suspension ends. Please contact your administrator.'
 const DEACTIVATED =
   'Your account has been deactivated by your organization administrator. Please contact them for assistance.'
+const DELETED = 'Your account has been deleted. If you did not expect this, please contact your administrator.'
 
 /**
  * Makes the session's person the current user: at once from the copy on this device, then from the profile. Joins a load
@@ -52,11 +46,11 @@ async function bringIn(store: AuthStore, session: Session): Promise<void> {
   if (stored) store.set({ currentUser: stored })
   try {
     const found = await readProfile(session.user.id)
-    const row = found && found.is_active !== false ? await openAgency(found, session) : found
+    const row = found && (await findAgency(found, session))
     if (presence.aborted) return
     if (savedRecords !== store.savedRecords) return bringIn(store, session)
     if (row) showProfile(store, session, row)
-    else showMissingProfile(store, session, stored)
+    else await showMissingProfile(store, session, stored)
   } catch (error) {
     if (presence.aborted) return
     if (isSuspension(error)) return turnAway(store, SUSPENDED)
@@ -91,29 +85,19 @@ function showProfile(store: AuthStore, session: Session, row: ProfileRow): void 
   if (user.organizationId) void recordSignIn(store, user, session)
 }
 
-/** Whoever signed up with Google named the agency before leaving the page; it is opened on the return, once. */
-async function openAgency(row: ProfileRow, session: Session): Promise<ProfileRow> {
-  const name = sessionStorage.getItem(PENDING_AGENCY_NAME_KEY)
-  sessionStorage.removeItem(PENDING_AGENCY_NAME_KEY)
-  if (!name || row.organization_id || session.user.app_metadata.provider !== 'google') return row
-  try {
-    await createOrganization(name)
-  } catch (error) {
-    if (isPassingFailure(error)) sessionStorage.setItem(PENDING_AGENCY_NAME_KEY, name)
-    throw error
-  }
-  return (await fetchProfileRow(row.id)) ?? row
-}
-
 function turnAway(store: AuthStore, reason: string): void {
   logger.warn('The account may not be used:', reason)
   store.resetAuthState(reason)
   void endSignIn(store)
 }
 
-function showMissingProfile(store: AuthStore, session: Session, stored: User | null): void {
+async function showMissingProfile(store: AuthStore, session: Session, stored: User | null): Promise<void> {
   logger.warn('No profile found for user', session.user.id)
-  if (!stored) store.set({ error: 'User profile not found.' })
+  const { presence } = store
+  const isDeleted = await isAccountDeleted()
+  if (presence.aborted) return
+  if (isDeleted) turnAway(store, DELETED)
+  else if (!stored) store.set({ error: 'User profile not found.' })
 }
 
 function showWithoutProfile(store: AuthStore, session: Session, stored: User | null, error: unknown): void {

@@ -70,6 +70,7 @@ async function followProfile(store: AuthStore, userId: string): Promise<void> {
     // Asked, for the message tells neither of a suspension nor of a forced sign-out: both touch the row and change nothing.
     const row = await fetchProfileRow(userId)
     if (row) await adoptProfileChange(store, userId, row)
+    else await reloadProfile(store, userId)
     // By this answer the client library signs the device out.
     await requireSignedInUser()
   } catch (error) {
