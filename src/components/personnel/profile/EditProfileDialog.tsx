@@ -51,7 +51,7 @@ export function EditProfileDialog({ user, onClose }: { user: User; onClose: () =
         <Field label="Name">
           <Input placeholder="Name" value={form.name} onChange={({ target }) => change({ name: target.value })} />
         </Field>
-        <Field label="Email">
+        <Field label="Email" hint="Does not change the address that the person signs in with.">
           <Input
             type="email"
             placeholder="Email"
