@@ -134,6 +134,13 @@ test('the PDF holds the pictures that can be drawn and nothing that acts', async
   expect(new Set(links)).toEqual(new Set(['share']))
 })
 
+test('a report in letters that the PDF lacks is left to the page to print', async () => {
+  await backend.sql("update shift_reports set site_name = '北門' where id = $1", [report.id])
+  const admin = await signedInClient('admin')
+  expect((await postFunction('generate-report-pdf', { reportId: report.id }, admin)).status).toBe(422)
+  await backend.sql("update shift_reports set site_name = 'North Gate' where id = $1", [report.id])
+})
+
 test('a report whose timeline has been deleted still tells its text', async () => {
   await backend.sql('delete from log_entries where user_id = $1', [report.officer])
   const { body } = await postFunction(

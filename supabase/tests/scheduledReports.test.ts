@@ -121,6 +121,13 @@ it('A report without PDF, charts and data still tells its result', async () => {
   expect(mail?.text).toContain('No shifts ended with a report in this period. No incidents were reported.')
 })
 
+it('What the PDF has no letters for comes as a page', async () => {
+  await send(await addSchedule({ name: 'تقرير' }))
+  const [attachment] = (await readMails())[0]?.attachments ?? []
+  expect(attachment?.filename).toMatch(/^تقرير_.*\.html$/)
+  expect(Buffer.from(attachment?.content ?? '', 'base64').toString()).toContain('تقرير</h1>')
+})
+
 it.each(['shift_summary', 'incident_report'])('Hostile names stay text in the %s', async (type) => {
   await backend.sql(`update shift_reports set guard_name = $1, site_name = $1 where guard_id = $2`, [HOSTILE, SAMUEL])
   await backend.sql(

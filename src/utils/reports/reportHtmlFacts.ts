@@ -40,7 +40,7 @@ function renderRounds(visits: CheckpointVisits[], timezone?: string): string {
   const renderVisit = (visit: CheckpointVisits['rounds'][number] | undefined) => {
     if (!visit) return '<td>–</td>'
     const time = toHtml(formatReportTime(visit.timestamp, undefined, timezone))
-    return visit.verified ? `<td class="good">${time}</td>` : `<td class="warn">${time} unverified</td>`
+    return visit.verified ? `<td class="good">${time}</td>` : `<td class="warn">${time}<br>unverified</td>`
   }
   return splitIntoBatches(rounds, ROUNDS_IN_TABLE)
     .map((part) => {

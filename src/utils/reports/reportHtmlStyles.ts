@@ -5,11 +5,12 @@ export const REPORT_STYLES = `
 body { margin: 0; padding: 32px 16px; background: #e9edf4; color: #334155; font: 13px/1.6 -apple-system, 'Segoe UI', Roboto, Helvetica, Arial, sans-serif; overflow-wrap: anywhere; }
 main { max-width: 816px; margin: 0 auto; padding: 40px; overflow: hidden; background: #fff; border-radius: 6px; box-shadow: 0 12px 40px -12px rgb(2 6 23 / 0.3); }
 p, dl, dd, h1, h2, figure { margin: 0; }
-b { font-weight: 700; color: #0f172a; }
+/* A name written from right to left must not turn the words around it. */
+b { unicode-bidi: isolate; font-weight: 700; color: #0f172a; }
 header { display: flex; align-items: center; gap: 14px; padding-bottom: 20px; }
 header > img { max-width: 160px; object-fit: contain; }
 .agency { font-size: 19px; line-height: 1.3; font-weight: 800; color: #0f172a; }
-.brand { display: flex; align-items: center; gap: 8px; font-size: 10px; font-weight: 700; letter-spacing: 0.2em; text-transform: uppercase; color: #0e7490; }
+.brand { display: flex; flex-shrink: 0; align-items: center; gap: 8px; white-space: nowrap; font-size: 10px; font-weight: 700; letter-spacing: 0.2em; text-transform: uppercase; color: #0e7490; }
 .brand img { width: 24px; height: 24px; border-radius: 6px; }
 div + .brand { margin-left: auto; }
 h1 { font-size: 27px; line-height: 1.25; font-weight: 800; letter-spacing: 0.01em; text-transform: uppercase; color: #0f172a; }
@@ -40,6 +41,9 @@ section > h2 { break-after: avoid; margin: 28px -40px 14px; padding: 10px 40px; 
 .tiles b { display: block; font-size: 24px; line-height: 1.3; }
 table { width: 100%; border-collapse: collapse; }
 th, td { padding: 8px 10px 8px 0; border-bottom: 1px solid #e9edf4; text-align: left; }
+/* Words may break anywhere, so many rounds would squeeze the names to one letter a line. */
+td:first-child { min-width: 120px; }
+th { white-space: nowrap; }
 td + td { white-space: nowrap; }
 td.good, td.warn { font-weight: 700; }
 tr, article, figure { break-inside: avoid; }
@@ -75,7 +79,7 @@ footer { display: grid; grid-template-columns: 1fr auto 1fr; gap: 16px; margin-t
 footer span:nth-child(2) { text-align: center; }
 footer b { font-size: 8px; letter-spacing: 0.1em; text-transform: uppercase; color: #64748b; }
 footer span:last-child { text-align: right; }
-@media (max-width: 640px) {
+@media screen and (max-width: 640px) {
   body { padding: 0; }
   main { border-radius: 0; }
   .figures { grid-template-columns: 1fr 1fr; }

@@ -5,7 +5,8 @@ body { margin: 0; padding: 28px 16px; background: #e9edf4; color: #334155; font:
 main { max-width: 1040px; margin: 0 auto; padding: 36px 40px; background: #fff; border: 1px solid #dbe2ea; border-radius: 8px; box-shadow: 0 12px 40px -12px rgb(2 6 23 / 0.3); }
 p, dl, dd, ul, h1, h2, h3, h4, figure { margin: 0; padding: 0; }
 ul { list-style: none; }
-b { color: #0f172a; }
+/* A name written from right to left must not turn the words around it. */
+b { unicode-bidi: isolate; color: #0f172a; }
 header { display: flex; align-items: center; gap: 14px; padding-bottom: 14px; border-bottom: 3px solid #0891b2; }
 header > img { max-width: 160px; object-fit: contain; }
 .agency { font-size: 17px; line-height: 1.3; font-weight: 800; color: #0f172a; }
@@ -34,6 +35,7 @@ dd { font-size: 20px; line-height: 1.35; font-weight: 800; color: #0f172a; font-
 h2 { margin: 24px 0 10px; font-size: 13px; font-weight: 800; color: #0f172a; break-after: avoid; }
 table { width: 100%; border-collapse: collapse; font-variant-numeric: tabular-nums; }
 th, td { padding: 6px 8px 6px 0; border-bottom: 1px solid #e9edf4; text-align: left; vertical-align: top; }
+th { overflow-wrap: normal; }
 th + th, td + td { text-align: right; }
 tr, figure, .shift { break-inside: avoid; }
 .total td { border-top: 2px solid #cbd5e1; border-bottom: 0; font-weight: 700; color: #0f172a; }
@@ -85,7 +87,8 @@ figure img, .video { display: block; width: 100%; aspect-ratio: 4 / 3; object-fi
 figcaption { display: grid; gap: 1px; padding: 6px 12px; font-size: 10px; line-height: 1.35; }
 figcaption a { color: #0e7490; font-weight: 600; }
 footer { display: flex; justify-content: space-between; gap: 16px; margin-top: 28px; padding-top: 10px; border-top: 1px solid #dbe2ea; font-size: 9px; color: #64748b; break-before: avoid; break-inside: avoid; }
-@media (max-width: 768px) {
+/* Only for screens: a sheet of paper is no wider. */
+@media screen and (max-width: 768px) {
   body { padding: 0; }
   main { padding: 20px 16px; border: 0; border-radius: 0; }
   .title, .period, footer { flex-direction: column; align-items: flex-start; }

@@ -95,21 +95,24 @@ export function titled(title: string, [first = '', ...others]: Content[]): Conte
 }
 
 /** On every page that the table runs over, its title and column names come first. */
-export function titledTable(
-  title: string,
-  widths: (number | 'auto' | '*')[],
-  names: string[],
-  rows: TableCell[][],
-): Content {
+export function titledTable(title: string, widths: (number | '*')[], names: string[], rows: TableCell[][]): Content {
   const titleRow: TableCell[] = [{ ...heading(title), colSpan: names.length }, ...names.slice(1).map(() => '')]
   const table: ContentTable['table'] = {
-    widths,
+    widths: measureColumns(widths),
     headerRows: 2,
     keepWithHeaderRows: 1,
     dontBreakRows: true,
     body: [titleRow, names.map((name) => label(name)), ...rows],
   }
   return { table, layout: { ...RULED, hLineWidth: (row) => (row < 2 ? 0 : 0.5) } }
+}
+
+/** The room of a ruled table, shared out in points: a long word would widen a column of "*" beyond the page. */
+export function measureColumns(widths: (number | '*')[]): number[] {
+  const paddings = 12 * widths.length - 6
+  const taken = widths.reduce<number>((sum, width) => sum + (width === '*' ? 0 : width), paddings)
+  const share = (PAGE_WIDTH - taken) / widths.filter((width) => width === '*').length
+  return widths.map((width) => (width === '*' ? share : width))
 }
 
 export const RULED = {
@@ -135,13 +138,20 @@ export function label(text: string) {
   return { text: text.toUpperCase(), fontSize: 7, bold: true, characterSpacing: 0.7, color: FAINT }
 }
 
+/** The font knows no others: they would print as empty boxes. */
+export function isPrintable(text: string): boolean {
+  return !/(?![\p{scx=Latin}\p{scx=Greek}\p{scx=Cyrillic}\p{scx=Common}])\p{L}/u.test(text)
+}
+
 /**
- * The font has letters of many scripts but no emoji, which would print as empty boxes. Words beyond all measure get
+ * The font has no emoji and few other signs, and accents only as part of their letters. Words beyond all measure get
  * places to break, because the library looks for them letter by letter.
  */
 export function clean(text: string, maxLength = MAX_LENGTH): string {
   return (text.length > maxLength ? `${text.slice(0, maxLength)}…` : text)
-    .replace(/(?![©®™])\p{Extended_Pictographic}|\u{FE0F}|\u{200D}|[\u{1F3FB}-\u{1F3FF}]/gu, '')
+    .normalize('NFC')
+    .replace(/[→➜➔]/g, '>')
+    .replace(/(?![©®™])\p{Extended_Pictographic}|[←-⇿⌀-◉☀-➿]|\u{FE0F}|\u{200D}|[\u{1F3FB}-\u{1F3FF}]/gu, '')
     .replace(/\S{40}(?=\S)/g, '$&\u200B')
     .trim()
 }

@@ -14,6 +14,7 @@ import {
   label,
   layOutPages,
   letterhead,
+  measureColumns,
   RULED,
   TEXT,
   titled,
@@ -104,7 +105,7 @@ function shiftFacts(report: ReportRow, clock: ReportClock): Content {
     }),
   )
   return {
-    table: { widths: cells.map(() => '*'), body: [cells] },
+    table: { widths: measureColumns(cells.map(() => '*')), body: [cells] },
     layout: { ...RULED, hLineWidth: (row) => (row === 0 ? 0 : 0.5) },
     margin: [0, 4, 0, 0],
   }
@@ -138,16 +139,19 @@ function handoff({ handoff_notes: notes, handoff_to_guard_name: recipient }: Rep
 }
 
 function omission({ media, onlineReport }: ReportPdfInput, clock: ReportClock): Content {
+  const broken = media.filter(({ dataUrl }) => dataUrl === null).length
   const count = media.filter(({ dataUrl }) => dataUrl === undefined).length
-  if (count === 0) return ''
+  const margin: [number, number, number, number] = [0, 14, 0, 0]
+  const loss: Content = broken
+    ? { text: `${broken} ${broken === 1 ? 'picture' : 'pictures'} could not be loaded.`, color: FAINT, margin }
+    : ''
+  if (count === 0) return loss
   const items = `${count} more ${count === 1 ? 'item' : 'items'} (videos and further pictures) can be seen in the online report`
-  if (!onlineReport) return { text: `${items}.`, color: FAINT, margin: [0, 14, 0, 0] }
+  if (!onlineReport) return [loss, { text: `${items}.`, color: FAINT, margin }]
   const { url, expiresAt } = onlineReport
-  return {
-    text: [`${items} until ${clock.dateTime(expiresAt)}: `, { text: url, link: url, color: ACCENT }],
-    color: FAINT,
-    margin: [0, 14, 0, 0],
-  }
+  const link: Content = { text: url, link: url, color: ACCENT }
+  const place = { text: `${items} until ${clock.dateTime(expiresAt)}:`, color: FAINT }
+  return [loss, { unbreakable: true, stack: [place, link], margin }]
 }
 
 function gradeColor(score: number | null, good: number, fair: number): string {

@@ -4,6 +4,7 @@ import { readLetterhead } from '../_shared/agency.ts'
 import { answerPost, Refusal, requireId } from '../_shared/answers.ts'
 import { requireCaller } from '../_shared/caller.ts'
 import { createPdf, isDrawable } from '../_shared/pdf.ts'
+import { isPrintable } from '../_shared/pdfParts.ts'
 import { layOutReport, type PaperMedium } from '../_shared/reportPdf.ts'
 import { createShareLink, mayShareReport } from '../_shared/shareLinks.ts'
 import { gatherShiftFacts } from '../_shared/shiftFacts.ts'
@@ -22,10 +23,14 @@ Deno.serve(
     const report = await findReport(caller.client, requireId(body, 'reportId'))
     if (!report) throw new Refusal(404, 'This report was not found.')
     const record = await readShiftRecord(caller.client, report)
+    const facts = gatherShiftFacts(record)
     const [agency, media] = await Promise.all([
       readLetterhead(report.organization_id),
       loadPictures(caller.client, collectShiftMedia(record)),
     ])
+    if (!isPrintable(JSON.stringify([report, facts, agency?.name]))) {
+      throw new Refusal(422, 'The PDF has no letters for the script of this report.')
+    }
     const needsMore = media.some(({ dataUrl }) => dataUrl === undefined)
     const onlineReport = needsMore && mayShareReport(report, caller) ? await createShareLink(report, caller) : null
 
@@ -34,7 +39,7 @@ Deno.serve(
         layOutReport({
           report,
           agency: letterhead,
-          facts: gatherShiftFacts(record),
+          facts,
           media: shownMedia,
           onlineReport,
           timezone: record.site?.timezone ?? null,

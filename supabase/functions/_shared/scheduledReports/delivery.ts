@@ -1,5 +1,5 @@
 import { FREQUENCY_LABELS, REPORT_TYPE_LABELS } from '../../../../src/types/scheduledReport.ts'
-import { encodeBase64 } from '../../../../src/utils/base64.ts'
+import { encodeBase64, encodeBase64Utf8 } from '../../../../src/utils/base64.ts'
 import { wait } from '../../../../src/utils/wait.ts'
 import { readLetterhead } from '../agency.ts'
 import { isEmailAddress, Refusal } from '../answers.ts'
@@ -9,6 +9,7 @@ import type { FactTable } from '../figures.ts'
 import { MAX_RECIPIENTS, type Mail, sendMail } from '../mail.ts'
 import { renderMail } from '../mailTemplate.ts'
 import { createPdf, isDrawable } from '../pdf.ts'
+import { isPrintable } from '../pdfParts.ts'
 import { isTimeZone } from '../reportClock.ts'
 import { composeReport, type ReportContent } from './content.ts'
 import { layOutScheduledReport } from './pdf.ts'
@@ -85,31 +86,31 @@ async function buildMail(
   const zone = timeZone.replaceAll('_', ' ')
   const tables = content.tables.map((table) => shorten(table, MAX_ROWS_ON_PAPER))
   const paper = { title: schedule.name, subtitle: type, period: period.label, timeZone: zone }
+  const mail = {
+    agency: head,
+    heading: schedule.name,
+    subtitle: `${type}, ${period.label}`,
+    paragraphs: [content.summary],
+    figures: content.figures,
+    charts: schedule.include_charts ? [content.chart] : [],
+    footnote: `${agency} sends this report ${FREQUENCY_LABELS[schedule.frequency].toLowerCase()}; they can change or stop it for you. All times in ${zone}.`,
+  }
+  const attach = async () => {
+    if (!isPrintable(JSON.stringify([schedule.name, head?.name, content]))) {
+      const page = encodeBase64Utf8(renderMail({ ...mail, tables }).html)
+      return { filename: toFileName(schedule.name, period, 'html'), content: page }
+    }
+    const layout = layOutScheduledReport({ ...paper, agency: head && { ...head, logoUrl } }, { ...content, tables })
+    return { filename: toFileName(schedule.name, period, 'pdf'), content: encodeBase64(await createPdf(layout)) }
+  }
   return {
     subject: `${schedule.name}: ${period.label}`,
     replyTo: await findAuthorAddress(schedule),
     ...renderMail({
-      agency: head,
-      heading: schedule.name,
-      subtitle: `${type}, ${period.label}`,
-      paragraphs: [content.summary],
-      figures: content.figures,
-      charts: schedule.include_charts ? [content.chart] : [],
+      ...mail,
       tables: content.tables.map((table) => shorten(table, MAX_ROWS_IN_MAIL, schedule.include_pdf)),
-      footnote: `${agency} sends this report ${FREQUENCY_LABELS[schedule.frequency].toLowerCase()}; they can change or stop it for you. All times in ${zone}.`,
     }),
-    attachments: schedule.include_pdf
-      ? [
-          {
-            filename: toFileName(schedule.name, period),
-            content: encodeBase64(
-              await createPdf(
-                layOutScheduledReport({ ...paper, agency: head && { ...head, logoUrl } }, { ...content, tables }),
-              ),
-            ),
-          },
-        ]
-      : undefined,
+    attachments: schedule.include_pdf ? [await attach()] : undefined,
   }
 }
 
@@ -124,16 +125,16 @@ async function findAuthorAddress({ created_by: author, organization_id }: Schedu
 function shorten(table: FactTable, maxRows: number, hasPdf = false): FactTable {
   const rest = table.rows.length - maxRows
   if (rest <= 0) return table
-  const place = hasPdf && table.rows.length <= MAX_ROWS_ON_PAPER ? 'attached PDF' : 'app'
+  const place = hasPdf && table.rows.length <= MAX_ROWS_ON_PAPER ? 'attached report' : 'app'
   return { ...table, rows: table.rows.slice(0, maxRows), remark: `${rest} more. The ${place} lists them all.` }
 }
 
-function toFileName(name: string, { days }: ReportPeriod): string {
+function toFileName(name: string, { days }: ReportPeriod, extension: string): string {
   const safeName = name
     .replace(/[^\p{L}\p{N}]+/gu, '_')
     .replace(/^_|_$/g, '')
     .slice(0, 80)
-  return `${safeName || 'Report'}_${days[0]}.pdf`
+  return `${safeName || 'Report'}_${days[0]}.${extension}`
 }
 
 /** A mail for each, so that clients do not see each other and one bad address stops nobody else's. */

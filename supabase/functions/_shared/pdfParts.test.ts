@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest'
+import { clean, isPrintable } from './pdfParts.ts'
+
+test.each([
+  ['Zoë Łukasiewicz, Nguyễn, Владимир, Αθήνα: 5 µm² → № 3 ™ 🚨', true],
+  ['محمد', false],
+  ['Gate 北門', false],
+  ['ประตู', false],
+])('knows whether the font can write %s', (text, isKnown) => {
+  expect(isPrintable(text)).toBe(isKnown)
+})
+
+test('leaves no signs that the font lacks', () => {
+  expect(clean('Cafe\u0301 → Dock ☑ 5 ≥ 3 © 👍🏽')).toBe('Café > Dock  5 ≥ 3 ©')
+})
