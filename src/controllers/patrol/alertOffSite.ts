@@ -5,6 +5,7 @@ import type { PatrolReference } from '../../types/patrolEntry'
 import { ShiftEventType } from '../../types/shift'
 import type { GeoPoint } from '../../types/site'
 import { buildOffSiteAlert } from '../../utils/siteVerification'
+import { raiseSurely } from './notifyAdministrators'
 import type { PatrolWork } from './patrolWork'
 
 /** Tells the administrators when an officer has recorded something away from the site. Nobody waits for it. */
@@ -20,6 +21,10 @@ export function alertOffSite(
   const details = alert.alertDetails
   const metadata = { ...alert.metadata, ...recorded }
   const { id: officerId, organizationId } = user
-  void createAdminAlert({ type: AdminAlertType.LOCATION_MISMATCH, details, officerId, organizationId, metadata })
+  const mismatch = { id: crypto.randomUUID(), type: AdminAlertType.LOCATION_MISMATCH, details, metadata }
+  void raiseSurely(async () => {
+    const { success, error, cause } = await createAdminAlert({ ...mismatch, officerId, organizationId })
+    if (!success) throw cause ?? new Error(error)
+  })
   recordShiftEvent(patrol, position, { type: ShiftEventType.ALERT, content: details, metadata })
 }

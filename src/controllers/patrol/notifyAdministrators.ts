@@ -17,14 +17,21 @@ export async function notifyAdministrators(...alert: Parameters<typeof notifyAdm
   }
 }
 
-/** The same for what they have to hear of however late: from a dead spot it is sent once that is over. */
+/** The same for what they have to hear of however late. */
 export async function notifyAdministratorsSurely(...alert: Parameters<typeof notifyAdminOfAlert>): Promise<void> {
   const [type, details, officerId, options = {}] = alert
   const id = crypto.randomUUID()
+  await raiseSurely(async () => {
+    const service = await import('../../services/adminAlertMailService')
+    await service.alertAdministrators(type, details, officerId, options, id)
+  })
+}
+
+/** Repeats what a dead spot has stopped until that is over. The alert needs an id, for a try may arrive unnoticed. */
+export async function raiseSurely(raise: () => Promise<void>): Promise<void> {
   while (true) {
     try {
-      const service = await import('../../services/adminAlertMailService')
-      return await service.alertAdministrators(type, details, officerId, options, id)
+      return await raise()
     } catch (error) {
       if (navigator.onLine && !isPassingFailure(error)) {
         logger.error('Failed to notify admin of alert:', error)
