@@ -42,11 +42,13 @@ test('the phone keeps texts as texts and bytes as Base64, once the storage is gr
     uri: 'file:///a',
     locationLabel: 'Documents/VuduvevaDazov/Reports',
   })
+  await saveReportFile({ ...page, filename: 'Gate 3/4.csv', mimeType: 'text/csv', content: 'Zoë' })
   await saveReportFile({ filename: 'a.pdf', mimeType: 'application/pdf', content: new Uint8Array([37, 80, 68, 70]) })
   expect(
     vi.mocked(Filesystem.writeFile).mock.calls.map(([{ path, data, encoding }]) => [path, data, encoding]),
   ).toEqual([
     ['VuduvevaDazov/Reports/a.html', '<p>é</p>', 'utf8'],
+    ['VuduvevaDazov/Reports/Gate 34.csv', '\uFEFFZoë', 'utf8'],
     ['VuduvevaDazov/Reports/a.pdf', 'JVBERg==', undefined],
   ])
 })

@@ -22,7 +22,10 @@ interface ReportFile {
 }
 
 /** Writes the file to the phone's documents, or hands it to the browser as a download. */
-export function saveReportFile(file: ReportFile): Promise<SavedReportFile> {
+export function saveReportFile({ filename, content, ...kind }: ReportFile): Promise<SavedReportFile> {
+  // Without this mark spreadsheets take the text for an older encoding and spoil accents and other scripts.
+  const mark = kind.mimeType.startsWith('text/csv') ? '\uFEFF' : ''
+  const file = { ...kind, filename: dropUnsafeSigns(filename), content: mark ? `${mark}${content}` : content }
   return isNativeApp() ? writeToDocuments(file) : Promise.resolve(downloadInBrowser(file))
 }
 
@@ -33,11 +36,15 @@ export function buildReportFileName(
   date: Date | number | null | undefined,
   extension: string,
 ): string {
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: file systems refuse them.
-  const safeName = (name ?? '').trim().replace(/[<>:"/\\|?*\u0000-\u001f]/g, '')
+  const safeName = dropUnsafeSigns((name ?? '').trim())
   const day = new Date(date ?? Date.now())
   const validDay = Number.isNaN(day.getTime()) ? new Date() : day
   return `${prefix}_${safeName.replace(/\s+/g, '_') || 'Guard'}_${validDay.toISOString().slice(0, 10)}.${extension}`
+}
+
+function dropUnsafeSigns(name: string): string {
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: file systems refuse them.
+  return name.replace(/[<>:"/\\|?*\u0000-\u001f]/g, '')
 }
 
 async function writeToDocuments({ filename, mimeType, content, encoding }: ReportFile): Promise<SavedReportFile> {
