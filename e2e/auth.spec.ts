@@ -63,7 +63,7 @@ test.describe('an agency signs up', () => {
     await signUpAgency(page, email)
     await expect(page.getByText('Confirm Your Email')).toBeVisible()
     await press(page, 'Sign In')
-    await expect(page.getByRole('alert')).toHaveText('Email not confirmed')
+    await expect(page.getByRole('alert')).toContainText('Email not confirmed')
 
     await page.goto(await readMailLink(email))
     await expect(administratorHome(page)).toBeVisible()

@@ -408,6 +408,18 @@ it('takes the operator mark from the backend, not from the copy on the device', 
   await waitFor(() => expect(reloaded.current.currentUser?.isSuperAdmin).toBe(false))
 })
 
+it.each([
+  [429, 'over_request_rate_limit', 'Too many attempts. Please wait'],
+  [400, 'email_not_confirmed', 'sign up again to get a new one'],
+])('says what to do next when a sign-in is refused with %i %s', async (status, code, advice) => {
+  interceptRequests(({ url }) =>
+    url.pathname.endsWith('/token') ? Response.json({ error_code: code, msg: code }, { status }) : undefined,
+  )
+  const app = openApp()
+  await signIn(app, 'officer')
+  expect(app.current.error).toContain(advice)
+})
+
 it('points people who have only ever used Google to its button', async () => {
   const { id } = await findPerson('otherAdmin')
   await backend.sql("update auth.identities set provider = 'google' where user_id = $1", [id])

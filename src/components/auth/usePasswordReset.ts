@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { createLogger } from '../../config/logger'
 import { useAuth } from '../../providers/AuthProvider'
 import { requestPasswordReset } from '../../services/authService'
-import { NetworkError } from '../../utils/errors'
+import { NetworkError, toErrorObject } from '../../utils/errors'
 import { isNetworkError, isPassingFailure } from '../../utils/networkErrors'
 
 const logger = createLogger('AuthScreen')
@@ -25,8 +25,10 @@ export function usePasswordReset(email: string) {
       setIsSent(true)
     } catch (error) {
       logger.error('Password reset failed', error)
-      // The same answer after a refusal, or anybody could test which addresses have an account.
-      if (isNetworkError(error) || isPassingFailure(error)) setError(new NetworkError().message)
+      // The same answer after a refusal, or anybody could test which addresses have an account. Only those are told to
+      // wait before they get another link.
+      const isTooSoon = toErrorObject(error).status === 429
+      if (!isTooSoon && (isNetworkError(error) || isPassingFailure(error))) setError(new NetworkError().message)
       else setIsSent(true)
     }
     setIsSending(false)

@@ -1,10 +1,9 @@
 import { createLogger } from '../../config/logger'
 import { answerSoon } from '../../services/backend/backendAnswers'
 import type { AuthContextValue } from '../../types/auth'
-import { readFailureMessage } from '../../utils/describeFailure'
 import { preserveCachedGuardCard } from '../../utils/guardCard'
 import type { AuthStore } from './authStore'
-import { googleLogin, login, logout } from './signIn'
+import { describeAuthFailure, googleLogin, login, logout } from './signIn'
 
 const logger = createLogger('Auth')
 
@@ -21,7 +20,7 @@ export function createAuthOperations(store: AuthStore) {
         await signUp(store, request)
       } catch (error) {
         logger.warn('Sign-up failed', error)
-        store.set({ isLoading: false, error: readFailureMessage(error, 'Sign up failed') })
+        store.set({ isLoading: false, error: describeAuthFailure(error, 'Sign up failed') })
       }
     },
     updateCurrentUser(user) {

@@ -5,6 +5,7 @@ import { type User, UserRole } from '../../types/user'
 import { markBrowserOpen } from '../../utils/browserSession'
 import { readFailureMessage } from '../../utils/describeFailure'
 import { isNativeApp } from '../../utils/deviceDetection'
+import { toErrorObject } from '../../utils/errors'
 import { isValidEmail, sanitizeText, validatePassword } from '../../utils/validation'
 import type { AuthStore } from './authStore'
 import { endSignIn, finishDeparture } from './departure'
@@ -13,6 +14,16 @@ const logger = createLogger('Auth')
 
 const MOCK_DELAY_MS = 800
 const MAX_AGENCY_NAME_LENGTH = 200
+const TOO_MANY = 'Too many attempts. Please wait a few minutes, then try again.'
+/** Where the auth server's own words leave the person without a next step. */
+const ADVICE = new Map<unknown, string>([
+  [
+    'email_not_confirmed',
+    'Email not confirmed. Open the link in the email that we sent you, or sign up again to get a new one.',
+  ],
+  ['over_request_rate_limit', TOO_MANY],
+  ['over_email_send_rate_limit', TOO_MANY],
+])
 
 /** What is wrong with what was typed, before anybody is asked. */
 export function findCredentialFault(email: string, password: string): string | null {
@@ -43,8 +54,12 @@ export async function login(store: AuthStore, email: string, password: string, u
   }
 }
 
+export function describeAuthFailure(error: unknown, fallback: string): string {
+  return ADVICE.get(toErrorObject(error).code) ?? readFailureMessage(error, fallback)
+}
+
 async function describeRefusal(error: unknown, email: string): Promise<string> {
-  const message = readFailureMessage(error, 'Authentication failed')
+  const message = describeAuthFailure(error, 'Authentication failed')
   const isRejected = message.toLowerCase().includes('invalid login credentials')
   return isRejected && (await isGoogleAccount(email).catch(() => false))
     ? "This account uses Google sign-in. Please use the 'Sign in with Google' button below."
