@@ -88,6 +88,7 @@ test('a forced sign-out reaches the device at once', async ({ page }) => {
   await expect.poll(readDevices).toHaveLength(1)
   await forceOut(email)
   await expect(signInForm(page)).toBeVisible()
+  await expect(page.getByRole('alert')).toContainText('You have been signed out')
 })
 
 test('a forced sign-out reaches the device at its heartbeat where no live connection comes about', async ({ page }) => {
