@@ -72,7 +72,7 @@ export function reportMarkdownToEmailHtml(text: string | null | undefined): stri
 
 function renderMail(agency: Agency | null, title: string, lines: (string | undefined)[], body: string): string {
   const facts = lines.filter((line) => line !== undefined && line !== '')
-  return `<div style="max-width: 640px; margin: 0 auto; ${FONT}">
+  return `<div style="max-width: 640px; margin: 0 auto; word-break: break-word; ${FONT}">
 <div style="padding: 24px; background: #f8fafc; border: 1px solid #e2e8f0; border-top: 3px solid #06b6d4; border-radius: 8px 8px 0 0;">
 ${renderMailHead(agency)}
 <h1 style="margin: 20px 0 8px; color: #0f172a; font-size: 24px; line-height: 1.3;">${title}</h1>

@@ -47,7 +47,7 @@ export function renderChart({ title, bars }: BarChart): string {
 export function renderTable({ title, columns, rows, empty, remark }: FactTable): string {
   const headings = columns.map(
     (column, i) =>
-      `<th class="faint" align="${i === 0 ? 'left' : 'right'}" style="padding: 0 0 6px ${i === 0 ? 0 : 14}px; color: #475569; font-size: 12px; font-weight: 600;">${escapeHtml(column)}</th>`,
+      `<th class="faint" align="${i === 0 ? 'left' : 'right'}" style="padding: 0 0 6px ${i === 0 ? 0 : 14}px; color: #475569; font-size: 12px; font-weight: 600; white-space: nowrap;">${escapeHtml(column)}</th>`,
   )
   const table =
     rows.length > 0
@@ -66,7 +66,7 @@ function renderRow({ name, note, text, values }: FactRow): string {
     text && `<br><span class="text" style="color: #334155;">${escapeHtml(text).replaceAll('\n', '<br>')}</span>`,
   ]
   return `<tr>
-<td class="strong line" style="padding: 10px 0; border-top: 1px solid #e2e8f0; color: #0f172a; font-size: 14px; line-height: 1.5; word-break: break-word;">${escapeHtml(name)}${details.filter(Boolean).join('')}</td>
+<td class="strong line" style="padding: 10px 0; border-top: 1px solid #e2e8f0; color: #0f172a; font-size: 14px; line-height: 1.5;">${escapeHtml(name)}${details.filter(Boolean).join('')}</td>
 ${cells.join('')}
 </tr>`
 }

@@ -64,7 +64,7 @@ function renderHtml({ heading, subtitle, paragraphs, facts = [], button, footnot
 <body class="page" style="margin: 0; padding: 0; background: #f1f5f9;">
 <table role="presentation" class="page" width="100%" cellpadding="0" cellspacing="0" style="background: #f1f5f9;">
 <tr><td align="center" style="padding: 32px 16px;">
-<table role="presentation" width="100%" cellpadding="0" cellspacing="0" style="max-width: 560px; ${FONT}">
+<table role="presentation" width="100%" cellpadding="0" cellspacing="0" style="max-width: 560px; word-break: break-word; ${FONT}">
 <tr><td style="padding: 0 4px 16px;">${renderMailHead(agency)}</td></tr>
 <tr><td class="card" style="padding: 32px; background: #ffffff; border: 1px solid #e2e8f0; border-top: 3px solid #06b6d4; border-radius: 8px;">
 <h1 class="strong" style="margin: 0 0 ${subtitle ? 4 : 16}px; color: #0f172a; font-size: 22px; line-height: 1.3;">${escapeHtml(heading)}</h1>
