@@ -65,11 +65,11 @@ function IncidentCard({ number, incident, media }: IncidentCardProps) {
         <Badge variant={variant}>{incident.severity}</Badge>
         <span className="ml-auto font-mono text-sm text-muted-foreground">{formatTime(incident.timestamp)}</span>
       </div>
-      <p className="mt-2 max-w-3xl leading-7 wrap-anywhere">{incident.description}</p>
+      <p className="mt-2 max-w-3xl leading-7 whitespace-pre-line wrap-anywhere">{incident.description}</p>
       {incident.actionTaken && (
         <div className="mt-3 border-t pt-3">
           <p className="text-label text-muted-foreground uppercase">Action Taken</p>
-          <p className="mt-1 max-w-3xl leading-7 wrap-anywhere">{incident.actionTaken}</p>
+          <p className="mt-1 max-w-3xl leading-7 whitespace-pre-line wrap-anywhere">{incident.actionTaken}</p>
         </div>
       )}
       <MediaGallery media={media} inline />
