@@ -306,7 +306,8 @@ test('a video gets a small picture', async ({ page }) => {
     const file = new File([await recorded], 'clip.webm', { type: 'video/webm' })
     const { videoPaths } = await tools.storage.uploadVideoFiles([file], userId)
     const { thumbnailUrl } = await tools.storage.getVideoPreview('chat_media', String(videoPaths[0]))
-    const picture = await createImageBitmap(await (await fetch(String(thumbnailUrl))).blob())
+    const picture = Object.assign(new Image(), { src: thumbnailUrl })
+    await picture.decode()
     return [picture.width, picture.height]
   }, officer.id)
   expect(preview).toEqual([240, 180])

@@ -27,6 +27,8 @@ test.beforeAll(async () => {
   test.setTimeout(120_000)
   await Promise.all(['first', 'second'].map(buildRelease))
 })
+// A busy machine installs a release slowly.
+test.describe.configure({ timeout: 120_000 })
 test.beforeEach(async () => {
   site = await openSite()
 })

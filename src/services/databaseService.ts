@@ -90,16 +90,13 @@ export {
   updateScheduledReport as updateEmailReport,
 } from './scheduledReportService'
 export {
-  checkSessionValid,
-  createSession,
-  endSession,
   forceLogoutSession,
   forceLogoutUser,
   getOrganizationSessions,
   getSessionStats,
   getUserSessions,
-  updateSessionActivity,
-} from './sessionService'
+} from './sessionOversight'
+export { checkSessionValid, createSession, endSession, updateSessionActivity } from './sessionService'
 export { getSessionSettings, updateSessionSettings } from './sessionSettingsService'
 export {
   clearRememberedAcknowledgedHandoffLink,

@@ -4,17 +4,13 @@ import { backend, interceptRequests, signedInClient, signIn } from '../testing/b
 import { findPerson, readRow } from '../testing/rows'
 import { requireBackendClient } from './backendClient'
 import {
-  checkSessionValid,
-  createSession,
-  endSession,
   forceLogoutSession,
   forceLogoutUser,
   getOrganizationSessions,
   getSessionStats,
   getUserSessions,
-  resumeSession,
-  updateSessionActivity,
-} from './sessionService'
+} from './sessionOversight'
+import { checkSessionValid, createSession, endSession, resumeSession, updateSessionActivity } from './sessionService'
 
 type Person = Awaited<ReturnType<typeof findPerson>>
 

@@ -6,7 +6,7 @@ import {
   forceLogoutUser,
   getOrganizationSessions,
   getSessionStats,
-} from '../../../services/sessionService'
+} from '../../../services/sessionOversight'
 import type { UserSession } from '../../../types/session'
 import { groupBy } from '../../../utils/groupBy'
 
