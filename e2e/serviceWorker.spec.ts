@@ -19,7 +19,8 @@ const TYPES: Record<string, string> = {
 const FOLDER = `.local/releases-${new URL(APP_URL).port}`
 
 test.use({ serviceWorkers: 'allow' })
-test.describe.configure({ mode: 'serial' })
+// A busy machine installs a release slowly.
+test.describe.configure({ mode: 'serial', timeout: 120_000 })
 
 let site: Site
 
@@ -27,8 +28,6 @@ test.beforeAll(async () => {
   test.setTimeout(120_000)
   await Promise.all(['first', 'second'].map(buildRelease))
 })
-// A busy machine installs a release slowly.
-test.describe.configure({ timeout: 120_000 })
 test.beforeEach(async () => {
   site = await openSite()
 })
