@@ -1,14 +1,18 @@
 import { WifiOff } from 'lucide-react'
+import { Suspense } from 'react'
 import { useIsOnline } from '../../controllers/useIsOnline'
 import { classNames } from '../../utils/classNames'
+import { lazyWithRetryNamed } from '../shell/lazyWithRetry'
 import { LoadingState } from '../ui/LoadingState'
 import { Notice } from '../ui/Notice'
 import { AuthFrame } from './AuthFrame'
 import { ConnectionFooter } from './ConnectionFooter'
 import { GoogleButton } from './GoogleButton'
 import { LoginForm } from './LoginForm'
-import { SignUpForm } from './SignUpForm'
 import type { AuthScreenState } from './useAuthScreen'
+
+// Most visitors have an account.
+const SignUpForm = lazyWithRetryNamed(() => import('./SignUpForm'), 'SignUpForm')
 
 export function MainCard({ screen }: { screen: AuthScreenState }) {
   const { auth, invite, view, form } = screen
@@ -28,7 +32,13 @@ export function MainCard({ screen }: { screen: AuthScreenState }) {
               You're offline. Check your connection to sign in.
             </Notice>
           )}
-          {view === 'LOGIN' ? <LoginForm screen={screen} /> : <SignUpForm screen={screen} />}
+          {view === 'LOGIN' ? (
+            <LoginForm screen={screen} />
+          ) : (
+            <Suspense fallback={<LoadingState label="Loading..." />}>
+              <SignUpForm screen={screen} />
+            </Suspense>
+          )}
           {!invite.invitation && (
             <>
               <div className="flex items-center gap-4 text-sm text-muted-foreground before:h-px before:flex-1 before:bg-border after:h-px after:flex-1 after:bg-border">
