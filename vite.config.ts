@@ -104,7 +104,10 @@ function preloadFirstScreen(): Plugin {
         const signIn = listWithImports(bundle, [find('/auth/AuthScreen.tsx')])
         const shell = listWithImports(bundle, [find('/shell/DashboardShell.tsx')])
         const patrol = listWithImports(bundle, [find('/shell/DashboardShell.tsx'), find('/patrol/GuardView.tsx')])
-        const styles = [...(find('/auth/AuthScreen.tsx')?.viteMetadata?.importedCss ?? [])].map((file) => ({
+        const signInStyles = chunks.flatMap(({ fileName, isEntry, viteMetadata }) =>
+          signIn.includes(fileName) && !isEntry ? [...(viteMetadata?.importedCss ?? [])] : [],
+        )
+        const styles = signInStyles.map((file) => ({
           rel: 'stylesheet',
           href: `/${file}`,
         }))
