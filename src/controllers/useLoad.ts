@@ -24,7 +24,11 @@ export type Load<T> = Answer<T> & {
 export function useLoad<T>(load: () => Promise<T>, inputs: DependencyList): Load<T> {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the caller names the inputs, and its lint checks them.
   const ask = useCallback(load, inputs)
-  const [state, setState] = useState<{ ask?: typeof ask; answer: Answer<T>; isReloading: boolean }>(NOTHING_YET)
+  const [state, setState] = useState<{ ask: typeof ask; answer: Answer<T>; isReloading: boolean }>({
+    ask,
+    answer: LOADING,
+    isReloading: false,
+  })
   const newestRequest = useRef(0)
   const isAsking = useRef(false)
 
@@ -38,8 +42,11 @@ export function useLoad<T>(load: () => Promise<T>, inputs: DependencyList): Load
 
     isAsking.current = true
     setState((previous) => {
-      const hasData = previous.ask === ask && previous.answer.status === 'loaded'
-      return hasData ? { ...previous, isReloading: true } : { ask, answer: LOADING, isReloading: false }
+      if (previous.ask !== ask || previous.answer.status === 'failed') {
+        return { ask, answer: LOADING, isReloading: false }
+      }
+      // The first request changes nothing: the screen need not be drawn again for it.
+      return previous.answer.status === 'loaded' ? { ...previous, isReloading: true } : previous
     })
     try {
       const data = await ask()
@@ -79,4 +86,3 @@ export function useLoad<T>(load: () => Promise<T>, inputs: DependencyList): Load
 }
 
 const LOADING = { status: 'loading' } as const
-const NOTHING_YET = { answer: LOADING, isReloading: false }

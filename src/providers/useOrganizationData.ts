@@ -7,6 +7,8 @@ import { useAuth } from './AuthProvider'
 import { failed, type LoadOutcome, readOrganizationData } from './readOrganizationData'
 
 const logger = createLogger('DataContext')
+const NO_USERS: User[] = []
+const NO_SITES: Site[] = []
 const IDLE: LoadOutcome = { loadingState: 'idle', loadError: null, schemaMissing: false }
 
 interface RunningLoad {
@@ -23,8 +25,8 @@ export function useOrganizationData() {
   const { dbConnected, isAuthenticated, currentUser } = useAuth()
   const organizationId = currentUser?.organizationId
   const isAdminViewer = currentUser?.role === UserRole.ADMIN || currentUser?.role === UserRole.SUPER_ADMIN
-  const [users, setUsers] = useState<User[]>([])
-  const [sites, setSites] = useState<Site[]>([])
+  const [users, setUsers] = useState(NO_USERS)
+  const [sites, setSites] = useState(NO_SITES)
   const [outcome, setOutcome] = useState(IDLE)
   const runningLoad = useRef<RunningLoad | null>(null)
   const shownOrganizationId = useRef<string | null>(null)
@@ -34,7 +36,7 @@ export function useOrganizationData() {
       runningLoad.current = null
       shownOrganizationId.current = null
       setUsers(listedUsers)
-      setSites([])
+      setSites(NO_SITES)
       setOutcome(next)
     }
 
@@ -46,7 +48,7 @@ export function useOrganizationData() {
     }
     if (!isAuthenticated || !organizationId) {
       if (isAuthenticated) logger.debug('refreshData skipped: organizationId not yet available on currentUser')
-      replaceAll([], IDLE)
+      replaceAll(NO_USERS, IDLE)
       return
     }
     const running = runningLoad.current
@@ -56,7 +58,7 @@ export function useOrganizationData() {
     }
 
     // Nobody may see the lists of an organisation that they have left.
-    if (shownOrganizationId.current !== organizationId) replaceAll([], IDLE)
+    if (shownOrganizationId.current !== organizationId) replaceAll(NO_USERS, IDLE)
     shownOrganizationId.current = organizationId
     const load = { organizationId, isAdminViewer, isOutdated: false, hasNewerSites: false }
     runningLoad.current = load

@@ -154,6 +154,8 @@ export class AuthStore {
   }
 
   private show(changes: Partial<AuthState>): void {
+    const keys = Object.keys(changes) as (keyof AuthState)[]
+    if (keys.every((key) => changes[key] === this.state[key])) return
     this.state = { ...this.state, ...changes }
     for (const listener of this.listeners) listener()
   }
