@@ -49,6 +49,15 @@ export function countDaysUntilExpiry(expiration: number, now = readTime()): numb
   return Math.round((expiryDay - new Date(now).setHours(0, 0, 0, 0)) / DAY_MS)
 }
 
+export type ExpiryState = 'ACTIVE' | 'EXPIRING' | 'EXPIRED'
+
+/** What screens call a licence or certificate with this day of expiry. */
+export function getExpiryState(expiration: number): ExpiryState {
+  const daysLeft = countDaysUntilExpiry(expiration)
+  if (daysLeft < 0) return 'EXPIRED'
+  return daysLeft < RENEWAL_DAYS ? 'EXPIRING' : 'ACTIVE'
+}
+
 /** Whether the officer may go on patrol with this licence, and what to tell them about it. */
 export function checkGuardCardEligibility(card: GuardCard | null | undefined): GuardCardEligibility {
   const refuse = (status: GuardCardEligibility['status'], message: string) => ({

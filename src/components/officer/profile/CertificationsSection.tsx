@@ -3,6 +3,7 @@ import { useState } from 'react'
 import type { Certification } from '../../../types/user'
 import { classNames } from '../../../utils/classNames'
 import { formatExpiryDay } from '../../../utils/expiryDay'
+import { type ExpiryState, getExpiryState } from '../../../utils/guardCard'
 import { Button, IconButton } from '../../ui/Button'
 import { Card } from '../../ui/Card'
 import { DateField } from '../../ui/DateField'
@@ -10,7 +11,6 @@ import { Field } from '../../ui/Field'
 import { Input } from '../../ui/Input'
 import { Lightbox } from '../../ui/Lightbox'
 import { CardPicture } from '../card/CardPicture'
-import { type ExpiryState, getExpiryState } from './profileCard'
 import { useCertificationEntry } from './useCertificationEntry'
 
 interface CertificationsSectionProps {
@@ -111,9 +111,9 @@ function CertificationEntry({ userId, onAdd }: { userId: string; onAdd: (added: 
 }
 
 const EXPIRY_LOOKS: Record<ExpiryState, { text: string; look: string; edge: string }> = {
-  valid: { text: '', look: 'text-muted-foreground', edge: 'border-transparent' },
-  expiring: { text: '⏰ Expiring Soon', look: 'text-warning', edge: 'border-warning' },
-  expired: { text: '⚠️ EXPIRED', look: 'text-destructive', edge: 'border-destructive' },
+  ACTIVE: { text: '', look: 'text-muted-foreground', edge: 'border-transparent' },
+  EXPIRING: { text: '⏰ Expiring Soon', look: 'text-warning', edge: 'border-warning' },
+  EXPIRED: { text: '⚠️ EXPIRED', look: 'text-destructive', edge: 'border-destructive' },
 }
 
 interface CertificationRowProps {
@@ -124,7 +124,7 @@ interface CertificationRowProps {
 
 function CertificationRow({ certification, onView, onRemove }: CertificationRowProps) {
   const { title, imageUrl, dateAdded, expiration } = certification
-  const expiry = EXPIRY_LOOKS[expiration ? getExpiryState(expiration) : 'valid']
+  const expiry = EXPIRY_LOOKS[expiration ? getExpiryState(expiration) : 'ACTIVE']
   return (
     <li className={classNames('flex items-center gap-3 border-l-3 px-4 py-3 sm:px-5', expiry.edge)}>
       <button

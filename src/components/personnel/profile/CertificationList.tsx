@@ -1,13 +1,11 @@
 import { useState } from 'react'
-import { DAY_MS } from '../../../config/constants'
 import type { Certification } from '../../../types/user'
 import { formatExpiryDay } from '../../../utils/expiryDay'
+import { getExpiryState } from '../../../utils/guardCard'
 import { CardPicture } from '../../officer/card/CardPicture'
 import { Badge } from '../../ui/Badge'
 import { Card } from '../../ui/Card'
 import { Lightbox } from '../../ui/Lightbox'
-
-const RENEWAL_MS = 30 * DAY_MS
 
 export function CertificationList({ certifications }: { certifications: Certification[] }) {
   const [shown, setShown] = useState<Certification | null>(null)
@@ -42,8 +40,9 @@ export function CertificationList({ certifications }: { certifications: Certific
 
 function CertificationRow({ certification, onShow }: { certification: Certification; onShow: () => void }) {
   const { title, imageUrl, dateAdded, expiration } = certification
-  const isExpired = !!expiration && expiration < Date.now()
-  const isExpiring = !!expiration && !isExpired && expiration - Date.now() < RENEWAL_MS
+  const expiry = expiration ? getExpiryState(expiration) : 'ACTIVE'
+  const isExpired = expiry === 'EXPIRED'
+  const isExpiring = expiry === 'EXPIRING'
   return (
     <li className="flex items-center gap-3 px-4 py-3 text-sm sm:px-5">
       <button
