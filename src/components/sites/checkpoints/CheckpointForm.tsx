@@ -99,7 +99,7 @@ export function CheckpointForm({ checkpoint, editor }: CheckpointFormProps) {
             </Button>
           </>
         ) : (
-          <Button icon={LocateFixed} isBusy={editor.capture.isBusy} onClick={editor.capture.run}>
+          <Button icon={LocateFixed} isBusy={editor.capture.isBusy} onClick={() => editor.capture.run(checkpoint)}>
             Capture Current Location
           </Button>
         )}

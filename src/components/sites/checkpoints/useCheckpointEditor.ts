@@ -27,6 +27,9 @@ export function useCheckpointEditor({ checkpoints, onUpdateCheckpoints, siteId, 
   const [edited, setEdited] = useState<Checkpoint | null>(null)
   const isListed = (id: string) => checkpoints.some((checkpoint) => checkpoint.id === id)
   const change = (changes: Partial<Checkpoint>) => setEdited((previous) => previous && { ...previous, ...changes })
+  /** For what took a while: by then another checkpoint may be edited. */
+  const changeIfEdited = (id: string, changes: Partial<Checkpoint>) =>
+    setEdited((previous) => (previous?.id === id ? { ...previous, ...changes } : previous))
   const labels = useCheckpointLabels({
     siteId,
     siteName,
@@ -34,12 +37,12 @@ export function useCheckpointEditor({ checkpoints, onUpdateCheckpoints, siteId, 
   })
 
   const capture = useAction(
-    async () => {
+    async ({ id }: Checkpoint) => {
       if (!navigator.geolocation) {
         return toast.error('Location Unavailable', 'This device cannot capture GPS coordinates.')
       }
       const fix = await getCurrentFix(HIGH_ACCURACY_POSITION_OPTIONS)
-      change({ location: { lat: fix.latitude, lng: fix.longitude, timestamp: Date.now() } })
+      changeIfEdited(id, { location: { lat: fix.latitude, lng: fix.longitude, timestamp: Date.now() } })
     },
     {
       title: 'Location Capture Failed',
@@ -66,7 +69,7 @@ export function useCheckpointEditor({ checkpoints, onUpdateCheckpoints, siteId, 
       })
       if (!tag) return
       const nfcTagUid = tag.tagUid
-      setEdited((previous) => (previous?.id === id ? { ...previous, nfcTagUid } : previous))
+      changeIfEdited(id, { nfcTagUid })
       // The tag is written, whatever becomes of the other changes.
       if (isListed(id)) {
         onUpdateCheckpoints((list) =>
