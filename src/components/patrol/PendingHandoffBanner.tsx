@@ -1,6 +1,7 @@
 import { Check, ChevronDown, Clock, Handshake, TriangleAlert, X } from 'lucide-react'
 import { useState } from 'react'
 import { createLogger } from '../../config/logger'
+import { useAction } from '../../controllers/useAction'
 import { useLoad } from '../../controllers/useLoad'
 import { useToast } from '../../providers/ToastProvider'
 import {
@@ -10,6 +11,7 @@ import {
 } from '../../services/shiftHandoffService'
 import type { ShiftReport } from '../../types/shiftReport'
 import { classNames } from '../../utils/classNames'
+import { countOf } from '../../utils/countOf'
 import { AnimatePresence } from '../ui/AnimatePresence'
 import { Badge } from '../ui/Badge'
 import { Button, IconButton } from '../ui/Button'
@@ -31,7 +33,7 @@ interface PendingHandoffBannerProps {
 
 /** What earlier officers left for this one; each note waits until it is acknowledged. */
 export function PendingHandoffBanner({ guardId, siteId }: PendingHandoffBannerProps) {
-  const { handoffs, acknowledgingId, acknowledge } = usePendingHandoffs(guardId, siteId)
+  const { handoffs, acknowledge } = usePendingHandoffs(guardId, siteId)
   const [isExpanded, setIsExpanded] = useState(true)
   const [isDismissed, setIsDismissed] = useState(false)
 
@@ -50,7 +52,7 @@ export function PendingHandoffBanner({ guardId, siteId }: PendingHandoffBannerPr
               <span className="min-w-0 flex-1">
                 <span className="block font-semibold">Incoming Handoff</span>
                 <span className="block text-muted-foreground">
-                  {handoffs.length} {handoffs.length === 1 ? 'note' : 'notes'} from previous shift
+                  {countOf(handoffs.length, 'note')} from previous shift
                 </span>
               </span>
               <ChevronDown className={classNames('size-4 transition-transform', isExpanded && 'rotate-180')} />
@@ -62,12 +64,7 @@ export function PendingHandoffBanner({ guardId, siteId }: PendingHandoffBannerPr
               <MotionDiv key="list" {...FROM_ABOVE} className="overflow-hidden">
                 <ul className="max-h-[45dvh] space-y-2 overflow-y-auto px-3 pb-3">
                   {handoffs.map((handoff) => (
-                    <HandoffCard
-                      key={handoff.id}
-                      handoff={handoff}
-                      isBusy={acknowledgingId === handoff.id}
-                      onAcknowledge={() => void acknowledge(handoff.id)}
-                    />
+                    <HandoffCard key={handoff.id} handoff={handoff} onAcknowledge={acknowledge} />
                   ))}
                 </ul>
               </MotionDiv>
@@ -81,7 +78,6 @@ export function PendingHandoffBanner({ guardId, siteId }: PendingHandoffBannerPr
 
 function usePendingHandoffs(guardId: string, siteId: string) {
   const toast = useToast()
-  const [acknowledgingId, setAcknowledgingId] = useState<string | null>(null)
   const { data: handoffs = [], updateData } = useLoad(async () => {
     if (!guardId || !siteId) return []
     try {
@@ -95,32 +91,26 @@ function usePendingHandoffs(guardId: string, siteId: string) {
   }, [guardId, siteId])
 
   async function acknowledge(reportId: string) {
-    setAcknowledgingId(reportId)
-    try {
-      if (await acknowledgeHandoff(reportId, guardId)) {
-        // The officer's own report will name it.
-        rememberAcknowledgedHandoffLink(guardId, siteId, reportId)
-        updateData((known) => known.filter(({ id }) => id !== reportId))
-        toast.success('Handoff Acknowledged', 'Previous shift notes confirmed')
-      } else toast.error('Failed', 'Could not acknowledge handoff')
-    } catch (error) {
-      logger.error('Failed to acknowledge handoff:', error)
-      toast.error('Error', 'Failed to acknowledge handoff')
-    } finally {
-      setAcknowledgingId(null)
-    }
+    if (!(await acknowledgeHandoff(reportId, guardId))) return toast.error('Failed', 'Could not acknowledge handoff')
+    // The officer's own report will name it.
+    rememberAcknowledgedHandoffLink(guardId, siteId, reportId)
+    updateData((known) => known.filter(({ id }) => id !== reportId))
+    toast.success('Handoff Acknowledged', 'Previous shift notes confirmed')
   }
 
-  return { handoffs, acknowledgingId, acknowledge }
+  return { handoffs, acknowledge }
 }
 
 interface HandoffCardProps {
   handoff: ShiftReport
-  isBusy: boolean
-  onAcknowledge: () => void
+  onAcknowledge: (reportId: string) => Promise<unknown>
 }
 
-function HandoffCard({ handoff, isBusy, onAcknowledge }: HandoffCardProps) {
+function HandoffCard({ handoff, onAcknowledge }: HandoffCardProps) {
+  const { isBusy, run: acknowledge } = useAction(() => onAcknowledge(handoff.id), {
+    title: 'Error',
+    message: 'Failed to acknowledge handoff',
+  })
   const { guardName, handoffToGuardId, handoffNotes, shiftEndTime, date, durationHours, status } = handoff
   const ended = shiftEndTime
     ? new Date(shiftEndTime).toLocaleString(undefined, { dateStyle: 'short', timeStyle: 'short' })
@@ -147,14 +137,7 @@ function HandoffCard({ handoff, isBusy, onAcknowledge }: HandoffCardProps) {
             Had Incidents
           </Badge>
         )}
-        <Button
-          variant="primary"
-          icon={Check}
-          isBusy={isBusy}
-          disabled={isBusy}
-          onClick={onAcknowledge}
-          className="ml-auto min-h-12"
-        >
+        <Button variant="primary" icon={Check} isBusy={isBusy} onClick={acknowledge} className="ml-auto min-h-12">
           {isBusy ? 'Acknowledging...' : 'Acknowledge Handoff'}
         </Button>
       </div>

@@ -11,28 +11,14 @@ import { List, ListRow } from '../ui/ListRow'
 
 /** People whom an administrator has removed, and their way back. */
 export function RemovedOfficers() {
-  const { fetchDeactivatedUsers, reactivateUser } = useData()
-  const toast = useToast()
+  const { fetchDeactivatedUsers } = useData()
   const [isOpen, setIsOpen] = useState(false)
   const [removed, setRemoved] = useState<User[]>([])
-  const [restoringId, setRestoringId] = useState<string | null>(null)
 
   const load = useAction(async () => setRemoved(await fetchDeactivatedUsers()), {
     title: 'Error',
     message: 'Failed to load removed officers',
   })
-
-  async function restore({ id, name }: User) {
-    setRestoringId(id)
-    const result = await reactivateUser(id)
-    setRestoringId(null)
-    if (!result.success) {
-      toast.error('Reactivation Failed', result.error || 'Please try again.')
-      return
-    }
-    toast.success('Officer Reactivated', `${name} has been restored to your team.`)
-    setRemoved((listed) => listed.filter((user) => user.id !== id))
-  }
 
   return (
     <Collapsible
@@ -52,21 +38,41 @@ export function RemovedOfficers() {
         ) : (
           <List>
             {removed.map((user) => (
-              <ListRow
+              <RemovedOfficer
                 key={user.id}
-                leading={<Avatar name={user.name} size={36} />}
-                title={user.name}
-                description={`Removed ${user.deactivatedAt ? new Date(user.deactivatedAt).toLocaleDateString() : 'previously'}`}
-                trailing={
-                  <Button size="sm" isBusy={restoringId === user.id} onClick={() => void restore(user)}>
-                    Restore
-                  </Button>
-                }
+                user={user}
+                onRestore={() => setRemoved((listed) => listed.filter(({ id }) => id !== user.id))}
               />
             ))}
           </List>
         )}
       </Card>
     </Collapsible>
+  )
+}
+
+function RemovedOfficer({ user, onRestore }: { user: User; onRestore: () => void }) {
+  const { reactivateUser } = useData()
+  const toast = useToast()
+  const restore = useAction(
+    async () => {
+      const result = await reactivateUser(user.id)
+      if (!result.success) return toast.error('Reactivation Failed', result.error || 'Please try again.')
+      toast.success('Officer Reactivated', `${user.name} has been restored to your team.`)
+      onRestore()
+    },
+    { title: 'Reactivation Failed' },
+  )
+  return (
+    <ListRow
+      leading={<Avatar name={user.name} size={36} />}
+      title={user.name}
+      description={`Removed ${user.deactivatedAt ? new Date(user.deactivatedAt).toLocaleDateString() : 'previously'}`}
+      trailing={
+        <Button size="sm" isBusy={restore.isBusy} onClick={restore.run}>
+          Restore
+        </Button>
+      }
+    />
   )
 }

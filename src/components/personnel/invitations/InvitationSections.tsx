@@ -1,6 +1,7 @@
 import { RotateCw, Send, TriangleAlert, UserPlus, X } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { DAY_MS } from '../../../config/constants'
+import { useAction } from '../../../controllers/useAction'
 import { useToast } from '../../../providers/ToastProvider'
 import { type Invitation, InvitationStatus } from '../../../types/invitation'
 import { countOf } from '../../../utils/countOf'
@@ -97,7 +98,9 @@ function SectionTitle({ title, subtitle }: { title: string; subtitle: string }) 
 function PendingInvitation({ invitation, invitations }: { invitation: Invitation; invitations: Invitations }) {
   const toast = useToast()
   const appUrl = getWebAppUrl()
-  const { id, token, resentCount, expiresAt } = invitation
+  const { token, resentCount, expiresAt } = invitation
+  const resend = useAction(() => invitations.resend(invitation), { title: 'Resend Failed' })
+  const revoke = useAction(() => invitations.revoke(invitation), { title: 'Revoke Failed' })
   const days = Math.ceil((Date.parse(expiresAt) - Date.now()) / DAY_MS)
   return (
     <InvitationRow
@@ -130,13 +133,7 @@ function PendingInvitation({ invitation, invitations }: { invitation: Invitation
           onCopy={() => toast.success('Link Copied', 'Share this link with the invited guard')}
         />
       )}
-      <Button
-        size="sm"
-        icon={RotateCw}
-        title="Resend invitation email"
-        isBusy={invitations.resendingId === id}
-        onClick={() => void invitations.resend(invitation)}
-      >
+      <Button size="sm" icon={RotateCw} title="Resend invitation email" isBusy={resend.isBusy} onClick={resend.run}>
         Resend
       </Button>
       <Button
@@ -145,8 +142,8 @@ function PendingInvitation({ invitation, invitations }: { invitation: Invitation
         icon={X}
         title="Revoke invitation"
         aria-label="Revoke"
-        isBusy={invitations.revokingId === id}
-        onClick={() => void invitations.revoke(invitation)}
+        isBusy={revoke.isBusy}
+        onClick={revoke.run}
         className="max-sm:ml-auto hover:text-destructive!"
       >
         <span className="max-sm:hidden">Revoke</span>

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { useAuth } from '../../../providers/AuthProvider'
 import { useToast } from '../../../providers/ToastProvider'
 import { clearInvitations, resendInvitation, revokeInvitation } from '../../../services/inviteService'
@@ -13,16 +12,11 @@ export function useInvitations() {
   const organizationId = useAuth().currentUser?.organizationId
   const lists = usePersonnelData(organizationId)
   const toast = useToast()
-  const [resendingId, setResendingId] = useState<string | null>(null)
-  const [revokingId, setRevokingId] = useState<string | null>(null)
 
   return {
     ...lists,
-    resendingId,
-    revokingId,
 
     async resend({ id, email }: Invitation) {
-      setResendingId(id)
       const result = await resendInvitation(id)
       if (result.success) {
         toast.success('Invitation Resent', `A new invitation email has been sent to ${email}`)
@@ -30,11 +24,9 @@ export function useInvitations() {
       } else {
         toast.error('Resend Failed', result.error || 'Failed to resend invitation')
       }
-      setResendingId(null)
     },
 
     async revoke({ id, name }: Invitation) {
-      setRevokingId(id)
       if (await revokeInvitation(id)) {
         toast.success('Invitation Revoked', `The invitation for ${name} has been revoked`)
         lists.setPendingInvitations((listed) => listed.filter((invitation) => invitation.id !== id))
@@ -44,7 +36,6 @@ export function useInvitations() {
         // Perhaps it was accepted meanwhile.
         await Promise.all([lists.loadPendingInvitations(), lists.loadInvitationHistory()])
       }
-      setRevokingId(null)
     },
 
     async clearAll() {

@@ -81,7 +81,6 @@ export function SessionManagementView({ organizationId, currentUserId }: Session
               key={group.userId}
               group={group}
               isOwn={group.userId === currentUserId}
-              busyId={management.busyId}
               onEndSession={management.endSession}
               onEndAll={() => setDoomed(group)}
             />

@@ -1,4 +1,5 @@
 import { LogOut, Monitor, Smartphone, Tablet } from 'lucide-react'
+import { useAction } from '../../../controllers/useAction'
 import type { UserSession } from '../../../types/session'
 import { formatAge } from '../../../utils/formatAge'
 import { Avatar } from '../../ui/Avatar'
@@ -11,13 +12,12 @@ const DEVICE_ICONS: Record<string, typeof Monitor> = { mobile: Smartphone, table
 interface SessionUserGroupProps {
   group: SessionGroup
   isOwn: boolean
-  busyId: string | null
-  onEndSession: (session: UserSession) => void
+  onEndSession: (session: UserSession) => Promise<void>
   onEndAll: () => void
 }
 
 /** One person's sign-ins. */
-export function SessionUserGroup({ group, isOwn, busyId, onEndSession, onEndAll }: SessionUserGroupProps) {
+export function SessionUserGroup({ group, isOwn, onEndSession, onEndAll }: SessionUserGroupProps) {
   const { name, email, sessions } = group
   return (
     <section className="rounded-xl border bg-card text-sm">
@@ -35,40 +35,44 @@ export function SessionUserGroup({ group, isOwn, busyId, onEndSession, onEndAll 
           {email && <p className="truncate text-muted-foreground">{email}</p>}
         </div>
         {!isOwn && sessions.length > 1 && (
-          <Button size="sm" variant="destructive" isBusy={busyId === group.userId} onClick={onEndAll}>
+          <Button size="sm" variant="destructive" onClick={onEndAll}>
             Force Logout All ({sessions.length})
           </Button>
         )}
       </header>
       <ul className="divide-y">
-        {sessions.map((session) => {
-          const DeviceIcon = DEVICE_ICONS[session.deviceType] ?? Monitor
-          return (
-            <li key={session.id} className="flex min-h-12 items-center gap-3 px-4 py-1">
-              <DeviceIcon className="size-4 shrink-0 text-muted-foreground" />
-              <p className="flex min-w-0 flex-1 flex-wrap gap-x-3">
-                <span>
-                  {session.browser} on {session.os}
-                </span>
-                <span className="text-muted-foreground">
-                  {formatSessionActivity(session.lastActiveAt)}
-                  {session.ipAddress && ` · ${session.ipAddress}`}
-                </span>
-              </p>
-              {!isOwn && (
-                <IconButton
-                  icon={LogOut}
-                  label="Force Logout"
-                  size="sm"
-                  isBusy={busyId === session.id}
-                  onClick={() => onEndSession(session)}
-                />
-              )}
-            </li>
-          )
-        })}
+        {sessions.map((session) => (
+          <SessionRow key={session.id} session={session} isOwn={isOwn} onEnd={onEndSession} />
+        ))}
       </ul>
     </section>
+  )
+}
+
+interface SessionRowProps {
+  session: UserSession
+  isOwn: boolean
+  onEnd: (session: UserSession) => Promise<void>
+}
+
+function SessionRow({ session, isOwn, onEnd }: SessionRowProps) {
+  const { deviceType, browser, os, lastActiveAt, ipAddress } = session
+  const end = useAction(() => onEnd(session), { title: 'Logout Failed' })
+  const DeviceIcon = DEVICE_ICONS[deviceType] ?? Monitor
+  return (
+    <li className="flex min-h-12 items-center gap-3 px-4 py-1">
+      <DeviceIcon className="size-4 shrink-0 text-muted-foreground" />
+      <p className="flex min-w-0 flex-1 flex-wrap gap-x-3">
+        <span>
+          {browser} on {os}
+        </span>
+        <span className="text-muted-foreground">
+          {formatSessionActivity(lastActiveAt)}
+          {ipAddress && ` · ${ipAddress}`}
+        </span>
+      </p>
+      {!isOwn && <IconButton icon={LogOut} label="Force Logout" size="sm" isBusy={end.isBusy} onClick={end.run} />}
+    </li>
   )
 }
 
