@@ -17,12 +17,14 @@ const CARD = { number: 'G1', type: 'UNARMED', frontImage: 'front.jpg', backImage
 
 let auth: AuthContextValue
 let site: Site
+let sites: Site[]
 
 function Providers({ children }: { children: ReactNode }) {
+  const data = { sites, refreshData: async () => {}, setUsers: () => {} } as unknown as DataContextValue
   return (
     <ToastProvider>
       <AuthContext value={auth}>
-        <DataContext value={{ refreshData: async () => {}, setUsers: () => {} } as unknown as DataContextValue}>
+        <DataContext value={data}>
           <NavigationProvider>
             <PatrolProvider>{children}</PatrolProvider>
           </NavigationProvider>
@@ -82,6 +84,7 @@ beforeEach(async () => {
     auth.currentUser?.organizationId,
   ])
   site = { ...row, location: { lat: 40, lng: -70, timestamp: 0 }, checkpoints: await readCheckpoints(row.id) } as Site
+  sites = [site]
 })
 afterEach(() => {
   cleanup()
@@ -179,6 +182,35 @@ it('ends the patrol that an administrator has ended, and says so', async () => {
   await waitFor(() => expect(app.result.current.patrol.activeSite).toBeNull(), { timeout: 10_000 })
   expect(app.toasts()).toContain('Shift Auto-Ended')
   expect(localStorage.getItem(STORAGE_KEYS.ACTIVE_SITE)).toBeNull()
+})
+
+it('leaves a patrol that was ended elsewhere on the screen until the officer has written down what happened', async () => {
+  const app = await open()
+  await app.start()
+  act(() => app.result.current.patrol.setWriting(true))
+  const admin = await signedInClient('admin')
+  await admin.functions.invoke('end-shift', { body: { targetUserId: auth.currentUser?.id } })
+  await act(() => app.result.current.patrol.restoreSession())
+  expect(app.result.current.patrol.activeSite?.id).toBe(site.id)
+
+  act(() => app.result.current.patrol.setWriting(false))
+  await act(() => app.result.current.patrol.restoreSession())
+  expect(app.result.current.patrol.activeSite).toBeNull()
+})
+
+it('follows what administrators change at the site, and keeps the scans that wait on the phone', async () => {
+  const app = await open()
+  await app.start()
+  const [gate, dock] = site.checkpoints
+  if (!gate || !dock) throw new Error('The site needs two checkpoints')
+  act(() => app.result.current.patrol.persistCheckpointLastScanned(site.id, gate.id, 5))
+  sites = [{ ...site, instructions: 'Mind the dog', checkpoints: [{ ...gate, lastScanned: undefined }] }]
+  app.rerender()
+  expect(app.result.current.patrol.activeSite).toMatchObject({
+    instructions: 'Mind the dog',
+    checkpoints: [{ id: gate.id, lastScanned: 5 }],
+  })
+  expect(app.result.current.patrol.activeSite?.checkpoints).toHaveLength(1)
 })
 
 it('finds an end of which no live message came', async () => {

@@ -33,6 +33,7 @@ export function PatrolProvider({ children }: { children: ReactNode }) {
   useUserChange(store, surroundings.user?.id)
   useReturnToPatrol(store)
   useRestore(store, surroundings, state)
+  useSiteUpdates(store, state.activeSite?.id)
 
   const value = useMemo(() => ({ ...state, ...operations }), [state, operations])
   return <PatrolContext value={value}>{children}</PatrolContext>
@@ -79,6 +80,9 @@ function createOperations(store: PatrolStore) {
     restoreSession: async () => (await loadOperations()).restoreSession(store),
     clearPatrolSession: (options) =>
       void loadOperations().then(({ clearPatrolSession }) => clearPatrolSession(store, options)),
+    setWriting(isWriting) {
+      store.isWriting = isWriting
+    },
     persistCheckpointLastScanned: store.persistCheckpointLastScanned,
   } satisfies Partial<PatrolContextValue>
 }
@@ -156,6 +160,13 @@ function useRestore(store: PatrolStore, { user, dbConnected }: PatrolSurrounding
       clearInterval(timer)
     }
   }, [store, userId, dbConnected, isOnPatrol])
+}
+
+function useSiteUpdates(store: PatrolStore, siteId: string | undefined): void {
+  const listed = useData().sites.find(({ id }) => id === siteId)
+  useEffect(() => {
+    if (listed) store.followSite(listed)
+  }, [store, listed])
 }
 
 async function restore(store: PatrolStore): Promise<void> {

@@ -75,7 +75,7 @@ describe('startPatrol', () => {
 })
 
 describe('getActivePatrol', () => {
-  it('restores the site with its checkpoints, and fails when the site is gone', async () => {
+  it('restores the site with its checkpoints, and where that is gone, what the phone knows of it', async () => {
     expect(await getActivePatrol(officerId, organizationId)).toBeNull()
 
     const { startTime } = await start()
@@ -85,6 +85,7 @@ describe('getActivePatrol', () => {
     expect(patrol?.site.checkpoints.map((checkpoint) => checkpoint.name)).toEqual(['Gate'])
 
     await backend.sql('delete from sites where id = $1', [siteId])
+    expect(await getActivePatrol(officerId, organizationId, patrol?.site)).toEqual(patrol)
     await expect(getActivePatrol(officerId, organizationId)).rejects.toThrow()
   })
 })

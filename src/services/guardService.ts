@@ -1,5 +1,6 @@
 import { createLogger } from '../config/logger'
 import { type ActivePatrol, GuardStatus, type PatrolStartResult } from '../types/guard'
+import type { Site } from '../types/site'
 import { UserRole } from '../types/user'
 import { readTime } from '../utils/clock'
 import { readFailureMessage } from '../utils/describeFailure'
@@ -100,22 +101,32 @@ export async function isOnPatrol(userId: string): Promise<boolean> {
 }
 
 /**
- * The officer's running patrol, or null when there is none. A patrol whose site cannot be read is a failure:
- * taken for "no patrol", it would end on the officer's phone.
+ * The officer's running patrol, or null when there is none. Of a site that was deleted meanwhile, `knownSite` is what
+ * the phone still has. Without it the patrol is a failure: taken for "no patrol", it would end on the officer's phone.
  */
-export async function getActivePatrol(userId: string, organizationId?: string): Promise<ActivePatrol | null> {
+export async function getActivePatrol(
+  userId: string,
+  organizationId?: string,
+  knownSite?: Site | null,
+): Promise<ActivePatrol | null> {
   requireBackendClient()
-  return logFailure(logger, 'Error fetching active patrol:', readActivePatrol(userId, organizationId))
+  return logFailure(logger, 'Error fetching active patrol:', readActivePatrol(userId, organizationId, knownSite))
 }
 
-async function readActivePatrol(userId: string, organizationId?: string): Promise<ActivePatrol | null> {
+async function readActivePatrol(
+  userId: string,
+  organizationId?: string,
+  knownSite?: Site | null,
+): Promise<ActivePatrol | null> {
   const patrols = requireBackendClient().from('guards').select('shift_start_time, sites:site_id(*)')
   const own = patrols.eq('user_id', userId).in('status', ACTIVE_STATUSES)
   const current = await readAnswer<StatusRow | null>(inOrganization(own, organizationId).maybeSingle())
   if (!current) return null
+  const startTime = Date.parse(current.shift_start_time)
+  if (!current.sites && knownSite) return { site: knownSite, startTime }
   if (!current.sites) throw new Error('Active patrol exists but site data could not be loaded')
   const site = { ...mapSiteRow(current.sites, []), checkpoints: await readCheckpoints(current.sites.id) }
-  return { site, startTime: Date.parse(current.shift_start_time) }
+  return { site, startTime }
 }
 
 export function offDutyValues() {

@@ -1,4 +1,4 @@
-import { Suspense } from 'react'
+import { Suspense, useEffect } from 'react'
 import type { GuardViewState } from '../../controllers/useGuardView'
 import { usePatrol } from '../../providers/PatrolProvider'
 import { useToast } from '../../providers/ToastProvider'
@@ -24,10 +24,21 @@ interface PatrolDialogsProps {
 
 /** The field tools over the patrol screen. Their code arrives with the first use, and each is there only while open. */
 export function PatrolDialogs({ view, userId, site, shiftStartTime, endShift }: PatrolDialogsProps) {
-  const { shiftId } = usePatrol()
+  const { shiftId, setWriting } = usePatrol()
   const toast = useToast()
   const { currentLocation, selfGuard, logs, pendingCheckInLocation } = view
   const siteLocation = site.location && { lat: site.location.lat, lng: site.location.lng }
+
+  const isWriting =
+    view.showIncidentModal ||
+    view.showCameraModal ||
+    view.showCheckInModal ||
+    view.showTextNoteModal ||
+    view.showEndShiftSummary
+  useEffect(() => {
+    setWriting(isWriting)
+    return () => setWriting(false)
+  }, [isWriting, setWriting])
 
   async function submitIncident(incident: IncidentSubmission) {
     await view.handleIncidentSubmit(incident)

@@ -39,6 +39,8 @@ export class PatrolStore {
   restoring: { userId: string; done: Promise<void> } | null = null
   /** Whose patrol this is. */
   userId: string | undefined
+  /** Whether the officer has a sheet open to write something down, which belongs to this patrol. */
+  isWriting = false
   /** Whether the officer knows that the patrol could not be checked. */
   isCheckFailureTold = false
   surroundings: PatrolSurroundings
@@ -80,6 +82,12 @@ export class PatrolStore {
     this.set({ ...NO_PATROL, ...changes })
   }
 
+  /** Administrators change sites while officers patrol there. */
+  followSite(site: Site): void {
+    const { activeSite } = this.state
+    if (activeSite?.id === site.id) this.set({ activeSite: keepLaterScans(site, activeSite) })
+  }
+
   persistCheckpointLastScanned = (siteId: string, checkpointId: string, scannedAt: number): void => {
     const { activeSite } = this.state
     if (activeSite?.id !== siteId) return
@@ -88,6 +96,17 @@ export class PatrolStore {
     )
     this.set({ activeSite: { ...activeSite, checkpoints } })
   }
+}
+
+/** Scans that still wait on the device are unknown to the backend. The same site stays the same record. */
+export function keepLaterScans(site: Site, known: Site): Site {
+  const scans = new Map(known.checkpoints.map(({ id, lastScanned }) => [id, lastScanned]))
+  const checkpoints = site.checkpoints.map((checkpoint) => {
+    const lastScanned = Math.max(checkpoint.lastScanned ?? 0, scans.get(checkpoint.id) ?? 0)
+    return lastScanned > 0 ? { ...checkpoint, lastScanned } : checkpoint
+  })
+  const merged = { ...site, checkpoints }
+  return JSON.stringify(merged) === JSON.stringify(known) ? known : merged
 }
 
 function readSite(): Site | null {

@@ -8,11 +8,10 @@ import { createShift, getActiveShiftId } from '../../services/shiftService'
 import { clearStoredShiftLogs } from '../../services/timelineCache'
 import type { ActivePatrol } from '../../types/guard'
 import type { ClearPatrolOptions } from '../../types/patrol'
-import type { Site } from '../../types/site'
 import { type User, UserRole } from '../../types/user'
 import { readTime } from '../../utils/clock'
 import { clearPatrolSession, showHome } from './clearPatrol'
-import type { PatrolStore } from './patrolStore'
+import { keepLaterScans, type PatrolStore } from './patrolStore'
 
 const logger = createLogger('PatrolContext')
 
@@ -61,7 +60,7 @@ async function checkPatrol(store: PatrolStore, user: User, announcement?: ClearP
     store.getState().isStartingPatrol
   try {
     if (await checkAndCleanupUserOrphanedShift(user.id, ORPHAN_AGE_HOURS)) clearStoredShiftLogs(user.id)
-    const patrol = await getActivePatrol(user.id, user.organizationId)
+    const patrol = await getActivePatrol(user.id, user.organizationId, store.getState().activeSite)
     // To a dead session the backend shows nothing, which looks like no patrol.
     if (!patrol && store.getState().activeSite) await getVerifiedSession()
     const shiftId = patrol && (await findShiftId(store, user, patrol))
@@ -97,6 +96,8 @@ function resume(store: PatrolStore, user: User, { site, startTime }: ActivePatro
 
 function standDown(store: PatrolStore, announcement?: ClearPatrolOptions): void {
   const { activeSite, isSessionRestored } = store.getState()
+  // What is being written would be lost. The next check comes within a minute.
+  if (activeSite && store.isWriting) return
   if (activeSite) {
     logger.info('Clearing orphaned local patrol state (not found in database)')
     clearPatrolSession(store, announcement)
@@ -112,15 +113,4 @@ async function findShiftId(store: PatrolStore, user: User, { site, startTime }: 
   const isYoung = readTime() - startTime < MINUTE_MS
   if (knownId || !user.organizationId || isYoung) return knownId
   return createShift(user.id, site.id, user.organizationId, startTime)
-}
-
-/** Scans that still wait on the device are unknown to the backend. The same site stays the same record. */
-function keepLaterScans(site: Site, known: Site): Site {
-  const scans = new Map(known.checkpoints.map(({ id, lastScanned }) => [id, lastScanned]))
-  const checkpoints = site.checkpoints.map((checkpoint) => {
-    const lastScanned = Math.max(checkpoint.lastScanned ?? 0, scans.get(checkpoint.id) ?? 0)
-    return lastScanned > 0 ? { ...checkpoint, lastScanned } : checkpoint
-  })
-  const merged = { ...site, checkpoints }
-  return JSON.stringify(merged) === JSON.stringify(known) ? known : merged
 }
