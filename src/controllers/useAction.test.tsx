@@ -45,6 +45,7 @@ it.each([
   [new TypeError('Failed to fetch'), 'Save Failed', 'Failed to save client.', true],
   [new Error('Network request failed: no answer in time'), 'Save Failed', 'Failed to save client.', true],
   [new Error('duplicate key value'), 'Save Failed', 'Failed to save client.', false],
+  [Object.assign(new Error('The record is gone.'), { kind: 'missing' }), 'Save Failed', 'The record is gone.', false],
 ])('puts %o into words', async (error, title, message, canRetry) => {
   const action = vi.fn(() => Promise.reject(error))
   render(<SaveButton action={action} />, { wrapper: ToastProvider })

@@ -42,6 +42,7 @@ it('keeps schedules with everything on and the backend in charge of the times', 
   expect(paused).toEqual({ ...created, isActive: false, nextScheduledAt: null, updatedAt: expect.any(String) })
   const changed = await updateScheduledReport(created.id, { recipients: [], siteIds: null, hourOfDay: 0 })
   expect(changed).toMatchObject({ name: INPUT.name, recipients: [], hourOfDay: 0, isActive: false })
+  expect(await updateScheduledReport(created.id, {}), 'nothing to change').toMatchObject({ id: created.id })
 
   await deleteScheduledReport(created.id)
   expect(await fetchScheduledReportById(created.id)).toBeNull()

@@ -95,7 +95,12 @@ export async function updateScheduledReport(
 ): Promise<ScheduledReport> {
   const table = schedules()
   validateInput(changes)
-  const update = table.update(toColumns(changes)).eq('id', id).select('*').maybeSingle()
+  // The backend skips an update without any column, and then finds no row: the id is always one.
+  const update = table
+    .update({ id, ...toColumns(changes) })
+    .eq('id', id)
+    .select('*')
+    .maybeSingle()
   return mapScheduledReportRow(
     await logFailure(logger, 'Error updating scheduled report:', readChangedRow<ScheduledReportRow>(update)),
   )

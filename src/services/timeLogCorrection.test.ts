@@ -48,6 +48,14 @@ it('corrects the hours together with their report, or neither', async () => {
   expect(await read(log)).toEqual({ status: 'ADJUSTED', paid: 6, reported: 6 })
 })
 
+it.each([true, false])('keeps what another administrator has corrected meanwhile (report: %s)', async (hasReport) => {
+  const log = await addHours(start + (hasReport ? 144 : 192) * HOUR, hasReport)
+  await correct(log, log.endTime - 2 * HOUR)
+  const { startTime, endTime } = log
+  await correctTimeLog(log, { startTime: startTime + HOUR, endTime, correctedBy: admin.id, organizationId })
+  expect(await read(log)).toMatchObject({ paid: 5, reported: hasReport ? 5 : null })
+})
+
 it('corrects hours without a report by themselves, and a new end leaves their date', async () => {
   const log = await addHours(start + 48 * HOUR, false)
   const atSite = { date: '2026-02-06' }

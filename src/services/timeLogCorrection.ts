@@ -17,18 +17,20 @@ export interface TimeLogCorrection {
  */
 export async function correctTimeLog(timeLog: TimeLog, correction: TimeLogCorrection): Promise<string | null> {
   const { startTime, endTime, ...author } = correction
+  // A time that stays is not written: somebody else may have corrected it meanwhile, and a start would take the date
+  // that it has on this device.
+  const newStart = startTime === timeLog.startTime ? undefined : startTime
+  const newEnd = endTime === timeLog.endTime ? undefined : endTime
   const reportId = await findReportId(timeLog.id)
   if (!reportId) {
-    // A start that stays keeps its date, which may be another one on this device than at the site.
-    const start = startTime === timeLog.startTime ? {} : { startTime }
-    await updateTimeLog(timeLog.id, { ...start, endTime, status: TimeLogStatus.ADJUSTED })
+    await updateTimeLog(timeLog.id, { startTime: newStart, endTime: newEnd, status: TimeLogStatus.ADJUSTED })
     return null
   }
   await correctShiftReportTimes({
     ...author,
     reportId,
-    newShiftStartTime: startTime,
-    newShiftEndTime: endTime,
+    newShiftStartTime: newStart,
+    newShiftEndTime: newEnd,
     correctionReason: 'Timesheet adjusted from Guard Profile',
   })
   await retryChange(() => updateTimeLog(timeLog.id, { status: TimeLogStatus.ADJUSTED }))

@@ -11,7 +11,7 @@ import { type FailureKind, findFailureKind, toErrorObject } from './failureKind'
 export interface FailureTexts {
   /** What went wrong, such as "Save Failed". */
   title: string
-  /** Shown in place of the error's own words, unless these tell the person what to mend. */
+  /** Shown in place of the error's own words, unless these tell the person what to do. */
   message?: string
 }
 
@@ -48,9 +48,11 @@ export function describeFailure(error: unknown, { title, message }: FailureTexts
   if (error instanceof PermissionError) return { title: 'Permission Denied', message: error.message, canRetry: false }
   if (error instanceof NetworkError) return { title, message: message ?? error.message, canRetry: error.retryable }
   const kind = findFailureKind(error)
+  // "Please try again" would lead nowhere.
+  const isFinal = kind === 'missing' || kind === 'refused'
   return {
     title,
-    message: message ?? readFailureMessage(error, getErrorMessage(null)),
+    message: (!isFinal && message) || readFailureMessage(error, getErrorMessage(null)),
     canRetry: kind === 'unreachable' || kind === 'busy',
   }
 }

@@ -1,7 +1,8 @@
 -- The client reads a shift's report, the officer is paid its hours: both tell the same times, whichever comes or changes
 -- first.
 
--- The paid hours follow a correction of the report in the same moment, or neither changes.
+-- The paid hours follow a correction of the report in the same moment, or neither changes. Nobody has approved the new
+-- ones: they are shown as adjusted, as after a correction of the timesheet itself.
 create function app.correct_hours() returns trigger
 language plpgsql set search_path = ''
 as $$
@@ -9,7 +10,8 @@ begin
   update public.time_logs t set
     start_time = case when new.shift_start_time = old.shift_start_time then t.start_time else new.shift_start_time end,
     end_time = new.shift_end_time,
-    date = new.date
+    date = new.date,
+    status = case when t.status = 'APPROVED' then 'ADJUSTED' else t.status end
   where t.shift_id = new.shift_id;
   return null;
 end

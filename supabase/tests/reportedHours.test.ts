@@ -98,3 +98,14 @@ test('a shift of seconds is paid once its times are corrected', async () => {
   await office.from('shift_reports').update(correction).match({ guard_id: officer, date: report.date }).throwOnError()
   expect(await readHours()).toEqual([{ start_time: actual.shift_start_time, end_time: end }])
 })
+
+test('approved hours that a corrected report changes no longer look approved', async () => {
+  await backend.sql('delete from time_logs where user_id = $1', [officer])
+  await backend.sql('delete from shift_reports where guard_id = $1', [officer])
+  await steps.report()
+  await backend.sql("update time_logs set status = 'APPROVED' where user_id = $1", [officer])
+  await steps.correction()
+  expect(await backend.sql('select status, start_time, end_time from time_logs where user_id = $1', [officer])).toEqual(
+    [{ status: 'ADJUSTED', ...corrected }],
+  )
+})

@@ -19,13 +19,15 @@ const TOLERANCE_MS = 60_000
 
 export interface ShiftReportCorrection {
   reportId: string
-  /** Absent: the stored start stays. */
+  /** Absent: the stored time stays, as somebody else may have corrected it meanwhile. */
   newShiftStartTime?: number
-  newShiftEndTime: number
+  newShiftEndTime?: number
   correctedBy: string
   correctionReason?: string
   organizationId: string
 }
+
+type ResolvedCorrection = ShiftReportCorrection & { newShiftEndTime: number }
 
 /** One moment of the shift that the correction moves. */
 interface Move {
@@ -34,12 +36,13 @@ interface Move {
 }
 
 /** Corrects the times of a stored report, and then of everything else that was recorded for this shift. */
-export async function correctShiftReportTimes(correction: ShiftReportCorrection): Promise<ShiftReport> {
+export async function correctShiftReportTimes(given: ShiftReportCorrection): Promise<ShiftReport> {
   requireBackendClient()
-  const report = await fetchShiftReportById(correction.reportId)
+  const report = await fetchShiftReportById(given.reportId)
   if (!report) throw new Error('Shift report not found')
-  const startTime = correction.newShiftStartTime ?? report.shiftStartTime
-  const endTime = correction.newShiftEndTime
+  const startTime = given.newShiftStartTime ?? report.shiftStartTime
+  const endTime = given.newShiftEndTime ?? report.shiftEndTime ?? 0
+  const correction = { ...given, newShiftEndTime: endTime }
   if (!startTime) throw new Error('Shift start time is required')
   if (endTime <= startTime) throw new Error('End time must be after start time')
   if (endTime > readTime()) throw new Error('End time cannot be in the future')
@@ -51,7 +54,7 @@ export async function correctShiftReportTimes(correction: ShiftReportCorrection)
   return corrected
 }
 
-function writeCorrection(report: ShiftReport, correction: ShiftReportCorrection, startTime: number) {
+function writeCorrection(report: ShiftReport, correction: ResolvedCorrection, startTime: number) {
   const { newShiftEndTime, correctedBy, correctionReason } = correction
   const now = new Date().toISOString()
   const changes = {
@@ -83,7 +86,7 @@ async function updateReport(id: string, changes: object): Promise<ShiftReport> {
 }
 
 /** The backend itself moves the paid hours. What else cannot follow the report is only logged. */
-async function carryOver(report: ShiftReport, correction: ShiftReportCorrection, startTime: number): Promise<void> {
+async function carryOver(report: ShiftReport, correction: ResolvedCorrection, startTime: number): Promise<void> {
   const start = correction.newShiftStartTime !== undefined ? findMove(report.shiftStartTime, startTime) : null
   const end = findMove(report.shiftEndTime, correction.newShiftEndTime)
   const steps: [string, () => Promise<unknown>][] = [
@@ -115,7 +118,7 @@ async function moveLogEntry(guardId: string, firstWords: string, { from, to }: M
 
 async function moveShiftEvents(
   report: ShiftReport,
-  { newShiftEndTime, newShiftStartTime }: ShiftReportCorrection,
+  { newShiftEndTime, newShiftStartTime }: ResolvedCorrection,
   isStartMoved: boolean,
 ): Promise<void> {
   const { shiftId } = report

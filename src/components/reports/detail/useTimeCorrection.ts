@@ -15,8 +15,8 @@ export function useTimeCorrection(report: ShiftReport, user: User, onReplace: (r
     try {
       corrected = await correctShiftReportTimes({
         reportId: report.id,
-        newShiftStartTime: start,
-        newShiftEndTime: end,
+        newShiftStartTime: start === report.shiftStartTime ? undefined : start,
+        newShiftEndTime: end === report.shiftEndTime ? undefined : end,
         correctedBy: user.id,
         correctionReason: reason || undefined,
         organizationId: user.organizationId ?? '',

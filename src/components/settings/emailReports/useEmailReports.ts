@@ -10,6 +10,7 @@ import {
   updateScheduledReport,
 } from '../../../services/scheduledReportService'
 import type { ScheduledReport, ScheduledReportInput } from '../../../types/scheduledReport'
+import { pickChanges } from '../../../utils/pickChanges'
 
 const logger = createLogger('EmailReportsView')
 
@@ -43,18 +44,18 @@ export function useEmailReports(organizationId: string) {
     setSendingIds((ids) => ids.filter((other) => other !== id))
   }
 
+  // Also after a failure: somebody else may have deleted it.
+  const reload = () => void reports.reload()
+
   return {
     reports,
     sendingIds,
     sendNow: (report: ScheduledReport) => void sendNow(report),
+    /** Of an existing one only what was changed: the form may have begun with an old copy. */
     async save(input: ScheduledReportInput, existing?: ScheduledReport) {
-      if (existing) await updateScheduledReport(existing.id, input)
-      else await createScheduledReport(organizationId, input)
-      void reports.reload()
+      if (existing) await updateScheduledReport(existing.id, pickChanges(input, [existing])).finally(reload)
+      else await createScheduledReport(organizationId, input).finally(reload)
     },
-    async remove({ id }: ScheduledReport) {
-      await deleteScheduledReport(id)
-      void reports.reload()
-    },
+    remove: ({ id }: ScheduledReport) => deleteScheduledReport(id).finally(reload),
   }
 }

@@ -23,18 +23,34 @@ export function SessionPolicyForm({ organizationId, currentUserId }: SessionPoli
   const stored = useLoad(() => readSessionSettings(organizationId), [organizationId])
   if (stored.status === 'loading') return <LoadingState />
   if (stored.status === 'failed') return <FailedState error={stored.error} onRetry={stored.reload} />
-  return <PolicyFields stored={stored.data} organizationId={organizationId} currentUserId={currentUserId} />
+  return (
+    <PolicyFields
+      stored={stored.data}
+      onSaved={(changes) => stored.updateData((shown) => ({ ...shown, ...changes }))}
+      organizationId={organizationId}
+      currentUserId={currentUserId}
+    />
+  )
 }
 
-function PolicyFields({ stored, organizationId, currentUserId }: SessionPolicyFormProps & { stored: SessionSettings }) {
-  const [settings, setSettings] = useState(stored)
+interface PolicyFieldsProps extends SessionPolicyFormProps {
+  stored: SessionSettings
+  onSaved: (changes: Partial<SessionSettings>) => void
+}
+
+function PolicyFields({ stored, onSaved, organizationId, currentUserId }: PolicyFieldsProps) {
+  // Only what was changed here is saved: the rest may be an old copy.
+  const [changes, setChanges] = useState<Partial<SessionSettings>>({})
+  const settings = { ...stored, ...changes }
   const [savedAt, setSavedAt] = useBriefState<number>(SAVED_INDICATOR_DURATION_MS)
-  const change = (changes: Partial<SessionSettings>) => setSettings({ ...settings, ...changes })
+  const change = (more: Partial<SessionSettings>) => setChanges({ ...changes, ...more })
   const { sessionTimeoutMinutes: timeout } = settings
 
   const save = useAction(
     async () => {
-      await updateSessionSettings(organizationId, settings, currentUserId)
+      await updateSessionSettings(organizationId, changes, currentUserId)
+      onSaved(changes)
+      setChanges((current) => (current === changes ? {} : current))
       setSavedAt(Date.now())
     },
     { title: 'Save Failed' },
