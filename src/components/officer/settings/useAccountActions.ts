@@ -6,6 +6,7 @@ import { useToast } from '../../../providers/ToastProvider'
 import { saveReportFile } from '../../../services/reportDownload'
 import { deleteUserData, exportUserData } from '../../../services/userDataService'
 import type { User } from '../../../types/user'
+import { wait } from '../../../utils/wait'
 
 const SIGN_OUT_AFTER_MS = 1500
 
@@ -50,7 +51,9 @@ export function useAccountActions(user: User, onLogout: () => unknown) {
         return
       }
       toast.success('Your account has been deleted.')
-      setTimeout(() => void onLogout(), SIGN_OUT_AFTER_MS)
+      // Busy until then: nothing is left to delete.
+      await wait(SIGN_OUT_AFTER_MS)
+      void onLogout()
     },
     { title: 'Failed to delete account. Please contact your administrator.' },
   )
