@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { createLogger } from '../config/logger'
 import { useAuth } from '../providers/AuthProvider'
 import { guardPresenceService } from '../services/guardPresenceService'
@@ -33,8 +33,8 @@ export function useGuardPresence({ autoTrack = false, ...options }: GuardPresenc
   const [isConnected, setIsConnected] = useState(false)
   const [error, setError] = useState<Error | null>(null)
   const isTracking = useRef(false)
-  const tellGuards = useStableCallback((guards: GuardPresence[]) => options.onGuardsChange?.(guards))
-  const tellLocation = useStableCallback((update: GuardLocationUpdate) => options.onLocationUpdate?.(update))
+  const tellGuards = useEffectEvent((guards: GuardPresence[]) => options.onGuardsChange?.(guards))
+  const tellLocation = useEffectEvent((update: GuardLocationUpdate) => options.onLocationUpdate?.(update))
 
   useEffect(() => {
     if (!dbConnected || !userId) return
@@ -66,7 +66,7 @@ export function useGuardPresence({ autoTrack = false, ...options }: GuardPresenc
       setIsConnected(false)
       setOnlineGuards([])
     }
-  }, [userId, organizationId, dbConnected, tellGuards, tellLocation])
+  }, [userId, organizationId, dbConnected])
 
   const startTracking = useStableCallback(async ({ location, ...start }: TrackingStart = {}) => {
     if (!currentUser || !isConnected || isTracking.current) return

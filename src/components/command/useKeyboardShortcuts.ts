@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 
 export interface KeyboardShortcut {
   /** As the keyboard event names it, whatever the case: "g", ",", "Escape". */
@@ -29,26 +29,21 @@ export function useKeyboardShortcuts({
   ignoreInputs = true,
   ignoreDialogs = true,
 }: ShortcutOptions): void {
-  const latest = useRef(shortcuts)
-  useEffect(() => {
-    latest.current = shortcuts
+  const hear = useEffectEvent((event: KeyboardEvent) => {
+    if (event.key !== 'Escape') {
+      if (ignoreInputs && isInside(event.target, FIELDS)) return
+      if (ignoreDialogs && isInside(event.target, '[aria-modal="true"], [role="dialog"]')) return
+    }
+    const shortcut = shortcuts.find((known) => known.enabled !== false && matches(event, known))
+    if (!shortcut) return
+    if (shortcut.preventDefault !== false) event.preventDefault()
+    shortcut.callback()
   })
-
   useEffect(() => {
     if (!enabled) return
-    function hear(event: KeyboardEvent) {
-      if (event.key !== 'Escape') {
-        if (ignoreInputs && isInside(event.target, FIELDS)) return
-        if (ignoreDialogs && isInside(event.target, '[aria-modal="true"], [role="dialog"]')) return
-      }
-      const shortcut = latest.current.find((known) => known.enabled !== false && matches(event, known))
-      if (!shortcut) return
-      if (shortcut.preventDefault !== false) event.preventDefault()
-      shortcut.callback()
-    }
     window.addEventListener('keydown', hear)
     return () => window.removeEventListener('keydown', hear)
-  }, [enabled, ignoreInputs, ignoreDialogs])
+  }, [enabled])
 }
 
 function matches(event: KeyboardEvent, { key, modifiers = {} }: KeyboardShortcut): boolean {

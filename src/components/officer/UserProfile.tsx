@@ -1,8 +1,8 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 import { createLogger } from '../../config/logger'
 import { useAuth } from '../../providers/AuthProvider'
 import { fetchLatestGuardCard } from '../../services/people/guardCardLookup'
-import type { UpdateUser, User } from '../../types/user'
+import type { GuardCard, UpdateUser, User } from '../../types/user'
 import { SaveState } from '../ui/SaveState'
 import { CertificationsSection } from './profile/CertificationsSection'
 import { ContactSection } from './profile/ContactSection'
@@ -45,22 +45,18 @@ export function UserProfile({ user, onUpdateUser }: UserProfileProps) {
 /** Looks once whether a newer card is stored than the one known here. */
 function useNewestCard(user: User): void {
   const { updateCurrentUser } = useAuth()
-  const newestUser = useRef(user)
-  useEffect(() => {
-    newestUser.current = user
+  const compare = useEffectEvent((guardCard: GuardCard | undefined) => {
+    const isNews = guardCard && JSON.stringify(guardCard) !== JSON.stringify(user.guardCard)
+    if (isNews) updateCurrentUser({ ...user, guardCard })
   })
   useEffect(() => {
     let isGone = false
     fetchLatestGuardCard(user.id).then(
-      (guardCard) => {
-        const { current } = newestUser
-        const isNews = guardCard && JSON.stringify(guardCard) !== JSON.stringify(current.guardCard)
-        if (isNews && !isGone) updateCurrentUser({ ...current, guardCard })
-      },
+      (guardCard) => void (isGone || compare(guardCard)),
       (error) => logger.warn('The latest guard card could not be read', error),
     )
     return () => {
       isGone = true
     }
-  }, [user.id, updateCurrentUser])
+  }, [user.id])
 }

@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { useStableCallback } from '../../controllers/useStableCallback'
 import { useData } from '../../providers/DataProvider'
 import { useToast } from '../../providers/ToastProvider'
 import type { UpdateUser } from '../../types/user'
@@ -37,9 +36,9 @@ export function usePersonnelView({ initialSelectedUserId }: PersonnelViewProps) 
     ...{ invitations, inviteDraft, setInviteDraft, isInviting, setIsInviting },
     selected,
     timesheets,
-    select: useStableCallback(setSelectedId),
+    select: setSelectedId,
     removalCandidate: users.find(({ id }) => id === removedId),
-    askRemoval: useStableCallback(setRemovedId),
+    askRemoval: setRemovedId,
 
     /** After a refusal the profile shows the card that is stored, and with it what was decided. */
     updateCard: (async (user, original) => {

@@ -1,5 +1,5 @@
 import { ChevronUp, X } from 'lucide-react'
-import { type ReactNode, type TouchEvent, useEffect, useId, useRef, useState } from 'react'
+import { type ReactNode, type TouchEvent, useEffect, useEffectEvent, useId, useRef, useState } from 'react'
 import { classNames } from '../../utils/classNames'
 import { IconButton } from './Button'
 import { MODAL_STYLES, SHEET_STYLES } from './modalStyles'
@@ -60,11 +60,8 @@ function OpenSheet({
   const bodyId = useId()
   const isBodyShown = isExpanded || showContentCollapsed
 
-  const report = useRef(onExpandChange)
-  useEffect(() => {
-    report.current = onExpandChange
-  })
-  useEffect(() => report.current?.(isExpanded), [isExpanded])
+  const report = useEffectEvent((state: boolean) => onExpandChange?.(state))
+  useEffect(() => report(isExpanded), [isExpanded])
 
   return (
     <>

@@ -1,6 +1,6 @@
 import { ChevronLeft, ChevronRight, X } from 'lucide-react'
 import * as Primitive from 'radix-ui/dialog'
-import { type ReactNode, useEffect } from 'react'
+import { type ReactNode, useEffect, useEffectEvent } from 'react'
 import { IconButton } from './Button'
 import { MotionDiv } from './MotionDiv'
 import { FADE_MOTION } from './motionPresets'
@@ -26,14 +26,14 @@ export function Lightbox({ subject, onClose, onPrevious, onNext, children, capti
     previous: 'Previous media item',
     next: 'Next media item',
   }
+  const hearArrows = useEffectEvent(({ key }: KeyboardEvent) => {
+    if (key === 'ArrowLeft') onPrevious?.()
+    if (key === 'ArrowRight') onNext?.()
+  })
   useEffect(() => {
-    const hearArrows = ({ key }: KeyboardEvent) => {
-      if (key === 'ArrowLeft') onPrevious?.()
-      if (key === 'ArrowRight') onNext?.()
-    }
     document.addEventListener('keydown', hearArrows)
     return () => document.removeEventListener('keydown', hearArrows)
-  }, [onPrevious, onNext])
+  }, [])
 
   return (
     <Primitive.Root open onOpenChange={(isOpen) => !isOpen && onClose()}>

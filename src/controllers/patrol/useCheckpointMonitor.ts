@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef } from 'react'
+import { useEffect, useEffectEvent, useMemo, useRef } from 'react'
 import { CHECKPOINT_CHECK_INTERVAL_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import { useToast } from '../../providers/ToastProvider'
@@ -36,18 +36,17 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
   const toast = useToast()
   const levels = useMemo(() => readAlertLevels(user.id, shiftStartTime), [user.id, shiftStartTime])
   const skippedIds = useRef(new Set<string>())
-  const newest = useRef(patrol)
 
-  function check() {
+  const check = useEffectEvent(() => {
     const now = readTime()
-    for (const checkpoint of newest.current.site.checkpoints) {
+    for (const checkpoint of site.checkpoints) {
       if (checkpoint.id && checkpoint.name) checkOne(checkpoint, now)
       else reportSkipped(checkpoint)
     }
-  }
+  })
 
   function checkOne(checkpoint: Checkpoint, now: number) {
-    const watched = { ...checkpoint, lastScanned: findLastScan(newest.current, checkpoint) }
+    const watched = { ...checkpoint, lastScanned: findLastScan(patrol, checkpoint) }
     const escalation = computeCheckpointEscalation(watched, shiftStartTime, now, levels.get(checkpoint.id) ?? 0)
     if (escalation) {
       levels.set(checkpoint.id, escalation.level)
@@ -59,7 +58,7 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
   function raise({ id: checkpointId, name: checkpointName }: Checkpoint, escalation: CheckpointEscalation) {
     const { alertMessage, minutesOverdue, cadenceMinutes: requiredCadenceMin, level, shouldNotifyAdmin } = escalation
     const metadata = { checkpointId, checkpointName, minutesOverdue, requiredCadenceMin, shiftStartTime }
-    newest.current.addLog({
+    patrol.addLog({
       id: crypto.randomUUID(),
       timestamp: readTime(),
       type: LogEntryType.SYSTEM,
@@ -95,10 +94,8 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
     skippedIds.current.add(id)
   }
 
-  // A scan by anybody, on any device, changes one of these.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: `check` reads the newest values itself.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a scan by anybody, on any device, changes one of these.
   useEffect(() => {
-    newest.current = patrol
     check()
     const timer = setInterval(check, CHECKPOINT_CHECK_INTERVAL_MS)
     return () => clearInterval(timer)

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useEffectEvent, useRef } from 'react'
 import { HEARTBEAT_INTERVAL_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import { updateGuardStatus } from '../../services/guardStatusService'
@@ -22,20 +22,16 @@ export function useStatusHeartbeat(
   batteryLevel: number,
 ): void {
   const { id, name, organizationId } = user
-  const newest = useRef({ currentLocation, batteryLevel })
   const failures = useRef(0)
   // The first position is worth a report of its own: live maps would miss the officer until the next one.
   const isLocated = currentLocation !== null
 
-  useEffect(() => {
-    newest.current = { currentLocation, batteryLevel }
-  })
+  const report = useEffectEvent(() => updateGuardStatus(id, currentLocation, batteryLevel))
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: A new status begins with a report.
   useEffect(() => {
     async function beat() {
-      const report = newest.current
-      const result = await updateGuardStatus(id, report.currentLocation, report.batteryLevel)
+      const result = await report()
       if (result.success) failures.current = 0
       else if (result.authError) logger.warn('Heartbeat refused: the session is gone')
       else countFailure(result.error)

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { MINUTE_MS } from '../../../config/constants'
 import { createLogger } from '../../../config/logger'
 import { usePageVisibility } from '../../../controllers/usePageVisibility'
@@ -32,10 +32,6 @@ export function useCommandCenter(organizationId: string | undefined, sites: Site
   const [isLive, setIsLive] = useState(true)
   const running = useRef<{ arrived: ActivityItem[]; isWantedAgain: boolean } | null>(null)
   const hasFailed = failure !== null
-  const known = useRef({ users, sites, hasFailed })
-  useEffect(() => {
-    known.current = { users, sites, hasFailed }
-  })
 
   useEffect(() => {
     if (snapshot) saveSnapshot(snapshot)
@@ -81,35 +77,36 @@ export function useCommandCenter(organizationId: string | undefined, sites: Site
     return () => clearInterval(timer)
   }, [isPaused, intervalMs, refresh])
 
+  const receive = useEffectEvent((table: string, row: LiveRow): ActivityItem => {
+    const item = toLiveItem(table, row, { users, sites })
+    running.current?.arrived.push(item)
+    // After a failed refresh, one more event makes the other figures no younger.
+    const isFresh = !hasFailed
+    setSnapshot((shown) => shown && addLiveItem(isFresh ? { ...shown, timestamp: Date.now() } : shown, item))
+    return item
+  })
   useEffect(() => {
     if (!organizationId || !isBackendConfigured()) return
     let guardCountTimer: ReturnType<typeof setTimeout> | undefined
 
-    async function recountGuards(id: string) {
-      invalidateActiveGuardsCache(id)
-      const guards = await fetchActiveGuards(id).catch(() => null)
+    const recountGuards = async () => {
+      invalidateActiveGuardsCache(organizationId)
+      const guards = await fetchActiveGuards(organizationId).catch(() => null)
       if (guards) setSnapshot((shown) => shown && { ...shown, activeGuardsCount: guards.length })
-    }
-    function receive(table: string, row: LiveRow) {
-      const item = toLiveItem(table, row, known.current)
-      running.current?.arrived.push(item)
-      // After a failed refresh, one more event makes the other figures no younger.
-      const isFresh = !known.current.hasFailed
-      setSnapshot((shown) => shown && addLiveItem(isFresh ? { ...shown, timestamp: Date.now() } : shown, item))
-      if (
-        table === 'shift_events' &&
-        (item.type === ActivityType.SHIFT_START || item.type === ActivityType.SHIFT_END)
-      ) {
-        clearTimeout(guardCountTimer)
-        guardCountTimer = setTimeout(() => void recountGuards(organizationId as string), GUARD_COUNT_DELAY_MS)
-      }
     }
     const stopWatching = watchTable<LiveRow>({
       channelName: 'command_center_activity',
       table: ['log_entries', 'shift_events'],
       event: 'INSERT',
       filter: `organization_id=eq.${organizationId}`,
-      onChange: (change) => change && receive(change.table, change.new as LiveRow),
+      onChange(change) {
+        if (!change) return
+        const { type } = receive(change.table, change.new as LiveRow)
+        const isOnOrOff = type === ActivityType.SHIFT_START || type === ActivityType.SHIFT_END
+        if (change.table !== 'shift_events' || !isOnOrOff) return
+        clearTimeout(guardCountTimer)
+        guardCountTimer = setTimeout(() => void recountGuards(), GUARD_COUNT_DELAY_MS)
+      },
       onStatus: (status) => setIsLive(status === 'SUBSCRIBED'),
     })
     return () => {

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { useAction } from '../../../controllers/useAction'
 import { useLoad } from '../../../controllers/useLoad'
 import { usePageVisibility } from '../../../controllers/usePageVisibility'
@@ -70,9 +70,20 @@ export function useIncidentLog(user: User, sites: Site[], linkedId: string | und
     { title: 'Load Failed' },
   )
 
-  const known = useRef({ users, sites, choices, searchQuery })
-  useEffect(() => {
-    known.current = { users, sites, choices, searchQuery }
+  const receive = useEffectEvent((row: LiveEntry) => {
+    if (row.type !== LogEntryType.INCIDENT) return
+    const incident = toIncidentRecord(row, {
+      guardId: row.user_id,
+      guardName: users.find(({ id }) => id === row.user_id)?.name,
+      siteId: row.site_id,
+      siteName: sites.find(({ id }) => id === row.site_id)?.name,
+    })
+    if (!matchesFilters(incident, toIncidentFilters(choices, searchQuery))) return
+    updateData((list) => {
+      const incidents = mergeIncidentLists(list.incidents, [incident])
+      const addedCount = incidents.length - list.incidents.length
+      return { incidents, foundCount: list.foundCount + addedCount, syncedAt: Date.now() }
+    })
   })
   const isWatching = isPageVisible && organizationId !== ''
   const wasHidden = useRef(false)
@@ -89,26 +100,9 @@ export function useIncidentLog(user: User, sites: Site[], linkedId: string | und
       event: 'INSERT',
       filter: `organization_id=eq.${organizationId}`,
       onStatus: (status) => setIsLive(status === 'SUBSCRIBED'),
-      onChange(change) {
-        if (!change) return void reload()
-        const row = change.new as LiveEntry
-        if (row.type !== LogEntryType.INCIDENT) return
-        const { users: people, sites: places, choices: chosen, searchQuery: text } = known.current
-        const incident = toIncidentRecord(row, {
-          guardId: row.user_id,
-          guardName: people.find(({ id }) => id === row.user_id)?.name,
-          siteId: row.site_id,
-          siteName: places.find(({ id }) => id === row.site_id)?.name,
-        })
-        if (!matchesFilters(incident, toIncidentFilters(chosen, text))) return
-        updateData((list) => {
-          const incidents = mergeIncidentLists(list.incidents, [incident])
-          const addedCount = incidents.length - list.incidents.length
-          return { incidents, foundCount: list.foundCount + addedCount, syncedAt: Date.now() }
-        })
-      },
+      onChange: (change) => void (change ? receive(change.new as LiveEntry) : reload()),
     })
-  }, [isWatching, organizationId, reload, updateData])
+  }, [isWatching, organizationId, reload])
 
   const linked = useLoad(
     async () => (linkedId && organizationId ? fetchIncidentById(organizationId, linkedId) : null),

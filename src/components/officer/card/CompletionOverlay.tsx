@@ -1,5 +1,5 @@
 import { Check } from 'lucide-react'
-import { useEffect, useRef } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 import { createPortal } from 'react-dom'
 import { AnimatePresence } from '../../ui/AnimatePresence'
 import { MotionDiv } from '../../ui/MotionDiv'
@@ -25,13 +25,10 @@ export function CompletionOverlay({
   onComplete,
 }: CompletionOverlayProps) {
   const isPlaying = trigger && variant === 'checkmark'
-  const complete = useRef(onComplete)
-  useEffect(() => {
-    complete.current = onComplete
-  })
+  const complete = useEffectEvent(onComplete)
   useEffect(() => {
     if (!isPlaying) return
-    const timer = setTimeout(() => complete.current(), DURATION_MS)
+    const timer = setTimeout(complete, DURATION_MS)
     return () => clearTimeout(timer)
   }, [isPlaying])
 

@@ -1,9 +1,8 @@
 import { Activity } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { HOUR_MS } from '../../../config/constants'
 import { createLogger } from '../../../config/logger'
 import { useLoad } from '../../../controllers/useLoad'
-import { useStableCallback } from '../../../controllers/useStableCallback'
 import { logFailure } from '../../../services/backend/backendAnswers'
 import { fetchGuardLogs, fetchWholeShift } from '../../../services/timelineService'
 import { readTime } from '../../../utils/clock'
@@ -37,11 +36,11 @@ export function ShiftEventsTimeline(props: ShiftEventsTimelineProps) {
     return logFailure(logger, 'Failed to load shift logs:', reading)
   }, [guardId, start, end])
 
-  const reportCount = useStableCallback(props.onEventCount)
+  const reportCount = useEffectEvent(props.onEventCount)
   const count = events.status === 'loading' ? null : (events.data?.length ?? 0)
   useEffect(() => {
     if (count !== null) reportCount(count)
-  }, [count, reportCount])
+  }, [count])
   const [now] = useState(readTime)
 
   if (events.status === 'loading') return <LoadingState label="Loading shift events..." />

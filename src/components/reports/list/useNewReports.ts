@@ -1,7 +1,6 @@
-import { useEffect } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 import { createLogger } from '../../../config/logger'
 import { useBriefState } from '../../../controllers/useBriefState'
-import { useStableCallback } from '../../../controllers/useStableCallback'
 import { useToast } from '../../../providers/ToastProvider'
 import { watchTable } from '../../../services/backend/tableChanges'
 import { fetchShiftReportById } from '../../../services/reportService'
@@ -15,7 +14,7 @@ export function useNewReports(organizationId: string | undefined, onChange: () =
   const [newest, setNewest] = useBriefState<ShiftReport>(SHOWN_MS)
   const toast = useToast()
 
-  const announce = useStableCallback(async (reportId: string) => {
+  const announce = useEffectEvent(async (reportId: string) => {
     try {
       const report = await fetchShiftReportById(reportId)
       if (!report) return
@@ -27,7 +26,7 @@ export function useNewReports(organizationId: string | undefined, onChange: () =
       logger.error('Failed to fetch new report details:', error)
     }
   })
-  const refresh = useStableCallback(() => void onChange())
+  const refresh = useEffectEvent(() => void onChange())
 
   useEffect(() => {
     return watchTable<{ id: string }>({
@@ -40,7 +39,7 @@ export function useNewReports(organizationId: string | undefined, onChange: () =
         if (change && 'id' in change.new) void announce(change.new.id)
       },
     })
-  }, [organizationId, announce, refresh])
+  }, [organizationId])
 
   return { newest, dismiss: () => setNewest(null) }
 }

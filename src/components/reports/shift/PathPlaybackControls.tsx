@@ -1,6 +1,5 @@
 import { Pause, Play, RotateCcw, SkipForward } from 'lucide-react'
-import { useContext, useEffect, useLayoutEffect, useState } from 'react'
-import { useStableCallback } from '../../../controllers/useStableCallback'
+import { useContext, useEffect, useEffectEvent, useLayoutEffect, useState } from 'react'
 import type { GeoPoint } from '../../../types/site'
 import { classNames } from '../../../utils/classNames'
 import { formatReportTime } from '../../../utils/reports/reportDateTime'
@@ -22,28 +21,28 @@ interface PathPlaybackControlsProps {
 
 /** Replays a path point by point, at a pace taken from the points' own times. */
 export function PathPlaybackControls(props: PathPlaybackControlsProps) {
-  const { pathPoints, className } = props
+  const { pathPoints, onPositionChange, onPlayStateChange, className } = props
   const [state, setState] = useState({ pathPoints, position: 0, isPlaying: false })
   const [speed, setSpeed] = useState(1)
   // Another path starts at its own beginning, at rest.
   const { position, isPlaying } = state.pathPoints === pathPoints ? state : { position: 0, isPlaying: false }
   const last = pathPoints.length - 1
-  const reportPosition = useStableCallback(props.onPositionChange)
-  const reportPlaying = useStableCallback((playing: boolean) => props.onPlayStateChange?.(playing))
 
-  const move = useStableCallback((next: number, isPlayingThen: boolean = isPlaying) => {
+  function move(next: number, isPlayingThen = isPlaying) {
     setState({ pathPoints, position: next, isPlaying: isPlayingThen && next < last })
     const point = pathPoints[next]
-    if (point) reportPosition(next, point)
-  })
+    if (point) onPositionChange(next, point)
+  }
 
+  const reportPlaying = useEffectEvent((playing: boolean) => onPlayStateChange?.(playing))
   // Before the next picture: clock and marker move together.
-  useLayoutEffect(() => reportPlaying(isPlaying), [isPlaying, reportPlaying])
+  useLayoutEffect(() => reportPlaying(isPlaying), [isPlaying])
+  const moveOn = useEffectEvent(() => move(position + 1))
   useEffect(() => {
     if (!isPlaying || position >= last) return
-    const timer = setTimeout(() => move(position + 1), stepDelay(pathPoints, position, speed))
+    const timer = setTimeout(moveOn, stepDelay(pathPoints, position, speed))
     return () => clearTimeout(timer)
-  }, [isPlaying, position, speed, pathPoints, last, move])
+  }, [isPlaying, position, speed, pathPoints, last])
 
   const timeZone = useContext(ReportTimeZone)
   if (pathPoints.length < 2) return null

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { createLogger, isLiveMode } from '../../../config/logger'
 import { getGuardPathPoints } from '../../../services/guardPathService'
 import { generateShiftReport } from '../../../services/reports/shiftReportWriter'
@@ -20,10 +20,7 @@ export function useEndOfWatch(props: ShiftDetailProps) {
   const [isLoadingPings, setIsLoadingPings] = useState(false)
   const [reportText, setReportText] = useState<string | null>(null)
   const isGenerating = isActive && Boolean(shiftId) && reportText === null
-  const newestProps = useRef(props)
-  useEffect(() => {
-    newestProps.current = props
-  })
+  const write = useEffectEvent((isWanted: () => boolean) => writeReport(props, isWanted))
 
   useEffect(() => {
     if (!isActive || !shiftStartTime || !isLiveMode()) return
@@ -47,7 +44,7 @@ export function useEndOfWatch(props: ShiftDetailProps) {
     if (!isGenerating) return
     let isCurrent = true
     // What changes meanwhile neither stops nor restarts it.
-    void writeReport(newestProps.current, () => isCurrent).then((text) => isCurrent && setReportText(text))
+    void write(() => isCurrent).then((text) => isCurrent && setReportText(text))
     return () => {
       isCurrent = false
     }

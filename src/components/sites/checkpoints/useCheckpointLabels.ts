@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { useAction } from '../../../controllers/useAction'
 import { saveReportFile } from '../../../services/reportDownload'
 import type { Checkpoint } from '../../../types/site'
@@ -40,22 +40,16 @@ export function useCheckpointLabels({ siteId, siteName, findCheckpoint }: Checkp
     })
   }, FAILURE)
 
-  const answer = useRef(handleMessage)
-  useEffect(() => {
-    answer.current = handleMessage
-  })
-  useEffect(() => {
-    const listen = (event: MessageEvent) => answer.current(event)
-    window.addEventListener('message', listen)
-    return () => window.removeEventListener('message', listen)
-  }, [])
-
-  function handleMessage({ origin, data }: MessageEvent<Partial<QrResizeMessage> | null>) {
+  const answer = useEffectEvent(({ origin, data }: MessageEvent<Partial<QrResizeMessage> | null>) => {
     if (origin !== window.location.origin || data?.type !== 'qr-resize') return
     if (!data.size || !Object.hasOwn(QR_PRINT_SIZES, data.size)) return
     const checkpoint = findCheckpoint(data.cpId ?? '')
     if (checkpoint) print.run(checkpoint, data.size)
-  }
+  })
+  useEffect(() => {
+    window.addEventListener('message', answer)
+    return () => window.removeEventListener('message', answer)
+  }, [])
 
   return { shown, show: show.run, print: print.run, close: () => setShown(null) }
 }
