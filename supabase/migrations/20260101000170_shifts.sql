@@ -120,16 +120,19 @@ create trigger protect_shift before update on public.shifts
 create trigger touch_updated_at before update on public.shifts
   for each row execute function app.touch_updated_at();
 
-create function app.fill_site_name() returns trigger
+-- A phone may record a shift after its site is gone; then only the report still tells the name.
+create function app.fill_site() returns trigger
 language plpgsql set search_path = ''
 as $$
 begin
-  new.site_name := (select s.name from public.sites s where s.id = new.site_id);
+  select s.id, s.name into new.site_id, new.site_name
+  from public.sites s where s.id = new.site_id and s.organization_id = new.organization_id;
   return new;
 end
 $$;
-create trigger fill_site_name before insert on public.shifts
-  for each row execute function app.fill_site_name();
+-- Triggers run in the order of their names: by now the organisation is known.
+create trigger fill_site before insert on public.shifts
+  for each row execute function app.fill_site();
 
 create table public.shift_events (
   id uuid primary key default gen_random_uuid(),

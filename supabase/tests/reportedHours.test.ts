@@ -81,6 +81,14 @@ test.each([...orders, ...ordersOf(['close', 'hours', 'report'])].map((order) => 
   },
 )
 
+test('the report of a shift that nobody recorded is taken, though its site has been deleted', async () => {
+  const shift_start_time = new Date(Date.now() - 7_200_000).toISOString()
+  const report = { guard_id: officer, status: 'COMPLETED', date, shift_start_time, site_name: 'Old Mill' }
+  const site_id = crypto.randomUUID()
+  const { error } = await phone.from('shift_reports').insert({ ...report, site_id })
+  expect(error).toBeNull()
+})
+
 test('a shift of seconds is paid once its times are corrected', async () => {
   const [start, end] = ['2026-04-04T02:00:00.000Z', '2026-04-04T02:00:40.000Z']
   const shift = { user_id: officer, status: 'ACTIVE', start_time: start }
