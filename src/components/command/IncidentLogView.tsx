@@ -1,7 +1,9 @@
 import { ChevronDown, RefreshCw, TriangleAlert } from 'lucide-react'
 import { useState } from 'react'
+import { useAction } from '../../controllers/useAction'
 import { useMediaQuery } from '../../controllers/useMediaQuery'
 import { useTheme } from '../../providers/ThemeProvider'
+import type { IncidentRecord } from '../../types/incident'
 import type { Site } from '../../types/site'
 import type { User } from '../../types/user'
 import { countOf } from '../../utils/countOf'
@@ -35,7 +37,6 @@ const SYNC_TIME = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: 
 export function IncidentLogView({ user, sites, initialSelectedIncidentId }: IncidentLogViewProps) {
   const view = useIncidentLog(user, sites, initialSelectedIncidentId)
   const { log, incidents, foundCount, filters, isPageVisible, linked } = view
-  const { theme } = useTheme()
   const isWide = useMediaQuery('(width >= 80rem)')
   const [tab, setTab] = useState<ReviewTab>('all')
   const byTab = {
@@ -116,14 +117,7 @@ export function IncidentLogView({ user, sites, initialSelectedIncidentId }: Inci
           selectedKey={view.selectedId}
           isBusy={log.isReloading}
           details={(incident) =>
-            incident.id === view.selectedId && (
-              <IncidentDetailPanel
-                incident={incident}
-                theme={theme}
-                onReview={view.review}
-                reviewLoading={view.reviewingId === incident.id}
-              />
-            )
+            incident.id === view.selectedId && <OpenIncident incident={incident} onReview={view.review} />
           }
           empty={
             <EmptyState
@@ -152,6 +146,17 @@ export function IncidentLogView({ user, sites, initialSelectedIncidentId }: Inci
       )}
     </ScreenFrame>
   )
+}
+
+interface OpenIncidentProps {
+  incident: IncidentRecord
+  onReview: (incidentId: string, isReviewed: boolean) => Promise<void>
+}
+
+function OpenIncident({ incident, onReview }: OpenIncidentProps) {
+  const { theme } = useTheme()
+  const review = useAction(onReview, { title: 'Review Failed' })
+  return <IncidentDetailPanel incident={incident} theme={theme} onReview={review.run} reviewLoading={review.isBusy} />
 }
 
 /** A link that leads nowhere says why. */

@@ -111,24 +111,15 @@ export function useIncidentLog(user: User, sites: Site[], linkedId: string | und
   const [selectedId, setSelectedId] = useState(linkedId)
   useEffect(() => setSelectedId(linkedId), [linkedId])
 
-  const [reviewingId, setReviewingId] = useState<string | null>(null)
-  const review = useAction(
-    async (id: string, isReviewed: boolean) => {
-      setReviewingId(id)
-      try {
-        await setIncidentReviewed(id, user.id, user.name, isReviewed)
-        const marks = isReviewed
-          ? { reviewed: true, reviewedAt: Date.now(), reviewedBy: user.id, reviewedByName: user.name }
-          : { reviewed: false, reviewedAt: undefined, reviewedBy: undefined, reviewedByName: undefined }
-        const mark = (incident: IncidentRecord) => (incident.id === id ? { ...incident, ...marks } : incident)
-        updateData((list) => ({ ...list, incidents: list.incidents.map(mark) }))
-        linked.updateData((incident) => incident && mark(incident))
-      } finally {
-        setReviewingId(null)
-      }
-    },
-    { title: 'Review Failed' },
-  )
+  async function review(id: string, isReviewed: boolean) {
+    await setIncidentReviewed(id, user.id, user.name, isReviewed)
+    const marks = isReviewed
+      ? { reviewed: true, reviewedAt: Date.now(), reviewedBy: user.id, reviewedByName: user.name }
+      : { reviewed: false, reviewedAt: undefined, reviewedBy: undefined, reviewedByName: undefined }
+    const mark = (incident: IncidentRecord) => (incident.id === id ? { ...incident, ...marks } : incident)
+    updateData((list) => ({ ...list, incidents: list.incidents.map(mark) }))
+    linked.updateData((incident) => incident && mark(incident))
+  }
 
   // The incident of a link may lie behind many pages; once somebody filters, it is one like all others.
   const linkedIncident = filters.activeCount === 0 ? linked.data : null
@@ -152,7 +143,6 @@ export function useIncidentLog(user: User, sites: Site[], linkedId: string | und
     isLoadingMore: more.isBusy,
     selectedId,
     toggle: (id: string) => setSelectedId((selected) => (selected === id ? undefined : id)),
-    review: review.run,
-    reviewingId,
+    review,
   }
 }
