@@ -1,34 +1,26 @@
 import { Building2, Filter, Map as MapIcon, RefreshCw, Users } from 'lucide-react'
 import { useState } from 'react'
-import { createLogger } from '../../config/logger'
 import { useData } from '../../providers/DataProvider'
-import { useToast } from '../../providers/ToastProvider'
 import { countCredentialExpirations, judgeExpiry } from '../../services/credentialAlertService'
-import { endPatrolAsAdmin } from '../../services/guardService'
 import { vibrateTab } from '../../services/haptics'
 import { type ActiveGuard, GuardStatus } from '../../types/guard'
 import type { Site } from '../../types/site'
 import { type User, UserRole } from '../../types/user'
 import { classNames } from '../../utils/classNames'
-import { readFailureMessage } from '../../utils/describeFailure'
 import { Button } from '../ui/Button'
 import { Card } from '../ui/Card'
 import { EmptyState } from '../ui/EmptyState'
 import { FailedState } from '../ui/FailedState'
 import { LoadingState } from '../ui/LoadingState'
 import { Metric, MetricStrip } from '../ui/MetricStrip'
-import { Notice } from '../ui/Notice'
 import { ScreenFrame } from '../ui/ScreenFrame'
 import { TabGroup } from '../ui/TabGroup'
-import { GuardRow } from './live/GuardRow'
+import { ActivePersonnel } from './live/ActivePersonnel'
 import { LiveActivityChip } from './live/LiveActivityChip'
 import { LiveOpsStatus } from './live/LiveOpsStatus'
 import { LiveSiteCard } from './live/LiveSiteCard'
-import { OfficerChatViewer } from './live/OfficerChatViewer'
 import { useLiveGuards } from './live/useLiveGuards'
 import { useRecentEvents } from './live/useRecentEvents'
-
-const logger = createLogger('SimpleLiveOps')
 
 const SHOWN_EVENTS = 8
 
@@ -49,15 +41,8 @@ export function SimpleLiveOperationsView(props: SimpleLiveOperationsViewProps) {
   const { loadingState, loadError, refreshData } = useData()
   const live = useLiveGuards(organizationId)
   const recentEvents = useRecentEvents(organizationId, live.touch)
-  const [selectedId, setSelectedId] = useState<string | null>(null)
   const [mobileTab, setMobileTab] = useState('guards')
   const [cardFilter, setCardFilter] = useState<CardFilter>('all')
-  const [chatTarget, setChatTarget] = useState<Pick<ActiveGuard, 'id' | 'name' | 'shiftStartTime'> | null>(null)
-  const patrolEnd = usePatrolEnd(organizationId, (guardId) => {
-    live.remove(guardId)
-    setSelectedId((selected) => (selected === guardId ? null : selected))
-    void live.reload()
-  })
 
   const isOwn = (record: { organizationId?: string }) =>
     user.role === UserRole.SUPER_ADMIN || record.organizationId === organizationId
@@ -132,52 +117,16 @@ export function SimpleLiveOperationsView(props: SimpleLiveOperationsViewProps) {
         ]}
       />
       <div className="grid items-start gap-5 lg:grid-cols-[3fr_2fr]">
-        <Card
-          isFlush
+        <ActivePersonnel
           title={`Active Personnel (${guardCount})`}
+          organizationId={organizationId}
+          live={live}
+          guards={shownGuards}
+          isFiltered={cardFilter !== 'all'}
+          onClearFilter={() => setCardFilter('all')}
+          onManageTimecards={onManageTimecards}
           className={classNames(mobileTab !== 'guards' && 'max-lg:hidden')}
-          actions={
-            cardFilter !== 'all' && (
-              <Button variant="link" size="sm" onClick={() => setCardFilter('all')}>
-                Clear filter ({shownGuards.length} shown)
-              </Button>
-            )
-          }
-        >
-          {live.loadError && (
-            <Notice
-              tone="destructive"
-              className="m-4"
-              action={
-                <Button size="sm" onClick={() => void live.reload()}>
-                  Try again
-                </Button>
-              }
-            >
-              {live.loadError}
-            </Notice>
-          )}
-          {live.isLoading ? (
-            <LoadingState />
-          ) : shownGuards.length > 0 ? (
-            <ul>
-              {shownGuards.map((guard) => (
-                <GuardRow
-                  key={guard.id}
-                  guard={guard}
-                  isSelected={guard.id === selectedId}
-                  isEndingPatrol={guard.id === patrolEnd.endingId}
-                  onSelect={(id) => setSelectedId(id === selectedId ? null : id)}
-                  onViewChat={setChatTarget}
-                  onEndPatrol={(ended) => void patrolEnd.end(ended)}
-                  onManageTimecards={onManageTimecards}
-                />
-              ))}
-            </ul>
-          ) : (
-            !live.loadError && <NoGuards isFiltered={cardFilter !== 'all'} />
-          )}
-        </Card>
+        />
         <Card isFlush title={`Sites (${siteCount})`} className={classNames(mobileTab !== 'sites' && 'max-lg:hidden')}>
           {areSitesUnknown ? (
             loadingState === 'loading' ? (
@@ -201,53 +150,8 @@ export function SimpleLiveOperationsView(props: SimpleLiveOperationsViewProps) {
           )}
         </Card>
       </div>
-      {chatTarget && (
-        <OfficerChatViewer
-          isOpen
-          onClose={() => setChatTarget(null)}
-          officerId={chatTarget.id}
-          officerName={chatTarget.name}
-          shiftStartTime={chatTarget.shiftStartTime}
-        />
-      )}
     </ScreenFrame>
   )
-}
-
-function NoGuards({ isFiltered }: { isFiltered: boolean }) {
-  return isFiltered ? (
-    <EmptyState icon={Users} title="No guards match filter" description="Try clearing the filter to see all guards" />
-  ) : (
-    <div className="pb-6">
-      <EmptyState icon={Users} title="No active guards" description="Guards will appear here when they start patrol" />
-      <p className="flex items-center justify-center gap-2 text-sm text-muted-foreground">
-        <span aria-hidden className="size-2 animate-pulse rounded-full bg-success" />
-        Monitoring for activity
-      </p>
-    </div>
-  )
-}
-
-/** One patrol is ended at a time. */
-function usePatrolEnd(organizationId: string | undefined, onEnded: (guardId: string) => void) {
-  const toast = useToast()
-  const [endingId, setEndingId] = useState<string | null>(null)
-
-  async function end({ id, name }: ActiveGuard) {
-    if (!organizationId || endingId) return
-    setEndingId(id)
-    try {
-      await endPatrolAsAdmin(id, organizationId)
-      toast.success('Patrol Ended', `${name} was taken off patrol.`)
-      onEnded(id)
-    } catch (error) {
-      logger.error('Failed to end patrol from live ops:', error)
-      toast.error('End Patrol Failed', readFailureMessage(error, 'Could not end patrol.'))
-    } finally {
-      setEndingId(null)
-    }
-  }
-  return { endingId, end }
 }
 
 function matchesCardFilter({ guardCard }: ActiveGuard, filter: CardFilter): boolean {

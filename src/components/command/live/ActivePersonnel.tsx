@@ -1,0 +1,135 @@
+import { Users } from 'lucide-react'
+import { useState } from 'react'
+import { createLogger } from '../../../config/logger'
+import { useToast } from '../../../providers/ToastProvider'
+import { endPatrolAsAdmin } from '../../../services/guardService'
+import type { ActiveGuard } from '../../../types/guard'
+import { readFailureMessage } from '../../../utils/describeFailure'
+import { Button } from '../../ui/Button'
+import { Card } from '../../ui/Card'
+import { EmptyState } from '../../ui/EmptyState'
+import { LoadingState } from '../../ui/LoadingState'
+import { Notice } from '../../ui/Notice'
+import { GuardRow } from './GuardRow'
+import { OfficerChatViewer } from './OfficerChatViewer'
+import type { useLiveGuards } from './useLiveGuards'
+
+const logger = createLogger('SimpleLiveOps')
+
+interface ActivePersonnelProps {
+  title: string
+  organizationId: string | undefined
+  live: ReturnType<typeof useLiveGuards>
+  /** Those of them that pass the filter. */
+  guards: ActiveGuard[]
+  isFiltered: boolean
+  onClearFilter: () => void
+  onManageTimecards?: (guardId: string) => void
+  className?: string
+}
+
+/** The officers on duty, each with what can be done about their shift. */
+export function ActivePersonnel(props: ActivePersonnelProps) {
+  const { title, organizationId, live, guards, isFiltered, onClearFilter, onManageTimecards, className } = props
+  const [selectedId, setSelectedId] = useState<string | null>(null)
+  const [chatTarget, setChatTarget] = useState<Pick<ActiveGuard, 'id' | 'name' | 'shiftStartTime'> | null>(null)
+  const patrolEnd = usePatrolEnd(organizationId, (guardId) => {
+    live.remove(guardId)
+    setSelectedId((selected) => (selected === guardId ? null : selected))
+    void live.reload()
+  })
+
+  return (
+    <Card
+      isFlush
+      title={title}
+      className={className}
+      actions={
+        isFiltered && (
+          <Button variant="link" size="sm" onClick={onClearFilter}>
+            Clear filter ({guards.length} shown)
+          </Button>
+        )
+      }
+    >
+      {live.loadError && (
+        <Notice
+          tone="destructive"
+          className="m-4"
+          action={
+            <Button size="sm" onClick={() => void live.reload()}>
+              Try again
+            </Button>
+          }
+        >
+          {live.loadError}
+        </Notice>
+      )}
+      {live.isLoading ? (
+        <LoadingState />
+      ) : guards.length > 0 ? (
+        <ul>
+          {guards.map((guard) => (
+            <GuardRow
+              key={guard.id}
+              guard={guard}
+              isSelected={guard.id === selectedId}
+              isEndingPatrol={guard.id === patrolEnd.endingId}
+              onSelect={(id) => setSelectedId(id === selectedId ? null : id)}
+              onViewChat={setChatTarget}
+              onEndPatrol={(ended) => void patrolEnd.end(ended)}
+              onManageTimecards={onManageTimecards}
+            />
+          ))}
+        </ul>
+      ) : (
+        !live.loadError && <NoGuards isFiltered={isFiltered} />
+      )}
+      {chatTarget && (
+        <OfficerChatViewer
+          isOpen
+          onClose={() => setChatTarget(null)}
+          officerId={chatTarget.id}
+          officerName={chatTarget.name}
+          shiftStartTime={chatTarget.shiftStartTime}
+        />
+      )}
+    </Card>
+  )
+}
+
+function NoGuards({ isFiltered }: { isFiltered: boolean }) {
+  return isFiltered ? (
+    <EmptyState icon={Users} title="No guards match filter" description="Try clearing the filter to see all guards" />
+  ) : (
+    <div className="pb-6">
+      <EmptyState icon={Users} title="No active guards" description="Guards will appear here when they start patrol" />
+      <p className="flex items-center justify-center gap-2 text-sm text-muted-foreground">
+        <span aria-hidden className="size-2 animate-pulse rounded-full bg-success" />
+        Monitoring for activity
+      </p>
+    </div>
+  )
+}
+
+/** One patrol is ended at a time. */
+function usePatrolEnd(organizationId: string | undefined, onEnded: (guardId: string) => void) {
+  const toast = useToast()
+  const [endingId, setEndingId] = useState<string | null>(null)
+
+  async function end({ id, name }: ActiveGuard) {
+    if (!organizationId || endingId) return
+    setEndingId(id)
+    try {
+      await endPatrolAsAdmin(id, organizationId)
+      toast.success('Patrol Ended', `${name} was taken off patrol.`)
+      onEnded(id)
+    } catch (error) {
+      logger.error('Failed to end patrol from live ops:', error)
+      toast.error('End Patrol Failed', readFailureMessage(error, 'Could not end patrol.'))
+    } finally {
+      setEndingId(null)
+    }
+  }
+  return { endingId, end }
+}
