@@ -1,6 +1,7 @@
 /** How rows become incidents, and which of them tell the same one. */
 import type { IncidentFilters, IncidentRecord } from '../types/incident'
 import { IncidentCategory, IncidentSeverity } from '../types/log'
+import { toTexts } from './toTexts'
 
 export const SHIFT_EVENT_PREFIX = 'shift-event-'
 export const SAME_INCIDENT_WINDOW_MS = 120_000
@@ -136,8 +137,7 @@ function readText(value: unknown): string | undefined {
   return typeof value === 'string' && value ? value : undefined
 }
 
-/** Metadata are free: a single path may stand where a list belongs. */
 function readTexts(value: unknown): string[] | undefined {
-  const texts = [value].flat().filter((text): text is string => typeof text === 'string' && text !== '')
+  const texts = toTexts(value)
   return texts.length > 0 ? texts : undefined
 }

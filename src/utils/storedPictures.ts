@@ -1,6 +1,6 @@
 /** Whether a picture field names an object in its bucket; else it is a picture's address or the picture itself. */
 export function isStoragePath(value: string | null | undefined): boolean {
-  return Boolean(value) && !/^(data:|http)/.test(value ?? '')
+  return Boolean(value) && !/^(data:|http|blob:)/.test(value ?? '')
 }
 
 /** Where a profile photo lies in its bucket; null for one that does not. */

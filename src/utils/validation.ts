@@ -4,7 +4,7 @@ import { MIN_PASSWORD_LENGTH } from './passwordStrength'
 /** Default limits, in characters after trimming. */
 export const FIELD_MAX_LENGTHS = { name: 200, email: 254, phone: 30 } as const
 
-const EMAIL_PATTERN = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
+export const EMAIL_PATTERN = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
 const PHONE_PATTERN = /^\+?[\d\s().-]{7,30}$/
 
 // The validators return the cleaned value or throw a ValidationError that names the label.

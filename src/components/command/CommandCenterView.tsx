@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { useNow } from '../../controllers/useNow'
 import type { AdminTab } from '../../types/navigation'
 import type { Site } from '../../types/site'
 import type { User } from '../../types/user'
@@ -9,7 +10,6 @@ import { CommandMetrics } from './centre/CommandMetrics'
 import { type ActivityFilter, LiveFeedPanel } from './centre/LiveFeedPanel'
 import { RefreshFailure, SyncStatus } from './centre/SyncStatus'
 import { useCommandCenter } from './centre/useCommandCenter'
-import { useNow } from './useNow'
 
 interface CommandCenterViewProps {
   user: User

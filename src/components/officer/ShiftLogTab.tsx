@@ -14,7 +14,7 @@ import { SearchInput } from '../ui/SearchInput'
 import { TabGroup } from '../ui/TabGroup'
 import {
   computeShiftLogStats,
-  formatDuration,
+  formatLength,
   readSiteName,
   type ShiftLogFilter,
   selectShiftLogs,
@@ -128,7 +128,7 @@ function ShiftRow({ log }: { log: TimeLog }) {
       <div className="min-w-0 flex-1">
         {siteName && <p className="truncate text-sm font-semibold">{siteName}</p>}
         <p className="flex flex-wrap items-center gap-x-3 text-sm text-muted-foreground">
-          <span className="font-mono font-semibold text-foreground">{formatDuration(log)}</span>
+          <span className="font-mono font-semibold text-foreground">{formatLength(log)}</span>
           {log.metadata?.autoEnded === true && (
             <Badge size="sm" variant="warning">
               Auto

@@ -1,4 +1,5 @@
 import { Send } from 'lucide-react'
+import { EMAIL_PATTERN } from '../../utils/validation'
 import { Button } from '../ui/Button'
 import { Field } from '../ui/Field'
 import { Input } from '../ui/Input'
@@ -83,5 +84,5 @@ export function ReportEmailModal(props: ReportEmailModalProps) {
 }
 
 export function isRecipientEmail(address: string): boolean {
-  return /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(address)
+  return EMAIL_PATTERN.test(address)
 }

@@ -1,6 +1,7 @@
 import { ChevronLeft, ChevronRight, X } from 'lucide-react'
 import * as Primitive from 'radix-ui/dialog'
 import { type ReactNode, useEffect, useEffectEvent } from 'react'
+import { capitalize } from '../../utils/capitalize'
 import { IconButton } from './Button'
 import { MotionDiv } from './MotionDiv'
 import { FADE_MOTION } from './motionPresets'
@@ -82,8 +83,4 @@ export function Lightbox({ subject, onClose, onPrevious, onNext, children, capti
       </Primitive.Portal>
     </Primitive.Root>
   )
-}
-
-function capitalize(text: string): string {
-  return text.charAt(0).toUpperCase() + text.slice(1)
 }

@@ -1,5 +1,6 @@
 import { LogEntryType } from '../../types/log'
 import { ShiftEventType } from '../../types/shift'
+import { capitalize } from '../../utils/capitalize'
 import { displayFirstName } from '../../utils/formatters'
 import type { PatrolWork } from './patrolWork'
 import { useCheckInActions } from './useCheckInActions'
@@ -17,7 +18,7 @@ export function usePatrolActions(work: PatrolWork) {
   /** Rejects, after the officer was told, when the observation could be kept nowhere. */
   async function handleObservation(text: string, category: string): Promise<void> {
     const guardName = displayFirstName(work.user.name)
-    const label = category.charAt(0).toUpperCase() + category.slice(1)
+    const label = capitalize(category)
     const entry = {
       ...createEntry(LogEntryType.OBSERVATION, `[${label}] ${text}`),
       location: work.currentLocation ?? undefined,

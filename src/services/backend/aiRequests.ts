@@ -1,4 +1,5 @@
 import { createLogger } from '../../config/logger'
+import { capitalize } from '../../utils/capitalize'
 import { parseRetryAfter } from '../../utils/retryAfter'
 import { wait } from '../../utils/wait'
 import { withTimeout } from '../../utils/withTimeout'
@@ -62,7 +63,7 @@ export function requireAiAddress(): void {
 export async function askForText(body: object, label: string): Promise<string> {
   const { access_token: accessToken } = await getVerifiedSession()
   const { MAX_RETRIES } = GEMINI_RETRY_CONFIG
-  const name = label.charAt(0).toUpperCase() + label.slice(1)
+  const name = capitalize(label)
   let lastError: unknown = null
   for (let attempt = 0; attempt < MAX_RETRIES; attempt++) {
     const isLast = attempt === MAX_RETRIES - 1

@@ -1,9 +1,9 @@
 import { BatteryLow, BatteryMedium, ChevronRight, CircleStop, Clock, MessageSquare } from 'lucide-react'
 import { memo, type ReactNode } from 'react'
-import { HOUR_MS, MINUTE_MS } from '../../../config/constants'
 import { judgeExpiry } from '../../../services/credentialAlertService'
 import { type ActiveGuard, GuardStatus } from '../../../types/guard'
 import { classNames } from '../../../utils/classNames'
+import { formatDuration } from '../../../utils/formatDuration'
 import { Badge } from '../../ui/Badge'
 import { Button } from '../../ui/Button'
 import { GpsAccuracyBadge } from './GpsAccuracyBadge'
@@ -41,7 +41,9 @@ export const GuardRow = memo(function GuardRow(props: GuardRowProps) {
           <span className="flex flex-wrap items-center gap-x-2 text-sm text-muted-foreground">
             <span className="truncate">{assignedRoute || 'Unassigned'}</span>
             <span aria-hidden>•</span>
-            <span className="font-mono text-xs">{formatDuration(shiftStartTime)}</span>
+            <span className="font-mono text-xs">
+              {shiftStartTime ? formatDuration(Math.max(0, Date.now() - shiftStartTime)) : '--'}
+            </span>
             {currentLocation?.accuracy !== undefined && (
               <>
                 <span aria-hidden>•</span>
@@ -132,12 +134,4 @@ function describeCard(card: ActiveGuard['guardCard']): ReactNode {
   ) : (
     <span className="text-success">Valid</span>
   )
-}
-
-/** "1h 5m", "59m", "--" */
-function formatDuration(start: number | undefined): string {
-  if (!start) return '--'
-  const elapsedMs = Math.max(0, Date.now() - start)
-  const minutes = Math.floor((elapsedMs % HOUR_MS) / MINUTE_MS)
-  return elapsedMs >= HOUR_MS ? `${Math.floor(elapsedMs / HOUR_MS)}h ${minutes}m` : `${minutes}m`
 }

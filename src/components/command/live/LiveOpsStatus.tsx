@@ -1,7 +1,7 @@
 import { useConnectivity } from '../../../controllers/useConnectivity'
+import { useNow } from '../../../controllers/useNow'
 import { formatCountdown } from '../../../utils/formatCountdown'
 import { Badge, type BadgeVariant } from '../../ui/Badge'
-import { useNow } from '../useNow'
 import type { useLiveGuards } from './useLiveGuards'
 
 const TIME = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit', second: '2-digit' })

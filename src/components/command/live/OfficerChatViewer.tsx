@@ -6,6 +6,7 @@ import { CHAT_ENTRY_TYPES, fetchOfficerChat, type OfficerChatRow } from '../../.
 import { getChatImageUrls } from '../../../services/storageService'
 import { LogEntryType } from '../../../types/log'
 import { classNames } from '../../../utils/classNames'
+import { toTexts } from '../../../utils/toTexts'
 import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
 import { EmptyState } from '../../ui/EmptyState'
@@ -133,10 +134,10 @@ function Message({ message, officerName }: { message: OfficerChatRow; officerNam
 }
 
 function Pictures({ metadata }: { metadata: Record<string, unknown> }) {
-  const paths = readTexts(metadata.storagePaths)
+  const paths = toTexts(metadata.storagePaths)
   const pathKey = JSON.stringify(paths)
   const urls = useLoad(() => getChatImageUrls(JSON.parse(pathKey)), [pathKey])
-  const inline = readTexts(metadata.images).slice(0, MAX_INLINE_IMAGES)
+  const inline = toTexts(metadata.images).slice(0, MAX_INLINE_IMAGES)
   const look = 'max-h-[150px] max-w-[200px] rounded-lg border object-cover'
 
   if (paths.length > 0 && urls.status === 'loading') {
@@ -177,8 +178,4 @@ function Pictures({ metadata }: { metadata: Record<string, unknown> }) {
 /** All that is known of it. */
 function nameImage(index: number): string {
   return `Image ${index + 1}`
-}
-
-function readTexts(value: unknown): string[] {
-  return [value].flat().filter((text): text is string => typeof text === 'string' && text !== '')
 }

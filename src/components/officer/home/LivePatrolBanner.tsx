@@ -1,6 +1,6 @@
 import { Clock, Play, Radio } from 'lucide-react'
+import { useNow } from '../../../controllers/useNow'
 import { readTime } from '../../../utils/clock'
-import { useNow } from '../../command/useNow'
 import { Badge } from '../../ui/Badge'
 import { Button } from '../../ui/Button'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { TimeLog, TimeLogStatus } from '../../../types/user'
-import { computeShiftLogStats, formatDuration, selectShiftLogs } from './shiftLogStats'
+import { computeShiftLogStats, formatLength, selectShiftLogs } from './shiftLogStats'
 
 const NOW = new Date(2026, 2, 2, 12).getTime()
 const HOUR = 3_600_000
@@ -36,7 +36,7 @@ test('a week is seven times 24 hours, a month the one on the calendar', () => {
 test('hours without an end take nothing from the others', () => {
   const open = { ...makeLog('open', NOW - 4 * HOUR, 0), endTime: 0 }
   expect(computeShiftLogStats([open, makeLog('a', NOW - 9 * HOUR, 3)], NOW)).toMatchObject({ weekHours: '3.0' })
-  expect(formatDuration(open)).toBe('No end')
+  expect(formatLength(open)).toBe('No end')
 })
 
 test('the search reads dates and sites, and blanks find everything', () => {
@@ -47,5 +47,5 @@ test('the search reads dates and sites, and blanks find everything', () => {
   expect(find('ALL', 'mon, mar')).toEqual(['b'])
   expect(find('ALL', ' mon')).toEqual([])
   expect(find('PENDING', 'HARB')).toEqual(['a'])
-  expect(logs.map(formatDuration)).toEqual(['1h 0m', '45m'])
+  expect(logs.map(formatLength)).toEqual(['1h 0m', '45m'])
 })

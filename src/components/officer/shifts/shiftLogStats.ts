@@ -1,5 +1,6 @@
-import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../../config/constants'
+import { DAY_MS, HOUR_MS } from '../../../config/constants'
 import type { TimeLog, TimeLogStatus } from '../../../types/user'
+import { formatDuration } from '../../../utils/formatDuration'
 
 const WEEK_MS = 7 * DAY_MS
 
@@ -49,10 +50,6 @@ function formatSearchedDate(time: number): string {
   return new Date(time).toLocaleDateString('en-US', { weekday: 'short', month: 'short', day: 'numeric' })
 }
 
-/** "2h 5m", or "45m" for less than an hour. */
-export function formatDuration(log: TimeLog): string {
-  if (!log.endTime) return 'No end'
-  const minutes = Math.floor(readLength(log) / MINUTE_MS)
-  const hours = Math.floor(minutes / 60)
-  return hours > 0 ? `${hours}h ${minutes % 60}m` : `${minutes}m`
+export function formatLength(log: TimeLog): string {
+  return log.endTime ? formatDuration(readLength(log)) : 'No end'
 }

@@ -1,8 +1,9 @@
 import type { LogEntry } from '../../../types/log'
 import type { StorageBucket } from '../../../types/media'
+import { isStoragePath } from '../../../utils/storedPictures'
 import { SecureImage } from '../../media/SecureImage'
 import { MediaStrip, MediaTile } from '../../ui/MediaStrip'
-import { findFiles, isStoragePath, readMetadata } from './entryRules'
+import { findFiles, readMetadata } from './entryRules'
 import { type OpenedVideo, VideoThumb } from './VideoThumb'
 
 export interface OpenedImages {

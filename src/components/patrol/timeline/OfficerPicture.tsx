@@ -1,6 +1,6 @@
+import { isStoragePath } from '../../../utils/storedPictures'
 import { SecureImage } from '../../media/SecureImage'
 import { Avatar } from '../../ui/Avatar'
-import { isStoragePath } from './entryRules'
 
 /** `avatar` is a path in the store or an address. */
 export function OfficerPicture({ name, avatar }: { name: string; avatar?: string }) {

@@ -1,11 +1,11 @@
 import { Bell, Camera, CircleDot, MessageSquare, NotebookPen, ScanLine, ShieldAlert, Sparkles } from 'lucide-react'
 import { type ReactNode, useContext } from 'react'
 import type { LogEntry } from '../../../types/log'
+import { formatDuration } from '../../../utils/formatDuration'
 import { formatReportDate } from '../../../utils/reports/reportDateTime'
 import { ReportTimeZone, useReportTime } from '../../reports/reportTimeZone'
 import type { Icon } from '../../ui/icon'
 import { readMetadata } from './entryRules'
-import { formatDuration } from './timeWords'
 
 const DAY = { year: undefined, weekday: 'short', month: 'short' } as const
 

@@ -14,6 +14,7 @@ import {
   Wrench,
 } from 'lucide-react'
 import { type LogEntry, LogEntryType } from '../../../types/log'
+import { capitalize } from '../../../utils/capitalize'
 import { INCIDENT_CATEGORY_STYLES } from '../../command/incidents/incidentStyles'
 import type { Icon } from '../../ui/icon'
 import { type EntryKind, findFiles, findObservationCategory, isCheckIn, readMetadata } from './entryRules'
@@ -60,8 +61,4 @@ export function findHeading(entry: LogEntry, kind: EntryKind): EntryHeading | nu
     default:
       return isCheckIn(entry) ? { icon: MapPinCheck, text: 'Location Verified' } : null
   }
-}
-
-function capitalize(text: string): string {
-  return text.charAt(0).toUpperCase() + text.slice(1)
 }

@@ -1,6 +1,7 @@
 import { type LogEntry, LogEntryType, PatrolLogAction } from '../../../types/log'
 import type { StorageBucket } from '../../../types/media'
 import { displayFirstName, isContentFreeAiMessage } from '../../../utils/formatters'
+import { toTexts } from '../../../utils/toTexts'
 
 /** Who or what speaks in an entry. */
 export type EntryKind = 'patrolStart' | 'patrolEnd' | 'officer' | 'checkIn' | 'system' | 'assistant'
@@ -109,8 +110,6 @@ export interface EntryFiles {
 
 export function findFiles(entry: LogEntry): EntryFiles {
   const data = readMetadata(entry)
-  const toTexts = (value: unknown) =>
-    [value].flat().filter((text): text is string => typeof text === 'string' && text !== '')
   switch (entry.type) {
     case LogEntryType.INCIDENT:
       return { bucket: 'incidents', pictures: toTexts(data.photos), videos: toTexts(data.videos) }
@@ -125,10 +124,6 @@ export function findFiles(entry: LogEntry): EntryFiles {
     default:
       return { bucket: 'chat_media', pictures: [], videos: [] }
   }
-}
-
-export function isStoragePath(reference: string): boolean {
-  return reference !== '' && !/^(?:data:|http|blob:)/.test(reference)
 }
 
 /** Where a scan or check-in was made. */

@@ -2,7 +2,8 @@ import { useEffect } from 'react'
 import { prefetchSecureImages } from '../../../services/media/secureImageUrls'
 import { prefetchVideoPreviews } from '../../../services/storageService'
 import type { LogEntry } from '../../../types/log'
-import { type EntryFiles, findFiles, isStoragePath } from './entryRules'
+import { isStoragePath } from '../../../utils/storedPictures'
+import { type EntryFiles, findFiles } from './entryRules'
 
 /** Asks for the addresses of all shown files at once, not for each when it comes into sight. */
 export function useMediaPrefetch(logs: LogEntry[], avatar?: string): void {

@@ -5,6 +5,7 @@ import { useAuth } from '../../../providers/AuthProvider'
 import { useData } from '../../../providers/DataProvider'
 import { UserRole } from '../../../types/user'
 import { readFailureMessage } from '../../../utils/describeFailure'
+import { EMAIL_PATTERN } from '../../../utils/validation'
 import { Button } from '../../ui/Button'
 import { Field } from '../../ui/Field'
 import { Input } from '../../ui/Input'
@@ -13,7 +14,6 @@ import { Sheet } from '../../ui/Sheet'
 
 const logger = createLogger('PersonnelView')
 
-const EMAIL_PATTERN = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
 const CLOSING_DELAY_MS = 2000
 
 export interface InviteDraft {

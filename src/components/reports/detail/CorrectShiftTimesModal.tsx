@@ -1,8 +1,9 @@
 import { useContext, useState } from 'react'
-import { HOUR_MS } from '../../../config/constants'
+import { HOUR_MS, MINUTE_MS } from '../../../config/constants'
 import type { ShiftReport } from '../../../types/shiftReport'
 import { classNames } from '../../../utils/classNames'
 import { readTime } from '../../../utils/clock'
+import { formatDuration } from '../../../utils/formatDuration'
 import { parseDateTimeLocalValue, toDateTimeLocalValue } from '../../../utils/reports/dateTimeInput'
 import { formatReportDateTime } from '../../../utils/reports/reportDateTime'
 import { Button } from '../../ui/Button'
@@ -89,9 +90,9 @@ export function CorrectShiftTimesModal({ isOpen, onClose, report, onSave }: Corr
         {hours > 0 && (
           <p className="text-sm">
             New duration:{' '}
-            <strong className={classNames('font-mono', isChanged && 'text-warning')}>{formatDuration(hours)}</strong>
+            <strong className={classNames('font-mono', isChanged && 'text-warning')}>{formatHours(hours)}</strong>
             {isChanged && report.durationHours ? (
-              <span className="text-muted-foreground"> (was {formatDuration(report.durationHours)})</span>
+              <span className="text-muted-foreground"> (was {formatHours(report.durationHours)})</span>
             ) : null}
           </p>
         )}
@@ -139,8 +140,6 @@ function findProblem(start: number, end: number, isChanged: boolean): string | n
   return isChanged ? null : 'No changes made'
 }
 
-/** "7h 45m", "30m". */
-function formatDuration(hours: number): string {
-  const minutes = Math.round(hours * 60)
-  return minutes < 60 ? `${minutes}m` : `${Math.floor(minutes / 60)}h ${minutes % 60}m`
+function formatHours(hours: number): string {
+  return formatDuration(Math.round(hours * 60) * MINUTE_MS)
 }

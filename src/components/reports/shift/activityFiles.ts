@@ -1,4 +1,5 @@
 import type { LogEntry } from '../../../types/log'
+import { toTexts } from '../../../utils/toTexts'
 
 /** Pictures are paths in storage, addresses or whole pictures; videos are paths. */
 export function findActivityFiles({ type, metadata = {} }: LogEntry): { pictures: string[]; videos: string[] } {
@@ -7,8 +8,4 @@ export function findActivityFiles({ type, metadata = {} }: LogEntry): { pictures
   const { storagePaths, storagePath, images, image, imageUrl, imageBase64, videoStoragePaths } = metadata
   const sources = [storagePaths, storagePath, images, image, imageUrl, imageBase64].map(toTexts)
   return { pictures: sources.find(({ length }) => length > 0) ?? [], videos: toTexts(videoStoragePaths) }
-}
-
-function toTexts(value: unknown): string[] {
-  return [value].flat().filter((text): text is string => typeof text === 'string' && text !== '')
 }

@@ -1,8 +1,7 @@
 import { useState } from 'react'
 import { useAction } from '../../../controllers/useAction'
 import type { ScheduledReport, ScheduledReportInput } from '../../../types/scheduledReport'
-
-const ADDRESS = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
+import { EMAIL_PATTERN } from '../../../utils/validation'
 
 export type ReportForm = Required<Omit<ScheduledReportInput, 'isActive'>>
 
@@ -29,7 +28,7 @@ export function useReportEditor(
     save: save.run,
     addRecipient() {
       const added = address.trim().toLowerCase()
-      if (!ADDRESS.test(added) || form.recipients.includes(added)) return
+      if (!EMAIL_PATTERN.test(added) || form.recipients.includes(added)) return
       change({ recipients: [...form.recipients, added] })
       setAddress('')
     },

@@ -1,0 +1,4 @@
+/** Metadata are free: a single text may stand where a list belongs. */
+export function toTexts(value: unknown): string[] {
+  return [value].flat().filter((text): text is string => typeof text === 'string' && text !== '')
+}
