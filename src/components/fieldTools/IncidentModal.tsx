@@ -2,6 +2,7 @@ import { Check, LoaderCircle, Mic, Send, Square } from 'lucide-react'
 import { useState } from 'react'
 import type { IncidentCategory } from '../../types/log'
 import { classNames } from '../../utils/classNames'
+import { countOf } from '../../utils/countOf'
 import { formatDistance } from '../../utils/distance'
 import { INCIDENT_CATEGORY_STYLES } from '../command/incidents/incidentStyles'
 import { Button } from '../ui/Button'
@@ -142,7 +143,7 @@ function OpenIncidentReport(props: Omit<IncidentModalProps, 'isOpen'>) {
 
 /** Says that it is reported only once it is. */
 function SubmittedNote({ isLoading, fileCount }: { isLoading: boolean; fileCount: number }) {
-  const files = fileCount > 0 && `${fileCount} ${fileCount === 1 ? 'file' : 'files'} attached`
+  const files = fileCount > 0 && `${countOf(fileCount, 'file')} attached`
   return (
     <div role="status" className="grid min-h-75 place-items-center content-center gap-3 text-center">
       {isLoading ? (

@@ -41,7 +41,7 @@ export function ProfileCard({ organization }: Pick<OrganizationDetail, 'organiza
 export function UsersCard({ detail }: { detail: OrganizationDetail }) {
   const { users, userTotal, usersTruncated } = detail
   return (
-    <PeopleOrPlaces
+    <ListCard
       title={`Users (${userTotal})`}
       note={
         usersTruncated && `Showing the ${users.length} most recent users. Full tenant directories stay server-bounded.`
@@ -61,14 +61,14 @@ export function UsersCard({ detail }: { detail: OrganizationDetail }) {
           }
         />
       ))}
-    </PeopleOrPlaces>
+    </ListCard>
   )
 }
 
 export function SitesCard({ detail }: { detail: OrganizationDetail }) {
   const { sites, siteTotal, sitesTruncated } = detail
   return (
-    <PeopleOrPlaces
+    <ListCard
       title={`Sites (${siteTotal})`}
       note={sitesTruncated && `Showing the ${sites.length} most recent sites. Full site lists stay server-bounded.`}
       empty="No sites"
@@ -76,25 +76,25 @@ export function SitesCard({ detail }: { detail: OrganizationDetail }) {
       {sites.map(({ id, name, address }) => (
         <ListRow key={id} title={name} description={address} />
       ))}
-    </PeopleOrPlaces>
+    </ListCard>
   )
 }
 
 export function ActivityCard({ detail }: { detail: OrganizationDetail }) {
   return (
-    <PeopleOrPlaces title="Recent Activity" empty="No recent activity">
+    <ListCard title="Recent Activity" empty="No recent activity">
       {detail.recentLogs.slice(0, MAX_ENTRIES).map(({ id, type, content, created_at }) => (
         <Entry key={id} mark={type} time={created_at}>
           {content}
         </Entry>
       ))}
-    </PeopleOrPlaces>
+    </ListCard>
   )
 }
 
 export function AuditCard({ detail }: { detail: OrganizationDetail }) {
   return (
-    <PeopleOrPlaces title="Audit Trail" empty="No audit logs">
+    <ListCard title="Audit Trail" empty="No audit logs">
       {detail.auditLogs
         .slice(0, MAX_ENTRIES)
         .map(({ id, action, resource_name, resource_type, actor_email, created_at }) => (
@@ -102,7 +102,7 @@ export function AuditCard({ detail }: { detail: OrganizationDetail }) {
             {resource_name || resource_type || 'System action'}
           </Entry>
         ))}
-    </PeopleOrPlaces>
+    </ListCard>
   )
 }
 
@@ -114,7 +114,7 @@ interface ListCardProps {
   children: ReactNode[]
 }
 
-function PeopleOrPlaces({ title, note, empty, children }: ListCardProps) {
+function ListCard({ title, note, empty, children }: ListCardProps) {
   return (
     <Card title={title} isFlush>
       {note && <p className="border-b px-4 py-2 text-sm text-muted-foreground sm:px-5">{note}</p>}

@@ -4,6 +4,7 @@ import { usePatrol } from '../../providers/PatrolProvider'
 import { useToast } from '../../providers/ToastProvider'
 import type { IncidentSubmission } from '../../types/patrolEntry'
 import type { Site } from '../../types/site'
+import { countOf } from '../../utils/countOf'
 import { lazyWithRetryNamed } from '../shell/lazyWithRetry'
 
 const IncidentModal = lazyWithRetryNamed(() => import('../fieldTools/IncidentModal'), 'IncidentModal')
@@ -44,8 +45,8 @@ export function PatrolDialogs({ view, userId, site, shiftStartTime, endShift }: 
     await view.handleIncidentSubmit(incident)
     const { category, photos, waitingFiles = [] } = incident
     const photoCount = photos.length + waitingFiles.filter((file) => typeof file === 'string').length
-    const count = photoCount && ` with ${photoCount} ${photoCount === 1 ? 'photo' : 'photos'}`
-    toast.success('Incident Reported', `${category} incident logged${count || ''}.`)
+    const count = photoCount > 0 ? ` with ${countOf(photoCount, 'photo')}` : ''
+    toast.success('Incident Reported', `${category} incident logged${count}.`)
   }
 
   return (

@@ -2,6 +2,7 @@ import { CircleCheck, CircleDashed, MapPin, Nfc, QrCode, ScanLine, TriangleAlert
 import { memo } from 'react'
 import type { CheckpointVisits, ReportCheckpointScan } from '../../types/structuredReport'
 import { classNames } from '../../utils/classNames'
+import { countOf } from '../../utils/countOf'
 import { listMissedCheckpoints } from '../../utils/reports/patrolRounds'
 import { Badge, type BadgeVariant } from '../ui/Badge'
 import type { Icon } from '../ui/icon'
@@ -40,7 +41,7 @@ export const CheckpointLogSection = memo(function CheckpointLogSection(props: Ch
         <p className="mt-4 flex items-center gap-2 rounded-xl bg-warning/10 px-4 py-3 text-sm font-medium text-warning [print-color-adjust:exact]">
           <TriangleAlert className="size-4 shrink-0" />
           <span className="wrap-anywhere">
-            {missing} checkpoint{missing > 1 && 's'} not scanned during this shift
+            {countOf(missing, 'checkpoint')} not scanned during this shift
             {missedNames.length > 0 && `: ${missedNames.join(', ')}`}
           </span>
         </p>
@@ -62,7 +63,7 @@ function VisitsRow({ checkpoint: { name, scanMethod, rounds } }: { checkpoint: C
           {label}
         </Badge>
         <span className={classNames('w-14 text-right text-sm', count === 0 && 'font-semibold text-warning')}>
-          {count === 0 ? 'Missed' : `${count} ${count === 1 ? 'visit' : 'visits'}`}
+          {count === 0 ? 'Missed' : countOf(count, 'visit')}
         </span>
       </div>
       {count > 0 && (

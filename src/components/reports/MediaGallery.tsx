@@ -2,6 +2,7 @@ import { Images } from 'lucide-react'
 import { memo, useState } from 'react'
 import type { ReportMediaItem } from '../../types/reportMedia'
 import { classNames } from '../../utils/classNames'
+import { countOf } from '../../utils/countOf'
 import { MediaThumbnail } from './MediaThumbnail'
 import { LightboxModal } from './ReportMediaViewer'
 import { SectionCard } from './SectionCard'
@@ -42,7 +43,7 @@ export const MediaGallery = memo(function MediaGallery({ media = [], inline = fa
         <SectionCard title="Media & Evidence" icon={Images} collapsible>
           {grid}
           <p className="mt-4 text-sm text-muted-foreground">
-            {media.length} {media.length === 1 ? 'item' : 'items'}
+            {countOf(media.length, 'item')}
             <span className="print:hidden">
               {' '}
               • Click to {media.some(({ isVideo }) => isVideo) ? 'view' : 'enlarge'}

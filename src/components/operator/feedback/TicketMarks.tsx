@@ -45,5 +45,5 @@ export function TicketRatingStars({ rating }: { rating?: number }) {
 }
 
 export function formatTicketAge(time: number): string {
-  return formatAge(time, { formatDate: (date) => date.toLocaleDateString() })
+  return formatAge(time)
 }

@@ -1,6 +1,7 @@
 import { Bell, Camera, CircleDot, MessageSquare, NotebookPen, ScanLine, ShieldAlert, Sparkles } from 'lucide-react'
 import { type ReactNode, useContext } from 'react'
 import type { LogEntry } from '../../../types/log'
+import { countOf } from '../../../utils/countOf'
 import { formatDuration } from '../../../utils/formatDuration'
 import { formatReportDate } from '../../../utils/reports/reportDateTime'
 import { ReportTimeZone, useReportTime } from '../../reports/reportTimeZone'
@@ -81,9 +82,7 @@ export function PatrolSummaryFacts({ entry }: { entry: LogEntry }) {
       </dl>
       {eventCount > 0 && (
         <>
-          <p className="text-muted-foreground">
-            {eventCount} {eventCount === 1 ? 'event' : 'events'} logged
-          </p>
+          <p className="text-muted-foreground">{countOf(eventCount, 'event')} logged</p>
           <ul className="space-y-1">
             {details.map(({ type, timestamp, content }) => {
               const { icon: DetailIcon, label } = DETAIL_LOOKS[type] ?? { icon: CircleDot, label: type }

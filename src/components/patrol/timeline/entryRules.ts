@@ -1,5 +1,6 @@
 import { type LogEntry, LogEntryType, PatrolLogAction } from '../../../types/log'
 import type { StorageBucket } from '../../../types/media'
+import { countOf } from '../../../utils/countOf'
 import { displayFirstName, isContentFreeAiMessage } from '../../../utils/formatters'
 import { toTexts } from '../../../utils/toTexts'
 
@@ -83,7 +84,7 @@ function describeEmptyEntry(entry: LogEntry): string {
   if (entry.type !== LogEntryType.PATROL_SUMMARY) return 'No additional details available.'
   const { patrolEventCount } = readMetadata(entry)
   if (typeof patrolEventCount !== 'number') return 'Patrol completed. No significant events reported.'
-  return `Patrol completed. ${patrolEventCount} ${patrolEventCount === 1 ? 'event' : 'events'} logged.`
+  return `Patrol completed. ${countOf(patrolEventCount, 'event')} logged.`
 }
 
 /** The leading tag as it is stored, with the blanks after it, and the note itself. */

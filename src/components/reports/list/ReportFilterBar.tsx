@@ -55,14 +55,14 @@ export function ReportFilterBar({ filters, siteNames, officerNames }: ReportFilt
         {...select}
         title="Site"
         value={fields.site}
-        options={[{ value: ALL, label: 'All Sites' }, ...toOptions(siteNames)]}
+        options={[{ value: ALL, label: 'All Sites' }, ...nameOptions(siteNames)]}
         onChange={({ target }) => change({ site: target.value })}
       />
       <Select
         {...select}
         title="Officer"
         value={fields.officer}
-        options={[{ value: ALL, label: 'All Officers' }, ...toOptions(officerNames)]}
+        options={[{ value: ALL, label: 'All Officers' }, ...nameOptions(officerNames)]}
         onChange={({ target }) => change({ officer: target.value })}
       />
       <div className="flex w-full flex-wrap items-center gap-1">
@@ -82,6 +82,6 @@ export function ReportFilterBar({ filters, siteNames, officerNames }: ReportFilt
   )
 }
 
-function toOptions(names: string[]) {
+function nameOptions(names: string[]) {
   return names.map((name) => ({ value: name, label: name }))
 }

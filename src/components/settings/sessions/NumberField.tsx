@@ -1,5 +1,4 @@
-import { useState } from 'react'
-import { Input } from '../../ui/Input'
+import { NumberInput } from '../../ui/NumberInput'
 
 interface NumberFieldProps {
   label: string
@@ -11,20 +10,13 @@ interface NumberFieldProps {
   onChange: (value: number) => void
 }
 
-/** Holds what is typed while it has the focus; the value itself never leaves its range. */
+/** A number that never leaves its range, whatever is typed. */
 export function NumberField({ label, value, min, max, fallback, onChange }: NumberFieldProps) {
-  const [typed, setTyped] = useState<string | null>(null)
   return (
-    <Input
+    <NumberInput
       aria-label={label}
-      inputMode="numeric"
-      value={typed ?? String(value)}
-      onChange={({ target }) => {
-        setTyped(target.value)
-        const number = Number.parseInt(target.value, 10) || fallback
-        onChange(Math.min(max, Math.max(min, number)))
-      }}
-      onBlur={() => setTyped(null)}
+      value={value}
+      onChange={(typed) => onChange(Math.min(max, Math.max(min, Math.trunc(typed) || fallback)))}
       className="w-28 text-right font-mono"
     />
   )

@@ -77,5 +77,5 @@ function SessionRow({ session, isOwn, onEnd }: SessionRowProps) {
 }
 
 function formatSessionActivity(time: number): string {
-  return formatAge(time, { justNow: 'Active now', maxDays: 1, formatDate: (date) => date.toLocaleDateString() })
+  return formatAge(time, { justNow: 'Active now', maxDays: 1 })
 }
