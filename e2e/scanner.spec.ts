@@ -30,6 +30,13 @@ test.use({
   },
 })
 
+/** Officers carry phones that stay at iOS 16. */
+test.beforeEach(({ page }) =>
+  page.addInitScript(() => {
+    Reflect.deleteProperty(URL, 'canParse')
+    Reflect.deleteProperty(Response, 'json')
+  }),
+)
 test.afterAll(() => rmSync(FILM, { force: true }))
 
 async function open(page: Page, kinds: string) {

@@ -1,6 +1,7 @@
 /** What administrators see of their alerts. */
 import { type AdminAlert, AdminAlertType } from '../types/alert'
 import { IncidentCategory } from '../types/log'
+import { parseUrl } from './parseUrl'
 import { getWebAppUrl } from './webAppUrl'
 
 /** Besides them, alerts named after an incident's category. */
@@ -41,8 +42,9 @@ export function findAlertPath({ metadata }: AdminAlert): string | null {
   if (typeof incidentId === 'string' && incidentId) {
     return `/dashboard?incident=${encodeURIComponent(incidentId)}#/incidents`
   }
-  if (typeof actionUrl !== 'string' || !URL.canParse(actionUrl, location.origin)) return null
-  const { origin, pathname, search, hash } = new URL(actionUrl, location.origin)
+  const url = typeof actionUrl === 'string' && parseUrl(actionUrl, location.origin)
+  if (!url) return null
+  const { origin, pathname, search, hash } = url
   const isOurs = origin === location.origin || getWebAppUrl()?.startsWith(origin)
   return isOurs && /^\/dashboard(\/|$)/.test(pathname) ? pathname + search + hash : null
 }

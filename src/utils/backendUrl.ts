@@ -1,5 +1,6 @@
 import { BACKEND_PROJECT_HOST_SUFFIX, PRODUCT_WEB_DOMAIN } from '../config/buildSettings'
 import { createLogger } from '../config/logger'
+import { parseUrl } from './parseUrl'
 
 const logger = createLogger('Supabase')
 
@@ -26,15 +27,6 @@ export function normalizeBackendUrl(backendUrl: string, anonKey: string): string
     return `https://${ownHost}`
   }
   return url.origin
-}
-
-/** `URL.canParse` is missing on phones that stay at iOS 16 or Android 7, where the app would not start. */
-function parseUrl(text: string): URL | null {
-  try {
-    return new URL(text)
-  } catch {
-    return null
-  }
 }
 
 /** The project that an anonymous key belongs to; null when the key names none or cannot be read. */

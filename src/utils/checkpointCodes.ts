@@ -1,5 +1,6 @@
 /** What the labels and tags of checkpoints say. Printed ones hang for years: whatever was read once is read for good. */
 import { createLogger } from '../config/logger'
+import { parseUrl } from './parseUrl'
 
 const logger = createLogger('ScannerModal')
 
@@ -59,8 +60,9 @@ function isLink(text: string): boolean {
 
 /** Any host will do: agencies move to other addresses, their labels stay. */
 function readLink(text: string): { id: string | null; host: string } | null {
-  if (!URL.canParse(text)) return null
-  const { searchParams, pathname, hostname } = new URL(text)
+  const url = parseUrl(text)
+  if (!url) return null
+  const { searchParams, pathname, hostname } = url
   const inPath = /\/(?:checkpoint|scan)\/([\w-]+)/.exec(pathname)?.[1]
   return { id: searchParams.get('cp') || inPath || null, host: hostname }
 }

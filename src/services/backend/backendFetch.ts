@@ -48,7 +48,8 @@ function notePause(answer: Response): void {
  */
 async function leaveOutSessionEnd(answer: Response): Promise<Response> {
   const { expires_at: _, ...session } = await answer.json()
-  return Response.json(session, { status: answer.status })
+  // `Response.json` is missing on phones that stay at iOS 16.
+  return new Response(JSON.stringify(session), { headers: { 'Content-Type': 'application/json' } })
 }
 
 /**
