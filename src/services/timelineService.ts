@@ -89,7 +89,16 @@ export async function fetchGuardLogs(
 export async function fetchWholeShift(userId: string, shiftStart: number, shiftEnd: number): Promise<LogEntry[]> {
   const window = { from: shiftStart - WINDOW_MARGIN_MS, to: shiftEnd + WINDOW_MARGIN_MS }
   if (!backendClient) return readMockTimeline(userId, window)
-  const client = backendClient
+  return readWholeTimeline(userId, buildGuardConversationId(userId, shiftStart), window)
+}
+
+/** The same of a shift that still runs. */
+export function fetchShiftTimeline(userId: string, conversationId: string, from: number): Promise<LogEntry[]> {
+  return readWholeTimeline(userId, conversationId, { from })
+}
+
+async function readWholeTimeline(userId: string, conversationId: string, window: TimeWindow): Promise<LogEntry[]> {
+  const client = requireBackendClient()
   const [entryRows, chatRows] = await Promise.all([
     readAllPages<LogEntryRow>(ROWS_PER_READ, (first, last) =>
       within(client.from('log_entries').select(ENTRY_COLUMNS).eq('user_id', userId), 'timestamp', window)
@@ -99,10 +108,7 @@ export async function fetchWholeShift(userId: string, shiftStart: number, shiftE
     ),
     readAllPages<ChatRow>(ROWS_PER_READ, (first, last) =>
       within(
-        client
-          .from('guard_chat_history')
-          .select(CHAT_COLUMNS)
-          .eq('conversation_id', buildGuardConversationId(userId, shiftStart)),
+        client.from('guard_chat_history').select(CHAT_COLUMNS).eq('conversation_id', conversationId),
         'created_at',
         window,
       )
@@ -113,34 +119,6 @@ export async function fetchWholeShift(userId: string, shiftStart: number, shiftE
   const entries = entryRows.map(mapLogEntryRow)
   const chatLines = chatRows.map(mapChatRow).filter((line) => !isChatEcho(line, entries))
   return [...entries, ...chatLines].sort(compareEntries)
-}
-
-/** All that belongs to a shift since `from`, however long the night was. Throws when a part of it cannot be read. */
-export async function fetchShiftTimeline(userId: string, conversationId: string, from: number): Promise<LogEntry[]> {
-  const client = requireBackendClient()
-  const since = new Date(from).toISOString()
-  const newestFirst = { ascending: false }
-  const [entries, chatLines] = await Promise.all([
-    readAllPages<LogEntryRow>(MAX_TIMELINE_ENTRIES, (first, last) =>
-      client
-        .from('log_entries')
-        .select(ENTRY_COLUMNS)
-        .eq('user_id', userId)
-        .gte('timestamp', since)
-        .order('timestamp', newestFirst)
-        .order('id')
-        .range(first, last),
-    ),
-    readAllPages<ChatRow>(MAX_TIMELINE_ENTRIES, (first, last) =>
-      client
-        .from('guard_chat_history')
-        .select(CHAT_COLUMNS)
-        .eq('conversation_id', conversationId)
-        .order('seq', newestFirst)
-        .range(first, last),
-    ),
-  ])
-  return [...entries.map(mapLogEntryRow), ...chatLines.map(mapChatRow)]
 }
 
 function isPriorityEntry({ type, metadata }: LogEntry): boolean {

@@ -50,6 +50,17 @@ it('has the whole night, and the newest fifty at once after a reload', async () 
   expect(readContents(await openTimeline(50)).at(-1)).toBe('Entry 600')
 })
 
+it('leaves out the patrol before, also on a phone that has nothing of this one', async () => {
+  const patrolStart = shiftStart
+  for (const start of [patrolStart - 90 * MINUTE, patrolStart]) {
+    shiftStart = start
+    await addEntries(1, 'Patrol Started')
+    await addEntries(2, `Entry of ${start}`)
+  }
+  const timeline = await openTimeline(3)
+  expect(readContents(timeline).at(-1)).toBe(`Entry of ${patrolStart} 2`)
+})
+
 it('follows what others write, until the patrol ends', async () => {
   const timeline = await openTimeline(0)
   // The channel needs a moment to open.
