@@ -9,15 +9,15 @@ interface MirroredEntry {
   expiresAt: number
 }
 
-// A full or switched-off storage only means that there is no copy.
-
 export function writeMirror(key: string, data: unknown, lifeMs: number): void {
   if (!isMirrored(key)) return
   const timestamp = Date.now()
   const entry: MirroredEntry = { data, timestamp, expiresAt: timestamp + lifeMs }
   try {
     sessionStorage.setItem(SESSION_CACHE_PREFIX + key, JSON.stringify(entry))
-  } catch {}
+  } catch {
+    // A full storage only means that there is no copy.
+  }
 }
 
 /** The copy, or null when there is none or it has expired. */
@@ -36,17 +36,13 @@ export function readMirror(key: string): unknown {
 }
 
 export function removeMirror(key: string): void {
-  try {
-    sessionStorage.removeItem(SESSION_CACHE_PREFIX + key)
-  } catch {}
+  sessionStorage.removeItem(SESSION_CACHE_PREFIX + key)
 }
 
 export function clearMirror(prefix = ''): void {
-  try {
-    for (const key of Object.keys(sessionStorage)) {
-      if (key.startsWith(SESSION_CACHE_PREFIX + prefix)) sessionStorage.removeItem(key)
-    }
-  } catch {}
+  for (const key of Object.keys(sessionStorage)) {
+    if (key.startsWith(SESSION_CACHE_PREFIX + prefix)) sessionStorage.removeItem(key)
+  }
 }
 
 function isMirrored(key: string): boolean {

@@ -1,5 +1,6 @@
 /** Which overdue checkpoints of a shift have been reported how urgently: kept on the device, so that a reload repeats none. */
 import { createLogger } from '../config/logger'
+import { readStoredJson } from '../utils/readStoredJson'
 
 const logger = createLogger('CheckpointMonitor')
 
@@ -9,25 +10,27 @@ const START_TOLERANCE_MS = 1000
 /** From 1 to 3, by checkpoint id. */
 export type AlertLevels = Map<string, number>
 
+interface StoredLevels {
+  shiftStartTime: number
+  alerts: Record<string, number>
+  updatedAt: number
+}
+
 const storageKey = (userId: string) => `tq_checkpoint_alerts:${userId}`
 
 export function readAlertLevels(userId: string, shiftStartTime: number): AlertLevels {
-  try {
-    const stored = JSON.parse(localStorage.getItem(storageKey(userId)) ?? 'null')
-    if (!stored) return new Map()
-    if (Math.abs(stored.shiftStartTime - shiftStartTime) <= START_TOLERANCE_MS) {
-      return new Map(Object.entries(stored.alerts ?? {}) as [string, number][])
-    }
-    logger.info('Ignoring stale checkpoint alert state from different shift')
-    localStorage.removeItem(storageKey(userId))
-  } catch (error) {
-    logger.warn('Failed to read checkpoint alert state:', error)
+  const stored = readStoredJson<StoredLevels | null>(storageKey(userId), null)
+  if (!stored) return new Map()
+  if (Math.abs(stored.shiftStartTime - shiftStartTime) <= START_TOLERANCE_MS) {
+    return new Map(Object.entries(stored.alerts))
   }
+  logger.info('Ignoring stale checkpoint alert state from different shift')
+  localStorage.removeItem(storageKey(userId))
   return new Map()
 }
 
 export function saveAlertLevels(userId: string, shiftStartTime: number, levels: AlertLevels): void {
-  const state = { shiftStartTime, alerts: Object.fromEntries(levels), updatedAt: Date.now() }
+  const state: StoredLevels = { shiftStartTime, alerts: Object.fromEntries(levels), updatedAt: Date.now() }
   try {
     localStorage.setItem(storageKey(userId), JSON.stringify(state))
   } catch (error) {
@@ -36,9 +39,5 @@ export function saveAlertLevels(userId: string, shiftStartTime: number, levels: 
 }
 
 export function clearCheckpointAlertState(userId: string): void {
-  try {
-    localStorage.removeItem(storageKey(userId))
-  } catch (error) {
-    logger.warn('Failed to clear checkpoint alert state:', error)
-  }
+  localStorage.removeItem(storageKey(userId))
 }

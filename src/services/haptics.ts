@@ -1,5 +1,6 @@
 import { createLogger } from '../config/logger'
 import { isNativeApp } from '../utils/deviceDetection'
+import { readStoredJson } from '../utils/readStoredJson'
 import { playTone, type Tone } from './toneSynth'
 
 const audioLogger = createLogger('AudioAlerts')
@@ -120,10 +121,7 @@ function vibrate(pattern: number[]): void {
 }
 
 function readAudioPrefs(): AudioPrefs {
-  let stored: Partial<Record<keyof AudioPrefs, unknown>> | null = null
-  try {
-    stored = JSON.parse(localStorage.getItem(AUDIO_PREFS_KEY) ?? 'null')
-  } catch {}
+  const stored = readStoredJson<Partial<Record<keyof AudioPrefs, unknown>> | null>(AUDIO_PREFS_KEY, null)
   const { volume, muted } = stored ?? {}
   return {
     volume: typeof volume === 'number' ? Math.min(1, Math.max(0, volume)) : 0.7,
@@ -132,10 +130,7 @@ function readAudioPrefs(): AudioPrefs {
 }
 
 function readHapticsEnabled(): boolean {
-  let stored: string | null = null
-  try {
-    stored = localStorage.getItem(HAPTICS_ENABLED_KEY)
-  } catch {}
+  const stored = localStorage.getItem(HAPTICS_ENABLED_KEY)
   return stored === null ? isNativeApp() : stored !== 'false'
 }
 

@@ -52,7 +52,7 @@ export class PatrolStore {
     this.state = {
       activeSite: readSite(),
       shiftStartTime: readStartTime(),
-      shiftId: read(STORAGE_KEYS.SHIFT_ID) || null,
+      shiftId: localStorage.getItem(STORAGE_KEYS.SHIFT_ID),
       isStartingPatrol: false,
       isEndingShift: false,
       isSessionRestored: false,
@@ -71,7 +71,8 @@ export class PatrolStore {
     this.state = { ...before, ...changes }
     const { activeSite, shiftStartTime, shiftId } = this.state
     if (activeSite !== before.activeSite) keep(STORAGE_KEYS.ACTIVE_SITE, activeSite && JSON.stringify(activeSite))
-    if (shiftStartTime !== before.shiftStartTime) keep(STORAGE_KEYS.START_TIME, shiftStartTime && `${shiftStartTime}`)
+    if (shiftStartTime !== before.shiftStartTime)
+      keep(STORAGE_KEYS.START_TIME, shiftStartTime ? String(shiftStartTime) : null)
     if (shiftId !== before.shiftId) keep(STORAGE_KEYS.SHIFT_ID, shiftId)
     for (const listener of this.listeners) listener()
   }
@@ -110,7 +111,7 @@ export function keepLaterScans(site: Site, known: Site): Site {
 }
 
 function readSite(): Site | null {
-  const text = read(STORAGE_KEYS.ACTIVE_SITE)
+  const text = localStorage.getItem(STORAGE_KEYS.ACTIVE_SITE)
   if (text === null) return null
   try {
     const site = JSON.parse(text)
@@ -123,7 +124,7 @@ function readSite(): Site | null {
 }
 
 function readStartTime(): number | null {
-  const text = read(STORAGE_KEYS.START_TIME)
+  const text = localStorage.getItem(STORAGE_KEYS.START_TIME)
   if (text === null) return null
   const time = Number.parseInt(text, 10)
   if (time >= EARLIEST_START && time <= readTime() + MINUTE_MS) return time
@@ -131,16 +132,8 @@ function readStartTime(): number | null {
   return null
 }
 
-function read(key: string): string | null {
-  try {
-    return localStorage.getItem(key)
-  } catch {
-    return null
-  }
-}
-
 /** Without room on the device the patrol goes on; after a reload the backend tells of it. */
-function keep(key: string, value: string | null | 0): void {
+function keep(key: string, value: string | null): void {
   try {
     if (value) localStorage.setItem(key, value)
     else localStorage.removeItem(key)
