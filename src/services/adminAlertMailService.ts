@@ -13,7 +13,8 @@ import { withTimeout } from '../utils/withTimeout'
 import { sendAdminAlertPush } from './adminAlertService'
 import { ONCE_BY_ID, readAnswer, retryChange, toBackendError } from './backend/backendAnswers'
 import { getVerifiedSession } from './backend/deviceSession'
-import { BACKEND_URL, backendClient } from './backendClient'
+import { postToFunction } from './backend/functionCalls'
+import { backendClient, requireBackendClient } from './backendClient'
 
 const logger = createLogger('GeminiService')
 
@@ -66,7 +67,7 @@ export async function alertAdministrators(
   id = chooseAlertId(options),
 ): Promise<void> {
   logger.warn(`[Admin Alert] ${type}: ${details}`)
-  if (!BACKEND_URL || !backendClient) return
+  if (!backendClient) return
   const failures: unknown[] = []
   const { access_token: accessToken } = await getVerifiedSession()
   const { organizationId, guardName } = await completeOfficer(officerId, options, failures)
@@ -126,7 +127,7 @@ async function completeOfficer(officerId: string, { organizationId, guardName }:
   if (organizationId && guardName) return { organizationId, guardName }
   const profile = await readOrLog<{ organization_id: string | null; name: string | null }>(
     'Failed to get user profile for alert:',
-    backendClient?.from('profiles').select('organization_id, name').eq('id', officerId).retry(false).single(),
+    requireBackendClient().from('profiles').select('organization_id, name').eq('id', officerId).retry(false).single(),
     failures,
   )
   return {
@@ -138,8 +139,8 @@ async function completeOfficer(officerId: string, { organizationId, guardName }:
 async function readAdminEmails(organizationId: string, failures: unknown[]): Promise<string[]> {
   const members = await readOrLog<AdminRow[]>(
     'Failed to fetch admins for notification:',
-    backendClient
-      ?.from('profiles')
+    requireBackendClient()
+      .from('profiles')
       .select('email, role, is_super_admin, settings')
       .eq('organization_id', organizationId)
       // Whoever was removed must hear no more of the agency's incidents.
@@ -157,13 +158,8 @@ async function readAdminEmails(organizationId: string, failures: unknown[]): Pro
 async function postMail(id: string, mail: SendEmailRequest & { to: string[] }, accessToken: string): Promise<void> {
   mailedIds.add(id)
   try {
-    const request = {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${accessToken}` },
-      body: JSON.stringify(mail),
-    }
     await retryChange(async () => {
-      const { ok, status } = await fetch(`${BACKEND_URL}/functions/v1/send-email`, request)
+      const { ok, status } = await postToFunction('send-email', mail, accessToken)
       if (!ok) throw toBackendError({ message: 'The email was refused' }, status)
     })
     logger.info(`Alert email sent to ${mail.to.length} admin(s)`)
@@ -175,10 +171,9 @@ async function postMail(id: string, mail: SendEmailRequest & { to: string[] }, a
 
 async function readOrLog<Result>(
   text: string,
-  request: Parameters<typeof readAnswer>[0] | undefined,
+  request: Parameters<typeof readAnswer>[0],
   failures: unknown[],
 ): Promise<Result | null> {
-  if (!request) return null
   try {
     return await readAnswer<Result>(request)
   } catch (error) {

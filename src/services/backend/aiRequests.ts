@@ -5,6 +5,7 @@ import { wait } from '../../utils/wait'
 import { withTimeout } from '../../utils/withTimeout'
 import { BACKEND_URL } from '../backendClient'
 import { getVerifiedSession } from './deviceSession'
+import { postToFunction } from './functionCalls'
 
 const logger = createLogger('GeminiService')
 
@@ -31,13 +32,7 @@ export class AiRequestError extends Error {
 
 /** One request to the AI function, as the person of the verified session. */
 export async function postToAi(accessToken: string, body: object, signal?: AbortSignal): Promise<Response> {
-  const send = (ownSignal: AbortSignal) =>
-    fetch(`${BACKEND_URL}/functions/v1/gemini-api`, {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${accessToken}` },
-      body: JSON.stringify(body),
-      signal: ownSignal,
-    })
+  const send = (ownSignal: AbortSignal) => postToFunction('gemini-api', body, accessToken, ownSignal)
   return signal ? send(signal) : runWithin(ANSWER_TIMEOUT_MS, send)
 }
 

@@ -16,7 +16,12 @@ export async function invokeForAnswer<Answer>(name: string, body: object): Promi
 }
 
 /** A request of the app's own, where the answer's status counts. */
-export function postToFunction(name: string, body: object, accessToken: string): Promise<Response> {
+export function postToFunction(
+  name: string,
+  body: object,
+  accessToken: string,
+  signal?: AbortSignal,
+): Promise<Response> {
   return fetch(`${BACKEND_URL}/functions/v1/${name}`, {
     method: 'POST',
     headers: {
@@ -25,6 +30,7 @@ export function postToFunction(name: string, body: object, accessToken: string):
       apikey: BACKEND_ANON_KEY,
     },
     body: JSON.stringify(body),
+    signal,
   })
 }
 
