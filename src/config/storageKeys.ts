@@ -12,6 +12,9 @@ export const STORAGE_KEYS = {
   DOWNLOAD_BANNER_DISMISSED: 'tq_download_banner_dismissed',
 } as const
 
+/** Who can sign in without a backend, after a change to the list. */
+export const MOCK_USERS_KEY = 'tq_users_mock'
+
 export const logsStorageKey = (userId: string) => `tq_logs_${userId}`
 export const pathStorageKey = (userId: string) => `tq_path_${userId}`
 export const walkStorageKey = (userId: string) => `tq_patrol_walk:${userId}`

@@ -1,10 +1,9 @@
 import { useEffect } from 'react'
-import { STORAGE_KEYS } from '../config/storageKeys'
+import { MOCK_USERS_KEY, STORAGE_KEYS } from '../config/storageKeys'
 import type { Site } from '../types/site'
 import type { User } from '../types/user'
 import { useAuth } from './AuthProvider'
 
-const USERS_KEY = 'tq_users_mock'
 /** Quiet time before a change is written. */
 const MOCK_SAVE_DELAY_MS = 300
 
@@ -15,7 +14,7 @@ export function useMockListStorage(users: User[], sites: Site[]): void {
   useEffect(() => {
     if (dbConnected) return
     const timer = setTimeout(() => {
-      if (users.length > 0) localStorage.setItem(USERS_KEY, JSON.stringify(users))
+      if (users.length > 0) localStorage.setItem(MOCK_USERS_KEY, JSON.stringify(users))
       if (sites.length > 0) localStorage.setItem(STORAGE_KEYS.SITES, JSON.stringify(sites))
     }, MOCK_SAVE_DELAY_MS)
     return () => clearTimeout(timer)

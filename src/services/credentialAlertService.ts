@@ -1,5 +1,6 @@
 import { DAY_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
+import { MOCK_USERS_KEY } from '../config/storageKeys'
 import { AdminAlertType, type CredentialExpirations } from '../types/alert'
 import type { User } from '../types/user'
 import { countDaysUntilExpiry } from '../utils/guardCard'
@@ -12,7 +13,6 @@ const logger = createLogger('AlertService')
 
 const DEFAULT_DAYS_AHEAD = 30
 const URGENT_DAYS = 7
-const MOCK_USERS_KEY = 'tq_users_mock'
 
 /** An officer whose guard card may run out; `expiration` in milliseconds, 0 for none. */
 export interface CardHolder {

@@ -45,6 +45,16 @@ export function verifyOnSite(
   }
 }
 
+/** How an entry's metadata tells where it was recorded. */
+export function describeVerification(verification: SiteVerification) {
+  return {
+    siteRadiusMeters: verification.geofenceRadiusMeters,
+    siteDistanceMeters: verification.distanceMeters,
+    siteEffectiveDistanceMeters: verification.effectiveDistanceMeters,
+    locationVerification: verification.isOffSite ? 'OFF_SITE' : 'ON_SITE',
+  }
+}
+
 /** What administrators are told of an action away from the site; null when there is nothing to tell. */
 export function buildOffSiteAlert(
   actionType: 'CHECK_IN' | 'INCIDENT',
@@ -62,11 +72,8 @@ export function buildOffSiteAlert(
     metadata: {
       siteId: site.id,
       siteName: site.name,
-      siteRadiusMeters: verification.geofenceRadiusMeters,
       siteBufferMeters: verification.geofenceBufferMeters,
-      siteDistanceMeters: verification.distanceMeters,
-      siteEffectiveDistanceMeters: verification.effectiveDistanceMeters,
-      locationVerification: verification.isOffSite ? 'OFF_SITE' : 'ON_SITE',
+      ...describeVerification(verification),
       actionType,
       gpsAccuracy: position.accuracy ?? null,
       guardLocation: { lat: position.lat, lng: position.lng },

@@ -1,16 +1,8 @@
 import type { GeoPoint, Site } from '../../types/site'
-import { verifyOnSite } from '../../utils/siteVerification'
+import { describeVerification, verifyOnSite } from '../../utils/siteVerification'
 
 /** Where the officer was when something was recorded; nothing where that cannot be told. */
 export function describePlace(position: GeoPoint | null, site: Site): Record<string, unknown> {
   const verification = verifyOnSite(position, site)
-  return verification
-    ? {
-        offSiteWarning: verification.isOffSite,
-        siteRadiusMeters: verification.geofenceRadiusMeters,
-        siteDistanceMeters: verification.distanceMeters,
-        siteEffectiveDistanceMeters: verification.effectiveDistanceMeters,
-        locationVerification: verification.isOffSite ? 'OFF_SITE' : 'ON_SITE',
-      }
-    : {}
+  return verification ? { offSiteWarning: verification.isOffSite, ...describeVerification(verification) } : {}
 }

@@ -1,5 +1,6 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useRef, useState } from 'react'
 import { createLogger } from '../../config/logger'
+import { useBriefState } from '../useBriefState'
 
 const logger = createLogger('WhisperRecorder')
 
@@ -23,14 +24,10 @@ export function useWhisperRecorder() {
   const [isRecording, setIsRecording] = useState(false)
   const [isTranscribing, setIsTranscribing] = useState(false)
   const [transcript, setTranscript] = useState('')
-  const [error, setError] = useState<string | null>(null)
+  const [error, setError] = useBriefState<string>(ERROR_MS)
   const running = useRef<Recording | null>(null)
   /** The person may stop, or leave, before the microphone is open. */
   const newestStart = useRef(0)
-  useEffect(() => {
-    const timer = error && setTimeout(() => setError(null), ERROR_MS)
-    return () => clearTimeout(timer || undefined)
-  }, [error])
 
   /** Rejects with a text for the officer. */
   const startRecording = useCallback(async (): Promise<void> => {
@@ -55,7 +52,7 @@ export function useWhisperRecorder() {
       setError(message)
       throw new Error(message)
     }
-  }, [])
+  }, [setError])
 
   /** Resolves to the text, or to "" with the reason in `error`. */
   const stopRecording = useCallback(async (): Promise<string> => {
@@ -85,7 +82,7 @@ export function useWhisperRecorder() {
     } finally {
       setIsTranscribing(false)
     }
-  }, [])
+  }, [setError])
 
   const cancelRecording = useCallback((): void => {
     newestStart.current++

@@ -4,7 +4,7 @@ import type { DeleteUserPreview, UserDeletionCheck } from '../../types/userRemov
 import { getErrorMessage } from '../../utils/errors'
 import { readAnswer, readCount } from '../backend/backendAnswers'
 import { requireBackendClient } from '../backendClient'
-import { ACTIVE_STATUSES } from '../guardService'
+import { isOnPatrol } from '../guardService'
 
 const logger = createLogger('UserService')
 
@@ -103,11 +103,6 @@ export async function getDeleteUserPreview(userId: string): Promise<DeleteUserPr
 function readPerson(userId: string): Promise<PersonRow | null> {
   const profiles = requireBackendClient().from('profiles')
   return readAnswer(profiles.select('name, email, role, organization_id').eq('id', userId).maybeSingle())
-}
-
-async function isOnPatrol(userId: string): Promise<boolean> {
-  const patrols = requireBackendClient().from('guards').select('user_id').eq('user_id', userId)
-  return (await readAnswer<unknown[]>(patrols.in('status', ACTIVE_STATUSES).limit(1))).length > 0
 }
 
 /** Deactivated administrators count: they can be brought back. */

@@ -24,7 +24,7 @@ export function fieldEventKind({ type }: Pick<SiteFieldEvent, 'type'>): FieldEve
   return KINDS[type] ?? 'default'
 }
 
-const ACTION_LABELS = new Map<unknown, string>([
+export const ACTION_LABELS = new Map<unknown, string>([
   ['PATROL_START', 'Patrol Start'],
   ['PATROL_WALK_START', 'Patrol Start'],
   ['PATROL_END', 'Patrol End'],

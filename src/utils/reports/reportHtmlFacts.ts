@@ -8,6 +8,7 @@ import type {
 } from '../../types/structuredReport'
 import { splitIntoBatches } from '../batches'
 import { escapeHtml } from '../escapeHtml'
+import { ACTION_LABELS } from './fieldEvents'
 import type { IncidentMedium } from './incidentMedia'
 import { listMissedCheckpoints } from './patrolRounds'
 import { type DateValue, formatReportTime } from './reportDateTime'
@@ -122,9 +123,8 @@ export function renderActivity(entries: ReportActivity[], timezone?: string): st
 }
 
 export function activityLabel({ type, metadata }: ReportActivity): string {
-  const action = metadata?.action
-  if (action === 'PATROL_START' || action === 'PATROL_WALK_START') return 'Patrol Start'
-  if (action === 'PATROL_END' || action === 'PATROL_WALK_END') return 'Patrol End'
+  const action = ACTION_LABELS.get(metadata?.action)
+  if (action) return action
   return type === 'SYSTEM' ? 'System Event' : type.replaceAll('_', ' ')
 }
 
