@@ -35,8 +35,8 @@ function useLinkChecks(forceCheck: () => Promise<unknown>): void {
   const isPageVisible = usePageVisibility()
   useEffect(() => {
     const check = () => void forceCheck().catch((error) => logger.debug('Connectivity check failed:', error))
-    check()
     if (!isPageVisible) return
+    check()
     const timer = setInterval(check, CHECK_INTERVAL_MS)
     window.addEventListener('online', check)
     return () => {
