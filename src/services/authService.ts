@@ -19,7 +19,8 @@ export type { AuthChangeEvent, Session } from '@supabase/supabase-js'
 
 /** Turns the code of a sign-in link into a session; the auth provider hears of it by the client's event. */
 export async function exchangeSignInCode(code: string): Promise<void> {
-  await backendClient?.auth.exchangeCodeForSession(code)
+  const answer = await backendClient?.auth.exchangeCodeForSession(code)
+  if (answer?.error) logger.warn('The sign-in link opened no session', answer.error)
 }
 
 /** Where sign-in providers and e-mail links lead back to. */

@@ -54,7 +54,11 @@ export class QrReader {
 
   private askWorker(picture: VideoFrame | ImageBitmap): Promise<string | null> {
     const worker = this.openWorker()
-    if (!worker) return Promise.resolve(null)
+    if (!worker) {
+      // The scanner was closed meanwhile, and a camera has few frames to lend.
+      picture.close()
+      return Promise.resolve(null)
+    }
     return new Promise((found, fail) => {
       worker.onmessage = ({ data }: MessageEvent<{ text: string | null; failure?: string }>) => {
         if (data.failure) fail(new Error(data.failure))
