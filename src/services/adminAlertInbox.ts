@@ -39,11 +39,10 @@ export function receiveAdminAlerts(organizationId: string): () => void {
     keepReceivedAlerts(rows)
   }
 
-  async function catchUp() {
+  const catchUp = async () => {
     try {
-      const missed = client?.from('admin_alerts').select('*').eq('organization_id', organizationId)
-      if (!missed) return
       const since = new Date(newestSeen - OVERLAP_MS).toISOString()
+      const missed = client.from('admin_alerts').select('*').eq('organization_id', organizationId)
       receive(await readAnswer<AlertRow[]>(missed.gte('timestamp', since).order('timestamp')))
     } catch (error) {
       logger.warn('Failed to read missed alerts:', error)

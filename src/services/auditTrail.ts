@@ -1,3 +1,4 @@
+/** What administrators read of the trail that `auditService` writes: officers' phones do without it. */
 import { AUDIT_ACTIONS } from '../config/auditActions'
 import { DAY_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
@@ -13,7 +14,6 @@ const MAX_ROWS_FOR_STATS = 10_000
 const MOST_ACTIVE_PEOPLE = 10
 const RECENT_EVENTS = 10
 
-/** What administrators read of the trail that `auditService` writes: officers' phones do without it. */
 export interface AuditLogPage {
   logs: AuditLog[]
   /** Of all pages. */

@@ -36,7 +36,7 @@ const REPORTS_PER_READ = 500
 const MAX_CANDIDATES = 10
 
 export async function fetchShiftReportById(reportId: string): Promise<ShiftReport | null> {
-  if (!backendClient && hasBrowser()) return readMockShiftReports().find(({ id }) => id === reportId) ?? null
+  if (!backendClient) return readMockShiftReports().find(({ id }) => id === reportId) ?? null
   const query = requireBackendClient().from('shift_reports').select('*').eq('id', reportId).single()
   return mapShiftReportRow(await logFailure(logger, 'Error fetching shift report by ID:', readAnswer(query)))
 }
@@ -73,7 +73,7 @@ export async function fetchShiftReports(
   endDate?: string,
   { search = '', status, siteName, guardName }: ShiftReportFilters = {},
 ): Promise<ShiftReport[]> {
-  if (!backendClient && hasBrowser()) return selectMockReports(limit, startDate, endDate)
+  if (!backendClient) return selectMockReports(limit, startDate, endDate)
   const reading = readAnswer<ShiftReportRow[]>(
     requireBackendClient().rpc('find_shift_reports', {
       p_organization_id: organizationId ?? null,
@@ -171,17 +171,8 @@ interface ShiftReportCandidate {
 /** Among the reports of the day; one of another shift, whose times lie apart, never counts. */
 function pickClosestReport(reports: ShiftReport[], start: number, end: number): ShiftReport | null {
   const [best] = reports
-    .filter((report) => !hasTimes(report) || overlaps(report, start, end))
-    .map((report): ShiftReportCandidate => {
-      const reportStart = report.shiftStartTime ?? report.date
-      const startDistance = Math.abs(reportStart - start)
-      return {
-        report,
-        overlaps: hasTimes(report),
-        startDistance,
-        combinedDistance: startDistance + Math.abs((report.shiftEndTime ?? reportStart) - end),
-      }
-    })
+    .map((report) => rateCandidate(report, start, end))
+    .filter(({ report, overlaps }) => overlaps || !hasTimes(report))
     .sort(
       (one, other) =>
         Number(other.overlaps) - Number(one.overlaps) ||
@@ -191,17 +182,24 @@ function pickClosestReport(reports: ShiftReport[], start: number, end: number): 
   return best?.report ?? null
 }
 
+function rateCandidate(report: ShiftReport, start: number, end: number): ShiftReportCandidate {
+  const reportStart = report.shiftStartTime ?? report.date
+  const reportEnd = report.shiftEndTime ?? reportStart
+  const startDistance = Math.abs(reportStart - start)
+  return {
+    report,
+    overlaps: hasTimes(report) && reportStart <= end && start <= reportEnd,
+    startDistance,
+    combinedDistance: startDistance + Math.abs(reportEnd - end),
+  }
+}
+
 function hasTimes({ shiftStartTime, shiftEndTime }: ShiftReport): boolean {
   return shiftStartTime !== undefined && shiftEndTime !== undefined
 }
 
-function overlaps({ shiftStartTime = 0, shiftEndTime = 0 }: ShiftReport, start: number, end: number): boolean {
-  return shiftStartTime <= end && start <= shiftEndTime
-}
-
 /** Sample reports of a device without a backend. */
 export function readMockShiftReports(): ShiftReport[] {
-  if (!hasBrowser()) return []
   try {
     const stored: unknown = JSON.parse(localStorage.getItem(MOCK_REPORTS_KEY) ?? '[]')
     return Array.isArray(stored) ? stored : []
@@ -218,8 +216,4 @@ function selectMockReports(limit: number, startDate?: string, endDate?: string):
     .filter(({ date }) => date >= earliest && date <= latest)
     .sort((one, other) => reportSortTime(other) - reportSortTime(one))
     .slice(0, limit)
-}
-
-function hasBrowser(): boolean {
-  return typeof window !== 'undefined'
 }

@@ -75,7 +75,7 @@ export async function createScheduledReport(
   input: ScheduledReportInput,
 ): Promise<ScheduledReport> {
   requireBackendClient()
-  validateInput({ ...input, name: input.name ?? '' })
+  validateInput(input)
   logger.info('Creating scheduled report')
   const session = await readDeviceSession()
   const { isActive: _, ...values } = input

@@ -1,3 +1,4 @@
+/** What administrators see and end of the sign-ins that `sessionService` records: officers' phones do without it. */
 import { MINUTE_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import type { OrganizationSessionPage, SessionStats, UserSession } from '../types/session'
@@ -13,7 +14,6 @@ const MAX_USER_SESSIONS = 100
 const MAX_PAGE_SIZE = 100
 const DEFAULT_LOGOUT_REASON = 'Administrative action'
 
-/** What administrators see and end of the sign-ins that `sessionService` records: officers' phones do without it. */
 export async function getUserSessions(userId: string): Promise<UserSession[]> {
   const newest = requireBackendClient()
     .from('user_sessions')

@@ -40,19 +40,12 @@ export function writeTimelineCache(userId: string, logs: LogEntry[], shiftStart?
   const entries = logs.filter(({ timestamp }) => isOfShift(timestamp, shiftStart)).slice(-MAX_CACHED_LOGS)
   const texts = entries.map(toCachedText)
   const join = (count: number) => `[${texts.slice(-count).join()}]`
-  const text = join(MAX_CACHED_LOGS)
+  const isLong = join(MAX_CACHED_LOGS).length > MAX_CACHE_LENGTH
   const key = logsStorageKey(userId)
-  const attempts = [
-    () => localStorage.setItem(key, text.length > MAX_CACHE_LENGTH ? join(COUNT_WHEN_LONG) : text),
-    () => localStorage.setItem(key, join(COUNTS_WHEN_FULL[0] as number)),
-    () => {
-      removeCachedPaths()
-      localStorage.setItem(key, join(COUNTS_WHEN_FULL[1] as number))
-    },
-  ]
-  for (const attempt of attempts) {
+  for (const count of [isLong ? COUNT_WHEN_LONG : MAX_CACHED_LOGS, ...COUNTS_WHEN_FULL]) {
+    if (count === COUNTS_WHEN_FULL.at(-1)) removeCachedPaths()
     try {
-      attempt()
+      localStorage.setItem(key, join(count))
       return
     } catch (error) {
       logger.warn('Failed to cache the timeline:', error)

@@ -1,4 +1,3 @@
-import { toErrorObject } from './errors'
 import { findFailureKind, NETWORK_ERROR_PATTERNS } from './failureKind'
 
 export { NETWORK_ERROR_PATTERNS }
@@ -28,5 +27,5 @@ export function isPassingFailure(error: unknown): boolean {
 }
 
 export function isAnswerMissing(error: unknown): boolean {
-  return findFailureKind(toErrorObject(error)) === 'unreachable'
+  return findFailureKind(error) === 'unreachable'
 }

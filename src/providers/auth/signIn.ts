@@ -90,13 +90,14 @@ export async function googleLogin(store: AuthStore, agencyName = '', users: User
 /** Whoever comes back without having signed in finds a form that works. */
 function watchForReturn(store: AuthStore): void {
   const listeners = new AbortController()
+  const { signal } = listeners
   const onVisible = () => {
     if (document.visibilityState !== 'visible') return
     listeners.abort()
     if (!store.presentId) store.set({ isLoading: false })
   }
-  document.addEventListener('visibilitychange', onVisible, listeners)
-  window.addEventListener('pageshow', onVisible, listeners)
+  document.addEventListener('visibilitychange', onVisible, { signal })
+  window.addEventListener('pageshow', onVisible, { signal })
 }
 
 /** Signs the screen out at once; the rest follows as far as the network allows. */

@@ -35,8 +35,8 @@ function findFault({ email, password, confirmPassword, fullName, ...request }: S
   const fault = findCredentialFault(email, password)
   if (fault) return fault
   if (password !== confirmPassword) return 'Passwords do not match.'
-  if ((fullName ?? '').trim().length < MIN_NAME_LENGTH) return 'Please enter your full name'
-  return request.inviteToken || request.agencyName?.trim() ? null : 'Please enter the name of your agency'
+  if (fullName.trim().length < MIN_NAME_LENGTH) return 'Please enter your full name'
+  return request.inviteToken || request.agencyName.trim() ? null : 'Please enter the name of your agency'
 }
 
 async function readInvitation(token: string): Promise<InvitationDetails> {
