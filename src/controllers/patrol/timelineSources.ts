@@ -37,10 +37,14 @@ export async function fetchPatrolTimeline(
       shiftStart ? shiftStart - marginMs : readTime() - DEFAULT_REACH_MS,
     )
   const isLate = shiftStart !== undefined && readTime() - shiftStart > LATE_SHIFT_MS
-  const marginMs = isLate && isDeviceEmpty ? WIDE_MARGIN_MS : SHIFT_MARGIN_MS
-  let fetched = trimToPatrolStart(await read(marginMs), shiftStart, marginMs)
-  if (fetched.length === 0 && isLate && !isDeviceEmpty) fetched = await read(WIDE_MARGIN_MS)
-  return (logs) => mergeTimeline(trimToPatrolStart(logs, shiftStart, marginMs), fetched)
+  let marginMs = isLate && isDeviceEmpty ? WIDE_MARGIN_MS : SHIFT_MARGIN_MS
+  let fetched = await read(marginMs)
+  if (fetched.length === 0 && isLate && !isDeviceEmpty) {
+    marginMs = WIDE_MARGIN_MS
+    fetched = await read(marginMs)
+  }
+  // Only together do they tell where the patrol began: its start may still wait on this device.
+  return (logs) => trimToPatrolStart(mergeTimeline(logs, fetched), shiftStart, marginMs)
 }
 
 /** Follows the officer's rows, also those that other devices write. Returns the function that ends it. */

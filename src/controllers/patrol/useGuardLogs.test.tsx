@@ -2,8 +2,9 @@ import { act, cleanup, renderHook } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { logsStorageKey } from '../../config/storageKeys'
 import { ToastProvider, useToast } from '../../providers/ToastProvider'
-import { clearStoredShiftLogs } from '../../services/timelineCache'
+import { clearStoredShiftLogs, writeTimelineCache } from '../../services/timelineCache'
 import { backend, interceptRequests, signIn } from '../../testing/backend'
+import { LogEntryType } from '../../types/log'
 import { useGuardLogs } from './useGuardLogs'
 
 const MINUTE = 60_000
@@ -59,6 +60,18 @@ it('leaves out the patrol before, also on a phone that has nothing of this one',
   }
   const timeline = await openTimeline(3)
   expect(readContents(timeline).at(-1)).toBe(`Entry of ${patrolStart} 2`)
+})
+
+it('leaves it out as well while all entries of this one still wait on the phone', async () => {
+  const own = { id: 'own', timestamp: shiftStart, type: LogEntryType.SYSTEM, content: 'Patrol Started' }
+  writeTimelineCache(userId, [own], shiftStart)
+  const patrolStart = shiftStart
+  shiftStart -= 90 * MINUTE
+  await addEntries(2, 'Patrol Started')
+  shiftStart = patrolStart
+  const timeline = await openTimeline(1)
+  await vi.waitFor(() => expect(timeline.current.hasMoreDbLogs).toBe(false), { timeout: 10_000 })
+  expect(readContents(timeline)).toEqual(['Patrol Started'])
 })
 
 it('follows what others write, until the patrol ends', async () => {
