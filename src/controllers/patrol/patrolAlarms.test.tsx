@@ -1,0 +1,79 @@
+import { act, cleanup, renderHook } from '@testing-library/react'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { MINUTE_MS } from '../../config/constants'
+import { ToastProvider } from '../../providers/ToastProvider'
+import { interceptRequests, signIn } from '../../testing/backend'
+import { findPerson } from '../../testing/rows'
+import type { LogEntry } from '../../types/log'
+import type { Site } from '../../types/site'
+import type { User } from '../../types/user'
+import { notifyAdministrators, notifyAdministratorsSurely } from './notifyAdministrators'
+import { useCheckpointMonitor } from './useCheckpointMonitor'
+import { useStatusHeartbeat } from './useStatusHeartbeat'
+
+vi.mock('./notifyAdministrators')
+
+let user: User
+
+beforeEach(async () => {
+  await signIn('officer')
+  user = { ...(await findPerson('officer')), name: 'Marcus Webb', role: 'GUARD' }
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
+})
+
+afterEach(() => {
+  cleanup()
+  vi.useRealTimers()
+  localStorage.clear()
+})
+
+it('warns of an overdue checkpoint once at each level, and tells the administrators at the last', () => {
+  const shiftStartTime = Date.now() - 95 * MINUTE_MS
+  const scan = (checkpointId: string, minutesAgo: number) =>
+    ({ type: 'SCAN', timestamp: Date.now() - minutesAgo * MINUTE_MS, metadata: { checkpointId } }) as LogEntry
+  // A colleague has scanned the dock during this shift, the officer only before it.
+  const checkpoints = [
+    { id: 'gate', name: 'Gate' },
+    { id: 'dock', name: 'Dock', lastScanned: Date.now() - MINUTE_MS },
+  ]
+  const site = { id: 's1', name: 'Mill', checkpoints } as Site
+  let logs = [scan('dock', 130), scan('gate', 0)]
+  const warnings: string[] = []
+  const addLog = ({ content }: LogEntry) => void warnings.push(content.split(' overdue')[0] ?? '')
+  const openScreen = () =>
+    renderHook(() => useCheckpointMonitor({ user, site, shiftStartTime, logs, isTimelineComplete: true, addLog }), {
+      wrapper: ToastProvider,
+    })
+  const pass = (minutes: number) => act(() => vi.advanceTimersByTime(minutes * MINUTE_MS))
+
+  openScreen()
+  pass(10)
+  expect(warnings).toEqual(['MISSED SCAN: Checkpoint Dock'])
+  cleanup()
+  const screen = openScreen()
+  pass(50)
+  expect(warnings.slice(1)).toEqual(['CRITICAL: Checkpoint Dock', 'SECURITY BREACH: Checkpoint Dock'])
+
+  logs = [...logs, scan('dock', 0), scan('gate', 0)]
+  screen.rerender()
+  pass(92)
+  expect(warnings.slice(3)).toEqual(['MISSED SCAN: Checkpoint Gate', 'MISSED SCAN: Checkpoint Dock'])
+  const missed = ['MISSED_SCAN', expect.stringContaining('missed Dock'), user.id, expect.anything()]
+  expect(vi.mocked(notifyAdministratorsSurely).mock.calls).toEqual([missed])
+})
+
+it('tells the administrators once of an officer who is not heard of three times in a row', async () => {
+  let beats = 0
+  interceptRequests(({ url, method }) => {
+    if (method !== 'PATCH' || !url.pathname.endsWith('/guards')) return undefined
+    beats++
+    return Response.json({ message: 'Broken' }, { status: 500 })
+  })
+  renderHook(() => useStatusHeartbeat(user, 'ON_PATROL', null, 80))
+  for (const count of [1, 2, 3, 4, 5]) {
+    await vi.waitFor(() => expect(beats).toBe(count))
+    vi.advanceTimersByTime(5 * MINUTE_MS)
+  }
+  const alert = ['HEARTBEAT_FAILURE', expect.stringContaining('missed 3 consecutive'), user.id, expect.anything()]
+  expect(vi.mocked(notifyAdministrators).mock.calls).toEqual([alert])
+})
