@@ -152,6 +152,26 @@ it('keeps the patrol for an officer who has to sign in again', async () => {
   expect(await app.end()).toBe(true)
 })
 
+it('begins no patrol with an expired licence', async () => {
+  Object.assign(auth.currentUser?.guardCard ?? {}, { expiration: Date.now() - 1e10 })
+  const app = await open()
+  expect(await app.start()).toBe(false)
+  expect(app.toasts()).toEqual(['Cannot Start Patrol'])
+  expect(await readRecords()).toMatchObject({ shifts: [], entries: [] })
+})
+
+it('tells the administrators of a start away from the site', async () => {
+  await backend.sql('delete from admin_alerts')
+  const app = await open()
+  const place = { guardLocation: { lat: 40.01, lng: -70 }, distanceToSite: 1100, accuracy: 10 }
+  const options = { ...place, overrideUsed: true, reason: 'OFF_SITE' } as const
+  expect(await act(() => app.result.current.patrol.startPatrol(site, options))).toBe(true)
+  const readAlerts = () => backend.sql('select type from admin_alerts order by type')
+  await waitFor(async () =>
+    expect(await readAlerts()).toEqual([{ type: 'GPS_OVERRIDE' }, { type: 'LOCATION_MISMATCH' }]),
+  )
+})
+
 it('finds the patrol again after a reload, and keeps it while the backend is out of reach', async () => {
   const first = await open()
   await first.start()

@@ -288,16 +288,19 @@ describe('attacks', () => {
     expect(error?.code).toBe('42501')
   })
 
-  test('files go into the own folder at the own agency only', async () => {
+  test('files go into the own folder at the own agency only, and only its administrators read them', async () => {
     const picture = new Blob([new Uint8Array([1, 2, 3])], { type: 'image/png' })
     const bucket = officer.storage.from('incidents')
     const path = (owner: string, agency = people.organization) => `${owner}/${agency}/incidents/1.png`
     expect((await bucket.upload(path(people.colleague), picture)).error).not.toBeNull()
     expect((await bucket.upload(path(people.officer, people.otherOrganization), picture)).error).not.toBeNull()
     expect((await bucket.upload(path(people.officer), picture)).error).toBeNull()
-    expect((await colleague.storage.from('incidents').download(path(people.officer))).error).not.toBeNull()
-    expect((await stranger.storage.from('incidents').download(path(people.officer))).error).not.toBeNull()
-    expect((await admin.storage.from('incidents').download(path(people.officer))).error).toBeNull()
+    const card = `${people.officer}/front.png`
+    expect((await officer.storage.from('guard_cards').upload(card, picture)).error).toBeNull()
+    for (const [name, file] of [['incidents', path(people.officer)] as const, ['guard_cards', card] as const]) {
+      const readers = [colleague, stranger, admin].map((client) => client.storage.from(name).download(file))
+      expect((await Promise.all(readers)).map(({ error }) => error === null)).toEqual([false, false, true])
+    }
   })
 
   test.each(['validated', 'approved', ' Verified'])('an officer cannot declare the own card "%s"', async (status) => {

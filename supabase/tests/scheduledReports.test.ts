@@ -229,7 +229,22 @@ describe('The delivery', () => {
     ])
     const text = (await readMails())[1]?.text
     expect(text).toContain('This includes 4 hours of earlier days, recorded since the last report.')
+    expect(text).toContain('8:30 AM – 12:30 PM')
     expect(text).not.toContain('Former Officer')
+  })
+
+  it('tells an agency nothing of the others', async () => {
+    const agency = await readRow("insert into organizations (name) values ('New Agency') returning id")
+    for (const type of ['shift_summary', 'payroll_report']) {
+      const schedule = await readRow(
+        `insert into scheduled_reports (organization_id, name, report_type, frequency, recipients)
+         values ($1, 'All', $2, 'weekly', '{client@mill.test}') returning *`,
+        [agency.id, type],
+      )
+      await deliverScheduledReport(schedule as never, null)
+      const { metrics_snapshot } = await readLog(String(schedule.id))
+      expect(Object.values(metrics_snapshot as object).filter(Boolean)).toEqual([])
+    }
   })
 
   it('leaves its trace when it is stopped in the middle', async () => {

@@ -29,8 +29,10 @@ afterEach(() => {
 
 it('warns of an overdue checkpoint once at each level, and tells the administrators at the last', () => {
   const shiftStartTime = Date.now() - 95 * MINUTE_MS
-  const scan = (checkpointId: string, minutesAgo: number) =>
-    ({ type: 'SCAN', timestamp: Date.now() - minutesAgo * MINUTE_MS, metadata: { checkpointId } }) as LogEntry
+  const scan = (checkpointId: string, minutesAgo: number): LogEntry => {
+    const timestamp = Date.now() - minutesAgo * MINUTE_MS
+    return { id: `${checkpointId} ${timestamp}`, type: 'SCAN', content: '', timestamp, metadata: { checkpointId } }
+  }
   // A colleague has scanned the dock during this shift, the officer only before it.
   const checkpoints = [
     { id: 'gate', name: 'Gate' },

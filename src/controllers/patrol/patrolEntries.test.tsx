@@ -242,6 +242,15 @@ it('keeps photos and videos that cannot go up, and completes their entry later',
   expect(await backend.sql('select from storage.objects where name = any ($1)', [paths])).toHaveLength(3)
 })
 
+it('leaves the photos of a colleague alone, however long they wait on the phone', async () => {
+  const { readWaitingMedia, waitingMediaStore } = await import('../../services/media/waitingMediaStore')
+  const timestamp = Date.now() - 30 * 86_400_000
+  waitingMediaStore.put('queue', { id: 'e1', timestamp, userId: crypto.randomUUID(), folder: '', files: [PHOTO] })
+  const { uploadWaitingMedia } = await import('../../services/patrolMediaService')
+  await uploadWaitingMedia()
+  expect(await readWaitingMedia()).toHaveLength(1)
+})
+
 it.each([1, 2])('brings %s photo(s) home whose app was ended while they went up', async (count) => {
   const { fetch } = globalThis
   vi.stubGlobal('fetch', (...request: Parameters<typeof fetch>) =>
