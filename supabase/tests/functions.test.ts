@@ -317,26 +317,45 @@ describe('Administrators', () => {
     })
   })
 
-  it('clean up by the stored days, and keep all where they are 0', async () => {
-    await admin
-      .from('organizations')
-      .update({ data_retention_settings: { log_entries_days: 365, location_pings_days: 0 } })
-      .eq('id', AGENCY)
+  it("clean up the own agency's old records by the stored days, and keep all where they are 0", async () => {
     await backend.sql(
-      `insert into log_entries (user_id, type, content, audience, "timestamp")
-       values ($1, 'CHAT', 'old', 'officer', now() - interval '366 days')`,
-      [OFFICER],
+      `with old as (select now() - interval '366 days' as day),
+        entries as (
+          insert into log_entries (user_id, type, content, audience, "timestamp")
+          select id, 'CHAT', 'old', 'officer', day from profiles, old where id = any ($1)),
+        reports as (
+          insert into shift_reports (guard_id, status, date, created_at)
+          select id, 'COMPLETED', day, day from profiles, old where id = any ($1))
+       insert into audit_logs (organization_id, action, resource_type, created_at)
+       select organization_id, 'old', 'user', day from profiles, old where id = any ($1)`,
+      [[OFFICER, STRANGER]],
     )
-    const [before] = await backend.sql(
-      `select count(*) filter (where "timestamp" < now() - interval '365 days') as old from log_entries`,
-    )
-    const { data } = await admin.rpc('cleanup_old_data', { p_organization_id: AGENCY })
-    expect(data).toEqual([{ log_entries_deleted: Number(before?.old), location_pings_deleted: 0 }])
+    /** Where old records are left. */
+    const cleanUp = async (days: number) => {
+      const settings = { log_entries_days: days, shift_reports_days: days, audit_logs_days: days }
+      const data_retention_settings = { ...settings, location_pings_days: 0 }
+      await admin.from('organizations').update({ data_retention_settings }).eq('id', AGENCY).throwOnError()
+      const { data } = await admin.rpc('cleanup_old_data', { p_organization_id: AGENCY }).throwOnError()
+      const left = await backend.sql<{ place: string }>(
+        `select distinct place || case organization_id when $1 then '' else ' elsewhere' end as place
+         from (
+           select 'entries' as place, organization_id, "timestamp" as day from log_entries
+           union all select 'reports', organization_id, created_at from shift_reports
+           union all select 'trail', organization_id, created_at from audit_logs
+         ) records
+         where day < now() - interval '365 days' order by place`,
+        [AGENCY],
+      )
+      return [data, left.map(({ place }) => place)]
+    }
+    const others = ['entries elsewhere', 'reports elsewhere', 'trail elsewhere']
+    expect(await cleanUp(0)).toEqual([
+      [{ log_entries_deleted: 0, location_pings_deleted: 0 }],
+      [...others, 'entries', 'reports', 'trail'].sort(),
+    ])
+    expect(await cleanUp(365)).toEqual([[{ log_entries_deleted: 1, location_pings_deleted: 0 }], others])
     const { data: organization } = await admin.from('organizations').select('data_retention_settings').single()
-    expect(organization?.data_retention_settings).toMatchObject({
-      log_entries_days: 365,
-      last_cleanup_at: expect.any(String),
-    })
+    expect(organization?.data_retention_settings).toMatchObject({ last_cleanup_at: expect.any(String) })
   })
 
   it('leave the path alone that a member once walked for another agency', async () => {

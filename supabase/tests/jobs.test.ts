@@ -130,12 +130,14 @@ it('An agency whose old data cannot be deleted stops neither the others nor the 
   await backend.sql(
     `update organizations set data_retention_settings = '{"enabled": true, "auto_delete": true, "log_entries_days": "many"}'`,
   )
+  const keeping = '{"enabled": true, "auto_delete": false}'
+  await backend.sql("insert into organizations (name, data_retention_settings) values ('Keeps All', $1)", [keeping])
   await backend.sql("update scheduled_reports set next_scheduled_at = now() where name = 'Payroll hours'")
   await backend.sql(`create function refuse() returns trigger language plpgsql as
     $$ begin if old.id = '${OTHER_AGENCY}' then raise 'Broken'; end if; return new; end $$`)
   await backend.sql('create trigger refuse before update on organizations for each row execute function refuse()')
   const [{ agencies } = { agencies: 0 }] = await backend.sql<{ agencies: number }>(
-    'select count(*)::integer as agencies from organizations',
+    "select count(*)::integer as agencies from organizations where name <> 'Keeps All'",
   )
   const { status, body } = await postFunction('run-jobs', {}, backend.serviceKey)
   expect([status, body]).toEqual([

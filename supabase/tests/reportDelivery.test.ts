@@ -25,15 +25,15 @@ beforeAll(async () => {
   const file = Buffer.from(PIXEL.slice(PIXEL.indexOf(',') + 1), 'base64')
   const { error } = await officer.storage.from('incidents').upload(path, file, { contentType: 'image/png' })
   if (error) throw error
+  const foreignPath = `${report.colleague}/${report.agency}/incidents/private.png`
+  await backend.sql(
+    `insert into storage.objects (bucket_id, name, version, metadata)
+     select bucket_id, $2, version, metadata from storage.objects where name = $1`,
+    [path, foreignPath],
+  )
   await addEntry('INCIDENT', HOSTILE, {
     description: HOSTILE,
-    photos: [
-      path,
-      `${report.colleague}/${report.agency}/incidents/private.png`,
-      'https://elsewhere.test/x.png',
-      PIXEL,
-      BROKEN_PICTURE,
-    ],
+    photos: [path, foreignPath, 'https://elsewhere.test/x.png', PIXEL, BROKEN_PICTURE],
   })
   await addEntry('OBSERVATION', 'For our eyes only', {}, 'internal')
 })

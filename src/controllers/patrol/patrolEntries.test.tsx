@@ -244,8 +244,9 @@ it('keeps photos and videos that cannot go up, and completes their entry later',
 
 it('leaves the photos of a colleague alone, however long they wait on the phone', async () => {
   const { readWaitingMedia, waitingMediaStore } = await import('../../services/media/waitingMediaStore')
+  const [id, userId] = [crypto.randomUUID(), crypto.randomUUID()]
   const timestamp = Date.now() - 30 * 86_400_000
-  waitingMediaStore.put('queue', { id: 'e1', timestamp, userId: crypto.randomUUID(), folder: '', files: [PHOTO] })
+  waitingMediaStore.put('queue', { id, timestamp, userId, folder: '', files: [PHOTO] })
   const { uploadWaitingMedia } = await import('../../services/patrolMediaService')
   await uploadWaitingMedia()
   expect(await readWaitingMedia()).toHaveLength(1)
