@@ -75,9 +75,14 @@ describe('reading hours', () => {
 
   it('gives the newest 25 of each person in one request', async () => {
     await addLogs(40)
+    const { id: adminId } = await findPerson('admin')
+    await backend.sql(
+      "insert into time_logs (user_id, date, start_time) values ($1, now() - interval '80 days', now())",
+      [adminId],
+    )
     const requests = await trackRequests(async () => {
-      const logsByUser = await fetchRecentTimeLogsForUsers([officerId, officerId, '', crypto.randomUUID()])
-      expect([...logsByUser.keys()]).toEqual([officerId])
+      const logsByUser = await fetchRecentTimeLogsForUsers([officerId, officerId, '', crypto.randomUUID(), adminId])
+      expect([...logsByUser.keys()]).toEqual([officerId, adminId])
       const starts = (logsByUser.get(officerId) ?? []).map((entry) => entry.startTime)
       expect(starts).toHaveLength(25)
       expect(starts).toEqual(starts.toSorted((a, b) => b - a))

@@ -24,6 +24,16 @@ beforeAll(async () => {
       [organizationId, officerId, siteId, name, date, hours, score, index],
     )
   }
+  // Of another agency.
+  const stranger = await findPerson('otherOfficer')
+  await backend.sql(
+    `insert into shift_reports (guard_id, status, date, duration_hours, compliance_score)
+     values ($1, 'COMPLETED', '2026-01-02', 5, 90)`,
+    [stranger.id],
+  )
+  await backend.sql("insert into log_entries (user_id, type, content, audience) values ($1, 'SCAN', 'x', 'both')", [
+    stranger.id,
+  ])
 })
 
 const ask = async (name: string, parameters: object) => {

@@ -217,6 +217,7 @@ describe('attacks', () => {
     ['shifts', { created_at: '2026-01-05T08:00:00Z' }],
     ['shift_events', { timestamp: '2026-01-05T08:00:00Z' }],
     ['shift_events', { metadata: { reviewed: true } }],
+    ['time_logs', { status: 'APPROVED' }],
     ['log_entries', { created_at: '2099-01-01' }],
     ['shift_reports', { created_at: '2099-01-01' }],
     // These would stop the scheduled reports of the whole agency.
