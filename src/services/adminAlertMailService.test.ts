@@ -47,6 +47,22 @@ it('records the alert and mails it to the administrators', async () => {
   expect(mail?.text).toContain('View Incident: http')
 })
 
+it('rings for a missed checkpoint and for an officer who is not heard of', async () => {
+  const { id, organizationId } = await findPerson('admin')
+  await backend.sql("insert into device_tokens (user_id, token, platform) values ($1, 'phone', 'android')", [id])
+  await backend.sql('update organizations set push_notification_settings = $1 where id = $2', [
+    { notifyOnMissedCadence: true },
+    organizationId,
+  ])
+  for (const type of ['MISSED_SCAN', 'HEARTBEAT_FAILURE', 'GPS_OVERRIDE'] as const) {
+    await notifyAdminOfAlert(type, type, officerId)
+  }
+  const readPushes = () => backend.sql("select payload ->> 'body' as text from outbox where kind = 'push' order by 1")
+  await vi.waitFor(async () =>
+    expect(await readPushes()).toEqual([{ text: 'HEARTBEAT_FAILURE' }, { text: 'MISSED_SCAN' }]),
+  )
+})
+
 it('leaves out administrators who were removed or have no proper address', async () => {
   await backend.sql("update profiles set role = 'ADMIN', is_active = false where email = 'elena.torres@demo.test'")
   const { organizationId } = await findPerson('officer')

@@ -318,6 +318,7 @@ describe('Administrators', () => {
   })
 
   it("clean up the own agency's old records by the stored days, and keep all where they are 0", async () => {
+    await backend.sql('delete from log_entries')
     await backend.sql(
       `with old as (select now() - interval '366 days' as day),
         entries as (
