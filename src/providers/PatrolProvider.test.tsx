@@ -224,13 +224,15 @@ it('follows what administrators change at the site, and keeps the scans that wai
   const [gate, dock] = site.checkpoints
   if (!gate || !dock) throw new Error('The site needs two checkpoints')
   act(() => app.result.current.patrol.persistCheckpointLastScanned(site.id, gate.id, 5))
-  sites = [{ ...site, instructions: 'Mind the dog', checkpoints: [{ ...gate, lastScanned: undefined }] }]
+  const added = { ...dock, id: 'added' }
+  sites = [{ ...site, instructions: 'Mind the dog', checkpoints: [{ ...gate, lastScanned: undefined }, added] }]
   app.rerender()
-  expect(app.result.current.patrol.activeSite).toMatchObject({
-    instructions: 'Mind the dog',
-    checkpoints: [{ id: gate.id, lastScanned: 5 }],
-  })
-  expect(app.result.current.patrol.activeSite?.checkpoints).toHaveLength(1)
+  const { instructions, checkpoints } = app.result.current.patrol.activeSite ?? site
+  expect(instructions).toBe('Mind the dog')
+  expect(checkpoints).toEqual([
+    { ...gate, lastScanned: 5, knownSince: undefined },
+    { ...added, knownSince: expect.any(Number) },
+  ])
 })
 
 it('finds an end of which no live message came', async () => {

@@ -22,6 +22,8 @@ export interface Checkpoint {
   type?: CheckpointType
   instructions?: string
   createdAt?: number
+  /** On patrol: when the phone learned of the checkpoint, or of its new interval, in the middle of the shift. */
+  knownSince?: number
 }
 
 export interface Site {

@@ -4,6 +4,14 @@ import { computeCheckpointEscalation } from './checkpointEscalation'
 
 const START = Date.UTC(2026, 0, 1)
 
+it('expects a checkpoint that was added in mid-shift only from then on', () => {
+  const checkpoint = { name: 'Gate', requiredCadenceMin: 60, knownSince: START + 300 * MINUTE_MS }
+  const levels = [389, 390].map(
+    (minute) => computeCheckpointEscalation(checkpoint, START, START + minute * MINUTE_MS, 0)?.level,
+  )
+  expect(levels).toEqual([undefined, 1])
+})
+
 it.each([
   // minutes into the shift, level so far, last scan, the new level
   [89, 0, null, null],

@@ -11,6 +11,8 @@ const EARLIEST_TIME = Date.UTC(2020)
 /** Older than this, the reference is wrong, not the officer late. */
 const MAX_OVERDUE_MIN = 10_080
 
+type Watched = Pick<Checkpoint, 'lastScanned' | 'requiredCadenceMin' | 'knownSince'>
+
 export interface CheckpointEscalation {
   level: 1 | 2 | 3
   minutesOverdue: number
@@ -21,14 +23,14 @@ export interface CheckpointEscalation {
 
 /** The next level that an overdue checkpoint has reached; null when there is nothing new to say. */
 export function computeCheckpointEscalation(
-  checkpoint: Pick<Checkpoint, 'name' | 'lastScanned' | 'requiredCadenceMin'>,
+  checkpoint: Watched & Pick<Checkpoint, 'name'>,
   shiftStartTime: number,
   now: number,
   currentLevel: number,
 ): CheckpointEscalation | null {
   const { name } = checkpoint
   const cadenceMinutes = checkpoint.requiredCadenceMin || DEFAULT_CHECKPOINT_CADENCE_MIN
-  const reference = findReference(checkpoint.lastScanned, shiftStartTime)
+  const reference = findReference(checkpoint, shiftStartTime)
   if (reference === null) return null
   const minutesOverdue = Math.floor((now - reference) / MINUTE_MS - cadenceMinutes)
   if (minutesOverdue > MAX_OVERDUE_MIN) return null
@@ -47,16 +49,13 @@ export function computeCheckpointEscalation(
 }
 
 /** Whether the checkpoint was scanned in time, so that its next delay counts from the beginning. */
-export function isWithinCadence(
-  { lastScanned, requiredCadenceMin }: Pick<Checkpoint, 'lastScanned' | 'requiredCadenceMin'>,
-  shiftStartTime: number,
-  now: number,
-): boolean {
-  const reference = findReference(lastScanned, shiftStartTime)
-  return reference !== null && now - reference <= (requiredCadenceMin || DEFAULT_CHECKPOINT_CADENCE_MIN) * MINUTE_MS
+export function isWithinCadence(checkpoint: Watched, shiftStartTime: number, now: number): boolean {
+  const cadenceMinutes = checkpoint.requiredCadenceMin || DEFAULT_CHECKPOINT_CADENCE_MIN
+  const reference = findReference(checkpoint, shiftStartTime)
+  return reference !== null && now - reference <= cadenceMinutes * MINUTE_MS
 }
 
-function findReference(lastScanned: number | undefined, shiftStartTime: number): number | null {
-  if (lastScanned && lastScanned > EARLIEST_TIME) return lastScanned
-  return shiftStartTime > EARLIEST_TIME ? shiftStartTime : null
+function findReference({ lastScanned = 0, knownSince = 0 }: Watched, shiftStartTime: number): number | null {
+  const reference = Math.max(lastScanned > EARLIEST_TIME ? lastScanned : shiftStartTime, knownSince)
+  return reference > EARLIEST_TIME ? reference : null
 }

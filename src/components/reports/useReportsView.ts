@@ -46,6 +46,9 @@ export function useReportsView({ sites, user, initialSelectedId }: ReportsViewPr
     setSelected((current) => current ?? wanted)
   }, [reports])
 
+  // Others correct reports while one is open here, to be mailed to the client.
+  const current = reports?.find(({ id }) => id === selected?.id) ?? selected
+
   const names = useKnownNames(reports, sites, authors.data)
   const sorted = sortReports(reports ?? [], fields.sort)
   const firstPosition = (page - 1) * LIST_PAGE_SIZE
@@ -59,7 +62,7 @@ export function useReportsView({ sites, user, initialSelectedId }: ReportsViewPr
     firstPosition,
     page,
     setPage,
-    selected,
+    selected: current,
     select(report: ShiftReport | null) {
       setSelected(report)
       setTab('report')

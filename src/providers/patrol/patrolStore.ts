@@ -86,7 +86,7 @@ export class PatrolStore {
   /** Administrators change sites while officers patrol there. */
   followSite(site: Site): void {
     const { activeSite } = this.state
-    if (activeSite?.id === site.id) this.set({ activeSite: keepLaterScans(site, activeSite) })
+    if (activeSite?.id === site.id) this.set({ activeSite: updateSite(site, activeSite) })
   }
 
   persistCheckpointLastScanned = (siteId: string, checkpointId: string, scannedAt: number): void => {
@@ -100,11 +100,14 @@ export class PatrolStore {
 }
 
 /** Scans that still wait on the device are unknown to the backend. The same site stays the same record. */
-export function keepLaterScans(site: Site, known: Site): Site {
-  const scans = new Map(known.checkpoints.map(({ id, lastScanned }) => [id, lastScanned]))
+export function updateSite(site: Site, known: Site): Site {
+  const copies = new Map(known.checkpoints.map((checkpoint) => [checkpoint.id, checkpoint]))
   const checkpoints = site.checkpoints.map((checkpoint) => {
-    const lastScanned = Math.max(checkpoint.lastScanned ?? 0, scans.get(checkpoint.id) ?? 0)
-    return lastScanned > 0 ? { ...checkpoint, lastScanned } : checkpoint
+    const copy = copies.get(checkpoint.id)
+    const lastScanned = Math.max(checkpoint.lastScanned ?? 0, copy?.lastScanned ?? 0) || undefined
+    // Nobody could be late for it before.
+    const isNews = !copy || copy.requiredCadenceMin !== checkpoint.requiredCadenceMin
+    return { ...checkpoint, lastScanned, knownSince: isNews ? readTime() : copy.knownSince }
   })
   const merged = { ...site, checkpoints }
   return JSON.stringify(merged) === JSON.stringify(known) ? known : merged

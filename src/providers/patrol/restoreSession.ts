@@ -11,7 +11,7 @@ import type { ClearPatrolOptions } from '../../types/patrol'
 import { type User, UserRole } from '../../types/user'
 import { readTime } from '../../utils/clock'
 import { clearPatrolSession, showHome } from './clearPatrol'
-import { keepLaterScans, type PatrolStore } from './patrolStore'
+import { type PatrolStore, updateSite } from './patrolStore'
 
 const logger = createLogger('PatrolContext')
 
@@ -82,7 +82,7 @@ function resume(store: PatrolStore, user: User, { site, startTime }: ActivePatro
   const { activeSite, shiftStartTime, isSessionRestored } = store.getState()
   const isKnown = activeSite?.id === site.id && shiftStartTime === startTime
   store.set({
-    activeSite: isKnown ? keepLaterScans(site, activeSite) : site,
+    activeSite: isKnown ? updateSite(site, activeSite) : site,
     shiftStartTime: startTime,
     ...(shiftId || !isKnown ? { shiftId } : {}),
   })

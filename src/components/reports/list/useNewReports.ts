@@ -9,7 +9,7 @@ import type { ShiftReport } from '../../../types/shiftReport'
 const logger = createLogger('ReportsView')
 const SHOWN_MS = 15_000
 
-/** Announces reports as they are filed. `onChange` also comes after a break in the connection. */
+/** Announces reports as they are filed. `onChange` also comes when one is corrected, and after a break in the connection. */
 export function useNewReports(organizationId: string | undefined, onChange: () => unknown) {
   const [newest, setNewest] = useBriefState<ShiftReport>(SHOWN_MS)
   const toast = useToast()
@@ -32,11 +32,10 @@ export function useNewReports(organizationId: string | undefined, onChange: () =
     return watchTable<{ id: string }>({
       channelName: 'shift_reports_realtime',
       table: 'shift_reports',
-      event: 'INSERT',
       filter: organizationId && `organization_id=eq.${organizationId}`,
       onChange(change) {
         refresh()
-        if (change && 'id' in change.new) void announce(change.new.id)
+        if (change?.eventType === 'INSERT') void announce(change.new.id)
       },
     })
   }, [organizationId])
