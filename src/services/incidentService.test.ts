@@ -50,7 +50,7 @@ it('pages through the incidents and counts each once', async () => {
     for (const { id } of incidents) ids.add(id)
     counts.push(totalCount)
   }
-  expect([counts[0], counts.at(-1), ids.size]).toEqual([40, 100, 100])
+  expect([counts[0], counts.at(-1), ids.size]).toEqual([100, 100, 100])
   expect([...ids].some((id) => id.startsWith('shift-event-'))).toBe(false)
   expect(await fetchIncidentBadgeCount(officer.organizationId)).toBe(100)
 })
@@ -58,10 +58,12 @@ it('pages through the incidents and counts each once', async () => {
 it('finds a critical incident behind many small ones, and by officer, site, text and day', async () => {
   await report(60)
   await report(1, 'CRITICAL', 60)
+  await backend.sql(`update log_entries set metadata = metadata - 'severity' where content = '[FIRE] Smoke 0'`)
   const count = async (filters: Parameters<typeof fetchIncidents>[1]) =>
     (await fetchIncidents(officer.organizationId, filters)).totalCount
   const now = Date.now()
   expect(await count({ severity: ['CRITICAL'] })).toBe(1)
+  expect(await count({ severity: ['LOW'], category: ['FIRE', 'OTHER'] })).toBe(60)
   expect(await count({ category: ['MEDICAL'] })).toBe(0)
   expect(await count({ guardId: officer.id, siteId })).toBe(61)
   expect(await count({ guardId: crypto.randomUUID() })).toBe(0)

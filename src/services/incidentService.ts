@@ -11,8 +11,6 @@ import { fetchTodayIncidentCount } from './logStatisticsService'
 const logger = createLogger('IncidentService')
 
 export const INCIDENT_PAGE_SIZE = 20
-/** Rows read from each source at most. */
-const MAX_ROWS = 500
 
 /** One page of the incidents, newest first. Throws when neither source answers. */
 export async function fetchIncidents(
@@ -30,21 +28,23 @@ export async function fetchIncidents(
     logger.warn('fetchIncidents called without organizationId')
     return nothing
   }
-  const { severity = [], category = [], siteId, guardId } = filters
-  // Some filters are applied to what was read: what they look for may lie far behind other incidents.
-  const isNarrowed = severity.length > 0 || category.length > 0 || siteId || guardId
-  const rowLimit = isNarrowed ? MAX_ROWS : Math.min(2 * (offset + pageSize), MAX_ROWS)
+  const rowLimit = 2 * (offset + pageSize)
   const answers = await Promise.allSettled([
     fetchLogEntryIncidents(organizationId, filters, rowLimit),
     fetchShiftEventIncidents(organizationId, filters, rowLimit),
   ])
   const [entries, events] = answers
   if (entries.status === 'rejected' && events.status === 'rejected') throw entries.reason
-  const found = dedupeIncidents(answers.flatMap((answer) => (answer.status === 'fulfilled' ? answer.value : [])))
-    .filter((incident) => severity.length === 0 || severity.includes(incident.severity))
-    .filter((incident) => category.length === 0 || category.includes(incident.category))
-    .sort((one, other) => other.timestamp - one.timestamp)
-  return { incidents: found.slice(offset, offset + pageSize), totalCount: found.length }
+  const sources = answers.flatMap((answer) => (answer.status === 'fulfilled' ? answer.value : []))
+  const found = dedupeIncidents(sources.flatMap(({ incidents }) => incidents)).sort(
+    (one, other) => other.timestamp - one.timestamp,
+  )
+  // An incident is normally in both sources: while rows are left, the longer one tells how many there are.
+  const longerTotals = sources.filter(({ incidents, total }) => total > incidents.length).map(({ total }) => total)
+  return {
+    incidents: found.slice(offset, offset + pageSize),
+    totalCount: Math.max(found.length, ...longerTotals),
+  }
 }
 
 /** The incident behind a link; only timeline entries have one. */

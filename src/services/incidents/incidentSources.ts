@@ -1,11 +1,11 @@
 /** The two places where a reported incident is kept. */
 import { createLogger } from '../../config/logger'
 import type { IncidentFilters, IncidentRecord } from '../../types/incident'
-import { LogEntryType } from '../../types/log'
+import { IncidentCategory, IncidentSeverity, LogEntryType } from '../../types/log'
 import { ShiftEventType } from '../../types/shift'
 import { buildContainsFilter } from '../../utils/containsFilter'
 import { type IncidentRow, SHIFT_EVENT_PREFIX, toIncidentRecord } from '../../utils/incidents'
-import { logFailure, readAnswer } from '../backend/backendAnswers'
+import { logFailure, readAnswer, readCountedPage } from '../backend/backendAnswers'
 import { requireBackendClient } from '../backendClient'
 
 const logger = createLogger('IncidentService')
@@ -22,37 +22,46 @@ interface Names {
 type EntryRow = IncidentRow & Names
 type EventRow = IncidentRow & { shifts: Names | null }
 
-/** Newest first. */
+/** The newest incidents of a source, newest first, and how many it has. */
+export interface SourceIncidents {
+  incidents: IncidentRecord[]
+  total: number
+}
+
 export async function fetchLogEntryIncidents(
   organizationId: string,
   filters: IncidentFilters,
   rowLimit: number,
-): Promise<IncidentRecord[]> {
+): Promise<SourceIncidents> {
   let entries = selectEntries(organizationId)
   if (filters.siteId) entries = entries.eq('site_id', filters.siteId)
   if (filters.guardId) entries = entries.eq('user_id', filters.guardId)
-  const newest = narrow(entries, filters).order('timestamp', { ascending: false }).limit(rowLimit)
-  const rows = await logFailure(logger, 'Failed to fetch incidents from log_entries', readAnswer<EntryRow[]>(newest))
-  return rows.map((row) => toIncidentRecord(row, readOrigin(row)))
+  const newest = narrow(entries, filters).order('timestamp', { ascending: false })
+  const reading = readCountedPage<EntryRow>(1, rowLimit, (first, last) => newest.range(first, last))
+  const { rows, total } = await logFailure(logger, 'Failed to fetch incidents from log_entries', reading)
+  return { incidents: rows.map((row) => toIncidentRecord(row, readOrigin(row))), total }
 }
 
-/** Newest first. The officer and the site are those of the shift. */
+/** The officer and the site are those of the shift. */
 export async function fetchShiftEventIncidents(
   organizationId: string,
   filters: IncidentFilters,
   rowLimit: number,
-): Promise<IncidentRecord[]> {
-  const events = requireBackendClient()
+): Promise<SourceIncidents> {
+  let events = requireBackendClient()
     .from('shift_events')
-    .select(`${COLUMNS}, shifts!shift_id(${NAMES})`)
+    .select(`${COLUMNS}, shifts!shift_id!inner(${NAMES})`, { count: 'exact' })
     .eq('event_type', ShiftEventType.INCIDENT)
     .eq('organization_id', organizationId)
-  const newest = narrow(events, filters).order('timestamp', { ascending: false }).limit(rowLimit)
-  const rows = await logFailure(logger, 'Failed to fetch incidents from shift_events', readAnswer<EventRow[]>(newest))
-  return rows
-    .map((row) => toIncidentRecord({ ...row, id: SHIFT_EVENT_PREFIX + row.id }, readOrigin(row.shifts)))
-    .filter(({ siteId }) => !filters.siteId || siteId === filters.siteId)
-    .filter(({ guardId }) => !filters.guardId || guardId === filters.guardId)
+  if (filters.siteId) events = events.eq('shifts.site_id', filters.siteId)
+  if (filters.guardId) events = events.eq('shifts.user_id', filters.guardId)
+  const newest = narrow(events, filters).order('timestamp', { ascending: false })
+  const reading = readCountedPage<EventRow>(1, rowLimit, (first, last) => newest.range(first, last))
+  const { rows, total } = await logFailure(logger, 'Failed to fetch incidents from shift_events', reading)
+  const incidents = rows.map((row) =>
+    toIncidentRecord({ ...row, id: SHIFT_EVENT_PREFIX + row.id }, readOrigin(row.shifts)),
+  )
+  return { incidents, total }
 }
 
 export async function readEntryIncident(organizationId: string, id: string): Promise<IncidentRecord | null> {
@@ -64,7 +73,7 @@ export async function readEntryIncident(organizationId: string, id: string): Pro
 function selectEntries(organizationId: string) {
   return requireBackendClient()
     .from('log_entries')
-    .select(`${COLUMNS}, ${NAMES}`)
+    .select(`${COLUMNS}, ${NAMES}`, { count: 'exact' })
     .eq('type', LogEntryType.INCIDENT)
     .eq('organization_id', organizationId)
 }
@@ -77,13 +86,26 @@ interface Narrowable<Query> {
 
 function narrow<Query extends Narrowable<Query>>(
   query: Query,
-  { dateRange, searchQuery = '' }: IncidentFilters,
+  { dateRange, searchQuery = '', severity = [], category = [] }: IncidentFilters,
 ): Query {
   const text = searchQuery.trim()
+  const conditions = [
+    text && buildContainsFilter(['content'], text),
+    buildChoiceFilter('severity', severity, Object.values(IncidentSeverity), IncidentSeverity.LOW),
+    buildChoiceFilter('category', category, Object.values(IncidentCategory), IncidentCategory.OTHER),
+  ]
   const dated = dateRange
     ? query.gte('timestamp', dateRange.start.toISOString()).lte('timestamp', dateRange.end.toISOString())
     : query
-  return text ? dated.or(buildContainsFilter(['content'], text)) : dated
+  return conditions.reduce<Query>((narrowed, condition) => (condition ? narrowed.or(condition) : narrowed), dated)
+}
+
+/** What is missing or unknown counts as the fallback, as it is shown. */
+function buildChoiceFilter(key: string, wanted: string[], known: string[], fallback: string): string {
+  const others = known.filter((value) => !wanted.includes(value))
+  if (wanted.length === 0 || others.length === 0) return ''
+  const column = `metadata->>${key}`
+  return wanted.includes(fallback) ? `${column}.is.null,${column}.not.in.(${others})` : `${column}.in.(${wanted})`
 }
 
 function readOrigin(names: Names | null) {
