@@ -3,6 +3,7 @@ import { backend, interceptRequests, signIn, trackRequests } from '../testing/ba
 import { findPerson, readRow } from '../testing/rows'
 import {
   createTimeLog,
+  fetchAllTimeLogsForUser,
   fetchRecentTimeLogsForUsers,
   fetchTimeLogsForUser,
   mapTimeLogRow,
@@ -71,6 +72,11 @@ describe('reading hours', () => {
     const last = await readPage(40)
     expect(last).toMatchObject({ total: 45, hasMore: false })
     expect(last.logs).toHaveLength(5)
+  })
+
+  it('gives all of them, past the longest page', async () => {
+    await addLogs(120)
+    expect(await fetchAllTimeLogsForUser(officerId, 90)).toHaveLength(120)
   })
 
   it('gives the newest 25 of each person in one request', async () => {

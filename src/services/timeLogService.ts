@@ -127,6 +127,17 @@ export async function fetchTimeLogsForUser(
   return { logs: rows.map(mapTimeLogRow), total, hasMore: offset + pageSize < total }
 }
 
+/** However many there are, newest first. */
+export async function fetchAllTimeLogsForUser(userId: string, lookbackDays: number): Promise<TimeLog[]> {
+  const logs = new Map<string, TimeLog>()
+  for (let offset = 0, hasMore = true; hasMore; offset += MAX_PAGE_SIZE) {
+    const page = await fetchTimeLogsForUser(userId, { limit: MAX_PAGE_SIZE, offset, lookbackDays })
+    for (const log of page.logs) logs.set(log.id, log)
+    hasMore = page.hasMore
+  }
+  return [...logs.values()]
+}
+
 /** The newest entries of the last 90 days by user id, at most 25 each; users without entries have no key. */
 export async function fetchRecentTimeLogsForUsers(userIds: string[]): Promise<Map<string, TimeLog[]>> {
   const client = requireBackendClient()

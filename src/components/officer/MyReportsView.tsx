@@ -35,7 +35,10 @@ export function MyReportsView({ user, onBack }: MyReportsViewProps) {
         <div>
           <h1 className="text-xl font-bold tracking-tight">My Reports</h1>
           <p className="min-h-5 text-sm text-muted-foreground">
-            {list.data && countOf(list.data.length, 'shift report')}
+            {list.data &&
+              (view.isCut
+                ? `Your newest ${list.data.length} shift reports. Choose dates to see older ones.`
+                : countOf(list.data.length, 'shift report'))}
           </p>
         </div>
       </header>

@@ -58,6 +58,8 @@ export function useReportsView({ sites, user, initialSelectedId }: ReportsViewPr
     filters,
     ...names,
     foundCount: sorted.length,
+    /** Whether there may be older ones. */
+    isCut: sorted.length >= MAX_REPORTS,
     shown: sorted.slice(firstPosition, firstPosition + LIST_PAGE_SIZE),
     firstPosition,
     page,

@@ -20,6 +20,8 @@ export async function fetchAllOrganizationUsers(
       fetchUsers({
         ...options,
         organizationId,
+        // No list shows them; the months of a large agency would outweigh all else that is loaded.
+        includeTimeLogs: false,
         limit: MAX_USERS_PER_REQUEST,
         offset: page * MAX_USERS_PER_REQUEST,
       }),

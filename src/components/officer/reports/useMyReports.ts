@@ -57,6 +57,8 @@ export function useMyReports(user: User) {
     dates,
     setDates,
     list,
+    /** Whether there may be older ones. */
+    isCut: (list.data?.length ?? 0) >= MAX_REPORTS,
     found: (list.data ?? []).filter((report) => matches(report, search)),
     isOpening,
     shown,

@@ -34,7 +34,7 @@ export function PersonnelProfile({ user, timesheets, onUpdateCard, onBack }: Per
   const { currentUser } = useAuth()
   const [dialog, setDialog] = useState<'edit' | 'card' | TimeLog | null>(null)
   const close = () => setDialog(null)
-  const exportCsv = useAction(() => exportPersonnelCsv({ ...user, timeLogs: timesheets.logs }), {
+  const exportCsv = useAction(async () => exportPersonnelCsv({ ...user, timeLogs: await timesheets.readAll() }), {
     title: 'Export Failed',
   })
 
@@ -48,14 +48,7 @@ export function PersonnelProfile({ user, timesheets, onUpdateCard, onBack }: Per
         }}
         actions={
           <>
-            <Button
-              icon={Download}
-              aria-label="Export"
-              isBusy={exportCsv.isBusy}
-              // Hours that are not there yet would read as none.
-              disabled={!timesheets.load.data}
-              onClick={exportCsv.run}
-            >
+            <Button icon={Download} aria-label="Export" isBusy={exportCsv.isBusy} onClick={exportCsv.run}>
               <span className="max-sm:hidden">Export</span>
             </Button>
             <Button icon={Pencil} aria-label="Edit" onClick={() => setDialog('edit')}>

@@ -2,7 +2,7 @@ import { useRef } from 'react'
 import { useLoad } from '../../../controllers/useLoad'
 import { useAuth } from '../../../providers/AuthProvider'
 import { useToast } from '../../../providers/ToastProvider'
-import { approveTimeLog, fetchTimeLogsForUser } from '../../../services/timeLogService'
+import { approveTimeLog, fetchAllTimeLogsForUser, fetchTimeLogsForUser } from '../../../services/timeLogService'
 import { type TimeLog, TimeLogStatus } from '../../../types/user'
 import { putById } from '../../../utils/putById'
 
@@ -35,6 +35,9 @@ export function useTimesheets(userId: string | undefined) {
   return {
     load,
     logs: load.data?.logs ?? [],
+
+    /** Also those that are not loaded yet: a file that lacks half of the hours does not look it. */
+    readAll: async () => (userId && dbConnected ? fetchAllTimeLogsForUser(userId, LOOKBACK_DAYS) : []),
 
     loadMore() {
       if (load.isReloading) return

@@ -42,7 +42,9 @@ export function ReportListPanel({ view, hasSites }: { view: ReportsScreen; hasSi
             totalPages={Math.ceil(foundCount / LIST_PAGE_SIZE)}
             onPageChange={view.setPage}
           />
-          Showing {view.firstPosition + 1}-{lastPosition} of {foundCount} reports
+          Showing {view.firstPosition + 1}-{lastPosition} of {view.isCut && 'the newest '}
+          {foundCount} reports
+          {view.isCut && <p>Choose dates or filters to see older ones.</p>}
         </footer>
       )}
     </section>

@@ -5,15 +5,17 @@ import { buildCsv } from '../../../utils/csv'
 const PAGE_SIZE = 100
 const MAX_ROWS = 10_000
 
-/** All entries that the filters leave, newest first, up to 10,000. */
-export async function buildAuditCsv(organizationId: string, filters: AuditLogFilters): Promise<string> {
+/** The entries that the filters leave, newest first; of more than 10,000 the oldest are left out. */
+export async function buildAuditCsv(organizationId: string, filters: AuditLogFilters) {
   const entries: AuditLog[] = []
+  let leftOutCount = 0
   for (let page = 1; entries.length < MAX_ROWS; page++) {
     const { logs, total } = await fetchAuditLogs(organizationId, filters, page, PAGE_SIZE)
     entries.push(...logs)
-    if (logs.length < PAGE_SIZE || entries.length >= total) break
+    leftOutCount = Math.max(0, total - entries.length)
+    if (logs.length < PAGE_SIZE || leftOutCount === 0) break
   }
-  return buildCsv(
+  const text = buildCsv(
     ['Timestamp', 'Actor', 'Action', 'Resource Type', 'Resource Name', 'Changes'],
     entries.map(({ createdAt, actorEmail, action, resourceType, resourceName, changes }) => [
       new Date(createdAt).toISOString(),
@@ -24,4 +26,5 @@ export async function buildAuditCsv(organizationId: string, filters: AuditLogFil
       JSON.stringify(changes),
     ]),
   )
+  return { text, leftOutCount }
 }

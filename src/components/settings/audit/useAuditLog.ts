@@ -3,6 +3,7 @@ import { useAction } from '../../../controllers/useAction'
 import { useDebounced } from '../../../controllers/useDebounced'
 import { useLoad } from '../../../controllers/useLoad'
 import { usePage } from '../../../controllers/usePage'
+import { useToast } from '../../../providers/ToastProvider'
 import { fetchAuditLogs, getAuditStats } from '../../../services/auditTrail'
 import { saveReportFile } from '../../../services/reportDownload'
 import type { AuditLogFilters } from '../../../types/audit'
@@ -14,6 +15,7 @@ const STATS_DAYS = 30
 const NO_FILTERS = { action: '', resourceType: '', from: '', to: '' }
 
 export function useAuditLog(organizationId: string) {
+  const toast = useToast()
   const [search, setSearch] = useState('')
   const [chosen, setChosen] = useState(NO_FILTERS)
   const term = useDebounced(search)
@@ -40,9 +42,15 @@ export function useAuditLog(organizationId: string) {
 
   const exportCsv = useAction(
     async () => {
-      const text = await buildAuditCsv(organizationId, filters)
+      const { text, leftOutCount } = await buildAuditCsv(organizationId, filters)
       const filename = `audit-logs-${new Date().toISOString().slice(0, 10)}.csv`
       await saveReportFile({ filename, mimeType: 'text/csv', content: text, encoding: 'utf8' })
+      if (leftOutCount > 0) {
+        toast.warning(
+          'Export Incomplete',
+          'The file holds the newest 10,000 entries. Choose dates to export older ones.',
+        )
+      }
     },
     { title: 'Export Failed' },
   )
