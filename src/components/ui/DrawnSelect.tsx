@@ -1,4 +1,4 @@
-import { Check, ChevronDown } from 'lucide-react'
+import { Check, ChevronDown, Search } from 'lucide-react'
 import { type ComponentProps, type Ref, useEffect, useId, useImperativeHandle, useRef } from 'react'
 import { classNames } from '../../utils/classNames'
 import { AnimatePresence } from './AnimatePresence'
@@ -19,7 +19,7 @@ interface DrawnSelectProps<Value extends string> {
 }
 
 export function DrawnSelect<Value extends string>({
-  options,
+  options: allOptions,
   selected,
   placeholder,
   dropDirection,
@@ -32,11 +32,8 @@ export function DrawnSelect<Value extends string>({
   const root = useRef<HTMLDivElement>(null)
   const trigger = useRef<HTMLButtonElement>(null)
   const activeRow = useRef<HTMLDivElement>(null)
-  const { isOpen, activeIndex, setActiveIndex, toggle, close, choose, handleKey } = useSelectionList({
-    options,
-    selected,
-    onSelect,
-  })
+  const list = useSelectionList({ options: allOptions, selected, onSelect })
+  const { options, isOpen, activeIndex, setActiveIndex, toggle, close, choose, handleKey } = list
   const direction = useDropDirection(trigger, isOpen, dropDirection)
   useImperativeHandle(triggerRef, () => trigger.current as HTMLButtonElement)
 
@@ -95,7 +92,17 @@ export function DrawnSelect<Value extends string>({
               direction === 'top' ? 'bottom-full mb-2 origin-bottom' : 'top-full mt-2 origin-top',
             )}
           >
-            {options.length === 0 && <p className="px-3 py-2.5 text-sm text-muted-foreground">No telemetry data</p>}
+            {list.isSearchable && (
+              <div className="sticky -top-1 z-1 -mx-1 -mt-1 flex items-center gap-2 border-b bg-raised px-3 py-2.5 text-sm whitespace-nowrap text-muted-foreground">
+                <Search className="size-4 shrink-0" />
+                {list.search ? <span className="truncate text-foreground">{list.search}</span> : 'Type to search'}
+              </div>
+            )}
+            {options.length === 0 && (
+              <p className="px-3 py-2.5 text-sm text-muted-foreground">
+                {list.search ? 'No match' : 'No telemetry data'}
+              </p>
+            )}
             {options.map((option, index) => (
               // The keyboard moves through the list from the trigger, which keeps the focus.
               // biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/useFocusableInteractive: see above
@@ -117,7 +124,10 @@ export function DrawnSelect<Value extends string>({
                   index === activeIndex && option === selected && 'bg-primary/15',
                 )}
               >
-                <span className="min-w-0 flex-1 truncate">{option.label}</span>
+                {/* Of many names, those that begin alike must be told apart. */}
+                <span className={classNames('min-w-0 flex-1', list.isSearchable ? 'py-1 wrap-anywhere' : 'truncate')}>
+                  {option.label}
+                </span>
                 {option === selected && <Check className="size-4 shrink-0" />}
               </div>
             ))}

@@ -1,4 +1,5 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, renderHook, screen } from '@testing-library/react'
+import type { KeyboardEvent } from 'react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { initialsOf } from './Avatar'
 import { Dialog } from './Dialog'
@@ -6,6 +7,7 @@ import { pageWindow } from './pageWindow'
 import { Select } from './Select'
 import { readOptions } from './selectOptions'
 import { TabGroup } from './TabGroup'
+import { useSelectionList } from './useSelectionList'
 
 afterEach(cleanup)
 
@@ -77,4 +79,14 @@ it('takes Enter for the main button in the dialog that holds the line, and only 
   }
   expect(save).toHaveBeenCalledOnce()
   expect(saveAbove).toHaveBeenCalledOnce()
+})
+
+it('narrows a long selection list to what is typed', () => {
+  const options = Array.from({ length: 300 }, (_, n) => ({ value: `${n}`, label: `Harbor Site ${n}` }))
+  const onSelect = vi.fn()
+  const { result } = renderHook(() => useSelectionList({ options, selected: options[7], onSelect }))
+  const press = (key: string) =>
+    act(() => result.current.handleKey({ key, preventDefault: () => {} } as KeyboardEvent<HTMLElement>))
+  for (const key of ['ArrowDown', 's', 'i', 't', 'e', ' ', '2', '9', '8', 'x', 'Backspace', 'Enter']) press(key)
+  expect(onSelect).toHaveBeenCalledWith('298')
 })

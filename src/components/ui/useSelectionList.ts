@@ -8,18 +8,29 @@ interface SelectionList<Value extends string> {
 }
 
 const TYPING_PAUSE_MS = 600
+/** With more options, typing narrows the list instead of moving in it. */
+const MAX_BROWSED = 20
 
 /** Opening, moving and choosing in a drawn selection list, by pointer and by keyboard. */
-export function useSelectionList<Value extends string>({ options, selected, onSelect }: SelectionList<Value>) {
+export function useSelectionList<Value extends string>({ options: all, selected, onSelect }: SelectionList<Value>) {
   const [isOpen, setIsOpen] = useState(false)
+  const [search, setSearch] = useState('')
+  const isSearchable = all.length > MAX_BROWSED
+  const options = search ? all.filter(({ label }) => label.toLowerCase().includes(search.toLowerCase())) : all
   const [activeIndex, setActiveIndex] = useState(-1)
   const typed = useRef({ text: '', at: 0 })
+
+  function narrow(text: string) {
+    setSearch(text)
+    setActiveIndex(0)
+  }
 
   const isEnabled = (index: number) => options[index] !== undefined && !options[index].disabled
   const close = useCallback(() => setIsOpen(false), [])
 
   function open() {
-    const selectedIndex = selected ? options.indexOf(selected) : -1
+    setSearch('')
+    const selectedIndex = selected ? all.indexOf(selected) : -1
     setActiveIndex(selectedIndex >= 0 ? selectedIndex : nextEnabled(0, 1))
     setIsOpen(true)
   }
@@ -62,15 +73,29 @@ export function useSelectionList<Value extends string>({ options, selected, onSe
     }
     const move = moves[event.key]
     if (move) setActiveIndex(move())
-    else if (event.key === 'Enter' || event.key === ' ') choose(activeIndex)
+    else if (event.key === 'Enter' || (event.key === ' ' && !search)) choose(activeIndex)
     else if (event.key === 'Escape') close()
-    else if (event.key.length === 1 && !event.ctrlKey && !event.metaKey) setActiveIndex(findTyped(event.key))
-    else {
+    else if (event.key === 'Backspace' && search) narrow(search.slice(0, -1))
+    else if (event.key.length === 1 && !event.ctrlKey && !event.metaKey) {
+      if (isSearchable) narrow(search + event.key)
+      else setActiveIndex(findTyped(event.key))
+    } else {
       if (event.key === 'Tab') close()
       return
     }
     event.preventDefault()
   }
 
-  return { isOpen, activeIndex, setActiveIndex, toggle: isOpen ? close : open, close, choose, handleKey }
+  return {
+    options,
+    search,
+    isSearchable,
+    isOpen,
+    activeIndex,
+    setActiveIndex,
+    toggle: isOpen ? close : open,
+    close,
+    choose,
+    handleKey,
+  }
 }
