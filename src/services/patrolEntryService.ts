@@ -5,7 +5,7 @@ import type { EntryEvent, EntryFate, PatrolReference } from '../types/patrolEntr
 import type { Checkpoint, GeoPoint } from '../types/site'
 import { ValidationError } from '../utils/errors'
 import { isNetworkError, isPassingFailure } from '../utils/networkErrors'
-import { hasSessionEnded, readDeviceSession } from './backend/deviceSession'
+import { hasSessionEnded, isSessionRefused, readDeviceSession } from './backend/deviceSession'
 import { backendClient } from './backendClient'
 import { updateCheckpointLastScanned } from './checkpointService'
 import { createLogEntry, logScanEvent } from './logService'
@@ -17,8 +17,6 @@ import { createShiftEvent } from './shiftService'
 const logger = createLogger('GuardView')
 
 const NO_ROOM = 'This device has no room left to keep your work. Free some space, then try again.'
-/** The queue does not say why it could not send: the backend has to be asked. */
-const UNTOLD = { kind: 'refused' }
 
 /** Writes the entry, and with it the event of the same action for the shift's record. */
 export async function recordEntry(patrol: PatrolReference, entry: LogEntry, event?: EntryEvent): Promise<EntryFate> {
@@ -75,7 +73,8 @@ export async function recordUrgentIncident(
   await keepOnDevice(patrol, entry)
   const send = async (): Promise<EntryFate> => {
     await offlineService.syncAll()
-    if (offlineService.holdsEntry(entry.id)) return (await hasSessionEnded(UNTOLD)) ? 'signedOut' : 'waiting'
+    // The queue does not say why it could not send.
+    if (offlineService.holdsEntry(entry.id)) return (await isSessionRefused()) ? 'signedOut' : 'waiting'
     recordEventOf(entry, patrol, event)
     return 'stored'
   }

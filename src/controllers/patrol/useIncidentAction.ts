@@ -1,8 +1,9 @@
 import { useState } from 'react'
 import { createLogger } from '../../config/logger'
+import type { MediaFile } from '../../services/media/waitingMediaStore'
 import { recordEntry, recordUrgentIncident } from '../../services/patrolEntryService'
 import { GuardStatus } from '../../types/guard'
-import { IncidentSeverity, LogAudience, LogEntryType } from '../../types/log'
+import { IncidentSeverity, LogAudience, type LogEntry, LogEntryType } from '../../types/log'
 import type { EntryFate, IncidentSubmission } from '../../types/patrolEntry'
 import { ShiftEventType } from '../../types/shift'
 import { isMediaUrl } from '../../utils/storageRules'
@@ -24,50 +25,17 @@ export function useIncidentAction(work: PatrolWork) {
   const [isIncidentLoading, setIsIncidentLoading] = useState(false)
 
   /** Rejects, after the officer was told, when the incident could be kept nowhere; the form then stays open. */
-  async function handleIncidentSubmit(submission: IncidentSubmission): Promise<void> {
-    const { waitingFiles = [], ...incident } = submission
-    const { category, severity, description, photos, videos } = incident
+  async function handleIncidentSubmit({ waitingFiles = [], ...incident }: IncidentSubmission): Promise<void> {
+    const { photos, videos } = incident
     setIsIncidentLoading(true)
     setStatus(GuardStatus.INCIDENT)
     const storedPaths = [...photos, ...videos].filter((path) => !isMediaUrl(path))
     if (storedPaths.length > 0) void prefetchEvidence(storedPaths)
-    const draft = createEntry(LogEntryType.INCIDENT, `[${category}] ${description}`)
-    const place = describePlace(currentLocation, site)
-    const entry = {
-      ...draft,
-      location: currentLocation ?? undefined,
-      audience: LogAudience.BOTH,
-      metadata: {
-        incidentId: draft.id,
-        ...incident,
-        guardName: user.name,
-        siteName: site.name,
-        ...place,
-        ...(waitingFiles.length > 0 && { isUploadPending: true }),
-        ...(severity === IncidentSeverity.CRITICAL && { emergencyAlertId: crypto.randomUUID() }),
-      },
-    }
-    const event = {
-      type: ShiftEventType.INCIDENT,
-      content: entry.content,
-      metadata: { category, severity, guardName: user.name, photos, videos, ...place },
-    }
-    const store = async (): Promise<EntryFate> => {
-      if (waitingFiles.length > 0) {
-        const { id, timestamp } = entry
-        const { keepOnDevice } = await import('../../services/patrolMediaService')
-        await keepOnDevice({ id, timestamp, userId: user.id, folder: '', bucket: 'incidents', files: waitingFiles })
-      }
-      if (!URGENT_SEVERITIES.includes(severity)) return recordEntry(patrol, entry, event)
-      const { delivery } = await recordUrgentIncident(patrol, entry, event)
-      // The officer, who has other worries now, does not wait for the network.
-      void delivery.then(reportFate, (error) => logger.error('Failed to send an incident at once:', error))
-      return 'waiting'
-    }
+    const entry = describeIncident(incident, waitingFiles.length > 0)
     const waitingPhotos = waitingFiles.filter((file) => typeof file === 'string')
     const shown = { ...entry, metadata: { ...entry.metadata, photos: [...photos, ...waitingPhotos] } }
     try {
-      await keep(shown, store)
+      await keep(shown, () => store(entry, incident, waitingFiles))
       // Stored: the form says so for a moment.
       setIsIncidentLoading(false)
       void comment(incident)
@@ -77,6 +45,47 @@ export function useIncidentAction(work: PatrolWork) {
     } finally {
       setIsIncidentLoading(false)
     }
+  }
+
+  function describeIncident(incident: IncidentSubmission, isUploadPending: boolean) {
+    const draft = createEntry(LogEntryType.INCIDENT, `[${incident.category}] ${incident.description}`)
+    return {
+      ...draft,
+      location: currentLocation ?? undefined,
+      audience: LogAudience.BOTH,
+      metadata: {
+        incidentId: draft.id,
+        ...incident,
+        guardName: user.name,
+        siteName: site.name,
+        ...describePlace(currentLocation, site),
+        ...(isUploadPending && { isUploadPending }),
+        ...(incident.severity === IncidentSeverity.CRITICAL && { emergencyAlertId: crypto.randomUUID() }),
+      },
+    }
+  }
+
+  async function store(
+    entry: LogEntry,
+    { category, severity, photos, videos }: IncidentSubmission,
+    waitingFiles: MediaFile[],
+  ): Promise<EntryFate> {
+    if (waitingFiles.length > 0) {
+      const { id, timestamp } = entry
+      const { keepOnDevice } = await import('../../services/patrolMediaService')
+      await keepOnDevice({ id, timestamp, userId: user.id, folder: '', bucket: 'incidents', files: waitingFiles })
+    }
+    const place = describePlace(currentLocation, site)
+    const event = {
+      type: ShiftEventType.INCIDENT,
+      content: entry.content,
+      metadata: { category, severity, guardName: user.name, photos, videos, ...place },
+    }
+    if (!URGENT_SEVERITIES.includes(severity)) return recordEntry(patrol, entry, event)
+    const { delivery } = await recordUrgentIncident(patrol, entry, event)
+    // The officer, who has other worries now, does not wait for the network.
+    void delivery.then(reportFate, (error) => logger.error('Failed to send an incident at once:', error))
+    return 'waiting'
   }
 
   async function comment({ category, severity, description }: IncidentSubmission): Promise<void> {

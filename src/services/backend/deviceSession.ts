@@ -23,7 +23,10 @@ export function getVerifiedSession(): Promise<Session> {
 
 /** A session that was ended elsewhere gets the same refusals as somebody who may not do this: only the backend knows. */
 export async function hasSessionEnded(error: unknown): Promise<boolean> {
-  if (findFailureKind(error) !== 'refused') return isAuthError(error)
+  return findFailureKind(error) === 'refused' ? isSessionRefused() : isAuthError(error)
+}
+
+export async function isSessionRefused(): Promise<boolean> {
   const answer = await backendClient?.auth.getUser().catch(() => null)
   return Boolean(answer?.error) && !isPassingFailure(answer?.error)
 }

@@ -1,5 +1,5 @@
 import type { StorageBucket } from '../../types/media'
-import { UserRole } from '../../types/user'
+import { isAdministrator } from '../../utils/roles'
 import { withTimeout } from '../../utils/withTimeout'
 import { requireBackendClient } from '../backendClient'
 import { createPerUser } from '../perUser'
@@ -61,7 +61,7 @@ async function getStorageAccessContext(): Promise<StorageAccessContext | null> {
   state.accessContext = {
     userId: profile.id,
     orgId: profile.organization_id ?? '',
-    isElevated: [UserRole.ADMIN, UserRole.SUPER_ADMIN].includes(profile.role) || profile.is_super_admin === true,
+    isElevated: isAdministrator(profile) || profile.is_super_admin === true,
     expiresAt: Date.now() + ACCESS_CONTEXT_LIFETIME_MS,
   }
   return state.accessContext
