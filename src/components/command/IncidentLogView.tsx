@@ -110,6 +110,7 @@ export function IncidentLogView({ user, sites, initialSelectedIncidentId }: Inci
       ) : (
         <Table
           label="Incidents"
+          hasManyColumns
           columns={INCIDENT_COLUMNS}
           rows={shown}
           rowKey={({ id }) => id}

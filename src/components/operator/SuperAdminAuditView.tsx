@@ -24,7 +24,7 @@ const ACTION_OPTIONS = [
 ]
 
 /** Holds a column's place; the card of a phone needs none. */
-const NOTHING = <span className="@max-3xl:hidden">—</span>
+const NOTHING = <span className="as-cards:hidden">—</span>
 
 const COLUMNS: TableColumn<SuperAdminAuditEntry>[] = [
   {

@@ -28,8 +28,11 @@ interface PersonnelListItemProps {
 
 function PlainListItem({ user, displayStatus, cardStatus, isOnline, onSelect, onDelete }: PersonnelListItemProps) {
   const { isLive, siteName, label, tone } = displayStatus
-  const licenceTone =
-    cardStatus.variant === 'success' ? 'success' : cardStatus.variant === 'warning' ? 'warning' : 'danger'
+  // Administrators need none unless they go on patrol themselves.
+  const mayLackLicence = user.role === UserRole.ADMIN && !user.guardCard
+  const licenceTone = mayLackLicence
+    ? 'text-muted-foreground'
+    : (LICENCE_TONES[cardStatus.variant] ?? 'text-destructive')
   return (
     <li
       className={classNames(
@@ -65,10 +68,10 @@ function PlainListItem({ user, displayStatus, cardStatus, isOnline, onSelect, on
           </Badge>
         </div>
       </div>
-      <dl className="grid grid-cols-2 divide-x rounded-xl border text-sm">
+      <dl className="grid grid-cols-[11fr_9fr] divide-x rounded-xl border text-sm">
         <div className="min-w-0 px-3 py-2">
           <dt className="text-muted-foreground">License</dt>
-          <dd className={classNames('font-semibold', LICENCE_TONES[licenceTone])}>{cardStatus.label}</dd>
+          <dd className={classNames('font-semibold', licenceTone)}>{cardStatus.label}</dd>
         </div>
         <div className="min-w-0 px-3 py-2">
           <dt className="text-muted-foreground">Status</dt>
@@ -98,7 +101,7 @@ function PlainListItem({ user, displayStatus, cardStatus, isOnline, onSelect, on
   )
 }
 
-const LICENCE_TONES = { success: 'text-success', warning: 'text-warning', danger: 'text-destructive' }
+const LICENCE_TONES: { [variant: string]: string | undefined } = { success: 'text-success', warning: 'text-warning' }
 
 const USER_FIELDS = ['id', 'name', 'email', 'role', 'avatar', 'guardCard'] as const
 

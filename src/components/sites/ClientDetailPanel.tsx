@@ -49,7 +49,7 @@ export function ClientDetailPanel({ client, linkedSites, ...props }: ClientDetai
         <Card title="Relationship" description="Deployment linkage and address">
           <Facts facts={{ 'Linked Deployments': String(linkedSites.length), Address: client.address }} />
           {isInUse && (
-            <Notice tone="warning" title="Deletion blocked" className="mt-4">
+            <Notice title="Deletion blocked" className="mt-4">
               This client is still linked to active deployments. Reassign or update those sites before deleting the
               client.
             </Notice>

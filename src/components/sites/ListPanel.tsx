@@ -45,7 +45,8 @@ export function ListPanel(props: ListPanelProps) {
         />
         {props.toolbar}
       </header>
-      <div className="min-h-0 flex-1 overflow-y-auto">{props.children}</div>
+      {/* Unlike in a card, the last entry has no round corners to follow. */}
+      <div className="min-h-0 flex-1 overflow-y-auto *:rounded-none!">{props.children}</div>
       {props.footer && <footer className="shrink-0 border-t px-4 py-2">{props.footer}</footer>}
     </section>
   )

@@ -121,17 +121,19 @@ function CheckpointItem({ checkpoint, scanCount, onView }: CheckpointItemProps) 
   return (
     <li className="flex flex-wrap items-center gap-x-4 gap-y-2 px-4 py-3 text-sm sm:px-5">
       <TypeIcon aria-label={type} className="size-4 shrink-0 text-muted-foreground" />
-      <div className="min-w-[min(100%,11rem)] flex-1">
-        <p className="font-semibold wrap-anywhere">{name}</p>
-        <p className="line-clamp-2 text-muted-foreground">{instructions || 'No specific instructions provided.'}</p>
+      <div className="min-w-[min(100%,9rem)] flex-1 items-center gap-x-4 @2xl:flex">
+        <div className="min-w-0 flex-1">
+          <p className="font-semibold wrap-anywhere">{name}</p>
+          <p className="line-clamp-2 text-muted-foreground">{instructions || 'No specific instructions provided.'}</p>
+        </div>
+        <p className="flex flex-wrap gap-x-4 font-mono whitespace-nowrap @max-2xl:text-xs">
+          <span className="text-muted-foreground @2xl:w-26">{requiredCadenceMin}m Interv.</span>
+          <span className="@2xl:w-22">{scanCount ?? '–'} Scans</span>
+        </p>
       </div>
-      <div className="flex flex-wrap items-center gap-x-4 gap-y-2 whitespace-nowrap @max-2xl:w-full @max-2xl:gap-x-3 @max-2xl:pl-8 @max-2xl:text-xs">
-        <p className="font-mono @2xl:w-26 text-muted-foreground">{requiredCadenceMin}m Interv.</p>
-        <p className="font-mono @2xl:w-22">{scanCount ?? '–'} Scans</p>
-        <Button size="sm" onClick={onView} className="@max-2xl:ml-auto @2xl:w-44">
-          {VIEW_LABELS[type]}
-        </Button>
-      </div>
+      <Button size="sm" onClick={onView} className="ml-auto @2xl:w-44">
+        {VIEW_LABELS[type]}
+      </Button>
     </li>
   )
 }

@@ -48,6 +48,8 @@ interface TableProps<Row> {
   isBusy?: boolean
   /** Leaves out the frame, inside a flush `Card`. */
   isFlush?: boolean
+  /** Its columns need a wide screen: on tablets, too, rows are cards. */
+  hasManyColumns?: boolean
   className?: string
 }
 
@@ -60,7 +62,8 @@ export function Table<Row>(props: TableProps<Row>) {
   return (
     <div
       className={classNames(
-        '@container min-w-0 overflow-clip',
+        'min-w-0 overflow-clip',
+        props.hasManyColumns ? '@container/many-columns' : '@container',
         !isFlush && 'rounded-xl border bg-card',
         props.className,
       )}
@@ -72,18 +75,18 @@ export function Table<Row>(props: TableProps<Row>) {
           aria-label={label}
           aria-busy={isBusy}
           className={classNames(
-            'w-full table-fixed text-sm transition-opacity @max-3xl:block',
+            'w-full table-fixed text-sm transition-opacity as-cards:block',
             isBusy && 'opacity-60 delay-150',
           )}
         >
-          <thead className="sticky -top-px z-2 bg-card @max-3xl:block">
-            <tr className="scrollbar-hide bg-muted/50 @max-3xl:flex @max-3xl:overflow-x-auto @max-3xl:px-2 @max-3xl:not-has-[button]:sr-only">
+          <thead className="sticky -top-px z-2 bg-card as-cards:block">
+            <tr className="scrollbar-hide bg-muted/50 as-cards:flex as-cards:overflow-x-auto as-cards:px-2 as-cards:not-has-[button]:sr-only">
               {columns.map((column) => (
                 <Heading key={column.id} column={column} sort={sort} onSort={onSort} />
               ))}
             </tr>
           </thead>
-          <tbody className="@max-3xl:block">
+          <tbody className="as-cards:block">
             {rows.slice(0, shownCount).map((row) => {
               const key = rowKey(row)
               const opened = details?.(row)
@@ -98,8 +101,8 @@ export function Table<Row>(props: TableProps<Row>) {
                     isOpen={details && !!opened}
                   />
                   {opened && (
-                    <tr className="border-t bg-muted/30 @max-3xl:block">
-                      <td colSpan={columns.length} className="p-4 @max-3xl:block">
+                    <tr className="border-t bg-muted/30 as-cards:block">
+                      <td colSpan={columns.length} className="p-4 as-cards:block">
                         {opened}
                       </td>
                     </tr>
@@ -133,9 +136,9 @@ function Heading<Row>({ column, sort, onSort }: HeadingProps<Row>) {
       style={{ width: column.width }}
       aria-sort={isSorted ? (sort.isDescending ? 'descending' : 'ascending') : undefined}
       className={classNames(
-        'h-9 px-3 text-label text-muted-foreground uppercase first:pl-4 last:pr-4 @max-3xl:w-auto! @max-3xl:px-0!',
+        'h-9 px-3 text-label text-muted-foreground uppercase first:pl-4 last:pr-4 as-cards:w-auto! as-cards:px-0!',
         isRight ? 'text-right' : 'text-left',
-        !isButton && '@max-3xl:sr-only',
+        !isButton && 'as-cards:sr-only',
       )}
     >
       {isButton ? (
@@ -143,7 +146,7 @@ function Heading<Row>({ column, sort, onSort }: HeadingProps<Row>) {
           type="button"
           onClick={() => onSort({ columnId: column.id, isDescending: isSorted && !sort.isDescending })}
           className={classNames(
-            'inline-flex h-9 max-w-full items-center gap-1 rounded-md uppercase -outline-offset-2 hover:text-foreground @max-3xl:h-11 @max-3xl:px-2',
+            'inline-flex h-9 max-w-full items-center gap-1 rounded-md uppercase -outline-offset-2 hover:text-foreground as-cards:h-11 as-cards:px-2',
             isRight && 'flex-row-reverse',
             isSorted && 'text-foreground',
           )}
@@ -171,9 +174,9 @@ function PlainTableRow<Row>({ row, columns, titleId, onRowClick, isSelected, isO
     <tr
       aria-selected={isSelected || undefined}
       className={classNames(
-        'relative scroll-mt-6 border-t @max-3xl:flex @max-3xl:flex-wrap @max-3xl:items-center @max-3xl:gap-x-2 @max-3xl:gap-y-0.5 @max-3xl:px-4 @max-3xl:py-2.5',
+        'relative scroll-mt-6 border-t as-cards:flex as-cards:flex-wrap as-cards:items-center as-cards:gap-x-2 as-cards:gap-y-0.5 as-cards:px-4 as-cards:py-2.5',
         // Ends the first line of the card, after the title and what stands at its right.
-        '@max-3xl:after:order-2 @max-3xl:after:basis-full',
+        'as-cards:after:order-2 as-cards:after:basis-full',
         onRowClick && 'hover:bg-foreground/4 has-[>td>button:focus-visible]:bg-foreground/4',
         isSelected && 'bg-primary/10 hover:bg-primary/10',
       )}
@@ -187,7 +190,7 @@ function PlainTableRow<Row>({ row, columns, titleId, onRowClick, isSelected, isO
             key={column.id}
             data-heading={column.heading}
             className={classNames(
-              'h-10 truncate enlarged:whitespace-normal enlarged:wrap-anywhere px-3 first:pl-4 last:pr-4 pointer-coarse:h-11 @max-3xl:h-auto! @max-3xl:p-0!',
+              'h-10 truncate enlarged:whitespace-normal enlarged:wrap-anywhere px-3 first:pl-4 last:pr-4 pointer-coarse:h-11 as-cards:h-auto! as-cards:p-0!',
               column.align === 'right' && 'text-right',
               PHONE_PLACES[place],
               // Controls of their own lie above the row's.
@@ -217,11 +220,11 @@ function PlainTableRow<Row>({ row, columns, titleId, onRowClick, isSelected, isO
 const TableRow = memo(PlainTableRow) as typeof PlainTableRow
 
 const PHONE_PLACES = {
-  title: 'font-medium @max-3xl:min-w-1/2 @max-3xl:flex-1',
-  end: '@max-3xl:order-1 @max-3xl:max-w-[45%] @max-3xl:self-start',
-  text: '@max-3xl:order-3 @max-3xl:text-[0.8125rem] @max-3xl:text-muted-foreground @max-3xl:empty:hidden',
+  title: 'font-medium as-cards:min-w-1/2 as-cards:flex-1',
+  end: 'as-cards:order-1 as-cards:max-w-[45%] as-cards:self-start',
+  text: 'as-cards:order-3 as-cards:text-[0.8125rem] as-cards:text-muted-foreground as-cards:empty:hidden',
   labelled:
-    '@max-3xl:order-3 @max-3xl:text-[0.8125rem] @max-3xl:before:mr-1.5 @max-3xl:before:text-muted-foreground @max-3xl:before:content-[attr(data-heading)]',
-  corner: '@max-3xl:order-3 @max-3xl:ml-auto',
-  hidden: '@max-3xl:hidden',
+    'as-cards:order-3 as-cards:text-[0.8125rem] as-cards:before:mr-1.5 as-cards:before:text-muted-foreground as-cards:before:content-[attr(data-heading)]',
+  corner: 'as-cards:order-3 as-cards:ml-auto',
+  hidden: 'as-cards:hidden',
 }

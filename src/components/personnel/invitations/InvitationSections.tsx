@@ -28,48 +28,59 @@ export function InvitationSections({ invitations, onReinvite }: InvitationSectio
   if (pending.length === 0 && history.length === 0) return null
 
   return (
-    <Card isFlush className="divide-y">
-      {pending.length > 0 && (
-        <Collapsible
-          startsOpen
-          icon={Send}
-          title={<SectionTitle title="Pending Invitations" subtitle="Awaiting response" />}
-          trailing={<Badge variant="info">{pending.length}</Badge>}
-          className="px-4 sm:px-5"
-        >
-          <ul className="divide-y border-t">
-            {pending.map((invitation) => (
-              <PendingInvitation key={invitation.id} invitation={invitation} invitations={invitations} />
-            ))}
-          </ul>
-        </Collapsible>
-      )}
-      {(history.length > 0 || isLoadingHistory) && (
-        <Collapsible
-          icon={RotateCw}
-          title={
-            <SectionTitle
-              title="Invitation History"
-              subtitle={isLoadingHistory ? 'Loading...' : countOf(history.length, 'past invitation')}
-            />
-          }
-          className="px-4 sm:px-5"
-        >
-          {isLoadingHistory && history.length === 0 ? (
-            <LoadingState />
-          ) : (
+    <Card isFlush>
+      <div className="divide-y">
+        {pending.length > 0 && (
+          <Collapsible
+            startsOpen
+            icon={Send}
+            title={<SectionTitle title="Pending Invitations" subtitle="Awaiting response" />}
+            trailing={<Badge variant="info">{pending.length}</Badge>}
+            className="px-4 sm:px-5"
+          >
             <ul className="divide-y border-t">
-              {history.map((invitation) => (
-                <PastInvitation key={invitation.id} invitation={invitation} onReinvite={() => onReinvite(invitation)} />
+              {pending.map((invitation) => (
+                <PendingInvitation key={invitation.id} invitation={invitation} invitations={invitations} />
               ))}
             </ul>
-          )}
-        </Collapsible>
-      )}
-      <div className="px-4 py-1 sm:px-5">
-        <Button size="sm" variant="ghost" onClick={() => setIsClearing(true)} className="-ml-3 hover:text-destructive!">
-          Clear All Invites
-        </Button>
+          </Collapsible>
+        )}
+        {(history.length > 0 || isLoadingHistory) && (
+          <Collapsible
+            icon={RotateCw}
+            title={
+              <SectionTitle
+                title="Invitation History"
+                subtitle={isLoadingHistory ? 'Loading...' : countOf(history.length, 'past invitation')}
+              />
+            }
+            className="px-4 sm:px-5"
+          >
+            {isLoadingHistory && history.length === 0 ? (
+              <LoadingState />
+            ) : (
+              <ul className="divide-y border-t">
+                {history.map((invitation) => (
+                  <PastInvitation
+                    key={invitation.id}
+                    invitation={invitation}
+                    onReinvite={() => onReinvite(invitation)}
+                  />
+                ))}
+              </ul>
+            )}
+          </Collapsible>
+        )}
+        <div className="px-4 py-1 sm:px-5">
+          <Button
+            size="sm"
+            variant="ghost"
+            onClick={() => setIsClearing(true)}
+            className="-ml-3 hover:text-destructive!"
+          >
+            Clear All Invites
+          </Button>
+        </div>
       </div>
       {isClearing && (
         <ConfirmDialog

@@ -56,9 +56,9 @@ interface TimesheetRowProps {
 function TimesheetRow({ log, onApprove, onAdjust }: TimesheetRowProps) {
   const date = new Date(log.date)
   return (
-    <li className="flex min-h-16 items-center gap-4 px-4 py-2 text-sm sm:px-5">
-      <p className="w-10 shrink-0 text-center leading-tight">
-        <span className="block font-mono text-lg font-semibold">{date.getDate()}</span>
+    <li className="flex min-h-16 items-center gap-4 px-4 py-2 text-sm sm:min-h-11 sm:px-5 sm:py-1">
+      <p className="w-10 shrink-0 text-center leading-tight sm:flex sm:w-14 sm:items-baseline sm:justify-end sm:gap-1.5">
+        <span className="block font-mono text-lg font-semibold sm:text-sm">{date.getDate()}</span>
         <span className="text-muted-foreground">{date.toLocaleDateString([], { month: 'short' })}</span>
       </p>
       <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-4 gap-y-0.5 font-mono">

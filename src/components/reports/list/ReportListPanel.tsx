@@ -14,8 +14,8 @@ export function ReportListPanel({ view, hasSites }: { view: ReportsScreen; hasSi
   const { foundCount, page, newest } = view
   const lastPosition = Math.min(view.firstPosition + LIST_PAGE_SIZE, foundCount)
   return (
-    <section aria-label="Shift reports" className="flex h-full flex-col">
-      <header className="flex shrink-0 flex-col gap-2 border-b px-4 pt-[calc(0.75rem+var(--spacing-safe-top))] pb-3">
+    <section aria-label="Shift reports" className="@container flex h-full flex-col">
+      <header className="flex shrink-0 flex-col gap-2 border-b px-4 pt-[calc(0.75rem+var(--spacing-safe-top))] pb-3 @xl:flex-row-reverse">
         <div className="flex items-center gap-3 empty:hidden">
           <h1 className="flex-1 text-xl font-bold tracking-tight max-xl:sr-only">Intel Reports</h1>
           {hasSites && (
@@ -23,7 +23,7 @@ export function ReportListPanel({ view, hasSites }: { view: ReportsScreen; hasSi
               size="sm"
               icon={FileChartColumn}
               onClick={() => view.setIsSiteReportOpen(true)}
-              className="max-xl:flex-1"
+              className="max-xl:flex-1 @xl:min-h-11"
             >
               Site Report
             </Button>

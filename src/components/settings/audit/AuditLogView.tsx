@@ -34,7 +34,7 @@ const COLUMNS: TableColumn<AuditLog>[] = [
   {
     id: 'time',
     heading: 'Time',
-    width: '13rem',
+    width: '11.5rem',
     onPhone: 'end',
     cell: ({ createdAt }) => (
       <time
@@ -52,7 +52,7 @@ const COLUMNS: TableColumn<AuditLog>[] = [
   {
     id: 'action',
     heading: 'Action',
-    width: '13rem',
+    width: '12.75rem',
     onPhone: 'title',
     cell: ({ action }) => (
       <Badge size="sm" variant={SEVERITY_VARIANTS[getActionSeverity(action)] ?? 'neutral'}>

@@ -69,20 +69,20 @@ export function EmailReportCard({ report, isSending, onEdit, onDelete, onSendNow
     <li className="flex min-w-0 flex-col gap-4 rounded-2xl border bg-card p-4 text-sm sm:p-5">
       <div className="flex items-start gap-3">
         <TypeIcon className="mt-0.5 size-5 shrink-0 text-primary" />
-        <div className="min-w-0 flex-1">
-          <h3 className="font-semibold wrap-anywhere">{name}</h3>
-          <p className="text-muted-foreground">
-            {REPORT_TYPE_LABELS[reportType]} | {FREQUENCY_LABELS[frequency]}
-          </p>
-          <p className="text-muted-foreground">{describeSchedule(report)}</p>
-        </div>
-        <div className="-mt-1 -mr-2 flex">
+        <h3 className="min-w-0 flex-1 font-semibold wrap-anywhere">{name}</h3>
+        <div className="-my-2 -mr-2 flex">
           <IconButton icon={Send} label="Send Now" size="sm" isBusy={isSending} onClick={onSendNow} />
           <IconButton icon={Pencil} label="Edit" size="sm" onClick={onEdit} />
           <IconButton icon={Trash2} label="Delete" size="sm" onClick={onDelete} className="text-destructive" />
         </div>
       </div>
-      <dl className="grid grid-cols-2 divide-x rounded-xl border">
+      <div className="-mt-4 pl-8 text-muted-foreground">
+        <p>
+          {REPORT_TYPE_LABELS[reportType]} | {FREQUENCY_LABELS[frequency]}
+        </p>
+        <p>{describeSchedule(report)}</p>
+      </div>
+      <dl className="space-y-1 rounded-xl border px-3 py-2">
         <Fact label="Next Send" value={formatNextSend(nextScheduledAt, timezone)} />
         <Fact label="Scope" value={describeScope(report)} />
       </dl>
@@ -120,9 +120,9 @@ export function EmailReportCard({ report, isSending, onEdit, onDelete, onSendNow
 
 function Fact({ label, value }: { label: string; value: string }) {
   return (
-    <div className="px-3 py-2">
-      <dt className="text-label text-muted-foreground uppercase">{label}</dt>
-      <dd>{value}</dd>
+    <div className="flex flex-wrap justify-between gap-x-4">
+      <dt className="text-muted-foreground">{label}</dt>
+      <dd className="font-medium">{value}</dd>
     </div>
   )
 }
