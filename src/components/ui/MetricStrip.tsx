@@ -74,7 +74,7 @@ export function Metric(props: MetricProps) {
   return (
     <div
       className={classNames(
-        'relative min-w-32 flex-1 enlarged:min-w-auto enlarged:basis-32 px-3 py-2 sm:px-4 sm:py-3',
+        'relative min-w-32 flex-1 sm:min-w-30 enlarged:min-w-auto enlarged:basis-32 px-3 py-2 sm:px-4 sm:py-3',
         isAlarming ? 'bg-[color-mix(in_srgb,var(--color-destructive)_14%,var(--color-card))]' : 'bg-card',
         onClick && !isAlarming && 'hover:bg-[color-mix(in_srgb,var(--color-foreground)_4%,var(--color-card))]',
       )}

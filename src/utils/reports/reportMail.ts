@@ -14,7 +14,9 @@ const STYLES = {
   h1: `${BLOCK} padding: 8px 0 4px; color: #0f172a; font-size: 22px; line-height: 1.3;`,
   h2: `${BLOCK} padding: 16px 0 6px; border-bottom: 1px solid #e2e8f0; color: #0f172a; font-size: 18px; line-height: 1.3;`,
   h3: `${BLOCK} padding: 12px 0 4px; color: #0e7490; font-size: 14px; letter-spacing: 0.06em; text-transform: uppercase;`,
-  item: `${BLOCK} padding-left: 16px;`,
+  item: `${BLOCK} padding-left: 26px;`,
+  // The bullet hangs left of its text.
+  bullet: `${BLOCK} padding-left: 26px; text-indent: -11px;`,
   bold: 'color: #0f172a;',
 }
 
@@ -65,7 +67,7 @@ export function reportMarkdownToEmailHtml(text: string | null | undefined): stri
     .replace(/^## (.*)$/gm, `<h2 style="${STYLES.h2}">$1</h2>`)
     .replace(/^# (.*)$/gm, `<h1 style="${STYLES.h1}">$1</h1>`)
     .replace(/\*\*(.+?)\*\*/g, `<strong style="${STYLES.bold}">$1</strong>`)
-    .replace(/^[ \t]*- (.*)$/gm, `<span style="${STYLES.item}">&bull; $1</span>`)
+    .replace(/^[ \t]*- (.*)$/gm, `<span style="${STYLES.bullet}">&bull; $1</span>`)
     .replace(/^\d+\. (.*)$/gm, `<span style="${STYLES.item}">$1</span>`)
     .replace(/\r?\n/g, '<br>')
 }

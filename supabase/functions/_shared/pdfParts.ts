@@ -47,7 +47,9 @@ export function layOutPages(title: string, footerLines: string[]): Omit<TDocumen
 /** The agency's own head, with the product beside it. The logo must be a picture that can be drawn. */
 export function letterhead(agency: Agency | null, title: string, subtitle: string, date: string): Content {
   const product: Content = {
+    columnGap: 0,
     columns: [
+      { width: '*', text: '' },
       { svg: LOGO, width: 12 },
       { width: 'auto', margin: [3, 2.5, 0, 0], noWrap: true, text: 'TARVOXEN QUARN', ...SMALL_CAPITALS, fontSize: 6.5 },
     ],
@@ -64,7 +66,7 @@ export function letterhead(agency: Agency | null, title: string, subtitle: strin
         columns: [
           ...(agency?.logoUrl ? [{ width: 'auto', stack: [{ image: agency.logoUrl, fit: [110, 34] }] } as Column] : []),
           { width: '*', stack: agencyLines },
-          { width: 92, stack: [product, { text: date, alignment: 'right', color: FAINT, margin: [0, 2, 0, 0] }] },
+          { width: 165, stack: [product, { text: date, alignment: 'right', color: FAINT, margin: [0, 2, 0, 0] }] },
         ],
         columnGap: 10,
       },
@@ -95,14 +97,21 @@ export function titled(title: string, [first = '', ...others]: Content[]): Conte
 }
 
 /** On every page that the table runs over, its title and column names come first. */
-export function titledTable(title: string, widths: (number | '*')[], names: string[], rows: TableCell[][]): Content {
+export function titledTable(
+  title: string,
+  widths: (number | '*')[],
+  names: string[],
+  rows: TableCell[][],
+  /** Of the names after the first: figures stand at the right. */
+  alignment: 'left' | 'right' = 'left',
+): Content {
   const titleRow: TableCell[] = [{ ...heading(title), colSpan: names.length }, ...names.slice(1).map(() => '')]
   const table: ContentTable['table'] = {
     widths: measureColumns(widths),
     headerRows: 2,
     keepWithHeaderRows: 1,
     dontBreakRows: true,
-    body: [titleRow, names.map((name) => label(name)), ...rows],
+    body: [titleRow, names.map((name, i) => ({ ...label(name), alignment: i === 0 ? 'left' : alignment })), ...rows],
   }
   return { table, layout: { ...RULED, hLineWidth: (row) => (row < 2 ? 0 : 0.5) } }
 }

@@ -61,8 +61,8 @@ export function buildPlainPage(checkpoint: Checkpoint, image: string): string {
   return buildPage(
     `${name} - QR Code`,
     `body { padding: 40px }
-    img { width: 256px; height: 256px }
-    h1 { font-size: 24px; overflow-wrap: anywhere }
+    img { width: 256px; height: 256px; margin: 16px }
+    h1 { font-size: 24px; margin-bottom: 4px; overflow-wrap: anywhere }
     footer { font-size: 12px; color: #64748b }`,
     `<h1>${name}</h1><p>Scan checkpoint to verify patrol</p>
     <img src="${image}" alt="QR Code for ${name}">

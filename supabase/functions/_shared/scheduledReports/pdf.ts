@@ -44,7 +44,7 @@ export function layOutScheduledReport(
 function layOutTable({ title, columns, rows, empty, remark }: FactTable): Content {
   if (rows.length === 0) return titled(title, [{ text: clean(empty), color: FAINT }])
   const widths = columns.map((_, i) => (i === 0 ? ('*' as const) : 75))
-  const table = titledTable(title, widths, columns, rows.map(layOutRow))
+  const table = titledTable(title, widths, columns, rows.map(layOutRow), 'right')
   return remark ? [table, { text: clean(remark), color: FAINT, margin: [0, 6, 0, 0] }] : table
 }
 
@@ -57,6 +57,6 @@ function layOutRow({ name, note, text, values }: FactRow): TableCell[] {
         ...(text ? [{ text: clean(text) }] : []),
       ],
     },
-    ...values.map((value): TableCell => ({ text: clean(value), color: INK })),
+    ...values.map((value): TableCell => ({ text: clean(value), color: INK, alignment: 'right' })),
   ]
 }
