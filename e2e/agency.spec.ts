@@ -6,14 +6,13 @@ import {
   holdBeforeCamera,
   openOffice,
   openPhone,
-  PASSWORD,
   photographCard,
   printCode,
   scan,
   startPatrol,
   waitForClosing,
 } from './agencyPeople.ts'
-import { button, signIn } from './app.ts'
+import { button, NEW_PASSWORD, signIn } from './app.ts'
 import { readMailLink, rows } from './backend.ts'
 
 const HOUR_MS = 3_600_000
@@ -43,8 +42,8 @@ test('one night at a new agency, from its sign-up to the paid hours', async ({ b
     await office.getByLabel('Agency / Org Name').fill(agency)
     await office.getByLabel('Admin Full Name').fill('Ana Ruiz')
     await office.getByLabel('Email Address').fill(admin)
-    await office.getByLabel('Password').fill(PASSWORD)
-    await office.getByLabel('Confirm').fill(PASSWORD)
+    await office.getByLabel('Password').fill(NEW_PASSWORD)
+    await office.getByLabel('Confirm').fill(NEW_PASSWORD)
     await button(office, 'Create Agency').click()
     await button(office, 'Skip').click()
   })
@@ -63,8 +62,8 @@ test('one night at a new agency, from its sign-up to the paid hours', async ({ b
     await button(office, 'Send Invitation').click()
 
     await phone.goto(await readMailLink(guard))
-    await phone.getByLabel('Password').fill(PASSWORD)
-    await phone.getByLabel('Confirm').fill(PASSWORD)
+    await phone.getByLabel('Password').fill(NEW_PASSWORD)
+    await phone.getByLabel('Confirm').fill(NEW_PASSWORD)
     await button(phone, 'Complete Setup').click()
     await expect(phone.getByText('Account Created Successfully')).toBeVisible()
     await button(phone, 'Sign In').click()

@@ -1,14 +1,10 @@
 import { expect, type Page, test } from '@playwright/test'
 import { CONFIRMING_DOMAIN, MOCK_APP_URL } from '../playwright.config.ts'
-import { fillInSignIn } from './app.ts'
+import { administratorHome, button, fillInSignIn, NEW_PASSWORD, officerHome } from './app.ts'
 import { callFunction, createOfficer, DEMO_PASSWORD, readMailLink, rows, send, signInElsewhere } from './backend.ts'
 import { findBarriers } from './screenChecks.ts'
 
-const NEW_PASSWORD = 'Night-Shift-7'
-
-const administratorHome = (page: Page) => page.locator('#nav-command')
-const officerHome = (page: Page) => page.locator('#nav-overview')
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+const press = (page: Page, name: string) => button(page, name).click()
 const newAddress = (domain = 'new.test') => `${crypto.randomUUID().slice(0, 8)}@${domain}`
 
 /** Signs a new administrator out, past the tour. */

@@ -1,5 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
-import { signIn } from './app.ts'
+import { addArguments, signIn } from './app.ts'
 import { rows } from './backend.ts'
 import { openScreen, PEOPLE, POSITION, settle } from './everyScreen.ts'
 import { MAP_BROWSER_ARGUMENTS, replaceMapProvider } from './mapProvider.ts'
@@ -16,8 +16,7 @@ test.use({
   contextOptions: { reducedMotion: 'reduce' },
   viewport: DESKTOP,
   actionTimeout: 15_000,
-  launchOptions: ({ launchOptions }, use) =>
-    use({ ...launchOptions, args: [...(launchOptions.args ?? []), ...MAP_BROWSER_ARGUMENTS] }),
+  launchOptions: addArguments(...MAP_BROWSER_ARGUMENTS),
 })
 
 // Each test signs the same people in once more, and the agency's limit would sign the first ones out under way.

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { expect, type Page, test } from '@playwright/test'
-import { openOffice, openPhone, PASSWORD, startPatrol, waitForClosing } from './agencyPeople.ts'
-import { button, signIn } from './app.ts'
+import { openOffice, openPhone, startPatrol, waitForClosing } from './agencyPeople.ts'
+import { button, NEW_PASSWORD, signIn } from './app.ts'
 import { readMailLink, rows } from './backend.ts'
 import { fillAll, hostile, watch } from './hostileText.ts'
 import { license } from './patrolPhone.ts'
@@ -98,8 +98,8 @@ test('what people type stays text wherever it shows', async ({ browser }) => {
     await form.getByLabel('Email Address').fill(guard)
     await button(office, 'Send Invitation').click()
     await phone.goto(await readMailLink(guard))
-    await phone.getByLabel('Password').fill(PASSWORD)
-    await phone.getByLabel('Confirm').fill(PASSWORD)
+    await phone.getByLabel('Password').fill(NEW_PASSWORD)
+    await phone.getByLabel('Confirm').fill(NEW_PASSWORD)
     await lookAtPhone(phone, 'invitation')
     await button(phone, 'Complete Setup').click()
     await expect(phone.getByText('Account Created Successfully')).toBeVisible()
@@ -109,7 +109,7 @@ test('what people type stays text wherever it shows', async ({ browser }) => {
   })
 
   await test.step('a patrol', async () => {
-    await signIn(phone, guard, PASSWORD)
+    await signIn(phone, guard, NEW_PASSWORD)
     await startPatrol(phone, hostile('site'), '=orders')
     const sheet = phone.getByRole('dialog')
     for (const [opener, id, sender] of [

@@ -1,6 +1,6 @@
 /** Text that turns into markup, a script, a request or a formula wherever it is not treated as text. */
 import { type BrowserContext, expect, type Page } from '@playwright/test'
-import { PASSWORD } from './agencyPeople.ts'
+import { NEW_PASSWORD } from './app.ts'
 
 /** Without a scheme, so that mails' readers do not take it for their link. */
 const ELSEWHERE = '//elsewhere.test'
@@ -22,7 +22,7 @@ export async function fillAll(scope: Page | ReturnType<Page['getByRole']>, id: s
       search: hostile(id),
       email: `${id}@hostile.test`,
       tel: '5551234567',
-      password: PASSWORD,
+      password: NEW_PASSWORD,
     }
     if (values[kind] && (await field.isEnabled())) await field.fill(values[kind])
   }

@@ -1,5 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
 import type { PatrolLocationCheck } from '../src/types/gps.ts'
+import { addArguments } from './app.ts'
 import { MAP_BROWSER_ARGUMENTS, PROVIDER, replaceMapProvider } from './mapProvider.ts'
 import type { MapTools } from './mapsPage.tsx'
 
@@ -9,8 +10,7 @@ const DOCK = { latitude: 37.806, longitude: -122.305 }
 const METRE_NORTH = 1 / 111_194.93
 
 test.use({
-  launchOptions: async ({ launchOptions }, use) =>
-    use({ ...launchOptions, args: [...(launchOptions.args ?? []), ...MAP_BROWSER_ARGUMENTS] }),
+  launchOptions: addArguments(...MAP_BROWSER_ARGUMENTS),
   permissions: ['geolocation'],
   geolocation: { ...DOCK, accuracy: 12 },
 })

@@ -1,5 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
-import { signIn } from './app.ts'
+import { addArguments, signIn } from './app.ts'
 import { openScreen, PEOPLE, POSITION } from './everyScreen.ts'
 
 const ROUNDS = Number(process.env.SCREEN_ROUNDS)
@@ -13,8 +13,7 @@ test.use({
   viewport: { width: 1440, height: 900 },
   actionTimeout: 30_000,
   // The machine code of what runs often fills memory too, and is nothing that the app keeps.
-  launchOptions: ({ launchOptions }, use) =>
-    use({ ...launchOptions, args: [...(launchOptions.args ?? []), '--js-flags=--no-opt --no-maglev --no-sparkplug'] }),
+  launchOptions: addArguments('--js-flags=--no-opt --no-maglev --no-sparkplug'),
 })
 
 for (const { who, email, screens } of PEOPLE.filter((person) => person.email)) {

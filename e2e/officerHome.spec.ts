@@ -1,42 +1,12 @@
-import { expect, type Page, test } from '@playwright/test'
+import { expect, test } from '@playwright/test'
 import { BACKEND_URL } from '../playwright.config.ts'
+import { holdBeforeCamera, photographCard } from './agencyPeople.ts'
 import { signIn } from './app.ts'
 import { createOfficer, hireOfficer, rows } from './backend.ts'
 
 const HOUR_MS = 3_600_000
 const MAX_REQUESTS = 14
-
-/** A camera that shows a card with this word on it. */
-async function holdCard(page: Page, word: string) {
-  await page.evaluate((text) => {
-    const canvas = Object.assign(document.createElement('canvas'), { width: 1280, height: 720 })
-    const draw = () => {
-      const surface = canvas.getContext('2d')
-      if (!surface) return
-      surface.fillStyle = 'white'
-      surface.fillRect(0, 0, 1280, 720)
-      surface.fillStyle = 'black'
-      surface.font = '90px sans-serif'
-      surface.textAlign = 'center'
-      surface.fillText(text, 640, 380)
-    }
-    draw()
-    setInterval(draw, 50)
-    navigator.mediaDevices.getUserMedia = async () => canvas.captureStream(20)
-  }, word)
-}
-
-async function photograph(page: Page, side: 'front' | 'back', word: string) {
-  await holdCard(page, word)
-  await page.getByRole('button', { name: `Tap to Scan ${side}` }).click()
-  const shutter = page.getByRole('button', { name: 'Take picture' })
-  const picture = page.getByRole('img', { name: `${side} of card` })
-  // The shutter does nothing before the first frame.
-  await expect(async () => {
-    if (await shutter.isVisible()) await shutter.click({ timeout: 1000 })
-    await expect(picture).toBeVisible({ timeout: 1000 })
-  }).toPass()
-}
+const LICENCE = `data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 80 80"><text y="45">LICENCE</text></svg>`
 
 /** Two finished shifts as the end of a patrol leaves them: the hours and the report. */
 async function workTwoShifts(userId: string, organizationId: string) {
@@ -79,8 +49,9 @@ test("an officer's first week: a refused licence, its approval, and two shifts",
   await expect(page.getByRole('dialog')).toContainText('Welcome, Ruben')
   await page.getByRole('button', { name: 'Begin Setup' }).click()
 
-  await photograph(page, 'front', 'LICENCE')
-  await photograph(page, 'back', 'LICENCE')
+  await holdBeforeCamera(page, LICENCE)
+  await photographCard(page, 'front')
+  await photographCard(page, 'back')
   await page.getByRole('button', { name: 'Verify Card' }).click()
   await expect(page.getByText('Verification Failed')).toBeVisible()
   await expect(page.getByRole('button', { name: 'Confirm & Save' })).toBeDisabled()

@@ -2,6 +2,7 @@
 import { expect, type Page, type Route } from '@playwright/test'
 import { localKeys } from '../local-backend/keys.ts'
 import { APP_URL, BACKEND_URL } from '../playwright.config.ts'
+import { readAccessToken } from './app.ts'
 import { callFunction, rows, signInElsewhere } from './backend.ts'
 import { startBrowser } from './mortalBrowser.ts'
 import type { Officer } from './patrolPage.tsx'
@@ -242,10 +243,7 @@ export class OfficerNight {
   }
 
   private async expireSession(): Promise<void> {
-    const token = await this.page.evaluate(() => {
-      const session = Object.entries(localStorage).find(([name]) => name.endsWith('-auth-token'))?.[1]
-      return JSON.parse(String(session)).access_token as string
-    })
+    const token = await readAccessToken(this.page)
     const headers = { Authorization: `Bearer ${token}`, apikey: localKeys.anonKey }
     await fetch(`${BACKEND_URL}/auth/v1/logout?scope=global`, { method: 'POST', headers })
     // The app may sign the officer out, and the open sheet goes too; what it still took must arrive.

@@ -1,6 +1,6 @@
 import { type BrowserContext, expect, type Page, type Route, test } from '@playwright/test'
 import { APP_URL, BACKEND_URL } from '../playwright.config.ts'
-import { fillInSignIn } from './app.ts'
+import { fillInSignIn, readAccessToken } from './app.ts'
 import { callFunction, DEMO_PASSWORD, hireOfficer, type Officer, rows, signInElsewhere } from './backend.ts'
 import { startBrowser } from './mortalBrowser.ts'
 import type { Device, RecordedEntry } from './offlineDevice.ts'
@@ -118,10 +118,7 @@ test('a session that dies while offline leaves everything for the next sign-in',
   const officer = await hireOfficer()
   await open(page)
   await signIn(page, officer)
-  const key = await page.evaluate(() => {
-    const session = Object.entries(localStorage).find(([name]) => name.endsWith('-auth-token'))?.[1]
-    return JSON.parse(String(session)).access_token as string
-  })
+  const key = await readAccessToken(page)
   await context.setOffline(true)
   const recorded = await record(page, officer, 5)
   await fetch(`${BACKEND_URL}/auth/v1/logout?scope=local`, {

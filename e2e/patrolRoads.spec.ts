@@ -1,12 +1,11 @@
 import { expect, type Locator, test } from '@playwright/test'
-import { signIn } from './app.ts'
+import { addArguments, signIn } from './app.ts'
 import { rows } from './backend.ts'
 import { MAP_BROWSER_ARGUMENTS, replaceMapProvider } from './mapProvider.ts'
 import { hireLicensedOfficer } from './patrolPhone.ts'
 
 test.use({
-  launchOptions: async ({ launchOptions }, use) =>
-    use({ ...launchOptions, args: [...(launchOptions.args ?? []), ...MAP_BROWSER_ARGUMENTS] }),
+  launchOptions: addArguments(...MAP_BROWSER_ARGUMENTS),
   permissions: ['geolocation'],
   contextOptions: { reducedMotion: 'reduce' },
   viewport: { width: 390, height: 844 },

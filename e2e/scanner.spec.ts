@@ -2,9 +2,8 @@ import { rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, type Page, test } from '@playwright/test'
-import playwrightConfig from '../playwright.config.ts'
 import { QR_PRINT_SIZES } from '../src/components/sites/checkpoints/printPages.ts'
-import { signIn } from './app.ts'
+import { addArguments, signIn } from './app.ts'
 import { createOfficer } from './backend.ts'
 import { writeFilm } from './cameraFilm.ts'
 
@@ -16,18 +15,14 @@ const GATE = '6f9619ff-8b86-4011-b42d-00c04fc964ff'
 const labelOf = (id: string) =>
   `https://app.agency.example/scan?cp=${id}&site=0b0e2a4e-6f7f-4c0e-9d0a-5f4e4c9f7c11&name=QR%20Gate`
 
-const { launchOptions } = playwrightConfig.use ?? {}
 test.use({
   viewport: { width: 390, height: 844 },
   permissions: ['camera'],
-  launchOptions: {
-    ...launchOptions,
-    args: [
-      ...(launchOptions?.args ?? []),
-      ...['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
-      `--use-file-for-fake-video-capture=${FILM}`,
-    ],
-  },
+  launchOptions: addArguments(
+    '--use-fake-device-for-media-stream',
+    '--use-fake-ui-for-media-stream',
+    `--use-file-for-fake-video-capture=${FILM}`,
+  ),
 })
 
 /** Officers carry phones that stay at iOS 16. */

@@ -1,8 +1,7 @@
 import { expect, type Page, test } from '@playwright/test'
-import { fillInSignIn, signIn } from './app.ts'
+import { fillInSignIn, officerHome, signIn } from './app.ts'
 import { createOfficer, rows, send, signInElsewhere } from './backend.ts'
 
-const officerHome = (page: Page) => page.locator('#nav-overview')
 const signInForm = (page: Page) => page.getByRole('button', { name: 'Sign In' })
 
 test('a reload restores the session, even while the profile cannot be read', async ({ page }) => {

@@ -1,11 +1,8 @@
 import { expect, type Page, test } from '@playwright/test'
 import { CONFIRMING_DOMAIN } from '../playwright.config.ts'
-import { button, fillInSignIn, signIn } from './app.ts'
+import { administratorHome, button, fillInSignIn, NEW_PASSWORD, officerHome, signIn } from './app.ts'
 import { callFunction, createOfficer, DEMO_PASSWORD, readMailLink, rows, send, signInElsewhere } from './backend.ts'
 
-const NEW_PASSWORD = 'Night-Shift-7'
-
-const officerHome = (page: Page) => page.locator('#nav-overview')
 const newPasswordCard = (page: Page) => page.getByRole('heading', { name: 'Set New Password' })
 
 async function askForPassword(page: Page, email: string) {
@@ -43,7 +40,7 @@ test('whoever comes by Google without an agency is told so and names one', async
   await expect(button(page, 'Create Agency')).toBeDisabled()
   await page.getByLabel('Agency / Org Name').fill('Late Agency')
   await button(page, 'Create Agency').click()
-  await expect(page.locator('#nav-command')).toBeVisible()
+  await expect(administratorHome(page)).toBeVisible()
   const [profile] = await rows(`profiles?email=eq.${email}&select=role,organizations(name)`)
   expect(profile).toEqual({ role: 'ADMIN', organizations: { name: 'Late Agency' } })
 })
