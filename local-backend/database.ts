@@ -57,7 +57,7 @@ async function readMigrations(): Promise<Source[]> {
 
 async function build(sources: Source[]): Promise<File | Blob> {
   const postgres = await PGlite.create({ extensions: EXTENSIONS })
-  await postgres.exec('create schema local; create table local.migrations (name text primary key)')
+  await postgres.exec('create schema local; create table local.migrations (name text primary key, sql text not null)')
   for (const source of sources) await run(postgres, source)
   const snapshot = await postgres.dumpDataDir('none')
   await postgres.close()
@@ -66,8 +66,14 @@ async function build(sources: Source[]): Promise<File | Blob> {
 
 /** Runs what a database from an earlier start has not seen. */
 async function runMissing(postgres: PGlite, sources: Source[]): Promise<void> {
-  const { rows } = await postgres.query<{ name: string }>('select name from local.migrations')
-  const known = new Set(rows.map((row) => row.name))
+  const { rows } = await postgres.query<Source>('select * from local.migrations')
+  const known = new Map(rows.map(({ name, sql }) => [name, sql]))
+  const changed = sources.filter(({ name, sql }) => known.has(name) && known.get(name) !== sql)
+  if (changed.length > 0) {
+    console.warn(
+      `These data lack the latest changes of ${changed.map(({ name }) => name).join(', ')}; start with --reset`,
+    )
+  }
   for (const source of sources) {
     if (!known.has(source.name)) await run(postgres, source)
   }
@@ -75,7 +81,7 @@ async function runMissing(postgres: PGlite, sources: Source[]): Promise<void> {
 
 async function run(postgres: PGlite, { name, sql }: Source): Promise<void> {
   try {
-    const remember = `insert into local.migrations (name) values (${quoteText(name)})`
+    const remember = `insert into local.migrations values (${quoteText(name)}, ${quoteText(sql)})`
     await postgres.exec(`begin; ${sql}\n; ${remember}; commit; discard temp`)
   } catch (error) {
     throw new Error(`${name}: ${describeSqlError(error, sql)}`, { cause: error })

@@ -629,5 +629,3 @@ insert into public.feedback_responses (ticket_id, responder_id, responder_name, 
 select 'f3000000-0000-4000-8000-000000000001', p.id, p.name, p.email,
   'Thank you, Dana. We are looking into it. Until then two sites at the same address do the job.', now() - interval '4 days'
 from people p where p.n = 5;
-
-drop table people, plan, worked, incidents, talk;

@@ -110,4 +110,3 @@ end
 $$;
 
 revoke execute on function public.close_shift, public.end_sessions from public, anon, authenticated;
-grant execute on function public.close_shift, public.end_sessions to service_role;

@@ -139,9 +139,8 @@ begin
 end
 $$;
 revoke execute on function public.use_service from public, anon, authenticated;
-grant execute on function public.use_service to service_role;
 
--- Every e-mail and push passes through here; without a delivery key it stays.
+-- Every e-mail and push passes through here; without a delivery key it goes no further.
 create table public.outbox (
   id bigint generated always as identity primary key,
   kind text not null check (kind in ('email', 'push')),

@@ -201,4 +201,3 @@ as $$
   where p.organization_id = p_organization_id and lower(u.email) = lower(p_email)
 $$;
 revoke execute on function public.find_member from public, anon, authenticated;
-grant execute on function public.find_member to service_role;

@@ -64,5 +64,3 @@ $$;
 
 revoke execute on function public.suspend_organization, public.list_organizations, public.appoint_operators
   from public, anon, authenticated;
-grant execute on function public.suspend_organization, public.list_organizations, public.appoint_operators
-  to service_role;

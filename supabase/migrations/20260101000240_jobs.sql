@@ -72,6 +72,10 @@ begin
       select from public.guards g where g.user_id = a.user_id and g.status in ('ON_PATROL', 'INCIDENT')
     );
 
+  -- Sent and unsent messages stay for a month, for whoever looks for one. The oldest have the lowest numbers.
+  delete from public.outbox
+  where id in (select o.id from public.outbox o order by o.id limit 1000) and created_at < now() - interval '30 days';
+
   return json_build_object(
     'closed_patrols', patrols,
     'locked_shifts', shifts,

@@ -30,4 +30,3 @@ end
 $$;
 
 revoke execute on function public.list_files, public.delete_organization from public, anon, authenticated;
-grant execute on function public.list_files, public.delete_organization to service_role;

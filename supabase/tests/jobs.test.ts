@@ -112,6 +112,15 @@ it('Jobs do what is due, once', async () => {
   expect(new Set(Object.values(second?.run_jobs ?? {}))).toEqual(new Set([0]))
 })
 
+it('Jobs delete messages after a month', async () => {
+  await backend.sql(
+    `insert into outbox (kind, payload, key, created_at)
+     select 'email', '{}', age, now() - age::interval from unnest(array['29 days', '31 days']) age`,
+  )
+  await backend.sql('select run_jobs()')
+  expect(await backend.sql("select key from outbox where key like '% days'")).toEqual([{ key: '29 days' }])
+})
+
 it('Jobs go on past the odd records that phones can write', async () => {
   const officer = await signedInClient('officer')
   const start_time = new Date(Date.now() - 86_400_000).toISOString()
