@@ -9,6 +9,9 @@ import { SetupHeader } from './setup/SetupHeader'
 import { NarrowSiteFooter, NarrowSiteStep, WideSiteStep } from './setup/SiteStep'
 import { type PatrolSetupProps, usePatrolSetup } from './setup/usePatrolSetup'
 
+/** The map's share of a phone, but never so much that the choice of the site is out of sight. */
+const SHEET_HEIGHT = 'clamp(42dvh, 21.5rem, 60dvh)'
+
 const logger = createLogger('PatrolSetup')
 
 // By far the heaviest part: header, sites and texts do not wait for it.
@@ -25,7 +28,7 @@ export function PatrolSetupWizard(props: PatrolSetupProps) {
   return (
     <div className="flex h-full flex-col overflow-hidden bg-background">
       <SetupHeader step={step} isAdmin={setup.isAdmin} onCancel={onCancel} />
-      <main className="flex min-h-0 flex-1 max-md:pb-[42dvh]">
+      <main className="flex min-h-0 flex-1" style={isWide ? undefined : { paddingBottom: SHEET_HEIGHT }}>
         <div className="min-w-0 flex-1">
           <Suspense fallback={<LoadingState label="Loading telemetry map" className="size-full min-h-0!" />}>
             <PatrolMapbox
@@ -59,7 +62,7 @@ export function PatrolSetupWizard(props: PatrolSetupProps) {
             isOpen
             showContentCollapsed
             showCloseButton={false}
-            collapsedHeight="42dvh"
+            collapsedHeight={SHEET_HEIGHT}
             expandedHeight="92dvh"
             footer={briefedSite ? <NarrowBriefingFooter setup={setup} /> : <NarrowSiteFooter setup={setup} />}
             {...(step === 1

@@ -101,21 +101,23 @@ export function MapboxMap({
 
 function FailedMap({ message, retryCount, onRetry }: { message: string; retryCount: number; onRetry: () => void }) {
   return (
-    <StateFrame
-      role="alert"
-      tone="destructive"
-      icon={MapPinOff}
-      title="Failed to load map"
-      description={message}
-      className="absolute inset-0 min-h-0! overflow-y-auto"
-    >
-      <div className="mt-5 flex flex-wrap justify-center gap-2">
-        <Button icon={RotateCw} onClick={onRetry}>
-          Retry
-        </Button>
-        {retryCount >= 2 && <Button onClick={() => window.location.reload()}>Reload Page</Button>}
-      </div>
-    </StateFrame>
+    <div className="absolute inset-0 [container-type:size]">
+      <StateFrame
+        role="alert"
+        tone="destructive"
+        icon={MapPinOff}
+        title="Failed to load map"
+        description={message}
+        className="h-full min-h-0! justify-center-safe overflow-y-auto"
+      >
+        <div className="mt-5 flex flex-wrap justify-center gap-2">
+          <Button icon={RotateCw} onClick={onRetry}>
+            Retry
+          </Button>
+          {retryCount >= 2 && <Button onClick={() => window.location.reload()}>Reload Page</Button>}
+        </div>
+      </StateFrame>
+    </div>
   )
 }
 

@@ -93,7 +93,7 @@ function OpenSheet({
               </span>
             )}
             <span className="min-w-0 flex-1">
-              {title && <span className="block truncate font-semibold">{title}</span>}
+              {title && <span className="line-clamp-2 leading-snug font-semibold wrap-anywhere">{title}</span>}
               {subtitle && <span className="block truncate text-sm text-muted-foreground">{subtitle}</span>}
             </span>
             <button

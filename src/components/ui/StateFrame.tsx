@@ -39,7 +39,8 @@ export function StateFrame({
         className,
       )}
     >
-      <div className="relative">
+      {/* In a low map the words and buttons come first. */}
+      <div className="relative [@container(height<19rem)]:hidden">
         <div className={classNames('absolute inset-0 rounded-full blur-2xl', look.glow, isLarge && 'scale-125')} />
         <div
           className={classNames(

@@ -18,8 +18,8 @@ export function WideSiteStep({ setup, options }: SiteStepProps) {
   const { site, location, canContinue } = setup
   const hint = location.currentGPSStatus === 'acquiring' ? 'Awaiting Signal...' : 'Location Verification Required'
   return (
-    <div className="mx-auto flex min-h-full max-w-xl flex-col gap-6 p-6 lg:p-8">
-      <p className="text-label text-primary uppercase">01. Initialization</p>
+    <div className="mx-auto flex min-h-full max-w-xl flex-col gap-6 p-6 lg:p-8 short:gap-3 short:p-4">
+      <p className="text-label text-primary uppercase short:hidden">01. Initialization</p>
       <SignalCard setup={setup} isWide />
       <div>
         <h2 className="text-xl font-semibold">Designate Target</h2>
