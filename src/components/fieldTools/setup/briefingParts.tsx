@@ -2,6 +2,7 @@ import { Rocket } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { Checkpoint } from '../../../types/site'
 import { Button } from '../../ui/Button'
+import { Checkbox } from '../../ui/Checkbox'
 import type { PatrolSetupState } from './usePatrolSetup'
 
 /** Reminders: nothing checks them. The middle part is stressed. */
@@ -73,15 +74,7 @@ export function Authorization({ setup, sentence, busyLabel, busyHint }: Authoriz
   const { isBriefingRead, isStartingPatrol } = setup
   return (
     <div className="space-y-2">
-      <label className="flex min-h-11 cursor-pointer items-center gap-3 text-sm select-none">
-        <input
-          type="checkbox"
-          checked={isBriefingRead}
-          onChange={() => setup.setIsBriefingRead(!isBriefingRead)}
-          className="size-5 shrink-0 accent-primary"
-        />
-        {sentence}
-      </label>
+      <Checkbox label={sentence} checked={isBriefingRead} onChange={setup.setIsBriefingRead} />
       <Button
         variant="primary"
         size="lg"

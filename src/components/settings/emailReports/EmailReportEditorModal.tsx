@@ -7,6 +7,7 @@ import {
   type ScheduledReportInput,
 } from '../../../types/scheduledReport'
 import { Button, IconButton } from '../../ui/Button'
+import { Checkbox } from '../../ui/Checkbox'
 import { Dialog } from '../../ui/Dialog'
 import { Field } from '../../ui/Field'
 import { Input } from '../../ui/Input'
@@ -176,12 +177,12 @@ export function EmailReportEditorModal({
           </ul>
         </div>
         <div className="flex flex-wrap gap-x-6">
-          <CheckBox
+          <Checkbox
             label="Include PDF Report"
             checked={form.includePdf}
             onChange={(includePdf) => change({ includePdf })}
           />
-          <CheckBox
+          <Checkbox
             label="Include Charts"
             checked={form.includeCharts}
             onChange={(includeCharts) => change({ includeCharts })}
@@ -202,28 +203,6 @@ export function EmailReportEditorModal({
         />
       </div>
     </Dialog>
-  )
-}
-
-function CheckBox({
-  label,
-  checked,
-  onChange,
-}: {
-  label: string
-  checked: boolean
-  onChange: (isOn: boolean) => void
-}) {
-  return (
-    <label className="flex min-h-11 items-center gap-3 text-sm">
-      <input
-        type="checkbox"
-        checked={checked}
-        onChange={({ target }) => onChange(target.checked)}
-        className="size-5 accent-primary-strong"
-      />
-      {label}
-    </label>
   )
 }
 
