@@ -118,7 +118,7 @@ function ShiftRow({ log }: { log: TimeLog }) {
   const formatClock = (time: number) =>
     time ? new Date(time).toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' }) : '?'
   return (
-    <li className="flex min-h-16 items-center gap-4 px-4 py-2.5">
+    <li className="flex min-h-16 items-center gap-3 px-3 py-2.5 sm:gap-4 sm:px-4">
       <p className="w-9 shrink-0 text-center">
         <span className="block font-mono text-lg leading-5 font-semibold">{start.getDate()}</span>
         <span className="text-label text-muted-foreground uppercase">
@@ -126,22 +126,24 @@ function ShiftRow({ log }: { log: TimeLog }) {
         </span>
       </p>
       <div className="min-w-0 flex-1">
-        {siteName && <p className="truncate text-sm font-semibold">{siteName}</p>}
+        {siteName && <p className="line-clamp-2 text-sm font-semibold wrap-anywhere">{siteName}</p>}
         <p className="flex flex-wrap items-center gap-x-3 text-sm text-muted-foreground">
-          <span className="font-mono font-semibold text-foreground">{formatLength(log)}</span>
+          <span className="font-mono">
+            {formatClock(log.startTime)} — {formatClock(log.endTime)}
+          </span>
           {log.metadata?.autoEnded === true && (
             <Badge size="sm" variant="warning">
               Auto
             </Badge>
           )}
-          <span className="font-mono">
-            {formatClock(log.startTime)} — {formatClock(log.endTime)}
-          </span>
         </p>
       </div>
-      <Badge size="sm" variant={STATUS_VARIANTS[log.status] ?? 'neutral'}>
-        {log.status}
-      </Badge>
+      <div className="flex shrink-0 flex-col items-end gap-1">
+        <span className="font-mono text-sm font-semibold">{formatLength(log)}</span>
+        <Badge size="sm" variant={STATUS_VARIANTS[log.status] ?? 'neutral'}>
+          {log.status}
+        </Badge>
+      </div>
     </li>
   )
 }

@@ -22,14 +22,15 @@ export function PatrolArea({ cardStatus, onStartPatrol, onOpenWizard }: PatrolAr
   const refusal = REFUSALS[cardStatus]
   if (refusal) {
     return (
-      <div>
+      <div className="short:order-first">
         <LargeButton icon={IdCard} title="Guard Card Required" detail={refusal} onClick={onOpenWizard} />
         <p className="mt-2 text-center text-sm text-muted-foreground">A valid guard card is required to start patrol</p>
       </div>
     )
   }
   return (
-    <div className="flex flex-col gap-3">
+    // A phone on its side has room for little else.
+    <div className="flex flex-col gap-3 short:order-first">
       <LargeButton icon={Navigation} title="Initiate Patrol" detail="Ready for deployment" onClick={onStartPatrol} />
       <p className="flex justify-center gap-6 text-label text-muted-foreground uppercase">
         <span className="flex items-center gap-1.5">

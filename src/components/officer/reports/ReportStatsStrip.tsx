@@ -21,10 +21,11 @@ export function ReportStatsStrip({ reports }: { reports: ShiftReport[] }) {
     <MetricStrip>
       <Metric
         label="Avg Compliance"
-        value={
-          <span className="flex items-center gap-2">
+        value={`${stats.avgCompliance}%`}
+        // Beside the figures' line, so that it does not push its own out of it.
+        note={
+          <span className="absolute top-1/2 right-4 -translate-y-1/2 max-lg:hidden">
             <ComplianceGauge score={stats.avgCompliance} size={44} strokeWidth={4} animated={false} />
-            {stats.avgCompliance}%
           </span>
         }
       />
