@@ -1,9 +1,10 @@
 import type { ReactNode } from 'react'
 import { classNames } from '../../utils/classNames'
 
+/** On a phone on its side the first two take about half of its height; the third has room there. */
 const VIEWFINDERS = {
-  square: 'aspect-square w-[min(70%,18rem)]',
-  wide: 'aspect-4/3 w-[min(86%,32rem)]',
+  square: 'aspect-square w-[min(70%,18rem,48dvh)]',
+  wide: 'aspect-4/3 w-[min(86%,32rem,64dvh)]',
   /** The shape of a bank card, with a line to lay its middle on. */
   card: 'aspect-[1.586] w-[min(85%,340px)] after:absolute after:inset-x-6 after:top-1/2 after:h-px after:animate-pulse after:bg-cyan',
 }
@@ -57,12 +58,14 @@ export function CameraFrame({ children, viewfinder, hint, badge, cover, controls
         </div>
       )}
       {!cover && hint && (
-        <p className="relative mt-6 rounded-full bg-night/70 px-4 py-2 text-center text-sm font-semibold">{hint}</p>
+        <p className="relative mt-6 short:mt-3 rounded-full bg-night/70 px-4 py-2 text-center text-sm font-semibold">
+          {hint}
+        </p>
       )}
       {cover && <div className="absolute inset-0 grid place-items-center bg-night/90 p-6 text-center">{cover}</div>}
       {badge && <div className="absolute inset-x-4 top-4 flex justify-center">{badge}</div>}
       {controls && (
-        <div className="absolute inset-x-4 bottom-[max(1.25rem,var(--spacing-safe-bottom))] flex items-center justify-center gap-6">
+        <div className="absolute inset-x-4 bottom-[max(1.25rem,var(--spacing-safe-bottom))] flex items-center justify-center gap-6 short:inset-y-0 short:right-4 short:left-auto short:flex-col">
           {controls}
         </div>
       )}
