@@ -151,7 +151,7 @@ export async function openScreen(page: Page, { start, presses }: Screen, byKeybo
     const control = found.filter({ visible: true }).first()
     if (byKeyboard) await control.press('Enter')
     else await control.click({ delay: name === HOLD ? HOLD_MS : 0 })
-    // The code of a patrol's tool arrives with its first use, and until then nothing shows that it is on its way.
+    // The code of a patrol's tool arrives with its first use.
     if (!start) await page.getByRole('dialog').or(timeline(page)).first().waitFor()
   }
   await settle(page)

@@ -15,7 +15,7 @@ import { Sidebar } from '../shell/Sidebar'
 import { AnimatePresence } from '../ui/AnimatePresence'
 import { BottomTabs } from '../ui/BottomTabs'
 import { IconButton } from '../ui/Button'
-import { LoadingState } from '../ui/LoadingState'
+import { LoadingState, OpeningState } from '../ui/LoadingState'
 import { PageTransition, PageTransitionGroup } from '../ui/PageTransition'
 import { GuardWelcomeScreen } from './home/GuardWelcomeScreen'
 import { LivePatrolBanner } from './home/LivePatrolBanner'
@@ -140,7 +140,7 @@ function Home(props: GuardDashboardProps) {
         </div>
       </div>
       {isWizardOpen && (
-        <Suspense fallback={null}>
+        <Suspense fallback={<OpeningState />}>
           <GuardCardWizard isOpen onClose={() => setIsWizardOpen(false)} user={user} onUpdateUser={onUpdateUser} />
         </Suspense>
       )}

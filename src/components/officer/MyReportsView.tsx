@@ -57,13 +57,9 @@ export function MyReportsView({ user, onBack }: MyReportsViewProps) {
         </div>
       </div>
       <ReportList view={view} />
-      {view.isOpening && (
-        <div className="fixed inset-0 z-modal grid place-items-center bg-night/70 backdrop-blur-sm">
-          <LoadingState label="Loading details..." className="rounded-2xl bg-raised" />
-        </div>
-      )}
+      {view.isOpening && <LoadingDetails />}
       {shown && (
-        <Suspense fallback={null}>
+        <Suspense fallback={<LoadingDetails />}>
           <ShiftDetailModal
             isOpen
             onClose={view.close}
@@ -97,6 +93,13 @@ export function MyReportsView({ user, onBack }: MyReportsViewProps) {
     </div>
   )
 }
+
+/** From the tap until the report stands there: its data, and on the first one also the code. */
+const LoadingDetails = () => (
+  <div className="fixed inset-0 z-modal grid place-items-center bg-night/70 backdrop-blur-sm">
+    <LoadingState label="Loading details..." className="rounded-2xl bg-raised" />
+  </div>
+)
 
 function ReportList({ view }: { view: ReturnType<typeof useMyReports> }) {
   const { list, found, search } = view

@@ -16,6 +16,7 @@ import { buildShiftSummaryLine } from '../../utils/shiftSummaryLine'
 import { lazyWithRetryNamed } from '../shell/lazyWithRetry'
 import { Sidebar } from '../shell/Sidebar'
 import { AnimatePresence } from '../ui/AnimatePresence'
+import { OpeningState } from '../ui/LoadingState'
 import { CommandBar } from './CommandBar'
 import { ConnectivityStrip } from './ConnectivityStrip'
 import { GeofenceToast } from './GeofenceToast'
@@ -130,7 +131,7 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
             />
           </main>
           {hasTimeline && (
-            <Suspense fallback={null}>
+            <Suspense fallback={<OpeningState />}>
               <LogFeedOverlay
                 logs={logs}
                 user={user}

@@ -6,6 +6,7 @@ import type { IncidentSubmission } from '../../types/patrolEntry'
 import type { Site } from '../../types/site'
 import { countOf } from '../../utils/countOf'
 import { lazyWithRetryNamed } from '../shell/lazyWithRetry'
+import { OpeningState } from '../ui/LoadingState'
 
 const IncidentModal = lazyWithRetryNamed(() => import('../fieldTools/IncidentModal'), 'IncidentModal')
 const UnifiedScannerModal = lazyWithRetryNamed(() => import('../fieldTools/UnifiedScannerModal'), 'UnifiedScannerModal')
@@ -50,7 +51,7 @@ export function PatrolDialogs({ view, userId, site, shiftStartTime, endShift }: 
   }
 
   return (
-    <Suspense fallback={null}>
+    <Suspense fallback={<OpeningState />}>
       {view.showIncidentModal && (
         <IncidentModal
           isOpen

@@ -16,3 +16,12 @@ export function LoadingState({ label = 'Loading...', className }: { label?: stri
     </div>
   )
 }
+
+/** While the code of a dialog is on its way: no tap may seem lost. What lies below stays in use. */
+export function OpeningState() {
+  return (
+    <div className="pointer-events-none fixed inset-0 z-modal grid place-items-center">
+      <LoadingState className="min-h-0! rounded-2xl border bg-raised shadow-raised" />
+    </div>
+  )
+}
