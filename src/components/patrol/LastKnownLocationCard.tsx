@@ -70,7 +70,7 @@ function PositionCard({ site, position, age }: PositionCardProps) {
         <span className="absolute -inset-3 animate-pulse rounded-full border-2 border-emerald bg-emerald/20" />
         <span className="relative block size-4 rounded-full border-2 border-white bg-emerald shadow-raised" />
       </span>
-      <span className="relative flex w-full flex-wrap items-start justify-between gap-2 p-3">
+      <span className="relative flex w-full flex-wrap items-start justify-between gap-1 p-2 sm:p-3">
         <Chip icon={LocateFixed}>
           Last Known Location <span className="text-muted-foreground">{age}</span>
         </Chip>
@@ -91,7 +91,7 @@ function Chip({ icon: ChipIcon, className, children }: { icon: Icon; className?:
   return (
     <span
       className={classNames(
-        'flex items-center gap-1.5 rounded-full border bg-raised px-2.5 py-1 text-xs font-semibold',
+        'flex items-center gap-1.5 rounded-full border bg-raised px-2 py-1 text-xs font-semibold',
         className,
       )}
     >

@@ -1,7 +1,6 @@
 import { ChevronRight, MapPin, Nfc, QrCode } from 'lucide-react'
 import { useLoad } from '../../../controllers/useLoad'
 import { getNfcAvailability, isNfcPlatform } from '../../../services/nfcService'
-import { isNativeApp } from '../../../utils/deviceDetection'
 import type { Icon } from '../../ui/icon'
 import { Notice } from '../../ui/Notice'
 
@@ -48,7 +47,6 @@ export function MethodChooser({ methods, onChoose }: MethodChooserProps) {
         onClick={() => onChoose('GPS')}
       />
       {methods.length === 0 && <Notice tone="warning">No scannable checkpoints are configured for this site.</Notice>}
-      {methods.includes('NFC') && !isNativeApp() && <Notice>{NEEDS_APP}</Notice>}
     </div>
   )
 }
