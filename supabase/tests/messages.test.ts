@@ -115,9 +115,10 @@ describe('Pushes', () => {
     expect(await count()).toBe(before + 1)
   })
 
-  it('spare those who want none', async () => {
-    await backend.sql(`update profiles set settings = '{"pushNotifications": false}' where id = $1`, [adminId])
+  it.each(['is_active = false', `settings = '{"pushNotifications": false}'`])('spare people with %s', async (state) => {
+    await backend.sql(`update profiles set ${state} where id = $1`, [adminId])
     expect(await push({ userIds: [adminId] })).toEqual({ devices: 0 })
+    await backend.sql('update profiles set is_active = true where id = $1', [adminId])
   })
 })
 

@@ -227,6 +227,10 @@ it('keeps photos and videos that cannot go up, and completes their entry later',
   const { uploadWaitingMedia } = await import('../../services/patrolMediaService')
   expect(await uploadWaitingMedia()).toBe(false)
   await page.syncAll()
+  // After the first photo the line breaks off again.
+  let uploads = 0
+  interceptRequests(({ url }) => (url.pathname.includes('/chat_media/') && uploads++ > 0 ? 'cut' : undefined))
+  expect(await uploadWaitingMedia()).toBe(false)
   // The entry is completed, but the phone does not hear of it; by then the shift may be closed to its officer.
   interceptRequests(({ method }) => (method === 'PATCH' ? 'cut-after' : undefined))
   expect(await uploadWaitingMedia()).toBe(true)
