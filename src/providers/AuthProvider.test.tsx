@@ -1,7 +1,8 @@
-import { createClient } from '@supabase/supabase-js'
+import { AuthRetryableFetchError, createClient } from '@supabase/supabase-js'
 import { act, cleanup, renderHook, screen, waitFor } from '@testing-library/react'
 import type { ReactNode } from 'react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { pathStorageKey } from '../config/storageKeys'
 import { signOut, updatePassword } from '../services/authService'
 import { requireBackendClient } from '../services/backendClient'
 import { offlineService } from '../services/offlineService'
@@ -120,8 +121,11 @@ it('signs out for good without a network, and tells whoever leaves unsent work o
   await signIn(app, 'officer')
   await expectUser(app, 'officer')
   interceptRequests(() => 'cut')
-  offlineService.enqueueChat(String(app.current.currentUser?.id), null, 'A door stands open', null)
+  const userId = String(app.current.currentUser?.id)
+  offlineService.enqueueChat(userId, null, 'A door stands open', null)
+  localStorage.setItem(pathStorageKey(userId), '[]')
   await act(() => app.current.logout())
+  expect(localStorage.getItem(pathStorageKey(userId))).toBeNull()
   expect(app.current.error).toMatch(/^What you recorded and could not send yet stays on this device/)
   offlineService.clearQueue()
   interceptRequests(null)
@@ -129,6 +133,47 @@ it('signs out for good without a network, and tells whoever leaves unsent work o
   const reloaded = openApp()
   await settle()
   await expectUser(reloaded, null)
+})
+
+it('keeps an officer on patrol who opens the app without a network after the session has run out', async () => {
+  const app = openApp()
+  await signIn(app, 'officer')
+  await expectUser(app, 'officer')
+  cleanup()
+  const [key = '', text = ''] = Object.entries(localStorage).find(([name]) => name.endsWith('-auth-token')) ?? []
+  const session = JSON.parse(text)
+  localStorage.setItem(key, JSON.stringify({ ...session, expires_at: 1 }))
+  // As the client library leaves it after half a minute of vain attempts.
+  const result = { data: null, error: new AuthRetryableFetchError('Failed to fetch', 0) }
+  const lastRefreshFailure = { refreshToken: session.refresh_token, result, expiresAt: Date.now() + 60_000 }
+  const { auth } = requireBackendClient()
+  Object.assign(auth, { lastRefreshFailure })
+  interceptRequests(() => 'cut')
+  const reopened = openApp()
+  await settle()
+  await expectUser(reopened, 'officer')
+  Object.assign(auth, { lastRefreshFailure: null })
+})
+
+it('ends no patrol because the browser was closed, whatever the agency asks for', async () => {
+  const { organizationId } = await findPerson('officer')
+  const require = (isRequired: boolean) =>
+    backend.sql('update organizations set session_settings = $1 where id = $2', [
+      { require_logout_on_close: isRequired },
+      organizationId,
+    ])
+  await require(true)
+  const app = openApp()
+  await signIn(app, 'officer')
+  await waitFor(() => expect(localStorage.getItem('tq_session_id')).not.toBeNull())
+  cleanup()
+  // biome-ignore lint/suspicious/noDocumentCookie: the browser does this when it is closed.
+  document.cookie = 'tq_browser_open=; path=/; max-age=0'
+  localStorage.setItem('tq_active_site', '{}')
+  const reopened = openApp()
+  await settle()
+  await expectUser(reopened, 'officer')
+  await require(false)
 })
 
 it('lets the next person in while the last one is still leaving', async () => {
@@ -236,6 +281,9 @@ it('registers a phone for pushes after the sign-in, and takes it off before the 
   await act(() => app.current.logout())
   expect(await isActive()).toBe(false)
   expect(phone.listHeardEvents()).toEqual([])
+  const told = phone.listCalls('CapacitorBackgroundRunner.dispatchEvent') as { details: Record<string, string> }[]
+  const background = new Map(told.map(({ details }) => [details.key, details.value]))
+  expect(background.get('userData')).toBe('')
   phone.leave()
 })
 

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { CACHE_KEYS, CacheService } from './cacheService'
+import { signIn } from '../testing/backend'
+import { CACHE_KEYS, CacheService, cacheService } from './cacheService'
 
 const TTL_MS = 10_000
 const DASHBOARD_KEY = CACHE_KEYS.scanCompliance('org')
@@ -124,4 +125,12 @@ it('forgets all keys of a prefix, with their copies', async () => {
   cache.invalidatePrefix('dashboard:incidents:')
   expect(cache.getStats().size).toBe(1)
   expect(Object.keys(sessionStorage)).toEqual([`tq_cache:${DASHBOARD_KEY}`])
+})
+
+it('keeps nothing for the next person', async () => {
+  vi.useRealTimers()
+  await signIn('admin')
+  await cacheService.getOrFetch(DASHBOARD_KEY, fetchVersion, TTL_MS)
+  await signIn('officer')
+  expect([cacheService.getStats().size, Object.keys(sessionStorage)]).toEqual([0, []])
 })

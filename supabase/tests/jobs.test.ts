@@ -78,7 +78,7 @@ it('Jobs do what is due, once', async () => {
     `with patrol as (
        insert into shifts (user_id, start_time) values ($1, now() - interval '30 hours') returning *
      )
-     update guards g set status = 'ON_PATROL', shift_start_time = patrol.start_time, updated_at = now() - interval '25 hours'
+     update guards g set status = 'INCIDENT', shift_start_time = patrol.start_time, updated_at = now() - interval '25 hours'
      from patrol where g.user_id = patrol.user_id`,
     [OFFICER],
   )
@@ -95,6 +95,16 @@ it('Jobs do what is due, once', async () => {
        ($1, now() - interval '2 hours', now() - interval '66 minutes'), ($1, now() - interval '2 hours', now() - interval '64 minutes')`,
     [STRANGER],
   )
+  // Nobody is signed out on patrol.
+  const patrolling = await signedInClient('otherAdmin')
+  await backend.sql(
+    "insert into guards (user_id, status) select id, 'INCIDENT' from profiles where email = 'admin@other.test'",
+  )
+  await backend.sql("update auth.sessions set created_at = now() - interval '2 days'")
+  await backend.sql(
+    `insert into user_sessions (user_id, created_at, last_active_at, auth_session_id)
+     select s.user_id, s.created_at, s.created_at, s.id from auth.sessions s join guards g on g.user_id = s.user_id`,
+  )
   const [first] = await backend.sql<{ run_jobs: object }>('select run_jobs()')
   expect(first?.run_jobs).toEqual({
     closed_patrols: 1,
@@ -102,6 +112,7 @@ it('Jobs do what is due, once', async () => {
     expired_invitations: 1,
     ended_sessions: 1,
   })
+  expect((await patrolling.auth.getUser()).error).toBeNull()
   const [hours] = await backend.sql(
     `select round(extract(epoch from end_time - start_time) / 3600) as hours, metadata ->> 'autoEnded' as automatic
      from time_logs where user_id = $1 order by created_at desc limit 1`,

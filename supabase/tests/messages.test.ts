@@ -107,6 +107,19 @@ describe('Pushes', () => {
     expect(await push({ userIds: [adminId], type: `admin_alert_${kind}` })).toEqual({ devices })
   })
 
+  it('go to whoever signed in last on a shared phone', async () => {
+    const signInOnPhone = (userId: string) =>
+      backend.sql(
+        `insert into device_tokens (user_id, token, platform) values ($1, 'phone', 'android')
+         on conflict (user_id, token) do update set active = true`,
+        [userId],
+      )
+    await signInOnPhone((await findPerson('officer')).id)
+    expect(await push({ userIds: [adminId] })).toEqual({ devices: 0 })
+    await signInOnPhone(adminId)
+    expect(await push({ userIds: [adminId] })).toEqual({ devices: 1 })
+  })
+
   it('ring once for what several devices tell', async () => {
     const count = async () => (await backend.sql("select 1 from outbox where kind = 'push'")).length
     const before = await count()

@@ -36,6 +36,14 @@ beforeAll(async () => {
     photos: [path, foreignPath, 'https://elsewhere.test/x.png', PIXEL, BROKEN_PICTURE],
   })
   await addEntry('OBSERVATION', 'For our eyes only', {}, 'internal')
+  // The officer's next shift, a minute later.
+  await addEntry('OBSERVATION', 'Of another client', {})
+  await backend.sql(
+    `update log_entries e set site_id = (
+       select s.id from sites s, shift_reports r where r.id = $1 and s.id <> r.site_id and s.organization_id = $2 limit 1
+     ) where content = 'Of another client'`,
+    [report.id, report.agency],
+  )
 })
 
 test('officers and administrators share reports of their own, and the link opens without an account', async () => {
@@ -77,8 +85,8 @@ test('officers and administrators share reports of their own, and the link opens
   expect((await fetch(media[0]?.url ?? '')).status).toBe(200)
   expect(pathPoints.map(({ lat }) => lat).filter((lat) => lat < 3)).toEqual([1])
   expect(facts.checkpoints).toHaveLength(facts.totalCheckpointsExpected)
-  expect(facts.activityTimeline.map(({ content }) => content)).toContain(HOSTILE)
-  expect(facts.activityTimeline.map(({ content }) => content)).not.toContain('For our eyes only')
+  const texts = facts.activityTimeline.map(({ content }) => content)
+  expect([HOSTILE, 'For our eyes only', 'Of another client'].filter((text) => texts.includes(text))).toEqual([HOSTILE])
   expect(new Set(facts.activityTimeline.map(({ type }) => type))).not.toContain('CHAT')
 })
 
@@ -101,12 +109,17 @@ test('a colleague who reads the handoff note may not hand the report on', async 
   expect(body.error).toMatch(/^Only the officer/)
 })
 
-test('expired and invented links say what they are', async () => {
+test('expired and invented links say what they are, and those of a suspended agency are closed', async () => {
   const { body } = await postFunction(
     'create-report-share-link',
     { reportId: report.id },
     await signedInClient('admin'),
   )
+  const suspend = (isSuspended: boolean) =>
+    backend.sql('update organizations set is_suspended = $1 where id = $2', [isSuspended, report.agency])
+  await suspend(true)
+  expect((await openLink(body.token)).status).toBe(404)
+  await suspend(false)
   await backend.sql("update report_share_links set expires_at = now() - interval '1 second'")
   expect(await openLink(body.token)).toEqual({ status: 410, body: { error: 'This report link has expired.' } })
   for (const token of ['invented', '', null, { like: '%' }]) {

@@ -99,6 +99,7 @@ it.each([
   ],
   ['performance_report', { guard_ids: [SAMUEL], site_ids: [] }, { ...SHIFTS, officers: 1, trust: 95, incidents: 3 }],
   ['payroll_report', { site_ids: [LAKESIDE_TOWER] }, { officers: 3, shifts: 3, hours: 24, pending_hours: 16 }],
+  ['payroll_report', { guard_ids: [SAMUEL] }, { officers: 1, shifts: 4, hours: 32, pending_hours: expect.any(Number) }],
 ])('The %s counts what its sites and officers did', async (type, filter, metrics) => {
   const id = await addSchedule({ report_type: type, ...filter })
   expect(await send(id)).toEqual({ success: true, message: 'Report sent to client@mill.test.' })
