@@ -68,11 +68,8 @@ async function build(sources: Source[]): Promise<File | Blob> {
 async function runMissing(postgres: PGlite, sources: Source[]): Promise<void> {
   const { rows } = await postgres.query<Source>('select * from local.migrations')
   const known = new Map(rows.map(({ name, sql }) => [name, sql]))
-  const changed = sources.filter(({ name, sql }) => known.has(name) && known.get(name) !== sql)
-  if (changed.length > 0) {
-    console.warn(
-      `These data lack the latest changes of ${changed.map(({ name }) => name).join(', ')}; start with --reset`,
-    )
+  if (sources.some(({ name, sql }) => known.has(name) && known.get(name) !== sql)) {
+    console.warn('The SQL files have changed since this database was made: start with --reset')
   }
   for (const source of sources) {
     if (!known.has(source.name)) await run(postgres, source)

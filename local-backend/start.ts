@@ -25,14 +25,14 @@ const backend = await startLocalBackend({
   dataFolder,
   memory: values.memory,
   seed: values.seed,
-  settings: { APP_URL: 'http://localhost:5173', ...process.env },
+  settings: process.env,
 })
 
 console.log(
   `Backend   ${backend.url}${values.memory ? ' (in memory)' : ` (data in ${values.data}; start with --reset to begin anew)`}`,
 )
 if (values.seed) {
-  console.log(`App       http://localhost:5173
+  console.log(`App       ${backend.context.settings.APP_URL}
 Accounts  admin@demo.test, officer@demo.test, operator@demo.test
           second agency: admin@other.test, officer@other.test
           password: demo-Password-1`)

@@ -121,7 +121,8 @@ begin
   return new;
 end
 $$;
--- Other claims are dropped without an error; a correction without its mark would change the times all the same.
+-- Other marks that are not the officer's to set are dropped without an error. Without this one, the new times would be
+-- saved and nobody would see that they are a correction.
 create function app.refuse_correction() returns trigger
 language plpgsql set search_path = ''
 as $$
@@ -171,7 +172,7 @@ create trigger protect_shift_report before update on public.shift_reports
 create trigger touch_updated_at before update on public.shift_reports
   for each row execute function app.touch_updated_at();
 
--- What administrators search a report for. This collation ignores case several times faster than the database's own.
+-- The text in which administrators search. This collation ignores case several times faster than the database's own.
 create function app.report_text(id uuid, guard_name text, site_name text, summary text) returns text
 language sql immutable
 as $$ select id::text || ' ' || coalesce(guard_name, '') || ' ' || coalesce(site_name, '') || ' ' || summary $$;
@@ -202,8 +203,9 @@ declare
   found_count integer;
 begin
   perform app.require(p_organization_id = app.admin_org() or app.is_operator());
-  -- Recent reports hold enough of a frequent word, which the index would find in thousands. The database takes every
-  -- word for a rare one: only another expression than the index's keeps it from there.
+  -- First the recent reports, read one by one: they hold enough hits of a frequent word, of which the index would return
+  -- thousands. Only what is missing then is looked up in the index. `|| ''`, which changes nothing, keeps the first
+  -- search off the index; the database would always choose it.
   for first_day, last_day, by_index in
     values (greatest(p_start_date, recent), p_end_date, false), (p_start_date, least(p_end_date, recent - 1), true)
   loop
