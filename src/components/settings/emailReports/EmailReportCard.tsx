@@ -11,7 +11,7 @@ import {
   Wallet,
 } from 'lucide-react'
 import { useState } from 'react'
-import { createLogger } from '../../../config/logger'
+import { useAction } from '../../../controllers/useAction'
 import { fetchScheduledReportLogs } from '../../../services/scheduledReportService'
 import {
   FREQUENCY_LABELS,
@@ -26,8 +26,6 @@ import { Button, IconButton } from '../../ui/Button'
 import type { Icon } from '../../ui/icon'
 import { DeliveryHistory } from './DeliveryHistory'
 import { describeSchedule, describeScope, formatNextSend } from './scheduleTexts'
-
-const logger = createLogger('EmailReportsView')
 
 const MAX_CHIPS = 3
 const TYPE_ICONS: Record<ScheduledReportType, Icon> = {
@@ -48,22 +46,15 @@ interface EmailReportCardProps {
 
 export function EmailReportCard({ report, isSending, onEdit, onDelete, onSendNow }: EmailReportCardProps) {
   const [read, setRead] = useState<{ report: ScheduledReport; entries: ScheduledReportLog[] } | null>(null)
-  const [isLoading, setIsLoading] = useState(false)
   const { name, reportType, frequency, recipients, timezone, nextScheduledAt, sendCount } = report
   const TypeIcon = TYPE_ICONS[reportType]
   // Each reload of the list brings a new record, and may follow a delivery that is not among these entries.
   const history = read?.report === report ? read.entries : null
 
-  async function toggleHistory() {
-    if (history) return setRead(null)
-    setIsLoading(true)
-    try {
-      setRead({ report, entries: await fetchScheduledReportLogs(report.id) })
-    } catch (error) {
-      logger.error('Error loading logs:', error)
-    }
-    setIsLoading(false)
-  }
+  const toggleHistory = useAction(
+    async () => setRead(history ? null : { report, entries: await fetchScheduledReportLogs(report.id) }),
+    { title: 'History Unavailable' },
+  )
 
   return (
     <li className="flex min-w-0 flex-col gap-4 rounded-2xl border bg-card p-4 text-sm sm:p-5">
@@ -107,9 +98,9 @@ export function EmailReportCard({ report, isSending, onEdit, onDelete, onSendNow
         variant="ghost"
         size="sm"
         icon={history ? ChevronUp : ChevronDown}
-        isBusy={isLoading}
+        isBusy={toggleHistory.isBusy}
         aria-expanded={history !== null}
-        onClick={() => void toggleHistory()}
+        onClick={toggleHistory.run}
       >
         {history ? 'Hide History' : 'Show History'}
       </Button>
