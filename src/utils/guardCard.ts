@@ -3,7 +3,8 @@ import type { GuardCardEligibility } from '../types/patrol'
 import { type GuardCard, GuardCardValidationStatus, type User } from '../types/user'
 import { readTime } from './clock'
 
-const RENEWAL_DAYS = 30
+/** So long before its last day a licence is due for renewal. */
+export const RENEWAL_DAYS = 30
 const UNDER_REVIEW: unknown[] = [
   GuardCardValidationStatus.PENDING,
   GuardCardValidationStatus.SCANNING,

@@ -15,13 +15,14 @@ const STATUS_TONES = {
   primary: 'text-primary',
   muted: 'text-muted-foreground',
 }
+const LICENCE_TONES: { [variant: string]: string | undefined } = { success: 'text-success', warning: 'text-warning' }
 
 interface PersonnelListItemProps {
   user: User
   displayStatus: PersonnelDisplayStatus
   cardStatus: PersonnelCardStatus
   isOnline: boolean
-  /** Neither of the two may depend on what it was made from: a new one alone does not draw the card again. */
+  /** The card may keep an old one of the two, for they are not compared. */
   onSelect: (userId: string) => void
   onDelete: (userId: string) => void
 }
@@ -100,8 +101,6 @@ function PlainListItem({ user, displayStatus, cardStatus, isOnline, onSelect, on
     </li>
   )
 }
-
-const LICENCE_TONES: { [variant: string]: string | undefined } = { success: 'text-success', warning: 'text-warning' }
 
 const USER_FIELDS = ['id', 'name', 'email', 'role', 'avatar', 'guardCard'] as const
 

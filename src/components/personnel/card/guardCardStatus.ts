@@ -1,9 +1,7 @@
 import type { GuardCardGateStatus } from '../../../types/patrol'
 import { type GuardCard, GuardCardValidationStatus } from '../../../types/user'
-import { countDaysUntilExpiry } from '../../../utils/guardCard'
+import { countDaysUntilExpiry, RENEWAL_DAYS } from '../../../utils/guardCard'
 import type { BadgeVariant } from '../../ui/Badge'
-
-const RENEWAL_DAYS = 30
 
 export interface GuardCardDisplayStatus {
   status: GuardCardGateStatus | 'PENDING_REVIEW'
