@@ -227,9 +227,8 @@ it('follows what administrators change at the site, and keeps the scans that wai
   const added = { ...dock, id: 'added' }
   sites = [{ ...site, instructions: 'Mind the dog', checkpoints: [{ ...gate, lastScanned: undefined }, added] }]
   app.rerender()
-  const { instructions, checkpoints } = app.result.current.patrol.activeSite ?? site
-  expect(instructions).toBe('Mind the dog')
-  expect(checkpoints).toEqual([
+  await waitFor(() => expect(app.result.current.patrol.activeSite?.instructions).toBe('Mind the dog'))
+  expect(app.result.current.patrol.activeSite?.checkpoints).toEqual([
     { ...gate, lastScanned: 5, knownSince: undefined },
     { ...added, knownSince: expect.any(Number) },
   ])

@@ -165,7 +165,7 @@ function useRestore(store: PatrolStore, { user, dbConnected }: PatrolSurrounding
 function useSiteUpdates(store: PatrolStore, siteId: string | undefined): void {
   const listed = useData().sites.find(({ id }) => id === siteId)
   useEffect(() => {
-    if (listed) store.followSite(listed)
+    if (listed) void loadOperations().then(({ followSite }) => followSite(store, listed))
   }, [store, listed])
 }
 

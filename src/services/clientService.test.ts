@@ -47,6 +47,9 @@ it('keeps what others changed, and renames the sites of a client with it', async
   const saved = await saveClient({ ...original, name: 'New Name' }, adminId, undefined, original)
   expect(saved).toMatchObject({ name: 'New Name', contactPhone: '777' })
   expect(await readRow("select client_name from sites where name = 'Quay'")).toEqual({ client_name: 'New Name' })
+
+  await backend.sql('delete from clients where id = $1', [saved.id])
+  await expect(saveClient(saved, adminId, undefined, saved), 'deleted meanwhile').rejects.toThrow('Nothing was changed')
 })
 
 it('lists a new client once and a deleted one no longer, also when the first answer is lost', async () => {

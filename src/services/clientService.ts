@@ -64,12 +64,14 @@ export async function saveClient(
   const before = isUuid(client.id)
     ? await readAnswer<ClientRow | null>(clients.select('*').eq('id', client.id).maybeSingle())
     : null
-  // With an id of its own, an insert that is repeated does not make a second client.
-  const newRow = !before && {
-    id: crypto.randomUUID(),
-    organization_id: organizationId || (await findOrganization(actorId)),
-    ...values,
-  }
+  // With an id of its own, an insert that is repeated does not make a second client. One that was deleted while it was
+  // edited does not come back.
+  const newRow = !before &&
+    !original && {
+      id: crypto.randomUUID(),
+      organization_id: organizationId || (await findOrganization(actorId)),
+      ...values,
+    }
   const changes = {
     ...pickChanges(values, original ? [toClientRow(original)] : []),
     updated_at: new Date().toISOString(),

@@ -1,3 +1,3 @@
 /** What is loaded once somebody is signed in: the sign-in page does without it. */
 export { clearPatrolSession } from './clearPatrol'
-export { findRemoteEnd, followRemoteEnd, restoreSession } from './restoreSession'
+export { findRemoteEnd, followRemoteEnd, followSite, restoreSession } from './restoreSession'

@@ -83,12 +83,6 @@ export class PatrolStore {
     this.set({ ...NO_PATROL, ...changes })
   }
 
-  /** Administrators change sites while officers patrol there. */
-  followSite(site: Site): void {
-    const { activeSite } = this.state
-    if (activeSite?.id === site.id) this.set({ activeSite: updateSite(site, activeSite) })
-  }
-
   persistCheckpointLastScanned = (siteId: string, checkpointId: string, scannedAt: number): void => {
     const { activeSite } = this.state
     if (activeSite?.id !== siteId) return
@@ -97,20 +91,6 @@ export class PatrolStore {
     )
     this.set({ activeSite: { ...activeSite, checkpoints } })
   }
-}
-
-/** Scans that still wait on the device are unknown to the backend. The same site stays the same record. */
-export function updateSite(site: Site, known: Site): Site {
-  const copies = new Map(known.checkpoints.map((checkpoint) => [checkpoint.id, checkpoint]))
-  const checkpoints = site.checkpoints.map((checkpoint) => {
-    const copy = copies.get(checkpoint.id)
-    const lastScanned = Math.max(checkpoint.lastScanned ?? 0, copy?.lastScanned ?? 0) || undefined
-    // Nobody could be late for it before.
-    const isNews = !copy || copy.requiredCadenceMin !== checkpoint.requiredCadenceMin
-    return { ...checkpoint, lastScanned, knownSince: isNews ? readTime() : copy.knownSince }
-  })
-  const merged = { ...site, checkpoints }
-  return JSON.stringify(merged) === JSON.stringify(known) ? known : merged
 }
 
 function readSite(): Site | null {

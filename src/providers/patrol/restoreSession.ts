@@ -8,10 +8,11 @@ import { createShift, getActiveShiftId } from '../../services/shiftService'
 import { clearStoredShiftLogs } from '../../services/timelineCache'
 import type { ActivePatrol } from '../../types/guard'
 import type { ClearPatrolOptions } from '../../types/patrol'
+import type { Site } from '../../types/site'
 import { type User, UserRole } from '../../types/user'
 import { readTime } from '../../utils/clock'
 import { clearPatrolSession, showHome } from './clearPatrol'
-import { type PatrolStore, updateSite } from './patrolStore'
+import type { PatrolStore } from './patrolStore'
 
 const logger = createLogger('PatrolContext')
 
@@ -47,6 +48,12 @@ export async function followRemoteEnd(store: PatrolStore): Promise<void> {
 export async function findRemoteEnd(store: PatrolStore): Promise<void> {
   const { user } = store.surroundings
   if (user && !(await isOnPatrol(user.id).catch(() => true))) await followRemoteEnd(store)
+}
+
+/** Administrators change sites while officers patrol there. */
+export function followSite(store: PatrolStore, site: Site): void {
+  const { activeSite } = store.getState()
+  if (activeSite?.id === site.id) store.set({ activeSite: updateSite(site, activeSite) })
 }
 
 async function checkPatrol(store: PatrolStore, user: User, announcement?: ClearPatrolOptions): Promise<void> {
@@ -113,4 +120,18 @@ async function findShiftId(store: PatrolStore, user: User, { site, startTime }: 
   const isYoung = readTime() - startTime < MINUTE_MS
   if (knownId || !user.organizationId || isYoung) return knownId
   return createShift(user.id, site.id, user.organizationId, startTime)
+}
+
+/** Scans that still wait on the device are unknown to the backend. The same site stays the same record. */
+function updateSite(site: Site, known: Site): Site {
+  const copies = new Map(known.checkpoints.map((checkpoint) => [checkpoint.id, checkpoint]))
+  const checkpoints = site.checkpoints.map((checkpoint) => {
+    const copy = copies.get(checkpoint.id)
+    const lastScanned = Math.max(checkpoint.lastScanned ?? 0, copy?.lastScanned ?? 0) || undefined
+    // Nobody could be late for it before.
+    const isNews = !copy || copy.requiredCadenceMin !== checkpoint.requiredCadenceMin
+    return { ...checkpoint, lastScanned, knownSince: isNews ? readTime() : copy.knownSince }
+  })
+  const merged = { ...site, checkpoints }
+  return JSON.stringify(merged) === JSON.stringify(known) ? known : merged
 }

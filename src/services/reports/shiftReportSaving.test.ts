@@ -52,8 +52,10 @@ describe('saving', () => {
     const morning = makeParams({ shiftStartTime: start, shiftEndTime: start + 5 * HOUR })
     const evening = { ...morning, shiftStartTime: start + 8 * HOUR, shiftEndTime: start + 10 * HOUR }
     expect(await saveShiftReport(morning)).toMatchObject({ durationHours: 5, status: 'COMPLETED' })
-    expect(await saveShiftReport({ ...evening, logs: [incident] })).toMatchObject({ status: 'INCIDENT_REVIEW' })
-    expect(await saveShiftReport({ ...evening, summary: 'Second try' })).toMatchObject({ summary: 'Second try' })
+    const first = { ...evening, logs: [incident], handoffNotes: 'Key at desk' }
+    expect(await saveShiftReport(first)).toMatchObject({ status: 'INCIDENT_REVIEW' })
+    const onOtherPhone = await saveShiftReport({ ...evening, summary: 'Second try' })
+    expect(onOtherPhone).toMatchObject({ summary: 'Second try', handoffNotes: 'Key at desk' })
     // Half an hour after its end a report stays as it was filed, and a late try counts as saved.
     expect(await saveShiftReport({ ...morning, summary: 'Late try' })).toMatchObject({ summary: '# Shift' })
     expect(await countReports()).toBe(before + 2)

@@ -178,8 +178,10 @@ async function updateExistingReport(payload: ShiftReportPayload): Promise<ShiftR
     const stored = await findExistingReport(payload)
     // Once an administrator has corrected the report, it stays as it is.
     if (!stored || stored.is_corrected) return stored
+    // The officer may have ended the shift on two phones: notes for the next one stay where there are no new ones.
+    const news = Object.entries(changes).filter(([column, value]) => value !== null || !column.startsWith('handoff_'))
     const reports = requireBackendClient().from('shift_reports')
-    const update = reports.update(changes).eq('id', stored.id).select('*').maybeSingle()
+    const update = reports.update(Object.fromEntries(news)).eq('id', stored.id).select('*').maybeSingle()
     return (await readAnswer<ShiftReportRow | null>(update)) ?? stored
   } catch (error) {
     logger.error('Failed to update existing completed report:', error)

@@ -16,11 +16,13 @@ interface FilterChipsProps {
 
 export function FilterChips({ label, options, chosen, onToggle, tone = 'primary' }: FilterChipsProps) {
   if (options.length === 0) return null
+  // One that was deleted since still narrows the report until it is taken away here.
+  const deleted = (chosen ?? []).filter((id) => !options.some((option) => option.id === id))
   return (
     <fieldset>
       <legend className="mb-1.5 text-sm font-medium">{label}</legend>
       <div className="flex flex-wrap gap-2">
-        {options.map(({ id, name }) => {
+        {[...options, ...deleted.map((id) => ({ id, name: 'Deleted' }))].map(({ id, name }) => {
           const isChosen = chosen?.includes(id) ?? false
           return (
             <button
