@@ -225,6 +225,8 @@ test.describe('an invitation', () => {
   })
 
   test('moves an existing account only after its owner has agreed', async ({ page }) => {
+    // Five sign-ins and set-ups.
+    test.slow()
     const email = newAddress()
     await signUpAgency(page, email)
     await expect(administratorHome(page)).toBeVisible()
