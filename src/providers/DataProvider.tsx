@@ -30,7 +30,7 @@ export const DataContext = createContext<DataContextValue | null>(null)
 /** The lists that most screens of a signed-in user share. */
 export function DataProvider({ children }: { children: ReactNode }) {
   const { data, showChangedSites } = useOrganizationData()
-  useSiteChanges({ setSites: data.setSites, showChangedSites })
+  useSiteChanges({ sites: data.sites, setSites: data.setSites, showChangedSites })
   useMockListStorage(data.users, data.sites)
   const operations = useUserOperations(data.users, data.setUsers, data.refreshData)
 

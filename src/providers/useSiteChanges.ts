@@ -1,4 +1,4 @@
-import { type SetStateAction, useEffect } from 'react'
+import { type SetStateAction, useEffect, useRef } from 'react'
 import { createLogger } from '../config/logger'
 import { MAX_IDS_PER_REQUEST } from '../services/backend/backendAnswers'
 import { watchTable } from '../services/backend/tableChanges'
@@ -8,14 +8,19 @@ import { useAuth } from './AuthProvider'
 const logger = createLogger('DataContext')
 
 interface SiteLists {
+  sites: Site[]
   setSites: (change: SetStateAction<Site[]>) => void
   /** For a list that was read as a whole. */
   showChangedSites: (sites: Site[]) => void
 }
 
-/** Reads those of the organisation's sites again that anybody changes, and after a break in the connection all. */
-export function useSiteChanges({ setSites, showChangedSites }: SiteLists): void {
+/** Reads those of the organisation's sites again that anybody changes, after a break in the connection, too. */
+export function useSiteChanges({ sites: listedSites, setSites, showChangedSites }: SiteLists): void {
   const { dbConnected, currentUser } = useAuth()
+  const known = useRef(listedSites)
+  useEffect(() => {
+    known.current = listedSites
+  })
   const organizationId = dbConnected ? currentUser?.organizationId : undefined
 
   useEffect(() => {
@@ -27,13 +32,20 @@ export function useSiteChanges({ setSites, showChangedSites }: SiteLists): void 
 
     async function readChanges() {
       logger.info('Site change detected via realtime, refreshing sites')
-      const { fetchSites, fetchSitesById, invalidateSitesCache } = await import('../services/siteService')
+      const { fetchSites, fetchSitesById, findChangedSites, invalidateSitesCache } = await import(
+        '../services/siteService'
+      )
       while (!isStopped && (isListOutdated || changedIds.size > 0)) {
+        if (isListOutdated) {
+          isListOutdated = false
+          // Phones lose the line many times a night, and a large agency has thousands of checkpoints.
+          for (const id of await findChangedSites(organizationId as string, known.current)) changedIds.add(id)
+          if (changedIds.size === 0) continue
+        }
         // Renaming a client changes all of its sites.
-        const isWhole = isListOutdated || changedIds.size > MAX_IDS_PER_REQUEST
+        const isWhole = changedIds.size > MAX_IDS_PER_REQUEST
         const ids = [...changedIds]
         changedIds.clear()
-        isListOutdated = false
         invalidateSitesCache(organizationId)
         const sites = await (isWhole ? fetchSites(organizationId) : fetchSitesById(ids))
         if (isStopped) return

@@ -60,6 +60,7 @@ export function mapSiteRow(row: SiteRow, checkpoints: CheckpointRow[]): Site {
     expectedPatrolDurationMin: row.expected_patrol_duration_min ?? undefined,
     geofenceRadius: row.geofence_radius ?? DEFAULT_GEOFENCE_RADIUS_M,
     organizationId: row.organization_id,
+    updatedAt: row.updated_at,
   }
 }
 

@@ -6,6 +6,7 @@ import {
   createProvisionalSiteId,
   deleteSite,
   fetchSites,
+  findChangedSites,
   invalidateSitesCache,
   saveSite,
   updateCheckpointLastScanned,
@@ -57,6 +58,19 @@ async function readSite(siteId: string): Promise<Site | undefined> {
   return (await fetchSites(organizationId)).find((site) => site.id === siteId)
 }
 
+it('finds the sites that changed since they were read, also by a checkpoint, but not by a scan', async () => {
+  const change = await saveSite(newSite({ id: createProvisionalSiteId(), checkpoints: newCheckpoints(1) }))
+  const doomed = await saveSite(newSite({ id: createProvisionalSiteId() }))
+  invalidateSitesCache(organizationId)
+  const known = await fetchSites(organizationId)
+  await updateCheckpointLastScanned(String(change.checkpoints[0]?.id))
+  expect(await findChangedSites(organizationId, known)).toEqual([])
+  await backend.sql("update checkpoints set instructions = 'Knock twice' where site_id = $1", [change.id])
+  await backend.sql('delete from sites where id = $1', [doomed.id])
+  const added = await saveSite(newSite({ id: createProvisionalSiteId() }))
+  expect(new Set(await findChangedSites(organizationId, known))).toEqual(new Set([change.id, doomed.id, added.id]))
+})
+
 describe('saveSite', () => {
   it('keeps a site whole while two people edit it and officers scan', async () => {
     const created = await saveSite(
@@ -93,7 +107,9 @@ describe('saveSite', () => {
       created,
     )
     const stored = await readSite(created.id)
-    expect(stored).toEqual(saved)
+    // The checkpoints came after the site, and changed it once more.
+    const updatedAt = expect.any(String)
+    expect(stored).toEqual({ ...saved, updatedAt })
     expect(stored).toMatchObject({ name: 'Old Mill', ...place, timezone: 'Europe/Berlin' })
     expect(stored?.checkpoints.map(({ name }) => name)).toEqual(['Attic', 'Door', 'Main gate', 'Roof'])
     expect(stored?.checkpoints[2]).toMatchObject({ id: gate.id, requiredCadenceMin: 45 })
@@ -144,7 +160,7 @@ describe('saveSite', () => {
     interceptRequests(null)
     const saved = await saveSite(site)
     const twins = (await fetchSites(organizationId)).filter(({ name }) => name === 'Twice')
-    expect(twins).toEqual([saved])
+    expect(twins).toEqual([{ ...saved, updatedAt: expect.any(String) }])
 
     await saveSite({ ...saved, checkpoints: [] }, adminId, saved)
     expect((await readSite(saved.id))?.checkpoints).toEqual([])

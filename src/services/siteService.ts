@@ -46,6 +46,16 @@ export async function fetchSitesById(siteIds: string[]): Promise<Site[]> {
   return (await readAnswer<SiteWithCheckpoints[]>(query)).map((row) => mapSiteRow(row, row.checkpoints))
 }
 
+/** The ids of the organisation's sites that were added, changed or deleted since the known ones were read. */
+export async function findChangedSites(organizationId: string, known: Site[]): Promise<string[]> {
+  const query = requireBackendClient().from('sites').select('id, updated_at').eq('organization_id', organizationId)
+  const stored = new Map(
+    (await readAnswer<Pick<SiteRow, 'id' | 'updated_at'>[]>(query)).map((row) => [row.id, row.updated_at]),
+  )
+  const read = new Map(known.map((site) => [site.id, site.updatedAt]))
+  return [...new Set([...stored.keys(), ...read.keys()])].filter((id) => stored.get(id) !== read.get(id))
+}
+
 /** Drops the cached lists of the organisation and of all organisations. */
 export function invalidateSitesCache(organizationId?: string): void {
   cacheService.invalidate(CACHE_KEYS.sites(organizationId))

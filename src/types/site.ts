@@ -45,4 +45,6 @@ export interface Site {
   /** Metres. */
   geofenceRadius: number
   organizationId?: string
+  /** As the database writes it, to see whether the stored site or one of its checkpoints is newer. */
+  updatedAt?: string
 }

@@ -7,6 +7,7 @@ import { LoadingState } from '../ui/LoadingState'
 import { NarrowBriefingFooter, NarrowBriefingStep, WideBriefingStep } from './setup/BriefingStep'
 import { SetupHeader } from './setup/SetupHeader'
 import { NarrowSiteFooter, NarrowSiteStep, WideSiteStep } from './setup/SiteStep'
+import { putNearFirst } from './setup/siteOrder'
 import { type PatrolSetupProps, usePatrolSetup } from './setup/usePatrolSetup'
 
 /** The map's share of a phone, but never so much that the choice of the site is out of sight. */
@@ -75,7 +76,13 @@ export function PatrolSetupWizard(props: PatrolSetupProps) {
             {briefedSite ? (
               <NarrowBriefingStep setup={setup} site={briefedSite} />
             ) : (
-              <NarrowSiteStep setup={setup} options={sites.map(({ id, name }) => ({ value: id, label: name }))} />
+              <NarrowSiteStep
+                setup={setup}
+                options={putNearFirst(sites, setup.location.userLocation).map(({ id, name }) => ({
+                  value: id,
+                  label: name,
+                }))}
+              />
             )}
           </DraggableBottomSheet>
         )}

@@ -6,6 +6,7 @@ import { type Checkpoint, CheckpointType, type Site } from '../../types/site'
 import { Badge } from '../ui/Badge'
 import { Button, IconButton } from '../ui/Button'
 import { Card } from '../ui/Card'
+import { useGrowingList } from '../ui/useGrowingList'
 import { CHECKPOINT_ICONS } from './checkpoints/CheckpointList'
 import { DetailPanel, Facts } from './DetailPanel'
 import type { SiteFormTab } from './form/siteFormTabs'
@@ -24,6 +25,7 @@ interface SiteDetailPanelProps {
 
 export function SiteDetailPanel({ site, organizationId = '', ...props }: SiteDetailPanelProps) {
   const { checkpoints } = site
+  const { shownCount, growMark } = useGrowingList(checkpoints.length, site.id)
   const scanCounts = useLoad(
     () =>
       getCheckpointScanCountsBatch(
@@ -93,7 +95,7 @@ export function SiteDetailPanel({ site, organizationId = '', ...props }: SiteDet
           </div>
         ) : (
           <ul className="divide-y">
-            {checkpoints.map((checkpoint) => (
+            {checkpoints.slice(0, shownCount).map((checkpoint) => (
               <CheckpointItem
                 key={checkpoint.id}
                 checkpoint={checkpoint}
@@ -103,6 +105,7 @@ export function SiteDetailPanel({ site, organizationId = '', ...props }: SiteDet
             ))}
           </ul>
         )}
+        {growMark}
       </Card>
     </DetailPanel>
   )

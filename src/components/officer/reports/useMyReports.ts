@@ -8,7 +8,7 @@ import { useToast } from '../../../providers/ToastProvider'
 import { getGuardPathPoints } from '../../../services/guardPathService'
 import { describeStoredReport, saveReport } from '../../../services/reportFiles'
 import { fetchMyShiftReports } from '../../../services/reportService'
-import { fetchSites } from '../../../services/siteService'
+import { fetchSitesById } from '../../../services/siteService'
 import { fetchWholeShift } from '../../../services/timelineService'
 import type { LogEntry } from '../../../types/log'
 import type { ShiftReport } from '../../../types/shiftReport'
@@ -86,12 +86,12 @@ async function fetchDetails(user: User, report: ShiftReport): Promise<Omit<OpenR
   const start = report.shiftStartTime ?? report.date
   const end = report.shiftEndTime ?? start + (report.durationHours || USUAL_SHIFT_HOURS) * HOUR_MS
   try {
-    const [logs, path, sites] = await Promise.all([
+    const [logs, path, [site]] = await Promise.all([
       fetchWholeShift(user.id, start, end),
       getGuardPathPoints(user.id, start, end),
-      fetchSites(user.organizationId).catch(() => []),
+      report.siteId ? fetchSitesById([report.siteId]).catch(() => []) : [],
     ])
-    return { logs, path, site: sites.find(({ id }) => id === report.siteId) }
+    return { logs, path, site }
   } catch (error) {
     logger.error('Failed to load specific report details', error)
     return { logs: [], path: [] }

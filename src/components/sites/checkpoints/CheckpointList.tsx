@@ -4,6 +4,7 @@ import { type Checkpoint, CheckpointType } from '../../../types/site'
 import { classNames } from '../../../utils/classNames'
 import { Badge } from '../../ui/Badge'
 import { Button, IconButton } from '../../ui/Button'
+import { useGrowingList } from '../../ui/useGrowingList'
 import type { CheckpointEditorState } from './useCheckpointEditor'
 
 export const CHECKPOINT_ICONS = { QR: QrCode, NFC: Nfc, GPS: MapPin }
@@ -14,6 +15,7 @@ interface CheckpointListProps {
 }
 
 export function CheckpointList({ checkpoints, editor }: CheckpointListProps) {
+  const { shownCount, growMark } = useGrowingList(checkpoints.length, '')
   return (
     <section className="min-w-0 md:col-span-5">
       <header className="mb-2 flex flex-wrap items-center justify-between gap-3">
@@ -29,11 +31,12 @@ export function CheckpointList({ checkpoints, editor }: CheckpointListProps) {
         </p>
       ) : (
         <ol className="divide-y overflow-clip rounded-xl border bg-card">
-          {checkpoints.map((checkpoint, index) => (
+          {checkpoints.slice(0, shownCount).map((checkpoint, index) => (
             <CheckpointRow key={checkpoint.id} checkpoint={checkpoint} position={index + 1} editor={editor} />
           ))}
         </ol>
       )}
+      {growMark}
     </section>
   )
 }
