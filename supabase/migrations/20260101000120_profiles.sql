@@ -135,16 +135,19 @@ create trigger move_person after update on public.profiles
 
 -- Deleting the profile is the whole erasure: keys remove the personal rows; timeline, hours, shifts and reports stay
 -- as the agency's records under the bare id.
-create function app.close_deleted_persons_shift() returns trigger
+create function app.begin_erasure() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
   perform public.close_shift(old.id, now(), null, true);
+  -- Both at once, before the key does its part: each change of a report renews its entries in the search index, and
+  -- years of reports would take longer than a request may.
+  update public.shift_reports set guard_name = 'Deleted Officer', profile_ref = null where guard_id = old.id;
   return old;
 end
 $$;
-create trigger close_shift before delete on public.profiles
-  for each row execute function app.close_deleted_persons_shift();
+create trigger begin_erasure before delete on public.profiles
+  for each row execute function app.begin_erasure();
 
 -- People whose profile is gone and whose sign-in is not yet: only administrators of this agency may delete that too.
 create table public.unfinished_erasures (
@@ -157,7 +160,6 @@ create function app.finish_erasure() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
-  update public.shift_reports set guard_name = 'Deleted Officer' where guard_id = old.id;
   -- Recorded here, since a person who deletes the own account can record nothing afterwards.
   if old.organization_id is not null then
     insert into public.unfinished_erasures (user_id, organization_id)
