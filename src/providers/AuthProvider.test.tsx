@@ -171,7 +171,7 @@ it('ends no patrol because the browser was closed, whatever the agency asks for'
   document.cookie = 'tq_browser_open=; path=/; max-age=0'
   localStorage.setItem('tq_active_site', '{}')
   const reopened = openApp()
-  await settle()
+  await waitFor(() => expect(document.cookie).toContain('tq_browser_open'))
   await expectUser(reopened, 'officer')
   await require(false)
 })

@@ -230,7 +230,12 @@ test('guard_cards: only pictures in the storage, which stay as they were judged'
       .error
   expect((await save(`${id}/my%20card.png`))?.code).toBe('42501')
   expect((await save('https://evil.test/card.png'))?.code).toBe('42501')
+  const bucket = client.storage.from('guard_cards')
+  const upload = () => bucket.upload(`${id}/card.png`, new Blob(['card'], { type: 'image/png' }), { upsert: true })
+  expect((await upload()).error).toBeNull()
   expect(await save(`${id}/card.png`)).toBeNull()
+  expect((await upload()).error).not.toBeNull()
+  expect((await bucket.remove([`${id}/card.png`])).data).toEqual([])
 })
 
 test("gemini-api: a friend's card opens no patrols", async () => {

@@ -304,6 +304,16 @@ describe('attacks', () => {
     }
   })
 
+  test('only administrators hear where the officers are', async () => {
+    const listen = (client: SupabaseClient) =>
+      new Promise((done) => {
+        const channel = client.channel(`guard_locations:${people.organization}`, { config: { private: true } })
+        channel.subscribe(done)
+      })
+    const answers = await Promise.all([officer, stranger, admin].map(listen))
+    expect(answers).toEqual(['CHANNEL_ERROR', 'CHANNEL_ERROR', 'SUBSCRIBED'])
+  })
+
   test.each(['validated', 'approved', ' Verified'])('an officer cannot declare the own card "%s"', async (status) => {
     const card = { user_id: people.officer, validation_status: status, front_image_url: status, back_image_url: 'b' }
     const { data } = await officer.from('guard_cards').upsert(card).select().single()
@@ -314,15 +324,17 @@ describe('attacks', () => {
     const reading = { number: 'G-1', type: 'ARMED' }
     await backend.sql("update profiles set name = 'Ada Reed' where id = $1", [people.officer])
     const pictures = { front_image_url: 'front', back_image_url: 'back' }
-    await insertRow('guard_card_readings', {
-      ...reading,
-      user_id: people.officer,
-      front_path: 'front',
-      back_path: 'back',
-      officer_name: 'Ada Reed',
-      expiration: '2031-05-01',
-      valid: true,
-    })
+    for (const [front_path, valid] of [['front', true] as const, ['refused', false] as const]) {
+      await insertRow('guard_card_readings', {
+        ...reading,
+        user_id: people.officer,
+        front_path,
+        back_path: 'back',
+        officer_name: 'Ada Reed',
+        expiration: '2031-05-01',
+        valid,
+      })
+    }
     const save = async (changes: object) => {
       const card = { user_id: people.officer, ...reading, ...pictures, expiration: '2031-05-01T00:00:00Z' }
       const { data } = await officer
@@ -333,7 +345,10 @@ describe('attacks', () => {
       return data
     }
     expect(await save({ number: 'G-2' })).toEqual({ number: 'G-2', validation_status: 'pending_review' })
-    expect(await save({ front_image_url: 'other' })).toEqual({ number: 'G-1', validation_status: 'pending_review' })
+    const isForReview = { number: 'G-1', validation_status: 'pending_review' }
+    expect(await save({ front_image_url: 'refused' })).toEqual(isForReview)
+    expect(await save({ expiration: '2035-05-01T00:00:00Z' })).toEqual(isForReview)
+    expect(await save({ front_image_url: 'other' })).toEqual(isForReview)
     expect(await save({})).toEqual({ number: 'G-1', validation_status: 'validated' })
     expect(await save({ number: 'G-3' })).toEqual({ number: 'G-1', validation_status: 'validated' })
     expect(await save({ front_image_url: null, back_image_url: null })).toMatchObject({ number: 'G-1' })

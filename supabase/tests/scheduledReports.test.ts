@@ -207,7 +207,7 @@ describe('The delivery', () => {
     }
     await backend.sql(
       `insert into log_entries (user_id, organization_id, type, content, audience, "timestamp", created_at)
-       values ($1, $2, 'INCIDENT', 'Fire', 'both', $3, $4)`,
+       select $1, $2, 'INCIDENT', 'Fire', unnest(array['both', 'internal']), $3, $4`,
       [guard.id, organizationId, `2020-03-01 23:00 ${LOS_ANGELES}`, `2020-03-02 06:00 ${LOS_ANGELES}`],
     )
     const deliverDaily = async (report_type: string) => {

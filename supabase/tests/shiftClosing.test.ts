@@ -116,7 +116,7 @@ test.each([
   expect(await timeLogs()).toMatchObject([{ hours }])
 })
 
-test('who ends a shift again, after a lost answer, is paid until then', async () => {
+test('who ends a shift again, after a lost answer, is paid until then, unless the hours are approved', async () => {
   const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString()
   const client = await signedInClient('officer')
   const times = { shift_start_time: minutesAgo(200), shift_end_time: minutesAgo(9) }
@@ -125,9 +125,18 @@ test('who ends a shift again, after a lost answer, is paid until then', async ()
   await client.from('shift_reports').insert(report).throwOnError()
   await closeShift(times.shift_end_time)
   const end = minutesAgo(4)
-  await client.from('shift_reports').update({ shift_end_time: end }).match(times).throwOnError()
-  const hours = await backend.sql('select end_time from time_logs where user_id = $1', [officer])
-  expect(hours).toEqual([{ end_time: end }])
+  const saveEnd = (shift_end_time: string) =>
+    client
+      .from('shift_reports')
+      .update({ shift_end_time })
+      .eq('shift_start_time', times.shift_start_time)
+      .throwOnError()
+  const readHours = () => backend.sql('select end_time from time_logs where user_id = $1', [officer])
+  await saveEnd(end)
+  expect(await readHours()).toEqual([{ end_time: end }])
+  await backend.sql("update time_logs set status = 'APPROVED'")
+  await saveEnd(minutesAgo(1))
+  expect(await readHours()).toEqual([{ end_time: end }])
 })
 
 test('a deleted person leaves the records of the agency, but no name and no open patrol', async () => {

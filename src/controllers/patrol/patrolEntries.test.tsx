@@ -246,6 +246,13 @@ it('keeps photos and videos that cannot go up, and completes their entry later',
   expect(await backend.sql('select from storage.objects where name = any ($1)', [paths])).toHaveLength(3)
 })
 
+it('refuses a photo that neither the network nor the device takes', async () => {
+  const { waitingMediaStore } = await import('../../services/media/waitingMediaStore')
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  vi.spyOn(waitingMediaStore, 'settle').mockResolvedValue(false)
+  await act(() => expect(ACTIONS.IMAGE()).rejects.toThrow('no room left'))
+})
+
 it('leaves the photos of a colleague alone, however long they wait on the phone', async () => {
   const { readWaitingMedia, waitingMediaStore } = await import('../../services/media/waitingMediaStore')
   const [id, userId] = [crypto.randomUUID(), crypto.randomUUID()]

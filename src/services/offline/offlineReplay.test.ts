@@ -251,6 +251,21 @@ it('calls for help although the backend refuses the entry', async () => {
   )
 })
 
+it('repeats a call for help that was refused', async () => {
+  const emergencyAlertId = crypto.randomUUID()
+  const metadata = { category: 'FIRE', severity: 'CRITICAL', emergencyAlertId }
+  page.enqueueIncident(officer.id, checkpoint.site_id, '[FIRE] Smoke', null, metadata)
+  interceptRequests(({ body }) =>
+    String(body).includes(`"id":"${emergencyAlertId}"`)
+      ? Response.json({ code: '42501', message: 'row-level security' }, { status: 403 })
+      : undefined,
+  )
+  expect(await page.syncAll()).toMatchObject({ failed: 1, remaining: 1 })
+  interceptRequests(null)
+  expect(await page.syncAll()).toMatchObject({ synced: 1, remaining: 0 })
+  expect(await backend.sql('select from admin_alerts where id = $1', [emergencyAlertId])).toHaveLength(1)
+})
+
 it('keeps path points that join a path while it is being sent', async () => {
   const { start } = await readRow<{ start: string }>('select max(start_time) as start from shifts where user_id = $1', [
     officer.id,
