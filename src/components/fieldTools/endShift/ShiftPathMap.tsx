@@ -2,6 +2,7 @@ import { isValidLocation } from '../../../services/geocodingService'
 import type { MapPoint } from '../../../types/maps'
 import type { GeoPoint } from '../../../types/site'
 import { classNames } from '../../../utils/classNames'
+import { isOnEarth } from '../../maps/features'
 import { MapboxMap } from '../../maps/MapboxMap'
 import type { OpenEndShiftSheetProps } from './useEndShift'
 
@@ -43,8 +44,4 @@ function findCentre(path: GeoPoint[], { guard, siteLocation, siteAddress }: Open
   }
   if (guard.currentLocation && isValidLocation(guard.currentLocation)) return guard.currentLocation
   return siteLocation && isValidLocation(siteLocation, siteAddress) ? siteLocation : null
-}
-
-function isOnEarth({ lat, lng }: GeoPoint): boolean {
-  return Math.abs(lat) <= 90 && Math.abs(lng) <= 180
 }
