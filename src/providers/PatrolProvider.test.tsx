@@ -213,8 +213,10 @@ it('leaves a patrol that was ended elsewhere on the screen until the officer has
   await act(() => app.result.current.patrol.restoreSession())
   expect(app.result.current.patrol.activeSite?.id).toBe(site.id)
 
-  act(() => app.result.current.patrol.setWriting(false))
+  // The sheet was forgotten.
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 15 * 60_000)
   await act(() => app.result.current.patrol.restoreSession())
+  clock.mockRestore()
   expect(app.result.current.patrol.activeSite).toBeNull()
 })
 

@@ -81,7 +81,7 @@ function createOperations(store: PatrolStore) {
     clearPatrolSession: (options) =>
       void loadOperations().then(({ clearPatrolSession }) => clearPatrolSession(store, options)),
     setWriting(isWriting) {
-      store.isWriting = isWriting
+      store.writingSince = isWriting ? Date.now() : 0
     },
     persistCheckpointLastScanned: store.persistCheckpointLastScanned,
   } satisfies Partial<PatrolContextValue>

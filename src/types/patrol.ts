@@ -32,7 +32,7 @@ export interface PatrolContextValue {
   restoreSession: () => Promise<void>
   /** Drops the patrol on this device alone. */
   clearPatrolSession: (options?: ClearPatrolOptions) => void
-  /** While a sheet is open for writing, a patrol that was ended elsewhere stays on this device. */
+  /** While a sheet is open for writing, a patrol that was ended elsewhere stays on this device for some minutes. */
   setWriting: (isWriting: boolean) => void
   /** Notes a scan on the active site, so that it outlives a reload also before it is sent; `scannedAt` in milliseconds. */
   persistCheckpointLastScanned: (siteId: string, checkpointId: string, scannedAt: number) => void

@@ -39,8 +39,8 @@ export class PatrolStore {
   restoring: { userId: string; done: Promise<void> } | null = null
   /** Whose patrol this is. */
   userId: string | undefined
-  /** Whether the officer has a sheet open to write something down, which belongs to this patrol. */
-  isWriting = false
+  /** When the officer opened the sheet in which something is being written down; 0 while none is open. */
+  writingSince = 0
   /** Whether the officer knows that the patrol could not be checked. */
   isCheckFailureTold = false
   surroundings: PatrolSurroundings

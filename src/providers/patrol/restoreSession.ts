@@ -17,6 +17,8 @@ import type { PatrolStore } from './patrolStore'
 const logger = createLogger('PatrolContext')
 
 const ORPHAN_AGE_HOURS = 24
+/** A sheet that is open for longer was forgotten: the officer's hours must not grow by it. */
+const WRITING_TIME_MS = 15 * MINUTE_MS
 
 /** Brings the device into line with the backend, which knows whether the officer is on patrol. */
 export async function restoreSession(store: PatrolStore): Promise<void> {
@@ -104,7 +106,7 @@ function resume(store: PatrolStore, user: User, { site, startTime }: ActivePatro
 function standDown(store: PatrolStore, announcement?: ClearPatrolOptions): void {
   const { activeSite, isSessionRestored } = store.getState()
   // What is being written would be lost. The next check comes within a minute.
-  if (activeSite && store.isWriting) return
+  if (activeSite && Date.now() - store.writingSince < WRITING_TIME_MS) return
   if (activeSite) {
     logger.info('Clearing orphaned local patrol state (not found in database)')
     clearPatrolSession(store, announcement)
