@@ -43,9 +43,13 @@ export async function startLocalBackend(options: LocalBackendOptions = {}): Prom
   const listening = new Promise<RequestListener>((begin) => {
     beginAnswering = begin
   })
-  // Lists of ids make addresses of up to 32 KB.
   const server = createServer(
-    { maxHeaderSize: 65_536 },
+    {
+      // Lists of ids make addresses of up to 32 KB.
+      maxHeaderSize: 65_536,
+      // After the usual 5 seconds a busy machine often closes a connection just when the next request comes in.
+      keepAliveTimeout: 60_000,
+    },
     (...exchange) => void listening.then((listener) => listener(...exchange)),
   )
   await new Promise<void>((done, fail) => {
