@@ -1,5 +1,5 @@
 import { AuthRetryableFetchError, createClient } from '@supabase/supabase-js'
-import { act, cleanup, renderHook, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, configure, renderHook, screen, waitFor } from '@testing-library/react'
 import type { ReactNode } from 'react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { pathStorageKey } from '../config/storageKeys'
@@ -22,6 +22,9 @@ import type { User } from '../types/user'
 import { readObfuscatedItem, writeObfuscatedItem } from '../utils/obfuscatedStorage'
 import { AuthProvider, useAuth } from './AuthProvider'
 import { ToastProvider, useToast } from './ToastProvider'
+
+// The backend's functions have to start first.
+configure({ asyncUtilTimeout: 10_000 })
 
 const DEACTIVATED =
   'Your account has been deactivated by your organization administrator. Please contact them for assistance.'

@@ -324,16 +324,13 @@ describe('attacks', () => {
     const reading = { number: 'G-1', type: 'ARMED' }
     await backend.sql("update profiles set name = 'Ada Reed' where id = $1", [people.officer])
     const pictures = { front_image_url: 'front', back_image_url: 'back' }
-    for (const [front_path, valid] of [['front', true] as const, ['refused', false] as const]) {
-      await insertRow('guard_card_readings', {
-        ...reading,
-        user_id: people.officer,
-        front_path,
-        back_path: 'back',
-        officer_name: 'Ada Reed',
-        expiration: '2031-05-01',
-        valid,
-      })
+    const whole = { ...reading, user_id: people.officer, back_path: 'back', expiration: '2031-05-01' }
+    for (const judged of [
+      { front_path: 'front', officer_name: 'Ada Reed', valid: true },
+      { front_path: 'refused', officer_name: 'Ada Reed', valid: false },
+      { front_path: "a friend's", officer_name: 'Ben Reed', valid: true },
+    ]) {
+      await insertRow('guard_card_readings', { ...whole, ...judged })
     }
     const save = async (changes: object) => {
       const card = { user_id: people.officer, ...reading, ...pictures, expiration: '2031-05-01T00:00:00Z' }
@@ -347,6 +344,7 @@ describe('attacks', () => {
     expect(await save({ number: 'G-2' })).toEqual({ number: 'G-2', validation_status: 'pending_review' })
     const isForReview = { number: 'G-1', validation_status: 'pending_review' }
     expect(await save({ front_image_url: 'refused' })).toEqual(isForReview)
+    expect(await save({ front_image_url: "a friend's" })).toEqual(isForReview)
     expect(await save({ expiration: '2035-05-01T00:00:00Z' })).toEqual(isForReview)
     expect(await save({ front_image_url: 'other' })).toEqual(isForReview)
     expect(await save({})).toEqual({ number: 'G-1', validation_status: 'validated' })
