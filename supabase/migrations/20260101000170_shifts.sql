@@ -23,6 +23,8 @@ create table public.shifts (
 create index on public.shifts (user_id, start_time desc);
 create index on public.shifts (organization_id, start_time);
 create index on public.shifts (profile_ref);
+-- Every few minutes a job looks for those that last too long, of all agencies.
+create index on public.shifts (start_time) where status = 'ACTIVE';
 
 alter table public.shifts enable row level security;
 create policy "Officers read their shifts, administrators all" on public.shifts for select to authenticated
