@@ -2,6 +2,8 @@ import { afterEach, expect, it, vi } from 'vitest'
 import type { GuardCard } from '../types/user'
 import { checkGuardCardEligibility } from './guardCard'
 
+// There the stored midnight, which is that of UTC, still belongs to the day before.
+vi.stubEnv('TZ', 'America/Los_Angeles')
 // The corrected clock does not go back as the cases do.
 vi.mock('./clock', () => ({ readTime: () => Date.now() }))
 afterEach(() => void vi.useRealTimers())
