@@ -14,7 +14,7 @@ import { EmptyState } from '../ui/EmptyState'
 import { FailedState } from '../ui/FailedState'
 import { Notice } from '../ui/Notice'
 import { ScreenFrame } from '../ui/ScreenFrame'
-import { SkeletonIncidents } from '../ui/Skeleton'
+import { SkeletonIncidentCard } from '../ui/Skeleton'
 import { TabGroup } from '../ui/TabGroup'
 import { Table } from '../ui/Table'
 import { IncidentDetailPanel } from './incidents/IncidentDetailPanel'
@@ -104,7 +104,11 @@ export function IncidentLogView({ user, sites, initialSelectedIncidentId }: Inci
         />
       )}
       {log.status === 'loading' ? (
-        <SkeletonIncidents />
+        <div className="space-y-2">
+          {[0, 100, 200, 300, 400].map((delay) => (
+            <SkeletonIncidentCard key={delay} delay={delay} />
+          ))}
+        </div>
       ) : log.status === 'failed' ? (
         <FailedState error={log.error} onRetry={log.reload} />
       ) : (

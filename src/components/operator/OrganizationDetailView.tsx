@@ -95,11 +95,11 @@ export function OrganizationDetailView({ organizationId, onBack }: OrganizationD
           </Button>
         ) : (
           <Button
-            variant="destructive"
             icon={Ban}
             disabled={isBusy}
             isBusy={suspend.isBusy}
             onClick={() => setIsAsking(true)}
+            className="text-destructive"
           >
             Suspend
           </Button>

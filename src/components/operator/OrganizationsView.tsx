@@ -35,6 +35,7 @@ const COLUMNS: TableColumn<OrganizationSummary>[] = [
   {
     id: 'name',
     heading: 'Organization',
+    width: '34%',
     cell: ({ name, logo_url, is_suspended }) => (
       <span className="flex items-center gap-3">
         <OrganizationLogo src={logo_url} className="size-7" />

@@ -55,7 +55,7 @@ export function PersonnelView(props: PersonnelViewProps) {
             </FilterBar>
           }
         >
-          {sync.isDutyUnknown && (
+          {sync.dutyStatus === 'failed' && (
             <Notice
               tone="warning"
               title="Live status unavailable"
@@ -68,16 +68,28 @@ export function PersonnelView(props: PersonnelViewProps) {
               Who is on patrol could not be read. Officers may be out there though they are shown off duty.
             </Notice>
           )}
-          <InvitationSections
-            invitations={view.invitations}
-            onReinvite={({ name, email }) => {
-              view.setInviteDraft({ name, email })
-              view.setIsInviting(true)
-            }}
-          />
-          <TabGroup options={list.roleTabs} value={list.role} onChange={list.setRole} fullWidth={false} scrollable />
-          <PeopleList view={view} />
-          <RemovedOfficers />
+          {view.isWaiting ? (
+            <Placeholders />
+          ) : (
+            <>
+              <InvitationSections
+                invitations={view.invitations}
+                onReinvite={({ name, email }) => {
+                  view.setInviteDraft({ name, email })
+                  view.setIsInviting(true)
+                }}
+              />
+              <TabGroup
+                options={list.roleTabs}
+                value={list.role}
+                onChange={list.setRole}
+                fullWidth={false}
+                scrollable
+              />
+              <PeopleList view={view} />
+              <RemovedOfficers />
+            </>
+          )}
         </ScreenFrame>
       </div>
       {selected && (
@@ -113,21 +125,24 @@ export function PersonnelView(props: PersonnelViewProps) {
   )
 }
 
+const GRID = 'grid gap-3 sm:grid-cols-2 xl:grid-cols-3'
+
+function Placeholders() {
+  return (
+    <div className={GRID}>
+      {Array.from({ length: 8 }, (_, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: placeholders have no other identity.
+        <SkeletonPersonnelCard key={index} delay={index * 60} />
+      ))}
+    </div>
+  )
+}
+
 function PeopleList({ view }: { view: ReturnType<typeof usePersonnelView> }) {
   const { list, sync } = view
   const { users, loadingState, loadError } = useData()
-  const look = 'grid gap-3 sm:grid-cols-2 xl:grid-cols-3'
 
-  if (users.length === 0 && loadingState === 'loading') {
-    return (
-      <div className={look}>
-        {Array.from({ length: 8 }, (_, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: placeholders have no other identity.
-          <SkeletonPersonnelCard key={index} delay={index * 60} />
-        ))}
-      </div>
-    )
-  }
+  if (users.length === 0 && loadingState === 'loading') return <Placeholders />
   if (list.count === 0 && loadingState === 'error') {
     return (
       <EmptyState
@@ -152,7 +167,7 @@ function PeopleList({ view }: { view: ReturnType<typeof usePersonnelView> }) {
   }
   return (
     <>
-      <ul className={look}>
+      <ul className={GRID}>
         {list.shown.map((user) => {
           const duty = sync.dutyByUser.get(user.id)
           return (

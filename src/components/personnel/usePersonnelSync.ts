@@ -66,5 +66,5 @@ export function usePersonnelSync(reloadMore: () => Promise<unknown>) {
     return new Map([...stored, ...onlineGuards].map((duty) => [duty.userId, duty]))
   }, [active.data, onlineGuards])
 
-  return { refreshPersonnel, lastSynced, isVisible, dutyByUser, isDutyUnknown: active.status === 'failed' }
+  return { refreshPersonnel, lastSynced, isVisible, dutyByUser, dutyStatus: active.status }
 }

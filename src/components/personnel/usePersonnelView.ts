@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useData } from '../../providers/DataProvider'
 import { useToast } from '../../providers/ToastProvider'
 import type { UpdateUser } from '../../types/user'
@@ -7,6 +7,9 @@ import { useInvitations } from './invitations/useInvitations'
 import { useTimesheets } from './profile/useTimesheets'
 import { usePersonnelList } from './usePersonnelList'
 import { usePersonnelSync } from './usePersonnelSync'
+
+/** So long the list waits for who is on duty and who is invited: cards already there would move under the pointer. */
+const MAX_WAIT_MS = 1500
 
 export interface PersonnelViewProps {
   currentUserId: string
@@ -26,6 +29,11 @@ export function usePersonnelView({ initialSelectedUserId }: PersonnelViewProps) 
   const sync = usePersonnelSync(() =>
     Promise.all([timesheets.load.reload(), invitations.loadPendingInvitations(), invitations.loadInvitationHistory()]),
   )
+  const [mayWait, setMayWait] = useState(true)
+  useEffect(() => {
+    const timer = setTimeout(() => setMayWait(false), MAX_WAIT_MS)
+    return () => clearTimeout(timer)
+  }, [])
   const [inviteDraft, setInviteDraft] = useState(NO_INVITE)
   const [isInviting, setIsInviting] = useState(false)
   const [removedId, setRemovedId] = useState<string | null>(null)
@@ -33,6 +41,7 @@ export function usePersonnelView({ initialSelectedUserId }: PersonnelViewProps) 
   return {
     list,
     sync,
+    isWaiting: mayWait && (invitations.isUnknown || sync.dutyStatus === 'loading'),
     ...{ invitations, inviteDraft, setInviteDraft, isInviting, setIsInviting },
     selected,
     timesheets,

@@ -64,12 +64,12 @@ export function FeedbackManagementView({ onSelectOrg }: { onSelectOrg?: (organiz
 }
 
 function TicketFigures({ inbox: { stats } }: { inbox: TicketInbox }) {
-  if (!stats.data) return null
-  const { total, byStatus, averageRating } = stats.data
+  if (stats.status === 'failed') return null
+  const { total, byStatus, averageRating } = stats.data ?? {}
   return (
     <MetricStrip>
-      <Metric label="Total" value={total} />
-      <Metric label="Open" value={byStatus.open + byStatus.in_progress} />
+      <Metric label="Total" value={total ?? '–'} />
+      <Metric label="Open" value={byStatus ? byStatus.open + byStatus.in_progress : '–'} />
       <Metric label="Rating" value={averageRating ? `${averageRating.toFixed(1)}★` : '-'} />
     </MetricStrip>
   )

@@ -26,6 +26,7 @@ export function usePersonnelData(organizationId: string | undefined) {
   return {
     pendingInvitations,
     invitationHistory,
+    isUnknown: pending.status === 'loading' || history.status === 'loading',
     isLoadingHistory: history.status === 'loading' || history.isReloading,
     loadPendingInvitations,
     loadInvitationHistory,

@@ -107,11 +107,11 @@ export function AuditLogView({ organizationId }: { organizationId: string }) {
           </>
         }
       />
-      {stats && (
+      {audit.stats.status !== 'failed' && (
         <MetricStrip>
-          <Metric label="Actions (30 days)" value={stats.totalActions} />
-          <Metric label="Action Types" value={Object.keys(stats.actionsByType).length} />
-          <Metric label="Active Admins" value={stats.actionsByUser.length} />
+          <Metric label="Actions (30 days)" value={stats?.totalActions ?? '–'} />
+          <Metric label="Action Types" value={stats ? Object.keys(stats.actionsByType).length : '–'} />
+          <Metric label="Active Admins" value={stats?.actionsByUser.length ?? '–'} />
         </MetricStrip>
       )}
       <FilterBar

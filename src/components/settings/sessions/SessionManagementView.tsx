@@ -45,12 +45,15 @@ export function SessionManagementView({ organizationId, currentUserId }: Session
           />
         }
       />
-      {stats && (
+      {loaded.status !== 'failed' && (
         <MetricStrip>
-          <Metric label="Active Sessions" value={stats.totalActive} />
-          <Metric label="Recently Active" value={<span className="text-success">{stats.recentlyActive}</span>} />
-          <Metric label="Desktop" value={stats.byDevice.desktop ?? 0} />
-          <Metric label="Mobile" value={stats.byDevice.mobile ?? 0} />
+          <Metric label="Active Sessions" value={stats?.totalActive ?? '–'} />
+          <Metric
+            label="Recently Active"
+            value={<span className="text-success">{stats?.recentlyActive ?? '–'}</span>}
+          />
+          <Metric label="Desktop" value={stats ? (stats.byDevice.desktop ?? 0) : '–'} />
+          <Metric label="Mobile" value={stats ? (stats.byDevice.mobile ?? 0) : '–'} />
         </MetricStrip>
       )}
       <TabGroup
