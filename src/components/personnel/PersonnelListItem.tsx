@@ -58,7 +58,7 @@ function PlainListItem({ user, displayStatus, cardStatus, isOnline, onSelect, on
             <button
               type="button"
               onClick={() => onSelect(user.id)}
-              className="line-clamp-1 text-left font-semibold wrap-anywhere outline-none after:absolute after:inset-0 after:rounded-2xl focus-visible:after:outline-2 focus-visible:after:outline-primary"
+              className="line-clamp-2 text-left font-semibold wrap-anywhere outline-none after:absolute after:inset-0 after:rounded-2xl focus-visible:after:outline-2 focus-visible:after:outline-primary"
             >
               {user.name}
             </button>

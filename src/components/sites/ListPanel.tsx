@@ -25,7 +25,7 @@ interface ListPanelProps extends ViewSwitch {
 export function ListPanel(props: ListPanelProps) {
   return (
     <section aria-label={props.title} className="flex h-full flex-col">
-      <header className="flex shrink-0 flex-col gap-2 border-b px-4 pt-[calc(0.5rem+var(--spacing-safe-top))] pb-2 xl:gap-3 xl:pt-4 xl:pb-3">
+      <header className="flex shrink-0 flex-col gap-2 border-b px-4 sm:px-5 pt-[calc(0.5rem+var(--spacing-safe-top))] pb-2 xl:gap-3 xl:pt-4 xl:pb-3">
         <div className="flex items-baseline gap-3">
           <h1 className="text-base font-bold tracking-tight xl:text-xl">
             <span className="max-xl:hidden">{props.title}</span>
@@ -47,7 +47,7 @@ export function ListPanel(props: ListPanelProps) {
       </header>
       {/* Unlike in a card, the last entry has no round corners to follow. */}
       <div className="min-h-0 flex-1 overflow-y-auto *:rounded-none!">{props.children}</div>
-      {props.footer && <footer className="shrink-0 border-t px-4 py-2">{props.footer}</footer>}
+      {props.footer && <footer className="shrink-0 border-t px-4 py-2 sm:px-5">{props.footer}</footer>}
     </section>
   )
 }

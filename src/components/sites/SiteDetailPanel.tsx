@@ -44,7 +44,7 @@ export function SiteDetailPanel({ site, organizationId = '', ...props }: SiteDet
           <button
             type="button"
             onClick={() => props.onSelectClient(site.clientName)}
-            className="relative text-primary after:absolute after:-inset-2 hover:underline"
+            className="relative text-left text-primary after:absolute after:-inset-2 hover:underline"
           >
             {site.clientName}
           </button>

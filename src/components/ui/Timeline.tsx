@@ -55,7 +55,9 @@ export const Timeline = memo(function Timeline({ entries, label, formats = FORMA
     <section aria-label={label} className={classNames('@container', className)}>
       {groupByDay(entries, formats.day).map(({ day, entries: ofDay }) => (
         <div key={ofDay[0]?.id}>
-          <p className="border-b bg-foreground/2 px-4 py-1.5 text-label text-muted-foreground uppercase">{day}</p>
+          <p className="border-b bg-foreground/2 px-4 py-1.5 text-label sm:px-5 text-muted-foreground uppercase">
+            {day}
+          </p>
           <ol aria-label={day} className="py-1.5">
             {ofDay.map((entry) => (
               <Entry key={entry.id} entry={entry} clock={formats.clock} />
@@ -76,7 +78,7 @@ function Entry({ entry, clock }: { entry: TimelineEntry; clock: TimelineFormats[
       style={{ opacity }}
       className={classNames(
         // Entries out of sight cost nothing: a shift may have hundreds.
-        'group relative flex gap-3 px-4 py-1.5 [contain-intrinsic-size:auto_3.5rem] [content-visibility:auto] @xl:[contain-intrinsic-size:auto_2.75rem]',
+        'group relative flex gap-3 px-4 py-1.5 sm:px-5 [contain-intrinsic-size:auto_3.5rem] [content-visibility:auto] @xl:[contain-intrinsic-size:auto_2.75rem]',
         look.row,
         onClick && 'transition-colors hover:bg-foreground/3',
       )}

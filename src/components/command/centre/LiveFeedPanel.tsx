@@ -98,7 +98,7 @@ export function LiveFeedPanel(props: LiveFeedPanelProps) {
           >
             <Timeline label="Live feed" entries={entries} formats={FORMATS} />
           </div>
-          <footer className="flex flex-wrap items-center justify-between gap-x-4 border-t px-4 py-1.5 text-sm text-muted-foreground">
+          <footer className="flex flex-wrap items-center justify-between gap-x-4 border-t px-4 py-1.5 text-sm sm:px-5 text-muted-foreground">
             Showing last {items.length} events
             <Button variant="link" size="sm" className="-mr-3" onClick={onOpenReports}>
               View Full History

@@ -33,7 +33,12 @@ export const INCIDENT_COLUMNS: TableColumn<IncidentRecord>[] = [
   },
   { id: 'incident', heading: 'Incident', onPhone: 'title', cell: (incident) => <Subject incident={incident} /> },
   { id: 'site', heading: 'Site', width: '18%', cell: ({ siteName }) => <span className={TWO_LINES}>{siteName}</span> },
-  { id: 'officer', heading: 'Officer', width: '7.75rem', cell: ({ guardName }) => guardName },
+  {
+    id: 'officer',
+    heading: 'Officer',
+    width: '7.75rem',
+    cell: ({ guardName }) => <span className={TWO_LINES}>{guardName}</span>,
+  },
   {
     id: 'status',
     heading: 'Status',
