@@ -34,7 +34,7 @@ export function TicketRow({ ticket, isSelected, onSelect, onSelectOrg }: TicketR
       </p>
       <p className="flex items-center gap-1.5 text-muted-foreground">
         <UserRound className="size-3.5 shrink-0" />
-        <span className="truncate">{userName}</span>
+        <span className="truncate sm:max-w-1/2 sm:shrink-0">{userName}</span>
         <span className="min-w-0 max-sm:hidden">
           <TicketOrganization ticket={ticket} unknown="Unknown Org" onSelectOrg={onSelectOrg} />
         </span>
