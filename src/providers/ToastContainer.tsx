@@ -35,7 +35,7 @@ export function ToastItem({ toast, onDismiss }: { toast: Toast; onDismiss: () =>
     <div
       role="alert"
       aria-live="polite"
-      className="pointer-events-auto relative w-full max-w-80 animate-toast-in overflow-hidden rounded-xl border bg-raised shadow-raised sm:w-96 sm:max-w-96 sm:[--toast-from:16px_0]"
+      className="pointer-events-auto relative w-full max-w-96 animate-toast-in overflow-hidden rounded-xl border bg-raised shadow-raised sm:w-96 sm:[--toast-from:16px_0]"
     >
       <div className={classNames('absolute inset-x-0 top-0 h-0.5', strip)} />
       <div className="flex items-start gap-3 py-3 pr-2 pl-4">

@@ -1,4 +1,4 @@
-import { CalendarClock } from 'lucide-react'
+import { CalendarClock, PartyPopper } from 'lucide-react'
 import type { InvitationDetails } from '../../types/invitation'
 import { UserRole } from '../../types/user'
 
@@ -6,9 +6,7 @@ export function InviteBanner({ invitation }: { invitation: InvitationDetails }) 
   const { inviterName, role, expiresAt } = invitation
   return (
     <div className="flex items-center gap-4 rounded-xl border border-primary/25 bg-primary/10 px-4 py-3 text-sm">
-      <span aria-hidden className="text-2xl">
-        🎉
-      </span>
+      <PartyPopper className="size-6 shrink-0 text-primary" />
       <div>
         <p>
           {inviterName ? (

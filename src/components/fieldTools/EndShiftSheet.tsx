@@ -59,11 +59,6 @@ function OpenEndShiftSheet(shift: OpenEndShiftSheetProps) {
       className="max-sm:h-full sm:max-h-[90%] sm:max-w-xl"
       footer={
         <div className="w-full space-y-3">
-          {endLocation.status === 'off_site' && (
-            <Notice tone="warning" title="Location mismatch">
-              {`You appear to be ${formatDistance(endLocation.distance)} from ${siteName}. Your admin will be notified of this discrepancy.`}
-            </Notice>
-          )}
           {failure && (
             <Notice tone="warning" isUrgent>
               {failure}
@@ -83,7 +78,13 @@ function OpenEndShiftSheet(shift: OpenEndShiftSheetProps) {
       }
     >
       <div className="space-y-4">
-        <p className="flex flex-wrap items-center gap-2 text-sm font-medium">
+        {endLocation.status === 'off_site' && (
+          <Notice tone="warning" title="Location mismatch">
+            {`You appear to be ${formatDistance(endLocation.distance)} from ${siteName}. Your admin will be notified of this discrepancy.`}
+          </Notice>
+        )}
+        {/* A phone's room goes to what the officer checks; the hours stand below, too. */}
+        <p className="flex flex-wrap items-center gap-2 text-sm font-medium max-sm:hidden">
           <span className="rounded-full border px-3 py-1">{guard.name}</span>
           <span className="rounded-full border px-3 py-1 font-mono">{hours}h</span>
         </p>
