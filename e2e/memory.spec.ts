@@ -16,8 +16,15 @@ test.use({
   launchOptions: addArguments('--js-flags=--no-opt --no-maglev --no-sparkplug'),
 })
 
-for (const { who, email, screens } of PEOPLE.filter((person) => person.email)) {
-  test(`screens that were left keep nothing: ${who}`, async ({ page }) => {
+// Sixteen screens for each test: side by side they take a third of the time.
+const TOURS = PEOPLE.filter(({ email }) => email).flatMap(({ who, email, screens }) =>
+  screens.flatMap(({ name }, i) => {
+    return i % 16 === 0 ? { name: `${who}, ${name} and on`, email, screens: screens.slice(i, i + 16) } : []
+  }),
+)
+
+for (const { name, email, screens } of TOURS) {
+  test(`screens that were left keep nothing: ${name}`, async ({ page }) => {
     test.setTimeout(ROUNDS * 120_000)
     const measure = await startMeasuring(page)
     await signIn(page, String(email))
