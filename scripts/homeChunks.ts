@@ -3,7 +3,12 @@ import path from 'node:path'
 /** The modules that each kind of signed-in start draws at once. */
 const HOMES: Record<string, string[]> = {
   signIn: ['auth/AuthScreen'],
-  everybody: ['shell/DashboardShell', '../providers/auth/signedIn', '../providers/patrol/patrolOperations'],
+  everybody: [
+    'shell/DashboardShell',
+    '../providers/auth/signedIn',
+    '../providers/patrol/patrolOperations',
+    '../services/siteService',
+  ],
   patrol: ['shell/OfficerShell', 'patrol/GuardView'],
   officer: ['shell/OfficerShell', 'officer/GuardDashboard'],
   command: ['command/AdminDashboard', 'command/CommandCenterView'],

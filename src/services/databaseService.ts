@@ -110,8 +110,9 @@ export {
   fetchShiftEventsForReport,
   getActiveShiftId,
 } from './shiftService'
+export { deleteSite, saveSite } from './siteEditing'
 export { generateSiteReportSummary } from './siteReportService'
-export { deleteSite, fetchSites, invalidateSitesCache, saveSite } from './siteService'
+export { fetchSites, invalidateSitesCache } from './siteService'
 export { createTimeLog } from './timeLogService'
 export { fetchGuardLogs } from './timelineService'
 export { deleteUserData, exportUserData } from './userDataService'

@@ -1,6 +1,6 @@
-import { DEFAULT_CHECKPOINT_CADENCE_MIN, DEFAULT_GEOFENCE_RADIUS_M } from '../config/constants'
+import { DEFAULT_GEOFENCE_RADIUS_M } from '../config/constants'
 import { type Checkpoint, CheckpointType, type Site } from '../types/site'
-import { toIsoTime, toMilliseconds } from '../utils/storedTime'
+import { toMilliseconds } from '../utils/storedTime'
 
 export interface SiteRow {
   id: string
@@ -79,45 +79,6 @@ export function mapCheckpointRow(row: CheckpointRow): Checkpoint {
     type: row.type,
     instructions: row.instructions ?? undefined,
     createdAt: toMilliseconds(row.created_at),
-  }
-}
-
-/** `organization_id` only for a site that names its organisation. */
-export function toSiteRow(site: Omit<Site, 'checkpoints'>) {
-  return {
-    name: site.name,
-    client_name: site.clientName,
-    address: site.address,
-    location_lat: site.location.lat,
-    location_lng: site.location.lng,
-    location_timestamp: toIsoTime(site.location.timestamp),
-    contact_name: site.contactName,
-    contact_phone: site.contactPhone,
-    instructions: site.instructions,
-    patrol_scan_required: site.patrolScanRequired ?? false,
-    is_indoor_site: site.isIndoorSite ?? false,
-    timezone: site.timezone || null,
-    expected_patrol_duration_min: site.expectedPatrolDurationMin ?? null,
-    geofence_radius: site.geofenceRadius ?? DEFAULT_GEOFENCE_RADIUS_M,
-    ...(site.organizationId && { organization_id: site.organizationId }),
-  }
-}
-
-export function toCheckpointRow(checkpoint: Checkpoint, site: SiteRow) {
-  return {
-    id: checkpoint.id,
-    site_id: site.id,
-    organization_id: site.organization_id,
-    name: checkpoint.name,
-    location_lat: checkpoint.location?.lat ?? 0,
-    location_lng: checkpoint.location?.lng ?? 0,
-    location_timestamp: toIsoTime(checkpoint.location?.timestamp),
-    last_scanned: toIsoTime(checkpoint.lastScanned),
-    gps_verification_enabled: requiresGpsVerification(checkpoint),
-    required_cadence_min: checkpoint.requiredCadenceMin ?? DEFAULT_CHECKPOINT_CADENCE_MIN,
-    type: checkpoint.type ?? CheckpointType.QR,
-    nfc_tag_uid: checkpoint.nfcTagUid || null,
-    instructions: checkpoint.instructions || null,
   }
 }
 

@@ -2,16 +2,8 @@ import { beforeAll, describe, expect, it, vi } from 'vitest'
 import { backend, holdAnswers, interceptRequests, signIn, trackRequests } from '../testing/backend'
 import { findPerson, readRow } from '../testing/rows'
 import { type Checkpoint, CheckpointType, type Site } from '../types/site'
-import {
-  createProvisionalSiteId,
-  deleteSite,
-  fetchSites,
-  findChangedSites,
-  invalidateSitesCache,
-  saveSite,
-  updateCheckpointLastScanned,
-  updateSiteLocation,
-} from './siteService'
+import { createProvisionalSiteId, deleteSite, saveSite, updateSiteLocation } from './siteEditing'
+import { fetchSites, findChangedSites, invalidateSitesCache, updateCheckpointLastScanned } from './siteService'
 
 vi.mock('../utils/wait', () => ({ wait: async () => {} }))
 

@@ -3,7 +3,7 @@ import { backend, interceptRequests, signIn } from '../testing/backend'
 import { findPerson, readRow } from '../testing/rows'
 import type { TimeLog } from '../types/user'
 import { correctTimeLog } from './timeLogCorrection'
-import { approveTimeLog } from './timeLogService'
+import { approveTimeLog } from './timesheetService'
 
 const HOUR = 3_600_000
 const { id: officerId, organizationId } = await findPerson('officer')

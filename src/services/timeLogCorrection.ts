@@ -2,7 +2,7 @@ import { type TimeLog, TimeLogStatus } from '../types/user'
 import { readAnswer, retryChange } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { correctShiftReportTimes } from './reports/shiftReportCorrection'
-import { updateTimeLog } from './timeLogService'
+import { updateTimeLog } from './timesheetService'
 
 export interface TimeLogCorrection {
   startTime: number

@@ -1,15 +1,8 @@
 import { beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import { backend, interceptRequests, signIn, trackRequests } from '../testing/backend'
 import { findPerson, readRow } from '../testing/rows'
-import {
-  createTimeLog,
-  fetchAllTimeLogsForUser,
-  fetchRecentTimeLogsForUsers,
-  fetchTimeLogsForUser,
-  mapTimeLogRow,
-  toZonedDateKey,
-  updateTimeLog,
-} from './timeLogService'
+import { createTimeLog, fetchTimeLogsForUser, mapTimeLogRow, toZonedDateKey } from './timeLogService'
+import { fetchAllTimeLogsForUser, fetchRecentTimeLogsForUsers, updateTimeLog } from './timesheetService'
 
 const HOUR = 3_600_000
 const now = Date.now()

@@ -6,7 +6,7 @@ import { isMissingTable, readAnswer, readChangedRow, retryChange } from './backe
 import { requireBackendClient } from './backendClient'
 import { saveCertifications, saveGuardCard } from './people/userCredentials'
 import { mapUserRow, type ProfileRow, toProfileRow } from './people/userRows'
-import { fetchRecentTimeLogsForUsers } from './timeLogService'
+import { fetchRecentTimeLogsForUsers } from './timesheetService'
 
 export { hasGuardCardData, normalizeGuardCardValidationStatus } from '../utils/guardCard'
 export { fetchLatestGuardCard } from './people/guardCardLookup'

@@ -16,7 +16,7 @@ vi.mock('../maps/PatrolMapbox', () => ({
   },
 }))
 vi.mock('../../providers/DataProvider', () => ({ useData: () => ({ refreshData }) }))
-vi.mock('../../services/siteService', () => ({ updateSiteLocation }))
+vi.mock('../../services/siteEditing', () => ({ updateSiteLocation }))
 
 const { PatrolSetupWizard } = await import('./PatrolSetupWizard')
 

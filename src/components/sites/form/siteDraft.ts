@@ -1,6 +1,6 @@
 import { DEFAULT_GEOFENCE_RADIUS_M } from '../../../config/constants'
 import { validateCoordinatesForAddress } from '../../../services/geocodingService'
-import { createProvisionalSiteId } from '../../../services/siteService'
+import { createProvisionalSiteId } from '../../../services/siteEditing'
 import type { GeoPoint, Site } from '../../../types/site'
 
 /** A site while it is edited. It has no position as long as none is known for the typed address. */

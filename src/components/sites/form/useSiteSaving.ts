@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react'
 import { isBackendConfigured } from '../../../services/backendClient'
-import { saveSite } from '../../../services/siteService'
+import { saveSite } from '../../../services/siteEditing'
 import type { Site } from '../../../types/site'
 import { isSameJson } from '../../../utils/pickChanges'
 
