@@ -61,12 +61,14 @@ function Subject({ incident }: { incident: IncidentRecord }) {
       <CategoryIcon aria-label={label} className="size-4 shrink-0 text-muted-foreground as-cards:mt-0.5" />
       <span className={classNames(TWO_LINES, 'flex-1 as-cards:flex-initial')}>{description}</span>
       {mediaCount > 0 && (
-        <span className="flex shrink-0 items-center gap-1 font-mono text-xs text-muted-foreground">
+        <span className="flex shrink-0 items-center gap-1 font-mono text-xs text-muted-foreground as-cards:leading-5">
           <Paperclip aria-label="Photos and videos" className="size-3.5" />
           {mediaCount}
         </span>
       )}
-      {location && <MapPin aria-label="With location" className="size-3.5 shrink-0 text-muted-foreground" />}
+      {location && (
+        <MapPin aria-label="With location" className="size-3.5 shrink-0 text-muted-foreground as-cards:mt-0.75" />
+      )}
     </span>
   )
 }
