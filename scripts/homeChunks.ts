@@ -8,6 +8,7 @@ const HOMES: Record<string, string[]> = {
     '../providers/auth/signedIn',
     '../providers/patrol/patrolOperations',
     '../services/siteService',
+    '../services/backend/liveClient',
   ],
   patrol: ['shell/OfficerShell', 'patrol/GuardView'],
   officer: ['shell/OfficerShell', 'officer/GuardDashboard'],

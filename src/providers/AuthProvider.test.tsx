@@ -4,6 +4,7 @@ import type { ReactNode } from 'react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { pathStorageKey } from '../config/storageKeys'
 import { signOut, updatePassword } from '../services/authService'
+import { liveClient } from '../services/backend/liveClient'
 import { requireBackendClient } from '../services/backendClient'
 import { offlineService } from '../services/offlineService'
 import {
@@ -392,11 +393,10 @@ it('follows a person into another agency, even without a connection at that mome
   await signIn(app, 'officer')
   await waitFor(() => expect(app.current.organizationName).not.toBeNull())
   await settle()
-  const { realtime } = requireBackendClient()
   // As phones do with an app in the background.
-  await realtime.disconnect()
+  await liveClient?.disconnect()
   await backend.sql('update profiles set organization_id = $1 where id = $2', [target, id])
-  realtime.connect()
+  liveClient?.connect()
   await waitFor(() => expect(app.current.currentUser?.organizationId).toBe(target))
   await settle()
   await backend.sql('update profiles set is_active = false where id = $1', [id])

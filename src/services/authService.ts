@@ -1,5 +1,5 @@
 import { Capacitor } from '@capacitor/core'
-import type { AuthChangeEvent, Session } from '@supabase/supabase-js'
+import type { AuthChangeEvent, Session } from '@supabase/auth-js'
 import { createLogger } from '../config/logger'
 import { NATIVE_CALLBACK_URL } from '../config/signInAddresses'
 import { withTimeout } from '../utils/withTimeout'
@@ -15,7 +15,7 @@ const SESSION_KEY = /^sb-.+-auth-token$/
 
 let isPasswordChanging = false
 
-export type { AuthChangeEvent, Session } from '@supabase/supabase-js'
+export type { AuthChangeEvent, Session } from '@supabase/auth-js'
 
 /** Turns the code of a sign-in link into a session; the auth provider hears of it by the client's event. */
 export async function exchangeSignInCode(code: string): Promise<void> {

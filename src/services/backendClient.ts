@@ -1,9 +1,10 @@
 import { Capacitor } from '@capacitor/core'
-import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import { BUILD_SETTINGS } from '../config/buildSettings'
 import { createLogger } from '../config/logger'
 import { normalizeBackendUrl } from '../utils/backendUrl'
-import { fetchFromBackend } from './backend/backendFetch'
+import { type BackendClient, createBackendClient } from './backend/createBackendClient'
+
+export type { BackendClient } from './backend/createBackendClient'
 
 const logger = createLogger('Supabase')
 
@@ -11,14 +12,14 @@ export const BACKEND_ANON_KEY = BUILD_SETTINGS.VITE_BACKEND_ANON_KEY
 export const BACKEND_URL = normalizeBackendUrl(BUILD_SETTINGS.VITE_BACKEND_URL, BACKEND_ANON_KEY)
 
 /** The one client of the backend; null in mock mode, when the backend settings are missing. */
-export const backendClient = createBackendClient()
+export const backendClient = connect()
 
 export function isBackendConfigured(): boolean {
   return backendClient !== null
 }
 
 /** The client, for services that can do nothing in mock mode. */
-export function requireBackendClient(): SupabaseClient {
+export function requireBackendClient(): BackendClient {
   if (!backendClient) throw new Error('The backend client is not configured')
   return backendClient
 }
@@ -31,21 +32,18 @@ export function allowSessionRenewal(): void {
   if (backendClient) Object.assign(backendClient.auth, { lastRefreshFailure: null })
 }
 
-function createBackendClient(): SupabaseClient | null {
+function connect(): BackendClient | null {
   if (!BACKEND_URL || !BACKEND_ANON_KEY) {
     logger.warn(
       'Backend client not initialised: the app runs in mock mode. Set VITE_BACKEND_URL and VITE_BACKEND_ANON_KEY for live mode.',
     )
     return null
   }
-  return createClient(BACKEND_URL, BACKEND_ANON_KEY, {
-    auth: {
-      persistSession: true,
-      autoRefreshToken: true,
-      // Inside the phone shell the sign-in returns by a deep link, which the app root handles.
-      detectSessionInUrl: !Capacitor.isNativePlatform(),
-      flowType: 'pkce',
-    },
-    global: { fetch: fetchFromBackend },
+  return createBackendClient(BACKEND_URL, BACKEND_ANON_KEY, {
+    persistSession: true,
+    autoRefreshToken: true,
+    // Inside the phone shell the sign-in returns by a deep link, which the app root handles.
+    detectSessionInUrl: !Capacitor.isNativePlatform(),
+    flowType: 'pkce',
   })
 }

@@ -6,7 +6,7 @@ import type { LogEntry, LogEntryType } from '../types/log'
 import { groupBy } from '../utils/groupBy'
 import { compactLogsForReport, compactReportMetadata, truncateWithEllipsis } from '../utils/reports/shiftReportDigest'
 import { parseRetryAfter } from '../utils/retryAfter'
-import { requireBackendClient } from './backendClient'
+import { requireFileStore } from './backend/fileStore'
 import { analyzeImageWithGemini, analyzeMultipleImagesWithGemini, extractGuardCardData } from './geminiService'
 import { generateShiftReport } from './reports/shiftReportWriter'
 
@@ -83,8 +83,8 @@ describe('describing photos', () => {
 describe('reading a guard card', () => {
   it('keeps the reading for the two stored pictures', async () => {
     const upload = (name: string, bytes: string) =>
-      requireBackendClient()
-        .storage.from('guard_cards')
+      requireFileStore()
+        .from('guard_cards')
         .upload(`${officer.id}/${name}.jpg`, new Blob([bytes], { type: 'image/jpeg' }))
     await Promise.all([upload('front_1', 'front'), upload('back_1', 'back')])
     const card = await extractGuardCardData(

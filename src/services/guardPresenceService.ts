@@ -1,9 +1,9 @@
-import type { RealtimeChannel, SupabaseClient } from '@supabase/supabase-js'
+import type { RealtimeChannel, RealtimeClient } from '@supabase/realtime-js'
 import { createLogger } from '../config/logger'
 import type { GuardLocationUpdate, GuardPresence, PresenceConnectionStatus } from '../types/presence'
 import { readTime } from '../utils/clock'
 import { calculateDistance } from '../utils/distance'
-import { backendClient } from './backendClient'
+import { liveClient } from './backend/liveClient'
 
 const logger = createLogger('Realtime')
 
@@ -50,7 +50,7 @@ export class GuardPresenceService {
   private newestStart = 0
 
   async initialize(organizationId: string): Promise<void> {
-    const client = backendClient
+    const client = liveClient
     if (!client) return
     this.cancelReconnect()
     if (this.isInitialized && this.currentOrganizationId === organizationId) {
@@ -64,7 +64,7 @@ export class GuardPresenceService {
     const start = ++this.newestStart
     this.changeStatus('connecting')
     try {
-      await this.teardownChannels()
+      await Promise.all([this.teardownChannels(), client.setAuth()])
       // Somebody has left or started anew while the old channels were being closed.
       if (start !== this.newestStart) return
       this.openChannels(client, organizationId)
@@ -79,7 +79,7 @@ export class GuardPresenceService {
     }
   }
 
-  private openChannels(client: SupabaseClient, organizationId: string): void {
+  private openChannels(client: RealtimeClient, organizationId: string): void {
     // Private: the backend lets only people of the organisation in.
     const presence = client.channel(`${PRESENCE_CONFIG.GUARDS_CHANNEL}:${organizationId}`, {
       config: { private: true, presence: { key: PRESENCE_KEY } },
@@ -281,7 +281,7 @@ export class GuardPresenceService {
     this.cachedOnlineGuards = null
     this.stopPresenceHeartbeat()
     const close = (channel: RealtimeChannel) =>
-      backendClient?.removeChannel(channel).catch((error) => {
+      liveClient?.removeChannel(channel).catch((error) => {
         logger.debug('Unsubscribe during teardown failed:', error)
       })
     this.closing = Promise.all([this.closing, ...channels.map(close)])

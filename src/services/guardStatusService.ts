@@ -1,4 +1,3 @@
-import type { SupabaseClient } from '@supabase/supabase-js'
 import { createLogger } from '../config/logger'
 import type { GuardStatusUpdateResult } from '../types/guard'
 import type { GeoPoint } from '../types/site'
@@ -8,7 +7,7 @@ import { isPassingFailure } from '../utils/networkErrors'
 import { toIsoTime } from '../utils/storedTime'
 import { wait } from '../utils/wait'
 import { type BackendError, expectChange } from './backend/backendAnswers'
-import { backendClient, requireBackendClient } from './backendClient'
+import { type BackendClient, backendClient, requireBackendClient } from './backendClient'
 
 const logger = createLogger('GuardService')
 
@@ -63,7 +62,7 @@ function writePending(): void {
 }
 
 async function writeStatus(
-  client: SupabaseClient,
+  client: BackendClient,
   [userId, location, batteryLevel]: StatusUpdate,
 ): Promise<GuardStatusUpdateResult> {
   const values = {

@@ -1,4 +1,3 @@
-import type { SupabaseClient } from '@supabase/supabase-js'
 import { DAY_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import {
@@ -16,7 +15,7 @@ import { withTimeout } from '../utils/withTimeout'
 import { expectChange, readAnswer } from './backend/backendAnswers'
 import { readDeviceSession } from './backend/deviceSession'
 import { invokeFunction, postToFunction } from './backend/functionCalls'
-import { BACKEND_ANON_KEY, backendClient } from './backendClient'
+import { BACKEND_ANON_KEY, type BackendClient, backendClient } from './backendClient'
 
 const logger = createLogger('InviteService')
 
@@ -162,7 +161,7 @@ export async function resendInvitation(invitationId: string): Promise<ResendInvi
   }
 }
 
-async function requestResend({ auth }: SupabaseClient, invitationId: string): Promise<ResendInvitationResult> {
+async function requestResend({ auth }: BackendClient, invitationId: string): Promise<ResendInvitationResult> {
   const fail = (error: string) => ({ success: false, error })
   const session = await readDeviceSession()
   if (!session) {

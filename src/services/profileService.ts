@@ -1,4 +1,4 @@
-import type { Session } from '@supabase/supabase-js'
+import type { Session } from '@supabase/auth-js'
 import { createLogger } from '../config/logger'
 import { type User, UserRole } from '../types/user'
 import { getErrorMessage, toErrorObject } from '../utils/errors'

@@ -1,7 +1,7 @@
 import { createLogger } from '../config/logger'
 import type { StorageError } from '../types/media'
 import { isMediaUrl } from '../utils/storageRules'
-import { backendClient, requireBackendClient } from './backendClient'
+import { fileStore, requireFileStore } from './backend/fileStore'
 import { findPathRefusal, NOT_INITIALISED } from './media/storageUploads'
 
 export { BUCKET_CONFIG } from '../config/storageBuckets'
@@ -31,7 +31,7 @@ export async function deleteFile(
     logger.error('Path validation failed for delete:', refusal)
     return { error: { message: refusal } }
   }
-  const { data, error } = await requireBackendClient().storage.from(bucket).remove([path])
+  const { data, error } = await requireFileStore().from(bucket).remove([path])
   // A file that must stay is hidden from the request, and the answer is an empty list.
   if (data?.length === 0) return { error: { message: NOTHING_DELETED } }
   return { error: error && { message: error.message } }
@@ -41,14 +41,14 @@ export async function downloadFile(
   bucket: string,
   path: string,
 ): Promise<{ data: Blob | null; error: StorageError | null }> {
-  if (!backendClient) return { data: null, error: { message: NOT_INITIALISED } }
-  const { data, error } = await backendClient.storage.from(bucket).download(path)
+  if (!fileStore) return { data: null, error: { message: NOT_INITIALISED } }
+  const { data, error } = await fileStore.from(bucket).download(path)
   return { data, error: error && { message: error.message } }
 }
 
 /** The lasting address of a file in a public bucket. */
 export function getPublicUrl(bucket: string, path: string): string | null {
-  if (!backendClient || !path) return null
+  if (!fileStore || !path) return null
   if (isMediaUrl(path)) return path
-  return backendClient.storage.from(bucket).getPublicUrl(path).data.publicUrl || null
+  return fileStore.from(bucket).getPublicUrl(path).data.publicUrl || null
 }

@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import { backend, DEMO_PASSWORD, DEMO_PEOPLE, interceptRequests, signedInClient, signIn } from '../testing/backend'
 import { findPerson, readRow } from '../testing/rows'
-import { requireBackendClient } from './backendClient'
+import { requireFileStore } from './backend/fileStore'
 import { deleteUserData, exportUserData } from './userDataService'
 
 const ALL = { deleteProfile: true, deleteAuthUser: true }
@@ -67,7 +67,7 @@ describe('exporting a person', () => {
 describe('erasing a person', () => {
   it('reports a sign-in account that is left, and finishes when asked again', async () => {
     await signIn('officer')
-    const files = requireBackendClient().storage.from('avatars')
+    const files = requireFileStore().from('avatars')
     await files.upload(`${officer.id}/avatar_1.jpg`, new Blob(['x'], { type: 'image/jpeg' }))
     const entries = await countRows('log_entries', 'user_id', officer.id)
     expect(entries).toBeGreaterThan(0)

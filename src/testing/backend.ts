@@ -13,6 +13,7 @@ import { resolve } from 'node:path'
 import { createClient, type SupabaseClient, type User } from '@supabase/supabase-js'
 import { afterAll, afterEach, vi } from 'vitest'
 import { WebSocket } from 'ws'
+import type { BackendClient } from '../services/backendClient'
 
 export const DEMO_PASSWORD = 'demo-Password-1'
 export const DEMO_PEOPLE = {
@@ -103,8 +104,8 @@ export function holdAnswers(path: string): () => void {
 
 afterEach(() => interceptRequests(null))
 
-async function signInWith(client: SupabaseClient, email: string): Promise<User> {
-  const { data, error } = await client.auth.signInWithPassword({ email, password: DEMO_PASSWORD })
+async function signInWith({ auth }: Pick<BackendClient, 'auth'>, email: string): Promise<User> {
+  const { data, error } = await auth.signInWithPassword({ email, password: DEMO_PASSWORD })
   if (error) throw error
   return data.user
 }

@@ -1,4 +1,4 @@
-import { AuthRetryableFetchError } from '@supabase/supabase-js'
+import { AuthRetryableFetchError } from '@supabase/auth-js'
 import { act, cleanup, renderHook } from '@testing-library/react'
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { OfflineService } from '../../services/offlineService'

@@ -1,10 +1,10 @@
 /** How the services read what the backend client answers. */
-import type { SupabaseClient } from '@supabase/supabase-js'
 import { toErrorObject } from '../../utils/errors'
 import { type FailureKind, findFailureKind } from '../../utils/failureKind'
 import { isPassingFailure } from '../../utils/networkErrors'
 import { wait } from '../../utils/wait'
 import { withTimeout } from '../../utils/withTimeout'
+import type { BackendClient } from './createBackendClient'
 
 export interface BackendError extends Error {
   code?: string
@@ -145,7 +145,7 @@ function nothingChanged(): Error {
 }
 
 /** Deletes one row. One that is gone after a lost answer counts as deleted; one that was not there does not. */
-export async function expectDeletion(table: ReturnType<SupabaseClient['from']>, id: string): Promise<void> {
+export async function expectDeletion(table: ReturnType<BackendClient['from']>, id: string): Promise<void> {
   let mayBeDone = false
   await retryChange(async () => {
     const isRepeated = mayBeDone

@@ -1,4 +1,4 @@
-import type { Session } from '@supabase/supabase-js'
+import type { Session } from '@supabase/auth-js'
 import { createLogger } from '../../config/logger'
 import { isAuthError } from '../../utils/errors'
 import { findFailureKind } from '../../utils/failureKind'

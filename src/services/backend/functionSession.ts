@@ -1,5 +1,5 @@
 /** Fresh sessions for requests to edge functions that the app makes by hand. */
-import type { Session } from '@supabase/supabase-js'
+import type { Session } from '@supabase/auth-js'
 import { backendClient } from '../backendClient'
 
 interface SessionCheck {

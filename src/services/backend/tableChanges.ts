@@ -1,7 +1,6 @@
-import type { RealtimePostgresChangesPayload } from '@supabase/supabase-js'
+import type { RealtimePostgresChangesPayload } from '@supabase/realtime-js'
 import { createLogger } from '../../config/logger'
 import { backendClient } from '../backendClient'
-import { renewConnectionAfterBreaks } from './liveConnection'
 
 const logger = createLogger('TableChanges')
 
@@ -32,34 +31,41 @@ export function watchTable<Row extends Record<string, unknown>>(watch: TableWatc
     // The client would hand out the old channel of the same name for as long as it is being closed.
     await closingChannels.get(channelName)
     if (isStopped || !backendClient) return null
-    renewConnectionAfterBreaks()
-    const channel = backendClient.channel(channelName)
+    // Not part of the sign-in page: it comes with the first screen after that.
+    const { liveClient } = await import('./liveClient')
+    await liveClient?.setAuth()
+    if (isStopped || !liveClient) return null
+    const channel = liveClient.channel(channelName)
     for (const table of tables) {
       // The client library types each event apart, though all are heard alike.
       channel.on<Row>('postgres_changes', { event: event as '*', schema: 'public', table, filter }, (change) => {
         if (!isStopped) onChange(change)
       })
     }
-    return channel.subscribe((status) => {
+    channel.subscribe((status) => {
       if (isStopped) return
       onStatus?.(status)
       if (isInterrupted && status === 'SUBSCRIBED') onChange()
       isInterrupted = status !== 'SUBSCRIBED'
     })
+    return () => liveClient.removeChannel(channel)
   }
 
   async function close() {
     try {
-      const channel = await opening
-      if (!channel) return
-      const answer = await backendClient?.removeChannel(channel)
-      if (answer !== 'ok') logger.warn(`Error unsubscribing from ${tables} channel:`, answer)
+      const leave = await opening
+      const answer = await leave?.()
+      if (leave && answer !== 'ok') logger.warn(`Error unsubscribing from ${tables} channel:`, answer)
     } catch (error) {
       logger.warn(`Error removing ${tables} channel:`, error)
     }
   }
 
-  const opening = open()
+  const opening = open().catch((error) => {
+    logger.warn(`The ${tables} channel could not be opened:`, error)
+    if (!isStopped) onStatus?.('CHANNEL_ERROR')
+    return null
+  })
   return () => {
     isStopped = true
     closingChannels.set(channelName, close())

@@ -3,7 +3,7 @@ import { BUCKET_CONFIG } from '../../config/storageBuckets'
 import { getErrorMessage } from '../../utils/errors'
 import { ExpiringCache } from '../../utils/expiringCache'
 import { isMediaUrl, isStorageBucket } from '../../utils/storageRules'
-import { backendClient } from '../backendClient'
+import { fileStore } from '../backend/fileStore'
 import { createPerUser } from '../perUser'
 import { canRead } from './storageAccess'
 
@@ -27,7 +27,7 @@ export async function getSignedUrl(
   path: string,
   lifetimeS = SIGNED_URL_LIFETIME_S,
 ): Promise<string | null> {
-  if (!backendClient || !path) return null
+  if (!fileStore || !path) return null
   if (isMediaUrl(path)) return path
   const { addresses } = readState()
   const known = addresses.read(mediaKey(bucket, path, lifetimeS))
@@ -39,7 +39,7 @@ export async function getSignedUrl(
   if (!BUCKET_CONFIG[bucket].isPublic && !(await canRead(bucket, path))) return null
 
   const renewAt = findRenewalTime(lifetimeS)
-  const { data, error } = await backendClient.storage.from(bucket).createSignedUrl(path, lifetimeS)
+  const { data, error } = await fileStore.from(bucket).createSignedUrl(path, lifetimeS)
   if (error) {
     logger.error(`Error getting signed URL for ${path}:`, error)
     return null
@@ -66,7 +66,7 @@ export async function getSignedAddresses(
 ): Promise<Map<string, SignedAddress>> {
   const found = new Map<string, SignedAddress>()
   const storedPaths = new Set(paths.filter((path) => path && !isMediaUrl(path)))
-  if (!backendClient || storedPaths.size === 0) return found
+  if (!fileStore || storedPaths.size === 0) return found
   if (!isStorageBucket(bucket)) {
     logger.error(`Cannot sign files: there is no bucket ${bucket}`)
     return found
@@ -81,7 +81,7 @@ export async function getSignedAddresses(
 
   try {
     const renewAt = findRenewalTime(lifetimeS)
-    const { data, error } = await backendClient.storage.from(bucket).createSignedUrls(missing, lifetimeS)
+    const { data, error } = await fileStore.from(bucket).createSignedUrls(missing, lifetimeS)
     if (error) throw error
     for (const { path, signedUrl } of data) {
       if (!path || !signedUrl) continue

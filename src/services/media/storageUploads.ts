@@ -5,7 +5,8 @@ import { getErrorMessage } from '../../utils/errors'
 import { INVALID_BUCKET, isStorageBucket, validateStoragePath, validateStoredFile } from '../../utils/storageRules'
 import { withTimeout } from '../../utils/withTimeout'
 import { readDeviceSession } from '../backend/deviceSession'
-import { BACKEND_URL, backendClient, requireBackendClient } from '../backendClient'
+import { requireFileStore } from '../backend/fileStore'
+import { BACKEND_URL, backendClient } from '../backendClient'
 import { placeFile } from './storageAccess'
 
 const logger = createLogger('StorageService')
@@ -27,9 +28,7 @@ type ProgressListener = (progress: UploadProgress) => void
 export async function uploadFile(bucket: string, path: string, file: Blob, userId?: string): Promise<UploadResult> {
   const place = await findPlace(bucket, path, file, userId)
   if (place.error) return place
-  const upload = requireBackendClient()
-    .storage.from(bucket)
-    .upload(place.path, file, { upsert: true, contentType: file.type })
+  const upload = requireFileStore().from(bucket).upload(place.path, file, { upsert: true, contentType: file.type })
   const timeoutMs = SILENCE_LIMIT_MS + file.size / SLOWEST_BYTES_PER_MS
   const { data, error } = await withTimeout(upload, timeoutMs, CONNECTION_FAILURE).catch((failure) => ({
     data: null,
