@@ -51,7 +51,8 @@ async function startMeasuring(page: Page) {
   const devTools = await page.context().newCDPSession(page)
   await devTools.send('Performance.enable')
   return async () => {
-    await devTools.send('HeapProfiler.collectGarbage')
+    // What the first collection frees may hold elements, which only the second one takes.
+    for (let i = 0; i < 2; i++) await devTools.send('HeapProfiler.collectGarbage')
     const { metrics } = await devTools.send('Performance.getMetrics')
     const read = (name: string) => metrics.find((metric) => metric.name === name)?.value ?? Number.NaN
     return { memory: read('JSHeapUsedSize'), elements: read('Nodes'), listeners: read('JSEventListeners') }
