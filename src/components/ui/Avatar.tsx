@@ -15,8 +15,10 @@ interface AvatarProps {
 
 /** A person's picture, or the initials while there is none. */
 export const Avatar = memo(function Avatar({ src, name, size = 40, rounded = 'full', className }: AvatarProps) {
-  const [failedSrc, setFailedSrc] = useState<string>()
-  const isShown = src && src !== failedSrc && !src.includes(PLACEHOLDER_AVATAR_DOMAIN)
+  const [picture, setPicture] = useState({ src, hasFailed: false })
+  // Each new address gets its try, also one that has failed before.
+  if (picture.src !== src) setPicture({ src, hasFailed: false })
+  const isShown = src && !picture.hasFailed && !src.includes(PLACEHOLDER_AVATAR_DOMAIN)
   const corners = rounded === 'full' ? 'rounded-full' : 'rounded-xl'
 
   return (
@@ -34,7 +36,7 @@ export const Avatar = memo(function Avatar({ src, name, size = 40, rounded = 'fu
           alt={name ?? ''}
           referrerPolicy="no-referrer"
           crossOrigin="anonymous"
-          onError={() => setFailedSrc(src)}
+          onError={() => setPicture({ src, hasFailed: true })}
           className={classNames('size-full object-cover', corners)}
         />
       ) : (

@@ -36,7 +36,7 @@ export interface SelectProps<Value extends string> extends SelectLook {
   ref?: Ref<HTMLElement>
 }
 
-const SMALL_OR_TOUCHED = '(width < 48rem), (pointer: coarse)'
+const SMALL_OR_TOUCHED = '(width <= 48rem), (pointer: coarse)'
 
 type FurtherAttributes = Omit<ComponentProps<'select'>, keyof SelectProps<string> | 'size'>
 

@@ -17,7 +17,7 @@ import type { SiteReport } from './useSiteReport'
 const logger = createLogger('SiteReportModal')
 /** Mail servers refuse larger attachments. */
 const MAX_ATTACHMENT_BYTES = 15_000_000
-const PHONE = '(width < 40rem)'
+const PHONE = '(width <= 40rem)'
 
 /** Takes the shown site report out of the app: on paper, as a file, by mail. */
 export function useSiteReportDelivery(report: SiteReport, organizationName: string) {
