@@ -20,7 +20,9 @@ export const INCIDENT_COLUMNS: TableColumn<IncidentRecord>[] = [
     cell: ({ timestamp }) => (
       <span className="flex justify-between gap-3 font-mono text-xs text-muted-foreground">
         {formatIncidentTime(timestamp)}
-        <span className="hidden @min-[69rem]:inline">{formatAge(timestamp, { formatDate: () => '' })}</span>
+        <span className="hidden as-cards:inline @min-[69rem]:inline">
+          {formatAge(timestamp, { formatDate: () => '' })}
+        </span>
       </span>
     ),
   },
