@@ -70,6 +70,25 @@ test('a new release replaces the old one and lets open pages finish', async ({ p
   await expect(page.getByText('first@release.test')).toHaveCount(0)
 })
 
+test('a release waits until its page has reached the host', async ({ page }) => {
+  await visit(page, '/privacy')
+  const update = () =>
+    page.evaluate(async () => {
+      const registration = await navigator.serviceWorker.ready
+      await registration.update()
+      const worker = registration.installing
+      const isSettled = () => ['activated', 'redundant'].includes(worker?.state ?? '')
+      while (!isSettled()) await new Promise((done) => setTimeout(done, 20))
+      return worker?.state
+    })
+  Object.assign(site, { release: 'second', pageRelease: 'first' })
+  expect(await update()).toBe('redundant')
+  site.pageRelease = 'second'
+  expect(await update()).toBe('activated')
+  await page.reload()
+  await expect(page.getByText('second@release.test').first()).toBeVisible()
+})
+
 test('map tiles are kept', async ({ page, context }) => {
   await visit(page, '/terms')
   const tiles = {
@@ -135,6 +154,8 @@ async function buildRelease(name: string): Promise<void> {
 interface Site {
   url: string
   release: string
+  /** Where the page is still another's. */
+  pageRelease?: string
   close(): void
 }
 
@@ -143,7 +164,8 @@ async function openSite(): Promise<Site> {
   const server: Server = createServer((request, response) => {
     const { pathname } = new URL(request.url ?? '/', 'http://site')
     const file = join(FOLDER, site.release, pathname)
-    const found = extname(file) && existsSync(file) ? file : join(FOLDER, site.release, 'index.html')
+    const page = join(FOLDER, site.pageRelease ?? site.release, 'index.html')
+    const found = extname(file) && existsSync(file) && !file.endsWith('.html') ? file : page
     response.setHeader('Content-Type', TYPES[extname(found)] ?? 'application/octet-stream')
     createReadStream(found).pipe(response)
   })

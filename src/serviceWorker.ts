@@ -30,7 +30,12 @@ clientsClaim()
 self.addEventListener('install', (event) => event.waitUntil(keepEarlierFiles()))
 
 // Many hosts answer unknown paths with the page, and thus also a file that a newer release has just replaced.
-addPlugins([{ cacheWillUpdate: async ({ request, response }) => (isRightKind(request, response) ? response : null) }])
+addPlugins([
+  {
+    cacheWillUpdate: async ({ request, response }) =>
+      isRightKind(request, response) && (await isOfThisRelease(response)) ? response : null,
+  },
+])
 precacheAndRoute(PRECACHED_FILES)
 cleanupOutdatedCaches()
 registerRoute(
@@ -66,7 +71,20 @@ async function keepEarlierFiles(): Promise<void> {
   await expiration.expireEntries()
 }
 
+/**
+ * The files of a release reach its host one after another, and some hosts hand out the old page for hours. Kept as the
+ * new one, it would stay until the next release. Refused, it is asked for again at the next start.
+ */
+async function isOfThisRelease(response: Response): Promise<boolean> {
+  if (!isPage(response)) return true
+  const files = (await response.clone().text()).match(/assets\/[^"'\s>]+/g) ?? []
+  return files.every((file) => getCacheKeyForURL(`/${file}`))
+}
+
+function isPage(response: Response): boolean {
+  return response.headers.get('Content-Type')?.includes('text/html') ?? false
+}
+
 function isRightKind(request: Request, response: Response): boolean {
-  const isPage = response.headers.get('Content-Type')?.includes('text/html')
-  return response.ok && !(isPage && FILES.test(new URL(request.url).pathname))
+  return response.ok && !(isPage(response) && FILES.test(new URL(request.url).pathname))
 }

@@ -324,7 +324,7 @@ describe('an action that fails', () => {
   })
 
   it.each([
-    { status: 400, code: '42703', message: 'column "x" does not exist', deadAfter: 1 },
+    { status: 400, code: '22P02', message: 'invalid input syntax', deadAfter: 1 },
     { status: 401, code: 'PGRST303', message: 'JWT issued at future', deadAfter: 3 },
     { status: 403, code: '42501', message: 'row-level security', deadAfter: 3 },
   ])('with $status $code is given up after $deadAfter attempts', async ({ status, code, message, deadAfter }) => {
@@ -366,6 +366,19 @@ describe('an action that fails', () => {
     interceptRequests(null)
     expect(await page.syncAll()).toMatchObject({ success: true, synced: 5, remaining: 3 })
     expect(await page.syncAll()).toMatchObject({ success: true, synced: 3, remaining: 0 })
+    for (const content of contents) expect(await readEntries(content)).toHaveLength(1)
+  })
+
+  it('for a column that the database gets only later arrives then', async () => {
+    refuseWrites(() => Response.json({ code: 'PGRST204', message: "Could not find the 'x' column" }, { status: 400 }))
+    const contents = ['During the release', 'Right after it']
+    for (const content of contents) addChat(content)
+    await page.syncAll()
+    interceptRequests(null)
+    // Until then nothing is sent that the database would refuse alike.
+    vi.setSystemTime(Date.now() + 6 * MINUTE)
+    expect(await page.syncAll()).toMatchObject({ success: true, synced: 1, remaining: 1 })
+    expect(await page.syncAll()).toMatchObject({ success: true, synced: 1, remaining: 0 })
     for (const content of contents) expect(await readEntries(content)).toHaveLength(1)
   })
 

@@ -2,6 +2,7 @@
 import { createLogger } from '../../config/logger'
 import type { QueuedAction } from '../../types/offline'
 import { getErrorMessage, isAuthError } from '../../utils/errors'
+import { findFailureKind } from '../../utils/failureKind'
 import { isPassingFailure } from '../../utils/networkErrors'
 import { withTimeout } from '../../utils/withTimeout'
 import { areLogWritesSuspended, isLogSchemaMismatch } from '../logWriteSuspension'
@@ -80,7 +81,9 @@ function keepFailedAction(
   const isPermanent = isPermanentSyncError(error)
   if (isPermanent || action.retryCount >= action.maxRetries) {
     queue.take(action)
-    deadLetters.moveToDeadLetterQueue(action, getErrorMessage(error, 'Unknown error'), isPassing && !isPermanent)
+    // For some minutes after a release, the phones may be ahead of the database.
+    const willPass = isPermanent ? findFailureKind(error) === 'schema' : isPassing
+    deadLetters.moveToDeadLetterQueue(action, getErrorMessage(error, 'Unknown error'), willPass)
   } else {
     queue.put(action)
   }
