@@ -17,6 +17,8 @@ export function DrawnWhenNear({ heightRem, isNear = false, children }: DrawnWhen
     if (isDrawn || !place.current) return
     const observer = new IntersectionObserver(([entry]) => entry?.isIntersecting && setIsDrawn(true), {
       rootMargin: '800px',
+      // Where a part of the page scrolls, only this one counts.
+      scrollMargin: '800px',
     })
     observer.observe(place.current)
     return () => observer.disconnect()

@@ -54,16 +54,18 @@ export function Modal({ isOpen = true, ...content }: ModalProps & { surface: Mod
       <AnimatePresence>
         {isOpen && (
           <Primitive.Portal key="modal" forceMount>
-            <Primitive.Overlay forceMount asChild>
-              <MotionDiv
-                {...FADE_MOTION}
-                className={classNames(
-                  'fixed inset-0',
-                  MODAL_STYLES.MODAL_Z_INDEX,
-                  content.surface.backdrop ?? MODAL_STYLES.MODAL_BACKDROP,
-                )}
-              />
-            </Primitive.Overlay>
+            {/* The library's own overlay adds a style sheet to hold the page behind, which takes an old phone longer
+                than all else in here. No screen with dialogs scrolls as a page. */}
+            <MotionDiv
+              {...FADE_MOTION}
+              // Phones of one maker report taps only on what hears them.
+              onClick={() => {}}
+              className={classNames(
+                'pointer-events-auto fixed inset-0',
+                MODAL_STYLES.MODAL_Z_INDEX,
+                content.surface.backdrop ?? MODAL_STYLES.MODAL_BACKDROP,
+              )}
+            />
             <ModalContent {...content} />
           </Primitive.Portal>
         )}

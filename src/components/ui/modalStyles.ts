@@ -4,7 +4,8 @@ import { BUTTON_LOOKS, BUTTON_SIZES, ICON_BUTTON_SIZES } from './buttonLooks'
 export const MODAL_STYLES = {
   MODAL_Z_INDEX: 'z-modal',
   ALERT_Z_INDEX: 'z-emergency',
-  MODAL_BACKDROP: 'bg-night/90 backdrop-blur-xl',
+  // Without a blur: it would be drawn anew for each letter typed in a dialog, and hardly shows through so dark a tint.
+  MODAL_BACKDROP: 'bg-night/90',
   MODAL_BORDER_RADIUS: 'rounded-2xl',
   INPUT_BORDER_RADIUS: 'rounded-xl',
   MODAL_BORDER: 'border border-border',

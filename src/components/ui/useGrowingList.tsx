@@ -1,9 +1,11 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 
-const STEP = 100
+const STEP = 40
+/** The first counts where the page scrolls, the second where a part of it does. */
+const AHEAD = { rootMargin: '1200px', scrollMargin: '1200px' }
 
 /**
- * Draws a long list piece by piece as its end comes near, so that thousands of rows open as fast as a hundred.
+ * Draws a long list piece by piece as its end comes near, so that thousands of rows open as fast as a screenful.
  * Another order begins again at the top.
  */
 export function useGrowingList(count: number, order: string): { shownCount: number; growMark: ReactNode } {
@@ -19,9 +21,10 @@ export function useGrowingList(count: number, order: string): { shownCount: numb
   // biome-ignore lint/correctness/useExhaustiveDependencies: a mark still in view after a step must report again.
   useEffect(() => {
     if (!mark.current || !hasMore) return
-    const observer = new IntersectionObserver(([entry]) => entry?.isIntersecting && setLimit((shown) => shown + STEP), {
-      rootMargin: '1200px',
-    })
+    const observer = new IntersectionObserver(
+      ([entry]) => entry?.isIntersecting && setLimit((shown) => shown + STEP),
+      AHEAD,
+    )
     observer.observe(mark.current)
     return () => observer.disconnect()
   }, [hasMore, limit])

@@ -101,7 +101,7 @@ export function LogFeedOverlay(props: LogFeedOverlayProps) {
         <AnimatePresence initial={false}>
           {isOpen && (
             <MotionDiv key="backdrop" {...FADE_MOTION} className="absolute inset-0 z-bar" onClick={onClose}>
-              <div className="size-full bg-night/60 backdrop-blur-sm" />
+              <div className="size-full bg-night/60 md:backdrop-blur-sm" />
             </MotionDiv>
           )}
           {isOpen && (
