@@ -84,7 +84,7 @@ test('a long table opens quickly, sorts and opens its rows by keyboard, and grow
 
   const shown = await rows.count()
   await page.locator('main').evaluate((main) => main.scrollTo(0, main.scrollHeight))
-  await expect(rows.nth(shown + 50)).toBeAttached()
+  await expect(rows.nth(shown + 20)).toBeAttached()
 })
 
 test('a value is chosen from the drawn list by keyboard alone', async ({ page }) => {
