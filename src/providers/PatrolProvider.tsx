@@ -153,8 +153,10 @@ function useRestore(store: PatrolStore, { user, dbConnected }: PatrolSurrounding
     }
     window.addEventListener('focus', onReturn, { signal: listeners.signal })
     document.addEventListener('visibilitychange', onReturn, { signal: listeners.signal })
-    // Live messages get lost: before the subscription stands, or when the check that follows one fails.
-    const timer = setInterval(() => void findRemoteEnd(store), END_CHECK_INTERVAL_MS)
+    // Live messages get lost: before the subscription stands, or when the check that follows one fails. Whoever takes
+    // the phone out of the pocket has it checked by that.
+    const checkWhileSeen = () => document.visibilityState === 'visible' && void findRemoteEnd(store)
+    const timer = setInterval(checkWhileSeen, END_CHECK_INTERVAL_MS)
     return () => {
       listeners.abort()
       clearInterval(timer)

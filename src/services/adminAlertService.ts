@@ -155,7 +155,9 @@ export function changeStoredAlerts(change: (alerts: AdminAlert[]) => AdminAlert[
   const alerts = change(readStoredAlerts()).filter(
     (alert, index) => index < MAX_STORED_ALERTS || isActiveEmergency(alert),
   )
-  localStorage.setItem(STORAGE_KEYS.ADMIN_ALERTS, JSON.stringify(alerts))
+  const text = JSON.stringify(alerts)
+  // Whoever follows the alerts reads the newest again every few seconds, all night.
+  if (text !== localStorage.getItem(STORAGE_KEYS.ADMIN_ALERTS)) localStorage.setItem(STORAGE_KEYS.ADMIN_ALERTS, text)
   return alerts
 }
 

@@ -29,6 +29,12 @@ const TOO_SLOW = 'The upload takes too long'
 /** An entry that is neither on the backend nor in a queue was deleted; this long after, nobody looks for it. */
 const ORPHAN_LIFETIME_MS = 604_800_000
 
+/**
+ * Uploads that go on although the officer no longer waits for them, by entry: each brings the first of its waiting files.
+ * A second one would only share the slow line with it.
+ */
+const slowUploads = new Map<string, ReturnType<typeof uploadOne>>()
+
 export interface StoredMedia {
   photoPaths: string[]
   videoPaths: string[]
@@ -173,11 +179,13 @@ async function upload(media: WaitingMedia, getPatienceMs?: (file: MediaFile) => 
       stored.waitingFiles.push(file)
       continue
     }
-    const sending = uploadOne(file, media)
+    const sending = slowUploads.get(media.id) ?? uploadOne(file, media)
+    slowUploads.delete(media.id)
     const { path, error = '' } = await (getPatienceMs
       ? withTimeout(sending, getPatienceMs(file), TOO_SLOW)
       : sending
     ).catch((failure) => ({ path: undefined, error: getErrorMessage(failure) }))
+    if (error === TOO_SLOW) slowUploads.set(media.id, sending)
     if (path) (typeof file === 'string' ? stored.photoPaths : stored.videoPaths).push(path)
     else if (isRefusedFile(error)) refusal ??= error
     else stored.waitingFiles.push(file)

@@ -290,6 +290,34 @@ it.each([1, 2])('brings %s photo(s) home whose app was ended while they went up'
   expect(entries[0]?.metadata).not.toHaveProperty('isUploadPending')
 })
 
+it('sends a photo only once over a line that is too slow to wait for', async () => {
+  const { fetch, setTimeout } = globalThis
+  let uploads = 0
+  let finish = () => {}
+  const line = new Promise<void>((done) => {
+    finish = done
+  })
+  vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
+    if (String(request[0]).includes('/object/chat_media/')) {
+      uploads++
+      await line
+    }
+    return fetch(...request)
+  })
+  const isPatience = (ms: number) => ms >= 15_000 && ms < 16_000
+  vi.stubGlobal('setTimeout', (run: () => void, ms = 0) => setTimeout(run, isPatience(ms) ? 0 : ms))
+  await act(() => ACTIONS.IMAGE())
+  vi.stubGlobal('setTimeout', setTimeout)
+  expect(readTimeline()[0]?.metadata).toMatchObject({ isUploadPending: true })
+  finish()
+  const { uploadWaitingMedia } = await import('../../services/patrolMediaService')
+  expect(await uploadWaitingMedia()).toBe(true)
+  vi.stubGlobal('fetch', fetch)
+  expect(uploads).toBe(1)
+  const [row] = await readRows([String(readTimeline()[0]?.id)])
+  expect(row?.metadata).toMatchObject({ storagePath: expect.any(String) })
+})
+
 it('reports an incident whose evidence still waits for a network, and completes it later', async () => {
   const video = new File(['a video'], 'a.mp4', { type: 'video/mp4' })
   await act(() =>

@@ -37,7 +37,7 @@ export function usePatrolMedia(work: PatrolWork) {
       metadata: { imageCount: 1, guardName: user.name },
     }
     const fate = await recordMedia(entry, { ...path, imageCount: 1 }, { ...path, image }, event)
-    await comment(fate, [photo], note, onStage)
+    await comment(fate, [image], note, onStage)
   }
 
   /** The same for several photos, and for videos, which come as files or as data URLs. */
@@ -68,7 +68,7 @@ export function usePatrolMedia(work: PatrolWork) {
       metadata: { imageCount: photos.length, videoCount: videos.length, guardName: user.name },
     }
     const fate = await recordMedia(entry, metadata, { ...metadata, images }, event)
-    await comment(fate, photos, note, onStage)
+    await comment(fate, images, note, onStage)
   }
 
   /** Resolves with the assistant's answer on the timeline. */

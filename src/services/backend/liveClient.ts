@@ -1,9 +1,9 @@
 import { RealtimeClient } from '@supabase/realtime-js'
 import { BACKEND_ANON_KEY, BACKEND_URL, type BackendClient, backendClient } from '../backendClient'
 
-const TICK_MS = 1000
+const TICK_MS = 5000
 /** Only a longer gap between two ticks means that the machine slept. Hidden pages tick once a minute. */
-const SLEEP_GAP_MS = { visible: 10_000, hidden: 90_000 }
+const SLEEP_GAP_MS = { visible: 15_000, hidden: 90_000 }
 
 /**
  * The connection by which the backend tells of changes; null in mock mode. It opens with its first channel. Wait for

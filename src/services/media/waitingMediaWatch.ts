@@ -30,6 +30,8 @@ export function watchWaitingMedia(signal = new AbortController().signal): void {
 }
 
 async function uploadAll(): Promise<boolean> {
+  // A night's pictures are many megabytes: without a network there is no use in reading them.
+  if (!navigator.onLine) return false
   try {
     if ((await readWaitingMedia()).length === 0) return true
     const { uploadWaitingMedia } = await import('../patrolMediaService')
