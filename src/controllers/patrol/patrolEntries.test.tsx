@@ -2,7 +2,7 @@ import { AuthRetryableFetchError } from '@supabase/auth-js'
 import { act, cleanup, renderHook } from '@testing-library/react'
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { OfflineService } from '../../services/offlineService'
-import { backend, interceptRequests, signIn } from '../../testing/backend'
+import { backend, holdAnswers, interceptRequests, signIn } from '../../testing/backend'
 import { kill, openPage } from '../../testing/offlinePage'
 import { findPerson, readRow } from '../../testing/rows'
 import type { IncidentSubmission } from '../../types/patrolEntry'
@@ -291,31 +291,40 @@ it.each([1, 2])('brings %s photo(s) home whose app was ended while they went up'
 })
 
 it('sends a photo only once over a line that is too slow to wait for', async () => {
-  const { fetch, setTimeout } = globalThis
-  let uploads = 0
-  let finish = () => {}
-  const line = new Promise<void>((done) => {
-    finish = done
-  })
-  vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
-    if (String(request[0]).includes('/object/chat_media/')) {
-      uploads++
-      await line
-    }
-    return fetch(...request)
-  })
+  const countFiles = async () => (await backend.sql('select from storage.objects')).length
+  const before = await countFiles()
+  const finishUpload = holdAnswers('/object/chat_media/')
+  const { setTimeout } = globalThis
   const isPatience = (ms: number) => ms >= 15_000 && ms < 16_000
   vi.stubGlobal('setTimeout', (run: () => void, ms = 0) => setTimeout(run, isPatience(ms) ? 0 : ms))
   await act(() => ACTIONS.IMAGE())
-  vi.stubGlobal('setTimeout', setTimeout)
-  expect(readTimeline()[0]?.metadata).toMatchObject({ isUploadPending: true })
-  finish()
+  const [entry] = readTimeline()
+  expect(entry?.metadata).toMatchObject({ isUploadPending: true })
+
+  finishUpload()
   const { uploadWaitingMedia } = await import('../../services/patrolMediaService')
   expect(await uploadWaitingMedia()).toBe(true)
-  vi.stubGlobal('fetch', fetch)
-  expect(uploads).toBe(1)
-  const [row] = await readRows([String(readTimeline()[0]?.id)])
+  const [row] = await readRows([String(entry?.id)])
   expect(row?.metadata).toMatchObject({ storagePath: expect.any(String) })
+  expect(await countFiles()).toBe(before + 1)
+})
+
+it('shows the assistant the small picture: whole ones would hold up the evidence', async () => {
+  const small = btoa('a small photo')
+  vi.doMock('../../utils/imageValidation', () => ({ compressDataUrl: async () => `data:image/jpeg;base64,${small}` }))
+  // Two first imports at the same time would bring the real one as well.
+  await import('../../utils/imageValidation')
+  const shown: string[] = []
+  interceptRequests(({ url, body }) => {
+    if (!url.pathname.endsWith('/gemini-api')) return undefined
+    shown.push(String(body))
+    return Response.json({ text: 'A door' })
+  })
+  await act(() => ACTIONS.IMAGE())
+  await act(() => patrol.result.current.handleMultiImageAnalysis([PHOTO, PHOTO], 'back door'))
+  vi.doUnmock('../../utils/imageValidation')
+  expect(shown).toEqual([expect.stringContaining(small), expect.stringContaining(small)])
+  expect(shown.join()).not.toContain(btoa('a photo'))
 })
 
 it('reports an incident whose evidence still waits for a network, and completes it later', async () => {
