@@ -64,6 +64,18 @@ test.describe('an agency signs up', () => {
     await page.goto(await readMailLink(email))
     await expect(administratorHome(page)).toBeVisible()
   })
+
+  test('and may confirm its address on another device', async ({ page, browser }) => {
+    const email = newAddress(CONFIRMING_DOMAIN)
+    await signUpAgency(page, email)
+    await expect(page.getByText('Confirm Your Email')).toBeVisible()
+    const phone = await browser.newPage()
+    await phone.goto(await readMailLink(email))
+    await expect(phone.getByText('Email Confirmed')).toBeVisible()
+    await phone.close()
+    await press(page, 'Sign In')
+    await expect(administratorHome(page)).toBeVisible()
+  })
 })
 
 test('an agency signs up with Google and lands in its dashboard', async ({ page }) => {
@@ -200,8 +212,9 @@ test.describe('an invitation', () => {
   }
 
   test('signs another person out only when it is genuine, and keeps their unsent work', async ({ page }) => {
+    const guard = await createOfficer()
     await page.goto('/login')
-    await fillInSignIn(page, await createOfficer())
+    await fillInSignIn(page, guard)
     await expect(officerHome(page)).toBeVisible()
     const readStorage = () =>
       page.evaluate(() => [localStorage.getItem('tq_offline_dead_letter'), localStorage.getItem('tq_audio_prefs')])
@@ -220,8 +233,11 @@ test.describe('an invitation', () => {
     await page.goto(await invite(email))
     await expect(page.getByLabel('Email Address')).toHaveValue(email)
     expect(await readStorage()).toEqual(['[]', null])
-    await page.goto('/dashboard')
-    await expect(page.getByRole('button', { name: 'Sign In' })).toBeVisible()
+
+    // Whoever only wanted to look gets back in from there.
+    await press(page, 'Already have an account? Sign In')
+    await fillInSignIn(page, guard)
+    await expect(officerHome(page)).toBeVisible()
   })
 
   test('moves an existing account only after its owner has agreed', async ({ page }) => {

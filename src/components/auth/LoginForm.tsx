@@ -24,7 +24,12 @@ export function LoginForm({ screen }: { screen: AuthScreenState }) {
           password you just set.
         </Notice>
       )}
-      {auth.linkFailure && signUpOutcome === null && (
+      {screen.isEmailConfirmed && signUpOutcome === null && (
+        <Notice tone="success" title="Email Confirmed">
+          Sign in with the password you chose.
+        </Notice>
+      )}
+      {auth.linkFailure && !screen.isEmailConfirmed && signUpOutcome === null && (
         <Notice tone="warning" title="Link Not Accepted">
           {LINK_FAILURES[auth.linkFailure]} If you have just confirmed your email, sign in below.
           {!isInvited && (

@@ -1,14 +1,15 @@
 import { type FormEvent, useEffect, useLayoutEffect, useState } from 'react'
-import { useLocation } from 'react-router'
+import { useLocation, useNavigate } from 'react-router'
 import { DEMO_PASSWORD } from '../../config/demoAccounts'
 import { AGREED_INVITE_KEY } from '../../config/storageKeys'
 import { useAuth } from '../../providers/AuthProvider'
 import { useData } from '../../providers/DataProvider'
+import { useToast } from '../../providers/ToastProvider'
 import type { AuthView, SignUpRequest } from '../../types/auth'
 import { UserRole } from '../../types/user'
 import { evaluatePasswordStrength } from '../../utils/passwordStrength'
 import { takeSignUpOutcome } from './signUpOutcome'
-import { useInvite } from './useInvite'
+import { isSameEmail, useInvite } from './useInvite'
 import { usePasswordReset } from './usePasswordReset'
 
 export type AuthScreenState = ReturnType<typeof useAuthScreen>
@@ -16,6 +17,8 @@ export type AuthScreenState = ReturnType<typeof useAuthScreen>
 export function useAuthScreen() {
   const auth = useAuth()
   const { users } = useData()
+  const toast = useToast()
+  const navigate = useNavigate()
   const { pathname, search } = useLocation()
   const query = new URLSearchParams(search)
   const isInvitePage = pathname === '/auth/accept-invite'
@@ -59,6 +62,11 @@ export function useAuthScreen() {
     event.preventDefault()
     if (auth.isLoading) return
     setSignUpOutcome(null)
+    if (invitation && !isSameEmail(form.email, invitation.email)) {
+      // The invitation's page would sign this person out again at once.
+      toast.info('Invitation Still Open', `It is for ${invitation.email}. Open its link again to accept it.`)
+      await navigate(`/login?email=${encodeURIComponent(form.email)}`, { replace: true })
+    }
     await auth.login(form.email, form.password, users)
   }
 
@@ -90,6 +98,8 @@ export function useAuthScreen() {
     view: chosenView ?? (isInvitePage && invitation ? 'SIGNUP' : auth.authView),
     switchView,
     signUpOutcome,
+    /** Only the sign-in is held back, from a browser that did not ask for the link. */
+    isEmailConfirmed: auth.linkFailure === 'elsewhere' && (isInvitePage || query.has('confirmed')),
     signIn,
     signUp,
     signInWithGoogle: () => auth.googleLogin(form.agencyName, users),

@@ -24,6 +24,7 @@ export function useInvite(token: string, isInvitePage: boolean) {
   const { currentUser, logout, setError } = useAuth()
   const load = useLoad(async () => (token ? validateInvite(token) : null), [token])
   const [isSigningOut, setIsSigningOut] = useState(false)
+  const [signedOutEmail, setSignedOutEmail] = useState('')
   const [isAccepting, setIsAccepting] = useState(false)
 
   const validation = load.data ?? null
@@ -33,6 +34,7 @@ export function useInvite(token: string, isInvitePage: boolean) {
 
   const makeRoom = useEffectEvent(async () => {
     setIsSigningOut(true)
+    setSignedOutEmail(currentUser?.email ?? '')
     logger.info('Signing out current user to allow invite acceptance')
     try {
       await logout()
@@ -85,11 +87,13 @@ export function useInvite(token: string, isInvitePage: boolean) {
     invitation,
     isForOtherPerson,
     isSigningOut,
+    /** Who had to make room for the invited person. */
+    signedOutEmail,
     offer,
   }
 }
 
-function isSameEmail(one: string, other = ''): boolean {
+export function isSameEmail(one: string, other = ''): boolean {
   return one.trim().toLowerCase() === other.trim().toLowerCase()
 }
 

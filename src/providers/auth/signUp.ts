@@ -50,6 +50,7 @@ async function openAgency(store: AuthStore, request: SignUpRequest): Promise<voi
     email: request.email,
     password: request.password,
     metadata: { name: request.fullName, agency_name: request.agencyName, role: UserRole.ADMIN },
+    returnPath: '/login?confirmed=1',
   })
   if (account.isTaken) {
     store.set({ error: IS_REGISTERED, authView: 'LOGIN', isLoading: false })
