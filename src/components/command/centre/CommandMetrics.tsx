@@ -30,6 +30,7 @@ export function CommandMetrics({ snapshot, siteCount, isLive, now, onNavigateToT
   const isFresh = isLive && ageMs <= AGING_MS
   const isOnPatrol = activeGuardsCount > 0
   const hasIncidents = incidentCount > 0
+  const hasPatrols = snapshot.patrolCount !== 0
 
   return (
     // On the wall it is read from across the room.
@@ -64,10 +65,10 @@ export function CommandMetrics({ snapshot, siteCount, isLive, now, onNavigateToT
       </Metric>
       <Metric
         label="Compliance"
-        value={complianceRate.toFixed(1)}
-        unit="%"
+        value={hasPatrols ? complianceRate.toFixed(1) : '—'}
+        unit={hasPatrols ? '%' : undefined}
         mark="30-DAY"
-        note={<Trend points={complianceTrend} />}
+        note={hasPatrols && <Trend points={complianceTrend} />}
         tone={complianceTrend >= 0 ? 'success' : 'danger'}
       >
         <SegmentMeter label="Compliance" value={complianceRate} animated={false} />
@@ -91,7 +92,12 @@ export function CommandMetrics({ snapshot, siteCount, isLive, now, onNavigateToT
           showGlow={hasIncidents}
         />
       </Metric>
-      <Metric label="Avg Duration" value={avgShiftDuration.toFixed(1)} unit="h" note="30-DAY AVG">
+      <Metric
+        label="Avg Duration"
+        value={hasPatrols ? avgShiftDuration.toFixed(1) : '—'}
+        unit={hasPatrols ? 'h' : undefined}
+        note="30-DAY AVG"
+      >
         <SegmentMeter
           label="Average duration"
           value={avgShiftDuration}
