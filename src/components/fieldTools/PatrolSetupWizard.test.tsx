@@ -76,6 +76,17 @@ it('starts on the word of the map, after the briefing was read', async () => {
   expect(start).toHaveBeenCalledExactlyOnceWith(SITES[0], { ...options, distanceToSite: 5, accuracy: 12 })
 })
 
+it('says what holds a start up: a blocked location, and the card that an administrator has not uploaded', async () => {
+  await open()
+  expect(screen.queryByText('Cannot Start Patrol')).toBeNull()
+  report({ status: 'permission_denied', location: null, accuracy: null, canStartPatrol: false })
+  screen.getByText('Location Blocked')
+  screen.getByText(/^Allow it in the settings/)
+  cleanup()
+  await open('ADMIN')
+  screen.getByText(/^You must upload and verify your Guard Card/)
+})
+
 it('lets nobody start from elsewhere, and withdraws what was accepted by hand with another site', async () => {
   await open()
   choose(/^Harbor/)

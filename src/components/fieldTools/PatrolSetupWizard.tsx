@@ -1,6 +1,7 @@
 import { Suspense } from 'react'
 import { createLogger } from '../../config/logger'
 import { useMediaQuery } from '../../controllers/useMediaQuery'
+import { countOf } from '../../utils/countOf'
 import { lazyWithRetryNamed } from '../shell/lazyWithRetry'
 import { DraggableBottomSheet } from '../ui/DraggableBottomSheet'
 import { LoadingState } from '../ui/LoadingState'
@@ -67,10 +68,10 @@ export function PatrolSetupWizard(props: PatrolSetupProps) {
             expandedHeight="92dvh"
             footer={briefedSite ? <NarrowBriefingFooter setup={setup} /> : <NarrowSiteFooter setup={setup} />}
             {...(step === 1
-              ? { title: 'Select Site', subtitle: `${sites.length} sites available` }
+              ? { title: 'Select Site', subtitle: `${countOf(sites.length, 'site')} available` }
               : {
                   title: site?.name ?? 'Site Details',
-                  subtitle: `${site?.checkpoints.length ?? 0} checkpoints • ${site?.clientName ?? ''}`,
+                  subtitle: `${countOf(site?.checkpoints.length ?? 0, 'checkpoint')} • ${site?.clientName ?? ''}`,
                 })}
           >
             {briefedSite ? (

@@ -1,4 +1,14 @@
-import { CircleCheck, LoaderCircle, LocateFixed, MapPinCheck, RefreshCw, ShieldCheck, Wifi } from 'lucide-react'
+import {
+  CircleCheck,
+  LoaderCircle,
+  LocateFixed,
+  MapPinCheck,
+  MapPinOff,
+  RefreshCw,
+  ShieldCheck,
+  Wifi,
+} from 'lucide-react'
+import type { GpsSignalState } from '../../../types/gps'
 import { classNames } from '../../../utils/classNames'
 import { formatDistance } from '../../../utils/distance'
 import { Button, IconButton } from '../../ui/Button'
@@ -18,8 +28,23 @@ const SIGNALS = {
     ...{ wide: 'Network Triangulation', narrow: 'Low Accuracy (IP Only)', icon: Wifi },
     tone: 'border-warning/40 bg-warning/10 text-warning',
   },
+  elsewhere: {
+    ...{ wide: 'Off-Site', narrow: 'Off-Site', icon: MapPinOff },
+    tone: 'border-destructive/40 bg-destructive/10 text-destructive',
+  },
+  blocked: {
+    ...{ wide: 'Location Blocked', narrow: 'Location Blocked', icon: MapPinOff },
+    tone: 'border-warning/40 bg-warning/10 text-warning',
+  },
   acquiring: { wide: 'Acquiring Telemetry...', narrow: 'Acquiring Signal...', icon: LocateFixed, tone: QUIET },
   ready: { wide: 'Ready for GPS Sync', narrow: 'Waiting for GPS', icon: LocateFixed, tone: QUIET },
+}
+
+/** What the officer can do where no position comes. */
+const HELP: Partial<Record<GpsSignalState, string>> = {
+  permission_denied: 'Allow it in the settings of your browser or phone, then retry.',
+  unavailable: 'No position found. Switch on location on your device, then retry.',
+  timeout: 'No position found yet. Step outside or to a window, then retry.',
 }
 
 /** How well the phone knows where the officer stands. */
@@ -30,6 +55,7 @@ export function SignalCard({ setup, isWide }: { setup: PatrolSetupState; isWide:
   const { icon, tone, ...titles } = SIGNALS[signal]
   const SignalIcon = isSearching ? LoaderCircle : icon
   const detail = describeFix(setup, isWide)
+  const help = HELP[location.currentGPSStatus]
 
   return (
     <section
@@ -43,6 +69,7 @@ export function SignalCard({ setup, isWide }: { setup: PatrolSetupState; isWide:
       <div role="status" className="min-w-0 flex-1">
         <p className="text-sm font-semibold">{isWide ? titles.wide : titles.narrow}</p>
         {detail && <p className="font-mono text-xs text-foreground">{detail}</p>}
+        {help && <p className="text-xs text-pretty text-foreground">{help}</p>}
       </div>
       {canOverride &&
         (isWide ? (
@@ -63,23 +90,22 @@ export function SignalCard({ setup, isWide }: { setup: PatrolSetupState; isWide:
   )
 }
 
-function findSignal({ location, isCoarse }: PatrolSetupState, isSearching: boolean): keyof typeof SIGNALS {
+function findSignal(
+  { location, isCoarse, offSiteDistanceM }: PatrolSetupState,
+  isSearching: boolean,
+): keyof typeof SIGNALS {
   if (location.gps.forceAccepted) return 'accepted'
   if (location.isGPSUsable && location.isOnSiteUnified) return 'locked'
   if (isCoarse) return 'coarse'
+  if (offSiteDistanceM !== null) return 'elsewhere'
+  if (location.currentGPSStatus === 'permission_denied') return 'blocked'
   return isSearching ? 'acquiring' : 'ready'
 }
 
 function describeFix({ location }: PatrolSetupState, isWide: boolean): string {
-  const {
-    locationAccuracy,
-    distanceToSiteUnified: distanceM,
-    isGPSUsable,
-    isOnSiteUnified,
-    siteLocationValid,
-  } = location
+  const { locationAccuracy, distanceToSiteUnified: distanceM, isGPSUsable, siteLocationValid } = location
   const hasAccuracy = locationAccuracy !== null && locationAccuracy > 0
-  const hasDistance = isGPSUsable && isOnSiteUnified && distanceM !== null && siteLocationValid
+  const hasDistance = isGPSUsable && distanceM !== null && siteLocationValid
   const accuracy = hasAccuracy && `${isWide ? 'RES' : 'Accuracy'}: ±${formatDistance(locationAccuracy)}`
   const distance = hasDistance && `${isWide ? 'OFF' : 'Distance'}: ${formatDistance(distanceM)}`
   // A phone says nothing about the distance before it knows how good the fix is.

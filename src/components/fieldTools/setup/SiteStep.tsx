@@ -20,6 +20,7 @@ export function WideSiteStep({ setup, options }: SiteStepProps) {
   return (
     <div className="mx-auto flex min-h-full max-w-xl flex-col gap-6 p-6 lg:p-8 short:gap-3 short:p-4">
       <p className="text-label text-primary uppercase short:hidden">01. Initialization</p>
+      <Obstacle obstacle={setup.obstacle} />
       <SignalCard setup={setup} isWide />
       <div>
         <h2 className="text-xl font-semibold">Designate Target</h2>
@@ -59,6 +60,16 @@ export function WideSiteStep({ setup, options }: SiteStepProps) {
   )
 }
 
+function Obstacle({ obstacle }: Pick<PatrolSetupState, 'obstacle'>) {
+  return (
+    obstacle && (
+      <Notice tone="warning" title={obstacle.title}>
+        {obstacle.text}
+      </Notice>
+    )
+  )
+}
+
 function OffSiteChip({ setup }: { setup: PatrolSetupState }) {
   const { offSiteDistanceM, location, canFixSite, fixSiteLocation, isSiteMoved } = setup
   if (offSiteDistanceM === null) return null
@@ -94,6 +105,7 @@ export function NarrowSiteStep({ setup, options }: SiteStepProps) {
   const { site, location, offSiteDistanceM } = setup
   return (
     <div className="space-y-3">
+      <Obstacle obstacle={setup.obstacle} />
       <div>
         <h2 className="mb-1.5 text-sm font-medium">GPS Status</h2>
         <SignalCard setup={setup} isWide={false} />

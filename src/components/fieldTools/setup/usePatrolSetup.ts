@@ -8,7 +8,9 @@ import { updateSiteLocation } from '../../../services/siteEditing'
 import type { PatrolLocationCheck } from '../../../types/gps'
 import type { PatrolStartOptions } from '../../../types/patrol'
 import type { Site } from '../../../types/site'
+import type { User } from '../../../types/user'
 import { readTime } from '../../../utils/clock'
+import { checkGuardCardEligibility } from '../../../utils/guardCard'
 import { isAdministrator } from '../../../utils/roles'
 import { type PatrolGpsState, usePatrolGPS } from './usePatrolGPS'
 
@@ -71,6 +73,7 @@ export function usePatrolSetup({ sites, onConfirm, isStartingPatrol = false }: P
   }
 
   return {
+    obstacle: findObstacle(sites, currentUser, isAdmin),
     ...{ step, setStep, site, chooseSite: setSiteId, isBriefingRead, setIsBriefingRead, isStartingPatrol, isAdmin },
     location,
     isCoarse,
@@ -100,6 +103,20 @@ export function usePatrolSetup({ sites, onConfirm, isStartingPatrol = false }: P
     },
     receiveRetry: (retry: (() => void) | null) => setRetryMap(() => retry),
   }
+}
+
+/** What will refuse the start whatever is chosen here. An officer's home leads here only with a valid card. */
+function findObstacle(sites: Site[], user: User | null, isAdmin: boolean): { title: string; text: string } | null {
+  if (sites.length === 0) {
+    const text = isAdmin
+      ? 'Add your first one under "Deployments" in the menu.'
+      : 'Ask your administrator to add the first one.'
+    return { title: 'No sites yet', text }
+  }
+  if (!isAdmin || !user || user.is_demo) return null
+  const { canStartPatrol, message } = checkGuardCardEligibility(user.guardCard)
+  if (canStartPatrol) return null
+  return { title: 'Cannot Start Patrol', text: `${message} You find it under "Global Logic", "My Profile".` }
 }
 
 /** What the patrol's record says about the officer's position, as it is at the very start. */
