@@ -3,6 +3,7 @@ import type { AuditChanges } from '../types/audit'
 import type { Client } from '../types/client'
 import { pickChanges } from '../utils/pickChanges'
 import { isUuid } from '../utils/uuid'
+import { validateRequiredEmail } from '../utils/validation'
 import { computeChanges, logAttributedEvent } from './auditService'
 import { expectDeletion, logFailure, readAnswer, readChangedRow, retryChange } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
@@ -61,6 +62,9 @@ export async function saveClient(
 ): Promise<Client> {
   const clients = requireBackendClient().from('clients')
   const values = toClientRow(client)
+  if (client.contactEmail !== original?.contactEmail) {
+    for (const address of splitAddresses(client.contactEmail)) validateRequiredEmail(address, 'Client email')
+  }
   const before = isUuid(client.id)
     ? await readAnswer<ClientRow | null>(clients.select('*').eq('id', client.id).maybeSingle())
     : null
@@ -187,6 +191,12 @@ function readMockEmails(siteId = '', clientName = ''): string[] {
 
 /** Distinct addresses in lower case; a contact may hold several, separated by ";" or ",". */
 function listEmails(rows: EmailRow[]): string[] {
-  const addresses = rows.flatMap((row) => (row.contact_email ?? '').split(/[;,]/))
-  return [...new Set(addresses.map((address) => address.trim().toLowerCase()).filter(Boolean))].sort()
+  return [...new Set(rows.flatMap((row) => splitAddresses(row.contact_email)))].sort()
+}
+
+function splitAddresses(emails: string | null | undefined): string[] {
+  return (emails ?? '')
+    .split(/[;,]/)
+    .map((address) => address.trim().toLowerCase())
+    .filter(Boolean)
 }

@@ -89,7 +89,7 @@ export function SiteDetailPanel({ site, organizationId = '', ...props }: SiteDet
           <div className="px-4 py-10 text-center text-sm text-muted-foreground">
             <p className="font-medium text-foreground">No checkpoints configured</p>
             <p className="mb-2">Get started by adding patrol points for this location.</p>
-            <Button variant="ghost" onClick={() => props.onEdit('CHECKPOINTS')}>
+            <Button className="mt-2" onClick={() => props.onEdit('CHECKPOINTS')}>
               Add First Checkpoint
             </Button>
           </div>

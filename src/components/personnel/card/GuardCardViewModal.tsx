@@ -81,7 +81,8 @@ function CardSheet({
         </span>
       }
       onClose={onClose}
-      footer={<Button onClick={onClose}>Done</Button>}
+      // Beside "Approve" it would look like the way to save, and lose what was typed.
+      footer={!(mayReview && status === 'PENDING_REVIEW') && <Button onClick={onClose}>Done</Button>}
     >
       {!card?.frontImage && !card?.backImage ? (
         <EmptyState

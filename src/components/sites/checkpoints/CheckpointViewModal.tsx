@@ -6,6 +6,7 @@ import { type Checkpoint, CheckpointType } from '../../../types/site'
 import { Button } from '../../ui/Button'
 import { CopyButton } from '../../ui/CopyButton'
 import { Dialog } from '../../ui/Dialog'
+import { Notice } from '../../ui/Notice'
 import { QrImage } from './CheckpointQrDialog'
 import { buildPlainPage, openPrintPage } from './printPages'
 import { saveCodeImage } from './useCheckpointLabels'
@@ -84,6 +85,11 @@ export function CheckpointViewModal({ checkpoint, image, onClose }: CheckpointVi
             />
           }
         />
+      )}
+      {type === CheckpointType.NFC && !nfcTagUid && (
+        <Notice tone="warning" className="mt-4" title="No tag programmed yet">
+          Officers cannot scan this checkpoint. Open "Manage", choose it, and program a tag, or make it a QR checkpoint.
+        </Notice>
       )}
       <p className="mt-4 text-center font-mono text-xs text-muted-foreground">
         ID: {checkpoint.id.length > 20 ? `${checkpoint.id.slice(0, 20)}...` : checkpoint.id}

@@ -36,7 +36,7 @@ export function SiteGeneralTab({ form, clients, onAddClient }: SiteGeneralTabPro
           onBlur={autoSave}
         />
       </Field>
-      <Field label="Client" isRequired>
+      <Field label="Client" isRequired hint={clients.length === 0 && 'Add your first client with "+".'}>
         <div className="flex gap-2">
           <Select
             flex
