@@ -54,10 +54,10 @@ const COLUMNS: TableColumn<OrganizationSummary>[] = [
     heading: 'Members',
     cell: ({ userCount, adminCount, guardCount }) => (
       <>
-        {userCount} users
+        {countOf(userCount, 'user')}
         <span className="max-sm:hidden">
           {' '}
-          ({adminCount} admin, {guardCount} guards)
+          ({adminCount} admin, {countOf(guardCount, 'guard')})
         </span>
       </>
     ),
