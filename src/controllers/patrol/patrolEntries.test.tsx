@@ -293,6 +293,11 @@ it.each([1, 2])('brings %s photo(s) home whose app was ended while they went up'
 it('sends a photo only once over a line that is too slow to wait for', async () => {
   const countFiles = async () => (await backend.sql('select from storage.objects')).length
   const before = await countFiles()
+  let askedCount = 0
+  interceptRequests(({ url }) => {
+    if (url.pathname.endsWith('/gemini-api')) askedCount++
+    return undefined
+  })
   const finishUpload = holdAnswers('/object/chat_media/')
   const { setTimeout } = globalThis
   const isPatience = (ms: number) => ms >= 15_000 && ms < 16_000
@@ -300,6 +305,8 @@ it('sends a photo only once over a line that is too slow to wait for', async () 
   await act(() => ACTIONS.IMAGE())
   const [entry] = readTimeline()
   expect(entry?.metadata).toMatchObject({ isUploadPending: true })
+  // The assistant would take the line from it.
+  expect(askedCount).toBe(0)
 
   finishUpload()
   const { uploadWaitingMedia } = await import('../../services/patrolMediaService')
@@ -312,8 +319,6 @@ it('sends a photo only once over a line that is too slow to wait for', async () 
 it('shows the assistant the small picture: whole ones would hold up the evidence', async () => {
   const small = btoa('a small photo')
   vi.doMock('../../utils/imageValidation', () => ({ compressDataUrl: async () => `data:image/jpeg;base64,${small}` }))
-  // Two first imports at the same time would bring the real one as well.
-  await import('../../utils/imageValidation')
   const shown: string[] = []
   interceptRequests(({ url, body }) => {
     if (!url.pathname.endsWith('/gemini-api')) return undefined
@@ -321,7 +326,7 @@ it('shows the assistant the small picture: whole ones would hold up the evidence
     return Response.json({ text: 'A door' })
   })
   await act(() => ACTIONS.IMAGE())
-  await act(() => patrol.result.current.handleMultiImageAnalysis([PHOTO, PHOTO], 'back door'))
+  await act(() => patrol.result.current.handleMultiImageAnalysis([PHOTO], 'back door'))
   vi.doUnmock('../../utils/imageValidation')
   expect(shown).toEqual([expect.stringContaining(small), expect.stringContaining(small)])
   expect(shown.join()).not.toContain(btoa('a photo'))

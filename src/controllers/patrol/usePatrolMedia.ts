@@ -37,7 +37,7 @@ export function usePatrolMedia(work: PatrolWork) {
       metadata: { imageCount: 1, guardName: user.name },
     }
     const fate = await recordMedia(entry, { ...path, imageCount: 1 }, { ...path, image }, event)
-    await comment(fate, [image], note, onStage)
+    if (waitingFiles.length === 0) await comment(fate, [image], note, onStage)
   }
 
   /** The same for several photos, and for videos, which come as files or as data URLs. */
@@ -68,7 +68,7 @@ export function usePatrolMedia(work: PatrolWork) {
       metadata: { imageCount: photos.length, videoCount: videos.length, guardName: user.name },
     }
     const fate = await recordMedia(entry, metadata, { ...metadata, images }, event)
-    await comment(fate, images, note, onStage)
+    if (waitingFiles.length === 0) await comment(fate, images, note, onStage)
   }
 
   /** Resolves with the assistant's answer on the timeline. */
@@ -123,7 +123,10 @@ export function usePatrolMedia(work: PatrolWork) {
     sheets.confirmRecorded('Location Status Updated')
   }
 
-  /** The pictures are safe by now: a failure here ends like a success. */
+  /**
+   * The pictures are safe by now: a failure here ends like a success. Not for files that still wait: the assistant would
+   * take the line from them.
+   */
   async function comment(fate: EntryFate, photos: string[], note: string, onStage?: StageListener): Promise<void> {
     try {
       // Without a connection there is nobody to ask.
