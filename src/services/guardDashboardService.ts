@@ -35,7 +35,7 @@ const STATUS_LABELS: Record<string, GuardDashboardStats['guardStatus']> = {
   IDLE: 'Idle',
   INCIDENT: 'Incident',
 }
-const NO_SHIFTS: Totals = { totalShifts: 0, totalHours: 0, lastShiftDate: null, avgCompliance: null }
+const NO_SHIFTS: Totals = { totalShifts: 0, totalHours: 0, lastShiftDate: null, avgCompliance: 100 }
 
 /** The officer's figures and what the backend says of their patrol. A dead line counts as a failure soon. */
 export async function loadGuardDashboardData(user: Pick<User, 'id' | 'organizationId'>): Promise<GuardDashboardData> {
@@ -75,7 +75,7 @@ function toTotals(row: TotalsRow): Totals {
     totalShifts: row.total_shifts ?? 0,
     totalHours: roundToTenth(Number(row.total_hours ?? 0)),
     lastShiftDate: row.last_shift_at ? Date.parse(row.last_shift_at) : null,
-    avgCompliance: row.avg_compliance === null ? null : Math.round(Number(row.avg_compliance)),
+    avgCompliance: Math.round(Number(row.avg_compliance ?? 100)),
   }
 }
 
@@ -93,7 +93,7 @@ async function aggregateShiftReportStats(userId: string, organizationId: string 
     totalShifts: reports.length,
     totalHours: roundToTenth(sum(reports.map((report) => report.duration_hours ?? 0))),
     lastShiftDate: newest.created_at ? Date.parse(newest.created_at) : null,
-    avgCompliance: scores.length > 0 ? Math.round(sum(scores) / scores.length) : null,
+    avgCompliance: scores.length > 0 ? Math.round(sum(scores) / scores.length) : 100,
   }
 }
 

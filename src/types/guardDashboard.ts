@@ -7,7 +7,7 @@ export interface GuardDashboardStats {
   totalHours: number
   /** Milliseconds; null before the first report. */
   lastShiftDate: number | null
-  /** Percent, whole; null while no report has a score. */
-  avgCompliance: number | null
+  /** Percent, whole. */
+  avgCompliance: number
   guardStatus: 'On Patrol' | 'Off Duty' | 'Idle' | 'Incident'
 }

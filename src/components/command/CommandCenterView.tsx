@@ -8,7 +8,6 @@ import { ScreenFrame } from '../ui/ScreenFrame'
 import { SkeletonCommandCenter } from '../ui/Skeleton'
 import { CommandMetrics } from './centre/CommandMetrics'
 import { type ActivityFilter, LiveFeedPanel } from './centre/LiveFeedPanel'
-import { NextStep } from './centre/NextStep'
 import { RefreshFailure, SyncStatus } from './centre/SyncStatus'
 import { useCommandCenter } from './centre/useCommandCenter'
 
@@ -46,7 +45,6 @@ function CommandCenter({ user, sites, onNavigateToTab }: CommandCenterViewProps)
           onRetry={centre.refresh}
         />
       )}
-      <NextStep sites={sites} hasPatrols={snapshot.patrolCount !== 0} onNavigateToTab={onNavigateToTab} />
       <CommandMetrics
         snapshot={snapshot}
         siteCount={sites.length}

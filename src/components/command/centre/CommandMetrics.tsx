@@ -30,7 +30,6 @@ export function CommandMetrics({ snapshot, siteCount, isLive, now, onNavigateToT
   const isFresh = isLive && ageMs <= AGING_MS
   const isOnPatrol = activeGuardsCount > 0
   const hasIncidents = incidentCount > 0
-  const hasPatrols = snapshot.patrolCount !== 0
 
   return (
     // On the wall it is read from across the room.
@@ -65,10 +64,10 @@ export function CommandMetrics({ snapshot, siteCount, isLive, now, onNavigateToT
       </Metric>
       <Metric
         label="Compliance"
-        value={hasPatrols ? complianceRate.toFixed(1) : '—'}
-        unit={hasPatrols ? '%' : undefined}
+        value={complianceRate.toFixed(1)}
+        unit="%"
         mark="30-DAY"
-        note={hasPatrols && <Trend points={complianceTrend} />}
+        note={<Trend points={complianceTrend} />}
         tone={complianceTrend >= 0 ? 'success' : 'danger'}
       >
         <SegmentMeter label="Compliance" value={complianceRate} animated={false} />
@@ -92,12 +91,7 @@ export function CommandMetrics({ snapshot, siteCount, isLive, now, onNavigateToT
           showGlow={hasIncidents}
         />
       </Metric>
-      <Metric
-        label="Avg Duration"
-        value={hasPatrols ? avgShiftDuration.toFixed(1) : '—'}
-        unit={hasPatrols ? 'h' : undefined}
-        note="30-DAY AVG"
-      >
+      <Metric label="Avg Duration" value={avgShiftDuration.toFixed(1)} unit="h" note="30-DAY AVG">
         <SegmentMeter
           label="Average duration"
           value={avgShiftDuration}

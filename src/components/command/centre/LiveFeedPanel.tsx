@@ -4,7 +4,6 @@ import { DAY_MS, HOUR_MS } from '../../../config/constants'
 import { useTheme } from '../../../providers/ThemeProvider'
 import { type ActivityItem, ActivityType } from '../../../types/activity'
 import { classNames } from '../../../utils/classNames'
-import { countOf } from '../../../utils/countOf'
 import { formatAge } from '../../../utils/formatAge'
 import { Button, IconButton } from '../../ui/Button'
 import { Card } from '../../ui/Card'
@@ -100,8 +99,8 @@ export function LiveFeedPanel(props: LiveFeedPanelProps) {
             <Timeline label="Live feed" entries={entries} formats={FORMATS} />
           </div>
           <footer className="flex flex-wrap items-center justify-between gap-x-4 border-t px-4 py-1.5 text-sm sm:px-5 text-muted-foreground">
-            Showing last {countOf(items.length, 'event')}
-            <Button variant="link" size="sm" className="-mx-3" onClick={onOpenReports}>
+            Showing last {items.length} events
+            <Button variant="link" size="sm" className="-mr-3" onClick={onOpenReports}>
               View Full History
               <ChevronRight className="size-4" />
             </Button>

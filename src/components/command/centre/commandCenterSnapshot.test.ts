@@ -4,14 +4,7 @@ import { addLiveItem, type CommandCenterSnapshot, readSnapshot, saveSnapshot } f
 import { toLiveItem } from './liveActivity'
 import { computeComplianceTrend } from './readCommandCenter'
 
-const FIGURES = {
-  activeGuardsCount: 3,
-  patrolCount: 5,
-  complianceRate: 90,
-  complianceTrend: 1,
-  avgShiftDuration: 8,
-  todayHours: 12,
-}
+const FIGURES = { activeGuardsCount: 3, complianceRate: 90, complianceTrend: 1, avgShiftDuration: 8, todayHours: 12 }
 const snapshot = (more: Partial<CommandCenterSnapshot> = {}): CommandCenterSnapshot => ({
   ...FIGURES,
   incidentCount: 0,

@@ -10,8 +10,6 @@ const MAX_FEED_ITEMS = 100
 export interface CommandCenterSnapshot {
   organizationId?: string
   activeGuardsCount: number
-  /** Those with a report, of the same days as the averages: without any, an average says nothing. */
-  patrolCount: number
   /** Percent. */
   complianceRate: number
   /** Percentage points. */

@@ -43,7 +43,6 @@ export async function readCommandCenter(organizationId: string): Promise<Command
   return {
     organizationId,
     activeGuardsCount: guards.length,
-    patrolCount: summary.totalPatrols,
     complianceRate: summary.avgComplianceRate,
     complianceTrend: computeComplianceTrend(trend),
     incidentCount,

@@ -104,7 +104,6 @@ function CardStatusBadge({ status }: { status: GuardCardGateStatus }) {
 /** Loading or not, the strip keeps its height: the button below it must not move from under a thumb. */
 function Figures({ stats, isLoading }: { stats: GuardDashboardStats | null; isLoading: boolean }) {
   const isOnPatrol = stats?.guardStatus === 'On Patrol'
-  const compliance = stats?.avgCompliance ?? null
   if (isLoading) {
     return (
       <MetricStrip>
@@ -144,8 +143,8 @@ function Figures({ stats, isLoading }: { stats: GuardDashboardStats | null; isLo
       >
         <AccentBar look={isOnPatrol ? 'bg-success' : undefined} />
       </Metric>
-      <Metric label="Compliance" value={compliance === null ? '—' : `${compliance}%`}>
-        <AccentBar look={compliance !== null && compliance >= 80 ? 'bg-primary' : undefined} />
+      <Metric label="Compliance" value={stats ? `${stats.avgCompliance}%` : '—'}>
+        <AccentBar look={stats && stats.avgCompliance >= 80 ? 'bg-primary' : undefined} />
       </Metric>
     </MetricStrip>
   )

@@ -81,8 +81,7 @@ function CardSheet({
         </span>
       }
       onClose={onClose}
-      // Beside "Approve" it would look like the way to save, and lose what was typed.
-      footer={!(mayReview && status === 'PENDING_REVIEW') && <Button onClick={onClose}>Done</Button>}
+      footer={<Button onClick={onClose}>Done</Button>}
     >
       {!card?.frontImage && !card?.backImage ? (
         <EmptyState
