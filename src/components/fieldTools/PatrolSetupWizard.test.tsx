@@ -80,7 +80,6 @@ it('says what holds a start up: a blocked location, and the card that an adminis
   await open()
   expect(screen.queryByText('Cannot Start Patrol')).toBeNull()
   report({ status: 'permission_denied', location: null, accuracy: null, canStartPatrol: false })
-  screen.getByText('Location Blocked')
   screen.getByText(/^Allow it in the settings/)
   cleanup()
   await open('ADMIN')

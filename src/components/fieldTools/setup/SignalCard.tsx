@@ -1,13 +1,4 @@
-import {
-  CircleCheck,
-  LoaderCircle,
-  LocateFixed,
-  MapPinCheck,
-  MapPinOff,
-  RefreshCw,
-  ShieldCheck,
-  Wifi,
-} from 'lucide-react'
+import { CircleCheck, LoaderCircle, LocateFixed, MapPinCheck, RefreshCw, ShieldCheck, Wifi } from 'lucide-react'
 import type { GpsSignalState } from '../../../types/gps'
 import { classNames } from '../../../utils/classNames'
 import { formatDistance } from '../../../utils/distance'
@@ -26,14 +17,6 @@ const SIGNALS = {
   },
   coarse: {
     ...{ wide: 'Network Triangulation', narrow: 'Low Accuracy (IP Only)', icon: Wifi },
-    tone: 'border-warning/40 bg-warning/10 text-warning',
-  },
-  elsewhere: {
-    ...{ wide: 'Off-Site', narrow: 'Off-Site', icon: MapPinOff },
-    tone: 'border-destructive/40 bg-destructive/10 text-destructive',
-  },
-  blocked: {
-    ...{ wide: 'Location Blocked', narrow: 'Location Blocked', icon: MapPinOff },
     tone: 'border-warning/40 bg-warning/10 text-warning',
   },
   acquiring: { wide: 'Acquiring Telemetry...', narrow: 'Acquiring Signal...', icon: LocateFixed, tone: QUIET },
@@ -90,22 +73,23 @@ export function SignalCard({ setup, isWide }: { setup: PatrolSetupState; isWide:
   )
 }
 
-function findSignal(
-  { location, isCoarse, offSiteDistanceM }: PatrolSetupState,
-  isSearching: boolean,
-): keyof typeof SIGNALS {
+function findSignal({ location, isCoarse }: PatrolSetupState, isSearching: boolean): keyof typeof SIGNALS {
   if (location.gps.forceAccepted) return 'accepted'
   if (location.isGPSUsable && location.isOnSiteUnified) return 'locked'
   if (isCoarse) return 'coarse'
-  if (offSiteDistanceM !== null) return 'elsewhere'
-  if (location.currentGPSStatus === 'permission_denied') return 'blocked'
   return isSearching ? 'acquiring' : 'ready'
 }
 
 function describeFix({ location }: PatrolSetupState, isWide: boolean): string {
-  const { locationAccuracy, distanceToSiteUnified: distanceM, isGPSUsable, siteLocationValid } = location
+  const {
+    locationAccuracy,
+    distanceToSiteUnified: distanceM,
+    isGPSUsable,
+    isOnSiteUnified,
+    siteLocationValid,
+  } = location
   const hasAccuracy = locationAccuracy !== null && locationAccuracy > 0
-  const hasDistance = isGPSUsable && distanceM !== null && siteLocationValid
+  const hasDistance = isGPSUsable && isOnSiteUnified && distanceM !== null && siteLocationValid
   const accuracy = hasAccuracy && `${isWide ? 'RES' : 'Accuracy'}: ±${formatDistance(locationAccuracy)}`
   const distance = hasDistance && `${isWide ? 'OFF' : 'Distance'}: ${formatDistance(distanceM)}`
   // A phone says nothing about the distance before it knows how good the fix is.
