@@ -159,7 +159,7 @@ test('one night at a new agency, from its sign-up to the paid hours', async ({ b
     await office.locator('#nav-personnel').click()
     await button(office, 'Ruben Castillo').click()
     await expect(office.getByText('8h 0m')).toBeVisible()
-    await button(office, 'Approve timesheet').click()
+    await button(office, /^Approve timesheet/).click()
     await expect(office.getByText('Shift marked as approved.')).toBeVisible()
     const download = office.waitForEvent('download')
     await button(office, 'Export').click()

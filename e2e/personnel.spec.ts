@@ -166,15 +166,15 @@ test('an invitation is sent, resent, revoked, sent anew and cleared away', async
   await dialog.getByLabel('Email Address').fill(invited.email)
   await send()
 
-  await button(page, 'Resend').click()
+  await button(page, /^Resend/).click()
   await expect(row.getByText('Resent 1x')).toBeVisible()
   expect(await countMails()).toBe(2)
 
-  await button(page, 'Revoke').click()
+  await button(page, /^Revoke/).click()
   await expect(page.getByText(`The invitation for ${invited.name} has been revoked`)).toBeVisible()
   await page.getByRole('button', { name: /^Invitation History/ }).click()
   await expect(row.getByText('Revoked', { exact: true })).toBeVisible()
-  await button(page, 'Re-invite').click()
+  await button(page, /^Re-invite/).click()
   await expect(dialog.getByLabel('Full Name')).toHaveValue(invited.name)
   await send()
 

@@ -58,7 +58,7 @@ test('labels that scanners read, in each size and in the dark theme', async ({ p
     await print.emulateMedia({ media: 'screen' })
     return codes.map(({ text }) => text)
   }
-  await button(page, 'View QR').click()
+  await button(page, /^View QR/).click()
   const plainPage = page.waitForEvent('popup')
   await button(page, 'Print').click()
   expect(await readPrint(await plainPage)).toEqual([link])
@@ -67,7 +67,7 @@ test('labels that scanners read, in each size and in the dark theme', async ({ p
   await button(page, 'Manage').click()
   await button(page, 'Gate & "Yard"').hover()
   const labelPage = page.waitForEvent('popup')
-  await button(page, 'Print QR').click()
+  await button(page, /^Print QR/).click()
   const label = await labelPage
   for (const [size, inches] of Object.entries({ small: 1.5, medium: 2, large: 3 })) {
     await label.getByRole('combobox').selectOption(size)

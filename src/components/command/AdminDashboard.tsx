@@ -6,7 +6,7 @@ import type { Site } from '../../types/site'
 import type { UpdateUser, User } from '../../types/user'
 import { Sidebar } from '../shell/Sidebar'
 import { PageTransition, PageTransitionGroup } from '../ui/PageTransition'
-import { AdminBottomNavigation, AdminMobileHeader } from './AdminMobileBars'
+import { ADMIN_TITLES, AdminBottomNavigation, AdminMobileHeader } from './AdminMobileBars'
 import { AdminShortcuts } from './AdminShortcuts'
 import { AdminTabScreen } from './AdminTabScreen'
 import { AdminTour, FeedbackModal } from './adminScreens'
@@ -65,7 +65,7 @@ export function AdminDashboard(props: AdminDashboardProps) {
           className="min-h-0 flex-1 overflow-hidden max-xl:[--spacing-safe-bottom:0px] max-xl:[--spacing-safe-top:0px]"
         >
           <PageTransitionGroup>
-            <PageTransition key={activeTab}>
+            <PageTransition key={activeTab} label={ADMIN_TITLES[activeTab]}>
               <AdminTabScreen tab={activeTab} dashboard={props} incidentId={incidentId} switchTab={switchTab} />
             </PageTransition>
           </PageTransitionGroup>

@@ -4,7 +4,7 @@ import type { AdminTab } from '../../types/navigation'
 import { type BottomTab, BottomTabs } from '../ui/BottomTabs'
 import { IconButton } from '../ui/Button'
 
-const TITLES: Record<AdminTab, string> = {
+export const ADMIN_TITLES: Record<AdminTab, string> = {
   command: 'Command Center',
   live: 'Live Operations',
   reports: 'Reports',
@@ -38,7 +38,7 @@ export function AdminMobileHeader({ activeTab, onOpenMenu }: { activeTab: AdminT
           onOpenMenu()
         }}
       />
-      <p className="truncate font-semibold">{TITLES[activeTab]}</p>
+      <p className="truncate font-semibold">{ADMIN_TITLES[activeTab]}</p>
     </header>
   )
 }

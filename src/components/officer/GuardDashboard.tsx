@@ -103,7 +103,7 @@ function Home(props: GuardDashboardProps) {
             />
           )}
           <PageTransitionGroup>
-            <PageTransition key={tab} className="min-h-0 flex-1">
+            <PageTransition key={tab} label={TABS.find(({ id }) => id === tab)?.label} className="min-h-0 flex-1">
               {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a text without any control must scroll by keyboard too. */}
               <main tabIndex={0} className="size-full overflow-y-auto -outline-offset-2">
                 <div className="mx-auto w-full max-w-6xl px-page py-4 sm:py-6">

@@ -37,7 +37,7 @@ function FeedbackForm({ onClose, user, organizationId }: Omit<FeedbackModalProps
       title="Send Feedback"
       description="Help us improve Tarvoxen Quarn"
       closeLabel="Close feedback"
-      hasEntries
+      isForm
       footer={
         !form.isSent && (
           <>

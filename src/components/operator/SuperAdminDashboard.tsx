@@ -37,6 +37,7 @@ export function SuperAdminDashboard({ onExitSuperAdmin }: { onExitSuperAdmin: ()
   }, [activeTab])
 
   const viewKey = activeTab === 'organizations' ? `organization-${organizationId ?? 'list'}` : activeTab
+  const title = getConsoleTitle(activeTab, organizationId !== null)
   const content = useRef<HTMLElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another view begins at its top.
   useEffect(() => void content.current?.scrollTo?.({ top: 0 }), [viewKey])
@@ -87,7 +88,7 @@ export function SuperAdminDashboard({ onExitSuperAdmin }: { onExitSuperAdmin: ()
           />
           <span className="text-label text-primary">SUPER ADMIN</span>
           <ChevronRight aria-hidden className="size-4 text-muted-foreground" />
-          <span className="truncate font-semibold">{getConsoleTitle(activeTab, organizationId !== null)}</span>
+          <span className="truncate font-semibold">{title}</span>
           <span className="ml-auto flex items-center gap-2 rounded-full border px-3 py-1 text-label text-success max-lg:hidden">
             <span aria-hidden className="size-1.5 animate-pulse rounded-full bg-success" />
             SYSTEM ONLINE
@@ -96,7 +97,7 @@ export function SuperAdminDashboard({ onExitSuperAdmin }: { onExitSuperAdmin: ()
         {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a text without any control must scroll by keyboard too. */}
         <main ref={content} tabIndex={0} className="min-h-0 flex-1 overflow-y-auto -outline-offset-2">
           <PageTransitionGroup>
-            <PageTransition key={viewKey}>
+            <PageTransition key={viewKey} label={title}>
               <Suspense fallback={<Placeholder tab={activeTab} />}>{view}</Suspense>
             </PageTransition>
           </PageTransitionGroup>

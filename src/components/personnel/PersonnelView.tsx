@@ -44,6 +44,7 @@ export function PersonnelView(props: PersonnelViewProps) {
               onSearch={list.setSearch}
               searchPlaceholder="Search guards..."
               onClear={() => list.setSearch('')}
+              foundCount={list.count}
             >
               <Select
                 size="sm"

@@ -69,7 +69,7 @@ function RemovedOfficer({ user, onRestore }: { user: User; onRestore: () => void
       title={user.name}
       description={`Removed ${user.deactivatedAt ? new Date(user.deactivatedAt).toLocaleDateString() : 'previously'}`}
       trailing={
-        <Button size="sm" isBusy={restore.isBusy} onClick={restore.run}>
+        <Button size="sm" subject={user.name} isBusy={restore.isBusy} onClick={restore.run}>
           Restore
         </Button>
       }

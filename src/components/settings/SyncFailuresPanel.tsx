@@ -76,8 +76,8 @@ export function SyncFailuresPanel() {
                   {lastError && <p className="truncate text-destructive">{lastError}</p>}
                   <p className="text-muted-foreground">Retries: {retryCount}</p>
                 </div>
-                <IconButton icon={RotateCw} label="Retry" onClick={() => retry(id)} />
-                <IconButton icon={Trash2} label="Dismiss" onClick={() => dismiss(id)} />
+                <IconButton icon={RotateCw} label="Retry" subject={type} onClick={() => retry(id)} />
+                <IconButton icon={Trash2} label="Dismiss" subject={type} onClick={() => dismiss(id)} />
               </li>
             ))}
           </ul>

@@ -30,7 +30,7 @@ export function ClientFormModal({ client, onSave, onClose }: ClientFormModalProp
 
   return (
     <Dialog
-      hasEntries
+      isForm
       onEnter={canSave ? save.run : undefined}
       title={client ? 'Edit Client' : 'Add New Client'}
       description={client ? 'Update client contact information' : 'Enter client contact information'}

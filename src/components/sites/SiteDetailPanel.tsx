@@ -134,7 +134,7 @@ function CheckpointItem({ checkpoint, scanCount, onView }: CheckpointItemProps) 
           <span className="@2xl:w-22">{scanCount ?? '–'} Scans</span>
         </p>
       </div>
-      <Button size="sm" onClick={onView} className="ml-auto @2xl:w-44">
+      <Button size="sm" subject={name} onClick={onView} className="ml-auto @2xl:w-44">
         {VIEW_LABELS[type]}
       </Button>
     </li>

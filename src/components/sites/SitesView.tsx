@@ -35,6 +35,7 @@ export function SitesView(props: SitesViewProps) {
           details={
             selectedSite ? (
               <SiteDetailPanel
+                key={selectedSite.id}
                 site={selectedSite}
                 organizationId={user.organizationId}
                 onBack={navigation.goBack}
@@ -72,6 +73,7 @@ export function SitesView(props: SitesViewProps) {
           details={
             selectedClient ? (
               <ClientDetailPanel
+                key={selectedClient.id}
                 client={selectedClient}
                 linkedSites={sites.filter(({ clientName }) => clientName === selectedClient.name)}
                 onBack={navigation.goBack}

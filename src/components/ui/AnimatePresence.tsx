@@ -18,11 +18,18 @@ interface Presence {
   isLeaving: boolean
   /** Whether what is there from the start enters as well. */
   entersAtStart: boolean
+  /** It was not there from the start. */
+  isLater: boolean
   /** The element stays until the way out has ended. */
   waitFor: (end: Promise<void>) => void
 }
 
-const PresenceContext = createContext<Presence>({ isLeaving: false, entersAtStart: true, waitFor: () => {} })
+const PresenceContext = createContext<Presence>({
+  isLeaving: false,
+  entersAtStart: true,
+  isLater: false,
+  waitFor: () => {},
+})
 
 export const usePresence = () => useContext(PresenceContext)
 
@@ -59,6 +66,7 @@ export function AnimatePresence({ children, initial = true, mode }: AnimatePrese
       key={key}
       isLeaving={!present.has(key)}
       entersAtStart={initial || !isFirst.current}
+      isLater={!isFirst.current}
       onGone={() => setDrawnKeys((current) => current.filter((drawn) => drawn !== key))}
     >
       {present.get(key) ?? lastDrawn.current.get(key)}
@@ -78,11 +86,12 @@ function merge(present: string[], drawn: string[]): string[] {
 interface PresenceChildProps {
   isLeaving: boolean
   entersAtStart: boolean
+  isLater: boolean
   onGone: () => void
   children: ReactNode
 }
 
-function PresenceChild({ isLeaving, entersAtStart, onGone, children }: PresenceChildProps) {
+function PresenceChild({ isLeaving, entersAtStart, isLater, onGone, children }: PresenceChildProps) {
   const ends = useRef<Promise<void>[]>([])
   const leave = useEffectEvent(onGone)
 
@@ -98,8 +107,8 @@ function PresenceChild({ isLeaving, entersAtStart, onGone, children }: PresenceC
   }, [isLeaving])
 
   const presence = useMemo(
-    () => ({ isLeaving, entersAtStart, waitFor: (end: Promise<void>) => void ends.current.push(end) }),
-    [isLeaving, entersAtStart],
+    () => ({ isLeaving, entersAtStart, isLater, waitFor: (end: Promise<void>) => void ends.current.push(end) }),
+    [isLeaving, entersAtStart, isLater],
   )
   return <PresenceContext value={presence}>{children}</PresenceContext>
 }

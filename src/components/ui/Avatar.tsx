@@ -40,7 +40,7 @@ export const Avatar = memo(function Avatar({ src, name, size = 40, rounded = 'fu
           className={classNames('size-full object-cover', corners)}
         />
       ) : (
-        initialsOf(name)
+        <span aria-hidden>{initialsOf(name)}</span>
       )}
       <div
         className={classNames('pointer-events-none absolute inset-0 inset-ring inset-ring-foreground/10', corners)}

@@ -9,6 +9,8 @@ interface SharedProps {
   size?: ButtonSize
   /** Turns a wheel and takes no further press. The wheel takes the icon's place or, without one, that of the label. */
   isBusy?: boolean
+  /** What it acts on, for people who hear "Delete" once for each row. The button itself shows a plain text. */
+  subject?: string
 }
 
 interface ButtonProps extends ComponentProps<'button'>, SharedProps {
@@ -23,6 +25,7 @@ export function Button({
   isBusy = false,
   icon,
   trailingIcon: TrailingIcon,
+  subject,
   className,
   children,
   ...others
@@ -31,6 +34,7 @@ export function Button({
   return (
     <button
       type="button"
+      aria-label={subject && `${children} ${subject}`}
       {...others}
       {...(isBusy && BUSY)}
       className={classNames(BUTTON_LOOKS[variant], BUTTON_SIZES[size], className)}
@@ -61,6 +65,7 @@ export function IconButton({
   isBusy = false,
   icon,
   label,
+  subject,
   className,
   ...others
 }: IconButtonProps) {
@@ -71,7 +76,7 @@ export function IconButton({
       title={label}
       {...others}
       {...(isBusy && BUSY)}
-      aria-label={label}
+      aria-label={subject ? `${label} ${subject}` : label}
       className={classNames(BUTTON_LOOKS[variant], ICON_BUTTON_SIZES[size], className)}
     >
       <ShownIcon className={classNames('size-5', isBusy && 'animate-spin')} />

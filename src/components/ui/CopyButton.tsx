@@ -12,6 +12,7 @@ interface CopyButtonProps {
   /** Shows the label beside the icon. */
   hasLabel?: boolean
   title?: string
+  subject?: string
   size?: 'sm' | 'md'
   onCopy?: () => void
   /** Where the text cannot be copied by hand, since it is not in sight. */
@@ -25,6 +26,7 @@ export function CopyButton({
   label = 'Copy',
   hasLabel = false,
   title,
+  subject,
   size = 'sm',
   onCopy,
   failureMessage = 'Select the text and copy it by hand.',
@@ -43,7 +45,7 @@ export function CopyButton({
     }
   }
 
-  const shared = { size, className, icon: copiedAt ? Check : Copy, onClick: () => void copy() }
+  const shared = { size, subject, className, icon: copiedAt ? Check : Copy, onClick: () => void copy() }
   return (
     <>
       {hasLabel ? (

@@ -1,5 +1,5 @@
 import { SlidersHorizontal } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
 import { useMediaQuery } from '../../controllers/useMediaQuery'
 import { classNames } from '../../utils/classNames'
 import { Button } from './Button'
@@ -22,6 +22,8 @@ interface FilterBarProps {
   clearLabel?: string
   /** What is left of the list: "214 entries". */
   count?: string
+  /** The same for screen readers alone, where the list itself shows it; null while it is not known. */
+  foundCount?: number | null
   /** The list stands beside something else, so that tablets and low laptops have no room for the filters either. */
   isInPane?: boolean
   className?: string
@@ -38,15 +40,24 @@ export function FilterBar({
   onClear,
   clearLabel = 'Clear',
   count,
+  foundCount,
   isInPane = false,
   className,
 }: FilterBarProps) {
   const isNarrow = useMediaQuery(isInPane ? '(width < 80rem), (height < 44rem)' : '(width < 48rem)')
   const [isOpen, setIsOpen] = useState(false)
   const isNarrowed = activeCount > 0 || search !== ''
+  const bar = useRef<HTMLElement>(null)
+
+  function clear() {
+    onClear()
+    // The button goes with what it has cleared.
+    bar.current?.querySelector<HTMLElement>('input, button')?.focus()
+  }
 
   return (
     <search
+      ref={bar}
       className={classNames('flex w-full min-w-0 flex-wrap items-center gap-2', isNarrow && '@container', className)}
     >
       {onSearch && (
@@ -71,11 +82,11 @@ export function FilterBar({
       {!isNarrow && children}
       <div
         className={classNames(
-          'ml-auto flex items-center gap-2 empty:hidden',
+          'ml-auto flex items-center gap-2 empty:hidden has-[>:empty:only-child]:sr-only',
           isNarrow && 'w-full justify-between not-has-[button]:sr-only',
         )}
       >
-        {count && (
+        {count !== undefined && (
           <span
             role="status"
             className={classNames(
@@ -90,13 +101,18 @@ export function FilterBar({
           <Button
             variant="ghost"
             size="sm"
-            onClick={onClear}
+            onClick={clear}
             className={classNames('-mr-3 ml-auto', isNarrow && '-my-2')}
           >
             {clearLabel}
           </Button>
         )}
       </div>
+      {foundCount !== undefined && (
+        <span role="status" className="sr-only">
+          {isNarrowed && foundCount !== null && `${foundCount} found`}
+        </span>
+      )}
       {isNarrow && (
         <Sheet
           isOpen={isOpen}

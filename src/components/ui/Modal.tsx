@@ -1,9 +1,11 @@
 import { X } from 'lucide-react'
 import * as Primitive from 'radix-ui/dialog'
-import { type KeyboardEvent, type ReactNode, type Ref, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, type Ref, useRef, useState } from 'react'
 import { classNames } from '../../utils/classNames'
 import { AnimatePresence } from './AnimatePresence'
 import { IconButton } from './Button'
+import { DiscardQuestion } from './DiscardQuestion'
+import { readPath, returnFocus } from './focusPath'
 import { MotionDiv } from './MotionDiv'
 import { MODAL_STYLES } from './modalStyles'
 import { FADE_MOTION, type MotionPreset } from './motionPresets'
@@ -21,6 +23,8 @@ export interface ModalProps {
   isLocked?: boolean
   /** A press beside the dialog does not throw away what was typed into it. */
   hasEntries?: boolean
+  /** The same, and Escape asks first where something was typed. */
+  isForm?: boolean
   /** What the main button does, for those who end a line of text with Enter. */
   onEnter?: () => void
   closeLabel?: string
@@ -79,6 +83,23 @@ function ModalContent(props: ModalContentProps) {
   const { closeLabel = 'Close' } = props
   // Read before any field in here takes the focus.
   const [openerPath] = useState(() => readPath(document.activeElement))
+  const lastFocusPath = useRef<Element[]>([])
+  const isTouched = useRef(false)
+  /** The field from which Escape was pressed, while the question stands. */
+  const [askedFrom, setAskedFrom] = useState<Element | null>(null)
+
+  function keepEditing() {
+    if (askedFrom instanceof HTMLElement) askedFrom.focus()
+    setAskedFrom(null)
+  }
+
+  function hearEscape(event: globalThis.KeyboardEvent) {
+    const asksFirst = props.isForm && isTouched.current
+    if (isLocked || asksFirst || isOpenList(event.target)) event.preventDefault()
+    if (isLocked || !asksFirst || isOpenList(event.target)) return
+    if (askedFrom) keepEditing()
+    else setAskedFrom(document.activeElement)
+  }
 
   return (
     <div
@@ -94,13 +115,22 @@ function ModalContent(props: ModalContentProps) {
           event.preventDefault()
           returnFocus(openerPath)
         }}
-        onEscapeKeyDown={(event) => (isLocked || isOpenList(event.target)) && event.preventDefault()}
+        onEscapeKeyDown={hearEscape}
         onInteractOutside={(event) =>
-          (isLocked || props.hasEntries || isInAlert(event.target)) && event.preventDefault()
+          (isLocked || props.hasEntries || props.isForm || isInAlert(event.target)) && event.preventDefault()
         }
       >
         <MotionDiv
           {...surface.motion}
+          onInput={() => {
+            isTouched.current = true
+          }}
+          onFocus={({ target, currentTarget }) => {
+            const path = lastFocusPath.current
+            lastFocusPath.current = readPath(target).filter((element) => currentTarget.contains(element))
+            // What had the focus is gone, and the library would begin again at the top.
+            if (target === currentTarget && path[0]?.isConnected === false) returnFocus(path)
+          }}
           onKeyDown={(event) => {
             if (!props.onEnter || isLocked || !endsLine(event)) return
             event.preventDefault()
@@ -142,7 +172,7 @@ function ModalContent(props: ModalContentProps) {
           >
             {children}
           </div>
-          {footer && (
+          {(footer || askedFrom) && (
             <footer
               className={classNames(
                 'flex flex-wrap justify-end gap-3',
@@ -150,7 +180,7 @@ function ModalContent(props: ModalContentProps) {
                 surface.hasPinnedFooter && 'sticky bottom-0 bg-raised!',
               )}
             >
-              {footer}
+              {askedFrom ? <DiscardQuestion onKeep={keepEditing} onDiscard={onClose} /> : footer}
             </footer>
           )}
         </MotionDiv>
@@ -190,17 +220,4 @@ function isOpenList(target: EventTarget | null): boolean {
 /** Toasts and alert pop-ups lie above every dialog: answering one is no press outside. */
 function isInAlert(target: EventTarget | null): boolean {
   return target instanceof Element && target.closest('[role="alert"], [data-alarm]') !== null
-}
-
-/** The element and all that it lies in, innermost first. */
-function readPath(element: Element | null): Element[] {
-  return element ? [element, ...readPath(element.parentElement)] : []
-}
-
-/** Where the opener went with what was deleted, the next Tab goes on from there, not from the page's top. */
-function returnFocus(openerPath: Element[]): void {
-  const nearest = openerPath.find((element) => element.isConnected)
-  if (!(nearest instanceof HTMLElement)) return
-  if (nearest !== openerPath[0] && !nearest.hasAttribute('tabindex')) nearest.tabIndex = -1
-  nearest.focus()
 }

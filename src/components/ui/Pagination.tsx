@@ -20,15 +20,18 @@ export function Pagination({ currentPage, totalPages, onPageChange, className }:
   const isFirst = currentPage === 1
   const isLast = currentPage === totalPages
 
-  const arrow = (label: string, ArrowIcon: Icon, page: number, disabled: boolean) => (
+  // Not `disabled`, which would take the focus away from the person who has come to the last page with it.
+  const arrow = (label: string, ArrowIcon: Icon, page: number, isOff: boolean) => (
     <button
       type="button"
       aria-label={label}
-      disabled={disabled}
-      onClick={() => onPageChange(page)}
+      aria-disabled={isOff}
+      tabIndex={isOff ? -1 : undefined}
+      onClick={() => !isOff && onPageChange(page)}
       className={classNames(
         SQUARE,
-        'text-muted-foreground hover:bg-foreground/5 hover:text-foreground disabled:cursor-not-allowed disabled:opacity-30',
+        'text-muted-foreground',
+        isOff ? 'cursor-not-allowed! opacity-30' : 'hover:bg-foreground/5 hover:text-foreground',
       )}
     >
       <ArrowIcon className="size-4" />

@@ -2,6 +2,7 @@ import { ArrowLeft } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { classNames } from '../../utils/classNames'
 import { IconButton } from './Button'
+import { useOpenedTitle } from './useOpenedTitle'
 
 const COLUMN = 'mx-auto w-full max-w-7xl px-page'
 
@@ -21,6 +22,7 @@ interface ScreenFrameProps {
 /** A whole screen: its head stays, its content scrolls, both keep clear of notches and home bars. */
 export function ScreenFrame({ title, description, onBack, actions, toolbar, children }: ScreenFrameProps) {
   const isNamed = !onBack
+  const heading = useOpenedTitle(!isNamed)
   return (
     <div className="flex h-full min-h-0 flex-col">
       <header
@@ -34,7 +36,9 @@ export function ScreenFrame({ title, description, onBack, actions, toolbar, chil
           <div
             className={classNames('min-w-0 flex-1 enlarged:min-w-3/4', isNamed && 'in-data-shell-title:max-xl:sr-only')}
           >
-            <h1 className="line-clamp-2 text-xl wrap-anywhere font-bold tracking-tight">{title}</h1>
+            <h1 ref={heading} tabIndex={-1} className="line-clamp-2 text-xl wrap-anywhere font-bold tracking-tight">
+              {title}
+            </h1>
             {description && (
               <p className="line-clamp-1 enlarged:line-clamp-4 text-sm text-muted-foreground sm:line-clamp-2">
                 {description}

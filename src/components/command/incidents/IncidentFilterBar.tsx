@@ -46,7 +46,7 @@ export function IncidentFilterBar({ filters, sites, officers, foundCount, onClea
       activeCount={activeCount}
       onClear={onClear}
       clearLabel="Clear All"
-      count={activeCount > 0 ? `${countOf(foundCount, 'incident')} found` : undefined}
+      count={activeCount > 0 ? `${countOf(foundCount, 'incident')} found` : ''}
     >
       <Select
         id="date-range-filter"

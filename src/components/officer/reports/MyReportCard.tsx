@@ -66,6 +66,7 @@ export function MyReportCard({ report, onOpen, onDownload }: MyReportCardProps) 
         <IconButton
           icon={Download}
           label="Download Report"
+          subject={formatReportDate(report.date)}
           isBusy={download.isBusy}
           onClick={download.run}
           className="relative z-1 -my-1 ml-auto"

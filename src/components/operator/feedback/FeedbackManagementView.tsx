@@ -85,6 +85,7 @@ function TicketFilterBar({ inbox }: { inbox: TicketInbox }) {
       activeCount={inbox.activeCount}
       onClear={inbox.clearFilters}
       clearLabel="Clear all filters"
+      foundCount={inbox.list.data?.total ?? null}
       isInPane
     >
       <Select

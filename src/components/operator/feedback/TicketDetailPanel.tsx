@@ -14,6 +14,7 @@ import { Notice } from '../../ui/Notice'
 import { Select } from '../../ui/Select'
 import { toOptions } from '../../ui/selectOptions'
 import { Textarea } from '../../ui/Textarea'
+import { useOpenedTitle } from '../../ui/useOpenedTitle'
 import { TicketPriorityBadge, TicketRatingStars, TicketStatusBadge } from './TicketMarks'
 import { TicketMessage } from './TicketMessage'
 import { TicketOrganization } from './TicketRow'
@@ -29,6 +30,7 @@ interface TicketDetailPanelProps {
 
 /** One ticket with its conversation. */
 export function TicketDetailPanel({ ticket, inbox, onSelectOrg }: TicketDetailPanelProps) {
+  const title = useOpenedTitle()
   const actions = useTicketActions(ticket, inbox)
   const [isClosing, setIsClosing] = useState(false)
   const { status, userName, userEmail } = ticket
@@ -46,7 +48,9 @@ export function TicketDetailPanel({ ticket, inbox, onSelectOrg }: TicketDetailPa
           <span className="font-mono text-sm text-muted-foreground">#{ticket.ticketNumber}</span>
           <IconButton icon={X} label="Close" size="sm" onClick={leave} className="ml-auto max-lg:hidden" />
         </div>
-        <h2 className="text-lg font-semibold wrap-anywhere">{ticket.subject}</h2>
+        <h2 ref={title} tabIndex={-1} className="text-lg font-semibold wrap-anywhere">
+          {ticket.subject}
+        </h2>
         <p className="flex flex-wrap items-center gap-3">
           <TicketStatusBadge status={status} />
           <TicketPriorityBadge priority={ticket.priority} />

@@ -109,7 +109,7 @@ function SectionTitle({ title, subtitle }: { title: string; subtitle: string }) 
 function PendingInvitation({ invitation, invitations }: { invitation: Invitation; invitations: Invitations }) {
   const toast = useToast()
   const appUrl = getWebAppUrl()
-  const { token, resentCount, expiresAt } = invitation
+  const { name, token, resentCount, expiresAt } = invitation
   const resend = useAction(() => invitations.resend(invitation), { title: 'Resend Failed' })
   const revoke = useAction(() => invitations.revoke(invitation), { title: 'Revoke Failed' })
   const days = Math.ceil((Date.parse(expiresAt) - Date.now()) / DAY_MS)
@@ -139,12 +139,20 @@ function PendingInvitation({ invitation, invitations }: { invitation: Invitation
           hasLabel
           label="Copy Link"
           title="Copy invite link"
+          subject={name}
           failureMessage="Could not copy link to clipboard"
           text={`${appUrl}/auth/accept-invite?token=${token}`}
           onCopy={() => toast.success('Link Copied', 'Share this link with the invited guard')}
         />
       )}
-      <Button size="sm" icon={RotateCw} title="Resend invitation email" isBusy={resend.isBusy} onClick={resend.run}>
+      <Button
+        size="sm"
+        icon={RotateCw}
+        title="Resend invitation email"
+        subject={name}
+        isBusy={resend.isBusy}
+        onClick={resend.run}
+      >
         Resend
       </Button>
       <Button
@@ -152,7 +160,7 @@ function PendingInvitation({ invitation, invitations }: { invitation: Invitation
         variant="ghost"
         icon={X}
         title="Revoke invitation"
-        aria-label="Revoke"
+        aria-label={`Revoke ${name}`}
         isBusy={revoke.isBusy}
         onClick={revoke.run}
         className="max-sm:ml-auto hover:text-destructive!"
@@ -164,7 +172,7 @@ function PendingInvitation({ invitation, invitations }: { invitation: Invitation
 }
 
 function PastInvitation({ invitation, onReinvite }: { invitation: Invitation; onReinvite: () => void }) {
-  const { status, acceptedAt, createdAt, expiresAt } = invitation
+  const { name, status, acceptedAt, createdAt, expiresAt } = invitation
   const isAccepted = status === InvitationStatus.ACCEPTED
   const isRevoked = status === InvitationStatus.REVOKED
   const day = isAccepted ? acceptedAt : isRevoked ? createdAt : expiresAt
@@ -179,7 +187,13 @@ function PastInvitation({ invitation, onReinvite }: { invitation: Invitation; on
       details={day && <span>{new Date(day).toLocaleDateString()}</span>}
     >
       {!isAccepted && (
-        <Button size="sm" icon={UserPlus} title="Send new invitation" aria-label="Re-invite" onClick={onReinvite}>
+        <Button
+          size="sm"
+          icon={UserPlus}
+          title="Send new invitation"
+          aria-label={`Re-invite ${name}`}
+          onClick={onReinvite}
+        >
           <span className="max-sm:hidden">Re-invite</span>
         </Button>
       )}

@@ -61,7 +61,7 @@ export function AdjustTimeDialog({ officer, timeLog, onSaved, onClose }: AdjustT
 
   return (
     <Dialog
-      hasEntries
+      isForm
       onEnter={save.run}
       size="sm"
       title="Adjust Time"

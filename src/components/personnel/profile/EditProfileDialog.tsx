@@ -30,7 +30,7 @@ export function EditProfileDialog({ user, onClose }: { user: User; onClose: () =
 
   return (
     <Dialog
-      hasEntries
+      isForm
       onEnter={canSave ? save.run : undefined}
       size="sm"
       title="Edit Profile"

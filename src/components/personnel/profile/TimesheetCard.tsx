@@ -55,11 +55,13 @@ interface TimesheetRowProps {
 
 function TimesheetRow({ log, onApprove, onAdjust }: TimesheetRowProps) {
   const date = new Date(log.date)
+  const month = date.toLocaleDateString([], { month: 'short' })
+  const subject = `${date.getDate()} ${month}`
   return (
     <li className="flex min-h-16 items-center gap-4 px-4 py-2 text-sm sm:min-h-11 sm:px-5 sm:py-1">
       <p className="w-10 shrink-0 text-center leading-tight sm:flex sm:w-14 sm:items-baseline sm:justify-end sm:gap-1.5">
         <span className="block font-mono text-lg font-semibold sm:text-sm">{date.getDate()}</span>
-        <span className="text-muted-foreground">{date.toLocaleDateString([], { month: 'short' })}</span>
+        <span className="text-muted-foreground">{month}</span>
       </p>
       <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-4 gap-y-0.5 font-mono">
         <span className="min-w-18 font-semibold">{formatDuration(log)}</span>
@@ -72,9 +74,16 @@ function TimesheetRow({ log, onApprove, onAdjust }: TimesheetRowProps) {
       </div>
       <div className="flex shrink-0">
         {log.status === TimeLogStatus.PENDING && (
-          <IconButton icon={Check} size="sm" label="Approve timesheet" onClick={onApprove} className="text-success!" />
+          <IconButton
+            icon={Check}
+            size="sm"
+            label="Approve timesheet"
+            subject={subject}
+            onClick={onApprove}
+            className="text-success!"
+          />
         )}
-        <IconButton icon={Pencil} size="sm" label="Edit timesheet" onClick={onAdjust} />
+        <IconButton icon={Pencil} size="sm" label="Edit timesheet" subject={subject} onClick={onAdjust} />
       </div>
     </li>
   )

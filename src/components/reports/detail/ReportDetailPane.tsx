@@ -8,6 +8,7 @@ import { isAdministrator } from '../../../utils/roles'
 import { Badge } from '../../ui/Badge'
 import { IconButton } from '../../ui/Button'
 import { TabGroup } from '../../ui/TabGroup'
+import { useOpenedTitle } from '../../ui/useOpenedTitle'
 import { ReportEmailModal } from '../ReportEmailModal'
 import { ReportTimeZone } from '../reportTimeZone'
 import { StyledReportRenderer } from '../StyledReportRenderer'
@@ -34,6 +35,7 @@ interface ReportDetailPaneProps {
 export function ReportDetailPane(props: ReportDetailPaneProps) {
   const { report, site, user, tab, onChangeTab, onBack, onReplace } = props
   const { guardName, siteName, shiftStartTime, shiftEndTime } = report
+  const title = useOpenedTitle()
   const timeZone = useContext(ReportTimeZone)
   const [eventCount, setEventCount] = useState(0)
   const details = useReportDetails(report, site?.checkpoints)
@@ -49,7 +51,7 @@ export function ReportDetailPane(props: ReportDetailPaneProps) {
         <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
           <IconButton icon={ArrowLeft} label="Back" onClick={onBack} className="-ml-2 lg:hidden" />
           <div className="min-w-0 flex-1 enlarged:min-w-3/4">
-            <h2 className="flex items-center gap-2 text-lg font-bold tracking-tight">
+            <h2 ref={title} tabIndex={-1} className="flex items-center gap-2 text-lg font-bold tracking-tight">
               <span className="truncate">{guardName}</span>
               {report.isCorrected && (
                 <Badge variant="warning" size="sm">

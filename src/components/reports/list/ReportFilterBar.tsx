@@ -21,9 +21,10 @@ interface ReportFilterBarProps {
   filters: ReportFilters
   siteNames: string[]
   officerNames: string[]
+  foundCount: number | null
 }
 
-export function ReportFilterBar({ filters, siteNames, officerNames }: ReportFilterBarProps) {
+export function ReportFilterBar({ filters, siteNames, officerNames, foundCount }: ReportFilterBarProps) {
   const { fields, change, activeCount } = filters
   // Beside the search there is no room for one of this width: they stand in pairs below it.
   const select = { size: 'sm', className: 'min-w-36 flex-1' } as const
@@ -36,6 +37,7 @@ export function ReportFilterBar({ filters, siteNames, officerNames }: ReportFilt
       activeCount={activeCount}
       onClear={() => (activeCount > 0 ? filters.clearFilters() : change({ search: '' }))}
       clearLabel={activeCount > 0 ? 'Clear all filters' : 'Clear'}
+      foundCount={foundCount}
     >
       <Select
         {...select}

@@ -29,7 +29,12 @@ export function ReportListPanel({ view, hasSites }: { view: ReportsScreen; hasSi
             </Button>
           )}
         </div>
-        <ReportFilterBar filters={view.filters} siteNames={view.siteNames} officerNames={view.officerNames} />
+        <ReportFilterBar
+          filters={view.filters}
+          siteNames={view.siteNames}
+          officerNames={view.officerNames}
+          foundCount={view.list.status === 'loaded' ? foundCount : null}
+        />
       </header>
       <div className="min-h-0 flex-1 overflow-y-auto">
         {newest && <NewReportBanner report={newest} onView={view.viewNewest} onDismiss={view.dismissNewest} />}

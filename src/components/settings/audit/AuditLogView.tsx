@@ -121,6 +121,7 @@ export function AuditLogView({ organizationId }: { organizationId: string }) {
         activeCount={audit.activeCount}
         onClear={audit.clear}
         clearLabel="Clear all filters"
+        foundCount={total}
       >
         <Select
           aria-label="Action Type"

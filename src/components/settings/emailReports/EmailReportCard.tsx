@@ -62,9 +62,16 @@ export function EmailReportCard({ report, isSending, onEdit, onDelete, onSendNow
         <TypeIcon className="mt-0.5 size-5 shrink-0 text-primary" />
         <h3 className="min-w-0 flex-1 font-semibold wrap-anywhere">{name}</h3>
         <div className="-my-2 -mr-2 flex">
-          <IconButton icon={Send} label="Send Now" size="sm" isBusy={isSending} onClick={onSendNow} />
-          <IconButton icon={Pencil} label="Edit" size="sm" onClick={onEdit} />
-          <IconButton icon={Trash2} label="Delete" size="sm" onClick={onDelete} className="text-destructive" />
+          <IconButton icon={Send} label="Send Now" subject={name} size="sm" isBusy={isSending} onClick={onSendNow} />
+          <IconButton icon={Pencil} label="Edit" subject={name} size="sm" onClick={onEdit} />
+          <IconButton
+            icon={Trash2}
+            label="Delete"
+            subject={name}
+            size="sm"
+            onClick={onDelete}
+            className="text-destructive"
+          />
         </div>
       </div>
       <div className="-mt-4 pl-8 text-muted-foreground">
@@ -97,6 +104,7 @@ export function EmailReportCard({ report, isSending, onEdit, onDelete, onSendNow
       <Button
         variant="ghost"
         size="sm"
+        subject={name}
         icon={history ? ChevronUp : ChevronDown}
         isBusy={toggleHistory.isBusy}
         aria-expanded={history !== null}

@@ -51,7 +51,7 @@ export function EmailReportEditorModal({
       title={existingReport ? 'Edit Report' : 'New Report'}
       description="Configure report details and recipients"
       onClose={onClose}
-      hasEntries
+      isForm
       onEnter={editor.canSave ? editor.save : undefined}
       footer={
         <>

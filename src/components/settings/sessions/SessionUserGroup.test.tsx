@@ -14,7 +14,7 @@ it('ends a second session while the first one is still being ended', () => {
       <SessionUserGroup group={{ userId: 'u1', sessions }} isOwn={false} onEndSession={end} onEndAll={() => {}} />
     </ToastProvider>,
   )
-  const buttons = screen.getAllByRole('button', { name: 'Force Logout' })
+  const buttons = screen.getAllByRole('button', { name: /^Force Logout/ })
   for (const button of [...buttons, ...buttons]) fireEvent.click(button)
   expect(end.mock.calls).toEqual(sessions.map((session) => [session]))
 })

@@ -71,7 +71,16 @@ function SessionRow({ session, isOwn, onEnd }: SessionRowProps) {
           {ipAddress && ` · ${ipAddress}`}
         </span>
       </p>
-      {!isOwn && <IconButton icon={LogOut} label="Force Logout" size="sm" isBusy={end.isBusy} onClick={end.run} />}
+      {!isOwn && (
+        <IconButton
+          icon={LogOut}
+          label="Force Logout"
+          subject={`${browser} on ${os}`}
+          size="sm"
+          isBusy={end.isBusy}
+          onClick={end.run}
+        />
+      )}
     </li>
   )
 }

@@ -50,7 +50,7 @@ interface CheckpointRowProps {
 function CheckpointRow({ checkpoint, position, editor }: CheckpointRowProps) {
   const { type = CheckpointType.QR, name, location, gpsVerificationEnabled } = checkpoint
   const isSelected = editor.edited?.id === checkpoint.id
-  const action = { size: 'sm', className: 'relative z-1' } as const
+  const action = { size: 'sm', subject: name, className: 'relative z-1' } as const
   return (
     <li
       className={classNames(

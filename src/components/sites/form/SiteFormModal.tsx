@@ -54,7 +54,7 @@ export function SiteFormModal({ firstTab = 'GENERAL', clients, onSaveClient, ...
       }
       onClose={inputs.onClose}
       // What an existing site was given is saved already.
-      hasEntries={!form.isEditing}
+      isForm={!form.isEditing}
       footer={
         <>
           <SaveState state={form.saveState} className="mr-auto" />
@@ -86,7 +86,7 @@ export function SiteFormModal({ firstTab = 'GENERAL', clients, onSaveClient, ...
         </>
       }
     >
-      <div key={activeTab} ref={scrollToTop} className="flex flex-col gap-5 sm:min-h-120">
+      <div className="flex flex-col gap-5 sm:min-h-120">
         {isWizard && <SiteWizard step={step} basicsError={basicsError} onStep={setActiveTab} />}
         {!isWizard && isPhone && (
           <Select
@@ -101,13 +101,15 @@ export function SiteFormModal({ firstTab = 'GENERAL', clients, onSaveClient, ...
           />
         )}
         {!isPhone && <TabGroup options={tabs} value={activeTab} onChange={(id) => setActiveTab(id as SiteFormTab)} />}
-        {activeTab === 'GENERAL' && (
-          <SiteGeneralTab form={form} clients={clients} onAddClient={() => setIsAddingClient(true)} />
-        )}
-        {activeTab === 'PROTOCOLS' && <SiteProtocolsTab form={form} />}
-        {activeTab === 'CHECKPOINTS' && (
-          <CheckpointEditor checkpoints={form.draft.checkpoints} editor={checkpointEditor} />
-        )}
+        <div key={activeTab} ref={scrollToTop} className="flex flex-col gap-5">
+          {activeTab === 'GENERAL' && (
+            <SiteGeneralTab form={form} clients={clients} onAddClient={() => setIsAddingClient(true)} />
+          )}
+          {activeTab === 'PROTOCOLS' && <SiteProtocolsTab form={form} />}
+          {activeTab === 'CHECKPOINTS' && (
+            <CheckpointEditor checkpoints={form.draft.checkpoints} editor={checkpointEditor} />
+          )}
+        </div>
       </div>
       {isAddingClient && (
         <ClientFormModal
@@ -124,5 +126,5 @@ export function SiteFormModal({ firstTab = 'GENERAL', clients, onSaveClient, ...
 
 /** Each tab begins at its beginning, wherever the last one was left. */
 function scrollToTop(content: HTMLElement | null): void {
-  content?.parentElement?.scrollTo?.({ top: 0 })
+  content?.parentElement?.parentElement?.scrollTo?.({ top: 0 })
 }

@@ -1,0 +1,18 @@
+import { Button } from './Button'
+
+/** In place of a form's buttons, once Escape would throw away what was typed. */
+export function DiscardQuestion({ onKeep, onDiscard }: { onKeep: () => void; onDiscard: () => void }) {
+  return (
+    <>
+      <p role="alert" className="flex-1 self-center text-sm font-medium">
+        Discard what you entered?
+      </p>
+      <Button variant="ghost" autoFocus onClick={onKeep}>
+        Keep Editing
+      </Button>
+      <Button variant="destructive" onClick={onDiscard}>
+        Discard
+      </Button>
+    </>
+  )
+}
