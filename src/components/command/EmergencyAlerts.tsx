@@ -7,6 +7,7 @@ import { AnimatePresence } from '../ui/AnimatePresence'
 import { AlertPopUp } from './AlertPopUp'
 import { EmergencyAlertOverlay } from './EmergencyAlertOverlay'
 import { useAdminAlerts } from './useAdminAlerts'
+import { useAlarmFocus } from './useAlarmFocus'
 
 interface EmergencyAlertsProps {
   organizationId?: string
@@ -16,6 +17,7 @@ interface EmergencyAlertsProps {
 /** The answer to alerts, over every screen of the dashboard: SOS cards, siren and pop-up. */
 export function EmergencyAlerts({ organizationId, switchTab }: EmergencyAlertsProps) {
   const { emergencies, popUp, acknowledge, closePopUp } = useAdminAlerts(organizationId)
+  const { layer, leave } = useAlarmFocus(emergencies.map(({ id }) => id).join())
   const navigate = useNavigate()
 
   function openSubject(alert: AdminAlert) {
@@ -35,12 +37,16 @@ export function EmergencyAlerts({ organizationId, switchTab }: EmergencyAlertsPr
         />
       )}
       <div
+        ref={layer}
         data-alarm={emergencies.length > 0 || popUp ? '' : undefined}
         className="pointer-events-none fixed top-[max(1.25rem,var(--spacing-safe-top))] right-[max(1.25rem,var(--spacing-safe-right))] z-alarm flex max-h-[calc(100dvh-2.5rem)] w-96 max-w-[calc(100vw-2.5rem)] flex-col gap-3 min-[112rem]:[zoom:1.4]"
       >
         <EmergencyAlertOverlay
           activeAlerts={emergencies}
-          onAcknowledge={acknowledge}
+          onAcknowledge={(alertId) => {
+            leave()
+            acknowledge(alertId)
+          }}
           onViewOnMap={() => switchTab('live')}
           onOpen={openSubject}
         />

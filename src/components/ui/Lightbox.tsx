@@ -5,6 +5,7 @@ import { capitalize } from '../../utils/capitalize'
 import { IconButton } from './Button'
 import { MotionDiv } from './MotionDiv'
 import { FADE_MOTION } from './motionPresets'
+import { useReturnedFocus } from './useReturnedFocus'
 
 interface LightboxProps {
   /** Names the layer and its buttons for people who do not see it, such as "report media". */
@@ -27,6 +28,7 @@ export function Lightbox({ subject, onClose, onPrevious, onNext, children, capti
     previous: 'Previous media item',
     next: 'Next media item',
   }
+  const giveFocusBack = useReturnedFocus()
   const hearArrows = useEffectEvent(({ key }: KeyboardEvent) => {
     if (key === 'ArrowLeft') onPrevious?.()
     if (key === 'ArrowRight') onNext?.()
@@ -41,7 +43,7 @@ export function Lightbox({ subject, onClose, onPrevious, onNext, children, capti
       <Primitive.Portal forceMount>
         {/* The overlay keeps the page behind from scrolling. */}
         <Primitive.Overlay forceMount className="fixed inset-0 z-lightbox" />
-        <Primitive.Content forceMount asChild aria-describedby={undefined}>
+        <Primitive.Content forceMount asChild aria-describedby={undefined} onCloseAutoFocus={giveFocusBack}>
           <MotionDiv
             {...FADE_MOTION}
             onClick={(event) => event.target === event.currentTarget && onClose()}

@@ -9,6 +9,7 @@ import { readPath, returnFocus } from './focusPath'
 import { MotionDiv } from './MotionDiv'
 import { MODAL_STYLES } from './modalStyles'
 import { FADE_MOTION, type MotionPreset } from './motionPresets'
+import { useReturnedFocus } from './useReturnedFocus'
 
 export interface ModalProps {
   /** Left out where the dialog is drawn only while it is open; with it, the dialog also has its way out. */
@@ -81,8 +82,7 @@ export function Modal({ isOpen = true, ...content }: ModalProps & { surface: Mod
 function ModalContent(props: ModalContentProps) {
   const { surface, title, description, children, footer, isLocked = false, className, onClose } = props
   const { closeLabel = 'Close' } = props
-  // Read before any field in here takes the focus.
-  const [openerPath] = useState(() => readPath(document.activeElement))
+  const giveFocusBack = useReturnedFocus()
   const lastFocusPath = useRef<Element[]>([])
   const isTouched = useRef(false)
   /** The field from which Escape was pressed, while the question stands. */
@@ -111,10 +111,7 @@ function ModalContent(props: ModalContentProps) {
         asChild
         {...(!description && { 'aria-describedby': undefined })}
         onOpenAutoFocus={focusDialogItself}
-        onCloseAutoFocus={(event) => {
-          event.preventDefault()
-          returnFocus(openerPath)
-        }}
+        onCloseAutoFocus={giveFocusBack}
         onEscapeKeyDown={hearEscape}
         onInteractOutside={(event) =>
           (isLocked || props.hasEntries || props.isForm || isInAlert(event.target)) && event.preventDefault()

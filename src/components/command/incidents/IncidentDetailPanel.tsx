@@ -84,7 +84,7 @@ function ReviewBox({ incident, onReview, reviewLoading }: IncidentDetailPanelPro
   return (
     <div className="flex flex-wrap items-center gap-x-3 gap-y-2 rounded-xl border bg-card px-4 py-3">
       <Mark aria-hidden className={`size-5 ${reviewed ? 'text-success' : 'text-warning'}`} />
-      <div className="min-w-0 flex-1">
+      <div role="status" className="min-w-0 flex-1">
         <p className="font-semibold">{reviewed ? 'Reviewed' : 'Pending Review'}</p>
         {reviewed && reviewedByName && (
           <p className="text-muted-foreground">

@@ -1,0 +1,45 @@
+import { useEffect, useEffectEvent, useRef } from 'react'
+
+/**
+ * The way to a call for help by keyboard, out of an open dialog too: the first Escape leads to its card, and another
+ * one or the answer back to the work.
+ */
+export function useAlarmFocus(alertIds: string) {
+  const layer = useRef<HTMLDivElement>(null)
+  const reachedIds = useRef('')
+  const cameFrom = useRef<Element | null>(null)
+
+  const isInside = (node: EventTarget | null) => node instanceof Node && Boolean(layer.current?.contains(node))
+
+  function leave() {
+    if (isInside(document.activeElement) && cameFrom.current instanceof HTMLElement) cameFrom.current.focus()
+  }
+
+  const hearEscape = useEffectEvent((event: KeyboardEvent) => {
+    const isLeaving = isInside(document.activeElement)
+    if (event.key !== 'Escape' || (!isLeaving && reachedIds.current === alertIds)) return
+    // Whatever lies beneath stays open.
+    event.stopImmediatePropagation()
+    if (isLeaving) return leave()
+    reachedIds.current = alertIds
+    cameFrom.current = document.activeElement
+    layer.current?.querySelector('button')?.focus()
+  })
+
+  /** An open dialog would take the focus back. */
+  const hideFromDialogs = useEffectEvent((event: FocusEvent) => {
+    if (isInside(event.type === 'focusin' ? event.target : event.relatedTarget)) event.stopPropagation()
+  })
+
+  useEffect(() => {
+    if (!alertIds) return
+    const listeners = new AbortController()
+    const options = { capture: true, signal: listeners.signal }
+    window.addEventListener('keydown', hearEscape, options)
+    window.addEventListener('focusin', hideFromDialogs, options)
+    window.addEventListener('focusout', hideFromDialogs, options)
+    return () => listeners.abort()
+  }, [alertIds])
+
+  return { layer, leave }
+}
