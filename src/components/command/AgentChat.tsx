@@ -67,17 +67,20 @@ function Conversation({ userId, userName = 'User', userAvatar }: AgentChatProps)
           ) : (
             messages.length === 0 && <Welcome userName={userName} onAsk={ask} />
           )}
-          {messages.map((message, index) => (
-            <AgentMessageBubble
-              // biome-ignore lint/suspicious/noArrayIndexKey: messages are only ever added at the end.
-              key={index}
-              message={message}
-              isFirst={messages[index - 1]?.role !== message.role}
-              isLast={messages[index + 1]?.role !== message.role}
-              userName={userName}
-              userAvatar={userAvatar}
-            />
-          ))}
+          {/* Its key begins it anew once the conversation is loaded: only what is added from then on is read out. */}
+          <div key={String(isLoading)} role="log" className="flex flex-col gap-4 empty:hidden">
+            {messages.map((message, index) => (
+              <AgentMessageBubble
+                // biome-ignore lint/suspicious/noArrayIndexKey: messages are only ever added at the end.
+                key={index}
+                message={message}
+                isFirst={messages[index - 1]?.role !== message.role}
+                isLast={messages[index + 1]?.role !== message.role}
+                userName={userName}
+                userAvatar={userAvatar}
+              />
+            ))}
+          </div>
           {isPending && <Thinking />}
           <div ref={end} />
         </div>

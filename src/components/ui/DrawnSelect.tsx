@@ -50,12 +50,16 @@ export function DrawnSelect<Value extends string>({
     if (isOpen) activeRow.current?.scrollIntoView?.({ block: 'nearest' })
   }, [isOpen, activeIndex])
 
+  const isOff = triggerAttributes.disabled
   const rowId = (index: number) => `${listId}-${index}`
   const slide = direction === 'top' ? 8 : -8
   return (
     <div ref={root}>
       <button
         {...triggerAttributes}
+        // Not `disabled`: most are so only while their change is saved, and would lose the keyboard's focus.
+        disabled={undefined}
+        aria-disabled={isOff}
         ref={trigger}
         type="button"
         role="combobox"
@@ -63,8 +67,8 @@ export function DrawnSelect<Value extends string>({
         aria-expanded={isOpen}
         aria-controls={isOpen ? listId : undefined}
         aria-activedescendant={isOpen && activeIndex >= 0 ? rowId(activeIndex) : undefined}
-        onClick={toggle}
-        onKeyDown={handleKey}
+        onClick={() => !isOff && toggle()}
+        onKeyDown={(event) => !isOff && handleKey(event)}
         className={classNames(triggerLook, 'flex items-center gap-2 text-left')}
       >
         <span

@@ -17,7 +17,7 @@ interface NoticeProps {
   children?: ReactNode
   /** A button at the end. */
   action?: ReactNode
-  /** Whether screen readers say it at once; failures always are. */
+  /** Whether screen readers say it at once, as they do with how something has ended. */
   isUrgent?: boolean
   className?: string
 }
@@ -29,7 +29,7 @@ export function Notice({
   title,
   children,
   action,
-  isUrgent = tone === 'destructive',
+  isUrgent = tone === 'destructive' || tone === 'success',
   className,
 }: NoticeProps) {
   const look = TONES[tone]

@@ -26,12 +26,13 @@ export function Toggle({ checked, onChange, label, ariaLabel, disabled = false, 
       id={id}
       aria-checked={checked}
       aria-label={ariaLabel ?? label}
-      disabled={disabled}
-      onClick={() => onChange(!checked)}
+      // Not `disabled`: most are so only while their change is saved, and would lose the keyboard's focus.
+      aria-disabled={disabled}
+      onClick={() => !disabled && onChange(!checked)}
       className={classNames(
         // The invisible frame makes the small track a target for a finger.
         'relative inline-flex shrink-0 touch-manipulation items-center rounded-full p-0.5 transition-colors duration-300 after:absolute after:-inset-2',
-        'disabled:cursor-not-allowed disabled:opacity-50',
+        'aria-disabled:cursor-not-allowed aria-disabled:opacity-50',
         track,
         checked ? 'bg-primary-strong' : 'bg-muted-foreground/70 dark:bg-muted-foreground/50',
       )}

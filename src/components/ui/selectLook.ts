@@ -22,7 +22,7 @@ export interface SelectLook {
 export function selectLook({ size = 'md', variant = 'default' }: SelectLook): string {
   return classNames(
     'w-full rounded-xl border font-medium transition-colors outline-none focus:border-primary focus:ring-3 focus:ring-primary/25',
-    'aria-invalid:border-destructive disabled:cursor-not-allowed disabled:opacity-50',
+    'aria-invalid:border-destructive disabled:cursor-not-allowed disabled:opacity-50 aria-disabled:cursor-not-allowed aria-disabled:opacity-50',
     SIZES[size],
     VARIANTS[variant],
   )

@@ -1,5 +1,5 @@
 import { ArrowLeft, Lock, Mail, Send, X } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import {
   FEEDBACK_PRIORITY_LABELS,
   FEEDBACK_STATUS_LABELS,
@@ -31,6 +31,7 @@ interface TicketDetailPanelProps {
 /** One ticket with its conversation. */
 export function TicketDetailPanel({ ticket, inbox, onSelectOrg }: TicketDetailPanelProps) {
   const title = useOpenedTitle()
+  const reply = useRef<HTMLTextAreaElement>(null)
   const actions = useTicketActions(ticket, inbox)
   const [isClosing, setIsClosing] = useState(false)
   const { status, userName, userEmail } = ticket
@@ -121,6 +122,7 @@ export function TicketDetailPanel({ ticket, inbox, onSelectOrg }: TicketDetailPa
           </Notice>
         )}
         <Textarea
+          ref={reply}
           rows={3}
           aria-label="Response"
           placeholder="Type your response..."
@@ -132,7 +134,11 @@ export function TicketDetailPanel({ ticket, inbox, onSelectOrg }: TicketDetailPa
           icon={Send}
           isBusy={actions.isSending}
           disabled={!actions.reply.trim() && !actions.isSending}
-          onClick={actions.send}
+          onClick={() => {
+            actions.send()
+            // The button is off once the text has gone.
+            reply.current?.focus()
+          }}
           className="self-end"
         >
           {actions.isSending ? 'Sending...' : 'Send'}

@@ -118,7 +118,7 @@ export function InviteDialog({ draft, onChange, onSent, onClose }: InviteDialogP
             autoComplete="name"
             placeholder="Jordan Blake"
             value={draft.name}
-            disabled={isSending}
+            readOnly={isSending}
             onChange={({ target }) => onChange({ ...draft, name: target.value })}
           />
         </Field>
@@ -128,7 +128,7 @@ export function InviteDialog({ draft, onChange, onSent, onClose }: InviteDialogP
             autoComplete="email"
             placeholder="jordan@example.com"
             value={draft.email}
-            disabled={isSending}
+            readOnly={isSending}
             onChange={({ target }) => onChange({ ...draft, email: target.value })}
           />
         </Field>

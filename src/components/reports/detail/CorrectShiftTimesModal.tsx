@@ -80,10 +80,10 @@ export function CorrectShiftTimesModal({ isOpen, onClose, report, onSave }: Corr
         )}
         <div className="grid gap-4 sm:grid-cols-2">
           <Field label="Shift Start Time">
-            <Input type="datetime-local" value={start.text} onChange={start.change} disabled={isSaving} />
+            <Input type="datetime-local" value={start.text} onChange={start.change} readOnly={isSaving} />
           </Field>
           <Field label="Shift End Time">
-            <Input type="datetime-local" value={end.text} onChange={end.change} disabled={isSaving} />
+            <Input type="datetime-local" value={end.text} onChange={end.change} readOnly={isSaving} />
           </Field>
         </div>
         {timeZone && <p className="-mt-2 text-sm text-muted-foreground">Times in {timeZone.replaceAll('_', ' ')}</p>}
@@ -103,7 +103,7 @@ export function CorrectShiftTimesModal({ isOpen, onClose, report, onSave }: Corr
             placeholder="e.g., Officer forgot to clock out at end of shift"
             value={reason}
             onChange={(event) => setReason(event.target.value)}
-            disabled={isSaving}
+            readOnly={isSaving}
           />
         </Field>
         {problem && start.text && end.text && (
