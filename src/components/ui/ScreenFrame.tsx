@@ -36,7 +36,11 @@ export function ScreenFrame({ title, description, onBack, actions, toolbar, chil
           <div
             className={classNames('min-w-0 flex-1 enlarged:min-w-3/4', isNamed && 'in-data-shell-title:max-xl:sr-only')}
           >
-            <h1 ref={heading} tabIndex={-1} className="line-clamp-2 text-xl wrap-anywhere font-bold tracking-tight">
+            <h1
+              ref={heading}
+              tabIndex={-1}
+              className="line-clamp-2 w-fit text-xl wrap-anywhere font-bold tracking-tight"
+            >
               {title}
             </h1>
             {description && (

@@ -99,7 +99,8 @@ export function TicketDetailPanel({ ticket, inbox, onSelectOrg }: TicketDetailPa
           </Button>
         )}
       </div>
-      <ol className="flex max-h-120 flex-col gap-3 overflow-y-auto p-4">
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a text without any control must scroll by keyboard too. */}
+      <ol tabIndex={0} className="flex max-h-120 flex-col gap-3 overflow-y-auto p-4 -outline-offset-2">
         <TicketMessage name={userName} email={userEmail} time={ticket.createdAt} text={ticket.message} />
         {ticket.responses.map(({ id, responderName, responderEmail, createdAt, message, isInternal }) => (
           <TicketMessage

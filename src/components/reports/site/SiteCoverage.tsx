@@ -1,5 +1,5 @@
 import { Users } from 'lucide-react'
-import { useContext } from 'react'
+import { type ReactNode, useContext } from 'react'
 import type { SiteReportSummary } from '../../../types/siteReport'
 import { formatReportDay } from '../../../utils/reports/reportDateTime'
 import { Notice } from '../../ui/Notice'
@@ -23,19 +23,19 @@ export function SiteCoverage({ coverage, hasGapWarnings }: SiteCoverageProps) {
       {hasOverlaps && (
         <Notice icon={Users} title={`Overlapping Shifts (${overlappingShifts.length})`}>
           <p>Multiple officers were on duty at the same time</p>
-          <ul className="mt-1 max-h-60 space-y-1 overflow-y-auto text-muted-foreground">
+          <Lines>
             {overlappingShifts.map(({ reportId1, reportId2, guardName1, guardName2, overlapMinutes }) => (
               <li key={`${reportId1} ${reportId2}`}>
                 {guardName1} and {guardName2} overlapped for {overlapMinutes} minutes
               </li>
             ))}
-          </ul>
+          </Lines>
         </Notice>
       )}
       {areGapsShown && (
         <Notice tone="warning" title={`Coverage Gaps (${coverageGaps.length})`}>
           <p>Total uncovered time: {totalGapMinutes} minutes</p>
-          <ul className="mt-1 max-h-60 space-y-1 overflow-y-auto text-muted-foreground">
+          <Lines>
             {coverageGaps.map(({ precedingReportId, followingReportId, gapMinutes, gapStart, gapEnd, ...names }) => (
               <li key={`${precedingReportId} ${followingReportId}`} className="flex flex-wrap gap-x-3">
                 <span className="w-13 font-mono">{formatReportDay(gapStart, timeZone)}</span>
@@ -48,9 +48,18 @@ export function SiteCoverage({ coverage, hasGapWarnings }: SiteCoverageProps) {
                 </span>
               </li>
             ))}
-          </ul>
+          </Lines>
         </Notice>
       )}
     </section>
+  )
+}
+
+function Lines({ children }: { children: ReactNode }) {
+  return (
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: a text without any control must scroll by keyboard too.
+    <ul tabIndex={0} className="mt-1 max-h-60 space-y-1 overflow-y-auto text-muted-foreground">
+      {children}
+    </ul>
   )
 }

@@ -110,7 +110,8 @@ export function SiteDayCard({ day, reports, hasGapWarnings, mediaByEvent, ...pro
                   ),
               )}
             </h4>
-            <ul className="max-h-100 space-y-2 overflow-y-auto rounded-xl border p-2">
+            {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a text without any control must scroll by keyboard too. */}
+            <ul tabIndex={0} className="max-h-100 space-y-2 overflow-y-auto rounded-xl border p-2">
               {fieldEvents.map((event) => (
                 <SiteEventCard
                   key={event.id}
