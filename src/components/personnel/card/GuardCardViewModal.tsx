@@ -80,6 +80,7 @@ function CardSheet({
           </Badge>
         </span>
       }
+      isForm={mayReview && status === 'PENDING_REVIEW'}
       onClose={onClose}
       footer={<Button onClick={onClose}>Done</Button>}
     >
