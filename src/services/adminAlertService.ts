@@ -145,8 +145,7 @@ export async function sendAdminAlertPush(
 
 /** The alerts that were raised on this device, newest first. */
 export function readStoredAlerts(): AdminAlert[] {
-  const alerts = readStoredJson<AdminAlert[]>(STORAGE_KEYS.ADMIN_ALERTS, [])
-  return Array.isArray(alerts) ? alerts : []
+  return readStoredJson<AdminAlert[]>(STORAGE_KEYS.ADMIN_ALERTS, [])
 }
 
 /** Changes the device's list as it is now, since other pages write to it too. */

@@ -19,10 +19,10 @@ interface StoredLevels {
 const storageKey = (userId: string) => `tq_checkpoint_alerts:${userId}`
 
 export function readAlertLevels(userId: string, shiftStartTime: number): AlertLevels {
-  const stored = readStoredJson<StoredLevels | null>(storageKey(userId), null)
-  if (!stored) return new Map()
+  const stored = readStoredJson<Partial<StoredLevels>>(storageKey(userId), {})
+  if (stored.shiftStartTime === undefined) return new Map()
   if (Math.abs(stored.shiftStartTime - shiftStartTime) <= START_TOLERANCE_MS) {
-    return new Map(Object.entries(stored.alerts))
+    return new Map(Object.entries(stored.alerts ?? {}))
   }
   logger.info('Ignoring stale checkpoint alert state from different shift')
   localStorage.removeItem(storageKey(userId))

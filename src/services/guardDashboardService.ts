@@ -110,7 +110,7 @@ export interface GuardDashboardMemory {
 const memoryKey = (userId: string) => `tq_guard_dashboard:${userId}`
 
 export function recallGuardDashboard(userId: string): GuardDashboardMemory {
-  return readStoredJson<GuardDashboardMemory | null>(memoryKey(userId), null) ?? {}
+  return readStoredJson<GuardDashboardMemory>(memoryKey(userId), {})
 }
 
 export function rememberGuardDashboard(userId: string, changes: GuardDashboardMemory): void {

@@ -121,8 +121,7 @@ function vibrate(pattern: number[]): void {
 }
 
 function readAudioPrefs(): AudioPrefs {
-  const stored = readStoredJson<Partial<Record<keyof AudioPrefs, unknown>> | null>(AUDIO_PREFS_KEY, null)
-  const { volume, muted } = stored ?? {}
+  const { volume, muted } = readStoredJson<Partial<Record<keyof AudioPrefs, unknown>>>(AUDIO_PREFS_KEY, {})
   return {
     volume: typeof volume === 'number' ? Math.min(1, Math.max(0, volume)) : 0.7,
     muted: typeof muted === 'boolean' ? muted : false,

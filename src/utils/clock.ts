@@ -12,7 +12,7 @@ interface ClockState {
   latest: number
 }
 
-let state = readStoredJson<ClockState>(STORAGE_KEY, { errorMs: 0, latest: 0 })
+let state = readState()
 let storedAt = state.latest
 
 /**
@@ -50,6 +50,11 @@ export function noteBackendTime(answer: Response, askedAt: number): void {
   if (Math.abs(errorMs - state.errorMs) <= TOLERANCE_MS) return
   state = { errorMs: Math.abs(errorMs) > TOLERANCE_MS ? errorMs : 0, latest: now }
   storeState()
+}
+
+function readState(): ClockState {
+  const { errorMs = 0, latest = 0 } = readStoredJson<Partial<ClockState>>(STORAGE_KEY, {})
+  return [errorMs, latest].every(Number.isSafeInteger) ? { errorMs, latest } : { errorMs: 0, latest: 0 }
 }
 
 function storeState(): void {

@@ -44,6 +44,6 @@ export function useGuardCore(user: User, site: Site, shiftStartTime: number, shi
 
 /** The path as it was before a reload, without that of an earlier shift. */
 function readPath(userId: string, shiftStartTime: number): GeoPoint[] {
-  const path = readStoredJson<unknown>(pathStorageKey(userId), [])
-  return Array.isArray(path) ? path.filter(({ timestamp }: GeoPoint) => timestamp >= shiftStartTime) : []
+  const path = readStoredJson<GeoPoint[]>(pathStorageKey(userId), [])
+  return path.filter(({ timestamp }) => timestamp >= shiftStartTime)
 }

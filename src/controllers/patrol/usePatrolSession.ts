@@ -88,8 +88,8 @@ async function summarize(entries: LogEntry[], userId: string, shiftStart: number
 
 /** A walk that an earlier shift left behind is over. */
 function readWalk(userId: string, shiftStart: number): PatrolWalk | null {
-  const walk = readStoredJson<PatrolWalk | null>(walkStorageKey(userId), null)
-  return walk && walk.startTime >= shiftStart ? walk : null
+  const walk = readStoredJson<Partial<PatrolWalk>>(walkStorageKey(userId), {})
+  return Number(walk.startTime) >= shiftStart ? (walk as PatrolWalk) : null
 }
 
 function storeWalk(userId: string, walk: PatrolWalk | null): void {

@@ -1,4 +1,4 @@
-import { AuthClient, type GoTrueClientOptions } from '@supabase/auth-js'
+import { AuthClient, type GoTrueClientOptions, isAuthRefreshDiscardedError } from '@supabase/auth-js'
 import { FunctionsClient } from '@supabase/functions-js'
 import { PostgrestClient } from '@supabase/postgrest-js'
 import { fetchFromBackend } from './backendFetch'
@@ -10,7 +10,7 @@ export type BackendClient = ReturnType<typeof createBackendClient>
  * two: with the library's own `createClient`, the sign-in page would wait for them as well.
  */
 export function createBackendClient(url: string, anonKey: string, options: GoTrueClientOptions) {
-  const auth = new AuthClient({
+  const auth = new SharedSession({
     url: `${url}/auth/v1`,
     headers: { apikey: anonKey, Authorization: `Bearer ${anonKey}` },
     // Devices find the session of earlier releases under this name.
@@ -19,24 +19,28 @@ export function createBackendClient(url: string, anonKey: string, options: GoTru
     ...options,
   })
 
-  /** Signed out, requests carry the anonymous key instead. */
-  async function readToken(): Promise<string> {
-    const { data } = await auth.getSession()
-    return data.session?.access_token ?? anonKey
-  }
-
   async function fetchSignedIn(target: string | URL | Request, options?: RequestInit): Promise<Response> {
-    const token = await readToken()
+    const { data } = await auth.getSession()
     const headers = new Headers(options?.headers)
     headers.set('apikey', anonKey)
-    if (!headers.has('Authorization')) headers.set('Authorization', `Bearer ${token}`)
+    if (!headers.has('Authorization')) headers.set('Authorization', `Bearer ${data.session?.access_token ?? anonKey}`)
     return fetchFromBackend(target, { ...options, headers })
   }
 
   return Object.assign(new PostgrestClient(`${url}/rest/v1`, { fetch: fetchSignedIn }), {
     auth,
     functions: new FunctionsClient(`${url}/functions/v1`, { customFetch: fetchSignedIn }),
-    readToken,
     fetchSignedIn,
   })
+}
+
+/**
+ * Several tabs share the session, and after a sleep they all renew it at once. The one whose renewal comes too late finds
+ * the other's: without asking again, it would go on as if nobody were signed in.
+ */
+class SharedSession extends AuthClient {
+  override async getSession() {
+    const answer = await super.getSession()
+    return isAuthRefreshDiscardedError(answer.error) ? super.getSession() : answer
+  }
 }

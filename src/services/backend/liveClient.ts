@@ -11,10 +11,15 @@ const SLEEP_GAP_MS = { visible: 15_000, hidden: 90_000 }
  */
 export const liveClient = backendClient && createLiveClient(backendClient)
 
-function createLiveClient({ auth, readToken }: BackendClient): RealtimeClient {
+function createLiveClient({ auth }: BackendClient): RealtimeClient {
   const client = new RealtimeClient(`${BACKEND_URL.replace('http', 'ws')}/realtime/v1`, {
     params: { apikey: BACKEND_ANON_KEY },
-    accessToken: readToken,
+    async accessToken() {
+      const { data, error } = await auth.getSession()
+      // It then keeps the last one, and joins again until that is renewed. As nobody it would join, and hear nothing.
+      if (error) throw error
+      return data.session?.access_token ?? BACKEND_ANON_KEY
+    },
   })
   auth.onAuthStateChange(() => void client.setAuth())
   renewAfterBreaks(client)

@@ -1,0 +1,34 @@
+import { AuthRetryableFetchError } from '@supabase/auth-js'
+import { expect, it, vi } from 'vitest'
+import { backend, signIn } from '../../testing/backend'
+import { requireBackendClient } from '../backendClient'
+import { createBackendClient } from './createBackendClient'
+import { liveClient } from './liveClient'
+
+const openTab = () => createBackendClient(backend.url, backend.anonKey, { autoRefreshToken: false })
+
+/** As after a sleep. */
+function endToken(): void {
+  const key = Object.keys(localStorage).find((name) => name.endsWith('-auth-token')) ?? ''
+  const session = JSON.parse(localStorage.getItem(key) ?? '')
+  localStorage.setItem(key, JSON.stringify({ ...session, expires_at: Math.floor(Date.now() / 1000) - 60 }))
+}
+
+it('knows its person in every tab, although all of them renew the session at once', async () => {
+  await signIn('admin')
+  const tabs = [openTab(), openTab(), openTab()]
+  endToken()
+  const answers = await Promise.all(tabs.map((tab) => tab.from('sites').select('id')))
+  for (const { data } of answers) expect(data).not.toEqual([])
+})
+
+it('keeps the token of the live lists while the session cannot be renewed', async () => {
+  await signIn('admin')
+  await liveClient?.setAuth()
+  const token = liveClient?.accessTokenValue
+  expect(token).not.toBe(backend.anonKey)
+  const error = new AuthRetryableFetchError('No connection', 0)
+  vi.spyOn(requireBackendClient().auth, 'getSession').mockResolvedValueOnce({ data: { session: null }, error })
+  await liveClient?.setAuth()
+  expect(liveClient?.accessTokenValue).toBe(token)
+})
