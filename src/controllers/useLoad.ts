@@ -4,7 +4,7 @@ type Answer<T> =
   | { status: 'loading'; data?: undefined; error?: undefined }
   | { status: 'failed'; data?: undefined; error: unknown }
   /** An `error` here is that of a later reload: the older data stay on screen. */
-  | { status: 'loaded'; data: T; error?: unknown }
+  | { status: 'loaded'; data: T; error?: unknown; isOld?: boolean }
 
 export type Load<T> = Answer<T> & {
   isReloading: boolean
@@ -20,14 +20,16 @@ export type Load<T> = Answer<T> & {
  *   const sites = useLoad(() => fetchSites(organizationId), [organizationId])
  *   if (sites.status === 'loading') return <LoadingState />
  *   if (sites.status === 'failed') return <FailedState error={sites.error} onRetry={sites.reload} />
+ *
+ * `old` data are shown until the first answer, be it a failure.
  */
-export function useLoad<T>(load: () => Promise<T>, inputs: DependencyList): Load<T> {
+export function useLoad<T>(load: () => Promise<T>, inputs: DependencyList, old?: T): Load<T> {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the caller names the inputs, and its lint checks them.
   const ask = useCallback(load, inputs)
   const [state, setState] = useState<{ ask: typeof ask; answer: Answer<T>; isReloading: boolean }>({
     ask,
-    answer: LOADING,
-    isReloading: false,
+    answer: old === undefined ? LOADING : { status: 'loaded', data: old, isOld: true },
+    isReloading: old !== undefined,
   })
   const newestRequest = useRef(0)
   const isAsking = useRef(false)
@@ -46,13 +48,17 @@ export function useLoad<T>(load: () => Promise<T>, inputs: DependencyList): Load
         return { ask, answer: LOADING, isReloading: false }
       }
       // The first request changes nothing: the screen need not be drawn again for it.
-      return previous.answer.status === 'loaded' ? { ...previous, isReloading: true } : previous
+      return previous.answer.status === 'loaded' && !previous.isReloading
+        ? { ...previous, isReloading: true }
+        : previous
     })
     try {
       const data = await ask()
       finish(() => ({ status: 'loaded', data }))
     } catch (error) {
-      finish((previous) => (previous.status === 'loaded' ? { ...previous, error } : { status: 'failed', error }))
+      finish((previous) =>
+        previous.status === 'loaded' && !previous.isOld ? { ...previous, error } : { status: 'failed', error },
+      )
     }
   }, [ask])
 

@@ -22,8 +22,10 @@ export function LocationPreview({ position, pinColor, alt, waitingText, isWaitin
   const { theme } = useTheme()
   const [loadedUrl, setLoadedUrl] = useState('')
   const [hasFailed, setHasFailed] = useState(false)
+  // Settled at the start: the form below must not jump under the finger when position or picture come, or do not.
+  const [hasRoomForMap] = useState(() => MAP_ACCESS_TOKEN !== '' && navigator.onLine)
   const styleId = theme === 'dark' ? 'dark-v11' : 'light-v11'
-  const picture = position && MAP_ACCESS_TOKEN && staticMapUrl(position.lat, position.lng, { styleId, pinColor })
+  const picture = position && hasRoomForMap && staticMapUrl(position.lat, position.lng, { styleId, pinColor })
   const url = picture && !hasFailed && `${picture}&attribution=false&logo=false`
   const text = position ? 'Map unavailable' : waitingText
 
@@ -31,8 +33,7 @@ export function LocationPreview({ position, pinColor, alt, waitingText, isWaitin
     <div
       className={classNames(
         'relative grid place-items-center overflow-hidden rounded-xl border bg-muted',
-        // A picture that never comes takes no room from the form.
-        url || !position ? 'aspect-video' : 'h-28 pt-6',
+        hasRoomForMap ? 'aspect-video' : 'h-28 pt-6',
       )}
     >
       {url ? (

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { useGuardPresence } from '../../controllers/useGuardPresence'
-import { useLoad } from '../../controllers/useLoad'
+import { useKeptLoad } from '../../controllers/useKeptLoad'
 import { usePageVisibility } from '../../controllers/usePageVisibility'
 import { useStableCallback } from '../../controllers/useStableCallback'
 import { useAuth } from '../../providers/AuthProvider'
@@ -24,9 +24,10 @@ export function usePersonnelSync(reloadMore: () => Promise<unknown>) {
   const [lastSynced, setLastSynced] = useState<number | null>(null)
   const { onlineGuards } = useGuardPresence()
   // Phones tell nothing while they sleep; the backend knows all the same who is on duty.
-  const active = useLoad(
+  const active = useKeptLoad(
     async () => (organizationId && dbConnected ? fetchActiveGuards(organizationId) : []),
     [organizationId, dbConnected],
+    'officers on duty',
   )
 
   const refreshPersonnel = useStableCallback(async () => {

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { LIST_PAGE_SIZE } from '../../config/constants'
+import { useKeptLoad } from '../../controllers/useKeptLoad'
 import { useLoad } from '../../controllers/useLoad'
 import { usePage } from '../../controllers/usePage'
 import { fetchReportAuthors, fetchShiftReports } from '../../services/reportService'
@@ -25,9 +26,10 @@ export function useReportsView({ sites, user, initialSelectedId }: ReportsViewPr
   const { organizationId } = user
   const filters = useReportFilters()
   const { from, to, query, fields } = filters
-  const list = useLoad(
+  const list = useKeptLoad(
     () => fetchShiftReports(organizationId, MAX_REPORTS, from || undefined, to || undefined, query),
     [organizationId, from, to, query],
+    'reports',
   )
   const authors = useLoad(async () => (organizationId ? fetchReportAuthors(organizationId) : []), [organizationId])
   const [page, setPage] = usePage(JSON.stringify(fields))

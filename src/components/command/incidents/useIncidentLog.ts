@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { useAction } from '../../../controllers/useAction'
+import { useKeptLoad } from '../../../controllers/useKeptLoad'
 import { useLoad } from '../../../controllers/useLoad'
 import { usePageVisibility } from '../../../controllers/usePageVisibility'
 import { useData } from '../../../providers/DataProvider'
@@ -42,14 +43,18 @@ export function useIncidentLog(user: User, sites: Site[], linkedId: string | und
   /** A reload must not take pages away that somebody is reading. */
   const shown = useRef({ inputs, count: 0 })
 
-  const log = useLoad(async (): Promise<IncidentList> => {
-    // The client would try for a while.
-    if (!navigator.onLine) throw new NetworkError()
-    const isReload = shown.current.inputs === inputs
-    const count = Math.max(INCIDENT_PAGE_SIZE, isReload ? shown.current.count : 0)
-    const page = await fetchIncidents(organizationId, toIncidentFilters(choices, searchQuery), 0, count)
-    return { incidents: mergeIncidentLists([], page.incidents), foundCount: page.totalCount, syncedAt: Date.now() }
-  }, [inputs, organizationId, choices, searchQuery])
+  const log = useKeptLoad(
+    async (): Promise<IncidentList> => {
+      // The client would try for a while.
+      if (!navigator.onLine) throw new NetworkError()
+      const isReload = shown.current.inputs === inputs
+      const count = Math.max(INCIDENT_PAGE_SIZE, isReload ? shown.current.count : 0)
+      const page = await fetchIncidents(organizationId, toIncidentFilters(choices, searchQuery), 0, count)
+      return { incidents: mergeIncidentLists([], page.incidents), foundCount: page.totalCount, syncedAt: Date.now() }
+    },
+    [inputs, organizationId, choices, searchQuery],
+    'incidents',
+  )
   const { data, reload, updateData } = log
   useEffect(() => {
     shown.current = { inputs, count: data?.incidents.length ?? 0 }

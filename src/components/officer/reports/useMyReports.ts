@@ -3,7 +3,7 @@ import { HOUR_MS } from '../../../config/constants'
 import { createLogger } from '../../../config/logger'
 import { useDebounced } from '../../../controllers/useDebounced'
 import { useIsOnline } from '../../../controllers/useIsOnline'
-import { useLoad } from '../../../controllers/useLoad'
+import { useKeptLoad } from '../../../controllers/useKeptLoad'
 import { useToast } from '../../../providers/ToastProvider'
 import { getGuardPathPoints } from '../../../services/guardPathService'
 import { describeStoredReport, saveReport } from '../../../services/reportFiles'
@@ -36,11 +36,15 @@ export function useMyReports(user: User) {
   const [dates, setDates] = useState({ from: '', to: '' })
   // A year typed by hand passes through "0002".
   const { from, to } = useDebounced(dates)
-  const list = useLoad(async () => {
-    // The client would try for half a minute.
-    if (!navigator.onLine) throw new NetworkError()
-    return fetchMyShiftReports(user.id, MAX_REPORTS, from || undefined, to || undefined)
-  }, [user.id, from, to])
+  const list = useKeptLoad(
+    async () => {
+      // The client would try for half a minute.
+      if (!navigator.onLine) throw new NetworkError()
+      return fetchMyShiftReports(user.id, MAX_REPORTS, from || undefined, to || undefined)
+    },
+    [user.id, from, to],
+    'own reports',
+  )
   const isOnline = useIsOnline()
   // biome-ignore lint/correctness/useExhaustiveDependencies: only the return of the network asks again.
   useEffect(() => {

@@ -1,13 +1,21 @@
 import { useEffect } from 'react'
-import { useLoad } from '../../../controllers/useLoad'
+import { useKeptLoad } from '../../../controllers/useKeptLoad'
 import { getInvitationHistory, getPendingInvitations } from '../../../services/inviteService'
 
 const MAX_TIMER_MS = 2 ** 31 - 1
 
 /** The organisation's open invitations and what became of the last ones. */
 export function usePersonnelData(organizationId: string | undefined) {
-  const pending = useLoad(async () => (organizationId ? getPendingInvitations(organizationId) : []), [organizationId])
-  const history = useLoad(async () => (organizationId ? getInvitationHistory(organizationId) : []), [organizationId])
+  const pending = useKeptLoad(
+    async () => (organizationId ? getPendingInvitations(organizationId) : []),
+    [organizationId],
+    'invitations',
+  )
+  const history = useKeptLoad(
+    async () => (organizationId ? getInvitationHistory(organizationId) : []),
+    [organizationId],
+    'earlier invitations',
+  )
   const { data: pendingInvitations = [], reload: loadPendingInvitations } = pending
   const { data: invitationHistory = [], reload: loadInvitationHistory } = history
 
