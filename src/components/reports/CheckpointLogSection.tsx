@@ -62,7 +62,9 @@ function VisitsRow({ checkpoint: { name, scanMethod, rounds } }: { checkpoint: C
         <Badge variant={variant} icon={icon}>
           {label}
         </Badge>
-        <span className={classNames('w-14 text-right text-sm', count === 0 && 'font-semibold text-warning')}>
+        <span
+          className={classNames('w-14 text-right text-sm enlarged:w-auto', count === 0 && 'font-semibold text-warning')}
+        >
           {count === 0 ? 'Missed' : countOf(count, 'visit')}
         </span>
       </div>

@@ -83,8 +83,10 @@ function CardHeading({ title, icon: HeadingIcon, aside }: CardHeadingProps) {
   return (
     <>
       <HeadingIcon className="size-4.5 shrink-0 text-primary" />
-      <span className="min-w-0 flex-1 wrap-anywhere">{title}</span>
-      {aside && <span className="shrink-0 font-mono text-sm font-normal text-muted-foreground">{aside}</span>}
+      <span className="flex min-w-0 flex-1 flex-wrap items-baseline justify-between gap-x-3">
+        <span className="min-w-0 wrap-anywhere">{title}</span>
+        {aside && <span className="font-mono text-sm font-normal text-muted-foreground">{aside}</span>}
+      </span>
     </>
   )
 }

@@ -20,7 +20,7 @@ interface MetricCardProps {
 
 export const MetricCard = memo(function MetricCard({ label, value, accent = false }: MetricCardProps) {
   return (
-    <div className="min-w-36 flex-1 bg-card px-4 py-4 sm:px-5">
+    <div className="min-w-[min(100%,9rem)] flex-1 bg-card px-4 py-4 sm:px-5">
       <dt className="text-label text-muted-foreground uppercase">{label}</dt>
       <dd className={classNames('mt-1 font-mono text-lg font-semibold wrap-anywhere', accent && 'text-destructive')}>
         {value}
