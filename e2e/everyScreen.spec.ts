@@ -3,7 +3,7 @@ import { addArguments, signIn } from './app.ts'
 import { rows } from './backend.ts'
 import { openScreen, PEOPLE, POSITION, settle } from './everyScreen.ts'
 import { MAP_BROWSER_ARGUMENTS, replaceMapProvider } from './mapProvider.ts'
-import { findBarriers, findSidewaysText, findSmallControls } from './screenChecks.ts'
+import { findBarriers, findCrowdedLines, findSidewaysText, findSmallControls } from './screenChecks.ts'
 
 const PHONE = { width: 390, height: 844 }
 const SMALL_PHONE = { width: 320, height: 640 }
@@ -61,7 +61,8 @@ async function findAll(page: Page, leastPx: number): Promise<string[]> {
     add(`${size.width} px`, await findSidewaysText(page))
   }
   await page.setViewportSize(PHONE)
-  add('text twice as large on a phone', await withTextSize(page, 32, () => findSidewaysText(page)))
+  const findCut = async () => [...(await findSidewaysText(page)), ...(await findCrowdedLines(page))]
+  add('text twice as large on a phone', await withTextSize(page, 32, findCut))
   return findings
 }
 

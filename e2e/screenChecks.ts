@@ -44,6 +44,20 @@ export async function findSidewaysText(page: Page): Promise<string[]> {
   })
 }
 
+/** Texts of several lines that run into each other. */
+export async function findCrowdedLines(page: Page): Promise<string[]> {
+  return page.evaluate(() =>
+    [...document.querySelectorAll('body *')].flatMap((element) => {
+      const text = [...element.childNodes].find((node) => node instanceof Text && node.data.trim())
+      if (!text || !element.checkVisibility({ opacityProperty: true, visibilityProperty: true })) return []
+      const { lineHeight, fontSize } = getComputedStyle(element)
+      const linePx = Number.parseFloat(lineHeight)
+      const isCrowded = linePx < Number.parseFloat(fontSize) && element.getBoundingClientRect().height > 1.5 * linePx
+      return isCrowded ? [`lines too close: ${text.textContent?.trim().slice(0, 60)}`] : []
+    }),
+  )
+}
+
 /** Controls under this size. Links within a text are as high as its lines, and a choice can be pressed on its label. */
 export async function findSmallControls(page: Page, leastPx: number): Promise<string[]> {
   return page.evaluate((least) => {

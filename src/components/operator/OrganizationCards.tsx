@@ -23,9 +23,9 @@ export function ProfileCard({ organization }: Pick<OrganizationDetail, 'organiza
     <Card title="Organization Profile">
       <dl className="divide-y text-sm">
         {rows.map(([label, value]) => (
-          <div key={label} className="flex justify-between gap-4 py-2">
+          <div key={label} className="flex enlarged:flex-wrap justify-between gap-x-4 py-2">
             <dt className="shrink-0 text-muted-foreground">{label}</dt>
-            <dd className="min-w-0 text-right wrap-anywhere">{value}</dd>
+            <dd className="ml-auto min-w-0 text-right wrap-anywhere">{value}</dd>
           </div>
         ))}
       </dl>

@@ -56,9 +56,9 @@ function VisitsRow({ checkpoint: { name, scanMethod, rounds } }: { checkpoint: C
   const count = rounds.filter(Boolean).length
   return (
     <li className="break-inside-avoid py-3">
-      <div className="flex items-center gap-2 sm:gap-3">
+      <div className="flex enlarged:flex-wrap items-center gap-2 sm:gap-3">
         <Dot variant={count > 0 ? 'success' : 'warning'} />
-        <span className="min-w-0 flex-1 font-medium wrap-anywhere">{name}</span>
+        <span className="min-w-0 enlarged:min-w-3/4 flex-1 font-medium wrap-anywhere">{name}</span>
         <Badge variant={variant} icon={icon}>
           {label}
         </Badge>

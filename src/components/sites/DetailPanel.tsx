@@ -36,11 +36,11 @@ export function DetailPanel({ title, badge, subtitle, actions, onBack, children 
 /** Labels with their texts; what is missing reads "Not set". */
 export function Facts({ facts }: { facts: Record<string, ReactNode> }) {
   return (
-    <dl className="grid grid-cols-[auto_1fr] gap-x-6 gap-y-2.5 text-sm">
+    <dl className="grid grid-cols-[auto_1fr] enlarged:grid-cols-1 gap-x-6 gap-y-2.5 text-sm">
       {Object.entries(facts).map(([label, value]) => (
         <div key={label} className="contents">
           <dt className="text-muted-foreground">{label}</dt>
-          <dd className="text-right font-medium wrap-anywhere">{value || 'Not set'}</dd>
+          <dd className="text-right enlarged:text-left font-medium wrap-anywhere">{value || 'Not set'}</dd>
         </div>
       ))}
     </dl>

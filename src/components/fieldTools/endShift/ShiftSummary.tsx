@@ -71,9 +71,9 @@ export function ShiftSummary({ shift, figures, pingCount, ...handoff }: ShiftSum
 
 function Detail({ label, children }: { label: string; children: ReactNode }) {
   return (
-    <div className="flex items-baseline justify-between gap-4 py-2">
+    <div className="flex enlarged:flex-wrap items-baseline justify-between gap-x-4 py-2">
       <dt className="text-muted-foreground">{label}</dt>
-      <dd className="text-right font-semibold wrap-anywhere">{children}</dd>
+      <dd className="ml-auto text-right font-semibold wrap-anywhere">{children}</dd>
     </div>
   )
 }
