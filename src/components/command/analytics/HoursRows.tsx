@@ -82,6 +82,7 @@ function HoursRow(props: HoursRowProps) {
           variant="ghost"
           size="sm"
           aria-expanded={isOpen}
+          aria-label={`${isOpen ? 'Hide' : 'Show'} ${breakdownOf} breakdown of ${name}`}
           className="mt-2 w-full"
           onClick={() => setIsOpen(!isOpen)}
         >

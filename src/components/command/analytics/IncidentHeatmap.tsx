@@ -54,6 +54,7 @@ export function IncidentHeatmap({ data }: { data: IncidentHeatmapDay[] }) {
                 <div
                   key={day.date}
                   title={`${day.date}: ${day.count} incident(s)`}
+                  role={day.count > 0 ? 'img' : undefined}
                   onPointerEnter={() => setPointed(day.date)}
                   onPointerLeave={() => setPointed(null)}
                   className={classNames(
