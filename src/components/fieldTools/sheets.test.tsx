@@ -96,6 +96,13 @@ it('brings typed words back when the phone has ended the page, but not once the 
   expect(note()).toHaveProperty('value', '')
 })
 
+it('goes on with a report that was begun in a release whose sheet had fewer fields', () => {
+  const kept = { savedAt: Date.now(), entry: { actionTaken: 'Called the police' } }
+  localStorage.setItem(`tq_typed_incident:${officer.id}`, JSON.stringify(kept))
+  open(<IncidentModal isOpen onClose={onClose} onSubmit={onSubmit} userId={officer.id} />)
+  screen.getByDisplayValue('Called the police')
+})
+
 it('hands a check-in over with its fix, and keeps its notes when it was not taken', async () => {
   onSubmit.mockRejectedValueOnce(new Error('No room'))
   open(<CheckInModal isOpen onClose={onClose} onSubmit={onSubmit} siteName="Harbor" location={FIX} />)

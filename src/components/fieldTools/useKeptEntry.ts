@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useAuth } from '../../providers/AuthProvider'
+import { readStoredJson } from '../../utils/readStoredJson'
 
 /** What is older belongs to another patrol. */
 const LIFETIME_MS = 3_600_000
@@ -10,7 +11,7 @@ const LIFETIME_MS = 3_600_000
  */
 export function useKeptEntry<Entry>(sheet: string, empty: Entry, given?: Entry) {
   const key = `tq_typed_${sheet}:${useAuth().currentUser?.id}`
-  const [entry, setEntry] = useState<Entry>(() => given ?? readKept<Entry>(key) ?? empty)
+  const [entry, setEntry] = useState<Entry>(() => given ?? readKept(key, empty))
 
   useEffect(() => {
     try {
@@ -24,11 +25,9 @@ export function useKeptEntry<Entry>(sheet: string, empty: Entry, given?: Entry) 
   return [entry, setEntry] as const
 }
 
-function readKept<Entry>(key: string): Entry | undefined {
-  try {
-    const { savedAt, entry } = JSON.parse(localStorage.getItem(key) ?? '{}')
-    return Date.now() - savedAt < LIFETIME_MS ? entry : undefined
-  } catch {
-    return undefined
-  }
+function readKept<Entry>(key: string, empty: Entry): Entry {
+  const { savedAt, entry } = readStoredJson<{ savedAt?: number; entry?: Entry }>(key, {})
+  if (typeof entry !== typeof empty || !(Date.now() - Number(savedAt) < LIFETIME_MS)) return empty
+  // The app may be a newer one than before, whose sheet has more fields.
+  return typeof entry === 'object' ? { ...empty, ...entry } : (entry as Entry)
 }

@@ -108,7 +108,7 @@ export class OfflineStore<Work extends StoredWork = QueuedAction | DeadLetterEnt
     clearTimeout(this.foreignChangeTimer)
     this.otherTabs?.close()
     this.otherTabs = null
-    void this.database?.then((database) => database.close())
+    this.database?.then((database) => database.close()).catch(() => {})
   }
 
   /** A tab that sends its queue reports every action. */
@@ -160,6 +160,8 @@ export class OfflineStore<Work extends StoredWork = QueuedAction | DeadLetterEnt
   private connect(): Promise<IDBPDatabase<OfflineSchema<Work>>> {
     this.database ??= openDB<OfflineSchema<Work>>(this.name, 1, {
       upgrade: (database) => void database.createObjectStore('actions', { keyPath: 'id' }),
+      // A newer release in another tab changes the database, and would wait until this page is closed.
+      blocking: (_version, _newVersion, { target }) => (target as IDBDatabase).close(),
     })
     return this.database
   }
