@@ -6,6 +6,7 @@ import { pathStorageKey } from '../config/storageKeys'
 import { signOut, updatePassword } from '../services/authService'
 import { liveClient } from '../services/backend/liveClient'
 import { requireBackendClient } from '../services/backendClient'
+import { waitingMediaStore } from '../services/media/waitingMediaStore'
 import { offlineService } from '../services/offlineService'
 import {
   backend,
@@ -137,6 +138,17 @@ it('signs out for good without a network, and tells whoever leaves unsent work o
   const reloaded = openApp()
   await settle()
   await expectUser(reloaded, null)
+})
+
+it('tells whoever signs out that photos still wait on the device', async () => {
+  const app = openApp()
+  await signIn(app, 'officer')
+  await expectUser(app, 'officer')
+  const media = { id: crypto.randomUUID(), timestamp: Date.now(), userId: String(app.current.currentUser?.id) }
+  waitingMediaStore.put('queue', { ...media, folder: '', files: ['data:image/jpeg;base64,'] })
+  await act(() => app.current.logout())
+  await vi.waitFor(() => expect(app.current.error).toMatch(/could not send yet stays on this device/))
+  waitingMediaStore.put('done', { ...media, folder: '', files: [] })
 })
 
 it('keeps an officer on patrol who opens the app without a network after the session has run out', async () => {

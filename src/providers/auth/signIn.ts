@@ -110,8 +110,7 @@ export async function logout(store: AuthStore): Promise<void> {
     if (!user) return
     await Promise.all([
       import('./signedIn').then(({ recordSignOut, describeUnsentWork }) => {
-        const error = describeUnsentWork()
-        if (error && !store.presentId) store.set({ error })
+        void describeUnsentWork(user.id).then((error) => error && !store.presentId && store.set({ error }))
         return recordSignOut(user, sessionId)
       }),
       isNativeApp() && leavePush(user.id),
