@@ -144,11 +144,16 @@ it('tells whoever signs out that photos still wait on the device', async () => {
   const app = openApp()
   await signIn(app, 'officer')
   await expectUser(app, 'officer')
-  const media = { id: crypto.randomUUID(), timestamp: Date.now(), userId: String(app.current.currentUser?.id) }
-  waitingMediaStore.put('queue', { ...media, folder: '', files: ['data:image/jpeg;base64,'] })
+  const userId = String(app.current.currentUser?.id)
+  const media = { id: 'a', timestamp: 1, userId, folder: '', files: [''] }
+  const reading = vi
+    .spyOn(waitingMediaStore, 'read')
+    .mockImplementation(async (use) =>
+      use(new Map([['a', { id: 'a', place: 'queue', version: 1, changedAt: 1, action: media }]])),
+    )
   await act(() => app.current.logout())
   await vi.waitFor(() => expect(app.current.error).toMatch(/could not send yet stays on this device/))
-  waitingMediaStore.put('done', { ...media, folder: '', files: [] })
+  reading.mockRestore()
 })
 
 it('keeps an officer on patrol who opens the app without a network after the session has run out', async () => {
