@@ -40,8 +40,10 @@ export function ReportDetailPane(props: ReportDetailPaneProps) {
   const [eventCount, setEventCount] = useState(0)
   const details = useReportDetails(report, site?.checkpoints)
   const { download, share, email } = useReportDelivery(report, details, timeZone)
-  const [isCorrecting, setIsCorrecting] = useState(false)
-  const saveTimes = useTimeCorrection(report, user, onReplace)
+  // As it was when the dialog opened: the correction itself, or a colleague's, arrives while that is still there.
+  const [openedForCorrection, setOpenedForCorrection] = useState<ShiftReport | null>(null)
+  const corrected = openedForCorrection ?? report
+  const saveTimes = useTimeCorrection(corrected, user, onReplace)
   const canCorrect = isAdministrator(user) && Boolean(shiftStartTime && shiftEndTime)
   const day = shiftStartTime ? formatReportDate(shiftStartTime, undefined, timeZone) : null
 
@@ -66,7 +68,7 @@ export function ReportDetailPane(props: ReportDetailPaneProps) {
           </div>
           <div className="-mr-2 flex items-center">
             {canCorrect && (
-              <IconButton icon={Clock3} label="Correct Shift Times" onClick={() => setIsCorrecting(true)} />
+              <IconButton icon={Clock3} label="Correct Shift Times" onClick={() => setOpenedForCorrection(report)} />
             )}
             <IconButton icon={Link2} label="Copy Secure Share Link" isBusy={share.isBusy} onClick={share.run} />
             <IconButton
@@ -135,10 +137,10 @@ export function ReportDetailPane(props: ReportDetailPaneProps) {
       )}
       {canCorrect && (
         <CorrectShiftTimesModal
-          key={`${shiftStartTime} ${shiftEndTime}`}
-          isOpen={isCorrecting}
-          onClose={() => setIsCorrecting(false)}
-          report={report}
+          key={`${corrected.shiftStartTime} ${corrected.shiftEndTime}`}
+          isOpen={openedForCorrection !== null}
+          onClose={() => setOpenedForCorrection(null)}
+          report={corrected}
           onSave={saveTimes}
         />
       )}
