@@ -19,6 +19,6 @@ export function readStoredJson<Value extends object>(key: string, fallback: Valu
   return fallback
 }
 
-function isObject(value: unknown): value is object {
+export function isObject(value: unknown): value is object {
   return typeof value === 'object' && value !== null
 }
