@@ -253,6 +253,15 @@ it('refuses a photo that neither the network nor the device takes', async () => 
   await act(() => expect(ACTIONS.IMAGE()).rejects.toThrow('no room left'))
 })
 
+it('sends the evidence of incidents first, then the oldest photos', async () => {
+  const { readWaitingMedia, waitingMediaStore } = await import('../../services/media/waitingMediaStore')
+  const media = { userId: user.id, folder: '', files: [] }
+  waitingMediaStore.put('queue', { ...media, id: 'a', timestamp: 2 })
+  waitingMediaStore.put('queue', { ...media, id: 'b', timestamp: 1 })
+  waitingMediaStore.put('queue', { ...media, id: 'c', timestamp: 3, bucket: 'incidents' })
+  expect((await readWaitingMedia()).map(({ id }) => id)).toEqual(['c', 'b', 'a'])
+})
+
 it('leaves the photos of a colleague alone, however long they wait on the phone', async () => {
   const { readWaitingMedia, waitingMediaStore } = await import('../../services/media/waitingMediaStore')
   const [id, userId] = [crypto.randomUUID(), crypto.randomUUID()]

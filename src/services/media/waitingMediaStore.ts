@@ -19,11 +19,13 @@ export interface WaitingMedia {
 
 export const waitingMediaStore = new OfflineStore<WaitingMedia>('tq_waiting_media')
 
+/** In the order of sending: the officer may close the app before the last file of a long night is up. */
 export async function readWaitingMedia(): Promise<WaitingMedia[]> {
   let media: WaitingMedia[] = []
   await waitingMediaStore.read((records) => {
     media = [...records.values()].flatMap(({ action }) => action ?? [])
     void waitingMediaStore.forgetDone(records.values())
   })
-  return media
+  const isEvidence = ({ bucket }: WaitingMedia) => Number(bucket === 'incidents')
+  return media.sort((one, other) => isEvidence(other) - isEvidence(one) || one.timestamp - other.timestamp)
 }
