@@ -1,7 +1,7 @@
 import { createLogger } from '../config/logger'
 import type { GuardDashboardStats } from '../types/guardDashboard'
 import type { User } from '../types/user'
-import { isObject, readStoredJson } from '../utils/readStoredJson'
+import { readStoredJson } from '../utils/readStoredJson'
 import { roundToTenth } from '../utils/reports/shiftCoverage'
 import { answerSoon, readAnswer } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
@@ -110,10 +110,7 @@ export interface GuardDashboardMemory {
 const memoryKey = (userId: string) => `tq_guard_dashboard:${userId}`
 
 export function recallGuardDashboard(userId: string): GuardDashboardMemory {
-  const memory = readStoredJson<GuardDashboardMemory>(memoryKey(userId), {})
-  // Another release may have kept something else under these names, which the home could not draw.
-  const isDrawable = Object.values({ ...memory, ...memory.stats, stats: null }).every((value) => !isObject(value))
-  return isDrawable ? memory : {}
+  return readStoredJson<GuardDashboardMemory>(memoryKey(userId), {})
 }
 
 export function rememberGuardDashboard(userId: string, changes: GuardDashboardMemory): void {

@@ -19,6 +19,6 @@ export function readStoredJson<Value extends object>(key: string, fallback: Valu
   return fallback
 }
 
-export function isObject(value: unknown): value is object {
+function isObject(value: unknown): value is object {
   return typeof value === 'object' && value !== null
 }
