@@ -31,6 +31,8 @@ const STATUS_VARIANTS: Record<string, BadgeVariant> = {
   [TimeLogStatus.ADJUSTED]: 'warning',
 }
 const NO_LOGS: TimeLog[] = []
+const CLOCK = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit' })
+const MONTH = new Intl.DateTimeFormat(undefined, { month: 'short' })
 
 /** The officer's own hours, as the agency counts them; the user's record keeps them up to date. */
 export function ShiftLogTab({ user }: { user: User }) {
@@ -115,15 +117,12 @@ function ShiftList({ timeLogs }: { timeLogs: TimeLog[] }) {
 function ShiftRow({ log }: { log: TimeLog }) {
   const start = new Date(log.startTime)
   const siteName = readSiteName(log)
-  const formatClock = (time: number) =>
-    time ? new Date(time).toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' }) : '?'
+  const formatClock = (time: number) => (time ? CLOCK.format(time) : '?')
   return (
     <li className="flex min-h-16 items-center gap-3 px-3 py-2.5 sm:gap-4 sm:px-4">
       <p className="w-9 shrink-0 text-center">
         <span className="block font-mono text-lg leading-5 font-semibold">{start.getDate()}</span>
-        <span className="text-label text-muted-foreground uppercase">
-          {start.toLocaleDateString(undefined, { month: 'short' })}
-        </span>
+        <span className="text-label text-muted-foreground uppercase">{MONTH.format(start)}</span>
       </p>
       <div className="min-w-0 flex-1">
         {siteName && <p className="line-clamp-2 text-sm font-semibold wrap-anywhere">{siteName}</p>}

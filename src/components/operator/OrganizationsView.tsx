@@ -2,8 +2,8 @@ import { Ban, Building2 } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { createLogger } from '../../config/logger'
 import { useDebounced } from '../../controllers/useDebounced'
+import { useKeptLoad } from '../../controllers/useKeptLoad'
 import { useLatest } from '../../controllers/useLatest'
-import { useLoad } from '../../controllers/useLoad'
 import { usePage } from '../../controllers/usePage'
 import { useToast } from '../../providers/ToastProvider'
 import { listOrganizations } from '../../services/superAdminApi'
@@ -77,7 +77,7 @@ export function OrganizationsView({ onSelectOrg }: { onSelectOrg: (organizationI
   const [status, setStatus] = useState<StatusFilter>('all')
   const term = useDebounced(search)
   const [page, setPage] = usePage(term, status)
-  const found = useLoad(
+  const found = useKeptLoad(
     () =>
       listOrganizations({
         page,
@@ -86,6 +86,7 @@ export function OrganizationsView({ onSelectOrg }: { onSelectOrg: (organizationI
         ...(status !== 'all' && { statusFilter: status }),
       }),
     [page, term, status],
+    'organizations',
   )
 
   useEffect(() => {

@@ -1,7 +1,7 @@
 import { ScrollText } from 'lucide-react'
 import { useState } from 'react'
+import { useKeptLoad } from '../../controllers/useKeptLoad'
 import { useLatest } from '../../controllers/useLatest'
-import { useLoad } from '../../controllers/useLoad'
 import { usePage } from '../../controllers/usePage'
 import { getSuperAdminAuditLogs } from '../../services/superAdminApi'
 import type { SuperAdminAuditEntry } from '../../types/platform'
@@ -71,9 +71,10 @@ export function SuperAdminAuditView() {
   const [action, setAction] = useState('')
   const [page, setPage] = usePage(action)
   const [openId, setOpenId] = useState<string | null>(null)
-  const found = useLoad(
+  const found = useKeptLoad(
     () => getSuperAdminAuditLogs({ page, pageSize: PAGE_SIZE, ...(action && { actionFilter: action }) }),
     [page, action],
+    'platform log',
   )
   const total = useLatest(found.data)?.total ?? 0
 

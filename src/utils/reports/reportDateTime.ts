@@ -59,11 +59,25 @@ export function formatReportDateTime(
 
 function format(value: DateValue, options: Intl.DateTimeFormatOptions, timeZone: string | undefined): string {
   const date = toDateValue(value)
+  return Number.isNaN(date.getTime()) ? String(date) : readFormat(options, timeZone).format(date)
+}
+
+/** Kept: a phone takes a millisecond to make one, and a report has hundreds of times. */
+const formats = new Map<string, Intl.DateTimeFormat>()
+
+function readFormat(options: Intl.DateTimeFormatOptions, timeZone: string | undefined): Intl.DateTimeFormat {
+  const key = JSON.stringify([options, timeZone])
+  const known = formats.get(key) ?? makeFormat(options, timeZone)
+  formats.set(key, known)
+  return known
+}
+
+function makeFormat(options: Intl.DateTimeFormatOptions, timeZone: string | undefined): Intl.DateTimeFormat {
   try {
-    return date.toLocaleString(undefined, timeZone ? { ...options, timeZone } : options)
+    return new Intl.DateTimeFormat(undefined, timeZone ? { ...options, timeZone } : options)
   } catch (error) {
     // A site's zone is free text: one that the device does not know must not take the screen away.
-    if (timeZone && error instanceof RangeError) return date.toLocaleString(undefined, options)
+    if (timeZone && error instanceof RangeError) return new Intl.DateTimeFormat(undefined, options)
     throw error
   }
 }

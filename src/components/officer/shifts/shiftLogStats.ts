@@ -38,7 +38,9 @@ export function selectShiftLogs(logs: TimeLog[], filter: ShiftLogFilter, search:
   const text = search.trim() ? search.toLowerCase() : ''
   return logs
     .filter((log) => filter === 'ALL' || log.status === filter)
-    .filter((log) => [formatSearchedDate(log.startTime), readSiteName(log)].some((t) => t.toLowerCase().includes(text)))
+    .filter((log) =>
+      [SEARCHED_DAY.format(log.startTime), readSiteName(log)].some((t) => t.toLowerCase().includes(text)),
+    )
     .sort((one, other) => other.startTime - one.startTime)
 }
 
@@ -46,9 +48,7 @@ export function readSiteName({ metadata }: TimeLog): string {
   return typeof metadata?.siteName === 'string' ? metadata.siteName : ''
 }
 
-function formatSearchedDate(time: number): string {
-  return new Date(time).toLocaleDateString('en-US', { weekday: 'short', month: 'short', day: 'numeric' })
-}
+const SEARCHED_DAY = new Intl.DateTimeFormat('en-US', { weekday: 'short', month: 'short', day: 'numeric' })
 
 export function formatLength(log: TimeLog): string {
   return log.endTime ? formatDuration(readLength(log)) : 'No end'

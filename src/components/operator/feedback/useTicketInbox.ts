@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { createLogger } from '../../../config/logger'
 import { useDebounced } from '../../../controllers/useDebounced'
+import { useKeptLoad } from '../../../controllers/useKeptLoad'
 import { useLoad } from '../../../controllers/useLoad'
 import { usePage } from '../../../controllers/usePage'
 import { fetchFeedbackTickets, getFeedbackStats } from '../../../services/feedbackService'
@@ -26,7 +27,7 @@ export function useTicketInbox() {
   const { status, type, priority } = filters
   const [page, setPage] = usePage(term, status, type, priority)
 
-  const list = useLoad(
+  const list = useKeptLoad(
     () =>
       fetchFeedbackTickets(
         {
@@ -39,6 +40,7 @@ export function useTicketInbox() {
         TICKETS_PER_PAGE,
       ),
     [term, status, type, priority, page],
+    'tickets',
   )
   const stats = useLoad(getFeedbackStats, [])
   useEffect(() => {

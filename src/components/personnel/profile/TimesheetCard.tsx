@@ -55,7 +55,7 @@ interface TimesheetRowProps {
 
 function TimesheetRow({ log, onApprove, onAdjust }: TimesheetRowProps) {
   const date = new Date(log.date)
-  const month = date.toLocaleDateString([], { month: 'short' })
+  const month = MONTH.format(date)
   const subject = `${date.getDate()} ${month}`
   return (
     <li className="flex min-h-16 items-center gap-4 px-4 py-2 text-sm sm:min-h-11 sm:px-5 sm:py-1">
@@ -89,6 +89,9 @@ function TimesheetRow({ log, onApprove, onAdjust }: TimesheetRowProps) {
   )
 }
 
+const MONTH = new Intl.DateTimeFormat(undefined, { month: 'short' })
+const CLOCK = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit' })
+
 function formatTime(time: number): string {
-  return time ? new Date(time).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' }) : '—'
+  return time ? CLOCK.format(time) : '—'
 }
