@@ -12,6 +12,7 @@ import { FailedState } from '../ui/FailedState'
 import { LoadingState } from '../ui/LoadingState'
 import { SearchInput } from '../ui/SearchInput'
 import { SkeletonListItem } from '../ui/Skeleton'
+import { useGrowingList } from '../ui/useGrowingList'
 import { MyReportCard } from './reports/MyReportCard'
 import { ReportStatsStrip } from './reports/ReportStatsStrip'
 import { useMyReports } from './reports/useMyReports'
@@ -103,6 +104,7 @@ const LoadingDetails = () => (
 
 function ReportList({ view }: { view: ReturnType<typeof useMyReports> }) {
   const { list, found, search } = view
+  const { shownCount, growMark } = useGrowingList(found.length, search)
   if (list.status === 'loading') {
     return (
       <div className="grid gap-3 md:grid-cols-2">
@@ -127,7 +129,7 @@ function ReportList({ view }: { view: ReturnType<typeof useMyReports> }) {
         />
       ) : (
         <ul className="grid gap-3 md:grid-cols-2 2xl:grid-cols-3">
-          {found.map((report) => (
+          {found.slice(0, shownCount).map((report) => (
             <MyReportCard
               key={report.id}
               report={report}
@@ -137,6 +139,7 @@ function ReportList({ view }: { view: ReturnType<typeof useMyReports> }) {
           ))}
         </ul>
       )}
+      {growMark}
     </>
   )
 }

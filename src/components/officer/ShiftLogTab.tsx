@@ -12,6 +12,7 @@ import { LoadingState } from '../ui/LoadingState'
 import { Metric, MetricStrip } from '../ui/MetricStrip'
 import { SearchInput } from '../ui/SearchInput'
 import { TabGroup } from '../ui/TabGroup'
+import { useGrowingList } from '../ui/useGrowingList'
 import {
   computeShiftLogStats,
   formatLength,
@@ -78,6 +79,7 @@ function ShiftList({ timeLogs }: { timeLogs: TimeLog[] }) {
   const [search, setSearch] = useState('')
   const [filter, setFilter] = useState<ShiftLogFilter>('ALL')
   const shown = useMemo(() => selectShiftLogs(timeLogs, filter, search), [timeLogs, filter, search])
+  const { shownCount, growMark } = useGrowingList(shown.length, `${filter} ${search}`)
   return (
     <>
       <div className="flex flex-wrap items-center gap-3">
@@ -105,11 +107,12 @@ function ShiftList({ timeLogs }: { timeLogs: TimeLog[] }) {
         />
       ) : (
         <ul className="divide-y overflow-clip rounded-xl border bg-card">
-          {shown.map((log) => (
+          {shown.slice(0, shownCount).map((log) => (
             <ShiftRow key={log.id} log={log} />
           ))}
         </ul>
       )}
+      {growMark}
     </>
   )
 }
