@@ -61,6 +61,8 @@ it('rings for a missed checkpoint and for an officer who is not heard of', async
   await vi.waitFor(async () =>
     expect(await readPushes()).toEqual([{ text: 'HEARTBEAT_FAILURE' }, { text: 'MISSED_SCAN' }]),
   )
+  // The mails are still on their way, and must not arrive in the next test.
+  await vi.waitFor(async () => expect(await readMails()).toHaveLength(3))
 })
 
 it('leaves out administrators who were removed or have no proper address', async () => {
