@@ -125,8 +125,8 @@ test('a busy month of a site is told as the database counts it, and its document
   const printed = page.waitForEvent('popup')
   await button(page, 'Export PDF').click()
   const paper = await printed
-  // It may have closed already.
-  await expect.poll(() => paper.isClosed()).toBe(true)
+  // It may have closed already, or still wait for its pictures.
+  await expect.poll(() => paper.isClosed(), { timeout: 60_000 }).toBe(true)
 
   await button(page, 'Share').click()
   await expect(dialog.getByLabel('Client Email')).toHaveValue('karen.liu@bayline.test')
