@@ -62,7 +62,7 @@ test('labels that scanners read, in each size and in the dark theme', async ({ p
   const plainPage = page.waitForEvent('popup')
   await button(page, 'Print').click()
   expect(await readPrint(await plainPage)).toEqual([link])
-  await page.keyboard.press('Escape')
+  await button(page, 'Close dialog').click()
 
   await button(page, 'Manage').click()
   await button(page, 'Gate & "Yard"').hover()
