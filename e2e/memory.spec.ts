@@ -31,13 +31,16 @@ for (const { name, email, screens } of TOURS) {
     // The setup of a patrol has no menu to go on from.
     const wayBack = page.getByRole('button', { name: 'Abort Mission' })
     const openAll = async (rounds: number) => {
+      let counts: Counts[] = []
       for (let round = 0; round < rounds; round++) {
+        counts = []
         for (const screen of screens) {
           await openScreen(page, screen)
           if (await wayBack.isVisible()) await wayBack.click()
+          counts.push(await measure())
         }
       }
-      return measure()
+      return findLowest(counts)
     }
     const before = await openAll(FIRST_ROUNDS)
     const after = await openAll(ROUNDS - FIRST_ROUNDS)
@@ -47,12 +50,19 @@ for (const { name, email, screens } of TOURS) {
   })
 }
 
+type Counts = Record<'memory' | 'elements' | 'listeners', number>
+
+/** Of the last round. A screen that was just left may still be held until the next ones are drawn: that is no leak. */
+function findLowest(counts: Counts[]): Counts {
+  const lowest = (kind: keyof Counts) => Math.min(...counts.map((count) => count[kind]))
+  return { memory: lowest('memory'), elements: lowest('elements'), listeners: lowest('listeners') }
+}
+
 async function startMeasuring(page: Page) {
   const devTools = await page.context().newCDPSession(page)
   await devTools.send('Performance.enable')
-  return async () => {
-    // What the first collection frees may hold elements, which only the second one takes.
-    for (let i = 0; i < 2; i++) await devTools.send('HeapProfiler.collectGarbage')
+  return async (): Promise<Counts> => {
+    await devTools.send('HeapProfiler.collectGarbage')
     const { metrics } = await devTools.send('Performance.getMetrics')
     const read = (name: string) => metrics.find((metric) => metric.name === name)?.value ?? Number.NaN
     return { memory: read('JSHeapUsedSize'), elements: read('Nodes'), listeners: read('JSEventListeners') }
