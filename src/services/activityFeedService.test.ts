@@ -23,7 +23,7 @@ it('merges what the four sources tell, newest first, with five requests at most'
   expect(feed.every(({ userName, siteName }) => userName !== 'Unknown' && siteName)).toBe(true)
 
   const { scans, reports } = await readRow<{ scans: number; reports: number }>(
-    `select (select count(*)::int from log_entries where type = 'SCAN' and organization_id = $1
+    `select (select least(count(*), 100)::int from log_entries where type = 'SCAN' and organization_id = $1
         and timestamp > now() - interval '2 days') as scans,
       (select count(*)::int from shift_reports where organization_id = $1
         and created_at > now() - interval '2 days') as reports`,
@@ -60,7 +60,7 @@ it('shows the other sources when one fails, keeps nothing of that, and fails whe
 
 it('counts scans and hours of the last 24 hours', async () => {
   const expected = await readRow<{ scans: number; hours: number }>(
-    `select (select count(*)::int from log_entries where type = 'SCAN' and organization_id = $1
+    `select (select least(count(*), 100)::int from log_entries where type = 'SCAN' and organization_id = $1
         and timestamp > now() - interval '1 day') as scans,
       (select sum(duration_hours) from shift_reports where organization_id = $1
         and created_at > now() - interval '1 day') as hours`,

@@ -101,6 +101,9 @@ it.each([
   ['payroll_report', { site_ids: [LAKESIDE_TOWER] }, { officers: 3, shifts: 3, hours: 24, pending_hours: 16 }],
   ['payroll_report', { guard_ids: [SAMUEL] }, { officers: 1, shifts: 4, hours: 32, pending_hours: expect.any(Number) }],
 ])('The %s counts what its sites and officers did', async (type, filter, metrics) => {
+  // Before six in the morning the report also tells of the night shift that was under way when the last one was due.
+  await backend.sql("update shift_reports set created_at = created_at - interval '1 day'")
+  await backend.sql("update time_logs set created_at = created_at - interval '1 day'")
   const id = await addSchedule({ report_type: type, ...filter })
   expect(await send(id)).toEqual({ success: true, message: 'Report sent to client@mill.test.' })
   expect((await readLog(id)).metrics_snapshot).toEqual(metrics)
