@@ -5,15 +5,18 @@ import type { SyncResult } from '../types/offline'
 import { useBriefState } from './useBriefState'
 import { useConnectivity } from './useConnectivity'
 import { useOfflineSync } from './useOfflineSync'
+import { usePageVisibility } from './usePageVisibility'
 
 const logger = createLogger('LinkState')
+
+const CHECK_INTERVAL_MS = 15_000
 
 export type LinkState = ReturnType<typeof useLinkState>
 
 /** The officer's link to the backend: looks after it, sends what waits once it is back, and tells how it stands. */
 export function useLinkState() {
   const { isOnline: hasNetwork, isSyncing, pendingCount, lastSyncResult, offlineStatus, triggerSync } = useOfflineSync()
-  const { isOnline: isReachable, quality } = useConnectivity()
+  const { isOnline: isReachable, quality, forceCheck } = useConnectivity()
   const isOnline = hasNetwork && isReachable
   const isReconnected = useReconnect(isOnline, () => {
     if (pendingCount === 0 || isSyncing) return
@@ -21,10 +24,26 @@ export function useLinkState() {
   })
 
   const syncedCount = useSyncedCount(lastSyncResult)
+  useLinkChecks(forceCheck)
 
   const link = isOnline ? quality : hasNetwork ? 'degraded' : 'offline'
   const { storageWarning } = offlineStatus
   return { isOnline, isSyncing, pendingCount, isReconnected, syncedCount, link, storageWarning }
+}
+
+function useLinkChecks(forceCheck: () => Promise<unknown>): void {
+  const isPageVisible = usePageVisibility()
+  useEffect(() => {
+    const check = () => void forceCheck().catch((error) => logger.debug('Connectivity check failed:', error))
+    if (!isPageVisible) return
+    check()
+    const timer = setInterval(check, CHECK_INTERVAL_MS)
+    window.addEventListener('online', check)
+    return () => {
+      clearInterval(timer)
+      window.removeEventListener('online', check)
+    }
+  }, [isPageVisible, forceCheck])
 }
 
 /** True for some seconds after the link came back. */

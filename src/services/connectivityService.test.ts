@@ -75,18 +75,6 @@ it('believes the browser that the network is gone, not that it is back', async (
   expect(heard).not.toHaveBeenCalled()
 })
 
-it('sends no probes from a pocket, and one as soon as somebody looks', async () => {
-  vi.useFakeTimers()
-  const probe = vi.spyOn(service, 'checkConnectivity').mockResolvedValue()
-  const visibility = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden')
-  service.start()
-  await vi.advanceTimersByTimeAsync(60_000)
-  expect(probe).toHaveBeenCalledTimes(1)
-  visibility.mockReturnValue('visible')
-  document.dispatchEvent(new Event('visibilitychange'))
-  expect(probe).toHaveBeenCalledTimes(2)
-})
-
 describe('with a backend that never answers', () => {
   beforeEach(() => {
     vi.useFakeTimers()

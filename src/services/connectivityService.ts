@@ -28,14 +28,14 @@ export class ConnectivityService {
     const { signal } = this.browserListeners
     window.addEventListener('online', () => this.noteOnline(), { signal })
     window.addEventListener('offline', () => this.noteOffline(), { signal })
-    document.addEventListener('visibilitychange', () => this.checkWhileSeen(), { signal })
+    document.addEventListener('visibilitychange', () => this.noteVisibility(), { signal })
   }
 
   start(): void {
     if (this.heartbeatInterval) return
     logger.info('Starting connectivity heartbeat service')
     void this.checkConnectivity()
-    this.heartbeatInterval = setInterval(() => this.checkWhileSeen(), CONNECTIVITY_CHECK_INTERVAL_MS)
+    this.heartbeatInterval = setInterval(() => void this.checkConnectivity(), CONNECTIVITY_CHECK_INTERVAL_MS)
   }
 
   stop(): void {
@@ -146,8 +146,7 @@ export class ConnectivityService {
     this.setOffline()
   }
 
-  /** In a pocket nobody reads the answer, and each probe would wake the phone's radio. */
-  private checkWhileSeen(): void {
+  private noteVisibility(): void {
     if (document.visibilityState === 'visible') void this.checkConnectivity()
   }
 }
@@ -160,16 +159,13 @@ function readBrowserStatus(): ConnectivityStatus {
   return { isOnline, quality, latencyMs: null, lastCheck: Date.now(), consecutiveFailures: 0 }
 }
 
-/**
- * How long the answer took in ms; fails when there is none in time. Browsers keep no such answer; told not to, they
- * would also ask the backend before each probe whether they may send it.
- */
+/** How long the answer took in ms; fails when there is none in time. */
 async function measureAnswer(send: (init: RequestInit) => Promise<Response>): Promise<number> {
   const timeout = new AbortController()
   const timer = setTimeout(() => timeout.abort(), CONNECTIVITY_TIMEOUT_MS)
   const startedAt = performance.now()
   try {
-    await send({ method: 'HEAD', signal: timeout.signal })
+    await send({ method: 'HEAD', cache: 'no-store', signal: timeout.signal })
     return Math.round(performance.now() - startedAt)
   } finally {
     clearTimeout(timer)
