@@ -54,10 +54,10 @@ const COLUMNS: TableColumn<OrganizationSummary>[] = [
     heading: 'Members',
     cell: ({ userCount, adminCount, guardCount }) => (
       <>
-        {countOf(userCount, 'user')}
+        {userCount} users
         <span className="max-sm:hidden">
           {' '}
-          ({adminCount} admin, {countOf(guardCount, 'guard')})
+          ({adminCount} admin, {guardCount} guards)
         </span>
       </>
     ),

@@ -14,7 +14,6 @@ import { memo, useState } from 'react'
 import type { ReportMediaItem } from '../../types/reportMedia'
 import type { ReportActivity } from '../../types/structuredReport'
 import { classNames } from '../../utils/classNames'
-import { countOf } from '../../utils/countOf'
 import { isToldElsewhere } from '../../utils/reports/documentText'
 import { Badge } from '../ui/Badge'
 import { MediaThumbnail } from './MediaThumbnail'
@@ -70,7 +69,7 @@ export const ActivityTimelineSection = memo(function ActivityTimelineSection({
     <ReportCard
       title="Patrol Activity"
       icon={Activity}
-      aside={countOf(entries.length, 'event')}
+      aside={`${entries.length} events`}
       isOpen={isExpanded}
       isAlwaysShown={entries.length <= MAX_ALWAYS_SHOWN}
       onToggle={() => setIsExpanded(!isExpanded)}

@@ -1,7 +1,6 @@
 import { memo, type ReactNode } from 'react'
 import type { StructuredReportData } from '../../types/structuredReport'
 import { classNames } from '../../utils/classNames'
-import { countOf } from '../../utils/countOf'
 import { useReportTime } from './reportTimeZone'
 
 /** Figures in cells that share their lines and always fill the row. */
@@ -57,7 +56,7 @@ export const ShiftMetricsGrid = memo(function ShiftMetricsGrid(props: ShiftMetri
         <MetricCard label="Compliance" value={complianceScore === undefined ? 'N/A' : `${complianceScore}%`} />
       </MetricRow>
       <MetricRow>
-        <MetricCard label="Location Pings" value={countOf(data.locationPingCount, 'signal')} />
+        <MetricCard label="Location Pings" value={`${data.locationPingCount} signals`} />
         <MetricCard label="Activity Events" value={data.activityTimeline.length} />
       </MetricRow>
     </div>

@@ -1,7 +1,6 @@
 import { Clock } from 'lucide-react'
 import { useState } from 'react'
 import type { HoursTrackingData } from '../../../types/analytics'
-import { countOf } from '../../../utils/countOf'
 import { Card } from '../../ui/Card'
 import { EmptyState } from '../../ui/EmptyState'
 import { TabGroup } from '../../ui/TabGroup'
@@ -21,7 +20,7 @@ export function HoursPanel({ hours }: { hours: HoursTrackingData }) {
     <Card
       icon={Clock}
       title="Hours Tracking"
-      description={`${totalHours}h total across ${countOf(totalShifts, 'shift')}`}
+      description={`${totalHours}h total across ${totalShifts} shifts`}
       actions={<TabGroup options={VIEWS} value={view} onChange={setView} fullWidth={false} />}
     >
       <dl className="mb-4 flex gap-8">

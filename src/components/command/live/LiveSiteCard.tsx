@@ -2,7 +2,6 @@ import type { ActiveGuard } from '../../../types/guard'
 import { GuardStatus } from '../../../types/guard'
 import type { Site } from '../../../types/site'
 import { classNames } from '../../../utils/classNames'
-import { countOf } from '../../../utils/countOf'
 import { Badge } from '../../ui/Badge'
 import { StatusDot } from './GuardRow'
 
@@ -22,7 +21,7 @@ export function LiveSiteCard({ site, guards, isUnknown }: LiveSiteCardProps) {
         <div className="min-w-0 flex-1">
           <h3 className="truncate text-sm font-semibold">{site.name}</h3>
           <p className="text-sm text-muted-foreground">
-            {countOf(site.checkpoints?.length ?? 0, 'checkpoint')} • {site.isIndoorSite ? 'Indoor' : 'Outdoor'}
+            {site.checkpoints?.length ?? 0} checkpoints • {site.isIndoorSite ? 'Indoor' : 'Outdoor'}
           </p>
         </div>
         {!isUnknown && (

@@ -1,6 +1,5 @@
 import { memo } from 'react'
 import { classNames } from '../../../utils/classNames'
-import { countOf } from '../../../utils/countOf'
 import { Badge } from '../../ui/Badge'
 import { useReportTime } from '../reportTimeZone'
 import { METRIC_FRAME, MetricCard, MetricRow } from '../ShiftMetricsGrid'
@@ -22,7 +21,7 @@ export const ShiftMetricsPanel = memo(function ShiftMetricsPanel({ facts }: { fa
           <MetricCard label="Images" value={structuredData.imageCount} />
         </MetricRow>
         <MetricRow>
-          <MetricCard label="Location Confirmations" value={countOf(pings.length, 'signal')} />
+          <MetricCard label="Location Confirmations" value={`${pings.length} signals`} />
           <MetricCard label="Patrol Compliance" value={complianceScore === undefined ? 'N/A' : `${complianceScore}%`} />
           <MetricCard
             label="Verification Coverage"

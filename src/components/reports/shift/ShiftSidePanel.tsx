@@ -1,7 +1,6 @@
 import { memo, useContext } from 'react'
 import type { LogEntry } from '../../../types/log'
 import type { GeoPoint } from '../../../types/site'
-import { countOf } from '../../../utils/countOf'
 import { formatReportTime } from '../../../utils/reports/reportDateTime'
 import { TabGroup } from '../../ui/TabGroup'
 import { ReportTimeZone } from '../reportTimeZone'
@@ -52,7 +51,7 @@ const ActivityFeed = memo(function ActivityFeed({ logs }: { logs: LogEntry[] }) 
     <>
       <h3 className="mb-3 flex items-baseline justify-between font-semibold">
         Activity
-        <span className="text-sm font-normal text-muted-foreground">{countOf(logs.length, 'event')}</span>
+        <span className="text-sm font-normal text-muted-foreground">{logs.length} events</span>
       </h3>
       {logs.length === 0 ? (
         <p className="py-8 text-center text-sm text-muted-foreground">No activity recorded</p>
