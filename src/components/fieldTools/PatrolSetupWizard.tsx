@@ -1,7 +1,6 @@
 import { Suspense } from 'react'
 import { createLogger } from '../../config/logger'
 import { useMediaQuery } from '../../controllers/useMediaQuery'
-import { countOf } from '../../utils/countOf'
 import { lazyWithRetryNamed } from '../shell/lazyWithRetry'
 import { DraggableBottomSheet } from '../ui/DraggableBottomSheet'
 import { LoadingState } from '../ui/LoadingState'
@@ -68,10 +67,10 @@ export function PatrolSetupWizard(props: PatrolSetupProps) {
             expandedHeight="92dvh"
             footer={briefedSite ? <NarrowBriefingFooter setup={setup} /> : <NarrowSiteFooter setup={setup} />}
             {...(step === 1
-              ? { title: 'Select Site', subtitle: `${countOf(sites.length, 'site')} available` }
+              ? { title: 'Select Site', subtitle: `${sites.length} sites available` }
               : {
                   title: site?.name ?? 'Site Details',
-                  subtitle: `${countOf(site?.checkpoints.length ?? 0, 'checkpoint')} • ${site?.clientName ?? ''}`,
+                  subtitle: `${site?.checkpoints.length ?? 0} checkpoints • ${site?.clientName ?? ''}`,
                 })}
           >
             {briefedSite ? (

@@ -1,7 +1,6 @@
 import { ArrowLeft } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { Site } from '../../../types/site'
-import { countOf } from '../../../utils/countOf'
 import { Badge } from '../../ui/Badge'
 import { Button } from '../../ui/Button'
 import { Card } from '../../ui/Card'
@@ -28,7 +27,7 @@ export function WideBriefingStep({ setup, site }: BriefingStepProps) {
         </Button>
         <header className="mt-2 flex flex-wrap items-center gap-x-3 gap-y-1">
           <h2 className="text-xl font-semibold wrap-anywhere">{name}</h2>
-          <Badge variant="info">{countOf(checkpoints.length, 'segment').toUpperCase()}</Badge>
+          <Badge variant="info">{checkpoints.length} SEGMENTS</Badge>
           <p className="w-full font-mono text-sm text-muted-foreground">{`// ${clientName}`}</p>
         </header>
         <div className="mt-5 grid gap-4 @xl:grid-cols-2">
@@ -37,7 +36,7 @@ export function WideBriefingStep({ setup, site }: BriefingStepProps) {
             <p className="mt-1 line-clamp-2 text-sm text-muted-foreground">{address || 'Address unavailable'}</p>
           </Card>
           <Card title="Coverage Plan">
-            <p className="font-semibold">{countOf(checkpoints.length, 'checkpoint')}</p>
+            <p className="font-semibold">{checkpoints.length} checkpoints</p>
             <p className="mt-1 text-sm text-muted-foreground">{clientName || 'Client not assigned'}</p>
           </Card>
           <div className="grid items-start gap-4 @xl:col-span-2 @xl:grid-cols-[2fr_3fr]">
@@ -57,7 +56,7 @@ export function WideBriefingStep({ setup, site }: BriefingStepProps) {
               </Card>
             </div>
             <div className="space-y-4">
-              <Card title="Checkpoint Review" actions={<Badge>{countOf(checkpoints.length, 'unit')}</Badge>}>
+              <Card title="Checkpoint Review" actions={<Badge>{checkpoints.length} units</Badge>}>
                 <CheckpointRows checkpoints={checkpoints} unit="m cadence" />
               </Card>
               <Card title="Standing Orders">
@@ -91,7 +90,7 @@ export function NarrowBriefingStep({ setup, site }: BriefingStepProps) {
       </Button>
       <div className="grid grid-cols-2 gap-4 rounded-xl border bg-card p-4">
         <Facts facts={{ 'Mission Mode': patrolScanRequired ? 'Active Scan' : 'Visual Obs' }} />
-        <Facts facts={{ Coverage: countOf(checkpoints.length, 'checkpoint') }} />
+        <Facts facts={{ Coverage: `${checkpoints.length} checkpoints` }} />
       </div>
       <Section title="Readiness Check">
         <ReadinessList />
