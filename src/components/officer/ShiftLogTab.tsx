@@ -5,6 +5,7 @@ import { useLoad } from '../../controllers/useLoad'
 import { useAuth } from '../../providers/AuthProvider'
 import { type TimeLog, TimeLogStatus, type User } from '../../types/user'
 import { readTime } from '../../utils/clock'
+import { CLOCK } from '../../utils/timeOfDay'
 import { Badge, type BadgeVariant } from '../ui/Badge'
 import { EmptyState } from '../ui/EmptyState'
 import { FailedState } from '../ui/FailedState'
@@ -32,7 +33,6 @@ const STATUS_VARIANTS: Record<string, BadgeVariant> = {
   [TimeLogStatus.ADJUSTED]: 'warning',
 }
 const NO_LOGS: TimeLog[] = []
-const CLOCK = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit' })
 const MONTH = new Intl.DateTimeFormat(undefined, { month: 'short' })
 
 /** The officer's own hours, as the agency counts them; the user's record keeps them up to date. */

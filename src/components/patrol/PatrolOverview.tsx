@@ -1,6 +1,7 @@
 import { CircleCheck, MapPin, Sparkles, TriangleAlert } from 'lucide-react'
 import { type LogEntry, LogEntryType } from '../../types/log'
 import type { Site } from '../../types/site'
+import { CLOCK } from '../../utils/timeOfDay'
 import { Badge } from '../ui/Badge'
 import { Card } from '../ui/Card'
 import { LastKnownLocationCard, type OfficerPosition } from './LastKnownLocationCard'
@@ -80,7 +81,6 @@ function Figure({ label, value, className = 'text-foreground' }: { label: string
   )
 }
 
-const CLOCK = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit' })
 const DAY = new Intl.DateTimeFormat(undefined, { weekday: 'short', month: 'short', day: 'numeric' })
 
 function SiteBriefCard({ site, currentTime }: { site: SiteBrief; currentTime: number }) {

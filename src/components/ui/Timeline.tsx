@@ -1,5 +1,6 @@
 import { memo, type ReactNode } from 'react'
 import { classNames } from '../../utils/classNames'
+import { CLOCK } from '../../utils/timeOfDay'
 import type { Icon } from './icon'
 
 const TONES = {
@@ -128,7 +129,6 @@ function Entry({ entry, clock }: { entry: TimelineEntry; clock: TimelineFormats[
   )
 }
 
-const CLOCK = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit' })
 const DAY = new Intl.DateTimeFormat(undefined, { weekday: 'short', month: 'short', day: 'numeric' })
 
 const FORMATS: TimelineFormats = {

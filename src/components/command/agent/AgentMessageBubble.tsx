@@ -1,13 +1,13 @@
 import type { ReactNode } from 'react'
 import { LOGO_PATH } from '../../../config/constants'
 import { classNames } from '../../../utils/classNames'
+import { CLOCK } from '../../../utils/timeOfDay'
 import { Avatar } from '../../ui/Avatar'
 import { Badge } from '../../ui/Badge'
 import { Logo } from '../../ui/Logo'
 import { AgentMarkdown } from './AgentMarkdown'
 import type { AgentChatMessage } from './useAgentChat'
 
-const CLOCK = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit' })
 const MODE_TAGS = { primary: 'RAG', fallback: 'Backup', local: 'Local' }
 
 interface AgentMessageBubbleProps {

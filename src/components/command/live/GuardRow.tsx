@@ -4,12 +4,12 @@ import { judgeExpiry } from '../../../services/credentialAlertService'
 import { type ActiveGuard, GuardStatus } from '../../../types/guard'
 import { classNames } from '../../../utils/classNames'
 import { formatDuration } from '../../../utils/formatDuration'
+import { CLOCK } from '../../../utils/timeOfDay'
 import { Badge } from '../../ui/Badge'
 import { Button } from '../../ui/Button'
 import { GpsAccuracyBadge } from './GpsAccuracyBadge'
 
 const LOW_BATTERY_PERCENT = 20
-const CLOCK = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit' })
 
 interface GuardRowProps {
   guard: ActiveGuard

@@ -11,9 +11,8 @@ import {
   TriangleAlert,
 } from 'lucide-react'
 import type { ShiftEventRow } from '../../../types/shift'
+import { CLOCK } from '../../../utils/timeOfDay'
 import type { Icon } from '../../ui/icon'
-
-const CLOCK = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit' })
 
 const LOOKS: Record<string, { icon: Icon; look: string }> = {
   SHIFT_START: { icon: LogIn, look: 'text-success' },

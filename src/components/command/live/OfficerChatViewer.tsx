@@ -6,6 +6,7 @@ import { CHAT_ENTRY_TYPES, fetchOfficerChat, type OfficerChatRow } from '../../.
 import { getChatImageUrls } from '../../../services/storageService'
 import { LogEntryType } from '../../../types/log'
 import { classNames } from '../../../utils/classNames'
+import { CLOCK } from '../../../utils/timeOfDay'
 import { toTexts } from '../../../utils/toTexts'
 import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
@@ -13,7 +14,6 @@ import { EmptyState } from '../../ui/EmptyState'
 import { LoadingState } from '../../ui/LoadingState'
 import { Notice } from '../../ui/Notice'
 
-const CLOCK = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit' })
 const MAX_INLINE_IMAGES = 5
 
 interface OfficerChatViewerProps {

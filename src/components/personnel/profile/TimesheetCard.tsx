@@ -1,5 +1,6 @@
 import { Check, Pencil } from 'lucide-react'
 import { type TimeLog, TimeLogStatus } from '../../../types/user'
+import { CLOCK } from '../../../utils/timeOfDay'
 import { Badge } from '../../ui/Badge'
 import { Button, IconButton } from '../../ui/Button'
 import { Card } from '../../ui/Card'
@@ -90,7 +91,6 @@ function TimesheetRow({ log, onApprove, onAdjust }: TimesheetRowProps) {
 }
 
 const MONTH = new Intl.DateTimeFormat(undefined, { month: 'short' })
-const CLOCK = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit' })
 
 function formatTime(time: number): string {
   return time ? CLOCK.format(time) : '—'
