@@ -544,10 +544,18 @@ where w.ended is not null;
 
 -- Administration ------------------------------------------------------------------------------------------------------
 
-insert into public.admin_alerts (type, details, officer_id, organization_id, metadata, read, "timestamp")
-select e.metadata ->> 'category', e.metadata ->> 'description', e.user_id, e.organization_id,
-  e.metadata - array['reviewed', 'reviewedAt', 'reviewedBy', 'reviewedByName'], e.metadata ? 'reviewed', e."timestamp"
-from public.log_entries e where e.severity in ('HIGH', 'CRITICAL');
+insert into public.admin_alerts (
+  type, details, officer_id, organization_id, metadata, read, occurred_at, "timestamp", answered_at, answered_by, answered_by_name
+)
+select case e.severity when 'CRITICAL' then 'EMERGENCY' else e.metadata ->> 'category' end,
+  case e.severity when 'CRITICAL' then format('%s at %s: ', e.metadata ->> 'guardName', e.metadata ->> 'siteName') else '' end
+    || (e.metadata ->> 'description'),
+  e.user_id, e.organization_id, e.metadata - array['reviewed', 'reviewedAt', 'reviewedBy', 'reviewedByName'],
+  e.metadata ? 'reviewed' or e.severity = 'CRITICAL', e."timestamp", e."timestamp",
+  case e.severity when 'CRITICAL' then e."timestamp" + interval '2 minutes' end, admin.id, admin.name
+from public.log_entries e
+left join people admin on admin.n = 1 and e.severity = 'CRITICAL'
+where e.severity in ('HIGH', 'CRITICAL');
 insert into public.admin_alerts (type, details, officer_id, metadata, read, "timestamp")
 select a.type, a.details, p.id, a.metadata::jsonb, a.read, now() - a.age
 from (values

@@ -6,9 +6,16 @@ create table public.admin_alerts (
   organization_id uuid references public.organizations on delete cascade,
   metadata jsonb,
   read boolean not null default false,
-  "timestamp" timestamptz not null default now()
+  -- When it happened, by the officer's phone. `timestamp` is when it arrived, perhaps hours later.
+  occurred_at timestamptz,
+  "timestamp" timestamptz not null default now(),
+  -- The administrator who has taken it on. Without keys: the answer outlives the person.
+  answered_at timestamptz,
+  answered_by uuid,
+  answered_by_name text
 );
 create index on public.admin_alerts (organization_id, "timestamp" desc);
+create index on public.admin_alerts (organization_id, answered_at desc) where type = 'EMERGENCY';
 create index on public.admin_alerts (officer_id);
 
 alter table public.admin_alerts enable row level security;
@@ -24,7 +31,9 @@ create policy "Officers raise alerts, administrators for their people" on public
   );
 
 create trigger cap_times before insert on public.admin_alerts
-  for each row execute function app.cap_times('timestamp');
+  for each row execute function app.cap_times('timestamp', 'occurred_at');
+create trigger keep_columns before insert on public.admin_alerts
+  for each row execute function app.keep_columns('answered_at', 'answered_by', 'answered_by_name');
 create trigger fill_organization before insert on public.admin_alerts
   for each row execute function app.fill_organization('officer_id');
 
@@ -51,6 +60,58 @@ end
 $$;
 create trigger stamp_alert before insert on public.admin_alerts
   for each row when (current_user = 'authenticated') execute function app.stamp_alert();
+
+-- Each office screen holds the alerts: one of megabytes must not take the room that the next call for help needs.
+create function app.cut_alert() returns trigger
+language plpgsql set search_path = ''
+as $$
+begin
+  new.details := left(new.details, 2000);
+  if length(new.metadata::text) > 10000 then
+    new.metadata := (
+      select jsonb_object_agg(key, left(value, 200)) from jsonb_each_text(new.metadata)
+      where key in ('incidentId', 'siteId', 'siteName', 'severity', 'phone', 'actionUrl')
+    );
+  end if;
+  return new;
+end
+$$;
+create trigger cut_alert before insert on public.admin_alerts
+  for each row execute function app.cut_alert();
+
+-- One administrator answers for all. The first answer stays; whoever comes later reads whose it was.
+create function public.answer_alert(p_alert_id uuid) returns public.admin_alerts
+language plpgsql security definer set search_path = ''
+as $$
+declare
+  alert public.admin_alerts;
+begin
+  update public.admin_alerts a
+  set read = true, answered_at = now(), answered_by = p.id, answered_by_name = p.name
+  from public.profiles p
+  where a.id = p_alert_id and a.organization_id = app.admin_org() and a.answered_at is null and p.id = app.uid();
+  select * into alert from public.admin_alerts a where a.id = p_alert_id and a.organization_id = app.admin_org();
+  perform app.require(alert.id is not null);
+  return alert;
+end
+$$;
+
+-- What an office screen does not know yet: alerts and answers since a time. At first, without one, all open calls for
+-- help and the last hour. Calls stand first, so that no flood of lesser alerts crowds them out.
+create function public.read_alerts(p_since timestamptz default null) returns setof public.admin_alerts
+language sql stable set search_path = ''
+as $$
+  select * from public.admin_alerts a
+  where a.organization_id = (select app.admin_org())
+    and (
+      a."timestamp" > coalesce(p_since, now() - interval '1 hour')
+      or (a.type = 'EMERGENCY' and (a.answered_at > p_since or (p_since is null and a.answered_at is null)))
+    )
+  order by a.type = 'EMERGENCY' desc, a."timestamp" desc
+  limit 300
+$$;
+
+revoke execute on function public.answer_alert, public.read_alerts from public, anon;
 
 -- Personal records kept by other systems of the agency; the app counts them before it deletes a person.
 create table public.guard_activity_alerts (
