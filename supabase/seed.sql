@@ -293,11 +293,11 @@ select id, user_id, organization_id, site_id, case when ended is null then 'ACTI
 from worked;
 
 insert into public.guards (
-  user_id, status, shift_start_time, site_id, site_name, battery_level, current_location_lat, current_location_lng,
+  user_id, status, shift_start_time, shift_id, site_id, site_name, battery_level, current_location_lat, current_location_lng,
   current_location_timestamp, updated_at
 )
 select distinct on (user_id) user_id, case when ended is null then 'ON_PATROL' else 'OFF_DUTY' end,
-  case when ended is null then started end, case when ended is null then site_id end,
+  case when ended is null then started end, case when ended is null then id end, case when ended is null then site_id end,
   case when ended is null then site_name end, 40 + person * 12 % 60, lat + 0.0002, lng - 0.0001, coalesce(ended, now()),
   coalesce(ended, now())
 from worked order by user_id, started desc;

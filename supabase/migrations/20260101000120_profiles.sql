@@ -117,6 +117,7 @@ create function app.move_person() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
+  perform public.close_shift(new.id, now(), null, true);
   update public.guards set organization_id = new.organization_id where user_id = new.id;
   -- What administrators elsewhere decided, perhaps the person about oneself, opens no patrols here.
   update public.guard_cards c

@@ -6,6 +6,8 @@ create table public.guards (
   organization_id uuid references public.organizations on delete cascade,
   status text not null default 'OFF_DUTY' check (status in ('OFF_DUTY', 'ON_PATROL', 'IDLE', 'INCIDENT')),
   shift_start_time timestamptz,
+  -- The phone names it with its claim of the patrol; `open_shift` writes its row.
+  shift_id uuid,
   site_id uuid,
   site_name text,
   battery_level double precision,
@@ -43,11 +45,13 @@ create table public.guard_paths (
   location_lng double precision not null,
   "timestamp" timestamptz not null,
   user_id uuid,
+  shift_id uuid,
   organization_id uuid references public.organizations on delete cascade,
   -- Phones send a buffer again when its answer was lost.
   unique (guard_id, "timestamp")
 );
 create index on public.guard_paths (user_id, "timestamp");
+create index on public.guard_paths (shift_id, "timestamp");
 -- The agency's settings count and delete old positions.
 create index on public.guard_paths (organization_id, "timestamp");
 

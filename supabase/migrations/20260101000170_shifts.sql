@@ -4,8 +4,16 @@ create table public.shifts (
   user_id uuid not null,
   profile_ref uuid,
   site_id uuid,
-  -- Outlives the site.
+  -- The site as it was when the shift began: whatever the office renames, moves or deletes later changes no document of
+  -- this shift.
   site_name text,
+  site_address text,
+  client_id uuid,
+  client_name text,
+  timezone text,
+  -- Those that were there all along, each with `id`, `name`, `type`, `location_lat`, `location_lng` and
+  -- `required_cadence_min`.
+  checkpoints jsonb not null default '[]',
   status text not null default 'ACTIVE' check (status in ('ACTIVE', 'COMPLETED', 'LOCKED')),
   start_time timestamptz not null,
   end_time timestamptz,
@@ -114,7 +122,8 @@ create trigger fill_profile_ref before insert on public.shifts
   for each row execute function app.fill_profile_ref('user_id');
 create trigger keep_columns before update on public.shifts
   for each row execute function app.keep_columns(
-    'organization_id', 'user_id', 'profile_ref', 'site_name', 'start_time', 'created_at',
+    'organization_id', 'user_id', 'profile_ref', 'site_name', 'site_address', 'client_id', 'client_name', 'timezone',
+    'checkpoints', 'start_time', 'created_at',
     'soft_limit_minutes', 'hard_limit_minutes', 'locked_at', 'locked_reason'
   );
 create trigger protect_shift before update on public.shifts
@@ -122,19 +131,125 @@ create trigger protect_shift before update on public.shifts
 create trigger touch_updated_at before update on public.shifts
   for each row execute function app.touch_updated_at();
 
--- A phone may record a shift after its site is gone; then only the report still tells the name.
-create function app.fill_site() returns trigger
+create function app.copy_site() returns trigger
 language plpgsql set search_path = ''
 as $$
+declare
+  site public.sites;
 begin
-  select s.id, s.name into new.site_id, new.site_name
-  from public.sites s where s.id = new.site_id and s.organization_id = new.organization_id;
+  select * into site from public.sites s where s.id = new.site_id and s.organization_id = new.organization_id;
+  new.site_id := site.id;
+  -- A shift may be recorded after its site has changed or gone: then its report still tells these. Nobody else's word
+  -- counts.
+  if current_user = 'authenticated' then
+    new.site_name := null;
+    new.site_address := null;
+    new.client_name := null;
+  end if;
+  new.site_name := coalesce(new.site_name, site.name);
+  new.site_address := coalesce(new.site_address, site.address);
+  new.client_name := coalesce(new.client_name, site.client_name);
+  new.client_id := case when new.client_name = site.client_name then site.client_id end;
+  new.timezone := site.timezone;
+  new.checkpoints := (
+    select coalesce(jsonb_agg(jsonb_build_object(
+      'id', c.id, 'name', c.name, 'type', c.type, 'location_lat', c.location_lat, 'location_lng', c.location_lng,
+      'required_cadence_min', c.required_cadence_min
+    ) order by c.name), '[]')
+    from public.checkpoints c where c.site_id = site.id and c.created_at <= new.start_time
+  );
   return new;
 end
 $$;
 -- Triggers run in the order of their names: by now the organisation is known.
 create trigger fill_site before insert on public.shifts
-  for each row execute function app.fill_site();
+  for each row execute function app.copy_site();
+
+-- Nobody missed a checkpoint that the office has taken away meanwhile.
+create function app.drop_lost_checkpoints() returns trigger
+language plpgsql set search_path = ''
+as $$
+begin
+  new.checkpoints := (
+    select coalesce(jsonb_agg(kept.value order by kept.place), '[]')
+    from jsonb_array_elements(new.checkpoints) with ordinality kept(value, place)
+    where exists (select from public.checkpoints c where c.id = (kept.value ->> 'id')::uuid)
+  );
+  return new;
+end
+$$;
+create trigger lose_checkpoints before update of status on public.shifts
+  for each row when (new.status = 'COMPLETED' and old.status <> 'COMPLETED' and new.site_id is not null)
+  execute function app.drop_lost_checkpoints();
+
+-- The day of a moment of this shift, where it was worked.
+create function app.shift_date(shift uuid, moment timestamptz) returns date
+language plpgsql stable security definer set search_path = ''
+as $$
+begin
+  return (select moment at time zone s.timezone from public.shifts s where s.id = shift);
+exception when invalid_parameter_value then
+  return null;
+end
+$$;
+
+-- A patrol and its shift begin in one step: neither is ever without the other. The phone makes the id, since everything
+-- that it records from then on names it.
+alter table public.guards add foreign key (shift_id) references public.shifts on delete set null;
+create function app.open_shift() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  if new.status = 'OFF_DUTY' then
+    new.shift_id := null;
+  elsif new.shift_id is not null then
+    if new.user_id = auth.uid() and new.shift_id is distinct from old.shift_id then
+      insert into public.shifts (id, user_id, organization_id, site_id, start_time, conversation_id)
+      values (
+        new.shift_id, new.user_id, new.organization_id, new.site_id, coalesce(new.shift_start_time, now()),
+        concat('guard-', new.user_id, '-', round(extract(epoch from new.shift_start_time) * 1000))
+      )
+      on conflict (id) do nothing;
+    end if;
+    new.shift_id := (
+      select s.id from public.shifts s
+      where s.id = new.shift_id and s.user_id = new.user_id and s.status <> 'COMPLETED'
+    );
+  end if;
+  return new;
+end
+$$;
+-- Triggers run in the order of their names: by now the organisation is known.
+create trigger open_shift before insert or update of status, shift_id on public.guards
+  for each row execute function app.open_shift();
+
+-- before insert: which shift a position or timeline entry belongs to. The phone names it; a row that names none, from an
+-- older app, gets the officer's latest shift begun by then. One that names a shift which is not the officer's, or was
+-- taken back, belongs to none. With the shift comes its agency: there arrives what waited on the phone of somebody who
+-- has left since, but nothing that happened after that.
+create function app.find_shift() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+declare
+  shift record;
+begin
+  select s.id, s.organization_id into shift
+  from public.shifts s left join public.profiles p on p.id = s.user_id
+  where s.user_id = new.user_id
+    and case when new.shift_id is null then s.start_time <= new."timestamp" else s.id = new.shift_id end
+    and (s.organization_id is not distinct from p.organization_id or new."timestamp" <= s.end_time)
+  order by s.start_time desc limit 1;
+  new.shift_id := shift.id;
+  if shift.id is not null then
+    new.organization_id := shift.organization_id;
+  end if;
+  return new;
+end
+$$;
+alter table public.guard_paths add foreign key (shift_id) references public.shifts on delete set null;
+-- Triggers run in the order of their names: by now the officer is known.
+create trigger find_shift before insert on public.guard_paths
+  for each row execute function app.find_shift();
 
 create table public.shift_events (
   id uuid primary key default gen_random_uuid(),
@@ -214,15 +329,16 @@ create policy "Officers read their hours, administrators all" on public.time_log
 create policy "Officers hand in hours" on public.time_logs for insert to authenticated
   with check (
     user_id = (select app.uid())
-    and organization_id is not distinct from (select app.org())
+    -- `fill_shift` has found or made an own one, with its agency.
+    and (shift_id is not null or organization_id is not distinct from (select app.org()))
     and status = 'PENDING'
     and metadata is null
   );
 create policy "Administrators approve and correct hours" on public.time_logs for update to authenticated
   using (organization_id = (select app.admin_org()));
 
--- before insert, (user, start and end column): hours and reports belong to the shift that began with them. Where it could
--- not be recorded when it began, it is now.
+-- before insert, (user, start and end column): hours and reports belong to the shift that they name, or that began with
+-- them, and to its agency. Where it could not be recorded when it began, it is now, and takes along what belongs to it.
 create function app.fill_shift() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
@@ -231,28 +347,51 @@ declare
   officer constant uuid := sent ->> tg_argv[0];
   started constant timestamptz := coalesce(sent ->> 'original_shift_start_time', sent ->> tg_argv[1]);
   ended constant timestamptz := sent ->> tg_argv[2];
+  shift record;
 begin
-  select s.id into new.shift_id from public.shifts s
-  where s.user_id = officer and s.start_time = started and s.organization_id is not distinct from new.organization_id;
+  -- Hours and report may arrive at once: the second waits here until it sees the shift of the first.
+  perform pg_advisory_xact_lock(hashtextextended(officer::text, 0));
+  select s.id, s.organization_id into shift from public.shifts s
+  where s.user_id = officer and (s.id = new.shift_id or s.start_time = started)
+  order by s.id is not distinct from new.shift_id desc limit 1;
   if not found and started is not null then
-    insert into public.shifts (user_id, organization_id, site_id, status, start_time, end_time)
-    values (
-      officer, new.organization_id, (sent ->> 'site_id')::uuid, 'COMPLETED', started, least(coalesce(ended, started), now())
+    -- Which agency it was worked for is not the phone's to say.
+    if auth.uid() is not null then
+      new.organization_id := (select p.organization_id from public.profiles p where p.id = officer);
+    end if;
+    insert into public.shifts (
+      user_id, organization_id, site_id, site_name, site_address, client_name, status, start_time, end_time
     )
-    returning id into new.shift_id;
+    values (
+      officer, new.organization_id, (sent ->> 'site_id')::uuid, sent ->> 'site_name', sent ->> 'site_address',
+      sent ->> 'client_name', 'COMPLETED', started, least(coalesce(ended, started), now())
+    )
+    returning id, organization_id into shift;
+    update public.log_entries set shift_id = shift.id
+    where user_id = officer and "timestamp" >= started and "timestamp" < app.next_start(officer, started);
+    update public.guard_paths set shift_id = shift.id
+    where user_id = officer and "timestamp" >= started and "timestamp" < app.next_start(officer, started);
+  end if;
+  new.shift_id := shift.id;
+  if shift.id is not null then
+    new.organization_id := shift.organization_id;
   end if;
   return new;
 end
 $$;
 
--- Whoever corrects a start may sit in another time zone: its date is that of the site.
+create function app.next_start(officer uuid, started timestamptz) returns timestamptz
+language sql stable set search_path = ''
+as $$
+  select coalesce(min(s.start_time), 'infinity') from public.shifts s where s.user_id = officer and s.start_time > started
+$$;
+
+-- Whoever corrects a start, or hands in hours, may sit in another time zone: their day is that of the site.
 create function app.date_hours_at_site() returns trigger
 language plpgsql set search_path = ''
 as $$
 begin
-  new.date := coalesce((
-    select app.site_date(s.site_id, new.start_time) from public.shifts s where s.id = new.shift_id
-  ), new.date);
+  new.date := coalesce(app.shift_date(new.shift_id, new.start_time), new.date);
   return new;
 end
 $$;
@@ -264,7 +403,8 @@ create trigger fill_shift before insert on public.time_logs
   for each row execute function app.fill_shift('user_id', 'start_time', 'end_time');
 create trigger keep_columns before update on public.time_logs
   for each row execute function app.keep_columns('user_id', 'organization_id', 'metadata', 'shift_id');
-create trigger date_hours_at_site before update on public.time_logs
-  for each row when (new.start_time <> old.start_time) execute function app.date_hours_at_site();
+-- Triggers run in the order of their names: by now the shift is known, and the hours of its report are taken.
+create trigger tell_day before insert or update of start_time on public.time_logs
+  for each row execute function app.date_hours_at_site();
 create trigger touch_updated_at before update on public.time_logs
   for each row execute function app.touch_updated_at();

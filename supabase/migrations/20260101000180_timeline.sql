@@ -3,6 +3,7 @@ create table public.log_entries (
   user_id uuid not null,
   profile_ref uuid,
   site_id uuid,
+  shift_id uuid references public.shifts on delete set null,
   organization_id uuid references public.organizations on delete cascade,
   type text not null check (type in (
     'CHAT', 'SCAN', 'ALERT', 'INCIDENT', 'SYSTEM', 'IMAGE', 'ANALYSIS', 'OBSERVATION', 'PATROL_SUMMARY'
@@ -24,6 +25,7 @@ create table public.log_entries (
 create index on public.log_entries (user_id, "timestamp");
 create index on public.log_entries (organization_id, type, "timestamp" desc);
 create index on public.log_entries (site_id, "timestamp");
+create index on public.log_entries (shift_id, "timestamp");
 create index on public.log_entries (organization_id, (metadata ->> 'checkpointId')) where type = 'SCAN';
 -- Deleting a person looks for these rows.
 create index on public.log_entries (profile_ref);
@@ -36,7 +38,8 @@ create policy "Officers read their timeline, administrators all" on public.log_e
 create policy "Officers write their timeline" on public.log_entries for insert to authenticated
   with check (
     user_id = (select app.uid())
-    and organization_id is not distinct from (select app.org())
+    -- `find_shift` has left only an own one, with its agency.
+    and (shift_id is not null or organization_id is not distinct from (select app.org()))
     -- Another time would keep the entry out of the scheduled reports.
     and created_at = now()
   );
@@ -109,8 +112,10 @@ create trigger fill_organization before insert on public.log_entries
   for each row execute function app.fill_organization('user_id');
 create trigger fill_profile_ref before insert on public.log_entries
   for each row execute function app.fill_profile_ref('user_id');
+create trigger find_shift before insert on public.log_entries
+  for each row execute function app.find_shift();
 create trigger keep_columns before update on public.log_entries
-  for each row execute function app.keep_columns('user_id', 'profile_ref', 'organization_id');
+  for each row execute function app.keep_columns('user_id', 'profile_ref', 'organization_id', 'shift_id');
 create trigger protect_log_entry before insert or update on public.log_entries
   for each row execute function app.protect_log_entry();
 -- Triggers run in the order of their names: by now the organisation is known.

@@ -48,11 +48,10 @@ begin
   for update of g;
 
   for shift in
-    select sh.*, s.timezone, s.name as place
-    from public.shifts sh left join public.sites s on s.id = sh.site_id and s.organization_id = sh.organization_id
-    where sh.user_id = p_user_id and sh.status in ('ACTIVE', 'LOCKED')
-    order by sh.start_time
-    for update of sh
+    select * from public.shifts s
+    where s.user_id = p_user_id and s.status in ('ACTIVE', 'LOCKED')
+    order by s.start_time
+    for update
   loop
     -- A forgotten shift ended at the latest when the next one began.
     ended := greatest(shift.start_time, least(p_end, (
@@ -60,11 +59,11 @@ begin
       where later.user_id = p_user_id and later.start_time > shift.start_time
     )));
     perform app.log_hours(p_user_id, shift.organization_id, shift.start_time, ended,
-      coalesce(p_timezone, shift.timezone), shift.place, p_auto);
+      coalesce(shift.timezone, p_timezone), shift.site_name, p_auto);
     update public.shifts set status = 'COMPLETED', end_time = ended where id = shift.id;
     if shift.organization_id is not null then
       insert into public.shift_events (shift_id, organization_id, event_type, content, "timestamp")
-      values (shift.id, shift.organization_id, 'SHIFT_END', concat('Patrol ended', ' at ' || shift.place), ended);
+      values (shift.id, shift.organization_id, 'SHIFT_END', concat('Patrol ended', ' at ' || shift.site_name), ended);
     end if;
   end loop;
 
@@ -72,7 +71,7 @@ begin
     -- The patrol's own shift row may be missing, when creating it had failed.
     if patrol.status in ('ON_PATROL', 'INCIDENT') then
       perform app.log_hours(p_user_id, patrol.organization_id, patrol.shift_start_time, p_end,
-        coalesce(p_timezone, patrol.timezone), patrol.place, p_auto);
+        coalesce(patrol.timezone, p_timezone), patrol.place, p_auto);
     end if;
     update public.guards set status = 'OFF_DUTY', shift_start_time = null, site_id = null, site_name = null
     where user_id = p_user_id;

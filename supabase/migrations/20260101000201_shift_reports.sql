@@ -64,7 +64,8 @@ create policy "Officers file their reports, administrators any" on public.shift_
   with check (
     (
       guard_id = (select app.uid())
-      and organization_id is not distinct from (select app.org())
+      -- `fill_shift` has found or made an own one, with its agency.
+      and (shift_id is not null or organization_id is not distinct from (select app.org()))
       -- Another time would keep the report out of the scheduled ones.
       and created_at = now()
       -- That is for the next officer to say.
@@ -108,7 +109,7 @@ begin
     end if;
     -- Whoever corrects the start may sit in another time zone: its date is that of the site.
     new.date := case when new.shift_start_time = old.shift_start_time then old.date
-      else coalesce(app.site_date(new.site_id, new.shift_start_time), new.date) end;
+      else coalesce(app.shift_date(new.shift_id, new.shift_start_time), new.date) end;
     -- Everybody acknowledges for oneself alone: the note stays open for the others. Two may do so at once, each sending
     -- back the whole record as it was read.
     new.handoff_acknowledged_at := case when app.uid() = old.handoff_to_guard_id and app.uid() <> old.guard_id

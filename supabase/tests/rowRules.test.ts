@@ -209,8 +209,10 @@ describe('attacks', () => {
     'shift_reports',
   ] as const)('an own row of %s cannot be planted in another agency', async (table) => {
     const row = { ...fixtures[table].row, id: crypto.randomUUID(), organization_id: people.otherOrganization }
-    const { error } = await officer.from(table).insert(row)
-    expect(error?.code).toBe('42501')
+    await officer.from(table).insert(row)
+    expect(
+      await backend.sql(`select from ${table} where id = $1 and organization_id = $2`, [row.id, row.organization_id]),
+    ).toEqual([])
   })
 
   test.each([
