@@ -2,7 +2,7 @@ import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { backend, interceptRequests, signedInClient, signIn } from '../testing/backend'
 import { changeUnheard, findPerson } from '../testing/rows'
 import { receiveAdminAlerts } from './adminAlertInbox'
-import { changeStoredAlerts, readStoredAlerts } from './adminAlertService'
+import { changeStoredAlerts, readStoredAlerts } from './adminAlertList'
 
 let officer: { id: string; organizationId: string }
 let phone: Awaited<ReturnType<typeof signedInClient>>

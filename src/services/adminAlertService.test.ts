@@ -2,8 +2,9 @@ import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { backend, holdAnswers, interceptRequests, signIn } from '../testing/backend'
 import { findPerson, readRow } from '../testing/rows'
 import type { AdminAlertType } from '../types/alert'
+import { readStoredAlerts } from './adminAlertList'
 import { notifyAdminOfAlert } from './adminAlertMailService'
-import { createAdminAlert, createLocationMismatchAlert, readStoredAlerts } from './adminAlertService'
+import { createAdminAlert, createLocationMismatchAlert } from './adminAlertService'
 
 vi.mock('../utils/wait', () => ({ wait: vi.fn(async () => {}) }))
 
@@ -140,5 +141,5 @@ it('keeps alerts on the device alone without a backend', async () => {
   vi.resetModules()
   const mock = await import('./adminAlertService')
   expect(await mock.createAdminAlert({ type: 'FIRE', details: 'Smoke', officerId: 'G-1' })).toEqual({ success: true })
-  expect(mock.readStoredAlerts()).toMatchObject([{ type: 'FIRE', officer_id: 'G-1', timestamp: expect.any(String) }])
+  expect(readStoredAlerts()).toMatchObject([{ type: 'FIRE', officer_id: 'G-1', timestamp: expect.any(String) }])
 })

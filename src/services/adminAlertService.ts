@@ -1,16 +1,14 @@
 import { createLogger } from '../config/logger'
-import { STORAGE_KEYS } from '../config/storageKeys'
-import { type AdminAlert, AdminAlertType, type NewAdminAlert } from '../types/alert'
+import { AdminAlertType, type NewAdminAlert } from '../types/alert'
 import type { ServiceResult } from '../types/result'
 import { UserRole } from '../types/user'
-import { isActiveEmergency } from '../utils/adminAlerts'
 import { formatAlertTitle } from '../utils/alertTitle'
 import { readTime } from '../utils/clock'
 import { cutText } from '../utils/cutText'
 import { isNativeApp } from '../utils/deviceDetection'
 import { formatDistance } from '../utils/distance'
 import { getErrorMessage, isAuthError } from '../utils/errors'
-import { readStoredJson } from '../utils/readStoredJson'
+import { readStoredAlerts, storeAlert } from './adminAlertList'
 import { answerSoon, ONCE_BY_ID, readAnswer, retryChange } from './backend/backendAnswers'
 import { backendClient } from './backendClient'
 import {
@@ -22,10 +20,8 @@ import { sendPushNotification } from './push/sendPush'
 
 const logger = createLogger('AlertService')
 
-export const MAX_STORED_ALERTS = 100
 const MAX_PUSH_BODY_LENGTH = 200
 const MAX_MISMATCH_ACCURACY_M = 50
-export const ALERT_UPDATE_EVENT = 'tq_alert_update'
 
 const PUSHED_TYPES: string[] = [
   AdminAlertType.EMERGENCY,
@@ -86,7 +82,15 @@ export async function createAdminAlert(alert: NewAdminAlert): Promise<ServiceRes
       return toFailure(error)
     }
     if (readStoredAlerts().some((stored) => stored.id === id)) return { success: true }
-    keepAlertOnDevice({ id, type, details, officer_id: officerId, read: false, timestamp: readTime() })
+    storeAlert({
+      id,
+      type,
+      details,
+      officer_id: officerId,
+      organization_id: organizationId,
+      read: false,
+      timestamp: readTime(),
+    })
     notifyAtOnce({ ...alert, id })
     return { success: true }
   } catch (error) {
@@ -140,37 +144,6 @@ export async function sendAdminAlertPush(
     })
   } catch (error) {
     logger.error('Error sending admin push alert:', error)
-  }
-}
-
-/** The alerts that were raised on this device, newest first. */
-export function readStoredAlerts(): AdminAlert[] {
-  return readStoredJson<AdminAlert[]>(STORAGE_KEYS.ADMIN_ALERTS, [])
-}
-
-/** Changes the device's list as it is now, since other pages write to it too. */
-export function changeStoredAlerts(change: (alerts: AdminAlert[]) => AdminAlert[]): AdminAlert[] {
-  // A flood of lesser alerts must not wash an unanswered call for help away.
-  const alerts = change(readStoredAlerts()).filter(
-    (alert, index) => index < MAX_STORED_ALERTS || isActiveEmergency(alert),
-  )
-  const text = JSON.stringify(alerts)
-  // Whoever follows the alerts reads the newest again every few seconds, all night.
-  if (text !== localStorage.getItem(STORAGE_KEYS.ADMIN_ALERTS)) localStorage.setItem(STORAGE_KEYS.ADMIN_ALERTS, text)
-  return alerts
-}
-
-function storeAlert(alert: AdminAlert): void {
-  changeStoredAlerts((alerts) => [alert, ...alerts])
-  window.dispatchEvent(new Event(ALERT_UPDATE_EVENT))
-}
-
-/** The backend has the alert already: a full storage must not keep the administrators from hearing of it. */
-function keepAlertOnDevice(alert: AdminAlert): void {
-  try {
-    storeAlert(alert)
-  } catch (error) {
-    logger.warn('Failed to keep an alert on the device:', error)
   }
 }
 
