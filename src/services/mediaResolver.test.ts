@@ -69,20 +69,14 @@ it('shows what the entries hold, each with its own time and note', async () => {
   ])
 })
 
-it('shows the proof of a check-in and where it was', async () => {
-  const checkIn = { isManualCheckIn: true, photoProof: 'data:a', imageUrl: 'https://api.mapbox.com/a.jpg' }
+it('shows the photo of a check-in, and no map among the photos', async () => {
+  const place = { isManualCheckIn: true, lat: 51.5, lng: -0.12, imageUrl: 'https://maps.test/a.jpg' }
   const media = await describeMedia([
-    entry({ type: 'SYSTEM', metadata: { ...checkIn, notes: ' side gate ', lat: '51.5', lng: -0.12 } }),
-    entry({ type: 'SYSTEM', metadata: { ...checkIn, photoProof: undefined, notes: ' ', lat: '', lng: null } }),
-    entry({ type: 'SYSTEM', metadata: { ...checkIn, isManualCheckIn: false } }),
+    entry({ type: 'SYSTEM', metadata: { ...place, photoProof: 'data:a', notes: ' side gate ' } }),
+    entry({ type: 'SYSTEM', metadata: place }),
+    entry({ type: 'SYSTEM', metadata: { photoProof: 'data:a' } }),
   ])
-  expect(media).toEqual([
-    'log-photo-900 photo Location Check-In: side gate | data:a',
-    'log-photo-902 photo Location Check-In: side gate | https://api.mapbox.com/a.jpg',
-    expect.stringContaining('log-map photo Location Check-In Map Snapshot | http'),
-    'log-photo-902 photo Location Check-In | https://api.mapbox.com/a.jpg',
-  ])
-  expect(media[2]).toContain('/streets-v12/static/pin-l-marker+06b6d4(-0.12,51.5)/')
+  expect(media).toEqual(['log-photo-900 photo Location Check-In: side gate | data:a'])
 })
 
 it('asks once for a whole shift, and loses only the bucket that fails', async () => {

@@ -1,4 +1,3 @@
-import { MAP_API_URL } from '../config/mapboxConfig'
 import type { LogEntry } from '../types/log'
 import type { StorageBucket } from '../types/media'
 import type { ReportMediaItem } from '../types/reportMedia'
@@ -7,7 +6,7 @@ import { isMediaUrl } from '../utils/storageRules'
 import { BACKEND_URL } from './backendClient'
 import { getSignedUrlsBatch } from './media/signedUrls'
 
-/** Every photo, video and map picture of the entries with an address to show it from, oldest first. */
+/** Every photo and video of the entries with an address to show it from, oldest first. */
 export async function resolveMediaFromLogs(entries: LogEntry[]): Promise<ReportMediaItem[]> {
   const media = entries.flatMap(findLogMedia)
   const inBucket = (bucket: StorageBucket | null) => media.filter((medium) => medium.bucket === bucket)
@@ -31,7 +30,7 @@ export function groupMediaByLogId(items: ReportMediaItem[]): Map<string, ReportM
 
 /** A picture elsewhere on the web would tell its host who reads the report, also out of a saved file. */
 function isOwnAddress(url: string): boolean {
-  return /^(data|blob):/.test(url) || [BACKEND_URL, MAP_API_URL].some((host) => host && url.startsWith(`${host}/`))
+  return /^(data|blob):/.test(url) || Boolean(BACKEND_URL && url.startsWith(`${BACKEND_URL}/`))
 }
 
 /** One request for all of them: a bad connection would keep the person waiting for each picture in turn. */

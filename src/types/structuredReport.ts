@@ -8,27 +8,37 @@ export interface StructuredReportData {
   /** One for each checkpoint scanned. */
   checkpoints: ReportCheckpointScan[]
   totalCheckpointsExpected: number
-  /** One for each checkpoint of the site, the missed ones included; absent where only the scans are known. */
-  visits?: CheckpointVisits[]
+  /** 0 to 100; absent where the shift had no checkpoints. */
+  complianceScore?: number
+  /** One for each checkpoint, the missed ones included. */
+  visits: CheckpointVisits[]
   incidents: ReportIncident[]
   activityTimeline: ReportActivity[]
+  /** Photos and videos. */
   imageCount: number
   locationPingCount: number
 }
 
-export interface ReportCheckpointScan {
+/** One reading of a checkpoint. */
+export interface CheckpointVisit {
+  timestamp: number
+  /** Whether it proved the place. Others count all the same. */
+  verified: boolean
+  /** Why it did not. */
+  doubt?: string
+}
+
+export interface ReportCheckpointScan extends CheckpointVisit {
   name: string
   /** "QR", "NFC" or "GPS". */
   scanMethod: string
-  timestamp: number
-  verified: boolean
 }
 
 export interface CheckpointVisits {
   name: string
   scanMethod: string
-  /** One place for each round of the shift; null where the round left the checkpoint out. */
-  rounds: ({ timestamp: number; verified: boolean } | null)[]
+  /** One place for each round of the shift; empty where the round left the checkpoint out. */
+  rounds: CheckpointVisit[][]
 }
 
 export interface ReportIncident {

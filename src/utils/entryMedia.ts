@@ -54,11 +54,10 @@ function findEvidence({ photos, videos }: Metadata): Find[] {
   ]
 }
 
-function findProof({ photoProof, imageBase64, imageUrl, storagePaths, storagePath }: Metadata): Find[] {
+function findProof({ photoProof, imageBase64, storagePaths, storagePath }: Metadata): Find[] {
   return [
     ...findInline(photoProof, () => 'photo-900'),
     ...findInline(imageBase64, () => 'photo-901'),
-    ...findTexts(imageUrl, (text) => [{ name: 'photo-902', type: 'photo', bucket: null, reference: text }]),
     ...findStored(storagePaths, 'photo'),
     ...findStored(storagePath, 'photo'),
   ]

@@ -37,7 +37,6 @@ interface ShiftMetricsGridProps {
 export const ShiftMetricsGrid = memo(function ShiftMetricsGrid(props: ShiftMetricsGridProps) {
   const { data, durationHours, complianceScore } = props
   const formatTime = useReportTime()
-  const verified = data.checkpoints.filter((scan) => scan.verified).length
   return (
     <div className={classNames(METRIC_FRAME, 'break-inside-avoid rounded-2xl')}>
       <dl className="flex flex-wrap items-baseline gap-x-4 gap-y-1 bg-card px-4 py-4 sm:px-5">
@@ -50,7 +49,7 @@ export const ShiftMetricsGrid = memo(function ShiftMetricsGrid(props: ShiftMetri
         </dd>
       </dl>
       <MetricRow>
-        <MetricCard label="Checkpoints" value={`${verified} of ${data.totalCheckpointsExpected}`} />
+        <MetricCard label="Checkpoints" value={`${data.checkpoints.length} of ${data.totalCheckpointsExpected}`} />
         <MetricCard label="Incidents" value={data.incidents.length} accent={data.incidents.length > 0} />
         <MetricCard label="Evidence" value={data.imageCount} />
         <MetricCard label="Compliance" value={complianceScore === undefined ? 'N/A' : `${complianceScore}%`} />

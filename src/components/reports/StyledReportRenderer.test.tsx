@@ -14,13 +14,23 @@ const TEXT =
   'Quiet night.\n## Executive Summary\n- Later summary\n## Observations\n- Door ajar\n## Recommendations\n- Fix it'
 const photo = (id: string): ReportMediaItem => ({ id, url: `data:image/png;base64,${id}`, type: 'photo', caption: id })
 
+const DOUBTED = { verified: false, doubt: '2.0km away' }
+
 function measure(scanned: number, expected: number): StructuredReportData {
-  const scan = (i: number) => ({ name: `Gate ${i}`, scanMethod: '?', timestamp: i, verified: i < scanned })
+  const scans = Array.from({ length: scanned }, (_, i) => {
+    return { name: `Gate ${i}`, scanMethod: '?', timestamp: i, ...(i === 3 ? DOUBTED : { verified: true }) }
+  })
+  const missed = Array.from({ length: expected - scanned }, (_, i) => ({
+    name: `Dock ${i}`,
+    scanMethod: '?',
+    rounds: [[]],
+  }))
   return {
     shiftStartTime: 0,
     shiftEndTime: 1,
-    checkpoints: Array.from({ length: scanned + 1 }, (_, i) => scan(i)),
+    checkpoints: scans,
     totalCheckpointsExpected: expected,
+    visits: [...scans.map(({ name, scanMethod, ...visit }) => ({ name, scanMethod, rounds: [[visit]] })), ...missed],
     incidents: [],
     activityTimeline: [{ timestamp: 0, type: 'SYSTEM', content: 'Left', metadata: { action: 'PATROL_WALK_END' } }],
     imageCount: 0,
@@ -44,11 +54,18 @@ test.each<[string, Partial<Report>, shown: (string | RegExp)[], absent: (string 
   [
     'measured facts',
     { markdown: TEXT, structuredData: measure(4, 5) },
-    ['Quiet night.', 'Fix it', '4 of 5 verified', '1 checkpoint not scanned during this shift', 'Patrol End', 'N/A'],
+    [
+      'Quiet night.',
+      'Fix it',
+      '3 of 5 verified',
+      /unverified, 2.0km away/,
+      /^1 checkpoint not scanned .+: Dock 0$/,
+      'Patrol End',
+    ],
     ['Later summary', 'Door ajar', 'Patrol Compliance'],
   ],
-  ['two missed', { structuredData: measure(3, 5) }, ['2 checkpoints not scanned during this shift'], []],
-  ['none missed', { structuredData: measure(5, 5) }, ['5 of 5 verified'], [/not scanned/]],
+  ['two missed', { structuredData: measure(3, 5) }, [/^2 checkpoints not scanned/], []],
+  ['none missed', { structuredData: measure(3, 3) }, ['3 of 3 verified'], [/not scanned/]],
   ['a note without words', { handoffNotes: '', handoffToGuardName: 'Ann' }, ['Shift Report'], ['Shift Handoff']],
   ['a note', { handoffNotes: 'Bay 4', date: 1 }, ['“Bay 4”', 'All Incoming Personnel'], ['Acknowledged']],
   [

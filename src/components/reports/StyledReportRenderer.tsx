@@ -107,8 +107,6 @@ function StructuredBody({
   handoff,
 }: BodyProps & { data: StructuredReportData; handoff: ReactNode }) {
   const { byIncident, others } = useMemo(() => sortIncidentMedia(data.incidents, media), [data, media])
-  // Each photo and video counts, as in the head and the galleries.
-  const measured = useMemo(() => (media.length > 0 ? { ...data, imageCount: media.length } : data), [data, media])
   const renderTextCard = (type: ReportSectionType) => {
     const section = findSection(sections, type)
     return section && section.content.length > 0 && <ReportSectionCard section={section} />
@@ -118,12 +116,8 @@ function StructuredBody({
       <IncidentsSection incidents={data.incidents} media={byIncident} />
       {handoff}
       {renderTextCard('executive-summary')}
-      <ShiftMetricsGrid data={measured} durationHours={durationHours} complianceScore={complianceScore} />
-      <CheckpointLogSection
-        checkpoints={data.checkpoints}
-        totalExpected={data.totalCheckpointsExpected}
-        visits={data.visits}
-      />
+      <ShiftMetricsGrid data={data} durationHours={durationHours} complianceScore={complianceScore} />
+      <CheckpointLogSection checkpoints={data.checkpoints} visits={data.visits} />
       {data.activityTimeline.length > 0 && <ActivityTimelineSection entries={data.activityTimeline} />}
       {complianceScore !== undefined && (
         <section className="rounded-2xl border bg-card p-4 sm:p-5 print:hidden">

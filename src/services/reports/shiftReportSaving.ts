@@ -4,6 +4,7 @@ import type { SaveShiftReportParams, ShiftReport, VcBreakdown } from '../../type
 import { readTime } from '../../utils/clock'
 import { toErrorObject } from '../../utils/errors'
 import { isNetworkError, isPassingFailure } from '../../utils/networkErrors'
+import { gatherShiftFacts } from '../../utils/reports/shiftFacts'
 import {
   buildPayloadLadder,
   type ShiftReportFigures,
@@ -234,16 +235,15 @@ function scoreShift(
   shiftEndTime: number,
 ): VcBreakdown | null {
   try {
+    const facts = gatherShiftFacts({
+      shiftStartTime,
+      shiftEndTime,
+      entries: logs,
+      checkpoints,
+      locationPingCount: gpsSamples.length,
+    })
     return computeVerificationConfidence(
-      buildVerificationInput({
-        logs,
-        gpsSamples,
-        checkpoints,
-        shiftStartTime,
-        shiftEndTime,
-        startVerificationPassed,
-        startFallbackEvidence,
-      }),
+      buildVerificationInput({ logs, gpsSamples, startVerificationPassed, startFallbackEvidence }, facts),
     )
   } catch (error) {
     logger.error('Failed to compute VC:', error)

@@ -3,8 +3,6 @@ import type { LogEntry } from '../../types/log'
 import {
   buildEndShiftFallbackReport,
   checkEndLocation,
-  complianceCheckpointKey,
-  computeCompliance,
   computeShiftFigures,
   type FinishedShift,
   isLocalReport,
@@ -18,35 +16,9 @@ const at = (meters: number) => ({ lat: 40 + (meters / 6_371_000) * (180 / Math.P
 const log = (type: LogEntry['type'], content = '', metadata?: LogEntry['metadata'], timestamp = START): LogEntry => ({
   ...{ id: crypto.randomUUID(), type, content, metadata, timestamp },
 })
-const scans = (count: number) => Array.from({ length: count }, (_, i) => log('SCAN', '', { checkpointId: `c${i}` }))
-const missed = (count: number) => Array.from({ length: count }, () => log('SYSTEM', 'MISSED SCAN: Gate'))
-const checkpoints = (count: number) => Array.from({ length: count }, (_, i) => ({ id: `c${i}`, name: `C${i}` }))
 const shift = (changes: Partial<FinishedShift> = {}): FinishedShift => ({
   ...{ logs: [], pings: [], checkpoints: [], shiftStartTime: START, siteLocation: SITE },
   ...changes,
-})
-
-it.each([
-  [{ checkpointId: ' a1 ', checkpointName: 'Gate' }, 'Verified Checkpoint: Dock', 'id:a1'],
-  [{ checkpointId: ' ', checkpointName: ' Gate ' }, '', 'name:gate'],
-  [undefined, 'verified checkpoint:  GATE ', 'name:gate'],
-  [undefined, 'Verified Checkpoint: Gate\nlate', null],
-  [undefined, 'Scanned (a1) (b2)', 'id:a1'],
-  [undefined, 'Scanned', null],
-])('knows the checkpoint of a scan by %o or "%s"', (metadata, content, key) => {
-  expect(complianceCheckpointKey(log('SCAN', content, metadata))).toBe(key)
-})
-
-it.each([
-  [3, 4, 1, 70],
-  [1, 8, 0, 13],
-  [5, 4, 0, 100],
-  [5, 4, 5, 100],
-  [4, 4, 20, 0],
-  [1, 0, 0, undefined],
-])('scores %i scans of %i checkpoints with %i missed', (scanCount, total, missedCount, score) => {
-  const logs = [...scans(scanCount), ...missed(missedCount)]
-  expect(computeCompliance(logs, checkpoints(total)).complianceScore).toBe(score)
 })
 
 it.each([
@@ -63,6 +35,7 @@ it.each([
 
 it.each([
   ['a ping at the last moment', { pings: [{ ...at(149), timestamp: START + 300_000 }] }, true, false],
+  ['the ping that opened the patrol', { pings: [{ ...at(0), timestamp: START - 500 }] }, true, false],
   ['a ping too late', { pings: [{ ...at(0), timestamp: START + 300_001 }] }, false, false],
   ['a ping too far away', { pings: [{ ...at(151), timestamp: START }] }, false, false],
   ['a scan at the last moment', { logs: [log('SCAN', '', {}, START + 600_000)] }, false, true],

@@ -2,22 +2,25 @@
 
 import { DEFAULT_GEOFENCE_RADIUS_M, GEOFENCE_TOLERANCE_M, HOUR_MS, MINUTE_MS } from '../../config/constants'
 import type { LogEntry, LogEntryType } from '../../types/log'
-import type { Checkpoint, GeoPoint } from '../../types/site'
+import type { ReportMediaItem } from '../../types/reportMedia'
+import type { GeoPoint } from '../../types/site'
 import { readTime } from '../clock'
 import { calculateDistance } from '../distance'
 import { hasPosition } from '../siteVerification'
+import { gatherShiftFacts, isIncident, type ShiftCheckpoint } from './shiftFacts'
 import { buildVerificationInput, computeVerificationConfidence } from './verificationConfidence'
 
 const START_VERIFICATION_MS = 5 * MINUTE_MS
 const START_EVIDENCE_MS = 10 * MINUTE_MS
-const POINTS_PER_MISSED_SCAN = 5
 
 type Position = Pick<GeoPoint, 'lat' | 'lng'>
 
+/** With its own entries and positions alone. */
 export interface FinishedShift {
   logs: LogEntry[]
   pings: GeoPoint[]
-  checkpoints: Checkpoint[]
+  checkpoints: ShiftCheckpoint[]
+  media?: ReportMediaItem[]
   shiftStartTime?: number
   siteLocation?: Position
   /** Metres. */
@@ -34,32 +37,31 @@ export interface EndLocationCheck {
 export type ShiftFigures = ReturnType<typeof computeShiftFigures>
 
 export function computeShiftFigures(shift: FinishedShift, now = readTime()) {
-  const { logs, pings, checkpoints } = shift
+  const { logs, pings, checkpoints, media } = shift
   const effectiveStartTime = shift.shiftStartTime ?? logs[0]?.timestamp ?? now
+  const facts = gatherShiftFacts({
+    shiftStartTime: effectiveStartTime,
+    shiftEndTime: now,
+    entries: logs,
+    checkpoints,
+    locationPingCount: pings.length,
+    media,
+  })
   const startVerificationPassed = isStartVerified(shift, effectiveStartTime)
   const startFallbackEvidence = logs.some(
-    ({ type, timestamp }) => type === 'SCAN' && isWithin(timestamp, effectiveStartTime, START_EVIDENCE_MS),
+    ({ type, timestamp }) => type === 'SCAN' && timestamp <= effectiveStartTime + START_EVIDENCE_MS,
   )
-  const verification = computeVerificationConfidence(
-    buildVerificationInput({
-      logs,
-      gpsSamples: pings,
-      checkpoints,
-      shiftStartTime: effectiveStartTime,
-      shiftEndTime: now,
-      startVerificationPassed,
-      startFallbackEvidence,
-    }),
-  )
+  const evidence = { logs, gpsSamples: pings, startVerificationPassed, startFallbackEvidence }
   return {
     hours: formatShiftHours(effectiveStartTime, now),
     effectiveStartTime,
     endLocation: checkEndLocation(shift),
-    incidents: logs.filter(({ type }) => type === 'INCIDENT'),
+    incidents: logs.filter(isIncident),
     startVerificationPassed,
     startFallbackEvidence,
-    verification,
-    ...computeCompliance(logs, checkpoints),
+    verification: computeVerificationConfidence(buildVerificationInput(evidence, facts)),
+    complianceScore: facts.complianceScore,
+    facts,
   }
 }
 
@@ -68,31 +70,6 @@ export function checkEndLocation({ siteLocation, currentLocation, geofenceRadius
   const distance = measure(currentLocation, siteLocation)
   const limit = (geofenceRadius || DEFAULT_GEOFENCE_RADIUS_M) + GEOFENCE_TOLERANCE_M
   return { status: distance <= limit ? 'verified' : 'off_site', distance }
-}
-
-export function computeCompliance(logs: LogEntry[], checkpoints: Checkpoint[]) {
-  const missedScans = logs.filter(({ type, content }) => type === 'SYSTEM' && content.includes('MISSED SCAN'))
-  const keys = logs.filter(({ type }) => type === 'SCAN').map(complianceCheckpointKey)
-  const uniqueCheckpointsScanned = new Set(keys.filter((key) => key !== null)).size
-  const totalCheckpoints = checkpoints.length
-  const percent = Math.round((uniqueCheckpointsScanned * 100) / totalCheckpoints)
-  const score = percent - POINTS_PER_MISSED_SCAN * missedScans.length
-  return {
-    missedScans,
-    uniqueCheckpointsScanned,
-    totalCheckpoints,
-    complianceScore: totalCheckpoints === 0 ? undefined : Math.min(100, Math.max(0, score)),
-  }
-}
-
-/** Which checkpoint a scan belongs to. Unlike the score of the shift's evidence, this leaves out what names none. */
-export function complianceCheckpointKey({ content, metadata }: LogEntry): string | null {
-  const id = readWord(metadata?.checkpointId)
-  if (id) return `id:${id}`
-  const name = readWord(metadata?.checkpointName) || readWord(/Verified Checkpoint:\s*(.+)$/i.exec(content)?.[1])
-  if (name) return `name:${name.toLowerCase()}`
-  const inParentheses = /\(([^)]+)\)/.exec(content)?.[1]
-  return inParentheses === undefined ? null : `id:${inParentheses.trim()}`
 }
 
 const END_SHIFT_REPORT_MARK = '*Locally generated summary*'
@@ -146,12 +123,9 @@ function isStartVerified({ pings, siteLocation, geofenceRadius }: FinishedShift,
   if (!isLocated(siteLocation)) return true
   const radius = geofenceRadius || DEFAULT_GEOFENCE_RADIUS_M
   return pings.some(
-    (ping) => isWithin(ping.timestamp, start, START_VERIFICATION_MS) && measure(ping, siteLocation) <= radius,
+    // The one that opened the patrol is a moment older than its start.
+    (ping) => ping.timestamp <= start + START_VERIFICATION_MS && measure(ping, siteLocation) <= radius,
   )
-}
-
-function isWithin(time: number, start: number, durationMs: number): boolean {
-  return time >= start && time <= start + durationMs
 }
 
 /** A site that nobody has located yet says nothing about where the officer is. */
@@ -161,8 +135,4 @@ function isLocated(location: Position | undefined): location is Position {
 
 function measure(one: Position, other: Position): number {
   return calculateDistance(one.lat, one.lng, other.lat, other.lng)
-}
-
-function readWord(value: unknown): string {
-  return typeof value === 'string' ? value.trim() : ''
 }

@@ -1,24 +1,21 @@
-import type { CheckpointVisits } from '../../types/structuredReport'
+import type { CheckpointVisits, ReportCheckpointScan } from '../../types/structuredReport'
 
-export interface CheckpointScan {
+export interface CheckpointScan extends ReportCheckpointScan {
   /** The same for all scans of one checkpoint. */
   key: string
-  name: string
-  scanMethod: string
-  timestamp: number
-  /** Whether the scan proved the place. */
-  verified: boolean
 }
 
 /** A code that is read twice, or again after a failed try, tells of one visit. */
 const SAME_VISIT_MS = 5 * 60_000
+/** How many times as long as usual the walk to the next checkpoint takes after a rest. */
+const REST_FACTOR = 3
 
 /** Each checkpoint's visits by round, in the order of the walk; those that nobody came to stand at the end. */
 export function gatherVisits(
   scans: CheckpointScan[],
   checkpoints: Pick<CheckpointScan, 'key' | 'name' | 'scanMethod'>[],
 ): CheckpointVisits[] {
-  const rounds = splitIntoRounds(scans)
+  const rounds = splitIntoRounds(mergeRepeats(scans))
   const known = new Set(checkpoints.map(({ key }) => key))
   const others = new Map(scans.filter(({ key }) => !known.has(key)).map((scan) => [scan.key, scan]))
   const order = [...new Set(scans.map(({ key }) => key))]
@@ -28,34 +25,74 @@ export function gatherVisits(
     .map(({ key, name, scanMethod }) => ({
       name,
       scanMethod,
-      rounds: rounds.map((round) => {
-        const scan = round.find((visit) => visit.key === key)
-        return scan ? { timestamp: scan.timestamp, verified: scan.verified } : null
-      }),
+      rounds: rounds.map((round) =>
+        round
+          .filter((visit) => visit.key === key)
+          .map(({ timestamp, verified, doubt }) => ({ timestamp, verified, doubt })),
+      ),
     }))
 }
 
-/** A round ends before a checkpoint comes up again, at the longest pause since its last visit. */
-function splitIntoRounds(scans: CheckpointScan[]): CheckpointScan[][] {
-  const rounds: CheckpointScan[][] = []
-  let round: CheckpointScan[] = []
+function mergeRepeats(scans: CheckpointScan[]): CheckpointScan[] {
+  const visits: CheckpointScan[] = []
   for (const scan of scans) {
-    const last = round.findIndex(({ key }) => key === scan.key)
-    const earlier = round[last]
-    if (earlier && scan.timestamp - earlier.timestamp < SAME_VISIT_MS) {
-      if (!earlier.verified) round[last] = scan
-      continue
-    }
-    round.push(scan)
-    if (!earlier) continue
-    const pauses = round.slice(last + 1).map(({ timestamp }, i) => timestamp - (round[last + i]?.timestamp ?? 0))
-    const end = last + 1 + pauses.indexOf(Math.max(...pauses))
-    rounds.push(round.slice(0, end))
-    round = round.slice(end)
+    const last = visits.findLastIndex(({ key }) => key === scan.key)
+    const earlier = visits[last]
+    if (!earlier || scan.timestamp - earlier.timestamp >= SAME_VISIT_MS) visits.push(scan)
+    else if (!earlier.verified) visits[last] = scan
   }
-  return round.length > 0 ? [...rounds, round] : rounds
+  return visits
+}
+
+/**
+ * Finds the rounds that leave out the fewest checkpoints. To come to one twice in a round costs as much as to leave out all
+ * of them when as long as usual lies between, and less the sooner it is: so a gate may be passed four times in each round.
+ * Among equals, rounds begin after a rest, else where the first one began.
+ */
+function splitIntoRounds(visits: CheckpointScan[]): CheckpointScan[][] {
+  const size = new Set(visits.map(({ key }) => key)).size
+  const usualReturnMs = findUsualReturn(visits)
+  const pauses = visits.map(({ timestamp }, i) => timestamp - (visits[i - 1]?.timestamp ?? timestamp))
+  const restMs = REST_FACTOR * findMiddle(pauses.slice(1))
+  const rateStart = (i: number) => ((pauses[i] ?? 0) >= restMs ? 0 : visits[i]?.key === visits[0]?.key ? 1 : 2)
+
+  /** For the visits before each place: what their best rounds cost, and where the last of these begins. */
+  const best = [{ cost: 0, start: 0 }]
+  for (let start = 0; start < visits.length; start++) {
+    let cost = (best[start]?.cost ?? 0) + (1 + rateStart(start)) / (3 * visits.length)
+    const lastVisits = new Map<string, number>()
+    for (const [i, { key, timestamp }] of visits.slice(start).entries()) {
+      const earlier = lastVisits.get(key)
+      if (earlier !== undefined) cost += size * Math.min(1, (timestamp - earlier) / usualReturnMs)
+      lastVisits.set(key, timestamp)
+      const total = cost + size - lastVisits.size
+      const end = start + i + 1
+      if (total < (best[end]?.cost ?? Number.POSITIVE_INFINITY)) best[end] = { cost: total, start }
+    }
+  }
+  const rounds: CheckpointScan[][] = []
+  for (let end = visits.length; end > 0; end = best[end]?.start ?? 0) {
+    rounds.unshift(visits.slice(best[end]?.start, end))
+  }
+  return rounds
+}
+
+/** The time between two visits of a checkpoint, as most of them have it. */
+function findUsualReturn(visits: CheckpointScan[]): number {
+  const returns = new Map<string, number[]>()
+  const lastVisits = new Map<string, number>()
+  for (const { key, timestamp } of visits) {
+    const earlier = lastVisits.get(key)
+    if (earlier !== undefined) returns.set(key, [...(returns.get(key) ?? []), timestamp - earlier])
+    lastVisits.set(key, timestamp)
+  }
+  return findMiddle([...returns.values()].map(findMiddle))
+}
+
+function findMiddle(values: number[]): number {
+  return values.toSorted((one, other) => one - other)[Math.floor(values.length / 2)] ?? 0
 }
 
 export function listMissedCheckpoints(visits: CheckpointVisits[]): string[] {
-  return visits.filter(({ rounds }) => !rounds.some(Boolean)).map(({ name }) => name)
+  return visits.filter(({ rounds }) => rounds.every((round) => round.length === 0)).map(({ name }) => name)
 }

@@ -33,14 +33,19 @@ test('shows key figures and facts, also where they are missing', () => {
   expect(facts[5]?.textContent).toBe('')
 })
 
-test('lists scans, missing checkpoints and media', () => {
-  const scan = { name: 'Gate', scanMethod: 'NFC', timestamp: START, verified: true }
+test('lists visits, missed checkpoints and media', () => {
+  const visit = { timestamp: START, verified: true }
+  const doubted = { timestamp: START, verified: false, doubt: 'no position' }
   const page = read({
     structuredData: {
       shiftStartTime: START,
       shiftEndTime: START,
-      checkpoints: [scan, scan, scan, { ...scan, verified: false }],
-      totalCheckpointsExpected: 5,
+      checkpoints: [],
+      totalCheckpointsExpected: 2,
+      visits: [
+        { name: 'Gate', scanMethod: 'NFC', rounds: [[visit, doubted], []] },
+        { name: 'Dock', scanMethod: 'QR', rounds: [[], []] },
+      ],
       incidents: [],
       activityTimeline: [],
       imageCount: 0,
@@ -48,8 +53,9 @@ test('lists scans, missing checkpoints and media', () => {
     },
     media: [{ url: 'https://x.test/not-embedded.jpg' }],
   })
-  expect(readTexts(page, 'td:last-child')).toEqual(['✓ Verified', '✓ Verified', '✓ Verified', '⚠ Missed'])
-  expect(page.body.textContent).toContain('⚠ 2 checkpoint(s) not scanned during this shift')
+  expect(readTexts(page, 'td:nth-child(3)')).toEqual(['2×', 'Missed'])
+  expect(readTexts(page, 'td:nth-child(4)')).toEqual([expect.stringMatching(/M.*M.*unverified, no position$/), '–'])
+  expect(page.body.textContent).toContain('⚠ 1 checkpoint(s) not scanned during this shift: Dock')
   expect(readTexts(page, 'section h2').at(-1)).toBe('Evidence & Documentation (1 item)')
   expect(page.querySelectorAll('figure img')).toHaveLength(0)
 })

@@ -1,8 +1,8 @@
 import type { ReportMediaItem } from '../../types/reportMedia'
 import type {
+  CheckpointVisit,
   CheckpointVisits,
   ReportActivity,
-  ReportCheckpointScan,
   ReportIncident,
   StructuredReportData,
 } from '../../types/structuredReport'
@@ -24,52 +24,39 @@ const METHOD_LOOKS = new Map([
   ['GPS', 'green'],
 ])
 
-export function renderCheckpoints(data: StructuredReportData, timezone?: string): string {
-  const { checkpoints, totalCheckpointsExpected, visits } = data
-  const missing = totalCheckpointsExpected - checkpoints.filter(({ verified }) => verified).length
-  const names = listMissedCheckpoints(visits ?? [])
-  const warning = `⚠ ${missing} checkpoint(s) not scanned during this shift${names.length > 0 ? `: ${names.join(', ')}` : ''}`
+export function renderCheckpoints({ visits }: StructuredReportData, timezone?: string): string {
+  const missed = listMissedCheckpoints(visits)
+  const warning = `⚠ ${missed.length} checkpoint(s) not scanned during this shift: ${missed.join(', ')}`
   return renderSection(
     'Checkpoint Log',
-    `${visits ? renderRounds(visits, timezone) : renderScans(checkpoints, timezone)}
-${missing > 0 ? `<p class="warn"><b>${toHtml(warning)}</b></p>` : ''}`,
+    `${renderRounds(visits, timezone)}
+${missed.length > 0 ? `<p class="warn"><b>${toHtml(warning)}</b></p>` : ''}`,
   )
 }
 
 function renderRounds(visits: CheckpointVisits[], timezone?: string): string {
   const rounds = (visits[0]?.rounds ?? []).map((_, i) => i)
-  const renderVisit = (visit: CheckpointVisits['rounds'][number] | undefined) => {
-    if (!visit) return '<td>–</td>'
-    const time = toHtml(formatReportTime(visit.timestamp, undefined, timezone))
-    return visit.verified ? `<td class="good">${time}</td>` : `<td class="warn">${time}<br>unverified</td>`
+  const renderVisit = ({ timestamp, doubt }: CheckpointVisit) => {
+    const time = toHtml(formatReportTime(timestamp, undefined, timezone))
+    return doubt
+      ? `<span class="warn">${time}<br>unverified, ${toHtml(doubt)}</span>`
+      : `<span class="good">${time}</span>`
   }
+  const renderRound = (round: CheckpointVisit[] = []) => `<td>${round.map(renderVisit).join('<br>') || '–'}</td>`
   return splitIntoBatches(rounds, ROUNDS_IN_TABLE)
     .map((part) => {
       const rows = visits.map(({ name, scanMethod, rounds: times }) => {
-        const count = times.filter(Boolean).length
+        const count = times.flat().length
         return `<tr>
 <td><b>${toHtml(name)}</b></td>
 <td>${renderMethod(scanMethod)}</td>
-${count > 0 ? `<td>${count}×</td>` : '<td class="warn">Missed</td>'}${part.map((i) => renderVisit(times[i])).join('')}
+${count > 0 ? `<td>${count}×</td>` : '<td class="warn">Missed</td>'}${part.map((i) => renderRound(times[i])).join('')}
 </tr>`
       })
       const heads = ['Checkpoint', 'Type', 'Visits', ...part.map((i) => `Round ${i + 1}`)]
       return renderTable(heads, rows)
     })
     .join('')
-}
-
-/** Where only the scans are known, not the site's checkpoints. */
-function renderScans(scans: ReportCheckpointScan[], timezone?: string): string {
-  const rows = scans.map(
-    ({ name, scanMethod, timestamp, verified }) => `<tr>
-<td><b>${toHtml(name)}</b></td>
-<td>${renderMethod(scanMethod)}</td>
-<td>${toHtml(formatReportTime(timestamp, undefined, timezone))}</td>
-<td class="${verified ? 'good">✓ Verified' : 'warn">⚠ Missed'}</td>
-</tr>`,
-  )
-  return rows.length > 0 ? renderTable(['Checkpoint', 'Type', 'Time', 'Status'], rows) : ''
 }
 
 function renderMethod(method: string): string {

@@ -45,7 +45,7 @@ th, td { padding: 8px 10px 8px 0; border-bottom: 1px solid #e9edf4; text-align: 
 td:first-child { min-width: 120px; }
 th { white-space: nowrap; }
 td + td { white-space: nowrap; }
-td.good, td.warn { font-weight: 700; }
+td .good, td .warn, td.warn { font-weight: 700; }
 tr, article, figure { break-inside: avoid; }
 table + p { margin-top: 12px; }
 .badge { padding: 2px 8px; border-radius: 99px; font-size: 10px; font-weight: 700; }

@@ -2,8 +2,9 @@ import type { LogEntry, LogEntryType } from '../../types/log'
 import type { Checkpoint } from '../../types/site'
 import type { StructuredReportData } from '../../types/structuredReport'
 import { readTime } from '../clock'
-import { computeCompliance } from './endOfShift'
+import { listMissedCheckpoints } from './patrolRounds'
 import { formatReportTime } from './reportDateTime'
+import { gatherShiftFacts } from './shiftFacts'
 
 /** The report's text with the measured facts below it, for readers who get nothing but the text. */
 export function appendStructuredSectionsToMarkdown(
@@ -12,20 +13,20 @@ export function appendStructuredSectionsToMarkdown(
   timeZone?: string,
 ): string {
   if (!data) return reportText
-  const { checkpoints, incidents, totalCheckpointsExpected: expected } = data
+  const { checkpoints, incidents, totalCheckpointsExpected: expected, visits } = data
   const formatTime = (time: number) => formatReportTime(time, undefined, timeZone)
   const verifiedCount = checkpoints.filter(({ verified }) => verified).length
   return [
     reportText.trim(),
     '## Checkpoint Log',
     `- **Verified:** ${verifiedCount} of ${expected}`,
-    `- **Missed:** ${Math.max(0, expected - verifiedCount)}`,
-    ...checkpoints.map(({ name, scanMethod, timestamp, verified }, index) =>
+    `- **Missed:** ${listMissedCheckpoints(visits).length}`,
+    ...checkpoints.map(({ name, scanMethod, timestamp, doubt }, index) =>
       [
         `### Checkpoint ${index + 1}: ${name}`,
         `- **Type:** ${scanMethod}`,
         `- **Time:** ${formatTime(timestamp)}`,
-        `- **Status:** ${verified ? 'Verified' : 'Missed'}`,
+        `- **Status:** ${doubt ? `Unverified, ${doubt}` : 'Verified'}`,
       ].join('\n'),
     ),
     ...(checkpoints.length === 0 ? ['No checkpoints scanned during this shift.'] : []),
@@ -64,7 +65,13 @@ export function buildLocalFallbackReport(shift: EndOfWatchInput): string {
   const now = readTime()
   const ofType = (type: LogEntryType) => logs.filter((log) => log.type === type)
   const [scans, incidents] = [ofType('SCAN'), ofType('INCIDENT')]
-  const { uniqueCheckpointsScanned: visited } = computeCompliance(logs, checkpoints)
+  const facts = gatherShiftFacts({
+    shiftStartTime: shiftStartTime ?? now,
+    shiftEndTime: now,
+    entries: logs,
+    checkpoints,
+    locationPingCount: pingCount,
+  })
   const hours = (now - (shiftStartTime ?? now)) / 3_600_000
   const clock = ({ timestamp }: LogEntry) => new Date(timestamp).toLocaleTimeString()
   return [
@@ -92,8 +99,8 @@ export function buildLocalFallbackReport(shift: EndOfWatchInput): string {
       ? [
           '## Checkpoint Activity',
           '',
-          `- **Checkpoints Visited:** ${visited} of ${checkpoints.length}`,
-          `- **Compliance Rate:** ${Math.round((visited * 100) / checkpoints.length)}%`,
+          `- **Checkpoints Visited:** ${facts.checkpoints.length} of ${facts.totalCheckpointsExpected}`,
+          `- **Compliance Rate:** ${facts.complianceScore}%`,
           '',
         ]
       : []),

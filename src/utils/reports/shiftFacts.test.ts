@@ -1,12 +1,60 @@
 import { expect, it } from 'vitest'
-import { gatherShiftFacts } from './shiftFacts'
+import { complianceCheckpointKey, gatherShiftFacts, type ShiftEntry } from './shiftFacts'
+
+const entry = (type: string, content = '', metadata?: ShiftEntry['metadata'], timestamp = 1): ShiftEntry => ({
+  ...{ id: crypto.randomUUID(), type, content, metadata, timestamp },
+})
+const gather = (entries: ShiftEntry[], ...names: string[]) =>
+  gatherShiftFacts({
+    ...{ shiftStartTime: 0, shiftEndTime: 2, entries, locationPingCount: 0 },
+    checkpoints: names.map((name) => ({ id: `id of ${name}`, name })),
+  })
 
 it.each([
-  ['Verified Checkpoint:   Dock', { checkpointName: 'Gate', scanVerified: false }, 'Gate', false],
-  ['verified checkpoint:   Dock', null, 'Dock', true],
-  ['Tag read', null, 'Unknown', true],
-])('reads of "%s" %o the checkpoint %s, verified: %s', (content, metadata, name, verified) => {
-  const entries = [{ id: 's1', type: 'SCAN', content, metadata, timestamp: 1 }]
-  const shift = { shiftStartTime: 0, shiftEndTime: 2, checkpoints: [], locationPingCount: 0 }
-  expect(gatherShiftFacts({ ...shift, entries }).checkpoints).toMatchObject([{ name, verified }])
+  [{ checkpointId: ' a1 ', checkpointName: 'Gate' }, 'Verified Checkpoint: Dock', 'id:a1'],
+  [{ checkpointId: ' ', checkpointName: ' Gate ' }, '', 'name:gate'],
+  [undefined, 'verified checkpoint:  GATE ', 'name:gate'],
+  [undefined, 'Verified Checkpoint: Gate\nlate', null],
+  [undefined, 'Scanned (a1) (b2)', 'id:a1'],
+  [undefined, 'Scanned', null],
+])('knows the checkpoint of a scan by %o or "%s"', (metadata, content, key) => {
+  expect(complianceCheckpointKey(entry('SCAN', content, metadata))).toBe(key)
+})
+
+it.each([
+  ['each checkpoint counts once', ['A', 'A', 'B'], 0, ['A', 'B', 'C', 'D'], 2, 4, 50],
+  ['each missed scan takes five points', ['A', 'B', 'C'], 1, ['A', 'B', 'C', 'D'], 3, 4, 70],
+  ['never below zero', ['A'], 20, ['A'], 1, 1, 0],
+  ['one that came up during the shift replaces none', ['A', 'B', 'New'], 0, ['A', 'B', 'C'], 3, 4, 75],
+  ['without checkpoints there is no score', ['New'], 0, [], 1, 1, undefined],
+])('%s', (_, scanned, missedCount, names, count, expected, complianceScore) => {
+  const scans = scanned.map((name) => entry('SCAN', '', { checkpointId: `id of ${name}`, checkpointName: name }))
+  const missed = Array.from({ length: missedCount }, () => entry('SYSTEM', 'MISSED SCAN: Checkpoint Gate'))
+  const facts = gather([...scans, ...missed], ...names)
+  expect(facts).toMatchObject({ totalCheckpointsExpected: expected })
+  expect([facts.checkpoints.length, facts.visits.length, facts.complianceScore]).toEqual([
+    count,
+    expected,
+    complianceScore,
+  ])
+})
+
+it.each([
+  ['Verified Checkpoint:   Dock', { checkpointName: 'Gate', scanVerified: false }, 'Gate', 'no position'],
+  ['verified checkpoint:   dock', null, 'Dock', undefined],
+  ['Tag read', null, 'Unknown', undefined],
+  ['', { nfcUidVerified: false, scanVerified: true }, 'Unknown', 'perhaps a copied tag'],
+  ['', { verification: { withinRange: false }, scanDistanceMeters: 19_905 }, 'Unknown', '19.9km away'],
+  ['', { verification: { withinRange: false }, positionValidation: { valid: false } }, 'Unknown', 'doubtful position'],
+  ['', { verification: { withinRange: true }, scanDistanceMeters: 12 }, 'Unknown', undefined],
+])('reads of "%s" %o the checkpoint %s, in doubt: %s', (content, metadata, name, doubt) => {
+  const { checkpoints } = gather([entry('SCAN', content, metadata)], 'Dock')
+  expect(checkpoints).toEqual([{ name, scanMethod: 'QR', timestamp: 1, verified: !doubt, doubt }])
+})
+
+it('counts photos and videos, but no map of a check-in', () => {
+  const upload = entry('IMAGE', '', { storagePaths: ['a.jpg', 'b.jpg'], videoStoragePaths: ['c.mp4'] })
+  const place = entry('SYSTEM', '', { isManualCheckIn: true, lat: 1, lng: 2, imageUrl: 'https://maps.test/1,2.png' })
+  const incident = entry('INCIDENT', 'Door', { photos: ['d.jpg'] })
+  expect(gather([upload, place, incident]).imageCount).toBe(4)
 })

@@ -1,20 +1,22 @@
 import type { ReportMediaItem } from '../../types/reportMedia'
 import type { ReportActivity, ReportCheckpointScan, StructuredReportData } from '../../types/structuredReport'
 // The backend's functions read this file too, and their runtime wants the endings.
+import { findEntryMedia } from '../entryMedia.ts'
+import { findScanDoubt } from '../scanDoubt.ts'
 import { type CheckpointScan, gatherVisits } from './patrolRounds.ts'
 
 export interface ShiftFactsInput {
   shiftStartTime: number
   shiftEndTime: number
-  /** Oldest first. */
+  /** All that belong to the shift, oldest first. */
   entries: ShiftEntry[]
-  /** Those of the site. */
-  checkpoints: { id: string; name: string; type?: string }[]
+  /** Those that the shift had to visit. */
+  checkpoints: ShiftCheckpoint[]
   locationPingCount: number
   media?: ReportMediaItem[]
 }
 
-interface ShiftEntry {
+export interface ShiftEntry {
   id: string
   type: string
   content: string
@@ -22,29 +24,39 @@ interface ShiftEntry {
   metadata?: Record<string, unknown> | null
 }
 
+export interface ShiftCheckpoint {
+  id: string
+  name: string
+  type?: string
+}
+
+const POINTS_PER_MISSED_SCAN = 5
+
 /** Talk and the machine's own remarks are not the officer's activity, and pictures stand among the media. */
 const NO_ACTIVITY = new Set(['CHAT', 'IMAGE', 'ANALYSIS'])
 
-/** The measured facts of a shift, from what its officer recorded. */
+/** The measured facts of a shift, from what its officer recorded. All documents and screens take theirs from here. */
 export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
   const { shiftStartTime, shiftEndTime, entries, locationPingCount, media = [] } = input
-  const ofType = (type: string) => entries.filter((entry) => entry.type === type)
-  const scans = ofType('SCAN').map(readScan)
+  const scans = entries.filter(({ type }) => type === 'SCAN').map((entry) => readScan(entry, input.checkpoints))
   const checkpoints = selectFirstScans(scans)
+  const visits = gatherVisits(
+    scans,
+    input.checkpoints.map(({ id, name, type = 'QR' }) => {
+      return { key: id, name, scanMethod: scans.find(({ key }) => key === id)?.scanMethod ?? type }
+    }),
+  )
+  const missedScanCount = entries.filter(isMissedScan).length
+  const score = Math.round((checkpoints.length * 100) / visits.length) - POINTS_PER_MISSED_SCAN * missedScanCount
   return {
     shiftStartTime,
     shiftEndTime,
     checkpoints,
-    totalCheckpointsExpected: Math.max(checkpoints.length, input.checkpoints.length),
-    visits: gatherVisits(
-      scans,
-      input.checkpoints.map(({ id, name, type = 'QR' }) => {
-        // Scans that waited on a phone may have lost their checkpoint's id.
-        const named = scans.find((scan) => scan.key === id || scan.key === name.toLowerCase())
-        return { key: named?.key ?? id, name, scanMethod: named?.scanMethod ?? type }
-      }),
-    ),
-    incidents: ofType('INCIDENT').map(({ id, timestamp, content, metadata }) => ({
+    // One that was set up during the shift counts as soon as it is scanned.
+    totalCheckpointsExpected: visits.length,
+    complianceScore: input.checkpoints.length > 0 ? Math.max(0, score) : undefined,
+    visits,
+    incidents: entries.filter(isIncident).map(({ id, timestamp, content, metadata }) => ({
       id,
       timestamp,
       category: readText(metadata, 'category') ?? 'GENERAL',
@@ -53,21 +65,47 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
       actionTaken: readText(metadata, 'actionTaken'),
     })),
     activityTimeline: entries.filter(({ type }) => !NO_ACTIVITY.has(type)).map((entry) => toActivity(entry, media)),
-    imageCount: ofType('IMAGE').length,
+    imageCount: entries.flatMap(findEntryMedia).length,
     locationPingCount,
   }
 }
 
-function readScan({ content, timestamp, metadata }: ShiftEntry): CheckpointScan {
-  const name =
-    readText(metadata, 'checkpointName') ?? (/Verified Checkpoint:\s*(.+)$/i.exec(content)?.[1]?.trim() || 'Unknown')
+/** The words of the alert that the phone raises for a checkpoint long overdue. */
+function isMissedScan({ type, content }: ShiftEntry): boolean {
+  return type === 'SYSTEM' && content.includes('MISSED SCAN')
+}
+
+export function isIncident({ type }: Pick<ShiftEntry, 'type'>): boolean {
+  return type === 'INCIDENT'
+}
+
+function readScan(entry: ShiftEntry, checkpoints: ShiftCheckpoint[]): CheckpointScan {
+  const { content, timestamp, metadata } = entry
+  const key = complianceCheckpointKey(entry) ?? ''
+  const known = checkpoints.find(({ id, name }) => key === `id:${id}` || key === `name:${name.toLowerCase()}`)
+  const doubt = findScanDoubt(metadata)
   return {
-    key: readText(metadata, 'checkpointId') ?? name.toLowerCase(),
-    name,
+    key: known?.id ?? key,
+    name: known?.name ?? readText(metadata, 'checkpointName') ?? (readNamedCheckpoint(content) || 'Unknown'),
     scanMethod: readText(metadata, 'scanMethod') ?? 'QR',
     timestamp,
-    verified: metadata?.scanVerified !== false,
+    verified: doubt === undefined,
+    doubt,
   }
+}
+
+/** Which checkpoint a scan belongs to. Those that waited on a phone may have lost its id. */
+export function complianceCheckpointKey({ content, metadata }: Pick<ShiftEntry, 'content' | 'metadata'>) {
+  const id = readText(metadata, 'checkpointId')
+  if (id) return `id:${id}`
+  const name = readText(metadata, 'checkpointName') ?? readNamedCheckpoint(content)
+  if (name) return `name:${name.toLowerCase()}`
+  const inParentheses = /\(([^)]+)\)/.exec(content)?.[1]
+  return inParentheses === undefined ? null : `id:${inParentheses.trim()}`
+}
+
+function readNamedCheckpoint(content: string): string | undefined {
+  return /Verified Checkpoint:\s*(.+)$/i.exec(content)?.[1]?.trim()
 }
 
 /** One for each checkpoint: its first scan that proved the place, else its first. */
@@ -94,5 +132,5 @@ function toActivity({ id, timestamp, type, content, metadata }: ShiftEntry, medi
 
 function readText(metadata: ShiftEntry['metadata'], key: string): string | undefined {
   const value = metadata?.[key]
-  return typeof value === 'string' && value ? value : undefined
+  return typeof value === 'string' && value.trim() ? value.trim() : undefined
 }

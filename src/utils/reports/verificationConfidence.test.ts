@@ -1,11 +1,6 @@
-import { describe, expect, it, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import type { LogEntry, LogEntryType } from '../../types/log'
-import {
-  buildVerificationInput,
-  checkpointScanKey,
-  computeVerificationConfidence,
-  type VerificationInput,
-} from './verificationConfidence'
+import { computeVerificationConfidence, type VerificationInput } from './verificationConfidence'
 
 const MINUTE = 60_000
 const START = 1_700_000_000_000
@@ -86,20 +81,4 @@ describe('the score', () => {
     const score = computeVerificationConfidence({ ...spotless, ...changes })
     expect({ ...score, ...expected }).toEqual(score)
   })
-})
-
-it('counts a checkpoint once, however its scans name it, and dictated notes as voice', () => {
-  const input = buildVerificationInput({
-    ...spotless,
-    checkpoints: [{ id: 'cp-1', name: 'Gate' }],
-    logs: [
-      log(1, 'SCAN', { metadata: { checkpointId: ' cp-1 ' } }),
-      log(2, 'SCAN', { content: 'Scanned Gate (cp-1)' }),
-      log(3, 'OBSERVATION', { metadata: { isVoiceDictation: true } }),
-      log(4, 'OBSERVATION'),
-      log(5, 'IMAGE'),
-    ],
-  })
-  expect(input).toMatchObject({ expectedCheckpoints: 1, scannedCheckpoints: 1, voiceLogCount: 1, photoCount: 1 })
-  expect(checkpointScanKey(log(1, 'SCAN', { content: 'verified checkpoint:  North Gate ' }))).toBe('name:north gate')
 })

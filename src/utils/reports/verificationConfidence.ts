@@ -1,7 +1,8 @@
 import { MINUTE_MS } from '../../config/constants'
 import type { LogEntry } from '../../types/log'
 import type { VcBreakdown, VcTier } from '../../types/shiftReport'
-import type { Checkpoint, GeoPoint } from '../../types/site'
+import type { GeoPoint } from '../../types/site'
+import type { StructuredReportData } from '../../types/structuredReport'
 
 export const VC_SCORING_RULES = {
   BASE_SCORE: 100,
@@ -45,8 +46,6 @@ export interface OfflineSegment {
 interface ShiftEvidence {
   logs: LogEntry[]
   gpsSamples: GeoPoint[]
-  shiftStartTime: number
-  shiftEndTime: number
   startVerificationPassed: boolean
   /** Other evidence of presence at the start. */
   startFallbackEvidence: boolean
@@ -54,35 +53,25 @@ interface ShiftEvidence {
 }
 
 export interface VerificationInput extends ShiftEvidence {
+  shiftStartTime: number
+  shiftEndTime: number
   expectedCheckpoints: number
   scannedCheckpoints: number
   photoCount: number
   voiceLogCount: number
 }
 
-export function buildVerificationInput({
-  checkpoints,
-  ...evidence
-}: ShiftEvidence & { checkpoints: Checkpoint[] }): VerificationInput {
+export function buildVerificationInput(evidence: ShiftEvidence, facts: StructuredReportData): VerificationInput {
   const { logs } = evidence
-  const scans = new Set(logs.filter(({ type }) => type === 'SCAN').map(checkpointScanKey))
   return {
     ...evidence,
-    expectedCheckpoints: checkpoints.length,
-    scannedCheckpoints: scans.size,
+    shiftStartTime: facts.shiftStartTime,
+    shiftEndTime: facts.shiftEndTime,
+    expectedCheckpoints: facts.totalCheckpointsExpected,
+    scannedCheckpoints: facts.checkpoints.length,
     photoCount: logs.filter(({ type }) => type === 'IMAGE').length,
     voiceLogCount: logs.filter(({ type, metadata }) => type === 'OBSERVATION' && metadata?.isVoiceDictation).length,
   }
-}
-
-/** Which checkpoint a scan belongs to, also for entries from before the id was kept in their metadata. */
-export function checkpointScanKey({ content = '', metadata }: LogEntry): string {
-  const id = metadata?.checkpointId
-  if (typeof id === 'string' && id.trim()) return `id:${id.trim()}`
-  const name = /Verified Checkpoint:(.+)$/is.exec(content)?.[1]
-  if (name?.trim()) return `name:${name.trim().toLowerCase()}`
-  const inParentheses = /\(([^)]+)\)/.exec(content)?.[1]
-  return inParentheses ? `id:${inParentheses.trim()}` : `content:${content}`
 }
 
 /** Scores how well a shift's data prove that the officer was on site and at work. */

@@ -1,5 +1,10 @@
 import type { Column, Content, TableCell } from 'pdfmake/interfaces'
-import type { ReportActivity, ReportIncident, StructuredReportData } from '../../../src/types/structuredReport.ts'
+import type {
+  CheckpointVisit,
+  ReportActivity,
+  ReportIncident,
+  StructuredReportData,
+} from '../../../src/types/structuredReport.ts'
 import { splitIntoBatches } from '../../../src/utils/batches.ts'
 import type { IncidentMedium } from '../../../src/utils/reports/incidentMedia.ts'
 import { listMissedCheckpoints } from '../../../src/utils/reports/patrolRounds.ts'
@@ -115,9 +120,9 @@ function layOutPictures<M extends PaperMedium>(
 }
 
 export function layOutCheckpointLog(facts: StructuredReportData, clock: ReportClock): Content {
-  const { checkpoints, totalCheckpointsExpected, visits = [] } = facts
+  const { checkpoints, visits } = facts
   const verified = checkpoints.filter((scan) => scan.verified).length
-  const title = `Checkpoint Log (${verified} of ${totalCheckpointsExpected} verified)`
+  const title = `Checkpoint Log (${verified} of ${visits.length} verified)`
   if (checkpoints.length === 0) {
     const missed = listMissedCheckpoints(visits).join(', ')
     const text = missed ? `No checkpoints scanned: ${missed}` : 'No checkpoints scanned'
@@ -126,12 +131,12 @@ export function layOutCheckpointLog(facts: StructuredReportData, clock: ReportCl
   const rounds = Array.from({ length: visits[0]?.rounds.length ?? 0 }, (_, i) => i)
   return splitIntoBatches(rounds, ROUNDS_IN_TABLE).map((part) => {
     const rows = visits.map(({ name, scanMethod, rounds: times }): TableCell[] => {
-      const count = times.filter(Boolean).length
+      const count = times.flat().length
       return [
         { text: clean(name), color: INK },
         clean(scanMethod),
         count === 0 ? { text: 'Missed', color: WARNING, bold: true } : `${count}×`,
-        ...part.map((i) => writeVisit(times[i], clock)),
+        ...part.map((i) => writeRound(times[i], clock)),
       ]
     })
     const names = ['Checkpoint', 'Type', 'Visits', ...part.map((i) => `Round ${i + 1}`)]
@@ -139,10 +144,14 @@ export function layOutCheckpointLog(facts: StructuredReportData, clock: ReportCl
   })
 }
 
-function writeVisit(visit: { timestamp: number; verified: boolean } | null | undefined, clock: ReportClock): TableCell {
-  if (!visit) return { text: '–', color: FAINT }
-  const time = clock.time(visit.timestamp)
-  return visit.verified ? { text: time, color: GOOD } : { text: `${time}\nunverified`, color: WARNING }
+function writeRound(round: CheckpointVisit[] = [], clock: ReportClock): TableCell {
+  if (round.length === 0) return { text: '–', color: FAINT }
+  return {
+    stack: round.map(({ timestamp, doubt }) => {
+      const time = clock.time(timestamp)
+      return doubt ? { text: `${time}\nunverified, ${doubt}`, color: WARNING } : { text: time, color: GOOD }
+    }),
+  }
 }
 
 export function layOutActivity(entries: ReportActivity[], clock: ReportClock): Content {

@@ -40,7 +40,7 @@ export function ShiftSummary({ shift, figures, pingCount, ...handoff }: ShiftSum
           <Detail label="Station">{shift.siteName}</Detail>
           <Detail label="Started">{formatReportTime(figures.effectiveStartTime)}</Detail>
           <Detail label="Checkpoints">
-            {figures.uniqueCheckpointsScanned} / {figures.totalCheckpoints}
+            {figures.facts.checkpoints.length} / {figures.facts.totalCheckpointsExpected}
           </Detail>
           <Detail label="Location pings">{pingCount}</Detail>
           <Detail label="Verification Confidence">

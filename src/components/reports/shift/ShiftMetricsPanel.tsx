@@ -8,7 +8,8 @@ import type { ShiftFacts } from './useShiftFigures'
 
 export const ShiftMetricsPanel = memo(function ShiftMetricsPanel({ facts }: { facts: ShiftFacts }) {
   const { figures, hours, structuredData, pings } = facts
-  const { uniqueCheckpointsScanned, totalCheckpoints, complianceScore, incidents, verification } = figures
+  const { complianceScore, incidents, verification } = figures
+  const { checkpoints, totalCheckpointsExpected, imageCount } = structuredData
   const formatTime = useReportTime()
   const score = verification.finalScore
   return (
@@ -16,9 +17,9 @@ export const ShiftMetricsPanel = memo(function ShiftMetricsPanel({ facts }: { fa
       <div className={classNames(METRIC_FRAME, 'rounded-2xl')}>
         <MetricRow>
           <MetricCard label="Duration" value={`${hours}h`} />
-          <MetricCard label="Checkpoints" value={`${uniqueCheckpointsScanned} of ${totalCheckpoints}`} />
+          <MetricCard label="Checkpoints" value={`${checkpoints.length} of ${totalCheckpointsExpected}`} />
           <MetricCard label="Incidents" value={incidents.length} accent={incidents.length > 0} />
-          <MetricCard label="Images" value={structuredData.imageCount} />
+          <MetricCard label="Images" value={imageCount} />
         </MetricRow>
         <MetricRow>
           <MetricCard label="Location Confirmations" value={`${pings.length} signals`} />
@@ -41,13 +42,16 @@ export const ShiftMetricsPanel = memo(function ShiftMetricsPanel({ facts }: { fa
       </div>
       <section className="rounded-2xl border bg-card">
         <h3 className="px-4 py-3 font-semibold sm:px-5">Checkpoint Log</h3>
-        {structuredData.checkpoints.length === 0 ? (
+        {checkpoints.length === 0 ? (
           <p className="px-4 pb-4 text-sm text-muted-foreground sm:px-5">No checkpoints scanned</p>
         ) : (
           <ul className="divide-y border-t text-sm">
-            {structuredData.checkpoints.map(({ name, scanMethod, timestamp }) => (
+            {checkpoints.map(({ name, scanMethod, timestamp, doubt }) => (
               <li key={`${name} ${timestamp}`} className="flex items-center gap-3 px-4 py-2.5 sm:px-5">
-                <span className="min-w-0 flex-1 wrap-anywhere">{name}</span>
+                <span className="min-w-0 flex-1 wrap-anywhere">
+                  {name}
+                  {doubt && <span className="block text-warning">Unverified, {doubt}</span>}
+                </span>
                 <Badge size="sm" variant="info">
                   {scanMethod}
                 </Badge>
