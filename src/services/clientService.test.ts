@@ -75,16 +75,23 @@ it('refuses a client without organisation, and a deletion that the database hide
   await expect(deleteClient(id, adminId)).rejects.toThrow('Nothing was changed')
 })
 
-it('finds the addresses behind a site by its client, else by the client name', async () => {
-  const linked = await saveClient({ name: 'Linked' }, adminId)
-  await saveClient({ name: 'Namesake', contactEmail: 'b@post.test; A@post.test, a@POST.test;' }, adminId)
+it('finds the addresses of the client behind a site or a shift, whatever it is called today', async () => {
+  const addresses = ['a@post.test', 'b@post.test']
+  const miller = await saveClient({ name: 'Miller', contactEmail: 'b@post.test; A@post.test, a@POST.test;' }, adminId)
+  const baker = await saveClient({ name: 'Baker', contactEmail: 'c@post.test' }, adminId)
   const { id: siteId } = await readRow<{ id: string }>(
-    "insert into sites (organization_id, name, client_id, client_name) values ($1, 'Mill', $2, 'Namesake') returning id",
-    [organizationId, linked.id],
+    "insert into sites (organization_id, name, client_name) values ($1, 'Mill', ' miller') returning id",
+    [organizationId],
   )
-  expect(await fetchClientEmailsForSite(siteId)).toEqual(['a@post.test', 'b@post.test'])
-  expect(await fetchClientEmailsForSite('S-4711', ' Namesake ')).toEqual(['a@post.test', 'b@post.test'])
+  const { id: shiftId } = await readRow<{ id: string }>(
+    'insert into shifts (user_id, site_id, start_time) values ($1, $2, now()) returning id',
+    [adminId, siteId],
+  )
+  expect(await fetchClientEmailsForSite('S-4711', ' Miller ')).toEqual(addresses)
 
-  await saveClient({ ...linked, contactEmail: 'c@post.test' }, adminId)
+  await saveClient({ ...miller, name: 'Miller & Sons' }, adminId)
+  expect(await fetchClientEmailsForSite(siteId, 'Miller')).toEqual(addresses)
+  await backend.sql('update sites set client_name = $1 where id = $2', [baker.name, siteId])
   expect(await fetchClientEmailsForSite(siteId)).toEqual(['c@post.test'])
+  expect(await fetchClientEmailsForSite(siteId, 'Miller', shiftId)).toEqual(addresses)
 })

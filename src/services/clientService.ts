@@ -119,26 +119,40 @@ export async function deleteClient(clientId: string, actorId?: string): Promise<
   })
 }
 
-/** The addresses of the client behind a site, found by the site's link to it or else by name. */
-export async function fetchClientEmailsForSite(siteId?: string, clientName?: string): Promise<string[]> {
+/**
+ * The addresses of the client behind a site or, for what was reported of a shift there, of the one it was worked for. Both
+ * keep the client's id: the name may have changed since.
+ */
+export async function fetchClientEmailsForSite(
+  siteId?: string,
+  clientName?: string,
+  shiftId?: string,
+): Promise<string[]> {
   if (!backendClient) return readMockEmails(siteId, clientName)
-  const site = isUuid(siteId) ? await readClientOfSite(siteId) : null
-  const emailsOfClients = () => requireBackendClient().from('clients').select('contact_email')
+  const origin = isUuid(shiftId)
+    ? await readClientOf('shifts', shiftId)
+    : isUuid(siteId)
+      ? await readClientOf('sites', siteId)
+      : null
+  const clients = () => requireBackendClient().from('clients').select('contact_email')
 
-  if (site?.client_id) {
-    const linked = readAnswer<EmailRow[]>(emailsOfClients().eq('id', site.client_id))
-    const emails = listEmails(await logFailure(logger, 'Error fetching client by id for emails:', linked))
-    if (emails.length > 0) return emails
+  if (origin?.client_id) {
+    const linked = readAnswer<EmailRow[]>(clients().eq('id', origin.client_id))
+    const found = await logFailure(logger, 'Error fetching client by id for emails:', linked)
+    if (found.length > 0) return listEmails(found)
   }
-  const name = clientName?.trim() || site?.client_name
+  const name = clientName?.trim() || origin?.client_name
   if (!name) return []
-  const namesakes = readAnswer<EmailRow[]>(emailsOfClients().eq('name', name).limit(MAX_NAMESAKES))
+  const namesakes = readAnswer<EmailRow[]>(clients().eq('name', name).limit(MAX_NAMESAKES))
   return listEmails(await logFailure(logger, 'Error fetching client by name for emails:', namesakes))
 }
 
-function readClientOfSite(siteId: string): Promise<{ client_id: string | null; client_name: string | null } | null> {
-  const site = requireBackendClient().from('sites').select('client_id, client_name').eq('id', siteId).maybeSingle()
-  return logFailure(logger, 'Error fetching site for client emails:', readAnswer(site))
+function readClientOf(
+  table: 'sites' | 'shifts',
+  id: string,
+): Promise<{ client_id: string | null; client_name: string | null } | null> {
+  const record = requireBackendClient().from(table).select('client_id, client_name').eq('id', id).maybeSingle()
+  return logFailure(logger, 'Error fetching the client for emails:', readAnswer(record))
 }
 
 async function findOrganization(userId: string | undefined): Promise<string> {

@@ -111,6 +111,23 @@ create trigger fill_organization before insert on public.sites
 create trigger touch_updated_at before update on public.sites
   for each row execute function app.touch_updated_at();
 
+-- People choose a site's client by its name, which may change: its shifts and their reports keep the id.
+create function app.link_client() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  new.client_id := (
+    select c.id from public.clients c
+    where c.organization_id = new.organization_id and lower(btrim(c.name)) = lower(btrim(new.client_name))
+    order by c.created_at limit 1
+  );
+  return new;
+end
+$$;
+-- Triggers run in the order of their names: by now the organisation is known.
+create trigger link_client before insert or update of client_name on public.sites
+  for each row execute function app.link_client();
+
 create function app.follow_site_organization() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
@@ -171,7 +188,7 @@ language plpgsql security definer set search_path = ''
 as $$
 begin
   update public.sites set client_name = new.name
-  where organization_id = new.organization_id and client_name = old.name;
+  where client_id = new.id;
   return null;
 end
 $$;

@@ -14,17 +14,17 @@ const logger = createLogger('ReportsView')
 
 /** The ways in which a report leaves the app: as a file, by mail, by link. */
 export function useReportDelivery(report: ShiftReport, details: ReportDetails, timeZone: string | undefined) {
-  const { id, siteId, clientName, guardName } = report
+  const { id, siteId, shiftId, clientName, guardName } = report
   const toast = useToast()
   const [isEmailOpen, setIsEmailOpen] = useState(false)
   const [recipient, setRecipient] = useState('')
   const contacts = useLoad(
     () =>
-      fetchClientEmailsForSite(siteId, clientName).catch((error) => {
+      fetchClientEmailsForSite(siteId, clientName, shiftId).catch((error) => {
         logger.error('Failed to load site client emails:', error)
         return []
       }),
-    [siteId, clientName],
+    [siteId, clientName, shiftId],
   )
 
   function closeEmail() {

@@ -130,7 +130,7 @@ function useSharePanel(summary: SiteReportSummary | null, siteId: string) {
   const [recipients, setRecipients] = useState('')
   const suggestions = useLoad(async () => {
     if (!summary) return []
-    return fetchClientEmailsForSite(siteId, summary.clientName).catch((error) => {
+    return fetchClientEmailsForSite(siteId, summary.clientName, summary.reports.at(-1)?.shiftId).catch((error) => {
       logger.error('Failed to load site report share recipients:', error)
       return []
     })
