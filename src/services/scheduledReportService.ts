@@ -35,6 +35,7 @@ interface ScheduledReportRow {
   hour_of_day: number
   timezone: string
   is_active: boolean
+  stop_reason: string | null
   last_sent_at: string | null
   next_scheduled_at: string | null
   send_count: number
@@ -159,6 +160,7 @@ export function mapScheduledReportRow(row: ScheduledReportRow): ScheduledReport 
     hourOfDay: row.hour_of_day,
     timezone: row.timezone,
     isActive: row.is_active,
+    stopReason: row.stop_reason,
     lastSentAt: row.last_sent_at,
     nextScheduledAt: row.next_scheduled_at,
     sendCount: row.send_count,

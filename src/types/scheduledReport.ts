@@ -33,6 +33,8 @@ export interface ScheduledReport {
   hourOfDay: number
   timezone: string
   isActive: boolean
+  /** Why the backend has stopped it, as a sentence. */
+  stopReason: string | null
   lastSentAt: string | null
   nextScheduledAt: string | null
   sendCount: number

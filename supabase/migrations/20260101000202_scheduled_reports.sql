@@ -19,6 +19,12 @@ create table public.scheduled_reports (
   last_sent_at timestamptz,
   next_scheduled_at timestamptz,
   send_count integer not null default 0,
+  -- What the last mail by the timer has told: all up to this day that was recorded by this moment. The next one tells the
+  -- rest, whatever has become of the rhythm meanwhile.
+  told_day date,
+  told_at timestamptz,
+  -- Why the server has stopped it, as a sentence for the agency.
+  stop_reason text,
   created_by uuid,
   -- Who decided last where it goes; the server's word.
   recipients_set_by uuid,
@@ -28,15 +34,14 @@ create table public.scheduled_reports (
 create index on public.scheduled_reports (organization_id);
 create index on public.scheduled_reports (next_scheduled_at) where is_active;
 
--- The first send time after `since`; null for a paused schedule.
-create function app.next_report_slot(schedule public.scheduled_reports, since timestamptz default now())
-returns timestamptz
+-- The send times after `since`, for two months, which is long enough for every rhythm; none for a paused schedule.
+create function app.report_slots(schedule public.scheduled_reports, since timestamptz) returns setof timestamptz
 language sql stable set search_path = ''
 as $$
-  select min(slot)
+  select slot
   from generate_series(
     date_trunc('day', since at time zone schedule.timezone),
-    date_trunc('day', since at time zone schedule.timezone) + interval '32 days',
+    date_trunc('day', since at time zone schedule.timezone) + interval '62 days',
     interval '1 day'
   ) day
   cross join lateral (
@@ -56,7 +61,15 @@ as $$
         )
       else true
     end
+    -- After a change of the rhythm, the next one may have no new day to tell of.
+    and (case schedule.frequency when 'monthly' then date_trunc('month', day) else day end > schedule.told_day + 1)
+      is not false
 $$;
+
+create function app.next_report_slot(schedule public.scheduled_reports, since timestamptz default now())
+returns timestamptz
+language sql stable set search_path = ''
+as $$ select min(slot) from app.report_slots(schedule, since) slot $$;
 
 -- Counts and send times are the server's. A save that leaves the rhythm alone keeps a slot that is due but not yet sent.
 create function app.schedule_report() returns trigger
@@ -69,6 +82,9 @@ begin
       (old.frequency, old.day_of_week, old.day_of_month, old.hour_of_day, old.timezone, old.is_active)
   then
     new.next_scheduled_at := app.next_report_slot(new);
+  end if;
+  if new.is_active then
+    new.stop_reason := null;
   end if;
   if tg_op = 'INSERT' or (current_user = 'authenticated' and new.recipients is distinct from old.recipients) then
     new.recipients_set_by := coalesce(auth.uid(), new.created_by);
@@ -91,7 +107,7 @@ create trigger fill_organization before insert on public.scheduled_reports
   for each row execute function app.fill_organization();
 create trigger keep_columns before update on public.scheduled_reports
   for each row execute function app.keep_columns(
-    'last_sent_at', 'next_scheduled_at', 'send_count', 'recipients_set_by'
+    'last_sent_at', 'next_scheduled_at', 'send_count', 'recipients_set_by', 'told_day', 'told_at', 'stop_reason'
   );
 create trigger limit_schedules before insert on public.scheduled_reports
   for each row execute function app.limit_schedules();
@@ -132,7 +148,7 @@ create policy "Whoever reads the schedule reads its deliveries" on public.schedu
 
 -- Takes reports whose time has come and moves each to its next slot, so that a second run at the same moment finds none.
 -- Whoever sends them takes a few at a time, and loses no more than these when it is stopped. Null takes all. The rows
--- come as they were, with the slot that tells the report's period. After a standstill the missed slots of a week follow.
+-- come with the slot that tells the report's period: after a standstill the newest, whose mail tells all that was missed.
 create function public.claim_due_reports(p_limit integer default null) returns setof public.scheduled_reports
 language sql security definer set search_path = ''
 as $$
@@ -144,9 +160,11 @@ as $$
     for update of r skip locked
   )
   update public.scheduled_reports r
-  set next_scheduled_at = app.next_report_slot(r, greatest(r.next_scheduled_at, now() - interval '7 days'))
+  set next_scheduled_at = app.next_report_slot(r)
   from due where r.id = due.id
-  returning due.*
+  returning (jsonb_populate_record(r, jsonb_build_object('next_scheduled_at', greatest(due.next_scheduled_at, (
+    select max(slot) from app.report_slots(r, now() - interval '32 days') slot where slot <= now()
+  ))))).*;
 $$;
 revoke execute on function public.claim_due_reports from public, anon, authenticated;
 
@@ -181,3 +199,29 @@ create trigger end_report_access_of_leavers after update on public.profiles
     old.organization_id is distinct from new.organization_id or (old.is_active and not new.is_active)
   )
   execute function app.end_report_access();
+
+-- What goes to the client of a site ends with the contract. The agency's own people go on reading it, once somebody has said
+-- who else does.
+create function app.stop_reports_of_site() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  update public.scheduled_reports r
+  set is_active = false,
+    stop_reason = new.name || ' has a new client.',
+    recipients = array(
+      select address from unnest(r.recipients) address
+      where exists (
+        select from public.profiles p where p.organization_id = r.organization_id and lower(p.email) = lower(trim(address))
+      )
+    )
+  where r.organization_id = new.organization_id and new.id = any (r.site_ids);
+  return null;
+end
+$$;
+create trigger stop_reports_of_site after update of client_name on public.sites
+  for each row when (
+    old.client_name <> '' and new.client_name is distinct from old.client_name
+    and (new.client_id = old.client_id) is not true
+  )
+  execute function app.stop_reports_of_site();

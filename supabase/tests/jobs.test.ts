@@ -21,6 +21,15 @@ describe('Scheduled reports', () => {
       '2026-02-28T16:00:00Z',
     ],
     ['monthly, next month', 'monthly', { day_of_month: 1 }, '2026-02-01T17:00Z', '2026-03-01T16:00:00Z'],
+    // Moved from Monday to the day after, and from the first to the middle of the month.
+    ['with a new day to tell', 'daily', { told_day: '2026-03-01' }, '2026-03-02T12:00Z', '2026-03-03T16:00:00Z'],
+    [
+      'with a new month to tell',
+      'monthly',
+      { day_of_month: 15, told_day: '2026-02-28' },
+      '2026-03-02T12:00Z',
+      '2026-04-15T15:00:00Z',
+    ],
     ['paused', 'daily', { is_active: false }, '2026-03-02T12:00Z', null],
   ])('%s', async (_, frequency, changes, since, expected) => {
     const schedule = { frequency, timezone: 'America/Los_Angeles', hour_of_day: 16, is_active: true, ...changes }
@@ -46,23 +55,17 @@ describe('Scheduled reports', () => {
     expect(await claim()).toEqual([])
   })
 
-  it('are made up for after a standstill, a week back', async () => {
+  it('that were missed for weeks come as the newest one alone', async () => {
     await backend.sql(
       `update scheduled_reports set frequency = 'daily', timezone = 'UTC', hour_of_day = 0 where name = 'Payroll hours'`,
     )
-    for (const [days, reports] of [
-      [3, 4],
-      [60, 8],
-    ]) {
-      await backend.sql(
-        `update scheduled_reports set next_scheduled_at = date_trunc('day', now(), 'UTC') - make_interval(days => $1)
-         where name = 'Payroll hours'`,
-        [days],
-      )
-      let claimed = 0
-      while ((await backend.sql('select from claim_due_reports()')).length > 0) claimed++
-      expect(claimed).toBe(reports)
-    }
+    await backend.sql(
+      `update scheduled_reports set next_scheduled_at = date_trunc('day', now(), 'UTC') - interval '21 days'
+       where name = 'Payroll hours'`,
+    )
+    const claim = () =>
+      backend.sql("select next_scheduled_at = date_trunc('day', now(), 'UTC') as newest from claim_due_reports()")
+    expect([await claim(), await claim()]).toEqual([[{ newest: true }], []])
   })
 })
 

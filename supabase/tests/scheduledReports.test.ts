@@ -9,6 +9,8 @@ import { findReportPeriod } from '../functions/_shared/scheduledReports/period.t
 
 const SAMUEL = 'b0000000-0000-4000-8000-000000000004'
 const LAKESIDE_TOWER = 'c0000000-0000-4000-8000-000000000002'
+const FOUNDRY_SQUARE = 'c0000000-0000-4000-8000-000000000003'
+const HILLCREST = 'c0000000-0000-4000-8000-000000000004'
 const LOS_ANGELES = 'America/Los_Angeles'
 const HOSTILE = `<script>hacked()</script><img src="https://elsewhere.test/x.png">"'>`
 
@@ -191,40 +193,62 @@ describe('The delivery', () => {
     vi.stubGlobal('Deno', { env: { get: (name: string) => settings[name] } })
   })
 
-  it('tells every shift and incident once, wherever midnight falls and however late the phone reports', async () => {
+  const readSchedule = async (id: string) =>
+    (await readRow('select *, told_day::text from scheduled_reports where id = $1', [id])) as never
+
+  it('tells every shift with its incidents once, wherever midnight falls and however late the phone reports', async () => {
     // Who has changed to another agency by now.
     const guard = await findPerson('otherOfficer')
+    const atSite = (time: string) => `2020-03-${time} ${LOS_ANGELES}`
     const shifts = [
-      ['2020-03-01 08:00', '2020-03-01 16:00', '2020-03-01 16:00'],
-      ['2020-03-01 16:00', '2020-03-02 00:00', '2020-03-02 00:01'],
-      ['2020-03-01 22:00', '2020-03-02 06:00', '2020-03-02 06:00'],
-      ['2020-03-01 08:30', '2020-03-01 12:30', '2020-03-03 09:00'],
+      ['01 08:00', '01 16:00', '01 16:00'],
+      ['01 16:00', '02 00:00', '02 00:01'],
+      ['01 22:00', '02 06:00', '02 06:00'],
+      ['01 08:30', '01 12:30', '03 09:00'],
     ]
     for (const [start, end, recorded] of shifts) {
-      const values = [guard.id, organizationId, ...[start, end, recorded].map((time) => `${time} ${LOS_ANGELES}`)]
+      const values = [guard.id, organizationId, ...[start, end, recorded].map((time) => atSite(time ?? ''))]
       await backend.sql(
         `insert into time_logs (user_id, organization_id, date, start_time, end_time, created_at)
          values ($1, $2, '2020-03-01', $3, $4, $5)`,
         values,
       )
+      await backend.sql(
+        `insert into shift_reports (
+           guard_id, organization_id, status, date, shift_start_time, shift_end_time, created_at
+         ) values ($1, $2, 'COMPLETED', '2020-03-01', $3, $4, $5)`,
+        values,
+      )
     }
-    await backend.sql(
-      `insert into log_entries (user_id, organization_id, type, content, audience, "timestamp", created_at)
-       select $1, $2, 'INCIDENT', 'Fire', unnest(array['both', 'internal']), $3, $4`,
-      [guard.id, organizationId, `2020-03-01 23:00 ${LOS_ANGELES}`, `2020-03-02 06:00 ${LOS_ANGELES}`],
-    )
+    // After midnight, internal, and one that waited on the phone for longer than its shift's report.
+    for (const [audience, time, recorded] of [
+      ['both', '02 00:30', '02 00:30'],
+      ['internal', '02 00:30', '02 00:30'],
+      ['both', '01 10:00', '04 12:00'],
+    ]) {
+      await backend.sql(
+        `insert into log_entries (user_id, organization_id, type, content, audience, "timestamp", created_at)
+         values ($1, $2, 'INCIDENT', 'Fire', $3, $4, $5)`,
+        [guard.id, organizationId, audience, atSite(time ?? ''), atSite(recorded ?? '')],
+      )
+    }
     const deliverDaily = async (report_type: string) => {
       const id = await addSchedule({ report_type, frequency: 'daily', guard_ids: [guard.id] })
-      const schedule = await readRow('select * from scheduled_reports where id = $1', [id])
       const metrics: unknown[] = []
       for (const day of [2, 3, 4, 5]) {
-        await deliverScheduledReport(schedule as never, null, Date.parse(`2020-03-0${day}T08:00Z`))
+        await deliverScheduledReport(await readSchedule(id), null, Date.parse(`2020-03-0${day}T08:00Z`))
         metrics.push((await readLog(id)).metrics_snapshot)
       }
       return metrics
     }
-    const incidents = [{ incidents: 0 }, { incidents: 1 }, { incidents: 0 }, { incidents: 0 }]
-    expect(await deliverDaily('incident_report')).toMatchObject(incidents)
+    const summaries = [
+      { shifts: 1, incidents: 0 },
+      { shifts: 2, incidents: 1 },
+      { shifts: 1, incidents: 0 },
+      { shifts: 0, incidents: 1 },
+    ]
+    expect(await deliverDaily('shift_summary')).toMatchObject(summaries)
+    expect(await deliverDaily('performance_report')).toMatchObject(summaries)
     expect(await deliverDaily('payroll_report')).toMatchObject([
       { hours: 8 },
       { hours: 16 },
@@ -235,6 +259,22 @@ describe('The delivery', () => {
     expect(text).toContain('This includes 4 hours of earlier days, recorded since the last report.')
     expect(text).toContain('8:30 AM – 12:30 PM')
     expect(text).not.toContain('Former Officer')
+  })
+
+  it('goes on where the last one by the timer ended, whatever its day is now', async () => {
+    const id = await addSchedule()
+    await deliverScheduledReport(await readSchedule(id), null, Date.parse('2020-03-02T16:00Z'))
+    await send(id)
+    await admin.from('scheduled_reports').update({ day_of_week: 4, told_day: null }).eq('id', id).throwOnError()
+    await deliverScheduledReport(await readSchedule(id), null, Date.parse('2020-03-12T16:00Z'))
+    expect((await readMails())[0]?.subject).toBe('Monday report: March 2 – 11, 2020')
+  })
+
+  it('says that a shift was still under way', async () => {
+    const text = 'No incidents were reported. 1 shift was still under way and will be in the next report.'
+    await backend.sql("update shifts set start_time = start_time - interval '1 day' where status = 'ACTIVE'")
+    await send(await addSchedule({ frequency: 'daily', site_ids: [HILLCREST], report_type: 'incident_report' }))
+    expect((await readMails())[0]?.text).toContain(text)
   })
 
   it('tells an agency nothing of the others', async () => {
@@ -290,15 +330,43 @@ it.each([
 })
 
 it.each([
-  ['daily', '2026-03-08T15:00Z', '2026-03-07T16:00Z'],
-  ['weekly', '2026-11-02T16:00Z', '2026-10-26T15:00Z'],
-  ['monthly', '2026-03-31T15:00Z', '2026-02-28T16:00Z'],
-  // At 2 o'clock, which the day before did not have, and at 1 o'clock, which it had twice.
-  ['daily', '2026-03-09T09:00Z', '2026-03-08T10:00Z'],
-  ['daily', '2026-11-02T09:00Z', '2026-11-01T09:00Z'],
-] as const)(
-  'A %s report knows when the last one was due, also after a change of the clocks',
-  (frequency, due, lastDue) => {
-    expect(findReportPeriod(frequency, LOS_ANGELES, Date.parse(due)).lastDue).toEqual(new Date(lastDue))
-  },
-)
+  ['daily', '2026-03-08', '2026-03-10T15:00Z', 'Monday, March 9, 2026'],
+  ['daily', '2026-02-28', '2026-04-01T15:00Z', 'March 2026'],
+  ['weekly', '2026-03-01', '2026-03-12T15:00Z', 'March 2 – 11, 2026'],
+  ['monthly', '2026-03-09', '2026-04-01T15:00Z', 'March 10 – 31, 2026'],
+] as const)('A %s report after one up to %s begins the day after', (frequency, day, due, label) => {
+  const told = { day, at: '2026-03-09T15:00Z' }
+  expect(findReportPeriod(frequency, LOS_ANGELES, Date.parse(due), told).label).toBe(label)
+})
+
+describe('A site that gets a new client', () => {
+  const readStop = (id: string) =>
+    readRow('select is_active, stop_reason, recipients from scheduled_reports where id = $1', [id])
+  const giveSiteTo = (client_name: string) =>
+    admin.from('sites').update({ client_name }).eq('id', FOUNDRY_SQUARE).throwOnError()
+
+  it('stops its reports until somebody says who reads them, and tells the new one nothing of before', async () => {
+    const recipients = ['client@mill.test', 'admin@demo.test']
+    const [own, all] = [await addSchedule({ site_ids: [FOUNDRY_SQUARE], recipients }), await addSchedule()]
+    const readFigures = async () => {
+      await send(own)
+      return (await readLog(own)).metrics_snapshot
+    }
+    const figures = await readFigures()
+    await admin.from('clients').update({ name: 'Merritt Group' }).eq('name', 'Merritt Property Group').throwOnError()
+    expect(await readStop(own)).toMatchObject({ is_active: true })
+    await giveSiteTo('Bayline Logistics')
+    expect(await readStop(all)).toMatchObject({ is_active: true })
+    expect(await readStop(own)).toEqual({
+      is_active: false,
+      stop_reason: 'Foundry Square Shops has a new client.',
+      recipients: ['admin@demo.test'],
+    })
+
+    await admin.from('scheduled_reports').update({ is_active: true }).eq('id', own).throwOnError()
+    expect(await readStop(own)).toMatchObject({ stop_reason: null })
+    expect(await readFigures()).toMatchObject({ shifts: 0, incidents: 0 })
+    await giveSiteTo('Merritt Group')
+    expect(await readFigures()).toEqual(figures)
+  })
+})

@@ -24,6 +24,7 @@ import { countOf } from '../../../utils/countOf'
 import { Badge } from '../../ui/Badge'
 import { Button, IconButton } from '../../ui/Button'
 import type { Icon } from '../../ui/icon'
+import { Notice } from '../../ui/Notice'
 import { DeliveryHistory } from './DeliveryHistory'
 import { describeSchedule, describeScope, formatNextSend } from './scheduleTexts'
 
@@ -46,7 +47,7 @@ interface EmailReportCardProps {
 
 export function EmailReportCard({ report, isSending, onEdit, onDelete, onSendNow }: EmailReportCardProps) {
   const [read, setRead] = useState<{ report: ScheduledReport; entries: ScheduledReportLog[] } | null>(null)
-  const { name, reportType, frequency, recipients, timezone, nextScheduledAt, sendCount } = report
+  const { name, reportType, frequency, recipients, timezone, isActive, stopReason, nextScheduledAt, sendCount } = report
   const TypeIcon = TYPE_ICONS[reportType]
   // Each reload of the list brings a new record, and may follow a delivery that is not among these entries.
   const history = read?.report === report ? read.entries : null
@@ -80,8 +81,13 @@ export function EmailReportCard({ report, isSending, onEdit, onDelete, onSendNow
         </p>
         <p>{describeSchedule(report)}</p>
       </div>
+      {!isActive && (
+        <Notice tone="warning">
+          Stopped. {stopReason} Choose who gets this report, and save it to start it again.
+        </Notice>
+      )}
       <dl className="space-y-1 rounded-xl border px-3 py-2">
-        <Fact label="Next Send" value={formatNextSend(nextScheduledAt, timezone)} />
+        <Fact label="Next Send" value={isActive ? formatNextSend(nextScheduledAt, timezone) : 'Stopped'} />
         <Fact label="Scope" value={describeScope(report)} />
       </dl>
       <p className="flex flex-wrap gap-x-4 text-muted-foreground">

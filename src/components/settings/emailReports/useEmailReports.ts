@@ -51,10 +51,12 @@ export function useEmailReports(organizationId: string) {
     reports,
     sendingIds,
     sendNow: (report: ScheduledReport) => void sendNow(report),
-    /** Of an existing one only what was changed: the form may have begun with an old copy. */
+    /** Of an existing one only what was changed: the form may have begun with an old copy. A stopped one starts again. */
     async save(input: ScheduledReportInput, existing?: ScheduledReport) {
-      if (existing) await updateScheduledReport(existing.id, pickChanges(input, [existing])).finally(reload)
-      else await createScheduledReport(organizationId, input).finally(reload)
+      if (existing) {
+        const changes = pickChanges<ScheduledReportInput>({ ...input, isActive: true }, [existing])
+        await updateScheduledReport(existing.id, changes).finally(reload)
+      } else await createScheduledReport(organizationId, input).finally(reload)
     },
     remove: ({ id }: ScheduledReport) => deleteScheduledReport(id).finally(reload),
   }

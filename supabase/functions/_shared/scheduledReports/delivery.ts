@@ -42,7 +42,10 @@ export async function deliverScheduledReport(
   due = Date.now(),
 ): Promise<Delivery> {
   const timeZone = isTimeZone(schedule.timezone) ? schedule.timezone : 'UTC'
-  const period = findReportPeriod(schedule.frequency, timeZone, due)
+  const isByTimer = userId === null
+  const told =
+    isByTimer && schedule.told_day && schedule.told_at ? { day: schedule.told_day, at: schedule.told_at } : null
+  const period = findReportPeriod(schedule.frequency, timeZone, due, told)
   const recipients = listRecipients(schedule)
   let content: ReportContent | null = null
   let delivery: Delivery = { status: 'failed', sent: [], failed: recipients, error: BROKEN_OFF }
@@ -65,7 +68,7 @@ export async function deliverScheduledReport(
     const reason = error instanceof Refusal ? error.message : 'The report could not be built.'
     delivery = { status: 'failed', sent: [], failed: recipients, error: reason }
   }
-  await record(logId, schedule, period, content, delivery)
+  await record(logId, schedule, period, content, delivery, isByTimer)
   return delivery
 }
 
@@ -176,6 +179,7 @@ async function record(
   period: ReportPeriod,
   content: ReportContent | null,
   { status, sent, failed, error }: Delivery,
+  isByTimer = false,
 ): Promise<void> {
   const client = createServiceClient()
   const sentAt = new Date().toISOString()
@@ -195,7 +199,11 @@ async function record(
   if (status === 'failed') return
   const change = await client
     .from('scheduled_reports')
-    .update({ last_sent_at: sentAt, send_count: schedule.send_count + 1 })
+    .update({
+      last_sent_at: sentAt,
+      send_count: schedule.send_count + 1,
+      ...(isByTimer && { told_day: period.days.at(-1), told_at: period.due.toISOString() }),
+    })
     .eq('id', schedule.id)
   if (change.error) console.error('A scheduled report does not know its last delivery', change.error)
 }

@@ -5,12 +5,12 @@ import { capitalize, count, createClock } from './words.ts'
 const SEVERITIES = ['CRITICAL', 'HIGH', 'MEDIUM', 'LOW']
 
 export async function composeIncidents({ source, timeZone }: ReportContext): Promise<ReportContent> {
-  const incidents = await source.readIncidents()
+  const [incidents, openShifts] = await Promise.all([source.readIncidents(), source.countOpenShifts()])
   const countOf = (severity: string) => incidents.filter((incident) => incident.severity === severity).length
   const open = incidents.filter(({ isReviewed }) => !isReviewed).length
   const clock = createClock(timeZone)
   return {
-    summary: `${describeIncidents(incidents)}${open > 0 ? ` ${count(open, 'incident')} still ${open === 1 ? 'waits' : 'wait'} for a review.` : ''}`,
+    summary: `${describeIncidents(incidents, openShifts)}${open > 0 ? ` ${count(open, 'incident')} still ${open === 1 ? 'waits' : 'wait'} for a review.` : ''}`,
     figures: [
       { label: 'Incidents', value: String(incidents.length) },
       { label: 'Critical', value: String(countOf('CRITICAL')), tone: countOf('CRITICAL') > 0 ? 'bad' : undefined },
@@ -49,9 +49,17 @@ export async function composeIncidents({ source, timeZone }: ReportContext): Pro
   }
 }
 
-export function describeIncidents(incidents: Incident[]): string {
-  if (incidents.length === 0) return 'No incidents were reported.'
+/** A shift that is still under way tells its incidents with the next report. */
+export function describeIncidents(incidents: Incident[], openShifts: number): string {
   const severe = incidents.filter(({ severity }) => severity === 'CRITICAL' || severity === 'HIGH').length
   const verb = incidents.length === 1 ? 'was' : 'were'
-  return `${count(incidents.length, 'incident')} ${verb} reported${severe > 0 ? `, ${severe} of high or critical severity` : ''}.`
+  return [
+    incidents.length === 0
+      ? 'No incidents were reported.'
+      : `${count(incidents.length, 'incident')} ${verb} reported${severe > 0 ? `, ${severe} of high or critical severity` : ''}.`,
+    openShifts > 0 &&
+      `${count(openShifts, 'shift')} ${openShifts === 1 ? 'was' : 'were'} still under way and will be in the next report.`,
+  ]
+    .filter(Boolean)
+    .join(' ')
 }

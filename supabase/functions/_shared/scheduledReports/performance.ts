@@ -4,23 +4,28 @@ import { average, count, NO_SHIFTS, rank, round, sumHours, writeHours, writeNumb
 
 export async function composePerformance({ source }: ReportContext): Promise<ReportContent> {
   const [shifts, incidents] = await Promise.all([source.readShifts(), source.readIncidents()])
-  const officers = [...groupBy(shifts, ({ officerId }) => officerId)]
-    .map(([id, own]) => ({
-      name: own[0]?.officer ?? '',
-      own,
-      compliance: average(own, 'compliance'),
-      trust: average(own, 'trust'),
-      incidents: incidents.filter(({ officerId }) => officerId === id).length,
-    }))
+  // An incident may come later than its shift, which an earlier report has told.
+  const officers = [...groupBy([...shifts, ...incidents], ({ officerId }) => officerId)]
+    .map(([id, [first]]) => {
+      const own = shifts.filter(({ officerId }) => officerId === id)
+      return {
+        name: first?.officer ?? '',
+        own,
+        compliance: average(own, 'compliance'),
+        trust: average(own, 'trust'),
+        incidents: incidents.filter(({ officerId }) => officerId === id).length,
+      }
+    })
     .sort((one, other) => (other.compliance ?? 0) - (one.compliance ?? 0) || sumHours(other.own) - sumHours(one.own))
+  const workedCount = officers.filter(({ own }) => own.length > 0).length
   const compliance = average(shifts, 'compliance')
   return {
     summary:
-      officers.length > 0
-        ? `${count(officers.length, 'officer')} worked ${count(shifts.length, 'shift')}, ${writeHours(sumHours(shifts))} in all.`
+      workedCount > 0
+        ? `${count(workedCount, 'officer')} worked ${count(shifts.length, 'shift')}, ${writeHours(sumHours(shifts))} in all.`
         : NO_SHIFTS,
     figures: [
-      { label: 'Officers', value: String(officers.length) },
+      { label: 'Officers', value: String(workedCount) },
       { label: 'Hours', value: writeNumber(sumHours(shifts)) },
       { label: 'Compliance', ...writeScore(compliance) },
       { label: 'Trust Score', ...writeScore(average(shifts, 'trust')) },
@@ -52,7 +57,7 @@ export async function composePerformance({ source }: ReportContext): Promise<Rep
       },
     ],
     metrics: {
-      officers: officers.length,
+      officers: workedCount,
       shifts: shifts.length,
       hours: round(sumHours(shifts)),
       compliance,

@@ -2,7 +2,7 @@ import type { ReportFrequency } from '../../../../src/types/scheduledReport.ts'
 
 const DAY_MS = 86_400_000
 
-/** The days that a report covers, on the calendar of its zone. */
+/** The days that a report covers, on the calendar of its zone. A shift belongs to the day on which it began at its site. */
 export interface ReportPeriod {
   /** As "2026-03-02", oldest first. */
   days: [string, ...string[]]
@@ -10,17 +10,26 @@ export interface ReportPeriod {
   /** The first moment after it. */
   end: Date
   label: string
-  /** When the report before this one was due. */
-  lastDue: Date
-  /** When this one is. */
   due: Date
+  told: Told | null
 }
 
-/** The day before, the 7 days before or the month before. */
-export function findReportPeriod(frequency: ReportFrequency, timeZone: string, due = Date.now()): ReportPeriod {
+/** What earlier mails have told: all up to this day that was recorded by this moment. */
+export interface Told {
+  day: string
+  at: string
+}
+
+/** All since the last mail; without one the day before, the 7 days before or the month before. */
+export function findReportPeriod(
+  frequency: ReportFrequency,
+  timeZone: string,
+  due = Date.now(),
+  told: Told | null = null,
+): ReportPeriod {
   const today = Date.parse(writeDay(due, timeZone))
   const month = new Date(today)
-  const [first, next] = {
+  const [usual, next] = {
     daily: [today - DAY_MS, today],
     weekly: [today - 7 * DAY_MS, today],
     monthly: [
@@ -28,28 +37,25 @@ export function findReportPeriod(frequency: ReportFrequency, timeZone: string, d
       Date.UTC(month.getUTCFullYear(), month.getUTCMonth()),
     ],
   }[frequency] as [number, number]
+  const first = told ? Math.min(Date.parse(told.day) + DAY_MS, next - DAY_MS) : usual
   const others = Array.from({ length: (next - first) / DAY_MS - 1 }, (_, i) => toKey(first + (i + 1) * DAY_MS))
-  const dueClock = due + readOffset(due, timeZone)
-  // A month may be too short for the same day.
-  const lastDueClock = Math.min(dueClock - next + first, next - DAY_MS + (dueClock % DAY_MS))
   return {
     days: [toKey(first), ...others],
-    start: findMoment(first, timeZone),
-    end: findMoment(next, timeZone),
-    label: describe(frequency, first, next - DAY_MS),
-    lastDue: findMoment(lastDueClock, timeZone),
+    start: findMidnight(first, timeZone),
+    end: findMidnight(next, timeZone),
+    label: describe(first, next),
     due: new Date(due),
+    told,
   }
 }
 
-function describe(frequency: ReportFrequency, first: number, last: number): string {
-  const options: Record<ReportFrequency, Intl.DateTimeFormatOptions> = {
-    daily: { dateStyle: 'full' },
-    weekly: { dateStyle: 'long' },
-    monthly: { year: 'numeric', month: 'long' },
-  }
-  const format = new Intl.DateTimeFormat('en-US', { ...options[frequency], timeZone: 'UTC' })
-  return toPlainSpaces(format.formatRange(first, last))
+function describe(first: number, next: number): string {
+  const isWholeMonths = [first, next].every((day) => new Date(day).getUTCDate() === 1)
+  const options: Intl.DateTimeFormatOptions = isWholeMonths
+    ? { year: 'numeric', month: 'long' }
+    : { dateStyle: next - first === DAY_MS ? 'full' : 'long' }
+  const format = new Intl.DateTimeFormat('en-US', { ...options, timeZone: 'UTC' })
+  return toPlainSpaces(format.formatRange(first, next - DAY_MS))
 }
 
 /** The format's thin spaces are missing from many fonts. */
@@ -57,13 +63,10 @@ export function toPlainSpaces(text: string): string {
   return text.replace(/\s/g, ' ')
 }
 
-/**
- * When the zone's clocks show what clocks of UTC show at `clock`. Around a change they may do so twice or never: the
- * later moment then, like the database, which plans the reports.
- */
-function findMoment(clock: number, timeZone: string): Date {
-  const moments = [clock - DAY_MS, clock + DAY_MS].map((time) => clock - readOffset(time, timeZone))
-  const shown = moments.filter((moment) => moment + readOffset(moment, timeZone) === clock)
+/** When the day begins in the zone. Where the clocks change at midnight, it may not have one: the later moment then. */
+function findMidnight(day: number, timeZone: string): Date {
+  const moments = [day - DAY_MS, day + DAY_MS].map((time) => day - readOffset(time, timeZone))
+  const shown = moments.filter((moment) => moment + readOffset(moment, timeZone) === day)
   return new Date(Math.max(...(shown.length > 0 ? shown : moments)))
 }
 

@@ -20,13 +20,17 @@ import {
 } from './words.ts'
 
 export async function composeShiftSummary({ source, period, timeZone }: ReportContext): Promise<ReportContent> {
-  const [shifts, incidents] = await Promise.all([source.readShifts(), source.readIncidents()])
+  const [shifts, incidents, openShifts] = await Promise.all([
+    source.readShifts(),
+    source.readIncidents(),
+    source.countOpenShifts(),
+  ])
   const officers = groupBy(shifts, ({ officerId }) => officerId).size
   const sites = [...groupBy(shifts, ({ siteKey }) => siteKey).values()]
   const hours = sumHours(shifts)
   const worked = `${count(officers, 'officer')} worked ${count(shifts.length, 'shift')} at ${count(sites.length, 'site')}, ${writeHours(hours)} in all.${describeEarlier(shifts, period)}`
   return {
-    summary: `${shifts.length > 0 ? worked : NO_SHIFTS} ${describeIncidents(incidents)}`,
+    summary: `${shifts.length > 0 ? worked : NO_SHIFTS} ${describeIncidents(incidents, openShifts)}`,
     figures: [
       { label: 'Shifts', value: String(shifts.length) },
       { label: 'Hours', value: writeNumber(hours) },

@@ -1,6 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import type { ReportFrequency, ScheduledReportType } from '../../../../src/types/scheduledReport.ts'
 import { splitIntoBatches } from '../../../../src/utils/batches.ts'
+import { type ClientOfSite, isSameClient } from '../../../../src/utils/clientOfSite.ts'
 import { unwrap } from '../clients.ts'
 import type { ReportPeriod } from './period.ts'
 
@@ -24,6 +25,8 @@ export interface ScheduleRow {
   timezone: string
   next_scheduled_at: string | null
   send_count: number
+  told_day: string | null
+  told_at: string | null
 }
 
 export interface Shift {
@@ -38,6 +41,7 @@ export interface Shift {
   hours: number
   compliance: number | null
   trust: number | null
+  incidents: Incident[]
 }
 
 export interface Incident {
@@ -63,49 +67,94 @@ export interface WorkedTime {
   status: string
 }
 
-/** Reads what the schedule asks for: its agency's records of the period, of its sites and officers. */
+/**
+ * Reads what the schedule asks for: its agency's records of the period, of its sites and officers. Everything is told once,
+ * each shift with all that it holds. One that was still under way when its own mail was due, or waited on a phone, is in
+ * the next, and so is an incident that came later than its shift's report.
+ */
 export function createReportSource(client: SupabaseClient, schedule: ScheduleRow, period: ReportPeriod) {
   const { organization_id: organizationId, site_ids: siteIds, guard_ids: officerIds } = schedule
-  const { days, start, end } = period
-  const [due, lastDue] = [period.due.toISOString(), period.lastDue.toISOString()]
-  // Everything is told once. What was still under way when its own report was due, or waited on a phone, is in the next.
-  const isDue = (isNotLater: string, isNotEarlier: string) =>
-    `and(${isNotLater},created_at.lt."${due}",or(${isNotEarlier},created_at.gte."${lastDue}"))`
-  const isShiftDue = isDue(`date.lte.${days.at(-1)}`, `date.gte.${days[0]}`)
-  const isEventDue = isDue(`timestamp.lt."${end.toISOString()}"`, `timestamp.gte."${start.toISOString()}"`)
+  const { days, told } = period
+  const due = period.due.toISOString()
+  const [lastDay] = days.slice(-1)
+  const isNew = told ? `date.gt.${told.day},created_at.gte."${told.at}"` : `date.gte.${days[0]}`
   // Filtered here, because a long list of ids makes an address that gateways refuse.
   const isWanted = (officerId: string) => !officerIds?.length || officerIds.includes(officerId)
   const isWantedSite = (siteId: string | null) => !siteIds?.length || (siteId !== null && siteIds.includes(siteId))
+  // Who reads of a site is its client of today: shifts for an earlier one are none of theirs.
+  const isTheirs = (row: ShiftRow) =>
+    isWanted(row.guard_id) &&
+    isWantedSite(row.site_id) &&
+    (!siteIds?.length || !row.shifts?.sites || isSameClient(row.shifts, row.shifts.sites))
 
-  async function readShifts(): Promise<Shift[]> {
+  let shifts: Promise<Shift[]> | undefined
+  function readShifts(): Promise<Shift[]> {
+    shifts ??= readNewShifts()
+    return shifts
+  }
+
+  async function readNewShifts(): Promise<Shift[]> {
     const rows = unwrap(
       await client
         .from('shift_reports')
-        .select(
-          'guard_id, guard_name, site_id, site_name, date, shift_start_time, shift_end_time, duration_hours, compliance_score, verification_confidence',
-        )
+        .select(`${SHIFT_COLUMNS}, shifts(${CLIENT_COLUMNS}, log_entries(${INCIDENT_COLUMNS}))`)
         .eq('organization_id', organizationId)
-        .or(isShiftDue)
+        .lte('date', lastDay)
+        .lt('created_at', due)
+        .or(isNew)
+        .eq('shifts.log_entries.type', 'INCIDENT')
+        .neq('shifts.log_entries.audience', 'internal')
+        .lt('shifts.log_entries.created_at', due)
         .order('date')
         .order('shift_start_time')
         .overrideTypes<ShiftRow[], { merge: false }>(),
     )
-    return rows.filter((row) => isWanted(row.guard_id) && isWantedSite(row.site_id)).map(toShift)
+    return rows.filter(isTheirs).map(toShift)
   }
 
   async function readIncidents(): Promise<Incident[]> {
+    const [shifts, late] = await Promise.all([readShifts(), readLateIncidents()])
+    return [...shifts.flatMap(({ incidents }) => incidents), ...late].sort((one, other) => one.time - other.time)
+  }
+
+  /** Those of shifts that were told before, and those that belong to no shift. */
+  async function readLateIncidents(): Promise<Incident[]> {
     const rows = unwrap(
       await client
         .from('log_entries')
-        .select('user_id, site_id, timestamp, content, severity, metadata, profiles!user_id(name), sites!site_id(name)')
+        .select(
+          `${INCIDENT_COLUMNS}, user_id, site_id, profiles!user_id(name), sites!site_id(name), shifts(${CLIENT_COLUMNS}, shift_reports(${SHIFT_COLUMNS}))`,
+        )
         .eq('organization_id', organizationId)
         .eq('type', 'INCIDENT')
         .neq('audience', 'internal')
-        .or(isEventDue)
-        .order('timestamp')
-        .overrideTypes<IncidentRow[], { merge: false }>(),
+        .gte('created_at', told?.at ?? period.start.toISOString())
+        .lt('created_at', due)
+        .overrideTypes<LateIncidentRow[], { merge: false }>(),
     )
-    return rows.filter((row) => isWanted(row.user_id) && isWantedSite(row.site_id)).map(toIncident)
+    return rows.flatMap((row) => {
+      if (!row.shifts) {
+        const place = { guard_name: row.profiles?.name ?? null, site_name: row.sites?.name ?? null }
+        return isWanted(row.user_id) && isWantedSite(row.site_id) ? [toIncident(row, row.user_id, place)] : []
+      }
+      const [report] = row.shifts.shift_reports
+      if (!told || !report || report.date > told.day || Date.parse(report.created_at) >= Date.parse(told.at)) return []
+      return isTheirs({ ...report, shifts: row.shifts }) ? [toIncident(row, report.guard_id, report)] : []
+    })
+  }
+
+  /** How many shifts of these days have no report yet, and so are in the next mail. */
+  async function countOpenShifts(): Promise<number> {
+    const rows = unwrap(
+      await client
+        .from('shifts')
+        .select('user_id, site_id')
+        .eq('organization_id', organizationId)
+        .in('status', ['ACTIVE', 'LOCKED'])
+        .lt('start_time', period.end.toISOString())
+        .overrideTypes<{ user_id: string; site_id: string | null }[], { merge: false }>(),
+    )
+    return rows.filter((row) => isWanted(row.user_id) && isWantedSite(row.site_id)).length
   }
 
   async function readWorkedTimes(): Promise<WorkedTime[]> {
@@ -115,7 +164,9 @@ export function createReportSource(client: SupabaseClient, schedule: ScheduleRow
         .select('user_id, date, start_time, end_time, status, shifts(site_id, shift_reports(site_id))')
         .eq('organization_id', organizationId)
         .not('end_time', 'is', null)
-        .or(isShiftDue)
+        .lte('date', lastDay)
+        .lt('created_at', due)
+        .or(isNew)
         .order('start_time')
         .overrideTypes<WorkedRow[], { merge: false }>(),
     )
@@ -131,17 +182,23 @@ export function createReportSource(client: SupabaseClient, schedule: ScheduleRow
     return new Map(answers.flatMap(unwrap).map(({ id, name }) => [id, name]))
   }
 
-  return { readShifts, readIncidents, readWorkedTimes }
+  return { readShifts, readIncidents, readWorkedTimes, countOpenShifts }
 }
 
 export type ReportSource = ReturnType<typeof createReportSource>
 
-interface ShiftRow {
+const SHIFT_COLUMNS =
+  'guard_id, guard_name, site_id, site_name, date, created_at, shift_start_time, shift_end_time, duration_hours, compliance_score, verification_confidence'
+const CLIENT_COLUMNS = 'client_id, client_name, sites!site_id(client_id, client_name)'
+const INCIDENT_COLUMNS = 'timestamp, content, severity, metadata'
+
+interface ReportRow {
   guard_id: string
   guard_name: string | null
   site_id: string | null
   site_name: string | null
   date: string
+  created_at: string
   shift_start_time: string | null
   shift_end_time: string | null
   duration_hours: number | null
@@ -149,15 +206,23 @@ interface ShiftRow {
   verification_confidence: number | null
 }
 
+interface ShiftRow extends ReportRow {
+  shifts: (ClientOfSite & { sites: ClientOfSite | null; log_entries?: IncidentRow[] }) | null
+}
+
 interface IncidentRow {
-  user_id: string
-  site_id: string | null
   timestamp: string
   content: string
   severity: string | null
   metadata: Record<string, unknown> | null
+}
+
+interface LateIncidentRow extends IncidentRow {
+  user_id: string
+  site_id: string | null
   profiles: { name: string | null } | null
   sites: { name: string } | null
+  shifts: (ClientOfSite & { sites: ClientOfSite | null; shift_reports: ReportRow[] }) | null
 }
 
 interface WorkedRow {
@@ -189,15 +254,20 @@ function toShift(row: ShiftRow): Shift {
     hours: hasTimes ? (end - start) / HOUR_MS : (row.duration_hours ?? 0),
     compliance: row.compliance_score,
     trust: row.verification_confidence,
+    incidents: row.shifts?.log_entries?.map((incident) => toIncident(incident, row.guard_id, row)) ?? [],
   }
 }
 
-function toIncident({ metadata, ...row }: IncidentRow): Incident {
+function toIncident(
+  { metadata, ...row }: IncidentRow,
+  officerId: string,
+  place: Pick<ReportRow, 'guard_name' | 'site_name'>,
+): Incident {
   const read = (key: string) => (typeof metadata?.[key] === 'string' ? metadata[key] : '')
   return {
-    officerId: row.user_id,
-    officer: row.profiles?.name || read('guardName') || 'Unknown Officer',
-    site: row.sites?.name || read('siteName') || 'Unknown Site',
+    officerId,
+    officer: place.guard_name || read('guardName') || 'Unknown Officer',
+    site: place.site_name || read('siteName') || 'Unknown Site',
     time: Date.parse(row.timestamp),
     severity: (row.severity || read('severity') || 'LOW').toUpperCase(),
     category: read('category') || 'OTHER',
