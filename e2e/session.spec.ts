@@ -1,6 +1,10 @@
-import { expect, type Page, test } from '@playwright/test'
-import { fillInSignIn, officerHome, signIn } from './app.ts'
-import { createOfficer, rows, send, signInElsewhere } from './backend.ts'
+import { expect, type Page, test, type WebSocketRoute } from '@playwright/test'
+import { BACKEND_URL } from '../playwright.config.ts'
+import { fillInSignIn, NEW_PASSWORD, officerHome, signIn } from './app.ts'
+import { callFunction, createOfficer, DEMO_PASSWORD, foundAgency, rows, send, signInElsewhere } from './backend.ts'
+import type { Device } from './offlineDevice.ts'
+
+declare const device: Device
 
 const signInForm = (page: Page) => page.getByRole('button', { name: 'Sign In' })
 
@@ -100,8 +104,84 @@ test('a forced sign-out reaches the device at its heartbeat where no live connec
   await expect(signInForm(page)).toBeVisible()
 })
 
-async function forceOut(email: string): Promise<void> {
-  const [admin, officer] = [await signInElsewhere('admin@demo.test'), await signInElsewhere(email)]
+interface Employment {
+  officer: { id: string; email: string }
+  organizationId: string
+  adminEmail: string
+}
+
+const GENERAL_REASON = /^You have been signed out: by an administrator.* or changed your password/
+const ENDS: [string, (employment: Employment) => Promise<unknown>, RegExp][] = [
+  [
+    'a suspension',
+    async ({ organizationId }) =>
+      callFunction('suspend-organization', await signInElsewhere('operator@demo.test'), {
+        organizationId,
+        reason: 'Unpaid',
+      }),
+    /^Your organization has been suspended/,
+  ],
+  [
+    'a removal',
+    ({ officer }) => rows(`profiles?id=eq.${officer.id}`, 'PATCH', { is_active: false }),
+    /^Your account has been deactivated/,
+  ],
+  [
+    'a deletion',
+    async ({ officer, adminEmail }) =>
+      callFunction('delete-account', await signInElsewhere(adminEmail), { userId: officer.id }),
+    /^Your account has been deleted/,
+  ],
+  ['a forced sign-out', ({ officer, adminEmail }) => forceOut(officer.email, adminEmail), GENERAL_REASON],
+  ['a new password', ({ officer }) => changePasswordElsewhere(officer.email), GENERAL_REASON],
+]
+
+for (const [end, bringAbout, reason] of ENDS) {
+  for (const isEarly of [false, true]) {
+    const moment = isEarly ? 'before the live channels are joined' : 'while it had no line, with unsent work'
+    test(`every tab tells why it was signed out: ${end} ${moment}`, async ({ page, context }) => {
+      const { organizationId, email: adminEmail, addPerson } = await foundAgency()
+      const email = `${crypto.randomUUID().slice(0, 8)}@officer.test`
+      const officer = { id: await addPerson(email, 'Ruben Castillo', 'GUARD'), email }
+      if (isEarly) await context.routeWebSocket(/realtime/, delayMessages)
+      await signIn(page, email)
+      if (!isEarly) await leaveWorkUnsent(page, officer.id)
+      const otherTab = await context.newPage()
+      await otherTab.goto('/dashboard')
+      for (const tab of [page, otherTab]) await expect(officerHome(tab)).toBeVisible()
+      await context.setOffline(!isEarly)
+      await bringAbout({ officer, organizationId, adminEmail })
+      await context.setOffline(false)
+      for (const tab of [page, otherTab]) await expect(tab.getByText(reason)).toBeVisible()
+    })
+  }
+}
+
+function delayMessages(line: WebSocketRoute): void {
+  const backend = line.connectToServer()
+  line.onMessage((message) => void setTimeout(() => backend.send(message), 4000))
+}
+
+async function leaveWorkUnsent(page: Page, userId: string): Promise<void> {
+  await page.context().route('**/rest/v1/log_entries*', (route) => route.abort('internetdisconnected'))
+  await page.goto('/e2e/offline.html')
+  await page.waitForFunction(() => 'device' in window)
+  await page.evaluate((id) => device.record(id, 1), userId)
+  expect(await page.evaluate(() => device.queue.whenSaved())).toBe(true)
+  await page.goto('/dashboard')
+}
+
+async function changePasswordElsewhere(email: string): Promise<void> {
+  const { access_token: token } = await signInElsewhere(email, DEMO_PASSWORD)
+  await send('/auth/v1/user', token, 'PUT', { password: NEW_PASSWORD })
+  await fetch(`${BACKEND_URL}/auth/v1/logout?scope=others`, {
+    method: 'POST',
+    headers: { Authorization: `Bearer ${token}` },
+  })
+}
+
+async function forceOut(email: string, adminEmail = 'admin@demo.test'): Promise<void> {
+  const [admin, officer] = [await signInElsewhere(adminEmail), await signInElsewhere(email)]
   await send('/rest/v1/rpc/force_logout_user', admin.access_token, 'POST', {
     p_user_id: officer.user.id,
     p_admin_id: admin.user.id,

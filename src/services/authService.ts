@@ -3,7 +3,7 @@ import type { AuthChangeEvent, Session } from '@supabase/auth-js'
 import { createLogger } from '../config/logger'
 import { NATIVE_CALLBACK_URL } from '../config/signInAddresses'
 import { withTimeout } from '../utils/withTimeout'
-import { backendClient } from './backendClient'
+import { BACKEND_URL, backendClient } from './backendClient'
 
 const logger = createLogger('Auth')
 
@@ -58,10 +58,14 @@ export async function readSession(): Promise<Session | null> {
   return data.session
 }
 
-/** Here the client keeps the session, unlike when only that has ended. */
-export async function isAccountDeleted(): Promise<boolean> {
-  const { error } = await requireConnection().getUser()
-  return error?.code === 'user_not_found'
+/**
+ * Whether the account is gone to which the token was given, and not only its session. Asked past the client's `getUser`,
+ * which drops whatever session the device holds when that of the token has ended.
+ */
+export async function isAccountDeleted(accessToken: string): Promise<boolean> {
+  const headers = { Authorization: `Bearer ${accessToken}` }
+  const answer = await backendClient?.fetchSignedIn(`${BACKEND_URL}/auth/v1/user`, { headers })
+  return answer?.status === 403 && (await answer.json()).error_code === 'user_not_found'
 }
 
 export async function refreshSession(): Promise<void> {

@@ -12,17 +12,16 @@ const PROFILE_COLUMNS = `id, name, email, role, is_super_admin, is_active, avata
   emergency_contact_name, emergency_contact_phone, emergency_contact_relation, onboarding_status, settings,
   guard_cards (*), certifications (*)`
 
-/** The profile of the signed-in user; null when there is none. */
-export async function fetchProfileRow(userId: string): Promise<ProfileRow | null> {
-  return readAnswer(
-    requireBackendClient()
-      .from('profiles')
-      .select(PROFILE_COLUMNS)
-      .eq('id', userId)
-      .order('date_added', { referencedTable: 'certifications', ascending: false })
-      .limit(1)
-      .maybeSingle<ProfileRow>(),
-  )
+/** The profile of the signed-in user, or of the one whose token is given; null when there is none. */
+export async function fetchProfileRow(userId: string, accessToken?: string): Promise<ProfileRow | null> {
+  const query = requireBackendClient()
+    .from('profiles')
+    .select(PROFILE_COLUMNS)
+    .eq('id', userId)
+    .order('date_added', { referencedTable: 'certifications', ascending: false })
+    .limit(1)
+    .maybeSingle<ProfileRow>()
+  return readAnswer(accessToken ? query.setHeader('Authorization', `Bearer ${accessToken}`) : query)
 }
 
 /** The user of a session. What the profile lacks comes from the sign-in provider, then from the stored copy. */

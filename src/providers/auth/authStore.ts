@@ -1,6 +1,6 @@
 import { createLogger } from '../../config/logger'
 import { STORAGE_KEYS } from '../../config/storageKeys'
-import { wasOpenedByLink } from '../../services/authService'
+import { type Session, wasOpenedByLink } from '../../services/authService'
 import { isBackendConfigured } from '../../services/backendClient'
 import { setMonitoredUser } from '../../services/monitoringService'
 import type { AuthView, LinkFailure } from '../../types/auth'
@@ -18,6 +18,8 @@ const logger = createLogger('Auth')
 const SESSION_ID_KEY = 'tq_session_id'
 /** A recovery link opens once: after a reload the person must still be asked for the new password. */
 const RECOVERY_KEY = 'tq_password_recovery'
+/** Why the last person was signed out, for the other tabs; absent after a sign-out of one's own. */
+const END_REASON_KEY = 'tq_sign_out_reason'
 /** Other tabs see what was written to local storage a moment later, perhaps only after they heard of it. */
 export const STORAGE_DELAY_MS = 200
 
@@ -59,6 +61,8 @@ export class AuthStore {
   enteringId: string | null = null
   /** The end of the last person's session, while it is under way. */
   departure: Promise<void> | null = null
+  /** The last one that was followed: the client drops a dead one, but its token still tells why it died. */
+  lastSession: Session | null = null
   /** Rises with every record that was saved here: a profile read before that is out of date. */
   savedRecords = 0
   private state: AuthState = {
@@ -145,6 +149,7 @@ export class AuthStore {
     // Another tab may have let the next person in already: what the device keeps is theirs then.
     const stored = readStoredUser()
     if (stored && stored.id !== currentUser?.id) return
+    keepEndReason(error)
     const { USER, ADMIN_VIEW_MODE, ACTIVE_SITE, START_TIME } = STORAGE_KEYS
     for (const key of [USER, SESSION_ID_KEY, RECOVERY_KEY, ADMIN_VIEW_MODE, ACTIVE_SITE, START_TIME])
       localStorage.removeItem(key)
@@ -170,6 +175,17 @@ export function readStoredUser(userId?: string): User | null {
     removeObfuscatedItem(STORAGE_KEYS.USER)
   }
   return userId === undefined || user?.id === userId ? user : null
+}
+
+export const readEndReason = () => localStorage.getItem(END_REASON_KEY)
+
+function keepEndReason(reason: string | null): void {
+  try {
+    if (reason) localStorage.setItem(END_REASON_KEY, reason)
+    else localStorage.removeItem(END_REASON_KEY)
+  } catch (error) {
+    logger.warn('The device has no room to tell the other tabs why', error)
+  }
 }
 
 function keepUser(user: User | null): void {

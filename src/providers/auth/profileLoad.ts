@@ -1,6 +1,6 @@
 import { PROFILE_FETCH_TIMEOUT_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
-import { isAccountDeleted, type Session } from '../../services/authService'
+import type { Session } from '../../services/authService'
 import type { ProfileRow } from '../../services/people/userRows'
 import { buildFallbackUser, fetchProfileRow, isProfilesTableMissing, mapProfile } from '../../services/profileService'
 import type { User } from '../../types/user'
@@ -9,10 +9,10 @@ import { preserveCachedGuardCard } from '../../utils/guardCard'
 import { wait } from '../../utils/wait'
 import { withTimeout } from '../../utils/withTimeout'
 import { type AuthStore, readStoredUser } from './authStore'
-import { endSignIn } from './departure'
 import { findAgency } from './membership'
 import { describeProfileError, isSuspension, isTimeout, PROFILE_TIMEOUT_MESSAGE } from './profileErrors'
 import { checkSuperAdminWithTimeout, hydrateGuardCard, hydrateProfileInBackground } from './profileHydration'
+import { findRefusal, turnAway } from './refusal'
 import { recordSignIn } from './signInRecord'
 
 const logger = createLogger('Auth')
@@ -20,11 +20,6 @@ const logger = createLogger('Auth')
 const RETRY_AFTER_MS = 500
 const LATE_ATTEMPTS = 3
 const LATE_RETRY_MS = 2000
-const SUSPENDED =
-  'Your organization has been suspended, and nobody of it can sign in. What you recorded and could not send stays on this device until the suspension ends. Please contact your administrator.'
-const DEACTIVATED =
-  'Your account has been deactivated by your organization administrator. Please contact them for assistance.'
-const DELETED = 'Your account has been deleted. If you did not expect this, please contact your administrator.'
 
 /**
  * Makes the session's person the current user: at once from the copy on this device, then from the profile. Joins a load
@@ -45,24 +40,25 @@ async function bringIn(store: AuthStore, session: Session): Promise<void> {
   store.set({ error: null, isLoading: !stored })
   if (stored) store.set({ currentUser: stored })
   try {
-    const found = await readProfile(session.user.id)
-    const row = found && (await findAgency(found, session))
+    const profile = readProfile(session.user.id).then((found) => found && findAgency(found, session))
+    const refusal = await findRefusal(profile, session)
     if (presence.aborted) return
+    if (refusal) return turnAway(store, refusal)
+    const row = await profile
     if (savedRecords !== store.savedRecords) return bringIn(store, session)
     if (row) showProfile(store, session, row)
-    else await showMissingProfile(store, session, stored)
+    else if (!stored) store.set({ error: 'User profile not found.' })
   } catch (error) {
     if (presence.aborted) return
-    if (isSuspension(error)) return turnAway(store, SUSPENDED)
     showWithoutProfile(store, session, stored, error)
   }
   if (!presence.aborted) store.set({ isLoading: false, profileLoad: null })
 }
 
-/** Tries twice, unless the backend did not answer in time. */
+/** Tries twice, unless the backend did not answer in time or has told why not. */
 async function readProfile(userId: string): Promise<ProfileRow | null> {
   const row = await readProfileOnce(userId).catch((error) => {
-    if (isTimeout(error)) throw error
+    if (isTimeout(error) || isSuspension(error)) throw error
     return null
   })
   if (row) return row
@@ -75,29 +71,10 @@ function readProfileOnce(userId: string): Promise<ProfileRow | null> {
 }
 
 function showProfile(store: AuthStore, session: Session, row: ProfileRow): void {
-  if (row.is_active === false) {
-    turnAway(store, DEACTIVATED)
-    return
-  }
   const user = preserveCachedGuardCard(mapProfile(row, session, store.currentUser), store.currentUser)
   store.set({ currentUser: user, needsOrganization: !user.organizationId && !user.isSuperAdmin })
   void hydrateProfileInBackground(store, session, row)
   if (user.organizationId) void recordSignIn(store, user, session)
-}
-
-function turnAway(store: AuthStore, reason: string): void {
-  logger.warn('The account may not be used:', reason)
-  store.resetAuthState(reason)
-  void endSignIn(store)
-}
-
-async function showMissingProfile(store: AuthStore, session: Session, stored: User | null): Promise<void> {
-  logger.warn('No profile found for user', session.user.id)
-  const { presence } = store
-  const isDeleted = await isAccountDeleted()
-  if (presence.aborted) return
-  if (isDeleted) turnAway(store, DELETED)
-  else if (!stored) store.set({ error: 'User profile not found.' })
 }
 
 function showWithoutProfile(store: AuthStore, session: Session, stored: User | null, error: unknown): void {
@@ -123,7 +100,7 @@ function retryProfileInBackground(store: AuthStore, session: Session, attempt = 
   store.later(LATE_RETRY_MS, async () => {
     const row = await readProfileOnce(session.user.id).catch(() => null)
     if (presence.aborted) return
-    if (row) showProfile(store, session, row)
+    if (row) void fetchProfileForSession(store, session)
     else if (attempt < LATE_ATTEMPTS) retryProfileInBackground(store, session, attempt + 1)
   })
 }

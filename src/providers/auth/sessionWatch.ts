@@ -31,7 +31,7 @@ const EARLY_SIGN_UP_MS = 30_000
 /** So soon after the confirmation its link is followed. */
 const FIRST_VISIT_MS = 600_000
 
-/** The device learns that its sign-in has ended, but no longer why. */
+/** Where the account itself is in order, nothing tells which of these it was. */
 const SIGN_IN_ENDED =
   'You have been signed out: by an administrator, after a long pause, or because you signed in, signed out or changed your password on another device. Please sign in again.'
 
@@ -72,6 +72,7 @@ async function followEvent(
   // The tab in which the person signed out may be closed: this one ends the session, and lets nobody in by it.
   if (event !== 'SIGNED_OUT' && isLeaving()) return endSignIn(store)
   if (session && (await isOvertaken(store, session))) return
+  if (session) store.lastSession = session
   switch (event) {
     case 'INITIAL_SESSION':
       return session ? enter(store, session) : confirmSignedOut(store)
@@ -160,7 +161,15 @@ async function confirmSignedOut(store: AuthStore): Promise<void> {
     if (isNetworkError(error) || isPassingFailure(error)) return
   }
   logger.warn('The session has ended')
-  store.resetAuthState(SIGN_IN_ENDED)
+  const { presence, lastSession } = store
+  const reason =
+    lastSession &&
+    (await loadSignedIn().then(
+      ({ explainSignInEnd }) => explainSignInEnd(lastSession),
+      () => null,
+    ))
+  // Whoever else noticed it may have told the person meanwhile.
+  if (!presence.aborted) store.resetAuthState(reason ?? SIGN_IN_ENDED)
 }
 
 /** A new password ends every other sign-in of the person. */

@@ -17,6 +17,7 @@ import { fetchProfileForSession } from './profileLoad'
 
 export { readCurrentUserTimeLogs } from './profileHydration'
 export { fetchProfileForSession } from './profileLoad'
+export { explainSignInEnd } from './refusal'
 export { describeUnsentWork, recordPasswordChange, recordSignOut } from './signInRecord'
 
 const logger = createLogger('Auth')

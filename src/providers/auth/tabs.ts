@@ -1,7 +1,7 @@
 import { createLogger } from '../../config/logger'
 import { STORAGE_KEYS } from '../../config/storageKeys'
 import { deobfuscateValue, parseStoredUser } from '../../utils/obfuscatedStorage'
-import { type AuthStore, readStoredUser } from './authStore'
+import { type AuthStore, readEndReason, readStoredUser } from './authStore'
 
 const logger = createLogger('Auth')
 
@@ -14,7 +14,7 @@ export function watchOtherTabs(store: AuthStore): () => void {
       // A tab that slept hears of it when the next person may be in.
       if (readStoredUser(currentUser.id)) return
       logger.info('Another tab signed out')
-      store.resetAuthState()
+      store.resetAuthState(readEndReason())
       return
     }
     // The backend's client tells every tab whose session the device holds.

@@ -12,11 +12,14 @@ export interface TableWatch<Row extends Record<string, unknown>> {
   event?: '*' | 'INSERT' | 'UPDATE'
   /** Which rows, such as "organization_id=eq.<id>"; absent for all that the person may read. */
   filter?: string
-  /** Comes without a change after a break in the connection: nobody tells what was changed meanwhile. */
+  /** Comes without a change after a break in the connection or a late join: nobody tells what was changed meanwhile. */
   onChange: (change?: RealtimePostgresChangesPayload<Row>) => void
   /** "SUBSCRIBED", "CHANNEL_ERROR", "TIMED_OUT" or "CLOSED". */
   onStatus?: (status: string) => void
 }
+
+/** A list is read while its channel is joined; only a join that takes longer misses changes after that. */
+const QUICK_JOIN_MS = 1000
 
 const closingChannels = new Map<string, Promise<void>>()
 
@@ -25,7 +28,8 @@ export function watchTable<Row extends Record<string, unknown>>(watch: TableWatc
   const { channelName, event = '*', filter, onChange, onStatus } = watch
   const tables = [watch.table].flat()
   let isStopped = false
-  let isInterrupted = false
+  const calledAt = performance.now()
+  let isInterrupted: boolean | undefined
 
   async function open() {
     // The client would hand out the old channel of the same name for as long as it is being closed.
@@ -45,8 +49,9 @@ export function watchTable<Row extends Record<string, unknown>>(watch: TableWatc
     channel.subscribe((status) => {
       if (isStopped) return
       onStatus?.(status)
-      if (isInterrupted && status === 'SUBSCRIBED') onChange()
-      isInterrupted = status !== 'SUBSCRIBED'
+      const isJoined = status === 'SUBSCRIBED'
+      if (isJoined && (isInterrupted ?? performance.now() - calledAt > QUICK_JOIN_MS)) onChange()
+      isInterrupted = !isJoined
     })
     return () => liveClient.removeChannel(channel)
   }

@@ -85,6 +85,9 @@ export function useCommandCenter(organizationId: string | undefined, sites: Site
     setSnapshot((shown) => shown && addLiveItem(isFresh ? { ...shown, timestamp: Date.now() } : shown, item))
     return item
   })
+  const catchUp = useEffectEvent(() => {
+    if (!isPaused) void refresh()
+  })
   useEffect(() => {
     if (!organizationId || !isBackendConfigured()) return
     let guardCountTimer: ReturnType<typeof setTimeout> | undefined
@@ -100,7 +103,7 @@ export function useCommandCenter(organizationId: string | undefined, sites: Site
       event: 'INSERT',
       filter: `organization_id=eq.${organizationId}`,
       onChange(change) {
-        if (!change) return
+        if (!change) return catchUp()
         const { type } = receive(change.table, change.new as LiveRow)
         const isOnOrOff = type === ActivityType.SHIFT_START || type === ActivityType.SHIFT_END
         if (change.table !== 'shift_events' || !isOnOrOff) return

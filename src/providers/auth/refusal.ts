@@ -1,0 +1,48 @@
+/** Why a person may not stay: the same texts, whoever notices it first. */
+import { createLogger } from '../../config/logger'
+import { isAccountDeleted, type Session } from '../../services/authService'
+import type { ProfileRow } from '../../services/people/userRows'
+import { fetchProfileRow } from '../../services/profileService'
+import { withTimeout } from '../../utils/withTimeout'
+import type { AuthStore } from './authStore'
+import { endSignIn } from './departure'
+import { isSuspension } from './profileErrors'
+
+const logger = createLogger('Auth')
+
+const ANSWER_TIMEOUT_MS = 4000
+const SUSPENDED =
+  'Your organization has been suspended, and nobody of it can sign in. What you recorded and could not send stays on this device until the suspension ends. Please contact your administrator.'
+const DEACTIVATED =
+  'Your account has been deactivated by your organization administrator. Please contact them for assistance.'
+const DELETED = 'Your account has been deleted. If you did not expect this, please contact your administrator.'
+
+/** What the answer to the question for the own profile says against the person; null when nothing does. */
+export async function findRefusal(answer: Promise<ProfileRow | null>, session: Session): Promise<string | null> {
+  try {
+    const row = await answer
+    if (row) return row.is_active === false ? DEACTIVATED : null
+    logger.warn('No profile found for user', session.user.id)
+    return (await isAccountDeleted(session.access_token)) ? DELETED : null
+  } catch (error) {
+    if (isSuspension(error)) return SUSPENDED
+    throw error
+  }
+}
+
+/** Asks with the token of a session that has ended: it still reads the own profile. Null when nothing special is told. */
+export async function explainSignInEnd(session: Session): Promise<string | null> {
+  const profile = fetchProfileRow(session.user.id, session.access_token)
+  try {
+    return await withTimeout(findRefusal(profile, session), ANSWER_TIMEOUT_MS, 'No answer')
+  } catch (error) {
+    logger.warn('Why the sign-in has ended could not be found out', error)
+    return null
+  }
+}
+
+export function turnAway(store: AuthStore, reason: string): void {
+  logger.warn('The account may not be used:', reason)
+  store.resetAuthState(reason)
+  void endSignIn(store)
+}
