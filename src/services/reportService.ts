@@ -112,7 +112,7 @@ export async function fetchSiteReports(
   const reading = readAllPages<ShiftReportRow>(REPORTS_PER_READ, (firstRow, lastRow) => {
     const reports = client
       .from('shift_reports')
-      .select('*')
+      .select('*, shifts(client_id)')
       .eq('site_id', siteId)
       .gte('date', toDateKey(startDate))
       .lte('date', toDateKey(endDate))

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { backend, interceptRequests, signIn } from '../testing/backend'
-import { addSite, findPerson } from '../testing/rows'
+import { addSite, findPerson, readRow } from '../testing/rows'
 import { generateSiteReportSummary } from './siteReportService'
 
 const officer = await findPerson('officer')
@@ -39,4 +39,48 @@ it('tells a whole busy month, without chats and internal notes', async () => {
     url.pathname.endsWith('log_entries') ? Response.json({}, { status: 400 }) : undefined,
   )
   expect(await report(siteId)).toMatchObject({ totalShifts: 501, fieldEvents: [] })
+})
+
+it('tells one client of the own shifts, whole nights, and of those under way', async () => {
+  const colleague = await readRow<{ id: string }>("select id from profiles where email = 'elena.torres@demo.test'")
+  const { id: siteId } = await readRow<{ id: string }>(
+    `insert into sites (organization_id, name, client_name, timezone) values ($1, 'Pier', 'Harbor', 'Asia/Tokyo')
+     returning id`,
+    [officer.organizationId],
+  )
+  const work = async (guardId: string, hour: string, entries: string[], isOver = true) => {
+    const shift = await readRow<{ id: string; start: string }>(
+      `insert into shifts (user_id, site_id, start_time, end_time, status) values ($1, $2, $3,
+         case when $4 then $3::timestamptz + interval '8 hours' end, case when $4 then 'COMPLETED' else 'ACTIVE' end)
+       returning id`,
+      [guardId, siteId, `2026-04-${hour}:00+09`, isOver],
+    )
+    await backend.sql(
+      `insert into log_entries (user_id, shift_id, type, content, audience, "timestamp")
+       select $1, $2, 'INCIDENT', content, 'both', $3::timestamptz + interval '6 hours' from unnest($4::text[]) content`,
+      [guardId, shift.id, `2026-04-${hour}:00+09`, entries],
+    )
+    if (!isOver) return
+    await backend.sql(
+      `insert into shift_reports (guard_id, guard_name, shift_id, site_id, status, date, shift_start_time, client_name,
+         duration_hours)
+       select user_id, 'Marcus', id, site_id, 'INCIDENT_REVIEW', (start_time at time zone timezone)::date, start_time,
+         client_name, 8 from shifts where id = $1`,
+      [shift.id],
+    )
+  }
+  await work(officer.id, '09 21', ['fire'])
+  await backend.sql("update sites set client_name = 'Mill' where id = $1", [siteId])
+  await work(officer.id, '10 21', ['theft'])
+  await work(colleague.id, '10 22', ['noise'], false)
+  await work(colleague.id, '11 07', ['flood'], false)
+
+  const tell = (day: number) =>
+    generateSiteReportSummary(siteId, new Date(2026, 3, 9), new Date(2026, 3, day), officer.organizationId)
+  const summary = await tell(10)
+  expect(summary).toMatchObject({ clientName: 'Mill', otherClients: ['Harbor'], totalShifts: 1, totalIncidents: 2 })
+  expect(summary?.dailyBreakdown).toMatchObject([
+    { date: '2026-04-10', fieldEvents: [{ content: 'theft' }, { content: 'noise', guardName: 'Elena Torres' }] },
+  ])
+  expect(await tell(9)).toMatchObject({ clientName: 'Harbor', otherClients: [], fieldEvents: [{ content: 'fire' }] })
 })

@@ -1,19 +1,24 @@
 import { createLogger } from '../config/logger'
 import type { LogAudience, LogEntryType } from '../types/log'
+import type { ShiftReport } from '../types/shiftReport'
 import type { SiteFieldEvent, SiteReportSummary } from '../types/siteReport'
 import { splitIntoBatches } from '../utils/batches'
+import { type ClientOfSite, isSameClient } from '../utils/clientOfSite'
+import { toDateKey, toLocalDateKey } from '../utils/reports/reportDateTime'
 import { buildSiteReport } from '../utils/reports/siteReport'
-import { logFailure, MAX_IDS_PER_REQUEST, readAllPages } from './backend/backendAnswers'
+import { logFailure, MAX_IDS_PER_REQUEST, readAllPages, readAnswer } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { fetchSiteReports } from './reportService'
+import { toZonedDateKey } from './timeLogService'
 
 const logger = createLogger('ReportService')
 
 const EVENTS_PER_READ = 2000
-const EVENT_COLUMNS = 'id, user_id, type, content, timestamp, location_lat, location_lng, audience, metadata'
+const EVENT_COLUMNS = 'id, shift_id, user_id, type, content, timestamp, location_lat, location_lng, audience, metadata'
 
 interface FieldEventRow {
   id: string
+  shift_id: string
   user_id: string
   type: LogEntryType
   content: string
@@ -24,53 +29,105 @@ interface FieldEventRow {
   metadata: Record<string, unknown> | null
 }
 
-/** Null when the site has no shift reports in the range. */
+/** A shift whose entries are told. */
+interface SiteShift {
+  id: string
+  guardName: string
+  /** Date key of its beginning. */
+  date: string
+}
+
+/** Null when the site has no shift reports in the range. A site that has changed hands tells each client of its own shifts. */
 export async function generateSiteReportSummary(
   siteId: string,
   startDate: Date,
   endDate: Date,
   organizationId?: string,
 ): Promise<SiteReportSummary | null> {
-  const [oldest, ...others] = await fetchSiteReports(siteId, startDate, endDate, organizationId)
-  if (!oldest) return null
-  const events = await fetchSiteFieldEvents(siteId, startDate, endDate).catch((error) => {
-    logger.warn('Failed to fetch site field events, continuing without them:', error)
-    return []
-  })
-  return buildSiteReport({ siteId, startDate, endDate }, [oldest, ...others], events)
-}
-
-/** The site's timeline of a range, without chats and internal notes, oldest first. */
-export async function fetchSiteFieldEvents(siteId: string, startDate: Date, endDate: Date): Promise<SiteFieldEvent[]> {
-  const client = requireBackendClient()
-  const reading = readAllPages<FieldEventRow>(EVENTS_PER_READ, (firstRow, lastRow) =>
-    client
-      .from('log_entries')
-      .select(EVENT_COLUMNS)
-      .eq('site_id', siteId)
-      .gte('timestamp', startDate.toISOString())
-      .lte('timestamp', endDate.toISOString())
-      .neq('type', 'CHAT')
-      .neq('audience', 'internal')
-      .order('timestamp')
-      .order('id')
-      .range(firstRow, lastRow),
+  const found = await fetchSiteReports(siteId, startDate, endDate, organizationId)
+  const newest = found.at(-1)
+  if (!newest) return null
+  const client = readClient(newest)
+  const isTheirs = (report: ShiftReport) => isSameClient(readClient(report), client)
+  const reports = found.filter(isTheirs)
+  const others = found.filter((report) => !isTheirs(report)).flatMap(({ clientName }) => clientName ?? [])
+  const events = await fetchEvents(siteId, reports, client, [toDateKey(startDate), toDateKey(endDate)]).catch(
+    (error) => {
+      logger.warn('Failed to fetch site field events, continuing without them:', error)
+      return []
+    },
   )
-  const rows = await logFailure(logger, 'Error fetching site field events:', reading)
-  const names = await fetchNames([...new Set(rows.map((row) => row.user_id))])
-  return rows.map((row) => mapFieldEventRow(row, names))
+  return buildSiteReport({ siteId, startDate, endDate }, reports, events, [...new Set(others)])
 }
 
-async function fetchNames(userIds: string[]): Promise<Map<string, string>> {
-  const answers = await Promise.all(
-    splitIntoBatches(userIds, MAX_IDS_PER_REQUEST).map((ids) =>
-      requireBackendClient().from('profiles').select('id, name').in('id', ids),
+function readClient({ clientId, clientName }: ShiftReport): ClientOfSite {
+  return { client_id: clientId ?? null, client_name: clientName ?? null }
+}
+
+async function fetchEvents(
+  siteId: string,
+  reports: ShiftReport[],
+  client: ClientOfSite,
+  [firstDay, lastDay]: [string, string],
+): Promise<SiteFieldEvent[]> {
+  const open = (await fetchOpenShifts(siteId, client)).filter(({ date }) => firstDay <= date && date <= lastDay)
+  const told = reports.flatMap(({ shiftId, guardName, date }) =>
+    shiftId ? [{ id: shiftId, guardName, date: toLocalDateKey(date) }] : [],
+  )
+  return fetchShiftFieldEvents([...told, ...open])
+}
+
+interface OpenShiftRow extends ClientOfSite {
+  id: string
+  start_time: string
+  timezone: string | null
+  profiles: { name: string | null } | null
+}
+
+/** They have no report yet, but entries. */
+async function fetchOpenShifts(siteId: string, client: ClientOfSite): Promise<SiteShift[]> {
+  const shifts = requireBackendClient()
+    .from('shifts')
+    .select('id, start_time, timezone, client_id, client_name, profiles!user_id(name)')
+    .eq('site_id', siteId)
+    .in('status', ['ACTIVE', 'LOCKED'])
+  const rows = await logFailure(logger, 'Error fetching open shifts:', readAnswer<OpenShiftRow[]>(shifts))
+  return rows
+    .filter((row) => isSameClient(row, client))
+    .map(({ id, start_time: start, timezone, profiles }) => ({
+      id,
+      guardName: profiles?.name || 'Unknown',
+      date: toZonedDateKey(Date.parse(start), timezone ?? undefined),
+    }))
+}
+
+/** The timeline of these shifts, without chats and internal notes, oldest first. */
+export async function fetchShiftFieldEvents(shifts: SiteShift[]): Promise<SiteFieldEvent[]> {
+  const client = requireBackendClient()
+  const shiftsById = new Map(shifts.map((shift) => [shift.id, shift]))
+  const readings = splitIntoBatches([...shiftsById.keys()], MAX_IDS_PER_REQUEST).map((ids) =>
+    readAllPages<FieldEventRow>(EVENTS_PER_READ, (firstRow, lastRow) =>
+      client
+        .from('log_entries')
+        .select(EVENT_COLUMNS)
+        .in('shift_id', ids)
+        .neq('type', 'CHAT')
+        .neq('audience', 'internal')
+        .order('timestamp')
+        .order('id')
+        .range(firstRow, lastRow),
     ),
   )
-  return new Map(answers.flatMap(({ data }) => data ?? []).map(({ id, name }) => [id, name || 'Unknown']))
+  const rows = (await logFailure(logger, 'Error fetching site field events:', Promise.all(readings))).flat()
+  return rows
+    .flatMap((row) => {
+      const shift = shiftsById.get(row.shift_id)
+      return shift ? [mapFieldEventRow(row, shift)] : []
+    })
+    .sort((one, other) => one.timestamp - other.timestamp)
 }
 
-function mapFieldEventRow(row: FieldEventRow, names: Map<string, string>): SiteFieldEvent {
+function mapFieldEventRow(row: FieldEventRow, { guardName, date }: SiteShift): SiteFieldEvent {
   const { location_lat: lat, location_lng: lng } = row
   return {
     id: row.id,
@@ -78,10 +135,12 @@ function mapFieldEventRow(row: FieldEventRow, names: Map<string, string>): SiteF
     type: row.type,
     content: row.content,
     guardId: row.user_id,
-    guardName: names.get(row.user_id) ?? 'Unknown Officer',
+    guardName,
     audience: row.audience,
     metadata: row.metadata,
     // Zero is what forms write for "no position".
     location: lat && lng ? { lat, lng } : null,
+    shiftId: row.shift_id,
+    date,
   }
 }

@@ -39,6 +39,8 @@ export interface ShiftReport {
   complianceScore: number | null
   durationHours: number
   siteId?: string
+  /** Of the client for whom the shift was worked; lists of a site's reports alone have it. */
+  clientId?: string
   clientName?: string
   siteName?: string
   siteAddress?: string

@@ -11,6 +11,9 @@ export interface SiteFieldEvent {
   audience: LogAudience
   metadata: Record<string, unknown> | null
   location: { lat: number; lng: number } | null
+  shiftId: string
+  /** Date key of the day on which its shift began. */
+  date: string
 }
 
 export interface FieldEventsByType {
@@ -29,7 +32,8 @@ export interface SiteOfficerSummary {
   name: string
   shifts: number
   hours: number
-  avgCompliance: number
+  /** Null for somebody whose first shift is still under way. */
+  avgCompliance: number | null
 }
 
 export interface OfficerFieldEventSummary {
@@ -93,12 +97,14 @@ export interface SiteDayBreakdown {
   fieldEventsByType: FieldEventsByType
 }
 
-/** What one site's client is told of a range of days. */
+/** What one site's client is told of a range of days: all shifts that began on them, with all that they hold. */
 export interface SiteReportSummary {
   siteId: string
   siteName: string
   siteAddress?: string
   clientName?: string
+  /** Earlier clients, whose shifts of these days are left out; for the office alone. */
+  otherClients: string[]
   startDate: Date
   endDate: Date
   totalShifts: number

@@ -40,6 +40,7 @@ export interface ShiftReportRow {
   original_shift_start_time: string | null
   original_shift_end_time: string | null
   correction_reason: string | null
+  shifts?: { client_id: string | null } | null
 }
 
 export function mapShiftReportRow(row: ShiftReportRow): ShiftReport {
@@ -56,6 +57,7 @@ export function mapShiftReportRow(row: ShiftReportRow): ShiftReport {
     complianceScore: row.compliance_score,
     durationHours: row.duration_hours,
     siteId: row.site_id ?? undefined,
+    clientId: row.shifts?.client_id ?? undefined,
     clientName: row.client_name ?? undefined,
     siteName: row.site_name ?? undefined,
     siteAddress: row.site_address ?? undefined,

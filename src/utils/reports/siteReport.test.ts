@@ -64,6 +64,8 @@ it('tells officers, days and totals', () => {
     audience: 'admin',
     metadata: null,
     location: null,
+    shiftId: 'night',
+    date: '2026-03-02',
   }
   const report = buildSiteReport(
     { siteId: 's', startDate: new Date(at('00:00')), endDate: new Date(at('23:59', 3)) },
@@ -71,7 +73,8 @@ it('tells officers, days and totals', () => {
       shift('08:00', '12:00', { complianceScore: null, status: 'INCIDENT_REVIEW' }),
       shift('12:00', '20:00', { guardId: 'g2', guardName: 'Ben' }),
     ],
-    [event],
+    // The night of the day before, and one under way.
+    [event, { ...event, guardId: 'g3', guardName: 'Cem', date: '2026-03-03' }],
   )
   expect(report).toMatchObject({
     siteName: 'Unknown Site',
@@ -79,14 +82,21 @@ it('tells officers, days and totals', () => {
     totalHours: 12,
     averageComplianceScore: 40,
     totalIncidents: 1,
-    totalScans: 1,
+    totalScans: 2,
     officersWorked: [
       { name: 'Ben', hours: 8, avgCompliance: 80 },
       { name: 'Ana', hours: 4, avgCompliance: 0 },
+      { name: 'Cem', shifts: 0, hours: 0, avgCompliance: null },
+    ],
+    // The entries of Ana's shift are deleted by now; its report still knows of an incident.
+    officerFieldEventSummaries: [
+      { guardName: 'Ben', scans: 1, incidents: 0 },
+      { guardName: 'Cem', scans: 1, incidents: 0 },
+      { guardName: 'Ana', scans: 0, incidents: 1 },
     ],
     dailyBreakdown: [
-      { date: '2026-03-02', shifts: 2, officers: ['Ana', 'Ben'], fieldEvents: [] },
-      { date: '2026-03-03', shifts: 0, officers: ['Ben'], fieldEvents: [event] },
+      { date: '2026-03-02', shifts: 2, officers: ['Ana', 'Ben'], fieldEvents: [event] },
+      { date: '2026-03-03', shifts: 0, officers: ['Cem'] },
     ],
   })
 })
@@ -97,7 +107,7 @@ it('prints a busy day’s scans by officer and checkpoint, beside its single ent
     const content = `Verified Checkpoint: ${checkpointName}`
     const timestamp = at('08:00') + n * 600_000
     const scan = { id: `s${n}`, timestamp, type: 'SCAN', content, guardId: 'g1', guardName: 'Ana' } as const
-    return { ...scan, audience: 'both', location: null, metadata: { checkpointName } }
+    return { ...scan, audience: 'both', location: null, metadata: { checkpointName }, shiftId: 's', date: '2026-03-02' }
   })
   const alert = { ...scans[0], id: 'a', type: 'ALERT', content: 'Late', metadata: null } as SiteFieldEvent
   const print = (events: SiteFieldEvent[]) => {

@@ -24,34 +24,42 @@ export interface SiteReportRange {
   endDate: Date
 }
 
-/** Puts a site report together from the range's shift reports, oldest first, and its timeline entries. */
+/**
+ * Puts a site report together from the range's shift reports, oldest first, and the timeline entries of their shifts and of
+ * those under way.
+ */
 export function buildSiteReport(
   { siteId, startDate, endDate }: SiteReportRange,
-  reports: [ShiftReport, ...ShiftReport[]],
+  reports: ShiftReport[],
   fieldEvents: SiteFieldEvent[],
+  otherClients: string[] = [],
 ): SiteReportSummary {
-  const [oldest] = reports
+  const newest = reports.at(-1)
   const fieldEventsByType = groupFieldEventsByType(fieldEvents)
   const overlappingShifts = detectOverlappingShifts(reports)
   const coverageGaps = detectCoverageGaps(reports)
-  const inReviewCount = reports.filter(({ status }) => status === 'INCIDENT_REVIEW').length
+  const officerFieldEventSummaries = summarizeOfficerFieldEvents(
+    fieldEvents,
+    findForgottenIncidents(reports, fieldEvents),
+  )
   return {
     siteId,
-    siteName: oldest.siteName ?? 'Unknown Site',
-    siteAddress: oldest.siteAddress,
-    clientName: oldest.clientName,
+    siteName: newest?.siteName ?? 'Unknown Site',
+    siteAddress: newest?.siteAddress,
+    clientName: newest?.clientName,
+    otherClients,
     startDate,
     endDate,
     totalShifts: reports.length,
     totalHours: roundToTenth(sumHours(reports)),
     averageComplianceScore: averageCompliance(reports),
-    totalIncidents: fieldEventsByType.incidents.length || inReviewCount,
-    officersWorked: summarizeOfficers(reports),
+    totalIncidents: officerFieldEventSummaries.reduce((sum, { incidents }) => sum + incidents, 0),
+    officersWorked: summarizeOfficers(reports, fieldEvents),
     dailyBreakdown: buildDays(reports, fieldEvents),
     reports,
     fieldEvents,
     fieldEventsByType,
-    officerFieldEventSummaries: summarizeOfficerFieldEvents(fieldEvents),
+    officerFieldEventSummaries,
     totalScans: fieldEventsByType.scans.length,
     totalObservations: fieldEventsByType.observations.length,
     totalAlerts: fieldEventsByType.alerts.length,
@@ -92,16 +100,27 @@ export function groupFieldEventsByType(events: SiteFieldEvent[]): FieldEventsByT
   return groups
 }
 
-export function summarizeOfficerFieldEvents(events: SiteFieldEvent[]): OfficerFieldEventSummary[] {
-  return [...groupBy(events, ({ guardId }) => guardId)]
-    .map(([guardId, own]) => {
+/** Reports with an incident that is no longer in the timeline: agencies keep reports for longer than entries. */
+function findForgottenIncidents(reports: ShiftReport[], events: SiteFieldEvent[]): ShiftReport[] {
+  const known = new Set(events.filter(({ type }) => type === 'INCIDENT').map(({ shiftId }) => shiftId))
+  return reports.filter(({ status, shiftId }) => status === 'INCIDENT_REVIEW' && !known.has(shiftId ?? ''))
+}
+
+export function summarizeOfficerFieldEvents(
+  events: SiteFieldEvent[],
+  forgotten: ShiftReport[] = [],
+): OfficerFieldEventSummary[] {
+  const forgottenByOfficer = groupBy(forgotten, ({ guardId }) => guardId)
+  return [...groupBy<string, Person>([...events, ...forgotten], ({ guardId }) => guardId)]
+    .map(([guardId, [first]]) => {
+      const own = events.filter((event) => event.guardId === guardId)
       const { scans, incidents, observations, alerts, images } = groupFieldEventsByType(own)
       return {
         guardId,
-        guardName: own[0]?.guardName ?? '',
+        guardName: first?.guardName ?? '',
         totalEvents: own.length,
         scans: scans.length,
-        incidents: incidents.length,
+        incidents: incidents.length + (forgottenByOfficer.get(guardId)?.length ?? 0),
         observations: observations.length,
         alerts: alerts.length,
         images: images.length,
@@ -110,21 +129,27 @@ export function summarizeOfficerFieldEvents(events: SiteFieldEvent[]): OfficerFi
     .sort((one, other) => other.totalEvents - one.totalEvents)
 }
 
-function summarizeOfficers(reports: ShiftReport[]): SiteOfficerSummary[] {
-  return [...groupBy(reports, ({ guardId }) => guardId)]
-    .map(([id, own]) => ({
-      id,
-      name: own[0]?.guardName ?? '',
-      shifts: own.length,
-      hours: roundToTenth(sumHours(own)),
-      avgCompliance: averageCompliance(own),
-    }))
+type Person = Pick<ShiftReport, 'guardId' | 'guardName'>
+
+/** With those whose first shift here is still under way. */
+function summarizeOfficers(reports: ShiftReport[], events: SiteFieldEvent[]): SiteOfficerSummary[] {
+  return [...groupBy<string, Person>([...reports, ...events], ({ guardId }) => guardId)]
+    .map(([id, [first]]) => {
+      const own = reports.filter(({ guardId }) => guardId === id)
+      return {
+        id,
+        name: first?.guardName ?? '',
+        shifts: own.length,
+        hours: roundToTenth(sumHours(own)),
+        avgCompliance: own.length > 0 ? averageCompliance(own) : null,
+      }
+    })
     .sort((one, other) => other.hours - one.hours)
 }
 
 function buildDays(reports: ShiftReport[], fieldEvents: SiteFieldEvent[]): SiteDayBreakdown[] {
   const reportsByDay = groupBy(reports, ({ date }) => toLocalDateKey(date))
-  const eventsByDay = groupBy(fieldEvents, ({ timestamp }) => toLocalDateKey(timestamp))
+  const eventsByDay = groupBy(fieldEvents, ({ date }) => date)
   return [...new Set([...reportsByDay.keys(), ...eventsByDay.keys()])]
     .sort()
     .map((date) => buildDay(date, reportsByDay.get(date) ?? [], eventsByDay.get(date) ?? []))
@@ -134,8 +159,7 @@ function buildDay(date: string, reports: ShiftReport[], events: SiteFieldEvent[]
   const fieldEvents = events.toSorted(
     (one, other) => one.timestamp - other.timestamp || one.guardName.localeCompare(other.guardName),
   )
-  // A day without shifts still names who left entries on it.
-  const officers = new Set((reports.length > 0 ? reports : events).map(({ guardName }) => guardName))
+  const officers = new Set([...reports, ...events].map(({ guardName }) => guardName))
   const gaps = detectCoverageGaps(reports)
   return {
     date,

@@ -243,7 +243,8 @@ function complianceClass(score: number): string {
   return score >= 70 ? 'mid' : 'low'
 }
 
-function renderCompliance(score: number): string {
+function renderCompliance(score: number | null): string {
+  if (score === null) return 'On patrol'
   return `<span class="score ${complianceClass(score)}">${score}%</span>`
 }
 

@@ -12,9 +12,12 @@ const OFFICER_COLUMNS: TableColumn<SiteOfficerSummary>[] = [
     heading: 'Compliance',
     align: 'right',
     onPhone: 'end',
-    cell: ({ avgCompliance: score }) => (
-      <Badge variant={score >= 90 ? 'success' : score >= 70 ? 'warning' : 'danger'}>{score}%</Badge>
-    ),
+    cell: ({ avgCompliance: score }) =>
+      score === null ? (
+        'On patrol'
+      ) : (
+        <Badge variant={score >= 90 ? 'success' : score >= 70 ? 'warning' : 'danger'}>{score}%</Badge>
+      ),
   },
 ]
 

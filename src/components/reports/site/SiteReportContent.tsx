@@ -5,6 +5,7 @@ import type { SiteReportSummary } from '../../../types/siteReport'
 import { formatReportDate, toLocalDateKey } from '../../../utils/reports/reportDateTime'
 import { Button } from '../../ui/Button'
 import { Metric, MetricStrip } from '../../ui/MetricStrip'
+import { Notice } from '../../ui/Notice'
 import { Toggle } from '../../ui/Toggle'
 import { LightboxModal } from '../ReportMediaViewer'
 import { SiteCoverage } from './SiteCoverage'
@@ -38,6 +39,12 @@ export function SiteReportContent({ report, summary, delivery }: SiteReportConte
         {summary.siteAddress && <p className="text-muted-foreground">{summary.siteAddress}</p>}
         {summary.clientName && <p className="text-muted-foreground">Client: {summary.clientName}</p>}
       </div>
+      {summary.otherClients.length > 0 && (
+        <Notice>
+          These days also hold shifts for {summary.otherClients.join(' and ')}. They are not in this report: choose the
+          days before for one of their own.
+        </Notice>
+      )}
       <div className="flex flex-wrap gap-2">
         <Button variant="ghost" icon={ArrowLeft} onClick={report.dropSummary} className="-ml-4 max-sm:mr-[50%]">
           Back
