@@ -84,15 +84,22 @@ function Person() {
     Object.assign(officer, { auth, data, patrol, toast })
   })
   const { currentUser } = auth
-  const { activeSite, shiftStartTime } = patrol
-  if (!currentUser || !activeSite || !shiftStartTime) return <p>Off duty</p>
-  return <Patrol user={currentUser} site={activeSite} shiftStartTime={shiftStartTime} />
+  const { activeSite, shiftStartTime, shiftId } = patrol
+  if (!currentUser || !activeSite || !shiftStartTime || !shiftId) return <p>Off duty</p>
+  return <Patrol key={shiftId} user={currentUser} site={activeSite} {...{ shiftStartTime, shiftId }} />
 }
 
-function Patrol({ user, site, shiftStartTime }: { user: User; site: Site; shiftStartTime: number }) {
+interface PatrolProps {
+  user: User
+  site: Site
+  shiftStartTime: number
+  shiftId: string
+}
+
+function Patrol({ user, site, shiftStartTime, shiftId }: PatrolProps) {
   const { updateUser } = useData()
   const { endShift } = usePatrol()
-  const view = useGuardView(user, site, shiftStartTime)
+  const view = useGuardView(user, site, shiftStartTime, shiftId)
   const [visit] = useState(() => crypto.randomUUID())
   useEffect(() => {
     Object.assign(officer, { view })
@@ -101,7 +108,7 @@ function Patrol({ user, site, shiftStartTime }: { user: User; site: Site; shiftS
   return (
     <div data-visit={visit} className="h-dvh">
       <PatrolScreen
-        {...{ user, view, shiftStartTime, endShift }}
+        {...{ user, view, shiftStartTime, shiftId, endShift }}
         assignedSite={site}
         onMinimize={() => {}}
         onUpdateUser={updateUser}

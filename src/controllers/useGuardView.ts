@@ -19,8 +19,8 @@ export function simulateGpsAccuracy(_isBad = false, _accuracyM = 100): void {}
 export type GuardViewState = ReturnType<typeof useGuardView>
 
 /** The patrol controller: everything behind the patrol screen, mounted for as long as the patrol runs. */
-export function useGuardView(user: User, site: Site, shiftStartTime: number) {
-  const { shiftId, persistCheckpointLastScanned } = usePatrol()
+export function useGuardView(user: User, site: Site, shiftStartTime: number, shiftId: string) {
+  const { persistCheckpointLastScanned } = usePatrol()
   const core = useGuardCore(user, site, shiftStartTime, shiftId)
   const sheets = usePatrolSheets(user.id)
   const { status, battery, timeline, currentLocation, pathHistory, voice } = core

@@ -105,10 +105,8 @@ export {
 } from './shiftHandoffService'
 export {
   completeShift,
-  createShift,
   createShiftEvent,
   fetchShiftEventsForReport,
-  getActiveShiftId,
 } from './shiftService'
 export { deleteSite, saveSite } from './siteEditing'
 export { generateSiteReportSummary } from './siteReportService'

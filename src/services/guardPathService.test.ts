@@ -1,6 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { backend, interceptRequests, signIn, trackRequests } from '../testing/backend'
-import { getGuardPathPoints, saveGuardPathPoints } from './guardPathService'
+import { addShift, findPerson } from '../testing/rows'
+import { fetchShiftPath, getGuardPathPoints, saveGuardPathPoints } from './guardPathService'
 
 const start = Date.parse('2026-01-05T22:00:00Z')
 const points = Array.from({ length: 120 }, (_, index) => ({ lat: index, lng: 0, timestamp: start + index * 1000 }))
@@ -19,7 +20,6 @@ beforeEach(async () => {
 afterEach(() => vi.useRealTimers())
 
 const readPath = () => getGuardPathPoints(officerId, start, start + 3_600_000)
-const goOffDuty = () => backend.sql(`update guards set status = 'OFF_DUTY' where user_id = $1`, [officerId])
 
 it('saves in batches of 50, and a buffer that comes twice once', async () => {
   const requests = await trackRequests(async () => {
@@ -57,18 +57,16 @@ it('stops at a refused session with everything not yet saved', async () => {
   expect(posts).toBe(2)
 })
 
-it('takes late points of a shift that has ended, and no others', async () => {
-  await goOffDuty()
-  expect(await saveGuardPathPoints(officerId, points)).toMatchObject({ failedCount: 120, authError: false })
-
-  await backend.sql(`insert into shifts (user_id, status, start_time, end_time) values ($1, 'COMPLETED', $2, $3)`, [
-    officerId,
-    // A fix may be a minute older than the shift in which it was handed over, or younger.
-    new Date(start + 70_000).toISOString(),
-    new Date(start + 79_000).toISOString(),
-  ])
-  const beforeShift = points.slice(30, 40)
-  expect(await saveGuardPathPoints(officerId, beforeShift)).toMatchObject({ savedCount: 10, failedCount: 0 })
-  expect(await saveGuardPathPoints(officerId, points)).toMatchObject({ savedCount: 110, failedCount: 10 })
-  expect(await readPath()).toEqual(points.slice(10))
+it('keeps the points of two patrols apart that arrive together, hours later', async () => {
+  const officer = await findPerson('officer')
+  const [first, second] = [await addShift(officer, start), await addShift(officer, start + 60_000)]
+  await backend.sql(`update shifts set status = 'COMPLETED', end_time = start_time + interval '1 minute'`)
+  await backend.sql(`update guards set status = 'OFF_DUTY' where user_id = $1`, [officerId])
+  // Phones hand over a position that is older than the patrol.
+  const path = points.map((point, index) => ({ ...point, shiftId: index < 58 ? first : second }))
+  // From before positions named their patrol.
+  const unnamed = { lat: 1, lng: 1, timestamp: start + 500 }
+  expect(await saveGuardPathPoints(officerId, [...path, unnamed])).toMatchObject({ savedCount: 121 })
+  expect(await fetchShiftPath(second)).toEqual(points.slice(58))
+  expect(await fetchShiftPath(first)).toHaveLength(59)
 })

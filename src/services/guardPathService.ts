@@ -1,28 +1,29 @@
 import { createLogger } from '../config/logger'
-import { GuardStatus, type PathPointsSaveResult } from '../types/guard'
-import type { GeoPoint } from '../types/site'
+import type { PathPointsSaveResult } from '../types/guard'
+import type { GeoPoint, PathPoint } from '../types/site'
 import { splitIntoBatches } from '../utils/batches'
 import { isAuthError } from '../utils/errors'
 import { wait } from '../utils/wait'
-import { readAnswer, readCount } from './backend/backendAnswers'
+import { readAllPages, readAnswer, readCount } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { findSessionError } from './guardStatusService'
 
 const logger = createLogger('GuardService')
 
 const MAX_POINTS_READ = 5000
-/** Buffered points are hours old, not weeks: they lie in one of the last shifts. */
-const MAX_SHIFTS_READ = 50
-/** Phones hand over a fix that is up to half a minute old, and their clocks differ from the backend's. */
-const SHIFT_EDGE_MS = 60_000
+const ROWS_PER_READ = 1000
+const PATH_COLUMNS = 'location_lat, location_lng, timestamp'
 
-/**
- * Saves the walked path in batches. Points that come late, after the patrol ended, are taken when their time
- * lies in one of the officer's shifts; buffers go up more than once, so known points are skipped.
- */
+interface PathRow {
+  location_lat: number
+  location_lng: number
+  timestamp: string
+}
+
+/** Saves the walked path in batches. Buffers go up more than once, so known points are skipped. */
 export async function saveGuardPathPoints(
   userId: string,
-  points: GeoPoint[],
+  points: PathPoint[],
   { batchSize = 50, maxRetries = 2 } = {},
 ): Promise<PathPointsSaveResult> {
   requireBackendClient()
@@ -31,24 +32,21 @@ export async function saveGuardPathPoints(
   if (sessionError) return { ...failAll(points, isAuthError(sessionError)), error: sessionError }
 
   let guardId: string | undefined
-  let accepted = points
   try {
-    const guard = await readStatusRow(userId)
-    guardId = guard?.id
-    if (guard && guard.status !== GuardStatus.ON_PATROL) accepted = await keepPointsOnShift(userId, points)
+    guardId = await readGuardId(userId)
   } catch (error) {
     logger.error('Failed to look up active guard for path save:', error)
     return { ...failAll(points, isAuthError(error)), error }
   }
-  if (!guardId || accepted.length === 0) {
+  if (!guardId) {
     logger.debug('No active guard record found for path saving')
     return failAll(points, false)
   }
 
-  const saved = new Set<GeoPoint>()
+  const saved = new Set<PathPoint>()
   let authError = false
   let lastError: unknown
-  for (const [index, batch] of splitIntoBatches(accepted, batchSize).entries()) {
+  for (const [index, batch] of splitIntoBatches(points, batchSize).entries()) {
     const error = await saveBatch(guardId, batch, index + 1, maxRetries)
     if (!error) for (const point of batch) saved.add(point)
     else lastError = error
@@ -63,6 +61,20 @@ export async function saveGuardPathPoints(
   return { success: false, savedCount, failedCount: failedPoints.length, failedPoints, authError, error: lastError }
 }
 
+/** The path of a patrol, oldest point first, as far as the backend has it. */
+export async function fetchShiftPath(shiftId: string): Promise<GeoPoint[]> {
+  const rows = await readAllPages<PathRow>(ROWS_PER_READ, (first, last) =>
+    requireBackendClient()
+      .from('guard_paths')
+      .select(PATH_COLUMNS)
+      .eq('shift_id', shiftId)
+      .order('timestamp')
+      .order('id')
+      .range(first, last),
+  )
+  return rows.map(mapPathRow)
+}
+
 /** The officer's path between two times (both included), oldest point first. */
 export async function getGuardPathPoints(
   userId: string,
@@ -73,21 +85,15 @@ export async function getGuardPathPoints(
   const client = requireBackendClient()
   const query = client
     .from('guard_paths')
-    .select('location_lat, location_lng, timestamp')
+    .select(PATH_COLUMNS)
     .eq('user_id', userId)
     .gte('timestamp', new Date(startTime).toISOString())
     .lte('timestamp', new Date(endTime).toISOString())
     .order('timestamp', { ascending: true })
     .limit(MAX_POINTS_READ)
   try {
-    const rows = await readAnswer<{ location_lat: number; location_lng: number; timestamp: string }[]>(
-      organizationId ? query.eq('organization_id', organizationId) : query,
-    )
-    return rows.map((row) => ({
-      lat: row.location_lat,
-      lng: row.location_lng,
-      timestamp: Date.parse(row.timestamp),
-    }))
+    const rows = await readAnswer<PathRow[]>(organizationId ? query.eq('organization_id', organizationId) : query)
+    return rows.map(mapPathRow)
   } catch (error) {
     logger.error('Error fetching guard path points:', error)
     return []
@@ -106,36 +112,23 @@ export function countGuardPathPoints(userId: string, startTime: number, endTime:
   )
 }
 
-function failAll(points: GeoPoint[], authError: boolean): PathPointsSaveResult {
+function mapPathRow({ location_lat: lat, location_lng: lng, timestamp }: PathRow): GeoPoint {
+  return { lat, lng, timestamp: Date.parse(timestamp) }
+}
+
+function failAll(points: PathPoint[], authError: boolean): PathPointsSaveResult {
   return { success: false, savedCount: 0, failedCount: points.length, failedPoints: points, authError }
 }
 
-function readStatusRow(userId: string): Promise<{ id: string; status: GuardStatus } | null> {
-  return readAnswer(requireBackendClient().from('guards').select('id, status').eq('user_id', userId).maybeSingle())
-}
-
-async function keepPointsOnShift(userId: string, points: GeoPoint[]): Promise<GeoPoint[]> {
-  const newest = Math.max(...points.map((point) => point.timestamp))
-  const shifts = await readAnswer<{ start_time: string; end_time: string | null }[]>(
-    requireBackendClient()
-      .from('shifts')
-      .select('start_time, end_time')
-      .eq('user_id', userId)
-      .lte('start_time', new Date(newest + SHIFT_EDGE_MS).toISOString())
-      .order('start_time', { ascending: false })
-      .limit(MAX_SHIFTS_READ),
-  )
-  const spans = shifts.map((shift) => ({
-    start: Date.parse(shift.start_time) - SHIFT_EDGE_MS,
-    end: shift.end_time ? Date.parse(shift.end_time) + SHIFT_EDGE_MS : Number.POSITIVE_INFINITY,
-  }))
-  return points.filter(({ timestamp }) => spans.some(({ start, end }) => timestamp >= start && timestamp <= end))
+async function readGuardId(userId: string): Promise<string | undefined> {
+  const guards = requireBackendClient().from('guards').select('id').eq('user_id', userId)
+  return (await readAnswer<{ id: string } | null>(guards.maybeSingle()))?.id
 }
 
 /** Resolves to the last error, or null when the batch is saved. */
 async function saveBatch(
   guardId: string,
-  batch: GeoPoint[],
+  batch: PathPoint[],
   batchNumber: number,
   maxRetries: number,
 ): Promise<unknown> {
@@ -147,6 +140,7 @@ async function saveBatch(
           .upsert(
             batch.map((point) => ({
               guard_id: guardId,
+              shift_id: point.shiftId,
               location_lat: point.lat,
               location_lng: point.lng,
               timestamp: new Date(point.timestamp).toISOString(),

@@ -5,6 +5,7 @@ import { GuardStatus } from '../types/guard'
 import { UserRole } from '../types/user'
 import { endPatrol, getActivePatrol, startPatrol } from './guardService'
 
+const SHIFT_ID = crypto.randomUUID()
 let officerId: string
 let organizationId: string
 let siteId: string
@@ -16,10 +17,12 @@ beforeAll(async () => {
 
 beforeEach(async () => {
   await backend.sql('delete from guards')
+  await backend.sql('delete from shifts')
   siteId = await addSite(organizationId, 'Harbour')
 })
 
-const start = (role: UserRole = UserRole.GUARD) => startPatrol(officerId, siteId, 'Harbour', role, organizationId)
+const start = (role: UserRole = UserRole.GUARD, shiftId = crypto.randomUUID()) =>
+  startPatrol(officerId, siteId, 'Harbour', role, organizationId, shiftId)
 const setStatus = (status: GuardStatus) =>
   backend.sql('update guards set status = $2 where user_id = $1', [officerId, status])
 const readStatus = async () => (await backend.sql('select status, site_id, shift_start_time from guards'))[0]
@@ -63,6 +66,7 @@ describe('startPatrol', () => {
     expect(result.authError ?? false).toBe(false)
     expect(result.error).toBe(isStarted ? undefined : 'Unable to connect. Please check your internet.')
     expect((await readStatus())?.status).toBe(isStarted ? 'ON_PATROL' : undefined)
+    expect(await backend.sql('select id from shifts')).toHaveLength(isStarted ? 1 : 0)
   })
 
   it('can be repeated when the first start arrived, but no answer for a while', async () => {
@@ -70,7 +74,8 @@ describe('startPatrol', () => {
     interceptRequests(() => faults.shift())
     expect(await start()).toMatchObject({ success: false })
     expect(await readStatus()).toMatchObject({ status: 'ON_PATROL' })
-    expect(await start()).toMatchObject({ success: true })
+    expect(await start(UserRole.GUARD, SHIFT_ID)).toMatchObject({ success: true })
+    expect(await backend.sql('select id from shifts')).toEqual([{ id: SHIFT_ID }])
   })
 })
 
@@ -78,10 +83,14 @@ describe('getActivePatrol', () => {
   it('restores the site with its checkpoints, and where that is gone, what the phone knows of it', async () => {
     expect(await getActivePatrol(officerId, organizationId)).toBeNull()
 
-    const { startTime } = await start()
+    const { startTime } = await start(UserRole.GUARD, SHIFT_ID)
     await backend.sql(`insert into checkpoints (id, site_id, name) values (gen_random_uuid(), $1, 'Gate')`, [siteId])
     const patrol = await getActivePatrol(officerId, organizationId)
-    expect(patrol).toMatchObject({ startTime, site: { id: siteId, isIndoorSite: true, geofenceRadius: 150 } })
+    expect(patrol).toMatchObject({
+      startTime,
+      shiftId: SHIFT_ID,
+      site: { id: siteId, isIndoorSite: true, geofenceRadius: 150 },
+    })
     expect(patrol?.site.checkpoints.map((checkpoint) => checkpoint.name)).toEqual(['Gate'])
 
     await backend.sql('delete from sites where id = $1', [siteId])

@@ -16,23 +16,28 @@ const logger = createLogger('GuardService')
 /** `INCIDENT` counts as on patrol wherever patrols are read or ended. */
 export const ACTIVE_STATUSES = [GuardStatus.ON_PATROL, GuardStatus.INCIDENT]
 
-/** `updated_at` of a start whose outcome is unknown: it may stand in the way of the next one. */
-let unansweredStart: string | null = null
+/** The shift of a start whose outcome is unknown: it may stand in the way of the next one. */
+let unansweredShiftId: string | null = null
 
 interface StatusRow {
   status: GuardStatus
   site_name: string | null
   shift_start_time: string
+  shift_id: string
   sites: SiteRow | null
 }
 
-/** Marks the officer as on patrol; an officer has at most one patrol, an administrator's start replaces an earlier one. */
+/**
+ * Marks the officer as on patrol, and begins the shift in the same step; an officer has at most one patrol, an
+ * administrator's start replaces an earlier one.
+ */
 export async function startPatrol(
   userId: string,
   siteId: string,
   siteName: string,
   role: UserRole,
-  organizationId?: string,
+  organizationId: string | undefined,
+  shiftId: string,
 ): Promise<PatrolStartResult> {
   const client = requireBackendClient()
   const startTime = readTime()
@@ -40,20 +45,20 @@ export async function startPatrol(
     user_id: userId,
     status: GuardStatus.ON_PATROL,
     shift_start_time: new Date(startTime).toISOString(),
+    shift_id: shiftId,
     site_id: siteId,
     site_name: siteName,
-    updated_at: markInstant(startTime),
+    updated_at: new Date(startTime).toISOString(),
     ...(organizationId && { organization_id: organizationId }),
   }
   try {
+    if (unansweredShiftId) {
+      await readAnswer(client.from('shifts').delete().eq('id', unansweredShiftId))
+      unansweredShiftId = null
+    }
     if (role === UserRole.ADMIN) {
       await readAnswer(client.from('guards').upsert(row, { onConflict: 'user_id' }))
       return { success: true, startTime }
-    }
-    if (unansweredStart) {
-      await readAnswer(
-        client.from('guards').update(offDutyValues()).eq('user_id', userId).eq('updated_at', unansweredStart),
-      )
     }
     const current = await readAnswer<StatusRow | null>(
       inOrganization(
@@ -69,6 +74,8 @@ export async function startPatrol(
     return { success: false, error: 'Another patrol was started. Please refresh and try again.' }
   } catch (error) {
     logger.error('Error starting patrol:', error)
+    // Perhaps only the answer was lost.
+    unansweredShiftId ??= shiftId
     return {
       success: false,
       error: readFailureMessage(error, 'Failed to start patrol'),
@@ -118,15 +125,15 @@ async function readActivePatrol(
   organizationId?: string,
   knownSite?: Site | null,
 ): Promise<ActivePatrol | null> {
-  const patrols = requireBackendClient().from('guards').select('shift_start_time, sites:site_id(*)')
+  const patrols = requireBackendClient().from('guards').select('shift_start_time, shift_id, sites:site_id(*)')
   const own = patrols.eq('user_id', userId).in('status', ACTIVE_STATUSES)
   const current = await readAnswer<StatusRow | null>(inOrganization(own, organizationId).maybeSingle())
   if (!current) return null
-  const startTime = Date.parse(current.shift_start_time)
-  if (!current.sites && knownSite) return { site: knownSite, startTime }
+  const shift = { shiftId: current.shift_id, startTime: Date.parse(current.shift_start_time) }
+  if (!current.sites && knownSite) return { site: knownSite, ...shift }
   if (!current.sites) throw new Error('Active patrol exists but site data could not be loaded')
   const site = { ...mapSiteRow(current.sites, []), checkpoints: await readCheckpoints(current.sites.id) }
-  return { site, startTime }
+  return { site, ...shift }
 }
 
 export function offDutyValues() {
@@ -146,7 +153,7 @@ function inOrganization<Query extends { or(filters: string): Query }>(query: Que
 
 /** Writes the start unless another device was faster. */
 async function claimPatrol(
-  row: { user_id: string; updated_at: string },
+  row: { user_id: string; shift_id: string },
   hasStatusRow: boolean,
   organizationId?: string,
 ): Promise<boolean> {
@@ -161,23 +168,11 @@ async function claimPatrol(
 
   const isAnswerLost = status === 0
   if (error && !isAnswerLost && !isDuplicate(error)) throw toBackendError(error, status)
-  if (isAnswerLost) unansweredStart = row.updated_at
   // A browser repeats a request whose connection broke, so the start in the way may be this very one.
   const own = await readAnswer<unknown[]>(
-    client.from('guards').select('user_id').eq('user_id', row.user_id).eq('updated_at', row.updated_at),
+    client.from('guards').select('user_id').eq('user_id', row.user_id).eq('shift_id', row.shift_id),
   )
-  if (own.length > 0) {
-    unansweredStart = null
-    return true
-  }
+  if (own.length > 0) return true
   if (error && isAnswerLost) throw toBackendError(error, status)
   return false
-}
-
-let lastMark = Math.floor(Math.random() * 1000)
-
-/** Two starts may fall into one millisecond: the microseconds tell them apart. */
-function markInstant(time: number): string {
-  lastMark = (lastMark + 1) % 1000
-  return new Date(time).toISOString().replace('Z', `${String(lastMark).padStart(3, '0')}Z`)
 }

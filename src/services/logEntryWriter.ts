@@ -12,6 +12,8 @@ export interface NewLogEntry extends Omit<LogEntry, 'location' | 'audience'> {
   location: GeoPoint | null
   audience: LogAudience
   organizationId?: string
+  /** Older apps left entries without one. */
+  shiftId?: string
 }
 
 const AUDIENCE_BY_TYPE: Record<LogEntryType, LogAudience> = {
@@ -51,6 +53,7 @@ function toRow({ location, metadata, ...entry }: NewLogEntry) {
     id: entry.id,
     user_id: entry.userId,
     site_id: entry.siteId,
+    ...(entry.shiftId && { shift_id: entry.shiftId }),
     type: entry.type,
     content: entry.content,
     location_lat: location?.lat ?? null,

@@ -24,6 +24,8 @@ export interface LogWriteOptions {
   /** The failure is raised to the caller instead; default false. */
   throwOnFailure?: boolean
   organizationId?: string
+  /** Of which patrol the entry is. */
+  shiftId?: string
   /** When it happened (ms), for replays; live writes omit it. */
   occurredAt?: number
 }
@@ -59,6 +61,7 @@ export async function createLogEntry(
       timestamp: pastTime(options.occurredAt),
       audience: audience ?? getDefaultLogAudience(type),
       organizationId: options.organizationId,
+      shiftId: options.shiftId,
     },
     options,
   )
@@ -93,6 +96,7 @@ export async function logScanEvent(
       timestamp,
       audience: LogAudience.ADMIN,
       organizationId,
+      shiftId: shiftId ?? undefined,
     },
     options,
     checkpoint,
@@ -145,7 +149,7 @@ async function writeOrQueue(
   { queueOnFailure = true, throwOnFailure = false }: LogWriteOptions,
   queuedMetadata?: Record<string, unknown>,
 ): Promise<boolean> {
-  const { id, timestamp, type, content, audience, userId, siteId } = entry
+  const { id, timestamp, type, content, audience, userId, siteId, shiftId } = entry
   const deviceEntry: LogEntry = {
     id,
     timestamp,
@@ -153,7 +157,7 @@ async function writeOrQueue(
     content,
     audience,
     location: entry.location ?? undefined,
-    metadata: { ...entry.metadata, userId, siteId, ...queuedMetadata },
+    metadata: { ...entry.metadata, userId, siteId, shiftId, ...queuedMetadata },
   }
   const releaseLog = holdLog(deviceEntry)
   try {

@@ -2,7 +2,7 @@ import { createLogger } from '../config/logger'
 import { lastPathSaveKey, pathStorageKey } from '../config/storageKeys'
 import { type LogEntry, LogEntryType } from '../types/log'
 import type { EntryMetadata } from '../types/offline'
-import type { GeoPoint } from '../types/site'
+import type { PathPoint } from '../types/site'
 import { readStoredJson } from '../utils/readStoredJson'
 import { OfflineStore } from './offline/offlineStore'
 import { offlineService } from './offlineService'
@@ -86,10 +86,10 @@ export async function forwardOfflineLogs(): Promise<void> {
 }
 
 /** Keeps walked path points on the device that were not uploaded. Never throws. */
-export function savePathPointsOffline(userId: string, points: GeoPoint[]): void {
+export function savePathPointsOffline(userId: string, points: PathPoint[]): void {
   const key = pathRecordKey(userId)
   try {
-    const stored: GeoPoint[] = JSON.parse(localStorage.getItem(key) ?? '[]')
+    const stored: PathPoint[] = JSON.parse(localStorage.getItem(key) ?? '[]')
     localStorage.setItem(key, JSON.stringify([...stored, ...points].slice(-MAX_STORED_PATH_POINTS)))
   } catch {
     // This is the device's own record; the queue is what gets sent.
@@ -99,6 +99,16 @@ export function savePathPointsOffline(userId: string, points: GeoPoint[]): void 
   } catch (error) {
     logger.warn('Failed to queue path points in OfflineService', error)
   }
+}
+
+/** Begins the path of a patrol. */
+export function keepStartPosition(userId: string, point: PathPoint): void {
+  try {
+    localStorage.setItem(pathStorageKey(userId), JSON.stringify([point]))
+  } catch (error) {
+    logger.warn('Failed to keep the first position on the device', error)
+  }
+  offlineService.enqueuePathPoints(userId, [point])
 }
 
 /** True when the queue has the entry on disk. */
@@ -151,7 +161,7 @@ function writeOfflineLogs(entries: LogEntry[]): void {
 /** The next person at this phone must not find the officer's way. What may not be sent yet waits in the queue. */
 export function clearPathAtSignOut(userId: string): void {
   const sentUntil = Number(localStorage.getItem(lastPathSaveKey(userId))) - PATH_UPLOAD_MS
-  const path = readStoredJson<GeoPoint[]>(pathStorageKey(userId), [])
+  const path = readStoredJson<PathPoint[]>(pathStorageKey(userId), [])
   const unsent = path.filter(({ timestamp }) => timestamp > sentUntil)
   if (unsent.length > 0) offlineService.enqueuePathPoints(userId, unsent)
   for (const key of [pathStorageKey(userId), pathRecordKey(userId)]) localStorage.removeItem(key)

@@ -9,7 +9,7 @@ import type {
   SpeedAnomalyMetadata,
   SyncResult,
 } from '../types/offline'
-import type { GeoPoint } from '../types/site'
+import type { GeoPoint, PathPoint } from '../types/site'
 import {
   correctEntry,
   createAction,
@@ -101,7 +101,7 @@ export class OfflineService {
     return merged.id
   }
 
-  enqueuePathPoints(userId: string, locations: GeoPoint[]): string {
+  enqueuePathPoints(userId: string, locations: PathPoint[]): string {
     const merged = mergePath(this.queue.actions, userId, locations)
     if (!merged) return this.enqueue({ type: 'PATH_POINTS', payload: { userId, locations: limitPath(locations) } })
     this.queue.put(merged)

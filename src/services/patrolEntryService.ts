@@ -21,9 +21,9 @@ const NO_ROOM = 'This device has no room left to keep your work. Free some space
 /** Writes the entry, and with it the event of the same action for the shift's record. */
 export async function recordEntry(patrol: PatrolReference, entry: LogEntry, event?: EntryEvent): Promise<EntryFate> {
   const { id, type, content, location, metadata, audience, timestamp } = entry
-  const { userId, siteId, organizationId } = patrol
+  const { userId, siteId, organizationId, shiftId } = patrol
   try {
-    const options = { throwOnFailure: true, organizationId, occurredAt: timestamp }
+    const options = { throwOnFailure: true, organizationId, shiftId, occurredAt: timestamp }
     await createLogEntry(userId, siteId, type, content, location, metadata, id, audience, options)
   } catch (error) {
     if (error instanceof ValidationError) throw error
@@ -87,7 +87,7 @@ export function recordShiftEvent(
   location: GeoPoint | null | undefined,
   { type, content, metadata }: EntryEvent,
 ): void {
-  if (!shiftId || !organizationId) return
+  if (!organizationId) return
   createShiftEvent(shiftId, organizationId, type, content, location, metadata).catch((error) =>
     logger.error(`Failed to create ${type} shift event:`, error),
   )
@@ -98,7 +98,7 @@ function recordEventOf({ id, location }: LogEntry, patrol: PatrolReference, even
   recordShiftEvent(patrol, location, { ...event, metadata: { ...event.metadata, originalLogId: id } })
 }
 
-async function keepOnDevice({ userId, siteId }: PatrolReference, entry: LogEntry): Promise<void> {
-  const isKept = await keepLog({ ...entry, metadata: { ...entry.metadata, userId, siteId } })
+async function keepOnDevice({ userId, siteId, shiftId }: PatrolReference, entry: LogEntry): Promise<void> {
+  const isKept = await keepLog({ ...entry, metadata: { ...entry.metadata, userId, siteId, shiftId } })
   if (!isKept) throw new Error(NO_ROOM)
 }

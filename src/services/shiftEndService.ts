@@ -15,7 +15,7 @@ export const END_SHIFT_TIMEOUT_MS = 12_000
 
 export interface ShiftToClose {
   userId: string
-  shiftId: string | null
+  shiftId: string
   organizationId?: string
   startTime: number
   endTime: number
@@ -43,7 +43,6 @@ export async function isSessionGone(error: unknown): Promise<boolean> {
 /** Resolves to the id of the hours, which the server has written. */
 async function closeOnServer({ shiftId, organizationId, startTime, endTime }: ShiftToClose) {
   if (!organizationId) throw new Error('Missing organizationId — falling back to legacy approach')
-  if (!shiftId) throw new Error('Missing shiftId — falling back to legacy approach')
   const request = invokeFunction<{ success?: boolean; timeLogId?: string }>('end-shift', {
     shiftId,
     organizationId,
@@ -59,9 +58,9 @@ async function closeOnServer({ shiftId, organizationId, startTime, endTime }: Sh
 
 /** The hours come first: a phone that fails after them has lost nothing, and the officer can end the shift again. */
 async function closeFromDevice({ userId, shiftId, organizationId, startTime, endTime }: ShiftToClose): Promise<void> {
-  await answerSoon(createTimeLog(userId, startTime, endTime, getTimeZone()))
+  await answerSoon(createTimeLog(userId, startTime, endTime, getTimeZone(), shiftId))
   await answerSoon(endPatrol(userId, organizationId))
-  if (shiftId) void completeShift(shiftId)
+  void completeShift(shiftId)
 }
 
 /** Lets the assistant learn from the finished shift. */

@@ -26,18 +26,17 @@ interface LimitedShiftRow extends ShiftRow {
   organizations: { default_soft_limit_minutes: number | null; default_hard_limit_minutes: number | null } | null
 }
 
-/** The officer's open shift: its own limits, else those of the agency; null without an open shift. */
-export async function fetchShiftLimits(userId: string) {
-  const [shift] = await readAnswer<LimitedShiftRow[]>(
+/** The shift's own limits, else those of the agency; null when it is over. */
+export async function fetchShiftLimits(shiftId: string) {
+  const shift = await readAnswer<LimitedShiftRow | null>(
     requireBackendClient()
       .from('shifts')
       .select(
         'status, locked_reason, override_until, soft_limit_minutes, hard_limit_minutes, organizations(default_soft_limit_minutes, default_hard_limit_minutes)',
       )
-      .eq('user_id', userId)
-      .in('status', [ShiftStatus.ACTIVE, ShiftStatus.LOCKED])
-      .order('start_time', { ascending: false })
-      .limit(1),
+      .eq('id', shiftId)
+      .neq('status', ShiftStatus.COMPLETED)
+      .maybeSingle(),
   )
   if (!shift) return null
   const agency = shift.organizations

@@ -1,14 +1,12 @@
 import { beforeAll, describe, expect, it, vi } from 'vitest'
 import { backend, interceptRequests, signIn } from '../testing/backend'
-import { addSite, findPerson, readRow } from '../testing/rows'
+import { addShift, addSite, findPerson, readRow } from '../testing/rows'
 import { ShiftEventType } from '../types/shift'
 import {
   buildGuardConversationId,
   completeShift,
-  createShift,
   createShiftEvent,
   fetchShiftEventsForReport,
-  getActiveShiftId,
   requestShiftExtension,
 } from './shiftService'
 
@@ -23,18 +21,15 @@ beforeAll(async () => {
   siteId = await addSite(organizationId, 'Mill')
 })
 
-const begin = async (startTime = Date.now()) =>
-  (await createShift(officerId, siteId, organizationId, startTime)) ?? expect.fail('no shift')
+const begin = (startTime?: number) => addShift({ id: officerId, organizationId }, startTime, siteId)
 
 describe('a shift', () => {
   it('is recorded, found, extended and completed', async () => {
     const startTime = Date.now()
     const shiftId = await begin(startTime)
-    expect(await getActiveShiftId(officerId)).toBe(shiftId)
     await createShiftEvent(shiftId, organizationId, ShiftEventType.NOTE, 'All quiet', { lat: 1, lng: 2 })
     expect(await requestShiftExtension(shiftId, organizationId, 'Ada', 90)).toBe(true)
     expect(await completeShift(shiftId)).toBe(true)
-    expect(await getActiveShiftId(officerId)).not.toBe(shiftId)
 
     const row = await readRow<{ conversation_id: string; status: string; override_until: Date }>(
       'select conversation_id, status, override_until from shifts where id = $1',
@@ -80,15 +75,6 @@ it('takes an insert that the browser sends twice for one', async () => {
   const shiftId = await begin()
   await createShiftEvent(shiftId, organizationId, ShiftEventType.NOTE, 'Once')
   expect(await backend.sql('select id from shift_events where shift_id = $1', [shiftId])).toHaveLength(1)
-})
-
-it('knows a shift whose first answer was lost', async () => {
-  let writes = 0
-  interceptRequests(() => (writes++ === 0 ? 'cut-after' : undefined))
-  const startTime = Date.now()
-  const shiftId = await begin(startTime)
-  const start = new Date(startTime).toISOString()
-  expect(await backend.sql('select id from shifts where start_time = $1', [start])).toEqual([{ id: shiftId }])
 })
 
 it('names a conversation without a shift by the UTC date', () => {

@@ -2,7 +2,7 @@ import { MINUTE_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import { type ShiftEventRow, ShiftEventType, ShiftStatus } from '../types/shift'
 import { readTime } from '../utils/clock'
-import { expectChange, ONCE_BY_ID, readAnswer, retryChange } from './backend/backendAnswers'
+import { expectChange, ONCE_BY_ID, readAnswer } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 
 const logger = createLogger('GuardService')
@@ -17,40 +17,6 @@ interface Position {
 /** Ties a shift to its chat history; without a start time, to today's (UTC). */
 export function buildGuardConversationId(userId: string, shiftStartTime?: number): string {
   return `guard-${userId}-${shiftStartTime ?? new Date().toISOString().slice(0, 10)}`
-}
-
-/** Resolves to the new shift's id, or null when it could not be recorded. */
-export async function createShift(
-  userId: string,
-  siteId: string,
-  organizationId: string,
-  startTime: number,
-): Promise<string | null> {
-  if (!backendClient) {
-    logger.warn('Backend not configured, skipping shift creation')
-    return null
-  }
-  const id = crypto.randomUUID()
-  const conversationId = buildGuardConversationId(userId, startTime)
-  const row = {
-    id,
-    organization_id: organizationId,
-    user_id: userId,
-    site_id: siteId,
-    status: ShiftStatus.ACTIVE,
-    start_time: new Date(startTime).toISOString(),
-    conversation_id: conversationId,
-  }
-  const shifts = backendClient.from('shifts')
-  try {
-    // Without the id, a whole night would leave no events.
-    await retryChange(() => readAnswer(shifts.upsert(row, ONCE_BY_ID)))
-    logger.info('Created shift record', id, conversationId)
-    return id
-  } catch (error) {
-    logger.error('Failed to create shift record:', error)
-    return null
-  }
 }
 
 export async function completeShift(shiftId: string): Promise<boolean> {
@@ -106,32 +72,12 @@ export async function requestShiftExtension(
   }
 }
 
-/** Removes the shift of a start that failed, with its events. Never throws. */
+/** Ends a patrol whose start failed, and removes its shift. Never throws. */
 export async function takeBackShift(shiftId: string): Promise<void> {
   try {
     await expectChange(requireBackendClient().from('shifts').delete({ count: 'exact' }).eq('id', shiftId))
   } catch (error) {
-    logger.error('Failed to rollback shifts/shift_events after patrol start failure:', error)
-  }
-}
-
-/** The officer's open shift, locked or not. */
-export async function getActiveShiftId(userId: string): Promise<string | null> {
-  if (!backendClient) return null
-  try {
-    const [shift] = await readAnswer<{ id: string }[]>(
-      backendClient
-        .from('shifts')
-        .select('id')
-        .eq('user_id', userId)
-        .in('status', [ShiftStatus.ACTIVE, ShiftStatus.LOCKED])
-        .order('start_time', { ascending: false })
-        .limit(1),
-    )
-    return shift?.id ?? null
-  } catch (error) {
-    logger.error('Error fetching active shift:', error)
-    return null
+    logger.error('Failed to take back a patrol:', error)
   }
 }
 

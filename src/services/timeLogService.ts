@@ -45,10 +45,12 @@ export async function createTimeLog(
   startTime: number,
   endTime: number,
   timeZone?: string,
+  shiftId?: string,
 ): Promise<void> {
   const timeLogs = requireBackendClient().from('time_logs')
   const row = {
     user_id: userId,
+    shift_id: shiftId,
     date: toZonedDateKey(startTime, timeZone),
     start_time: new Date(startTime).toISOString(),
     end_time: new Date(endTime).toISOString(),

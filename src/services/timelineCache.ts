@@ -3,7 +3,6 @@ import { MAX_CACHED_LOGS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import { logsStorageKey } from '../config/storageKeys'
 import type { LogEntry } from '../types/log'
-import { SHIFT_MARGIN_MS } from '../utils/timeline'
 
 const logger = createLogger('GuardLogs')
 
@@ -19,27 +18,25 @@ const HEAVY_METADATA = ['aiImageAnalysis', 'base64', 'image', 'images']
 const cachedTexts = new WeakMap<LogEntry, string>()
 const reportedIds = new Set<string>()
 
-export function readTimelineCache(userId: string, shiftStart?: number): LogEntry[] {
-  const entries = parseTimeline(localStorage.getItem(logsStorageKey(userId)))
-  if (!entries) logger.warn('The cached timeline cannot be read')
-  return (entries ?? []).filter(({ timestamp }) => isOfShift(timestamp, shiftStart))
+export function readTimelineCache(userId: string, shiftId: string): LogEntry[] {
+  return parseTimeline(localStorage.getItem(logsStorageKey(userId)), shiftId) ?? []
 }
 
-/** Null for a text that holds no list of entries. */
-export function parseTimeline(json: string | null): LogEntry[] | null {
+/** Null for a text that holds no entries of this shift. */
+export function parseTimeline(json: string | null, shiftId: string): LogEntry[] | null {
   try {
-    const entries: unknown = JSON.parse(json ?? '[]')
-    return Array.isArray(entries) ? entries.filter((entry) => entry?.id && entry.timestamp) : null
-  } catch {
+    const cached = JSON.parse(json ?? 'null')
+    return cached?.shiftId === shiftId && Array.isArray(cached.entries) ? cached.entries : null
+  } catch (error) {
+    logger.warn('The cached timeline cannot be read', error)
     return null
   }
 }
 
-export function writeTimelineCache(userId: string, logs: LogEntry[], shiftStart?: number): void {
+export function writeTimelineCache(userId: string, shiftId: string, logs: LogEntry[]): void {
   if (logs.length === 0) return
-  const entries = logs.filter(({ timestamp }) => isOfShift(timestamp, shiftStart)).slice(-MAX_CACHED_LOGS)
-  const texts = entries.map(toCachedText)
-  const join = (count: number) => `[${texts.slice(-count).join()}]`
+  const texts = logs.slice(-MAX_CACHED_LOGS).map(toCachedText)
+  const join = (count: number) => `{"shiftId":"${shiftId}","entries":[${texts.slice(-count).join()}]}`
   const isLong = join(MAX_CACHED_LOGS).length > MAX_CACHE_LENGTH
   const key = logsStorageKey(userId)
   for (const count of [isLong ? COUNT_WHEN_LONG : MAX_CACHED_LOGS, ...COUNTS_WHEN_FULL]) {
@@ -59,10 +56,6 @@ export function writeTimelineCache(userId: string, logs: LogEntry[], shiftStart?
 export function clearStoredShiftLogs(userId: string): void {
   localStorage.removeItem(logsStorageKey(userId))
   window.dispatchEvent(new CustomEvent(LOGS_CLEARED_EVENT, { detail: { userId } }))
-}
-
-function isOfShift(timestamp: number, shiftStart: number | undefined): boolean {
-  return !shiftStart || timestamp >= shiftStart - SHIFT_MARGIN_MS
 }
 
 function toCachedText(entry: LogEntry): string {

@@ -85,33 +85,36 @@ export async function fetchGuardLogs(
   return [...priority, ...others.slice(0, Math.max(0, maxEntries - priority.length))].sort(compareEntries)
 }
 
-/** All entries and chat lines of a finished shift, oldest first, however many. Throws when a part cannot be read. */
+/** All entries and chat lines of a shift, oldest first, however many. Throws when a part cannot be read. */
+export function fetchShiftTimeline(shiftId: string, conversationId: string): Promise<LogEntry[]> {
+  return readWholeTimeline((entries) => entries.eq('shift_id', shiftId), conversationId)
+}
+
+/** The same by the time of a finished shift. */
 export async function fetchWholeShift(userId: string, shiftStart: number, shiftEnd: number): Promise<LogEntry[]> {
   const window = { from: shiftStart - WINDOW_MARGIN_MS, to: shiftEnd + WINDOW_MARGIN_MS }
   if (!backendClient) return readMockTimeline(userId, window)
-  return readWholeTimeline(userId, buildGuardConversationId(userId, shiftStart), window)
+  const choose = (entries: EntryQuery) => within(entries.eq('user_id', userId), 'timestamp', window)
+  return readWholeTimeline(choose, buildGuardConversationId(userId, shiftStart))
 }
 
-/** The same of a shift that still runs. */
-export function fetchShiftTimeline(userId: string, conversationId: string, from: number): Promise<LogEntry[]> {
-  return readWholeTimeline(userId, conversationId, { from })
-}
+type EntryQuery = ReturnType<typeof selectEntries>
 
-async function readWholeTimeline(userId: string, conversationId: string, window: TimeWindow): Promise<LogEntry[]> {
-  const client = requireBackendClient()
+const selectEntries = () => requireBackendClient().from('log_entries').select(ENTRY_COLUMNS)
+
+async function readWholeTimeline(
+  choose: (entries: EntryQuery) => EntryQuery,
+  conversationId: string,
+): Promise<LogEntry[]> {
   const [entryRows, chatRows] = await Promise.all([
     readAllPages<LogEntryRow>(ROWS_PER_READ, (first, last) =>
-      within(client.from('log_entries').select(ENTRY_COLUMNS).eq('user_id', userId), 'timestamp', window)
-        .order('timestamp')
-        .order('id')
-        .range(first, last),
+      choose(selectEntries()).order('timestamp').order('id').range(first, last),
     ),
     readAllPages<ChatRow>(ROWS_PER_READ, (first, last) =>
-      within(
-        client.from('guard_chat_history').select(CHAT_COLUMNS).eq('conversation_id', conversationId),
-        'created_at',
-        window,
-      )
+      requireBackendClient()
+        .from('guard_chat_history')
+        .select(CHAT_COLUMNS)
+        .eq('conversation_id', conversationId)
         .order('seq')
         .range(first, last),
     ),
@@ -128,7 +131,7 @@ function isPriorityEntry({ type, metadata }: LogEntry): boolean {
 
 async function readEntries(userId: string, window: TimeWindow, maxRows: number): Promise<LogEntry[]> {
   try {
-    const query = requireBackendClient().from('log_entries').select(ENTRY_COLUMNS).eq('user_id', userId)
+    const query = selectEntries().eq('user_id', userId)
     const rows = await readAnswer<LogEntryRow[]>(
       within(query, 'timestamp', window).order('timestamp', { ascending: false }).limit(maxRows),
     )

@@ -20,6 +20,20 @@ export async function addSite(organizationId: string, name: string): Promise<str
   return site.id
 }
 
+/** Resolves to the id of an open shift that began then (ms). */
+export async function addShift(
+  { id, organizationId }: { id: string; organizationId?: string },
+  startTime = Date.now(),
+  siteId: string | null = null,
+): Promise<string> {
+  const shift = await readRow<{ id: string }>(
+    `insert into shifts (user_id, organization_id, site_id, start_time, conversation_id)
+     values ($1, $2, $3, $4, $5) returning id`,
+    [id, organizationId ?? null, siteId, new Date(startTime).toISOString(), `guard-${id}-${startTime}`],
+  )
+  return shift.id
+}
+
 /** Changes a table's rows without a word from the live connection. */
 export async function changeUnheard(table: string, sql: string, parameters?: unknown[]): Promise<void> {
   await backend.sql(`alter table ${table} disable trigger note_change`)

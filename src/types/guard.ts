@@ -29,6 +29,7 @@ export interface ActiveGuard {
 }
 
 export interface ActivePatrol {
+  shiftId: string
   site: Site
   startTime: number
 }

@@ -1,4 +1,4 @@
-import type { GeoPoint } from './site'
+import type { GeoPoint, PathPoint } from './site'
 
 export const OfflineActionType = {
   SCAN: 'SCAN',
@@ -26,6 +26,8 @@ export interface EntryMetadata {
   originalContent?: string
   /** Milliseconds. */
   originalTimestamp?: number
+  /** Of which patrol the entry is. */
+  shiftId?: string
   /** What the officer did to the entry since; the backend may have the older state already. */
   correction?: 'edited' | 'deleted'
   [key: string]: unknown
@@ -90,7 +92,7 @@ export interface OfflinePayloads {
   GEOFENCE_EVENT: { userId: string; metadata: GeofenceEventMetadata }
   LOCATION_PING: StatusPayload
   /** Oldest point first. */
-  PATH_POINTS: { userId: string; locations: GeoPoint[] }
+  PATH_POINTS: { userId: string; locations: PathPoint[] }
 }
 
 /** Something an officer did that has not reached the backend. */

@@ -2,12 +2,12 @@ import type { IncidentCategory, IncidentSeverity, LogEntryType } from './log'
 import type { ShiftEventType } from './shift'
 import type { GeoPoint } from './site'
 
-/** Whose record an entry enters. Without a `shiftId` the entry leaves no event in the shift's record. */
+/** Whose record an entry enters. */
 export interface PatrolReference {
   userId: string
   siteId: string
   organizationId?: string
-  shiftId: string | null
+  shiftId: string
 }
 
 /** The event that tells an entry's action in the shift's record. */
@@ -57,6 +57,7 @@ export type MediaStage = 'uploading' | 'analyzing' | 'responding'
 /** A round of the site within a shift. */
 export interface PatrolWalk {
   id: string
+  shiftId: string
   /** Milliseconds. */
   startTime: number
   status: 'active' | 'completed'

@@ -72,6 +72,8 @@ export interface ShiftReport {
 
 /** What closes a shift, as the end-of-shift sheet knows it. */
 export interface SaveShiftReportParams {
+  /** Older apps left reports without one. */
+  shiftId?: string
   guardId: string
   guardName: string
   organizationId?: string

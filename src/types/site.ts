@@ -6,6 +6,12 @@ export interface GeoPoint {
   accuracy?: number
 }
 
+/** A position of a patrol's path. */
+export interface PathPoint extends GeoPoint {
+  /** Of which patrol; older apps left none. */
+  shiftId?: string
+}
+
 export const CheckpointType = { QR: 'QR', GPS: 'GPS', NFC: 'NFC' } as const
 export type CheckpointType = (typeof CheckpointType)[keyof typeof CheckpointType]
 

@@ -10,7 +10,7 @@ import type {
   QueuedActionOf,
   StatusPayload,
 } from '../types/offline'
-import type { GeoPoint } from '../types/site'
+import type { GeoPoint, PathPoint } from '../types/site'
 import { readTime } from './clock'
 
 export const MAX_QUEUE_SIZE = 500
@@ -100,7 +100,7 @@ export function mergePing(queue: QueuedAction[], payload: StatusPayload): Queued
 }
 
 /** The person's waiting path with the new points at its end, or null when there is none yet. */
-export function mergePath(queue: QueuedAction[], userId: string, points: GeoPoint[]): QueuedAction | null {
+export function mergePath(queue: QueuedAction[], userId: string, points: PathPoint[]): QueuedAction | null {
   const waiting = queue.find((action) => action.type === 'PATH_POINTS' && action.payload.userId === userId) as
     | QueuedActionOf<'PATH_POINTS'>
     | undefined
@@ -109,7 +109,7 @@ export function mergePath(queue: QueuedAction[], userId: string, points: GeoPoin
   return { ...waiting, payload: { userId, locations }, timestamp: timeOfMerge(waiting) }
 }
 
-export function limitPath(points: GeoPoint[]): GeoPoint[] {
+export function limitPath(points: PathPoint[]): PathPoint[] {
   return points.slice(-MAX_PATH_POINTS)
 }
 

@@ -1,9 +1,6 @@
-/** The officer's timeline of a shift: what belongs to it, and how its sources become one list. */
-import { MINUTE_MS } from '../config/constants'
-import { type LogEntry, LogEntryType, PatrolLogAction } from '../types/log'
+/** How the sources of a shift's timeline become one list. */
+import type { LogEntry } from '../types/log'
 import { isChatEcho } from './chatEcho'
-
-export const SHIFT_MARGIN_MS = 5 * MINUTE_MS
 
 /** Pictures that lie in the entry itself and are known to this device alone. */
 const INLINE_MEDIA = ['image', 'images', 'photoProof']
@@ -13,18 +10,6 @@ export function compareEntries(one: LogEntry, other: LogEntry): number {
   const [seq, otherSeq] = [one.metadata?.seq, other.metadata?.seq]
   const bySeq = typeof seq === 'number' && typeof otherSeq === 'number' ? seq - otherSeq : 0
   return one.timestamp - other.timestamp || bySeq || (one.id < other.id ? -1 : 1)
-}
-
-/**
- * Leaves out what was there before the patrol began: the patrol whose start entry belongs to `shiftStart`, since another
- * one may have ended just before.
- */
-export function trimToPatrolStart(entries: LogEntry[], shiftStart?: number, marginMs = SHIFT_MARGIN_MS): LogEntry[] {
-  if (!shiftStart) return entries
-  const recent = entries.filter(({ timestamp }) => timestamp >= shiftStart - marginMs)
-  const markers = recent.filter(isPatrolStart)
-  const marker = markers.findLast(({ timestamp }) => timestamp <= shiftStart + SHIFT_MARGIN_MS) ?? markers[0]
-  return marker ? recent.filter(({ timestamp }) => timestamp >= marker.timestamp) : recent
 }
 
 /**
@@ -53,9 +38,4 @@ function isHistoryLine({ metadata }: LogEntry): boolean {
 function withInlineMedia(entry: LogEntry, known: LogEntry | undefined): LogEntry {
   const inline = Object.entries(known?.metadata ?? {}).filter(([key]) => INLINE_MEDIA.includes(key))
   return inline.length > 0 ? { ...entry, metadata: { ...entry.metadata, ...Object.fromEntries(inline) } } : entry
-}
-
-function isPatrolStart({ type, content, metadata }: LogEntry): boolean {
-  const isMarked = type === LogEntryType.SYSTEM && metadata?.action === PatrolLogAction.PATROL_START
-  return isMarked || /^patrol started\b/i.test(content)
 }

@@ -223,10 +223,23 @@ $$;
 create trigger open_shift before insert or update of status, shift_id on public.guards
   for each row execute function app.open_shift();
 
+-- A start that is taken back leaves neither.
+create function app.end_patrol_of_shift() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  update public.guards set status = 'OFF_DUTY', shift_start_time = null, site_id = null, site_name = null
+  where shift_id = old.id;
+  return old;
+end
+$$;
+create trigger end_patrol before delete on public.shifts
+  for each row execute function app.end_patrol_of_shift();
+
 -- before insert: which shift a position or timeline entry belongs to. The phone names it; a row that names none, from an
--- older app, gets the officer's latest shift begun by then. One that names a shift which is not the officer's, or was
--- taken back, belongs to none. With the shift comes its agency: there arrives what waited on the phone of somebody who
--- has left since, but nothing that happened after that.
+-- older app, gets the officer's latest shift begun by then, unless that ended before and in an agency since left. One that
+-- names a shift which is not the officer's, or was taken back, belongs to none. With the shift comes its agency: there
+-- arrives what waited on the phone of somebody who has left since.
 create function app.find_shift() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
@@ -236,8 +249,10 @@ begin
   select s.id, s.organization_id into shift
   from public.shifts s left join public.profiles p on p.id = s.user_id
   where s.user_id = new.user_id
-    and case when new.shift_id is null then s.start_time <= new."timestamp" else s.id = new.shift_id end
-    and (s.organization_id is not distinct from p.organization_id or new."timestamp" <= s.end_time)
+    and case when new.shift_id is null
+      then s.start_time <= new."timestamp"
+        and (s.organization_id is not distinct from p.organization_id or new."timestamp" <= s.end_time)
+      else s.id = new.shift_id end
   order by s.start_time desc limit 1;
   new.shift_id := shift.id;
   if shift.id is not null then

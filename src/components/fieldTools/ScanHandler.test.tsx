@@ -5,7 +5,7 @@ import { AuthContext } from '../../providers/AuthProvider'
 import { PatrolContext } from '../../providers/PatrolProvider'
 import { ToastProvider } from '../../providers/ToastProvider'
 import { backend, interceptRequests, signIn } from '../../testing/backend'
-import { findPerson, readRow } from '../../testing/rows'
+import { addShift, findPerson, readRow } from '../../testing/rows'
 import type { AuthContextValue } from '../../types/auth'
 import type { PatrolContextValue } from '../../types/patrol'
 import { ScanHandler } from './ScanHandler'
@@ -17,13 +17,14 @@ const gate = await readRow<{ id: string; site_id: string }>(
   [officer.organizationId],
 )
 const site = { id: gate.site_id, name: 'Harbor', checkpoints: [{ id: gate.id, name: 'North Gate' }] }
+const shiftId = await addShift(officer)
 const persistCheckpointLastScanned = vi.fn()
 
 beforeEach(() => persistCheckpointLastScanned.mockClear())
 afterEach(cleanup)
 
 function page(query: string, activeSite: typeof site | null = site, currentUser: typeof officer | null = officer) {
-  const patrol = { activeSite, shiftStartTime: activeSite && 1, persistCheckpointLastScanned }
+  const patrol = { activeSite, shiftId: activeSite && shiftId, persistCheckpointLastScanned }
   return (
     <MemoryRouter initialEntries={[`/scan?${query}`]}>
       <ToastProvider>
@@ -38,7 +39,9 @@ function page(query: string, activeSite: typeof site | null = site, currentUser:
 }
 const LINK = `cp=${gate.id}&site=${site.id}&name=Gate`
 const readScans = () =>
-  backend.sql("select id from log_entries where content = 'Verified Checkpoint: North Gate' and location_lat is null")
+  backend.sql("select id from log_entries where content = 'Verified Checkpoint: North Gate' and shift_id = $1", [
+    shiftId,
+  ])
 
 it.each([
   ['a link without a site', `cp=${gate.id}`, site, officer, 'Invalid QR code. Missing checkpoint or site information.'],

@@ -27,7 +27,7 @@ export function useScanLink() {
   const checkpointId = query.get('cp')
   const siteId = query.get('site')
   const { currentUser, isLoading, dbConnected } = useAuth()
-  const { activeSite, shiftStartTime, persistCheckpointLastScanned } = usePatrol()
+  const { activeSite, shiftId, persistCheckpointLastScanned } = usePatrol()
   const toast = useToast()
   const navigate = useNavigate()
   const [outcome, setOutcome] = useState<ScanLinkState | null>(null)
@@ -47,12 +47,12 @@ export function useScanLink() {
         ? { status: 'processing', message: 'Processing scan...' }
         : { status: 'not_logged_in', message: 'Please log in to record checkpoint scans.' }
     }
-    return activeSite && shiftStartTime
+    return activeSite && shiftId
       ? null
       : { status: 'not_on_patrol', message: 'Please start a patrol before scanning checkpoints.' }
   }
 
-  const record = useEffectEvent(async (user: User, site: Site) => {
+  const record = useEffectEvent(async (user: User, site: Site, shiftId: string) => {
     if (!isPossible || isTaken.current) return
     isTaken.current = true
     if (site.id !== siteId) {
@@ -65,7 +65,7 @@ export function useScanLink() {
     setOutcome(null)
     const scannedAt = readTime()
     const { id, name } = checkpoint
-    const patrol = { userId: user.id, siteId: site.id, organizationId: user.organizationId, shiftId: null }
+    const patrol = { userId: user.id, siteId: site.id, organizationId: user.organizationId, shiftId }
     try {
       if (!dbConnected) throw new Error('No backend is configured')
       const fate = await recordScan(patrol, checkpoint, {
@@ -89,8 +89,8 @@ export function useScanLink() {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: after a failure, each change of the patrol or of the link is another try.
   useEffect(() => {
-    if (currentUser && activeSite) void record(currentUser, activeSite)
-  }, [checkpointId, siteId, currentUser, activeSite, shiftStartTime])
+    if (currentUser && activeSite && shiftId) void record(currentUser, activeSite, shiftId)
+  }, [checkpointId, siteId, currentUser, activeSite, shiftId])
 
   const isDone = outcome?.status === 'success'
   const leave = useEffectEvent(() => void navigate('/dashboard'))

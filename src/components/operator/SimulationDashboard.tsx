@@ -28,8 +28,8 @@ export function SimulationDashboard() {
 }
 
 function Simulation() {
-  const [startedAt] = useState(() => Date.now())
-  const patrol = useGuardView(SIMULATION_OFFICER, SIMULATION_SITE, startedAt)
+  const [{ startedAt, shiftId }] = useState(() => ({ startedAt: Date.now(), shiftId: crypto.randomUUID() }))
+  const patrol = useGuardView(SIMULATION_OFFICER, SIMULATION_SITE, startedAt, shiftId)
   const { logs, status, currentLocation, showEndShiftSummary, setShowEndShiftSummary } = patrol
   const [lines, setLines] = useState<{ id: string; text: string }[]>([])
   const [isRunning, setIsRunning] = useState(false)

@@ -5,7 +5,6 @@ import { useWalkToggle } from '../../controllers/patrol/useWalkToggle'
 import { type GuardViewState, useGuardView } from '../../controllers/useGuardView'
 import { useAuth } from '../../providers/AuthProvider'
 import { useNavigation } from '../../providers/NavigationProvider'
-import { usePatrol } from '../../providers/PatrolProvider'
 import { useToast } from '../../providers/ToastProvider'
 import type { LogEntry } from '../../types/log'
 import type { GeoPoint, Site } from '../../types/site'
@@ -39,6 +38,7 @@ interface GuardViewProps {
   user: User
   assignedSite: Site
   shiftStartTime: number
+  shiftId: string
   endShift: () => Promise<boolean>
   onMinimize: () => void
   onUpdateUser: UpdateUser
@@ -48,17 +48,16 @@ interface GuardViewProps {
 
 /** What an officer has in one hand all night. Hidden behind the home, it goes on working. */
 export function GuardView(props: GuardViewProps) {
-  const view = useGuardView(props.user, props.assignedSite, props.shiftStartTime)
+  const view = useGuardView(props.user, props.assignedSite, props.shiftStartTime, props.shiftId)
   return <PatrolScreen {...props} view={view} />
 }
 
 export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardViewState }) {
-  const { user, assignedSite: site, shiftStartTime, endShift, onMinimize } = props
-  const { shiftId } = usePatrol()
+  const { user, assignedSite: site, shiftStartTime, shiftId, endShift, onMinimize } = props
   const { logs, currentLocation } = view
   const walk = useWalkToggle({ ...view, user, site, shiftStartTime, shiftId })
   const { applyOverride, ...shiftLimits } = useShiftLimits(user.id, shiftStartTime, shiftId)
-  const extension = useShiftExtension(user, view, applyOverride)
+  const extension = useShiftExtension(user, shiftId, view, applyOverride)
   const link = usePatrolLink(view.gpsSignalLost)
   const { notice, dismissNotice } = useGeofenceNotice(user, site, currentLocation)
   const tour = usePatrolTour(user, props.onUpdateUser)
@@ -177,7 +176,7 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
           <PatrolTour run onComplete={tour.complete} />
         </Suspense>
       )}
-      <PatrolDialogs view={view} userId={user.id} site={site} shiftStartTime={shiftStartTime} endShift={endShift} />
+      <PatrolDialogs userId={user.id} {...{ view, site, shiftStartTime, shiftId, endShift }} />
       {view.isScanLoading && !view.showScanSuccess && <ScanVerifyingOverlay />}
       {view.showScanSuccess && <ScanVerifiedOverlay name={view.scannedCheckpointName} />}
       <AnimatePresence>

@@ -21,12 +21,13 @@ interface PatrolDialogsProps {
   userId: string
   site: Site
   shiftStartTime: number
+  shiftId: string
   endShift: () => Promise<boolean>
 }
 
 /** The field tools over the patrol screen. Their code arrives with the first use, and each is there only while open. */
-export function PatrolDialogs({ view, userId, site, shiftStartTime, endShift }: PatrolDialogsProps) {
-  const { shiftId, setWriting } = usePatrol()
+export function PatrolDialogs({ view, userId, site, shiftStartTime, shiftId, endShift }: PatrolDialogsProps) {
+  const { setWriting } = usePatrol()
   const toast = useToast()
   const { currentLocation, selfGuard, logs, pendingCheckInLocation } = view
   const siteLocation = site.location && { lat: site.location.lat, lng: site.location.lng }
@@ -124,7 +125,7 @@ export function PatrolDialogs({ view, userId, site, shiftStartTime, endShift }: 
           logs={logs}
           checkpoints={site.checkpoints}
           shiftStartTime={shiftStartTime}
-          shiftId={shiftId ?? `shift-${shiftStartTime}`}
+          shiftId={shiftId}
           siteId={site.id}
           siteName={site.name}
           siteAddress={site.address}

@@ -9,7 +9,7 @@ vi.mock('./screens', async () => {
   const drawAs = (name: string) => (properties: Record<string, unknown>) => {
     const operations = Object.entries(properties).filter(([, value]) => typeof value === 'function')
     return (
-      <section aria-label={name} data-shift-start={properties.shiftStartTime}>
+      <section aria-label={name}>
         {operations.map(([key, run]) => (
           <button key={key} type="button" onClick={() => (run as () => void)()}>
             {key}
@@ -22,7 +22,7 @@ vi.mock('./screens', async () => {
   return Object.fromEntries(names.map((name) => [name, drawAs(name)]))
 })
 
-const patrol = vi.hoisted(() => ({ activeSite: null as Partial<Site> | null }))
+const patrol = vi.hoisted(() => ({ activeSite: null as Partial<Site> | null, shiftStartTime: 1, shiftId: 'shift' }))
 vi.mock('../../providers/PatrolProvider', () => ({
   PatrolProvider: ({ children }: { children: React.ReactNode }) => children,
   usePatrol: () => patrol,
@@ -118,12 +118,10 @@ it('keeps a running patrol mounted behind the officer home', async () => {
   await expectScreens('GuardDashboard')
   const patrolScreen = screen.getByRole('region', { name: 'GuardView', hidden: true })
   expect(patrolScreen.closest('[hidden]')).not.toBeNull()
-  const { shiftStart } = patrolScreen.dataset
 
   await press('GuardDashboard', 'onResumePatrol')
   await expectScreens('GuardView')
   expect(screen.getByRole('region', { name: 'GuardView' })).toBe(patrolScreen)
-  expect(patrolScreen.dataset.shiftStart, 'no other shift for an unknown start').toBe(shiftStart)
   await press('GuardView', 'onMinimize')
   await expectScreens('GuardDashboard')
   expect(screen.queryByText('onExitPatrolMode')).toBeNull()

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { UserRole } from '../../types/user'
 import { PageTransition, PageTransitionGroup } from '../ui/PageTransition'
 import { ErrorBoundary } from './ErrorBoundary'
@@ -11,19 +10,20 @@ export function OfficerShell({ shell }: { shell: DashboardShellState }) {
   const { guardViewMode, setGuardViewMode, setAdminViewMode } = navigation
   const isAdministrator = user.role !== UserRole.GUARD
   const leavePatrolMode = () => setAdminViewMode('DASHBOARD')
-  // One time for all drawings: the patrol screen knows its shift by the start.
-  const [openedAt] = useState(() => Date.now())
 
   return (
     <div className="relative h-dvh overflow-hidden">
-      {patrol.activeSite && (
+      {patrol.activeSite && patrol.shiftStartTime && patrol.shiftId && (
         // Hidden, not unmounted: timers, channels and state of a running patrol go on.
         <div className="absolute inset-0 overflow-y-auto" hidden={guardViewMode !== 'ACTIVE_PATROL'}>
           <ErrorBoundary>
             <GuardView
+              // Another patrol, begun here or elsewhere, takes nothing over from this one.
+              key={patrol.shiftId}
               user={user}
               assignedSite={patrol.activeSite}
-              shiftStartTime={patrol.shiftStartTime ?? openedAt}
+              shiftStartTime={patrol.shiftStartTime}
+              shiftId={patrol.shiftId}
               endShift={patrol.endShift}
               onMinimize={() => setGuardViewMode('DASHBOARD')}
               onUpdateUser={shell.updateUser}

@@ -4,7 +4,7 @@ import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vite
 import type { OfflineService } from '../../services/offlineService'
 import { backend, holdAnswers, interceptRequests, signIn } from '../../testing/backend'
 import { kill, openPage } from '../../testing/offlinePage'
-import { findPerson, readRow } from '../../testing/rows'
+import { addShift, findPerson, readRow } from '../../testing/rows'
 import type { IncidentSubmission } from '../../types/patrolEntry'
 import type { Site } from '../../types/site'
 import type { User } from '../../types/user'
@@ -26,12 +26,7 @@ beforeAll(async () => {
     "select id, site_id, name from checkpoints where name = 'Site Gate'",
   )
   site = { id: checkpoint.site_id, name: 'Harbor', checkpoints: [checkpoint] } as unknown as Site
-  const shift = await readRow<{ id: string }>(
-    `insert into shifts (organization_id, user_id, site_id, status, start_time)
-     values ($1, $2, $3, 'ACTIVE', now()) returning id`,
-    [user.organizationId, user.id, site.id],
-  )
-  shiftId = shift.id
+  shiftId = await addShift(officer, Date.now(), site.id)
 })
 
 beforeEach(async () => {
@@ -60,7 +55,7 @@ async function startPatrol() {
   const markCheckpointScanned = vi.fn()
   const { result } = renderHook(
     () => {
-      const timeline = useGuardLogs(user.id, shiftStartTime)
+      const timeline = useGuardLogs(user.id, shiftStartTime, shiftId)
       const sheets = usePatrolSheets(user.id)
       const work = {
         ...{ user, site, shiftId, shiftStartTime, sheets, markCheckpointScanned, batteryLevel: 80 },
@@ -90,7 +85,7 @@ const ACTIONS = {
 const readTimeline = () => patrol.result.current.timeline.logs
 const readToasts = () => patrol.result.current.toast.toasts.map(({ title }) => title)
 const readRows = (ids: string[]) =>
-  backend.sql<{ id: string; type: string; metadata: Record<string, unknown> }>(
+  backend.sql<{ id: string; type: string; shift_id: string; metadata: Record<string, unknown> }>(
     'select * from log_entries where id = any ($1) order by timestamp, id',
     [ids],
   )
@@ -122,6 +117,7 @@ describe('what an officer records', () => {
     const identify = ({ id, type }: { id: string; type: string }) => `${type} ${id}`
     const rows = await readRows(entries.map(({ id }) => id))
     expect(rows.map(identify).sort()).toEqual(entries.map(identify).sort())
+    expect(new Set(rows.map((row) => row.shift_id))).toEqual(new Set([shiftId]))
   })
 
   it('leaves one event beside each entry that names it, when all is well', async () => {

@@ -11,7 +11,7 @@ export interface PatrolWork {
   user: User
   site: Site
   shiftStartTime: number
-  shiftId: string | null
+  shiftId: string
   /** The last accepted fix. */
   currentLocation: GeoPoint | null
   /** Percent. */

@@ -3,7 +3,7 @@ import { MAX_PATH_POINTS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import { pathStorageKey } from '../../config/storageKeys'
 import { GuardStatus } from '../../types/guard'
-import type { GeoPoint, Site } from '../../types/site'
+import type { PathPoint, Site } from '../../types/site'
 import type { User } from '../../types/user'
 import { readStoredJson } from '../../utils/readStoredJson'
 import { useBatteryStatus } from './useBatteryStatus'
@@ -17,12 +17,12 @@ import { useVoiceSession } from './useVoiceSession'
 const logger = createLogger('GuardLogic')
 
 /** All that runs by itself while a patrol is under way. */
-export function useGuardCore(user: User, site: Site, shiftStartTime: number, shiftId: string | null) {
+export function useGuardCore(user: User, site: Site, shiftStartTime: number, shiftId: string) {
   const [status, setStatus] = useState<GuardStatus>(GuardStatus.ON_PATROL)
-  const [knownPath] = useState(() => readPath(user.id, shiftStartTime))
+  const [knownPath] = useState(() => readPath(user.id, shiftId))
   const battery = useBatteryStatus()
-  const timeline = useGuardLogs(user.id, shiftStartTime)
-  const { unsavedPathPointsRef, ...tracking } = useLocationTracking(site, knownPath)
+  const timeline = useGuardLogs(user.id, shiftStartTime, shiftId)
+  const { unsavedPathPointsRef, ...tracking } = useLocationTracking(site, shiftId, knownPath)
   const { currentLocation, pathHistory } = tracking
   const { logs, addLog, removeLog, hasMoreDbLogs } = timeline
   const voice = useVoiceSession({ user, site, shiftId, addLog, removeLog })
@@ -43,7 +43,7 @@ export function useGuardCore(user: User, site: Site, shiftStartTime: number, shi
 }
 
 /** The path as it was before a reload, without that of an earlier shift. */
-function readPath(userId: string, shiftStartTime: number): GeoPoint[] {
-  const path = readStoredJson<GeoPoint[]>(pathStorageKey(userId), [])
-  return path.filter(({ timestamp }) => timestamp >= shiftStartTime)
+function readPath(userId: string, shiftId: string): PathPoint[] {
+  const path = readStoredJson<PathPoint[]>(pathStorageKey(userId), [])
+  return path.filter((point) => point.shiftId === shiftId)
 }

@@ -2,21 +2,27 @@ import { act, cleanup, renderHook } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { logsStorageKey } from '../../config/storageKeys'
 import { ToastProvider, useToast } from '../../providers/ToastProvider'
-import { clearStoredShiftLogs, writeTimelineCache } from '../../services/timelineCache'
+import { clearStoredShiftLogs } from '../../services/timelineCache'
 import { backend, interceptRequests, signIn } from '../../testing/backend'
-import { LogEntryType } from '../../types/log'
+import { addShift, findPerson } from '../../testing/rows'
 import { useGuardLogs } from './useGuardLogs'
 
 const MINUTE = 60_000
 
 let userId: string
 let shiftStart: number
+let shiftId: string
 
 beforeEach(async () => {
   userId = (await signIn('officer')).id
-  shiftStart = Date.now() - 480 * MINUTE
   await backend.sql('delete from log_entries')
+  await beginShift(Date.now() - 480 * MINUTE)
 })
+
+async function beginShift(startTime: number) {
+  shiftStart = startTime
+  shiftId = await addShift(await findPerson('officer'), startTime)
+}
 
 afterEach(() => {
   cleanup()
@@ -25,14 +31,14 @@ afterEach(() => {
 
 const addEntries = (count: number, content = 'Entry') =>
   backend.sql<{ id: string }>(
-    `insert into log_entries (user_id, type, content, audience, timestamp)
-     select $1, 'OBSERVATION', $2 || ' ' || n, 'both', $3::timestamptz + n * interval '30 seconds'
-     from generate_series(1, $4) n returning id`,
-    [userId, content, new Date(shiftStart).toISOString(), count],
+    `insert into log_entries (user_id, shift_id, type, content, audience, timestamp)
+     select $1, $2, 'OBSERVATION', $3 || ' ' || n, 'both', $4::timestamptz + n * interval '30 seconds'
+     from generate_series(1, $5) n returning id`,
+    [userId, shiftId, content, new Date(shiftStart).toISOString(), count],
   )
 
 async function openTimeline(count: number) {
-  const { result } = renderHook(() => ({ ...useGuardLogs(userId, shiftStart), toast: useToast() }), {
+  const { result } = renderHook(() => ({ ...useGuardLogs(userId, shiftStart, shiftId), toast: useToast() }), {
     wrapper: ToastProvider,
   })
   await vi.waitFor(() => expect(result.current.logs).toHaveLength(count), { timeout: 10_000 })
@@ -51,27 +57,14 @@ it('has the whole night, and the newest fifty at once after a reload', async () 
   expect(readContents(await openTimeline(50)).at(-1)).toBe('Entry 600')
 })
 
-it('leaves out the patrol before, also on a phone that has nothing of this one', async () => {
-  const patrolStart = shiftStart
-  for (const start of [patrolStart - 90 * MINUTE, patrolStart]) {
-    shiftStart = start
-    await addEntries(1, 'Patrol Started')
-    await addEntries(2, `Entry of ${start}`)
-  }
-  const timeline = await openTimeline(3)
-  expect(readContents(timeline).at(-1)).toBe(`Entry of ${patrolStart} 2`)
-})
-
-it('leaves it out as well while all entries of this one still wait on the phone', async () => {
-  const own = { id: 'own', timestamp: shiftStart, type: LogEntryType.SYSTEM, content: 'Patrol Started' }
-  writeTimelineCache(userId, [own], shiftStart)
-  const patrolStart = shiftStart
-  shiftStart -= 90 * MINUTE
-  await addEntries(2, 'Patrol Started')
-  shiftStart = patrolStart
-  const timeline = await openTimeline(1)
-  await vi.waitFor(() => expect(timeline.current.hasMoreDbLogs).toBe(false), { timeout: 10_000 })
-  expect(readContents(timeline)).toEqual(['Patrol Started'])
+it('has nothing of the patrol that ended a moment before, on the phone or on the backend', async () => {
+  await beginShift(Date.now() - 2 * MINUTE)
+  await addEntries(2, 'Of the former client')
+  await openTimeline(2)
+  cleanup()
+  await beginShift(Date.now() - MINUTE)
+  await addEntries(1)
+  expect(readContents(await openTimeline(1))).toEqual(['Entry 1'])
 })
 
 it('follows what others write, until the patrol ends', async () => {
@@ -90,7 +83,7 @@ it('follows what others write, until the patrol ends', async () => {
 })
 
 it('takes back a change that could not be stored', async () => {
-  shiftStart = Date.now() - MINUTE
+  await beginShift(Date.now() - MINUTE)
   const [entry] = await addEntries(1)
   const id = entry?.id ?? ''
   const timeline = await openTimeline(1)

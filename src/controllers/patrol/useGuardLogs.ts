@@ -1,21 +1,26 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { createLogger } from '../../config/logger'
 import { useToast } from '../../providers/ToastProvider'
 import { isBackendConfigured } from '../../services/backendClient'
 import { deleteLogEntry, updateLogEntryContent } from '../../services/logService'
+import { buildGuardConversationId } from '../../services/shiftService'
 import { clearStoredShiftLogs, readTimelineCache, writeTimelineCache } from '../../services/timelineCache'
+import { fetchShiftTimeline } from '../../services/timelineService'
 import type { LogEntry } from '../../types/log'
 import { addUnknown, mergeTimeline } from '../../utils/timeline'
-import { fetchPatrolTimeline, followDevice, followRows } from './timelineSources'
+import { followDevice, followRows } from './timelineSources'
 
 const logger = createLogger('GuardLogs')
 
 /** The officer's timeline of the shift, oldest entry first: what this device recorded and what the backend has. */
-export function useGuardLogs(userId: string, shiftStart?: number) {
+export function useGuardLogs(userId: string, shiftStart: number, shiftId: string) {
   const toast = useToast()
-  const [logs, setLogs] = useState(() => readTimelineCache(userId, shiftStart))
+  const owner = useMemo(
+    () => ({ userId, shiftId, conversationId: buildGuardConversationId(userId, shiftStart) }),
+    [userId, shiftId, shiftStart],
+  )
+  const [logs, setLogs] = useState(() => readTimelineCache(userId, shiftId))
   const newestLogs = useRef(logs)
-  const onDevice = useRef({ shiftStart, isEmpty: logs.length === 0 })
   const [hasMoreDbLogs, setHasMoreDbLogs] = useState(true)
   const [isLoadingMore, setIsLoadingMore] = useState(false)
 
@@ -26,25 +31,22 @@ export function useGuardLogs(userId: string, shiftStart?: number) {
 
   const fetchLogs = useCallback(async () => {
     try {
-      if (isBackendConfigured()) change(await fetchPatrolTimeline(userId, shiftStart, onDevice.current.isEmpty))
+      if (isBackendConfigured()) {
+        const stored = await fetchShiftTimeline(owner.shiftId, owner.conversationId)
+        change((current) => mergeTimeline(current, stored))
+      }
       setHasMoreDbLogs(false)
     } catch (error) {
       logger.error('Failed to fetch logs', error)
     }
-  }, [userId, shiftStart, change])
+  }, [owner, change])
 
   useEffect(() => {
-    const { shiftStart: known } = onDevice.current
-    if (known && shiftStart && known !== shiftStart) {
-      clearStoredShiftLogs(userId)
-      change(() => [])
-      onDevice.current = { shiftStart, isEmpty: false }
-    }
     void fetchLogs()
-    return followRows(userId, shiftStart, change, fetchLogs)
-  }, [userId, shiftStart, change, fetchLogs])
-  useEffect(() => followDevice(userId, change), [userId, change])
-  useEffect(() => writeTimelineCache(userId, logs, shiftStart), [userId, logs, shiftStart])
+    return followRows(owner, change, fetchLogs)
+  }, [owner, change, fetchLogs])
+  useEffect(() => followDevice(owner, change), [owner, change])
+  useEffect(() => writeTimelineCache(userId, shiftId, logs), [userId, shiftId, logs])
 
   const addLog = useCallback((entry: LogEntry) => change((current) => addUnknown(current, [entry])), [change])
   /** Takes the entry off this screen alone, where it was stored nowhere. */

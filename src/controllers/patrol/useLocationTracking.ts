@@ -8,7 +8,7 @@ import {
 import { createLogger } from '../../config/logger'
 import { CoarsePositionError, getBestPosition } from '../../services/positionService'
 import type { ManualCheckInResult } from '../../types/patrol'
-import type { GeoPoint, Site } from '../../types/site'
+import type { GeoPoint, PathPoint, Site } from '../../types/site'
 import { verifyOnSite } from '../../utils/siteVerification'
 
 const logger = createLogger('LocationTracking')
@@ -16,11 +16,11 @@ const logger = createLogger('LocationTracking')
 const NO_REJECTIONS = { count: 0, since: 0 }
 
 /** Where the officer is: one fix at the start, then one with each manual check-in. The phone is not followed. */
-export function useLocationTracking(site: Site, knownPath: GeoPoint[]) {
+export function useLocationTracking(site: Site, shiftId: string, knownPath: PathPoint[]) {
   const [currentLocation, setCurrentLocation] = useState<GeoPoint | null>(null)
   const [pathHistory, setPathHistory] = useState(knownPath)
   const [gpsSignalLost, setGpsSignalLost] = useState(false)
-  const unsavedPathPointsRef = useRef<GeoPoint[]>([])
+  const unsavedPathPointsRef = useRef<PathPoint[]>([])
   const lastPoint = useRef<GeoPoint | null>(null)
   const rejections = useRef(NO_REJECTIONS)
 
@@ -37,7 +37,7 @@ export function useLocationTracking(site: Site, knownPath: GeoPoint[]) {
   const takeFix = useCallback(async (): Promise<GeoPoint> => {
     try {
       const { latitude: lat, longitude: lng, accuracy, timestamp } = await getBestPosition()
-      const point = { lat, lng, accuracy, timestamp }
+      const point = { lat, lng, accuracy, timestamp, shiftId }
       rejections.current = NO_REJECTIONS
       setGpsSignalLost(false)
       setCurrentLocation(point)
@@ -51,7 +51,7 @@ export function useLocationTracking(site: Site, knownPath: GeoPoint[]) {
       reject()
       throw error
     }
-  }, [reject])
+  }, [shiftId, reject])
 
   useEffect(() => {
     takeFix().catch((error) => logger.warn('No first position:', error))

@@ -88,7 +88,7 @@ export function usePatrolMedia(work: PatrolWork) {
   /** The entry as it is without its files' paths. */
   async function storeMedia(entry: LogEntry, files: MediaFile[]) {
     const location = currentLocation ?? undefined
-    const metadata = { ...entry.metadata, userId: user.id, siteId: work.site.id }
+    const metadata = { ...entry.metadata, userId: user.id, siteId: work.site.id, shiftId: work.shiftId }
     try {
       const { storeEntryMedia } = await import('../../services/patrolMediaService')
       return await storeEntryMedia({ ...entry, location, metadata }, user.id, folder, files)

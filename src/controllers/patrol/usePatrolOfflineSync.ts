@@ -3,7 +3,7 @@ import { PATH_SAVE_INTERVAL_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import { lastPathSaveKey } from '../../config/storageKeys'
 import { savePathPointsOffline } from '../../services/offlineLogService'
-import type { GeoPoint } from '../../types/site'
+import type { PathPoint } from '../../types/site'
 import { readTime } from '../../utils/clock'
 
 const logger = createLogger('PatrolOfflineSync')
@@ -15,7 +15,7 @@ const LEAVE_QUESTION = 'You have an active patrol. Are you sure you want to leav
  * Uploads the walked path every five minutes, and leaves it with the device when the page may end. Mounted for as long as
  * the patrol runs.
  */
-export function usePatrolOfflineSync(userId: string, unsavedPathPointsRef: RefObject<GeoPoint[]>) {
+export function usePatrolOfflineSync(userId: string, unsavedPathPointsRef: RefObject<PathPoint[]>) {
   const [trackingGapMs, setTrackingGapMs] = useState<number | null>(null)
   const isUploading = useRef(false)
 
@@ -48,7 +48,7 @@ export function usePatrolOfflineSync(userId: string, unsavedPathPointsRef: RefOb
     const listeners = new AbortController()
     const { signal } = listeners
 
-    function flush(): GeoPoint[] {
+    function flush(): PathPoint[] {
       const points = unsavedPathPointsRef.current
       if (points.length === 0) return []
       unsavedPathPointsRef.current = []
@@ -95,7 +95,7 @@ export function usePatrolOfflineSync(userId: string, unsavedPathPointsRef: RefOb
   }
 }
 
-async function uploadPath(userId: string, points: GeoPoint[]) {
+async function uploadPath(userId: string, points: PathPoint[]) {
   const { saveGuardPathPoints } = await import('../../services/guardPathService')
   return saveGuardPathPoints(userId, points)
 }

@@ -12,9 +12,9 @@ import { readStoredJson } from '../../utils/readStoredJson'
 const logger = createLogger('usePatrolSession')
 
 /** The rounds that an officer walks within a shift. One that is under way goes on after a reload. */
-export function usePatrolSession(userId: string, shiftStart: number) {
+export function usePatrolSession(userId: string, shiftStart: number, shiftId: string) {
   const toast = useToast()
-  const [activePatrol, setActivePatrol] = useState(() => readWalk(userId, shiftStart))
+  const [activePatrol, setActivePatrol] = useState(() => readWalk(userId, shiftId))
   const [isProcessingPatrol, setIsProcessingPatrol] = useState(false)
   const isEnding = useRef(false)
   const [now, setNow] = useState(readTime)
@@ -31,7 +31,8 @@ export function usePatrolSession(userId: string, shiftStart: number) {
       return null
     }
     const startTime = readTime()
-    const walk: PatrolWalk = { id: `patrol-${startTime}`, startTime, status: 'active', logs: [], eventDetails: [] }
+    const id = `patrol-${startTime}`
+    const walk: PatrolWalk = { id, shiftId, startTime, status: 'active', logs: [], eventDetails: [] }
     storeWalk(userId, walk)
     setActivePatrol(walk)
     setNow(startTime)
@@ -87,9 +88,9 @@ async function summarize(entries: LogEntry[], userId: string, shiftStart: number
 }
 
 /** A walk that an earlier shift left behind is over. */
-function readWalk(userId: string, shiftStart: number): PatrolWalk | null {
+function readWalk(userId: string, shiftId: string): PatrolWalk | null {
   const walk = readStoredJson<Partial<PatrolWalk>>(walkStorageKey(userId), {})
-  return Number(walk.startTime) >= shiftStart ? (walk as PatrolWalk) : null
+  return walk.shiftId === shiftId ? (walk as PatrolWalk) : null
 }
 
 function storeWalk(userId: string, walk: PatrolWalk | null): void {

@@ -15,15 +15,16 @@ const FAILURE = { title: 'Extension Failed', message: 'Could not extend shift. T
 /** The "Extend" of the shift-limit banner: two more hours from now, once however often it is pressed. */
 export function useShiftExtension(
   user: User,
+  shiftId: string,
   { addLog, currentLocation }: Pick<GuardViewState, 'addLog' | 'currentLocation'>,
   applyOverride: (minutes: number) => void,
 ) {
-  const { shiftId, activeSite } = usePatrol()
+  const { activeSite } = usePatrol()
   const toast = useToast()
 
   return useAction(async () => {
     const { id: officerId, organizationId } = user
-    if (!shiftId || !organizationId) {
+    if (!organizationId) {
       toast.warning('Extension Unavailable', 'No active shift found.')
       return
     }

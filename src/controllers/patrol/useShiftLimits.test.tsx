@@ -1,25 +1,19 @@
 import { cleanup, renderHook, waitFor } from '@testing-library/react'
 import { afterEach, expect, it } from 'vitest'
 import { backend, signIn } from '../../testing/backend'
-import { findPerson, readRow } from '../../testing/rows'
+import { addShift, findPerson } from '../../testing/rows'
 import { useShiftLimits } from './useShiftLimits'
 
 afterEach(cleanup)
 
-it('has the limits of a shift that is recorded after the patrol has begun', async () => {
+it('has the limits of its own shift', async () => {
   await signIn('officer')
-  const { id: userId, organizationId } = await findPerson('officer')
-  await backend.sql('delete from shifts where user_id = $1', [userId])
+  const officer = await findPerson('officer')
   const startTime = Date.now()
-  const { result, rerender } = renderHook(({ shiftId }) => useShiftLimits(userId, startTime, shiftId), {
-    initialProps: { shiftId: null as string | null },
-  })
-  expect(result.current.softLimitMinutes).toBe(480)
-  const { id: shiftId } = await readRow<{ id: string }>(
-    `insert into shifts (organization_id, user_id, status, start_time, soft_limit_minutes)
-     values ($1, $2, 'ACTIVE', now(), 360) returning id`,
-    [organizationId, userId],
-  )
-  rerender({ shiftId })
+  const shiftId = await addShift(officer, startTime)
+  await backend.sql('update shifts set soft_limit_minutes = 360 where id = $1', [shiftId])
+  // One that an administrator began before and left open.
+  await addShift(officer, startTime + 1)
+  const { result } = renderHook(() => useShiftLimits(officer.id, startTime, shiftId))
   await waitFor(() => expect(result.current.softLimitMinutes).toBe(360), { timeout: 5000 })
 })

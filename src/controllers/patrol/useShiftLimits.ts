@@ -23,15 +23,13 @@ const UNKNOWN_LIMITS = {
 }
 
 /** How long the shift has run against its limits; locks are the backend's word. */
-export function useShiftLimits(userId: string, shiftStartTime: number, shiftId: string | null) {
+export function useShiftLimits(userId: string, shiftStartTime: number, shiftId: string) {
   const [limits, setLimits] = useState(UNKNOWN_LIMITS)
   const [now, setNow] = useState(readTime)
 
   useEffect(() => {
-    // The patrol is on screen a moment before its shift is recorded, which has the limits.
-    if (!shiftId) return
     const load = () =>
-      void fetchShiftLimits(userId).then(
+      void fetchShiftLimits(shiftId).then(
         (loaded) => loaded && setLimits(loaded),
         (error) => logger.error('Error fetching shift limits:', error),
       )

@@ -40,7 +40,7 @@ afterEach(() => {
 
 function openSession() {
   const addLog = (entry: LogEntry) => void logs.push(entry)
-  const work = { user, site: {} as Site, shiftId: null, addLog, removeLog: () => {} }
+  const work = { user, site: {} as Site, shiftId: crypto.randomUUID(), addLog, removeLog: () => {} }
   return renderHook(() => useVoiceSession(work), { wrapper: ToastProvider }).result
 }
 

@@ -9,6 +9,7 @@ import type { User } from '../../types/user'
 import { useWalkToggle } from './useWalkToggle'
 
 const MINUTE = 60_000
+const SHIFT_ID = crypto.randomUUID()
 const shiftStart = Date.now() - 60 * MINUTE
 
 let user: User
@@ -29,9 +30,18 @@ afterEach(() => {
   logs = []
 })
 
-function openScreen(shiftStartTime = shiftStart) {
+function openScreen(shiftId = SHIFT_ID) {
   const addLog = (entry: LogEntry) => void logs.push(entry)
-  const work = { user, site, shiftId: null, shiftStartTime, currentLocation: null, logs, addLog, removeLog: () => {} }
+  const work = {
+    user,
+    site,
+    shiftId,
+    shiftStartTime: shiftStart,
+    currentLocation: null,
+    logs,
+    addLog,
+    removeLog: () => {},
+  }
   return renderHook(() => useWalkToggle(work), { wrapper: ToastProvider }).result
 }
 
@@ -76,5 +86,5 @@ it('stays ended although the phone had no time to forget it', async () => {
 it('ends with the shift', async () => {
   await startWalk()
   cleanup()
-  expect(openScreen(Date.now() + MINUTE).current.activePatrol).toBeNull()
+  expect(openScreen(crypto.randomUUID()).current.activePatrol).toBeNull()
 })

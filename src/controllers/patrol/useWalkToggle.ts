@@ -21,7 +21,7 @@ interface WalkWork extends RecorderWork {
 export function useWalkToggle(work: WalkWork) {
   const { site, shiftId, currentLocation, logs } = work
   const { patrol, reportFate } = useEntryRecorder(work)
-  const { forgetPatrol, ...walks } = usePatrolSession(work.user.id, work.shiftStartTime)
+  const { forgetPatrol, ...walks } = usePatrolSession(work.user.id, work.shiftStartTime, shiftId)
 
   // A phone whose battery dies right after a walk forgets that it is over; the timeline does not.
   const hasEnded = walks.activePatrol !== null && logs.some((entry) => endsWalk(entry, walks.activePatrol?.id))

@@ -5,7 +5,7 @@ import { saveGuardPathPoints } from '../../services/guardPathService'
 import { createLogEntry } from '../../services/logService'
 import { closeShift, isSessionGone } from '../../services/shiftEndService'
 import { LogEntryType, PatrolLogAction } from '../../types/log'
-import type { GeoPoint, Site } from '../../types/site'
+import type { PathPoint, Site } from '../../types/site'
 import { TimeLogStatus, type User } from '../../types/user'
 import { readTime } from '../../utils/clock'
 import { readStoredJson } from '../../utils/readStoredJson'
@@ -18,11 +18,11 @@ const logger = createLogger('PatrolContext')
 export async function endShift(store: PatrolStore): Promise<boolean> {
   const { user, dbConnected, toast, refreshData, setUsers } = store.surroundings
   const { activeSite: site, shiftStartTime, shiftId } = store.getState()
-  if (!user || !shiftStartTime || !site) return false
+  if (!user || !shiftStartTime || !site || !shiftId) return false
   const endTime = readTime()
   try {
     if (dbConnected) {
-      await saveLastPath(user.id, shiftStartTime)
+      await saveLastPath(user.id, shiftId)
       const { organizationId } = user
       await closeShift({ userId: user.id, shiftId, organizationId, startTime: shiftStartTime, endTime })
       void refreshData()
@@ -47,10 +47,10 @@ export async function endShift(store: PatrolStore): Promise<boolean> {
 }
 
 /** The points that no upload has taken yet are among them; known ones change nothing. */
-async function saveLastPath(userId: string, shiftStartTime: number): Promise<void> {
+async function saveLastPath(userId: string, shiftId: string): Promise<void> {
   try {
-    const path = readStoredJson<GeoPoint[]>(pathStorageKey(userId), [])
-    const points = path.filter(({ timestamp }) => timestamp >= shiftStartTime)
+    const path = readStoredJson<PathPoint[]>(pathStorageKey(userId), [])
+    const points = path.filter((point) => point.shiftId === shiftId)
     if (points.length === 0) return
     const { success, failedCount, authError } = await answerSoon(saveGuardPathPoints(userId, points))
     if (!success) logger.warn('Final path save did not complete before shift end', { failedCount, authError })
@@ -62,7 +62,7 @@ async function saveLastPath(userId: string, shiftStartTime: number): Promise<voi
 async function recordEnd(
   user: User,
   site: Site,
-  { shiftId, startTime, endTime }: { shiftId: string | null; startTime: number; endTime: number },
+  { shiftId, startTime, endTime }: { shiftId: string; startTime: number; endTime: number },
 ): Promise<void> {
   const metadata = {
     action: PatrolLogAction.PATROL_END,
@@ -72,10 +72,10 @@ async function recordEnd(
   }
   const content = `Patrol Ended at ${site.name}`
   // By the shift's own id, two phones that end it at once leave one entry.
-  const entryId = shiftId ?? undefined
   const { organizationId } = user
-  await createLogEntry(user.id, site.id, LogEntryType.SYSTEM, content, null, metadata, entryId, undefined, {
+  await createLogEntry(user.id, site.id, LogEntryType.SYSTEM, content, null, metadata, shiftId, undefined, {
     organizationId,
+    shiftId,
     occurredAt: endTime,
   }).catch((error) => logger.error('Failed to create patrol end log:', error))
 }

@@ -49,10 +49,14 @@ export class PatrolStore {
 
   constructor(surroundings: PatrolSurroundings) {
     this.surroundings = surroundings
+    const [activeSite, shiftStartTime, shiftId] = [
+      readSite(),
+      readStartTime(),
+      localStorage.getItem(STORAGE_KEYS.SHIFT_ID),
+    ]
     this.state = {
-      activeSite: readSite(),
-      shiftStartTime: readStartTime(),
-      shiftId: localStorage.getItem(STORAGE_KEYS.SHIFT_ID),
+      // What is incomplete is for the backend to tell.
+      ...(activeSite && shiftStartTime && shiftId ? { activeSite, shiftStartTime, shiftId } : NO_PATROL),
       isStartingPatrol: false,
       isEndingShift: false,
       isSessionRestored: false,

@@ -4,7 +4,6 @@ import { getVerifiedSession } from '../../services/backend/deviceSession'
 import { syncBackgroundActiveShift } from '../../services/backgroundRunner'
 import { getActivePatrol, isOnPatrol } from '../../services/guardService'
 import { checkAndCleanupUserOrphanedShift } from '../../services/orphanedShiftService'
-import { createShift, getActiveShiftId } from '../../services/shiftService'
 import { clearStoredShiftLogs } from '../../services/timelineCache'
 import type { ActivePatrol } from '../../types/guard'
 import type { ClearPatrolOptions } from '../../types/patrol'
@@ -72,10 +71,9 @@ async function checkPatrol(store: PatrolStore, user: User, announcement?: ClearP
     const patrol = await getActivePatrol(user.id, user.organizationId, store.getState().activeSite)
     // To a dead session the backend shows nothing, which looks like no patrol.
     if (!patrol && store.getState().activeSite) await getVerifiedSession()
-    const shiftId = patrol && (await findShiftId(store, user, patrol))
     if (isOutdated()) return
     store.isCheckFailureTold = false
-    if (patrol) resume(store, user, patrol, shiftId)
+    if (patrol) resume(store, user, patrol)
     else standDown(store, announcement)
   } catch (error) {
     logger.error('Error checking for active patrol:', error)
@@ -87,15 +85,15 @@ async function checkPatrol(store: PatrolStore, user: User, announcement?: ClearP
   }
 }
 
-function resume(store: PatrolStore, user: User, { site, startTime }: ActivePatrol, shiftId: string | null): void {
-  const { activeSite, shiftStartTime, isSessionRestored } = store.getState()
-  const isKnown = activeSite?.id === site.id && shiftStartTime === startTime
+function resume(store: PatrolStore, user: User, { site, startTime, shiftId }: ActivePatrol): void {
+  const { activeSite, shiftId: knownId, isSessionRestored } = store.getState()
+  const isKnown = knownId === shiftId
   store.set({
-    activeSite: isKnown ? updateSite(site, activeSite) : site,
+    activeSite: isKnown && activeSite ? updateSite(site, activeSite) : site,
     shiftStartTime: startTime,
-    ...(shiftId || !isKnown ? { shiftId } : {}),
+    shiftId,
   })
-  void syncBackgroundActiveShift(user.id, site, startTime)
+  void syncBackgroundActiveShift(shiftId, site, startTime)
   // Whoever returns to the app in the middle of something else stays there.
   if (isKnown && isSessionRestored) return
   const { setGuardViewMode, setAdminViewMode } = store.surroundings
@@ -111,17 +109,6 @@ function standDown(store: PatrolStore, announcement?: ClearPatrolOptions): void 
     logger.info('Clearing orphaned local patrol state (not found in database)')
     clearPatrolSession(store, announcement)
   } else if (!isSessionRestored) showHome(store)
-}
-
-/** A start that was cut off may have left no shift: without one, the night would have no events. */
-async function findShiftId(store: PatrolStore, user: User, { site, startTime }: ActivePatrol): Promise<string | null> {
-  const openId = await getActiveShiftId(user.id)
-  const { shiftId, shiftStartTime } = store.getState()
-  const knownId = openId ?? (shiftStartTime === startTime ? shiftId : null)
-  // A younger one may be recorded at this moment by the phone that began it.
-  const isYoung = readTime() - startTime < MINUTE_MS
-  if (knownId || !user.organizationId || isYoung) return knownId
-  return createShift(user.id, site.id, user.organizationId, startTime)
 }
 
 /** Scans that still wait on the device are unknown to the backend. The same site stays the same record. */

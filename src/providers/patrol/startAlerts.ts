@@ -26,6 +26,7 @@ const OVERRIDE_CAUSES = {
 export async function reportOverride(
   user: User,
   site: Site,
+  shiftId: string,
   options: PatrolStartOptions,
   place: { lat: number; lng: number } | null,
 ): Promise<void> {
@@ -50,7 +51,7 @@ export async function reportOverride(
     const location = place && { lat: place.lat, lng: place.lng, timestamp: readTime() }
     const metadata = { alertType: AdminAlertType.GPS_OVERRIDE, notificationFailed: true, originalError: String(error) }
     const target = [user.id, site.id, LogEntryType.SYSTEM, content, location, metadata] as const
-    await createLogEntry(...target, undefined, undefined, { organizationId }).catch((failure) =>
+    await createLogEntry(...target, undefined, undefined, { organizationId, shiftId }).catch((failure) =>
       logger.error('Failed to record the missing notification:', failure),
     )
   }

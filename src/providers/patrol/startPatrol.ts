@@ -1,8 +1,9 @@
 import { createLogger } from '../../config/logger'
 import { syncBackgroundActiveShift } from '../../services/backgroundRunner'
-import { endPatrol, startPatrol as startBackendPatrol } from '../../services/guardService'
+import { startPatrol as startBackendPatrol } from '../../services/guardService'
 import { createLogEntry } from '../../services/logService'
-import { createShift, createShiftEvent, takeBackShift } from '../../services/shiftService'
+import { keepStartPosition } from '../../services/offlineLogService'
+import { createShiftEvent, takeBackShift } from '../../services/shiftService'
 import { LogEntryType, PatrolLogAction } from '../../types/log'
 import type { PatrolStartOptions } from '../../types/patrol'
 import { ShiftEventType } from '../../types/shift'
@@ -22,12 +23,13 @@ export async function startPatrol(store: PatrolStore, site: Site, options?: Patr
   const { user, dbConnected, toast, setGuardViewMode } = store.surroundings
   if (!user || !mayStart(store, user)) return false
 
+  // Everything that is recorded from now on names it, without a network too.
+  const shiftId = crypto.randomUUID()
   let isClaimed = false
-  let shiftId: string | null = null
   try {
     let startTime = readTime()
     if (dbConnected) {
-      const result = await startBackendPatrol(user.id, site.id, site.name, user.role, user.organizationId)
+      const result = await startBackendPatrol(user.id, site.id, site.name, user.role, user.organizationId, shiftId)
       if (result.authError) toast.error('Session Expired', 'Please sign in again to start patrol.')
       else if (!result.success) toast.error('Cannot Start Patrol', result.error)
       if (!result.success) return false
@@ -35,29 +37,30 @@ export async function startPatrol(store: PatrolStore, site: Site, options?: Patr
       startTime = result.startTime ?? startTime
     }
     clearShiftTraces(user.id)
+    if (options?.guardLocation) {
+      // The position that has passed the test on site. The next one may be older than the tap, or take its time.
+      const { guardLocation, accuracy } = options
+      keepStartPosition(user.id, { ...guardLocation, accuracy, timestamp: startTime, shiftId })
+    }
     store.turns++
-    store.set({ activeSite: site, shiftStartTime: startTime, shiftId: null })
+    store.set({ activeSite: site, shiftStartTime: startTime, shiftId })
     setGuardViewMode('ACTIVE_PATROL')
 
     const place = findStartPlace(site, options)
     if (dbConnected && user.organizationId) {
-      shiftId = await createShift(user.id, site.id, user.organizationId, startTime)
-      if (shiftId) {
-        store.set({ shiftId })
-        const content = `Patrol started at ${site.name}`
-        const metadata = { siteName: site.name }
-        createShiftEvent(shiftId, user.organizationId, ShiftEventType.SHIFT_START, content, place, metadata).catch(
-          (error) => logger.error('Failed to create SHIFT_START event:', error),
-        )
-      }
+      const content = `Patrol started at ${site.name}`
+      const metadata = { siteName: site.name }
+      createShiftEvent(shiftId, user.organizationId, ShiftEventType.SHIFT_START, content, place, metadata).catch(
+        (error) => logger.error('Failed to create SHIFT_START event:', error),
+      )
     }
     if (options?.overrideUsed) {
-      void reportOverride(user, site, options, place)
+      void reportOverride(user, site, shiftId, options, place)
       toast.info('Location Confirmed', 'Your manual location confirmation has been logged.')
     }
-    await recordStart(user, site, startTime, place, options)
+    await recordStart(user, site, { shiftId, startTime }, place, options)
     if (options) void reportOffSiteStart(user, site, options)
-    void syncBackgroundActiveShift(user.id, site, startTime)
+    void syncBackgroundActiveShift(shiftId, site, startTime)
     toast.success('Patrol Started', `Now patrolling ${site.name}`)
     return true
   } catch (error) {
@@ -65,12 +68,7 @@ export async function startPatrol(store: PatrolStore, site: Site, options?: Patr
       store.forget()
       setGuardViewMode('DASHBOARD')
     }
-    if (isClaimed) {
-      endPatrol(user.id, user.organizationId).catch((failure) =>
-        logger.error('Failed to rollback guards table after patrol start failure:', failure),
-      )
-    }
-    if (shiftId) void takeBackShift(shiftId)
+    if (isClaimed) void takeBackShift(shiftId)
     throw error
   }
 }
@@ -98,7 +96,7 @@ function findStartPlace(site: Site, options?: PatrolStartOptions): { lat: number
 async function recordStart(
   user: User,
   site: Site,
-  startTime: number,
+  { shiftId, startTime }: { shiftId: string; startTime: number },
   place: Pick<GeoPoint, 'lat' | 'lng'> | null,
   options?: PatrolStartOptions,
 ): Promise<void> {
@@ -115,6 +113,7 @@ async function recordStart(
   const { organizationId } = user
   await createLogEntry(user.id, site.id, LogEntryType.SYSTEM, content, location, metadata, undefined, undefined, {
     organizationId,
+    shiftId,
     occurredAt: startTime,
   }).catch((error) => logger.error('Failed to create patrol start log:', error))
 }

@@ -1,7 +1,7 @@
 import { createLogger } from '../../config/logger'
 import { LogEntryType } from '../../types/log'
 import type { OfflineActionType, QueuedAction, QueuedActionOf, StatusPayload } from '../../types/offline'
-import type { GeoPoint } from '../../types/site'
+import type { GeoPoint, PathPoint } from '../../types/site'
 import { readTime } from '../../utils/clock'
 import { createSessionMissingError } from '../../utils/errors'
 import { isDuplicate, readAnswer } from '../backend/backendAnswers'
@@ -112,7 +112,7 @@ async function sendGeofenceEvent({ timestamp, payload }: QueuedActionOf<'GEOFENC
   )
 }
 
-async function savePath(userId: string, points: GeoPoint[], purpose: string, failure: string): Promise<void> {
+async function savePath(userId: string, points: PathPoint[], purpose: string, failure: string): Promise<void> {
   const { success, authError, error } = await saveGuardPathPoints(userId, points)
   if (success) return
   if (authError) throw createSessionMissingError(`No active session for ${purpose}`)

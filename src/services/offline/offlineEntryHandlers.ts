@@ -100,6 +100,7 @@ interface OriginalEntry {
   content?: string
   type?: LogEntryType
   audience?: LogAudience
+  shiftId?: string
   metadata?: Record<string, unknown>
 }
 
@@ -114,6 +115,7 @@ function readOriginal({ id }: QueuedAction, actionTime: number, given: EntryMeta
     ...(originalContent && { content: originalContent }),
     ...(type && { type }),
     ...(audience && { audience }),
+    ...(isUuid(metadata.shiftId) && { shiftId: metadata.shiftId }),
     ...(given && { metadata }),
   }
 }

@@ -61,6 +61,7 @@ function buildBaseColumns(id: string, params: SaveShiftReportParams, figures: Sh
     id,
     guard_id: params.guardId,
     guard_name: params.guardName,
+    ...(params.shiftId && { shift_id: params.shiftId }),
     ...(params.organizationId && { organization_id: params.organizationId }),
     site_id: params.siteId || null,
     site_name: params.siteName || null,

@@ -6,7 +6,6 @@ import { AdminAlertType } from '../../../types/alert'
 import { readTime } from '../../../utils/clock'
 import { formatDistance } from '../../../utils/distance'
 import type { ShiftFigures } from '../../../utils/reports/endOfShift'
-import { isUuid } from '../../../utils/uuid'
 import type { OpenEndShiftSheetProps } from './useEndShift'
 
 const logger = createLogger('EndShiftSheet')
@@ -29,7 +28,7 @@ export async function reportOffSiteEnd(
   const guardLocation = guard.currentLocation && { lat: guard.currentLocation.lat, lng: guard.currentLocation.lng }
   const alert = createAdminAlert({
     // The same after the app was started anew.
-    id: isUuid(shiftId) ? shiftId : undefined,
+    id: shiftId,
     type: AdminAlertType.SHIFT_ENDED_OFF_SITE,
     details: `${guard.name} ended shift at "${siteName}" but GPS shows they are ${distance} away from the site.`,
     officerId: guard.id,

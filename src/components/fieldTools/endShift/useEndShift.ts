@@ -68,7 +68,7 @@ export function useEndShift(shift: OpenEndShiftSheetProps) {
   const [handoff, setHandoff] = useHandoffDraft(draftKey)
   const [isSaving, setIsSaving] = useState(false)
   const [failure, setFailure] = useState<string | null>(null)
-  const pings = useShiftPath(guard.id, shiftStartTime, shift.locationPings ?? guard.path ?? [])
+  const pings = useShiftPath(shiftId, shift.locationPings ?? guard.path ?? [])
   const report = useShiftReportText(
     () =>
       // With its times, or the text would take the last entry for the end of the shift.
@@ -146,11 +146,12 @@ function buildReportRecord(
   figures: ShiftFigures,
   { notes, selectedOfficer }: HandoffDraft,
 ): Omit<SaveShiftReportParams, 'summary'> {
-  const { guard, siteId, siteName, siteAddress, clientName, logs, checkpoints, siteLocation } = shift
+  const { guard, shiftId, siteId, siteName, siteAddress, clientName, logs, checkpoints, siteLocation } = shift
   const { endLocation, incidents } = figures
   const isBroadcast = !selectedOfficer || selectedOfficer === HANDOFF_BROADCAST
   const isLocated = endLocation.status !== 'unknown'
   return {
+    shiftId,
     guardId: guard.id,
     guardName: guard.name,
     siteId,
