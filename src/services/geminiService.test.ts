@@ -143,14 +143,17 @@ describe('the shift report', () => {
     ])
     expect(text).toContain('**Officer:** Marcus Reed')
     expect(text).toContain('- **Checkpoint:** Roof\n- Last scanned: never')
-    expect(text).toContain('- Wet ## floor - Incident, high severity, reported at')
+    expect(text).toContain('- Wet ## floor - General incident, high severity, reported at')
   })
 
   it('tells the day of the shift and the times at its site, also when written again from afar', async () => {
-    const site = await readRow("select id from sites where timezone = 'America/Los_Angeles' limit 1")
+    const shift = await readRow(
+      "select id from shifts where user_id = $1 and timezone = 'America/Los_Angeles' limit 1",
+      [officer.id],
+    )
     const start = Date.parse('2026-02-01T06:00:00Z')
     const rewrite = () =>
-      generateShiftReport([], 'Marcus Reed', officer.id, 's', String(site.id), [], [], start, start + 28_800_000)
+      generateShiftReport([], 'Marcus Reed', officer.id, String(shift.id), 'x', [], [], start, start + 28_800_000)
     expect(await rewrite()).toContain('Jan 31, 10:00 PM — Feb 1, 6:00 AM (8 h 00 min)')
     answerAi(refuse(400))
     expect(await rewrite()).toContain(`**Date:** ${new Date(start).toLocaleDateString()}`)

@@ -20,7 +20,8 @@ export interface PublicShiftReportPayload {
   agency?: Agency | null
   report: Pick<ShiftReport, 'id' | 'guardName' | 'date' | 'summary' | 'status' | 'complianceScore'> &
     Partial<ShiftReport>
-  site?: Pick<Site, 'id'> & Partial<Pick<Site, 'name' | 'address' | 'timezone' | 'location' | 'checkpoints'>>
+  /** As it was when the shift began. */
+  site?: Partial<Pick<Site, 'id' | 'name' | 'address' | 'timezone' | 'location' | 'checkpoints'>>
   pathPoints: GeoPoint[]
   media: ReportMediaItem[]
   structuredData?: StructuredReportData

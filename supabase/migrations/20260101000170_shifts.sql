@@ -8,6 +8,8 @@ create table public.shifts (
   -- this shift.
   site_name text,
   site_address text,
+  site_location_lat double precision,
+  site_location_lng double precision,
   client_id uuid,
   client_name text,
   timezone text,
@@ -122,8 +124,8 @@ create trigger fill_profile_ref before insert on public.shifts
   for each row execute function app.fill_profile_ref('user_id');
 create trigger keep_columns before update on public.shifts
   for each row execute function app.keep_columns(
-    'organization_id', 'user_id', 'profile_ref', 'site_name', 'site_address', 'client_id', 'client_name', 'timezone',
-    'checkpoints', 'start_time', 'created_at',
+    'organization_id', 'user_id', 'profile_ref', 'site_name', 'site_address', 'site_location_lat', 'site_location_lng',
+    'client_id', 'client_name', 'timezone', 'checkpoints', 'start_time', 'created_at',
     'soft_limit_minutes', 'hard_limit_minutes', 'locked_at', 'locked_reason'
   );
 create trigger protect_shift before update on public.shifts
@@ -148,6 +150,8 @@ begin
   end if;
   new.site_name := coalesce(new.site_name, site.name);
   new.site_address := coalesce(new.site_address, site.address);
+  new.site_location_lat := site.location_lat;
+  new.site_location_lng := site.location_lng;
   new.client_name := coalesce(new.client_name, site.client_name);
   new.client_id := case when new.client_name = site.client_name then site.client_id end;
   new.timezone := site.timezone;

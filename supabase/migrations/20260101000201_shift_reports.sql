@@ -9,6 +9,8 @@ create table public.shift_reports (
   site_name text,
   site_address text,
   client_name text,
+  -- The site's. Like its name, address and client, as the shift has kept them.
+  timezone text,
   summary text not null default '',
   status text not null check (status in ('COMPLETED', 'PENDING', 'INCIDENT_REVIEW')),
   date date not null,
@@ -158,8 +160,27 @@ create trigger fill_shift before insert on public.shift_reports
   for each row execute function app.fill_shift('guard_id', 'shift_start_time', 'shift_end_time');
 create trigger keep_columns before update on public.shift_reports
   for each row execute function app.keep_columns(
-    'organization_id', 'guard_id', 'guard_name', 'shift_id', 'profile_ref', 'created_at'
+    'organization_id', 'guard_id', 'guard_name', 'shift_id', 'profile_ref', 'created_at',
+    'site_id', 'site_name', 'site_address', 'client_name', 'timezone'
   );
+create function app.copy_place_of_shift() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+declare
+  shift public.shifts;
+begin
+  select * into shift from public.shifts s where s.id = new.shift_id;
+  new.site_name := coalesce(shift.site_name, new.site_name);
+  new.site_address := coalesce(shift.site_address, new.site_address);
+  new.client_name := coalesce(shift.client_name, new.client_name);
+  new.timezone := shift.timezone;
+  new.date := coalesce(app.shift_date(shift.id, new.shift_start_time), new.date);
+  return new;
+end
+$$;
+-- Triggers run in the order of their names: by now the shift is known.
+create trigger name_place before insert on public.shift_reports
+  for each row execute function app.copy_place_of_shift();
 create trigger keep_corrections before insert or update on public.shift_reports
   for each row when (not app.is_admin()) execute function app.keep_columns(
     'is_corrected', 'corrected_at', 'corrected_by', 'correction_reason',

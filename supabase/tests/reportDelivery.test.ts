@@ -10,11 +10,11 @@ const PIXEL =
 const BROKEN_PICTURE = 'data:image/jpeg;base64,AAAA'
 const HOSTILE = `<script>hacked()</script>](javascript:hacked()) https://elsewhere.test/x.png "'>`
 
-let report: { id: string; agency: string; officer: string; colleague: string; started: string }
+let report: { id: string; shift: string; agency: string; officer: string; colleague: string; started: string }
 
 beforeAll(async () => {
   report = await readRow(`
-    select r.id, r.organization_id as agency, r.guard_id as officer, r.shift_start_time as started,
+    select r.id, r.shift_id as shift, r.organization_id as agency, r.guard_id as officer, r.shift_start_time as started,
       (select id from profiles p where p.organization_id = r.organization_id and p.id <> r.guard_id and role = 'GUARD' limit 1) as colleague
     from shift_reports r join profiles p on p.id = r.guard_id
     where p.email = 'officer@demo.test' and handoff_notes is not null order by r.id desc limit 1`)
@@ -36,13 +36,16 @@ beforeAll(async () => {
     photos: [path, foreignPath, 'https://elsewhere.test/x.png', PIXEL, BROKEN_PICTURE],
   })
   await addEntry('OBSERVATION', 'For our eyes only', {}, 'internal')
-  // The officer's next shift, a minute later.
-  await addEntry('OBSERVATION', 'Of another client', {})
+  // The officer's next shift, at the same site and at once.
   await backend.sql(
-    `update log_entries e set site_id = (
-       select s.id from sites s, shift_reports r where r.id = $1 and s.id <> r.site_id and s.organization_id = $2 limit 1
-     ) where content = 'Of another client'`,
-    [report.id, report.agency],
+    `with next as (
+       insert into shifts (user_id, organization_id, site_id, status, start_time, end_time)
+       select user_id, organization_id, site_id, status, end_time, end_time + interval '1 hour' from shifts where id = $1
+       returning *
+     )
+     insert into log_entries (user_id, shift_id, type, content, audience, "timestamp")
+     select user_id, id, 'INCIDENT', 'Of the next shift', 'both', start_time from next`,
+    [report.shift],
   )
 })
 
@@ -55,21 +58,8 @@ test('officers and administrators share reports of their own, and the link opens
   expect([status, body.shareUrl]).toEqual([200, expect.stringContaining(`/report/share/${body.token}`)])
   expect(await backend.sql('select * from report_share_links where token_hash = $1', [body.token])).toEqual([])
 
-  // The officer's time at another agency is not this one's to show.
-  await backend.sql(
-    `insert into guard_paths (guard_id, location_lat, location_lng, "timestamp")
-     select id, n, n, $2::timestamptz + make_interval(mins => n) from guards, generate_series(1, 2) n where user_id = $1`,
-    [report.officer, report.started],
-  )
-  await backend.sql(`update guard_paths set organization_id = null where location_lat = 2`)
-
   const shared = await openLink(body.token)
-  const {
-    pathPoints,
-    media,
-    structuredData: facts,
-  } = shared.body as {
-    pathPoints: { lat: number }[]
+  const { media, structuredData: facts } = shared.body as {
     media: { url: string; caption: string }[]
     structuredData: {
       activityTimeline: { type: string; content: string }[]
@@ -83,11 +73,34 @@ test('officers and administrators share reports of their own, and the link opens
     BROKEN_PICTURE,
   ])
   expect((await fetch(media[0]?.url ?? '')).status).toBe(200)
-  expect(pathPoints.map(({ lat }) => lat).filter((lat) => lat < 3)).toEqual([1])
   expect(facts.checkpoints).toHaveLength(facts.totalCheckpointsExpected)
   const texts = facts.activityTimeline.map(({ content }) => content)
-  expect([HOSTILE, 'For our eyes only', 'Of another client'].filter((text) => texts.includes(text))).toEqual([HOSTILE])
+  expect([HOSTILE, 'For our eyes only', 'Of the next shift'].filter((text) => texts.includes(text))).toEqual([HOSTILE])
   expect(new Set(facts.activityTimeline.map(({ type }) => type))).not.toContain('CHAT')
+})
+
+test('a link tells the shift as it was, whatever the office changes later', async () => {
+  const { body } = await postFunction(
+    'create-report-share-link',
+    { reportId: report.id },
+    await signedInClient('admin'),
+  )
+  const read = async () => JSON.stringify((await openLink(body.token)).body).replace(/token=[^"]*/g, '')
+  const before = await read()
+  expect(before).toContain('America/Los_Angeles')
+  const site = '(select site_id from shift_reports where id = $1)'
+  await backend.sql(
+    `insert into checkpoints (site_id, name, created_at) values (${site}, 'New', now() - interval '1 year')`,
+    [report.id],
+  )
+  await backend.sql(
+    `update sites set name = 'Renamed', address = 'Moved', client_name = 'Other', timezone = 'UTC', location_lat = 1
+     where id = ${site}`,
+    [report.id],
+  )
+  expect(await read()).toBe(before)
+  await backend.sql(`delete from sites where id = ${site}`, [report.id])
+  expect(await read()).toBe(before)
 })
 
 test('nobody else shares or prints a report', async () => {

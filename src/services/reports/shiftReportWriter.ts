@@ -2,8 +2,10 @@ import { AI_REPORT_MODEL_ID } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import type { LogEntry } from '../../types/log'
 import type { Checkpoint, GeoPoint } from '../../types/site'
+import { readTime } from '../../utils/clock'
 import { getErrorMessage } from '../../utils/errors'
 import { buildLocalShiftReport } from '../../utils/reports/localShiftReport'
+import { gatherShiftFacts } from '../../utils/reports/shiftFacts'
 import { compactLogsForReport } from '../../utils/reports/shiftReportDigest'
 import { parseRetryAfter } from '../../utils/retryAfter'
 import { wait } from '../../utils/wait'
@@ -37,14 +39,24 @@ export async function generateShiftReport(
 ): Promise<string> {
   if (!backendClient) throw new Error('The backend client is not initialized')
   requireAiAddress()
+  const locationPingCount = (pathPoints ?? []).filter(isComplete).length
+  const now = readTime()
+  const { activityTimeline: _, ...facts } = gatherShiftFacts({
+    shiftStartTime: shiftStartTime ?? logs[0]?.timestamp ?? now,
+    shiftEndTime: shiftEndTime ?? logs.at(-1)?.timestamp ?? now,
+    entries: logs,
+    checkpoints: checkpoints ?? [],
+    locationPingCount,
+  })
   const body = {
     action: 'generateShiftReport',
     logs: compactLogsForReport(logs),
+    facts,
     guardName,
     guardId,
     shiftId,
     siteId,
-    locationPingCount: (pathPoints ?? []).filter(isComplete).length,
+    locationPingCount,
     checkpoints: (checkpoints ?? []).map(({ id, name, requiredCadenceMin, lastScanned = null }) => ({
       id,
       name,

@@ -10,7 +10,7 @@ export interface ShiftFactsInput {
   shiftEndTime: number
   /** All that belong to the shift, oldest first. */
   entries: ShiftEntry[]
-  /** Those that the shift had to visit. */
+  /** Those of the site. */
   checkpoints: ShiftCheckpoint[]
   locationPingCount: number
   media?: ReportMediaItem[]
@@ -28,6 +28,8 @@ export interface ShiftCheckpoint {
   id: string
   name: string
   type?: string
+  /** Nobody had to visit one that was set up later. */
+  createdAt?: number
 }
 
 const POINTS_PER_MISSED_SCAN = 5
@@ -38,11 +40,12 @@ const NO_ACTIVITY = new Set(['CHAT', 'IMAGE', 'ANALYSIS'])
 /** The measured facts of a shift, from what its officer recorded. All documents and screens take theirs from here. */
 export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
   const { shiftStartTime, shiftEndTime, entries, locationPingCount, media = [] } = input
-  const scans = entries.filter(({ type }) => type === 'SCAN').map((entry) => readScan(entry, input.checkpoints))
+  const due = input.checkpoints.filter(({ createdAt = 0 }) => createdAt <= shiftStartTime)
+  const scans = entries.filter(({ type }) => type === 'SCAN').map((entry) => readScan(entry, due))
   const checkpoints = selectFirstScans(scans)
   const visits = gatherVisits(
     scans,
-    input.checkpoints.map(({ id, name, type = 'QR' }) => {
+    due.map(({ id, name, type = 'QR' }) => {
       return { key: id, name, scanMethod: scans.find(({ key }) => key === id)?.scanMethod ?? type }
     }),
   )
@@ -54,7 +57,7 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
     checkpoints,
     // One that was set up during the shift counts as soon as it is scanned.
     totalCheckpointsExpected: visits.length,
-    complianceScore: input.checkpoints.length > 0 ? Math.max(0, score) : undefined,
+    complianceScore: due.length > 0 ? Math.max(0, score) : undefined,
     visits,
     incidents: entries.filter(isIncident).map(({ id, timestamp, content, metadata }) => ({
       id,

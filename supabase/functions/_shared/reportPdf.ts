@@ -46,12 +46,11 @@ interface ReportPdfInput {
   media: PaperMedium[]
   /** Where the media stand that paper cannot show. */
   onlineReport: { url: string; expiresAt: string } | null
-  timezone: string | null
 }
 
 export function layOutReport(input: ReportPdfInput): TDocumentDefinitions {
-  const { report, agency, facts, media, timezone } = input
-  const clock = createReportClock(timezone)
+  const { report, agency, facts, media } = input
+  const clock = createReportClock(report.timezone)
   const sections = parseReportMarkdown(selectDocumentText(report.summary, facts !== null)).filter(
     ({ type, content }) => type !== 'header' && content.length > 0,
   )

@@ -3,23 +3,31 @@ import type { StructuredReportData } from '../../../src/types/structuredReport.t
 import { gatherShiftFacts as gatherFacts } from '../../../src/utils/reports/shiftFacts.ts'
 import type { ShiftRecord } from './shiftRecord.ts'
 
-/**
- * The measured facts of a shift; null without its times or its entries. Old entries are deleted long before the report,
- * which must not read then as if nothing had been done.
- */
+/** The measured facts of a shift, whose times may have been corrected since. */
 export function gatherShiftFacts(
-  { report, site, entries, path }: ShiftRecord,
+  { shift, entries, path }: ShiftRecord,
+  start: string,
+  end: string,
   media?: ReportMediaItem[],
-): StructuredReportData | null {
-  if (!report.shift_start_time || !report.shift_end_time || entries.length === 0) return null
-  const shiftEndTime = Date.parse(report.shift_end_time)
+): StructuredReportData {
   return gatherFacts({
-    shiftStartTime: Date.parse(report.shift_start_time),
-    shiftEndTime,
+    shiftStartTime: Date.parse(start),
+    shiftEndTime: Date.parse(end),
     entries: entries.map((entry) => ({ ...entry, timestamp: Date.parse(entry.timestamp) })),
-    // Nobody missed a checkpoint that was set up later.
-    checkpoints: site?.checkpoints.filter(({ created_at }) => Date.parse(created_at) < shiftEndTime) ?? [],
+    checkpoints: shift.checkpoints,
     locationPingCount: path.length,
     media,
   })
+}
+
+/**
+ * Those that a report tells; null without its times or its entries. Old entries are deleted long before the report, which
+ * must not read then as if nothing had been done.
+ */
+export function gatherReportFacts(
+  { shift_start_time: start, shift_end_time: end }: { shift_start_time: string | null; shift_end_time: string | null },
+  record: ShiftRecord,
+  media?: ReportMediaItem[],
+): StructuredReportData | null {
+  return start && end && record.entries.length > 0 ? gatherShiftFacts(record, start, end, media) : null
 }

@@ -1,5 +1,5 @@
 import { findEntryMedia } from '../../../src/utils/entryMedia.ts'
-import type { ShiftRecord } from './shiftRecord.ts'
+import type { EntryRow, ReportRow } from './shiftRecord.ts'
 
 /** A picture or video of a shift, still where it is stored. */
 export interface StoredMedium {
@@ -17,7 +17,7 @@ export interface StoredMedium {
  * about its readers; so are paths outside the officer's own folder at this agency, which the functions could open but the
  * officer not.
  */
-export function collectShiftMedia({ report, entries }: ShiftRecord): StoredMedium[] {
+export function collectShiftMedia(report: ReportRow, entries: EntryRow[]): StoredMedium[] {
   const folder = `${report.guard_id}/${report.organization_id}/`
   return entries.flatMap((entry) => {
     const known = new Set<string>()

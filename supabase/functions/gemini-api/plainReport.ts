@@ -1,3 +1,5 @@
+import type { ReportIncident, StructuredReportData } from '../../../src/types/structuredReport.ts'
+import { listMissedCheckpoints } from '../../../src/utils/reports/patrolRounds.ts'
 import { type AssistantClock, formatDuration } from '../_shared/assistant/clock.ts'
 import { dropTag, toLine } from '../_shared/assistant/lines.ts'
 import { capitalize, count } from '../_shared/scheduledReports/words.ts'
@@ -9,39 +11,26 @@ export interface ReportLog {
   metadata?: Record<string, unknown>
 }
 
-export interface ReportCheckpoint {
-  id: string
-  name: string
-}
-
-export interface ShiftFacts {
+export interface ReportMatter {
   officer: string
   site: { name: string; address: string | null } | null
   clock: AssistantClock
+  /** What happened, as far as there is room for it. */
   logs: ReportLog[]
-  checkpoints: ReportCheckpoint[]
-  positionCount: number
-  startTime?: number
-  endTime?: number
-}
-
-interface Visit extends ReportCheckpoint {
-  /** Times of its scans, oldest first. */
-  scans: number[]
+  /** What the report counts. */
+  facts: Omit<StructuredReportData, 'activityTimeline'>
 }
 
 /** A complete report from the facts alone. The same shift always reads the same. */
-export function writePlainReport(facts: ShiftFacts): string {
-  const { clock, logs, site } = facts
-  const ofType = (type: string) => logs.filter((log) => log.type === type)
-  const [incidents, observations] = [ofType('INCIDENT'), ofType('OBSERVATION')]
-  const visits = gatherVisits(facts.checkpoints, ofType('SCAN'))
+export function writePlainReport(matter: ReportMatter): string {
+  const { clock, logs, site, facts } = matter
+  const observations = logs.filter(({ type }) => type === 'OBSERVATION')
   const sections: [title: string, lines: string[]][] = [
-    ['Executive Summary', [...writeHead(facts), '', writeSummary(visits, incidents.length, observations.length)]],
-    ['Patrol Compliance', writeCompliance(visits, ofType('SCAN').length, facts)],
-    ['Incidents', incidents.map((log) => writeIncident(log, clock))],
+    ['Executive Summary', [...writeHead(matter), '', writeSummary(facts, observations.length)]],
+    ['Patrol Compliance', writeCompliance(matter)],
+    ['Incidents', facts.incidents.map((incident) => writeIncident(incident, clock))],
     ['Observations', observations.map((log) => `- ${clock.time(log.timestamp)}: ${dropTag(log.content)}`)],
-    ['Recommendations', writeRecommendations(visits, incidents, clock)],
+    ['Recommendations', writeRecommendations(matter)],
     ['Timeline', logs.map((log) => `- **${clock.time(log.timestamp)}** ${toLine(log.content)}`)],
   ]
   return [
@@ -50,26 +39,25 @@ export function writePlainReport(facts: ShiftFacts): string {
   ].join('\n\n')
 }
 
-function writeHead({ officer, site, clock, startTime, endTime }: ShiftFacts): string[] {
-  const head = [`**Officer:** ${toLine(officer)}`]
-  if (site) head.push(`**Site:** ${toLine([site.name, site.address].filter(Boolean).join(', '))}`)
-  if (startTime === undefined || endTime === undefined) return head
-  const period = `${clock.moment(startTime)} — ${clock.moment(endTime)}`
+function writeHead({ officer, site, clock, facts }: ReportMatter): string[] {
+  const { shiftStartTime, shiftEndTime } = facts
+  const period = `${clock.moment(shiftStartTime)} — ${clock.moment(shiftEndTime)}`
   return [
-    ...head,
-    `**Date:** ${clock.day(startTime)}`,
-    `**Shift Period:** ${period} (${formatDuration(endTime - startTime)})`,
+    `**Officer:** ${toLine(officer)}`,
+    ...(site ? [`**Site:** ${toLine([site.name, site.address].filter(Boolean).join(', '))}`] : []),
+    `**Date:** ${clock.day(shiftStartTime)}`,
+    `**Shift Period:** ${period} (${formatDuration(shiftEndTime - shiftStartTime)})`,
   ]
 }
 
-function writeSummary(visits: Visit[], incidentCount: number, observationCount: number): string {
-  const scannedCount = visits.filter(({ scans }) => scans.length > 0).length
+function writeSummary({ checkpoints, visits, incidents }: ReportMatter['facts'], observationCount: number): string {
+  const scannedCount = checkpoints.length
   const coverage =
     scannedCount === visits.length ? 'Every checkpoint' : `${scannedCount} of ${count(visits.length, 'checkpoint')}`
-  const events = [count(incidentCount, 'incident'), count(observationCount, 'observation')].join(' and ')
+  const events = [count(incidents.length, 'incident'), count(observationCount, 'observation')].join(' and ')
   return [
     visits.length > 0 && `${coverage} ${scannedCount === 1 || coverage.startsWith('Every') ? 'was' : 'were'} scanned.`,
-    incidentCount + observationCount > 0
+    incidents.length + observationCount > 0
       ? `The officer recorded ${events}.`
       : 'The shift passed without incidents or special observations.',
   ]
@@ -77,48 +65,36 @@ function writeSummary(visits: Visit[], incidentCount: number, observationCount: 
     .join(' ')
 }
 
-function gatherVisits(checkpoints: ReportCheckpoint[], scans: ReportLog[]): Visit[] {
-  return checkpoints.map(({ id, name }) => ({
-    id,
-    name,
-    scans: scans.filter((scan) => isScanOf(scan, id, name)).map(({ timestamp }) => timestamp),
-  }))
-}
-
-/** Scans that waited on a phone may have lost their checkpoint's id. */
-function isScanOf({ content, metadata }: ReportLog, id: string, name: string): boolean {
-  if (metadata?.checkpointId) return metadata.checkpointId === id
-  const scanned = metadata?.checkpointName ?? content.replace(/^Verified Checkpoint:/i, '')
-  return toLine(String(scanned)).toLowerCase() === toLine(name).toLowerCase()
-}
-
 /** The report's page draws a card for each "Checkpoint:", marked as missed where it was scanned "never". */
-function writeCompliance(visits: Visit[], scanCount: number, { clock, positionCount }: ShiftFacts): string[] {
+function writeCompliance({ clock, facts: { visits, locationPingCount } }: ReportMatter): string[] {
+  const scanCount = visits.flatMap(({ rounds }) => rounds.flat()).length
   const lines = [`- **Scans Completed:** ${scanCount}`]
-  if (positionCount > 0) lines.push(`- **Positions Recorded:** ${positionCount}`)
-  for (const { name, scans } of visits) {
+  if (locationPingCount > 0) lines.push(`- **Positions Recorded:** ${locationPingCount}`)
+  for (const { name, rounds } of visits) {
+    const scans = rounds.flat()
     const last = scans.at(-1)
     const times = scans.length === 1 ? 'once' : `${scans.length} times`
+    const doubts = [...new Set(scans.flatMap(({ doubt }) => doubt ?? []))]
     lines.push(
       `- **Checkpoint:** ${toLine(name)}`,
-      last === undefined ? '- Last scanned: never in this shift' : `- Scanned ${times}, last at ${clock.time(last)}`,
+      last
+        ? `- Scanned ${times}, last at ${clock.time(last.timestamp)}${doubts.length > 0 ? ` (unverified: ${doubts.join(', ')})` : ''}`
+        : '- Last scanned: never in this shift',
     )
   }
   return lines
 }
 
 /** The text before the first " - " is the incident's title, by which the page finds its photos. */
-function writeIncident({ timestamp, content, metadata }: ReportLog, clock: AssistantClock): string {
-  const { category, severity, actionTaken } = metadata ?? {}
-  const kind = typeof category === 'string' ? `${capitalize(category)} incident` : 'Incident'
-  const weight = typeof severity === 'string' ? `, ${severity.toLowerCase()} severity` : ''
-  const action = typeof actionTaken === 'string' && actionTaken ? ` Action taken: ${toLine(actionTaken)}` : ''
-  return `- ${dropTag(content)} - ${kind}${weight}, reported at ${clock.time(timestamp)}.${action}`
+function writeIncident(incident: ReportIncident, clock: AssistantClock): string {
+  const { timestamp, category, severity, description, actionTaken } = incident
+  const action = actionTaken ? ` Action taken: ${toLine(actionTaken)}` : ''
+  return `- ${dropTag(description)} - ${capitalize(category)} incident, ${severity.toLowerCase()} severity, reported at ${clock.time(timestamp)}.${action}`
 }
 
-function writeRecommendations(visits: Visit[], incidents: ReportLog[], clock: AssistantClock): string[] {
-  const severe = incidents.filter(({ metadata }) => /^(high|critical)$/i.test(String(metadata?.severity)))
-  const missed = visits.filter(({ scans }) => scans.length === 0).map(({ name }) => toLine(name))
+function writeRecommendations({ clock, facts: { incidents, visits } }: ReportMatter): string[] {
+  const severe = incidents.filter(({ severity }) => /^(high|critical)$/i.test(severity))
+  const missed = listMissedCheckpoints(visits).map(toLine)
   return [
     ...severe.map(({ timestamp }) => `- The incident of ${clock.time(timestamp)} must be followed up.`),
     ...(missed.length > 0 ? [`- The next patrol should begin with: ${missed.join(', ')}.`] : []),

@@ -1,10 +1,13 @@
+import { listMissedCheckpoints } from '../../../src/utils/reports/patrolRounds.ts'
+import { gatherShiftFacts, type ShiftCheckpoint } from '../../../src/utils/reports/shiftFacts.ts'
 import { writeText } from '../_shared/ai.ts'
 import { type Body, isId, Refusal } from '../_shared/answers.ts'
 import { createAssistantClock } from '../_shared/assistant/clock.ts'
 import { type Caller, checkClaim } from '../_shared/caller.ts'
 import { createServiceClient, unwrap } from '../_shared/clients.ts'
 import { isTimeZone } from '../_shared/reportClock.ts'
-import { type ReportCheckpoint, type ReportLog, type ShiftFacts, writePlainReport } from './plainReport.ts'
+import type { ReportRow } from '../_shared/shiftRecord.ts'
+import { type ReportLog, type ReportMatter, writePlainReport } from './plainReport.ts'
 
 const MAX_LOGS = 180
 /** The phone waits 35 seconds. */
@@ -23,9 +26,9 @@ item: "- <what happened in a few words> - <details and what was done>". No table
 /** The text of a shift's report; without a model a plain one from the same facts. */
 export async function writeShiftReport(body: Body, caller: Caller): Promise<string> {
   await checkOfficer(body, caller)
-  const facts = await readFacts(body, caller)
-  return writeText({ instructions: INSTRUCTIONS, prompt: writePrompt(facts), timeoutMs: TIMEOUT_MS }, () =>
-    writePlainReport(facts),
+  const matter = await readMatter(body, caller)
+  return writeText({ instructions: INSTRUCTIONS, prompt: writePrompt(matter), timeoutMs: TIMEOUT_MS }, () =>
+    writePlainReport(matter),
   )
 }
 
@@ -40,27 +43,37 @@ async function checkOfficer(body: Body, caller: Caller): Promise<void> {
   }
 }
 
-async function readFacts(body: Body, caller: Caller): Promise<ShiftFacts> {
+async function readMatter(body: Body, caller: Caller): Promise<ReportMatter> {
   const logs = readList<ReportLog>(body.logs).slice(-MAX_LOGS)
-  const site = await readSite(body.siteId, caller)
+  const site = await readSite(body.shiftId, caller)
   return {
     officer: String(body.guardName || 'Unknown officer'),
     site,
     // As on the rest of the report, also when an administrator far away has it written again.
     clock: createAssistantClock(isTimeZone(site?.timezone) ? site.timezone : body.timezone),
     logs,
-    checkpoints: readList<ReportCheckpoint>(body.checkpoints),
-    positionCount: readNumber(body.locationPingCount) ?? 0,
-    startTime: readNumber(body.shiftStartTime) ?? logs[0]?.timestamp,
-    endTime: readNumber(body.shiftEndTime) ?? logs.at(-1)?.timestamp,
+    facts: { ...gatherFacts(body, logs), ...(body.facts as Partial<ReportMatter['facts']>) },
   }
 }
 
-/** A report without the site's name is better than none. */
-async function readSite(siteId: unknown, { client }: Caller) {
-  if (!isId(siteId)) return null
-  const site = client.from('sites').select('name, address, timezone').eq('id', siteId)
-  return (await site.maybeSingle<{ name: string; address: string | null; timezone: string | null }>()).data
+/** The phone sends what it has counted, since the log has room for a part of a long shift only. */
+function gatherFacts(body: Body, logs: ReportLog[]): ReportMatter['facts'] {
+  const now = Date.now()
+  return gatherShiftFacts({
+    shiftStartTime: readNumber(body.shiftStartTime) ?? logs[0]?.timestamp ?? now,
+    shiftEndTime: readNumber(body.shiftEndTime) ?? logs.at(-1)?.timestamp ?? now,
+    entries: logs.map((log, i) => ({ ...log, id: String(i) })),
+    checkpoints: readList<ShiftCheckpoint>(body.checkpoints),
+    locationPingCount: readNumber(body.locationPingCount) ?? 0,
+  })
+}
+
+/** As the shift has kept it. A report without the site's name is better than none. */
+async function readSite(shiftId: unknown, { client }: Caller) {
+  if (!isId(shiftId)) return null
+  const shift = client.from('shifts').select('site_name, site_address, timezone').eq('id', shiftId)
+  const { data } = await shift.maybeSingle<Pick<ReportRow, 'site_name' | 'site_address' | 'timezone'>>()
+  return data?.site_name ? { name: data.site_name, address: data.site_address, timezone: data.timezone } : null
 }
 
 function readList<Item>(value: unknown): Item[] {
@@ -71,14 +84,18 @@ function readNumber(value: unknown): number | undefined {
   return typeof value === 'number' && Number.isFinite(value) ? value : undefined
 }
 
-function writePrompt({ officer, site, clock, logs, checkpoints, positionCount, startTime, endTime }: ShiftFacts) {
-  const moment = (time: number | undefined) => (time === undefined ? 'unknown' : clock.moment(time))
+function writePrompt({ officer, site, clock, logs, facts }: ReportMatter) {
+  const { visits, incidents, complianceScore } = facts
   return [
     `Officer: ${officer}`,
     `Site: ${site ? [site.name, site.address].filter(Boolean).join(', ') : 'unknown'}`,
-    `Shift: ${moment(startTime)} to ${moment(endTime)}`,
-    `Checkpoints of the site: ${checkpoints.map(({ name }) => name).join(', ') || 'none'}`,
-    `Recorded positions: ${positionCount}`,
+    `Shift: ${clock.moment(facts.shiftStartTime)} to ${clock.moment(facts.shiftEndTime)}`,
+    `Checkpoints of the site: ${visits.map(({ name }) => name).join(', ') || 'none'}`,
+    `Scanned: ${facts.checkpoints.length} of ${visits.length}`,
+    `Never scanned: ${listMissedCheckpoints(visits).join(', ') || 'none'}`,
+    `Compliance: ${complianceScore === undefined ? 'not measured' : `${complianceScore}%`}`,
+    `Incidents: ${incidents.length}`,
+    `Recorded positions: ${facts.locationPingCount}`,
     'Log:',
     ...logs.map(({ timestamp, type, content, metadata }) =>
       [clock.moment(timestamp), type, content, metadata && JSON.stringify(metadata)].filter(Boolean).join(' | '),

@@ -7,7 +7,7 @@ import { createPdf, isDrawable } from '../_shared/pdf.ts'
 import { isPrintable } from '../_shared/pdfParts.ts'
 import { layOutReport, type PaperMedium } from '../_shared/reportPdf.ts'
 import { createShareLink, mayShareReport } from '../_shared/shareLinks.ts'
-import { gatherShiftFacts } from '../_shared/shiftFacts.ts'
+import { gatherReportFacts } from '../_shared/shiftFacts.ts'
 import { collectShiftMedia, type StoredMedium } from '../_shared/shiftMedia.ts'
 import { findReport, readShiftRecord } from '../_shared/shiftRecord.ts'
 
@@ -22,11 +22,11 @@ Deno.serve(
     const caller = await requireCaller(request)
     const report = await findReport(caller.client, requireId(body, 'reportId'))
     if (!report) throw new Refusal(404, 'This report was not found.')
-    const record = await readShiftRecord(caller.client, report)
-    const facts = gatherShiftFacts(record)
+    const record = await readShiftRecord(caller.client, report.shift_id)
+    const facts = gatherReportFacts(report, record)
     const [agency, media] = await Promise.all([
       readLetterhead(report.organization_id),
-      loadPictures(caller.client, collectShiftMedia(record)),
+      loadPictures(caller.client, collectShiftMedia(report, record.entries)),
     ])
     if (!isPrintable(JSON.stringify([report, facts, agency?.name]))) {
       throw new Refusal(422, 'The PDF has no letters for the script of this report.')
@@ -35,16 +35,7 @@ Deno.serve(
     const onlineReport = needsMore && mayShareReport(report, caller) ? await createShareLink(report, caller) : null
 
     const layOut = (shownMedia: PaperMedium[], letterhead = agency) =>
-      createPdf(
-        layOutReport({
-          report,
-          agency: letterhead,
-          facts,
-          media: shownMedia,
-          onlineReport,
-          timezone: record.site?.timezone ?? null,
-        }),
-      )
+      createPdf(layOutReport({ report, agency: letterhead, facts, media: shownMedia, onlineReport }))
     const pdf = await layOut(media).catch(async () => {
       const logoUrl = agency?.logoUrl && (await isDrawable(agency.logoUrl)) ? agency.logoUrl : null
       return layOut(await Promise.all(media.map(dropBrokenPicture)), agency && { ...agency, logoUrl })

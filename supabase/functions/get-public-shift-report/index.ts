@@ -5,9 +5,9 @@ import { answerPost, Refusal } from '../_shared/answers.ts'
 import { createServiceClient, unwrap } from '../_shared/clients.ts'
 import { isTimeZone } from '../_shared/reportClock.ts'
 import { hashShareToken } from '../_shared/shareLinks.ts'
-import { gatherShiftFacts } from '../_shared/shiftFacts.ts'
+import { gatherReportFacts } from '../_shared/shiftFacts.ts'
 import { collectShiftMedia, type StoredMedium } from '../_shared/shiftMedia.ts'
-import { findReport, type ReportRow, readShiftRecord, type SiteRow } from '../_shared/shiftRecord.ts'
+import { findReport, type ReportRow, readShiftRecord, type ShiftRecord } from '../_shared/shiftRecord.ts'
 
 /** Long enough to read the report and play its videos in peace; each visit signs anew. */
 const MEDIA_LIFETIME_S = 6 * 3600
@@ -28,22 +28,22 @@ Deno.serve(
     if (!report) throw new Refusal(404, 'This report link is not valid.')
     if (Date.parse(link.expires_at) <= Date.now()) throw new Refusal(410, 'This report link has expired.')
 
-    const record = await readShiftRecord(service, report)
+    const record = await readShiftRecord(service, report.shift_id)
     const [agency, media] = await Promise.all([
       readLetterhead(report.organization_id),
-      signMedia(service, collectShiftMedia(record)),
+      signMedia(service, collectShiftMedia(report, record.entries)),
     ])
     return {
       agency,
       report: toPublicReport(report),
-      site: record.site ? toPublicSite(record.site) : undefined,
+      site: toPublicSite(report, record.shift),
       pathPoints: record.path.map((point) => ({
         lat: point.location_lat,
         lng: point.location_lng,
         timestamp: Date.parse(point.timestamp),
       })),
       media,
-      structuredData: gatherShiftFacts(record, media) ?? undefined,
+      structuredData: gatherReportFacts(report, record, media) ?? undefined,
       expiresAt: link.expires_at,
     }
   }),
@@ -95,14 +95,14 @@ function toPublicReport(report: ReportRow): object {
   }
 }
 
-function toPublicSite(site: SiteRow): object {
+function toPublicSite(report: ReportRow, shift: ShiftRecord['shift']): object {
   return {
-    id: site.id,
-    name: site.name,
-    address: site.address ?? undefined,
-    timezone: isTimeZone(site.timezone) ? site.timezone : undefined,
-    location: toPoint(site),
-    checkpoints: site.checkpoints.map((checkpoint) => ({
+    id: report.site_id ?? undefined,
+    name: report.site_name ?? undefined,
+    address: report.site_address ?? undefined,
+    timezone: isTimeZone(report.timezone) ? report.timezone : undefined,
+    location: toPoint({ location_lat: shift.site_location_lat, location_lng: shift.site_location_lng }),
+    checkpoints: shift.checkpoints.map((checkpoint) => ({
       id: checkpoint.id,
       name: checkpoint.name,
       type: checkpoint.type,
