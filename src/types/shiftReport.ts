@@ -29,7 +29,7 @@ export interface VcBreakdown {
 export interface ShiftReport {
   id: string
   guardId: string
-  shiftId?: string
+  shiftId: string
   guardName: string
   date: number
   createdAt?: number
@@ -44,6 +44,8 @@ export interface ShiftReport {
   clientName?: string
   siteName?: string
   siteAddress?: string
+  /** The site's, in which all times of the shift are told. */
+  timezone?: string
   verificationConfidence: number | null
   vcTier: VcTier | null
   vcBreakdown: VcBreakdown | null

@@ -19,6 +19,31 @@ $$;
 create trigger correct_hours after update on public.shift_reports
   for each row when (new.corrected_at is distinct from old.corrected_at) execute function app.correct_hours();
 
+-- Begin and end of the shift in its timeline and among its events tell the corrected times, too. All else that was recorded
+-- keeps its own.
+create function app.correct_boundaries() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  update public.log_entries e set "timestamp" = new.shift_start_time
+  where e.shift_id = new.shift_id and e.metadata ->> 'action' = 'PATROL_START'
+    and new.shift_start_time <> old.shift_start_time;
+  update public.log_entries e set
+    "timestamp" = new.shift_end_time,
+    metadata = e.metadata || jsonb_build_object(
+      'endTime', round(extract(epoch from new.shift_end_time) * 1000),
+      'shiftDurationMs', round(extract(epoch from new.shift_end_time - new.shift_start_time) * 1000)
+    )
+  where e.shift_id = new.shift_id and e.metadata ->> 'action' = 'PATROL_END';
+  update public.shift_events e set
+    "timestamp" = case e.event_type when 'SHIFT_START' then new.shift_start_time else new.shift_end_time end
+  where e.shift_id = new.shift_id and e.event_type in ('SHIFT_START', 'SHIFT_END');
+  return null;
+end
+$$;
+create trigger correct_boundaries after update on public.shift_reports
+  for each row when (new.corrected_at is distinct from old.corrected_at) execute function app.correct_boundaries();
+
 -- A phone that was started only to sign off leaves a shift too short to be paid, until its times are corrected.
 create function app.add_corrected_hours() returns trigger
 language plpgsql security definer set search_path = ''

@@ -76,17 +76,21 @@ export function MyReportsView({ user, onBack }: MyReportsViewProps) {
               assignedRoute: shown.report.siteName || 'Unknown Site',
               profileImage: user.avatar,
             }}
-            logs={shown.logs}
-            locationPings={shown.path}
+            logs={shown.record.logs}
+            locationPings={shown.record.path}
+            checkpoints={shown.record.checkpoints}
+            siteLocation={shown.record.siteLocation}
             shiftStartTime={shown.report.shiftStartTime ?? shown.report.date}
             shiftEndTime={shown.report.shiftEndTime}
             durationHours={shown.report.durationHours}
-            timeZone={shown.site?.timezone}
+            summary={shown.report.summary}
+            complianceScore={shown.report.complianceScore}
+            vcBreakdown={shown.report.vcBreakdown}
+            timeZone={shown.report.timezone}
             isCorrected={shown.report.isCorrected}
             correctionReason={shown.report.correctionReason}
             originalShiftStartTime={shown.report.originalShiftStartTime}
             originalShiftEndTime={shown.report.originalShiftEndTime}
-            checkpoints={shown.site?.checkpoints ?? []}
             isEndShiftContext={false}
           />
         </Suspense>

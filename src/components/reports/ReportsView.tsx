@@ -12,7 +12,6 @@ export function ReportsView(props: ReportsViewProps) {
   const { sites, user, organizationName } = props
   const view = useReportsView(props)
   const { selected } = view
-  const site = selected ? view.siteOf(selected) : undefined
 
   return (
     <>
@@ -21,12 +20,11 @@ export function ReportsView(props: ReportsViewProps) {
         list={<ReportListPanel view={view} hasSites={sites.length > 0} />}
         details={
           selected ? (
-            <ReportTimeZone value={site?.timezone || undefined}>
+            <ReportTimeZone value={selected.timezone}>
               <ReportDetailPane
                 // Its dialogs belong to the one report.
                 key={selected.id}
                 report={selected}
-                site={site}
                 user={user}
                 tab={view.tab}
                 onChangeTab={view.setTab}

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { ActiveGuard } from '../../types/guard'
 import type { LogEntry } from '../../types/log'
+import type { VcBreakdown } from '../../types/shiftReport'
 import type { Checkpoint, GeoPoint } from '../../types/site'
 import { ReportTimeZone } from './reportTimeZone'
 import { ShiftDetail } from './shift/ShiftDetail'
@@ -16,9 +17,12 @@ export interface ShiftDetailModalProps {
   isEndShiftContext?: boolean
   onConfirmEndShift?: () => void
   shiftStartTime?: number
-  /** End and length of the stored report, for a shift without entries. */
+  /** As the stored report tells the shift; absent while it is being closed. */
   shiftEndTime?: number
   durationHours?: number
+  summary?: string
+  complianceScore?: number | null
+  vcBreakdown?: VcBreakdown | null
   /** The report's id, or the shift's while it is being closed. */
   shiftId?: string
   siteId?: string

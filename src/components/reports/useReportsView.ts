@@ -86,7 +86,6 @@ export function useReportsView({ sites, user, initialSelectedId }: ReportsViewPr
     },
     isSiteReportOpen,
     setIsSiteReportOpen,
-    siteOf: ({ siteId }: ShiftReport) => sites.find(({ id }) => id === siteId),
   }
 }
 

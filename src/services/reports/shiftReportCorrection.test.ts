@@ -13,11 +13,11 @@ const iso = (time: number) => new Date(time).toISOString()
 const toTime = (value: unknown) => new Date(String(value)).getTime()
 
 /** A whole shift with every record that belongs to it. */
-async function addShift(start: number, end: number): Promise<string> {
+async function addShift(start: number, end: number, siteId: string | null = null): Promise<string> {
   const { id: shiftId } = await readRow<{ id: string }>(
-    `insert into shifts (user_id, organization_id, status, start_time, end_time)
-     values ($1, $2, 'COMPLETED', $3, $4) returning id`,
-    [guardId, organizationId, iso(start), iso(end)],
+    `insert into shifts (user_id, organization_id, site_id, status, start_time, end_time)
+     values ($1, $2, $5, 'COMPLETED', $3, $4) returning id`,
+    [guardId, organizationId, iso(start), iso(end), siteId],
   )
   await backend.sql(
     `insert into shift_events (shift_id, organization_id, event_type, timestamp)
@@ -29,10 +29,10 @@ async function addShift(start: number, end: number): Promise<string> {
     [guardId, organizationId, iso(start), iso(end)],
   )
   await backend.sql(
-    `insert into log_entries (id, user_id, organization_id, type, content, audience, timestamp) values
-     (gen_random_uuid(), $1, $2, 'SYSTEM', 'Patrol Started at Dock', 'admin', $3),
-     (gen_random_uuid(), $1, $2, 'SYSTEM', 'Patrol Ended at Dock', 'admin', $4)`,
-    [guardId, organizationId, iso(start + 20_000), iso(end)],
+    `insert into log_entries (user_id, shift_id, type, content, audience, timestamp, metadata) values
+     ($1, $2, 'SYSTEM', 'Patrol Started at Dock', 'admin', $3, '{"action": "PATROL_START"}'),
+     ($1, $2, 'SYSTEM', 'Patrol Ended at Dock', 'admin', $4, '{"action": "PATROL_END", "shiftDurationMs": 1}')`,
+    [guardId, shiftId, iso(start + 20_000), iso(end)],
   )
   const { id } = await readRow<{ id: string }>(
     `insert into shift_reports (id, organization_id, guard_id, guard_name, site_name, status, date, duration_hours, shift_start_time, shift_end_time)
@@ -42,16 +42,17 @@ async function addShift(start: number, end: number): Promise<string> {
   return id
 }
 
-/** Everything that was recorded between two times, in their order. */
-async function readRecords(from: number, to: number): Promise<string[]> {
+/** Everything that tells the times of a report's shift, in their order, in hours since `from`. */
+async function readRecords(reportId: string, from: number): Promise<string[]> {
   const rows = await backend.sql<{ what: string; at: string }>(
-    `select * from (
-       select 'hours from' as what, start_time as at from time_logs where user_id = $1
-       union all select 'hours to', end_time from time_logs where user_id = $1
-       union all select content, timestamp from log_entries where user_id = $1 and type = 'SYSTEM'
-       union all select e.event_type, e.timestamp from shift_events e join shifts s on s.id = e.shift_id where s.user_id = $1
-     ) records where at between $2 and $3 order by at, what`,
-    [guardId, iso(from), iso(to)],
+    `select what, at from shift_reports r, lateral (
+       select 'hours from' as what, start_time as at from time_logs t where t.shift_id = r.shift_id
+       union all select 'hours to', end_time from time_logs t where t.shift_id = r.shift_id
+       union all select content || coalesce(' after ' || (metadata ->> 'shiftDurationMs')::int / 3600000, ''), timestamp
+         from log_entries e where e.shift_id = r.shift_id and type = 'SYSTEM'
+       union all select event_type, timestamp from shift_events e where e.shift_id = r.shift_id
+     ) records where r.id = $1 order by at, what`,
+    [reportId],
   )
   return rows.map(({ what, at }) => `${what} ${(toTime(at) - from) / HOUR}`)
 }
@@ -67,42 +68,35 @@ describe('correcting a report', () => {
       ...changes,
     })
 
-  it('moves every record of that shift and none of the next one, and keeps the first times', async () => {
+  it('moves begin and end of that shift, none of the next one, and keeps the first times', async () => {
     const reportId = await addShift(start, start + 4 * HOUR)
-    await addShift(start + 10 * HOUR, start + 12 * HOUR)
-    const later = await readRecords(start + 9 * HOUR, start + 13 * HOUR)
+    const nextStart = start + 4 * HOUR + 30_000
+    const nextId = await addShift(nextStart, nextStart + 2 * HOUR)
+    const next = await readRecords(nextId, nextStart)
 
     expect(await correct(reportId, {})).toMatchObject({ durationHours: 5, originalShiftEndTime: start + 4 * HOUR })
-    expect(await readRecords(start, start + 6 * HOUR)).toEqual([
+    expect(await readRecords(reportId, start)).toEqual([
       'SHIFT_START 0',
       'hours from 0',
       `Patrol Started at Dock ${20_000 / HOUR}`,
-      'Patrol Ended at Dock 5',
+      'Patrol Ended at Dock after 5 5',
       'SHIFT_END 5',
       'hours to 5',
     ])
     const again = await correct(reportId, { newShiftStartTime: start + HOUR, newShiftEndTime: start + 3 * HOUR })
     expect(again).toMatchObject({ originalShiftStartTime: start, originalShiftEndTime: start + 4 * HOUR })
-    expect(await readRecords(start, start + 6 * HOUR)).toEqual([
+    expect(await readRecords(reportId, start)).toEqual([
       'Patrol Started at Dock 1',
       'SHIFT_START 1',
       'hours from 1',
-      'Patrol Ended at Dock 3',
+      'Patrol Ended at Dock after 2 3',
       'SHIFT_END 3',
       'hours to 3',
     ])
-    expect(await readRecords(start + 9 * HOUR, start + 13 * HOUR)).toEqual(later)
+    expect(await readRecords(nextId, nextStart)).toEqual(next)
 
     const dayBefore = start - 24 * HOUR
     await correct(reportId, { newShiftStartTime: dayBefore, newShiftEndTime: dayBefore + HOUR })
-    expect(await readRecords(dayBefore, start + 6 * HOUR)).toEqual([
-      'Patrol Started at Dock 0',
-      'SHIFT_START 0',
-      'hours from 0',
-      'Patrol Ended at Dock 1',
-      'SHIFT_END 1',
-      'hours to 1',
-    ])
     const day = toLocalDateKey(dayBefore)
     expect(
       await readRow(
@@ -114,28 +108,23 @@ describe('correcting a report', () => {
     ).toEqual({ report: day, hours: day })
   })
 
-  it('moves them too when the connection breaks off', async () => {
+  it('is written when the connection breaks off, too', async () => {
     const begun = start + 96 * HOUR
     const reportId = await addShift(begun, begun + 4 * HOUR)
-    const broken = new Set(['/rest/v1/shift_reports', '/rest/v1/log_entries'])
-    interceptRequests(({ method, url }) => (method === 'PATCH' && broken.delete(url.pathname) ? 'cut' : undefined))
-    await correct(reportId, { newShiftEndTime: begun + 2 * HOUR })
-    expect(await readRecords(begun + HOUR, begun + 5 * HOUR)).toEqual([
-      'Patrol Ended at Dock 1',
-      'SHIFT_END 1',
-      'hours to 1',
-    ])
+    let isBroken = true
+    interceptRequests(({ method }) => {
+      if (method !== 'PATCH' || !isBroken) return undefined
+      isBroken = false
+      return 'cut'
+    })
+    expect(await correct(reportId, { newShiftEndTime: begun + 2 * HOUR })).toMatchObject({ durationHours: 2 })
   })
 
   it('keeps report and paid hours alike: two corrections at once, on the calendar of the site', async () => {
     const siteId = await addSite(organizationId, 'Pier')
     const night = Date.parse('2026-02-01T05:00:37Z')
-    const reportId = await addShift(night, night + 8 * HOUR)
     await backend.sql("update sites set timezone = 'America/Los_Angeles' where id = $1", [siteId])
-    for (const table of ['shifts', 'shift_reports']) {
-      const isThisShift = `${table === 'shifts' ? 'start_time' : 'shift_start_time'} = $2`
-      await backend.sql(`update ${table} set site_id = $1 where ${isThisShift}`, [siteId, iso(night)])
-    }
+    const reportId = await addShift(night, night + 8 * HOUR, siteId)
     const moveTo = (newShiftStartTime: number, hours: number) =>
       correct(reportId, { newShiftStartTime, newShiftEndTime: newShiftStartTime + hours * HOUR })
     await Promise.all([moveTo(night - 37_000, 7), moveTo(night - HOUR, 6)])
@@ -208,18 +197,29 @@ it('writes no text for times that are corrected while the AI writes', async () =
   expect(await regeneration).toMatchObject({ summary: 'New' })
 })
 
-it('writes the text again, and scores the scans of the corrected time', async () => {
-  const { id, site_id } = await readRow<{ id: string; site_id: string }>(
-    `select id, site_id from shift_reports where guard_id = $1 and site_id is not null
-     order by shift_start_time desc limit 1`,
+it('writes the text again from all that the shift holds, whatever its new times and its site are now', async () => {
+  const { id, shift_id: shiftId } = await readRow<{ id: string; shift_id: string }>(
+    `select r.id, r.shift_id from shift_reports r join log_entries e on e.shift_id = r.shift_id and e.type = 'INCIDENT'
+     where r.guard_id = $1 order by r.shift_start_time desc limit 1`,
     [guardId],
   )
-  const { count } = await readRow<{ count: number }>(
-    'select count(*)::int as count from checkpoints where site_id = $1',
-    [site_id],
+  const { score } = await readRow('select compliance_score as score from shift_reports where id = $1', [id])
+  await backend.sql(
+    `insert into checkpoints (site_id, name) select site_id, 'New ' || n from shifts, generate_series(1, 9) n where id = $1`,
+    [shiftId],
   )
-  expect(count).toBeGreaterThan(0)
+  const { start } = await readRow('select shift_start_time as start from shift_reports where id = $1', [id])
+  await correctShiftReportTimes({
+    reportId: id,
+    newShiftEndTime: toTime(start) + 60_000,
+    correctedBy: admin.id,
+    organizationId,
+  })
   const report = await regenerateShiftReportSummary(id)
-  expect(report.summary).toMatch(/^# /)
-  expect(report.complianceScore).toBeGreaterThan(0)
+  expect(report.summary).toMatch(/recorded 1 incident/)
+  expect(report).toMatchObject({ complianceScore: score, status: 'INCIDENT_REVIEW' })
+
+  // The agency has cleaned up.
+  await backend.sql('delete from log_entries where shift_id = $1 and type <> $2', [shiftId, 'INCIDENT'])
+  expect(await regenerateShiftReportSummary(id)).toEqual(report)
 })

@@ -1,21 +1,19 @@
 import { HOUR_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
-import type { LogEntry } from '../../types/log'
+import { PatrolLogAction } from '../../types/log'
 import type { ShiftReport } from '../../types/shiftReport'
 import { readTime } from '../../utils/clock'
 import { toLocalDateKey } from '../../utils/reports/reportDateTime'
+import { gatherShiftFacts } from '../../utils/reports/shiftFacts'
 import { logAuditEvent } from '../auditService'
-import { logFailure, readAnswer, readChangedRow, retryChange } from '../backend/backendAnswers'
+import { logFailure, readChangedRow, retryChange } from '../backend/backendAnswers'
 import { requireBackendClient } from '../backendClient'
-import { readCheckpoints } from '../checkpointService'
 import { fetchShiftReportById } from '../reportService'
+import { fetchShiftRecord, findConversationId } from '../shiftRecordService'
 import { mapShiftReportRow, type ShiftReportRow } from './shiftReportRows'
 import { generateShiftReport } from './shiftReportWriter'
 
 const logger = createLogger('ReportService')
-
-/** A shift's records were written at slightly different moments. */
-const TOLERANCE_MS = 60_000
 
 export interface ShiftReportCorrection {
   reportId: string
@@ -29,13 +27,7 @@ export interface ShiftReportCorrection {
 
 type ResolvedCorrection = ShiftReportCorrection & { newShiftEndTime: number }
 
-/** One moment of the shift that the correction moves. */
-interface Move {
-  from: number
-  to: number
-}
-
-/** Corrects the times of a stored report, and then of everything else that was recorded for this shift. */
+/** Corrects the times of a stored report. The backend moves the paid hours, and what else tells them, in the same step. */
 export async function correctShiftReportTimes(given: ShiftReportCorrection): Promise<ShiftReport> {
   requireBackendClient()
   const report = await fetchShiftReportById(given.reportId)
@@ -48,7 +40,6 @@ export async function correctShiftReportTimes(given: ShiftReportCorrection): Pro
   if (endTime > readTime()) throw new Error('End time cannot be in the future')
 
   const corrected = await writeCorrection(report, correction, startTime)
-  await carryOver(report, correction, startTime)
   void auditCorrection(report, corrected, correction)
   logger.info('Shift report times corrected', report.id)
   return corrected
@@ -85,52 +76,6 @@ async function updateReport(id: string, changes: object): Promise<ShiftReport> {
   return mapShiftReportRow(row)
 }
 
-/** The backend itself moves the paid hours. What else cannot follow the report is only logged. */
-async function carryOver(report: ShiftReport, correction: ResolvedCorrection, startTime: number): Promise<void> {
-  const start = correction.newShiftStartTime !== undefined ? findMove(report.shiftStartTime, startTime) : null
-  const end = findMove(report.shiftEndTime, correction.newShiftEndTime)
-  const steps: [string, () => Promise<unknown>][] = [
-    ['patrol end entry', async () => end && moveLogEntry(report.guardId, 'Patrol Ended', end)],
-    ['patrol start entry', async () => start && moveLogEntry(report.guardId, 'Patrol Started', start)],
-    ['shift events', () => moveShiftEvents(report, correction, !!start)],
-  ]
-  for (const [name, run] of steps) {
-    await retryChange(run).catch((error) => logger.warn(`Failed to correct the ${name} (non-critical)`, error))
-  }
-}
-
-function findMove(from: number | undefined, to: number): Move | null {
-  return from !== undefined && from !== to ? { from, to } : null
-}
-
-async function moveLogEntry(guardId: string, firstWords: string, { from, to }: Move): Promise<void> {
-  const entries = requireBackendClient().from('log_entries')
-  await readAnswer(
-    entries
-      .update({ timestamp: toIso(to) })
-      .eq('user_id', guardId)
-      .eq('type', 'SYSTEM')
-      .ilike('content', `${firstWords}%`)
-      .gte('timestamp', toIso(from - TOLERANCE_MS))
-      .lte('timestamp', toIso(from + TOLERANCE_MS)),
-  )
-}
-
-async function moveShiftEvents(
-  report: ShiftReport,
-  { newShiftEndTime, newShiftStartTime }: ResolvedCorrection,
-  isStartMoved: boolean,
-): Promise<void> {
-  const { shiftId } = report
-  if (!shiftId) return
-  const move = (type: string, time: number) => {
-    const events = requireBackendClient().from('shift_events')
-    return readAnswer(events.update({ timestamp: toIso(time) }).match({ shift_id: shiftId, event_type: type }))
-  }
-  if (report.shiftEndTime !== newShiftEndTime) await move('SHIFT_END', newShiftEndTime)
-  if (isStartMoved && newShiftStartTime !== undefined) await move('SHIFT_START', newShiftStartTime)
-}
-
 function auditCorrection(
   report: ShiftReport,
   corrected: ShiftReport,
@@ -157,63 +102,39 @@ function auditCorrection(
   })
 }
 
-/** Writes the report's text again from the timeline between its times. */
+/** Writes the report's text again, and counts again what it tells. */
 export async function regenerateShiftReportSummary(reportId: string, _organizationId?: string): Promise<ShiftReport> {
   requireBackendClient()
   const report = await fetchShiftReportById(reportId)
   if (!report) throw new Error('Shift report not found')
-  const { guardId, guardName, siteId = '', shiftStartTime, shiftEndTime } = report
+  const { guardId, guardName, siteId = '', shiftId, shiftStartTime, shiftEndTime } = report
   if (!shiftStartTime || !shiftEndTime) {
     throw new Error('Report must have shift start and end times to regenerate')
   }
-  const logs = await fetchShiftLogs(guardId, shiftStartTime, shiftEndTime)
-  const checkpoints = siteId ? await readCheckpoints(siteId).catch(() => []) : []
-  const summary = await generateShiftReport(
-    logs,
-    guardName,
-    guardId,
-    report.id,
-    siteId,
-    checkpoints,
-    null,
-    shiftStartTime,
-    shiftEndTime,
-  )
+  const { logs, path, checkpoints } = await fetchShiftRecord(shiftId, findConversationId(report))
+  // The agency deletes old entries, the oldest first: what is left no longer tells the shift.
+  if (!logs.some(({ metadata }) => metadata?.action === PatrolLogAction.PATROL_START)) return report
+
+  const times = [shiftStartTime, shiftEndTime] as const
+  const summary = await generateShiftReport(logs, guardName, guardId, shiftId, siteId, checkpoints, path, ...times)
   // The AI takes its time: whoever corrected the report meanwhile has its text written for the new times.
   const current = await fetchShiftReportById(reportId)
   if (current && (current.shiftStartTime !== shiftStartTime || current.shiftEndTime !== shiftEndTime)) return current
 
-  const scanned = new Set(
-    logs.filter(({ type }) => type === 'SCAN').flatMap(({ metadata }) => metadata?.checkpointId ?? []),
-  )
-  const compliance = Math.min(100, Math.round((scanned.size * 100) / (checkpoints.length || 1)))
-  const changes = { summary, compliance_score: compliance, updated_at: new Date().toISOString() }
+  const { complianceScore, incidents } = gatherShiftFacts({
+    ...{ shiftStartTime, shiftEndTime, entries: logs, checkpoints },
+    locationPingCount: path.length,
+  })
+  const changes = {
+    summary,
+    compliance_score: complianceScore ?? null,
+    ...(incidents.length > 0 && { status: 'INCIDENT_REVIEW' }),
+    updated_at: new Date().toISOString(),
+  }
   const writing = updateReport(report.id, changes)
   const regenerated = await logFailure(logger, 'Failed to update regenerated report summary', writing)
   logger.info('Shift report summary regenerated', report.id)
   return regenerated
-}
-
-interface ShiftLogRow extends Omit<LogEntry, 'timestamp'> {
-  timestamp: string
-}
-
-async function fetchShiftLogs(guardId: string, startTime: number, endTime: number): Promise<LogEntry[]> {
-  const entries = requireBackendClient()
-    .from('log_entries')
-    .select('id, type, content, timestamp, audience, metadata')
-    .eq('user_id', guardId)
-    .gte('timestamp', toIso(startTime))
-    .lte('timestamp', toIso(endTime))
-    .order('timestamp', { ascending: true })
-  const reading = readAnswer<ShiftLogRow[]>(entries)
-  const rows = await logFailure(logger, 'Failed to fetch logs for report regeneration', reading)
-  return rows.map((row) => ({
-    ...row,
-    timestamp: new Date(row.timestamp).getTime(),
-    audience: row.audience ?? 'internal',
-    metadata: row.metadata ?? {},
-  }))
 }
 
 function toIso(time: number): string {

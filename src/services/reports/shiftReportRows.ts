@@ -7,7 +7,7 @@ import { toMilliseconds } from '../../utils/storedTime'
 export interface ShiftReportRow {
   id: string
   guard_id: string
-  shift_id: string | null
+  shift_id: string
   guard_name: string
   date: string | null
   created_at: string | null
@@ -19,6 +19,7 @@ export interface ShiftReportRow {
   client_name: string | null
   site_name: string | null
   site_address: string | null
+  timezone: string | null
   verification_confidence: number | null
   vc_tier: VcTier | null
   vc_breakdown: VcBreakdown | null
@@ -48,7 +49,7 @@ export function mapShiftReportRow(row: ShiftReportRow): ShiftReport {
   return {
     id: row.id,
     guardId: row.guard_id,
-    shiftId: row.shift_id ?? undefined,
+    shiftId: row.shift_id,
     guardName: row.guard_name,
     date: parseReportDate(row.date),
     createdAt: toMilliseconds(row.created_at),
@@ -61,6 +62,7 @@ export function mapShiftReportRow(row: ShiftReportRow): ShiftReport {
     clientName: row.client_name ?? undefined,
     siteName: row.site_name ?? undefined,
     siteAddress: row.site_address ?? undefined,
+    timezone: row.timezone ?? undefined,
     verificationConfidence: row.verification_confidence,
     vcTier: row.vc_tier,
     vcBreakdown: row.vc_breakdown,

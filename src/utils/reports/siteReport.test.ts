@@ -10,6 +10,7 @@ const at = (time: string, day = 2) => new Date(`2026-03-0${day}T${time}:00`).get
 function shift(start: string, end: string, changes: Partial<ShiftReport> = {}): ShiftReport {
   return {
     id: `${start}-${end}`,
+    shiftId: `${start}-${end}`,
     guardId: 'g1',
     guardName: 'Ana',
     date: at('12:00'),

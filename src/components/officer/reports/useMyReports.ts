@@ -1,18 +1,13 @@
 import { useEffect, useState } from 'react'
-import { HOUR_MS } from '../../../config/constants'
 import { createLogger } from '../../../config/logger'
 import { useDebounced } from '../../../controllers/useDebounced'
 import { useIsOnline } from '../../../controllers/useIsOnline'
 import { useKeptLoad } from '../../../controllers/useKeptLoad'
 import { useToast } from '../../../providers/ToastProvider'
-import { getGuardPathPoints } from '../../../services/guardPathService'
 import { describeStoredReport, saveReport } from '../../../services/reportFiles'
 import { fetchMyShiftReports } from '../../../services/reportService'
-import { fetchSitesById } from '../../../services/siteService'
-import { fetchWholeShift } from '../../../services/timelineService'
-import type { LogEntry } from '../../../types/log'
+import { fetchShiftRecord, findConversationId, NO_RECORD, type ShiftRecord } from '../../../services/shiftRecordService'
 import type { ShiftReport } from '../../../types/shiftReport'
-import type { GeoPoint, Site } from '../../../types/site'
 import type { User } from '../../../types/user'
 import { NetworkError } from '../../../utils/errors'
 import { formatReportDate } from '../../../utils/reports/reportDateTime'
@@ -21,14 +16,10 @@ import { announceSavedReport } from '../../reports/announceSavedReport'
 const logger = createLogger('MyReportsView')
 
 const MAX_REPORTS = 100
-const USUAL_SHIFT_HOURS = 8
 
 interface OpenReport {
   report: ShiftReport
-  logs: LogEntry[]
-  path: GeoPoint[]
-  /** Missing when it cannot be read, or is gone. */
-  site?: Site
+  record: ShiftRecord
 }
 
 export function useMyReports(user: User) {
@@ -69,7 +60,12 @@ export function useMyReports(user: User) {
     close: () => setShown(null),
     async open(report: ShiftReport) {
       setIsOpening(true)
-      setShown({ report, ...(await fetchDetails(user, report)) })
+      // The dialog also opens without it: the report itself is at hand.
+      const record = await fetchShiftRecord(report.shiftId, findConversationId(report)).catch((error) => {
+        logger.error('Failed to load specific report details', error)
+        return NO_RECORD
+      })
+      setShown({ report, record })
       setIsOpening(false)
     },
     async download(report: ShiftReport) {
@@ -83,21 +79,4 @@ export function useMyReports(user: User) {
 function matches({ siteName = '', date, guardName }: ShiftReport, search: string): boolean {
   const text = search.toLowerCase()
   return [siteName.toLowerCase(), formatReportDate(date), guardName.toLowerCase()].some((value) => value.includes(text))
-}
-
-/** The dialog also opens without them: the report itself is at hand. */
-async function fetchDetails(user: User, report: ShiftReport): Promise<Omit<OpenReport, 'report'>> {
-  const start = report.shiftStartTime ?? report.date
-  const end = report.shiftEndTime ?? start + (report.durationHours || USUAL_SHIFT_HOURS) * HOUR_MS
-  try {
-    const [logs, path, [site]] = await Promise.all([
-      fetchWholeShift(user.id, start, end),
-      getGuardPathPoints(user.id, start, end),
-      report.siteId ? fetchSitesById([report.siteId]).catch(() => []) : [],
-    ])
-    return { logs, path, site }
-  } catch (error) {
-    logger.error('Failed to load specific report details', error)
-    return { logs: [], path: [] }
-  }
 }

@@ -1,7 +1,6 @@
 import { ArrowLeft, Clock3, Download, Link2, Mail } from 'lucide-react'
 import { useContext, useState } from 'react'
 import type { ShiftReport } from '../../../types/shiftReport'
-import type { Site } from '../../../types/site'
 import type { User } from '../../../types/user'
 import { formatReportDate } from '../../../utils/reports/reportDateTime'
 import { isAdministrator } from '../../../utils/roles'
@@ -22,8 +21,6 @@ type DetailTab = 'report' | 'events'
 
 interface ReportDetailPaneProps {
   report: ShiftReport
-  /** Absent when it was deleted since. */
-  site?: Site
   user: User
   tab: DetailTab
   onChangeTab: (tab: DetailTab) => void
@@ -33,12 +30,12 @@ interface ReportDetailPaneProps {
 
 /** One report with everything that can be done with it. */
 export function ReportDetailPane(props: ReportDetailPaneProps) {
-  const { report, site, user, tab, onChangeTab, onBack, onReplace } = props
+  const { report, user, tab, onChangeTab, onBack, onReplace } = props
   const { guardName, siteName, shiftStartTime, shiftEndTime } = report
   const title = useOpenedTitle()
   const timeZone = useContext(ReportTimeZone)
   const [eventCount, setEventCount] = useState(0)
-  const details = useReportDetails(report, site?.checkpoints)
+  const details = useReportDetails(report)
   const { download, share, email } = useReportDelivery(report, details, timeZone)
   // As it was when the dialog opened: the correction itself, or a colleague's, arrives while that is still there.
   const [openedForCorrection, setOpenedForCorrection] = useState<ShiftReport | null>(null)
@@ -113,14 +110,7 @@ export function ReportDetailPane(props: ReportDetailPaneProps) {
               {[guardName, siteName || 'Unknown Site', day].filter(Boolean).join(' — ')}
             </p>
           </div>
-          <ShiftEventsTimeline
-            guardId={report.guardId}
-            guardName={guardName}
-            siteName={siteName}
-            shiftStartTime={shiftStartTime}
-            shiftEndTime={shiftEndTime}
-            onEventCount={setEventCount}
-          />
+          <ShiftEventsTimeline report={report} onEventCount={setEventCount} />
         </div>
       )}
       {email.isOpen && (

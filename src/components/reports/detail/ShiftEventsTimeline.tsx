@@ -4,7 +4,9 @@ import { HOUR_MS } from '../../../config/constants'
 import { createLogger } from '../../../config/logger'
 import { useLoad } from '../../../controllers/useLoad'
 import { logFailure } from '../../../services/backend/backendAnswers'
-import { fetchGuardLogs, fetchWholeShift } from '../../../services/timelineService'
+import { findConversationId } from '../../../services/shiftRecordService'
+import { fetchWholeShift } from '../../../services/timelineService'
+import type { ShiftReport } from '../../../types/shiftReport'
 import { readTime } from '../../../utils/clock'
 import { LogFeedOverlay } from '../../patrol/timeline/LogFeedOverlay'
 import { EmptyState } from '../../ui/EmptyState'
@@ -12,31 +14,23 @@ import { FailedState } from '../../ui/FailedState'
 import { LoadingState } from '../../ui/LoadingState'
 
 const logger = createLogger('ShiftEventsTimeline')
-/** Of an officer whose shift has no known times. */
-const LATEST_ENTRIES = 200
 
 interface ShiftEventsTimelineProps {
-  guardId: string
-  guardName?: string
-  siteName?: string
-  /** Milliseconds. */
-  shiftStartTime?: number
-  shiftEndTime?: number
+  report: ShiftReport
   onEventCount: (count: number) => void
 }
 
 /** The shift as the officer saw it. */
-export function ShiftEventsTimeline(props: ShiftEventsTimelineProps) {
-  const { guardId, guardName, siteName, shiftStartTime: start, shiftEndTime: end } = props
-  const events = useLoad(() => {
-    const reading =
-      start && end
-        ? fetchWholeShift(guardId, start, end)
-        : fetchGuardLogs(guardId, LATEST_ENTRIES, start, false, undefined, end)
-    return logFailure(logger, 'Failed to load shift logs:', reading)
-  }, [guardId, start, end])
+export function ShiftEventsTimeline({ report, onEventCount }: ShiftEventsTimelineProps) {
+  const { shiftId, guardName, siteName, shiftStartTime: start, shiftEndTime: end } = report
+  const conversationId = findConversationId(report)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a correction of the times moves begin and end.
+  const events = useLoad(
+    () => logFailure(logger, 'Failed to load shift logs:', fetchWholeShift(shiftId, conversationId)),
+    [shiftId, conversationId, start, end],
+  )
 
-  const reportCount = useEffectEvent(props.onEventCount)
+  const reportCount = useEffectEvent(onEventCount)
   const count = events.status === 'loading' ? null : (events.data?.length ?? 0)
   useEffect(() => {
     if (count !== null) reportCount(count)

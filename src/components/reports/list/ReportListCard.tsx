@@ -5,8 +5,6 @@ import { Badge } from '../../ui/Badge'
 
 interface ReportListCardProps {
   report: ShiftReport
-  /** The site's. */
-  timeZone?: string
   isSelected: boolean
   onSelect: () => void
 }
@@ -17,7 +15,7 @@ const EDGES: Partial<Record<ShiftReport['status'], string>> = {
   PENDING: 'border-l-warning',
 }
 
-export function ReportListCard({ report, timeZone, isSelected, onSelect }: ReportListCardProps) {
+export function ReportListCard({ report, isSelected, onSelect }: ReportListCardProps) {
   const { guardName, siteName, status, durationHours, complianceScore } = report
   const isInReview = status === 'INCIDENT_REVIEW'
   const isGood = (complianceScore ?? 0) > 90
@@ -48,7 +46,7 @@ export function ReportListCard({ report, timeZone, isSelected, onSelect }: Repor
           </span>
           <span className="block min-h-5 truncate text-muted-foreground">{siteName}</span>
           <span className="flex gap-4 font-mono text-xs text-muted-foreground">
-            <span className="flex-1">{formatReportDate(report.date, undefined, timeZone)}</span>
+            <span className="flex-1">{formatReportDate(report.date)}</span>
             <span>{durationHours}h</span>
             <span className={classNames('font-semibold', isGood ? 'text-primary' : 'text-destructive')}>
               {complianceScore ?? 0}%

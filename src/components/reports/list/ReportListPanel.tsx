@@ -87,7 +87,6 @@ function Reports({ view }: { view: ReportsScreen }) {
         <ReportListCard
           key={report.id}
           report={report}
-          timeZone={view.siteOf(report)?.timezone || undefined}
           isSelected={report.id === selected?.id}
           onSelect={() => view.select(report)}
         />

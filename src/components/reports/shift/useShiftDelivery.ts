@@ -11,15 +11,15 @@ import { announceSavedReport } from '../announceSavedReport'
 import type { ShiftDetailProps } from './ShiftDetail'
 import type { ShiftFacts } from './useShiftFigures'
 
-/** Sends or saves the shown shift. Its text is written anew each time: the dialog has only the facts. */
+/** Sends or saves the shown shift, with the text of its report. */
 export function useShiftDelivery(props: ShiftDetailProps, facts: ShiftFacts) {
   const { guard, shiftId, siteId = '', siteName, siteAddress, clientName, shiftStartTime, recipient } = props
   const { logs, checkpoints, pings, start, end, figures, structuredData, timeZone } = facts
   const toast = useToast()
   const [isEmailOpen, setIsEmailOpen] = useState(false)
 
-  const writeText = (id: string) =>
-    generateShiftReport(logs, guard.name, guard.id, id, siteId, checkpoints, pings, start, end)
+  const writeText = async (id: string) =>
+    props.summary ?? generateShiftReport(logs, guard.name, guard.id, id, siteId, checkpoints, pings, start, end)
 
   function describe(summary: string) {
     return {
@@ -61,7 +61,7 @@ export function useShiftDelivery(props: ShiftDetailProps, facts: ShiftFacts) {
         reportId: id,
         timezone: timeZone,
         structuredData,
-        eventSummary: countEvents(logs),
+        eventSummary: countEvents(logs, structuredData.imageCount),
         media: facts.media,
       }),
     })
@@ -90,9 +90,9 @@ const COUNTED_EVENTS: [label: string, type: LogEntryType][] = [
   ['System Events', 'SYSTEM'],
 ]
 
-function countEvents(logs: LogEntry[]) {
+function countEvents(logs: LogEntry[], photoCount: number) {
   return COUNTED_EVENTS.map(([label, type]) => ({
     label,
-    count: logs.filter((entry) => entry.type === type).length,
+    count: type === 'IMAGE' ? photoCount : logs.filter((entry) => entry.type === type).length,
   })).filter(({ count }) => count > 0)
 }

@@ -8,7 +8,6 @@ import type { ReportMediaItem } from '../../../types/reportMedia'
 import type { Checkpoint, GeoPoint } from '../../../types/site'
 import { readTime } from '../../../utils/clock'
 import { computeShiftFigures } from '../../../utils/reports/endOfShift'
-import { gatherShiftFacts } from '../../../utils/reports/shiftFacts'
 import { ReportTimeZone } from '../reportTimeZone'
 import type { ShiftDetailProps } from './ShiftDetail'
 
@@ -31,24 +30,19 @@ export function useShiftFigures(props: ShiftDetailProps, fetchedPings: GeoPoint[
 
   const start = shiftStartTime ?? logs[0]?.timestamp ?? openedAt
   const storedEnd = shiftEndTime ?? (durationHours ? start + durationHours * HOUR_MS : undefined)
-  const end = props.isEndShiftContext ? openedAt : (logs.at(-1)?.timestamp ?? storedEnd ?? openedAt)
+  const knownEnd = storedEnd ?? logs.at(-1)?.timestamp
+  const end = props.isEndShiftContext ? openedAt : (knownEnd ?? openedAt)
 
-  const figures = useMemo(
-    () => computeShiftFigures({ logs, pings, checkpoints, shiftStartTime: start, siteLocation, geofenceRadius }, end),
-    [logs, pings, checkpoints, start, siteLocation, geofenceRadius, end],
-  )
-  const structuredData = useMemo(
-    () =>
-      gatherShiftFacts({
-        shiftStartTime: start,
-        shiftEndTime: end,
-        entries: logs,
-        checkpoints,
-        locationPingCount: pings.length,
-        media,
-      }),
-    [logs, start, end, checkpoints, media, pings],
-  )
+  const measured = useMemo(() => {
+    const shift = { logs, pings, checkpoints, media, shiftStartTime: start, siteLocation, geofenceRadius }
+    return computeShiftFigures(shift, end)
+  }, [logs, pings, checkpoints, media, start, siteLocation, geofenceRadius, end])
+  // What the report has once told holds.
+  const figures = {
+    ...measured,
+    verification: props.vcBreakdown ?? measured.verification,
+    complianceScore: props.complianceScore ?? measured.complianceScore,
+  }
   const focusPoint = useMemo(
     () => findFocusPoint(siteLocation, siteAddress, pings, guard),
     [siteLocation, siteAddress, pings, guard],
@@ -61,10 +55,10 @@ export function useShiftFigures(props: ShiftDetailProps, fetchedPings: GeoPoint[
     start,
     end,
     /** Unknown for a shift of which nothing is recorded. */
-    knownEnd: logs.at(-1)?.timestamp ?? storedEnd,
-    hours: logs.length === 0 && durationHours !== undefined ? durationHours.toFixed(1) : figures.hours,
+    knownEnd,
+    hours: durationHours?.toFixed(1) ?? figures.hours,
     figures,
-    structuredData,
+    structuredData: measured.facts,
     focusPoint,
     timeZone,
   }

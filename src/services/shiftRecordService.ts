@@ -1,0 +1,60 @@
+import type { LogEntry } from '../types/log'
+import type { ShiftReport } from '../types/shiftReport'
+import type { Checkpoint, GeoPoint } from '../types/site'
+import { readAnswer } from './backend/backendAnswers'
+import { requireBackendClient } from './backendClient'
+import { fetchShiftPath } from './guardPathService'
+import { buildGuardConversationId } from './shiftService'
+import { fetchWholeShift } from './timelineService'
+
+/** All that a finished shift has left behind. */
+export interface ShiftRecord {
+  /** With the assistant's chat, oldest first. */
+  logs: LogEntry[]
+  path: GeoPoint[]
+  /** Of the site as it was when the shift began. */
+  checkpoints: Checkpoint[]
+  siteLocation?: GeoPoint
+}
+
+interface Place {
+  location_lat: number | null
+  location_lng: number | null
+}
+
+interface ShiftRow extends Place {
+  checkpoints: (Place & Pick<Checkpoint, 'id' | 'name' | 'type'>)[]
+}
+
+export const NO_RECORD: ShiftRecord = { logs: [], path: [], checkpoints: [] }
+
+/** Reads it all; `conversationId` is that of the assistant's chat. */
+export async function fetchShiftRecord(shiftId: string, conversationId: string): Promise<ShiftRecord> {
+  const columns = 'checkpoints, location_lat:site_location_lat, location_lng:site_location_lng'
+  const [logs, path, shift] = await Promise.all([
+    fetchWholeShift(shiftId, conversationId),
+    fetchShiftPath(shiftId),
+    readAnswer<ShiftRow>(requireBackendClient().from('shifts').select(columns).eq('id', shiftId).single()),
+  ])
+  return {
+    logs,
+    path,
+    checkpoints: shift.checkpoints.map(({ id, name, type, ...place }) => ({
+      id,
+      name,
+      type,
+      location: toPoint(place),
+    })),
+    siteLocation: toPoint(shift),
+  }
+}
+
+/** The chat is named after the moment in which the patrol began. */
+export function findConversationId({ guardId, originalShiftStartTime, shiftStartTime }: ShiftReport): string {
+  return buildGuardConversationId(guardId, originalShiftStartTime ?? shiftStartTime)
+}
+
+/** The app writes 0 and 0 where it knows no position. */
+function toPoint({ location_lat: lat, location_lng: lng }: Place): GeoPoint | undefined {
+  return lat && lng ? { lat, lng, timestamp: 0 } : undefined
+}
