@@ -47,7 +47,7 @@ export {
   updateFeedbackPriority,
   updateFeedbackStatus,
 } from './feedbackService'
-export { getGuardPathPoints, saveGuardPathPoints } from './guardPathService'
+export { fetchShiftPath, saveGuardPathPoints } from './guardPathService'
 export { endPatrol, endPatrolAsAdmin, getActivePatrol, startPatrol } from './guardService'
 export { updateGuardStatus } from './guardStatusService'
 export { createLogEntry, logScanEvent } from './logService'
@@ -112,7 +112,7 @@ export { deleteSite, saveSite } from './siteEditing'
 export { generateSiteReportSummary } from './siteReportService'
 export { fetchSites, invalidateSitesCache } from './siteService'
 export { createTimeLog } from './timeLogService'
-export { fetchGuardLogs } from './timelineService'
+export { fetchShiftTimeline } from './timelineService'
 export { deleteUserData, exportUserData } from './userDataService'
 export { deactivateUser, deleteUserComplete, reactivateUser } from './userRemovalService'
 export { fetchUsers, saveUser } from './userService'

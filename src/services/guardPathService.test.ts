@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { backend, interceptRequests, signIn, trackRequests } from '../testing/backend'
 import { addShift, findPerson } from '../testing/rows'
-import { fetchShiftPath, getGuardPathPoints, saveGuardPathPoints } from './guardPathService'
+import { fetchShiftPath, saveGuardPathPoints } from './guardPathService'
 
 const start = Date.parse('2026-01-05T22:00:00Z')
 const points = Array.from({ length: 120 }, (_, index) => ({ lat: index, lng: 0, timestamp: start + index * 1000 }))
@@ -19,15 +19,14 @@ beforeEach(async () => {
 
 afterEach(() => vi.useRealTimers())
 
-const readPath = () => getGuardPathPoints(officerId, start, start + 3_600_000)
-
 it('saves in batches of 50, and a buffer that comes twice once', async () => {
+  const shift = await addShift(await findPerson('officer'), start)
   const requests = await trackRequests(async () => {
     expect(await saveGuardPathPoints(officerId, points)).toEqual({ success: true, savedCount: 120, failedCount: 0 })
   })
   expect(requests).toEqual(['GET /rest/v1/guards', ...Array(3).fill('POST /rest/v1/guard_paths')])
   expect(await saveGuardPathPoints(officerId, points)).toMatchObject({ success: true })
-  expect(await readPath()).toEqual(points)
+  expect(await fetchShiftPath(shift)).toEqual(points)
 })
 
 it('gives back the batch that failed three times', async () => {

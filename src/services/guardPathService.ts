@@ -4,13 +4,12 @@ import type { GeoPoint, PathPoint } from '../types/site'
 import { splitIntoBatches } from '../utils/batches'
 import { isAuthError } from '../utils/errors'
 import { wait } from '../utils/wait'
-import { readAllPages, readAnswer, readCount } from './backend/backendAnswers'
+import { readAllPages, readAnswer } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { findSessionError } from './guardStatusService'
 
 const logger = createLogger('GuardService')
 
-const MAX_POINTS_READ = 5000
 const ROWS_PER_READ = 1000
 const PATH_COLUMNS = 'location_lat, location_lng, timestamp'
 
@@ -73,43 +72,6 @@ export async function fetchShiftPath(shiftId: string): Promise<GeoPoint[]> {
       .range(first, last),
   )
   return rows.map(mapPathRow)
-}
-
-/** The officer's path between two times (both included), oldest point first. */
-export async function getGuardPathPoints(
-  userId: string,
-  startTime: number,
-  endTime: number,
-  organizationId?: string,
-): Promise<GeoPoint[]> {
-  const client = requireBackendClient()
-  const query = client
-    .from('guard_paths')
-    .select(PATH_COLUMNS)
-    .eq('user_id', userId)
-    .gte('timestamp', new Date(startTime).toISOString())
-    .lte('timestamp', new Date(endTime).toISOString())
-    .order('timestamp', { ascending: true })
-    .limit(MAX_POINTS_READ)
-  try {
-    const rows = await readAnswer<PathRow[]>(organizationId ? query.eq('organization_id', organizationId) : query)
-    return rows.map(mapPathRow)
-  } catch (error) {
-    logger.error('Error fetching guard path points:', error)
-    return []
-  }
-}
-
-/** How many positions were recorded between two times. */
-export function countGuardPathPoints(userId: string, startTime: number, endTime: number): Promise<number> {
-  return readCount(
-    requireBackendClient()
-      .from('guard_paths')
-      .select('*', { count: 'exact', head: true })
-      .eq('user_id', userId)
-      .gte('timestamp', new Date(startTime).toISOString())
-      .lte('timestamp', new Date(endTime).toISOString()),
-  )
 }
 
 function mapPathRow({ location_lat: lat, location_lng: lng, timestamp }: PathRow): GeoPoint {

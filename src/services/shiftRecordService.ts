@@ -5,7 +5,7 @@ import { readAnswer } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { fetchShiftPath } from './guardPathService'
 import { buildGuardConversationId } from './shiftService'
-import { fetchWholeShift } from './timelineService'
+import { fetchShiftTimeline } from './timelineService'
 
 /** All that a finished shift has left behind. */
 export interface ShiftRecord {
@@ -32,7 +32,7 @@ export const NO_RECORD: ShiftRecord = { logs: [], path: [], checkpoints: [] }
 export async function fetchShiftRecord(shiftId: string, conversationId: string): Promise<ShiftRecord> {
   const columns = 'checkpoints, location_lat:site_location_lat, location_lng:site_location_lng'
   const [logs, path, shift] = await Promise.all([
-    fetchWholeShift(shiftId, conversationId),
+    fetchShiftTimeline(shiftId, conversationId),
     fetchShiftPath(shiftId),
     readAnswer<ShiftRow>(requireBackendClient().from('shifts').select(columns).eq('id', shiftId).single()),
   ])

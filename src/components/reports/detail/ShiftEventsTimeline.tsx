@@ -5,7 +5,7 @@ import { createLogger } from '../../../config/logger'
 import { useLoad } from '../../../controllers/useLoad'
 import { logFailure } from '../../../services/backend/backendAnswers'
 import { findConversationId } from '../../../services/shiftRecordService'
-import { fetchWholeShift } from '../../../services/timelineService'
+import { fetchShiftTimeline } from '../../../services/timelineService'
 import type { ShiftReport } from '../../../types/shiftReport'
 import { readTime } from '../../../utils/clock'
 import { LogFeedOverlay } from '../../patrol/timeline/LogFeedOverlay'
@@ -26,7 +26,7 @@ export function ShiftEventsTimeline({ report, onEventCount }: ShiftEventsTimelin
   const conversationId = findConversationId(report)
   // biome-ignore lint/correctness/useExhaustiveDependencies: a correction of the times moves begin and end.
   const events = useLoad(
-    () => logFailure(logger, 'Failed to load shift logs:', fetchWholeShift(shiftId, conversationId)),
+    () => logFailure(logger, 'Failed to load shift logs:', fetchShiftTimeline(shiftId, conversationId)),
     [shiftId, conversationId, start, end],
   )
 

@@ -1,9 +1,8 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { createLogger, isLiveMode } from '../../../config/logger'
-import { getGuardPathPoints } from '../../../services/guardPathService'
+import { fetchShiftPath } from '../../../services/guardPathService'
 import { generateShiftReport } from '../../../services/reports/shiftReportWriter'
 import type { GeoPoint } from '../../../types/site'
-import { readTime } from '../../../utils/clock'
 import { buildLocalFallbackReport } from '../../../utils/reports/reportText'
 import { wait } from '../../../utils/wait'
 import type { ShiftDetailProps } from './ShiftDetail'
@@ -14,7 +13,7 @@ const RETRY_DELAY_MS = 2000
 
 /** While a shift is being closed: fetches its path and has its report written, side by side. */
 export function useEndOfWatch(props: ShiftDetailProps) {
-  const { isOpen, isEndShiftContext = false, shiftId, shiftStartTime, guard } = props
+  const { isOpen, isEndShiftContext = false, shiftId } = props
   const isActive = isOpen && isEndShiftContext
   const [fetchedPings, setFetchedPings] = useState<GeoPoint[]>([])
   const [isLoadingPings, setIsLoadingPings] = useState(false)
@@ -23,10 +22,10 @@ export function useEndOfWatch(props: ShiftDetailProps) {
   const write = useEffectEvent((isWanted: () => boolean) => writeReport(props, isWanted))
 
   useEffect(() => {
-    if (!isActive || !shiftStartTime || !isLiveMode()) return
+    if (!isActive || !shiftId || !isLiveMode()) return
     let isCurrent = true
     setIsLoadingPings(true)
-    getGuardPathPoints(guard.id, shiftStartTime, readTime())
+    fetchShiftPath(shiftId)
       .then((points) => {
         if (!isCurrent) return
         if (points.length > 0) setFetchedPings(points)
@@ -38,7 +37,7 @@ export function useEndOfWatch(props: ShiftDetailProps) {
       isCurrent = false
       setIsLoadingPings(false)
     }
-  }, [isActive, shiftStartTime, guard.id])
+  }, [isActive, shiftId])
 
   useEffect(() => {
     if (!isGenerating) return
