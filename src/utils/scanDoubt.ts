@@ -12,6 +12,13 @@ export function findScanDoubt(metadata: Record<string, unknown> | null | undefin
   return typeof scanDistanceMeters === 'number' ? `${formatDistance(scanDistanceMeters)} away` : 'no position'
 }
 
+/** The words under which a scan enters the timeline. */
+export function describeScan(checkpointName: string, metadata: Record<string, unknown>): string {
+  if (!findScanDoubt(metadata)) return `Verified Checkpoint: ${checkpointName}`
+  const proof = metadata.nfcUidVerified === false ? 'Tag' : 'GPS'
+  return `Checkpoint Scanned (${proof} Unverified): ${checkpointName}`
+}
+
 function readField(record: unknown, name: string): unknown {
   return typeof record === 'object' && record !== null ? (record as Record<string, unknown>)[name] : undefined
 }

@@ -12,6 +12,7 @@ test.each([
   ['guards', 'found:sites!site_id(name)', 'object'],
   ['log_entries', 'found:profiles!user_id(name, avatar_url)', 'object'],
   ['log_entries', 'found:sites!site_id(name)', 'object'],
+  ['log_entries', 'found:shifts(site_name)', 'object'],
   ['shifts', 'found:profiles!user_id(name)', 'object'],
   ['shifts', 'found:sites!site_id(name)', 'object'],
   ['shifts', 'found:organizations(default_soft_limit_minutes)', 'object'],

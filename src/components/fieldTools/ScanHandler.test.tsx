@@ -8,6 +8,8 @@ import { backend, interceptRequests, signIn } from '../../testing/backend'
 import { addShift, findPerson, readRow } from '../../testing/rows'
 import type { AuthContextValue } from '../../types/auth'
 import type { PatrolContextValue } from '../../types/patrol'
+import type { Checkpoint } from '../../types/site'
+import { findScanDoubt } from '../../utils/scanDoubt'
 import { ScanHandler } from './ScanHandler'
 
 await signIn('officer')
@@ -16,7 +18,8 @@ const gate = await readRow<{ id: string; site_id: string }>(
   'select c.id, c.site_id from checkpoints c join sites s on s.id = c.site_id where s.organization_id = $1 limit 1',
   [officer.organizationId],
 )
-const site = { id: gate.site_id, name: 'Harbor', checkpoints: [{ id: gate.id, name: 'North Gate' }] }
+const checkpoints: Checkpoint[] = [{ id: gate.id, name: 'North Gate' }]
+const site = { id: gate.site_id, name: 'Harbor', checkpoints }
 const shiftId = await addShift(officer)
 const persistCheckpointLastScanned = vi.fn()
 
@@ -76,4 +79,14 @@ it('records a scan once, as soon as the patrol is known, also when it has to be 
   rerender(page(LINK, { ...site }))
   await waitFor(() => expect(persistCheckpointLastScanned).toHaveBeenCalledOnce())
   expect(await readScans()).toHaveLength(1)
+})
+
+it('proves nothing about a checkpoint that asks for a position', async () => {
+  const asking = checkpoints.map((checkpoint) => ({ ...checkpoint, gpsVerificationEnabled: true }))
+  render(page(LINK, { ...site, checkpoints: asking }))
+  await screen.findByText('Checkpoint verified successfully!')
+  const { metadata } = await readRow<{ metadata: Record<string, unknown> }>(
+    "select metadata from log_entries where content like '%(GPS Unverified): North Gate'",
+  )
+  expect(findScanDoubt(metadata)).toBe('no position')
 })

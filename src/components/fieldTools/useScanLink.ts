@@ -5,10 +5,12 @@ import { useAuth } from '../../providers/AuthProvider'
 import { usePatrol } from '../../providers/PatrolProvider'
 import { useToast } from '../../providers/ToastProvider'
 import { recordScan } from '../../services/patrolEntryService'
+import { requiresGpsVerification } from '../../services/siteRows'
 import { LogAudience, LogEntryType } from '../../types/log'
 import type { Site } from '../../types/site'
 import type { User } from '../../types/user'
 import { readTime } from '../../utils/clock'
+import { describeScan } from '../../utils/scanDoubt'
 
 const logger = createLogger('ScanHandler')
 
@@ -65,13 +67,15 @@ export function useScanLink() {
     setOutcome(null)
     const scannedAt = readTime()
     const { id, name } = checkpoint
+    // A picture of the label opens the link just as well, anywhere.
+    const proof = requiresGpsVerification(checkpoint) ? { scanVerified: false } : {}
     const patrol = { userId: user.id, siteId: site.id, organizationId: user.organizationId, shiftId }
     try {
       if (!dbConnected) throw new Error('No backend is configured')
       const fate = await recordScan(patrol, checkpoint, {
         ...{ id: entryId, type: LogEntryType.SCAN, timestamp: scannedAt, audience: LogAudience.ADMIN },
-        content: `Verified Checkpoint: ${name}`,
-        metadata: { checkpointId: id, checkpointName: name, scannedAt },
+        content: describeScan(name, proof),
+        metadata: { ...proof, checkpointId: id, checkpointName: name, scannedAt },
       })
       persistCheckpointLastScanned(site.id, id, scannedAt)
       setOutcome({ status: 'success', message: 'Checkpoint verified successfully!' })

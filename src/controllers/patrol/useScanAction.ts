@@ -5,6 +5,7 @@ import { LogAudience, LogEntryType } from '../../types/log'
 import type { ScanVerification } from '../../types/patrolEntry'
 import { type Checkpoint, CheckpointType } from '../../types/site'
 import { getErrorMessage } from '../../utils/errors'
+import { describeScan } from '../../utils/scanDoubt'
 import { findScannedCheckpoint } from '../../utils/scannedCode'
 import type { PatrolWork } from './patrolWork'
 import { createEntry, useEntryRecorder } from './useEntryRecorder'
@@ -50,21 +51,17 @@ export function useScanAction(work: PatrolWork) {
     details: Record<string, unknown> | undefined,
   ): Promise<void> {
     const { id: checkpointId, name: checkpointName, type } = checkpoint
-    const isUnverified = verification?.verified === false
-    if (isUnverified) logger.warn('The scan goes on without a verified position:', verification.message)
+    if (verification?.verified === false) {
+      logger.warn('The scan goes on without a verified position:', verification.message)
+    }
+    const proof = { ...details, ...(verification && describeVerification(verification)) }
     const entry = {
-      ...createEntry(
-        LogEntryType.SCAN,
-        isUnverified
-          ? `Checkpoint Scanned (GPS Unverified): ${checkpointName}`
-          : `Verified Checkpoint: ${checkpointName}`,
-      ),
+      ...createEntry(LogEntryType.SCAN, describeScan(checkpointName, proof)),
       location: currentLocation ?? undefined,
       audience: LogAudience.ADMIN,
     }
     const metadata = {
-      ...details,
-      ...(verification && describeVerification(verification)),
+      ...proof,
       checkpointId,
       checkpointName,
       scannedAt: entry.timestamp,

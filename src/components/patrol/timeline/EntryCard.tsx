@@ -5,6 +5,7 @@ import { MAP_ACCESS_TOKEN, staticMapUrl } from '../../../config/mapboxConfig'
 import { useTheme } from '../../../providers/ThemeProvider'
 import { type LogEntry, LogEntryType } from '../../../types/log'
 import { classNames } from '../../../utils/classNames'
+import { findScanDoubt } from '../../../utils/scanDoubt'
 import { useReportTime } from '../../reports/reportTimeZone'
 import { Badge } from '../../ui/Badge'
 import { EntryMedia, type OpenFiles } from './EntryMedia'
@@ -58,6 +59,7 @@ export const EntryCard = memo(function EntryCard(props: EntryCardProps) {
   const HeadingIcon = heading?.icon
   const { severity, actionTaken, description } = readMetadata(entry)
   const isIncident = type === LogEntryType.INCIDENT
+  const doubt = type === LogEntryType.SCAN && findScanDoubt(entry.metadata)
   return (
     <li
       className={classNames(
@@ -98,6 +100,7 @@ export const EntryCard = memo(function EntryCard(props: EntryCardProps) {
           <Box title="Action Taken">"{actionTaken}"</Box>
         )}
         {!isIncident && <EntryText {...props} />}
+        {doubt && <p className="text-warning">Unverified, {doubt}</p>}
         <LocationSnapshot entry={entry} />
       </div>
     </li>
@@ -174,7 +177,7 @@ function LocationSnapshot({ entry }: { entry: LogEntry }) {
         onError={() => setHasFailed(true)}
         className="aspect-video w-full object-cover"
       />
-      {!readMetadata(entry).gpsWarning && (
+      {!findScanDoubt(entry.metadata) && (
         <Badge variant="success" size="sm" icon={BadgeCheck} className="absolute top-2 left-2 bg-raised!">
           GPS Verified
         </Badge>

@@ -54,19 +54,25 @@ async function readIncidents({ client, organizationId }: Admin, clock: Assistant
   const rows = unwrap(
     await client
       .from('log_entries')
-      .select('content, severity, timestamp, profiles!user_id(name), sites!site_id(name)')
+      .select('content, severity, timestamp, profiles!user_id(name), shifts(site_name)')
       .eq('organization_id', organizationId)
       .eq('type', 'INCIDENT')
       .gte('timestamp', new Date(clock.now - DAY_MS).toISOString())
       .order('timestamp', { ascending: false })
       .limit(20)
       .overrideTypes<
-        { content: string; severity: string | null; timestamp: string; profiles: Named | null; sites: Named | null }[],
+        {
+          content: string
+          severity: string | null
+          timestamp: string
+          profiles: Named | null
+          shifts: { site_name: string | null } | null
+        }[],
         { merge: false }
       >(),
   )
   const lines = rows.map((row) => {
-    const place = row.sites?.name ? ` at ${row.sites.name}` : ''
+    const place = row.shifts?.site_name ? ` at ${row.shifts.site_name}` : ''
     return `**${row.severity ?? 'LOW'}** ${clock.moment(row.timestamp)}${place}: ${dropTag(row.content)} (${row.profiles?.name ?? 'unknown officer'})`
   })
   return writeSection('Incidents of the last 24 hours', lines, 'No incidents were reported in the last 24 hours.')
