@@ -496,7 +496,7 @@ insert into public.shift_reports (
   id, organization_id, guard_id, guard_name, site_id, site_name, site_address, client_name, status, date, duration_hours,
   shift_start_time, shift_end_time, created_at, updated_at, end_location_verified, distance_from_site_at_end, end_location_lat,
   end_location_lng, handoff_notes, handoff_to_guard_id, handoff_to_guard_name, compliance_score, verification_confidence,
-  vc_tier, vc_breakdown, summary
+  vc_tier, vc_breakdown, told_entries, summary
 )
 select format('f2000000-0000-4000-8000-%s', lpad(w.n::text, 12, '0'))::uuid, w.organization_id, w.user_id, w.officer, w.site_id,
   w.site_name, w.address, w.client_name, case when i.shift is null then 'COMPLETED' else 'INCIDENT_REVIEW' end,
@@ -506,6 +506,7 @@ select format('f2000000-0000-4000-8000-%s', lpad(w.n::text, 12, '0'))::uuid, w.o
   jsonb_strip_nulls(jsonb_build_object('baseScore', 100, 'finalScore', vc.score,
     'tier', case when vc.score >= 90 then 'EXCELLENT' else 'GOOD' end, 'checkpointCoverage', vc.coverage,
     'allCheckpoints', case when w.missed is null then 10 end, 'weakGpsAccuracy', case when w.n = 9 then -15 end)),
+  scans.total + cardinality(w.observations) + case when i.shift is null then 0 else 1 end,
   concat_ws(E'\n',
     '# Shift Report: ' || w.site_name,
     '## Executive Summary', w.overview,
@@ -541,6 +542,7 @@ cross join lateral (
   where e.user_id = w.user_id and e.type in ('SYSTEM', 'INCIDENT') and e."timestamp" between w.started and w.ended
 ) timeline
 where w.ended is not null;
+delete from app.unchecked_reports;
 
 -- Administration ------------------------------------------------------------------------------------------------------
 

@@ -64,6 +64,8 @@ export interface ShiftReport {
   /** Metres. */
   distanceFromSiteAtEnd?: number
   endLocation?: { lat: number; lng: number }
+  /** When the backend added what had come after the report. */
+  renewedAt?: number
   isCorrected?: boolean
   correctedAt?: number
   correctedBy?: string

@@ -37,6 +37,12 @@ create table public.shift_reports (
   correction_reason text,
   original_shift_start_time timestamptz,
   original_shift_end_time timestamptz,
+  -- Written by the jobs from the shift's records, until the officer's own arrives.
+  is_plain boolean,
+  -- How many scans, incidents and observations it tells; null from older apps.
+  told_entries integer,
+  -- When the jobs wrote it anew, since it lacked some.
+  renewed_at timestamptz,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now(),
   constraint guard_id foreign key (profile_ref) references public.profiles on delete set null
@@ -82,9 +88,14 @@ create policy "Officers change uncorrected reports, administrators all" on publi
     organization_id = (select app.admin_org())
     or (
       guard_id = (select app.uid())
-      and organization_id is not distinct from (select app.org())
-      and is_corrected is not true
-      and app.is_open(shift_start_time, created_at)
+      and (
+        is_plain
+        or (
+          organization_id is not distinct from (select app.org())
+          and is_corrected is not true
+          and app.is_open(shift_start_time, created_at)
+        )
+      )
     )
   );
 create policy "Members acknowledge handoff notes meant for them" on public.shift_reports for update to authenticated
@@ -101,8 +112,15 @@ declare
   sent public.shift_reports := new;
 begin
   if current_user = 'authenticated' then
+    -- The officer's own report takes the place of a plain one, days later too. Corrected times hold for both.
+    if old.is_plain and old.guard_id = app.uid() and new.summary <> old.summary then
+      new.is_plain := null;
+      if old.is_corrected then
+        new.shift_end_time := old.shift_end_time;
+        new.duration_hours := old.duration_hours;
+      end if;
     -- An incoming officer acknowledges the note; the report stays its author's, and a corrected one the administrators'.
-    if not app.is_admin() and (
+    elsif not app.is_admin() and (
       old.guard_id <> app.uid() or old.is_corrected or not app.is_open(old.shift_start_time, old.created_at)
     ) then
       new := old;
@@ -181,6 +199,8 @@ $$;
 -- Triggers run in the order of their names: by now the shift is known.
 create trigger name_place before insert on public.shift_reports
   for each row execute function app.copy_place_of_shift();
+create trigger keep_upkeep before insert or update on public.shift_reports
+  for each row execute function app.keep_columns('is_plain', 'renewed_at');
 create trigger keep_corrections before insert or update on public.shift_reports
   for each row when (not app.is_admin()) execute function app.keep_columns(
     'is_corrected', 'corrected_at', 'corrected_by', 'correction_reason',

@@ -98,6 +98,7 @@ declare
 begin
   select * into report from public.shift_reports r
   where r.shift_id = new.shift_id
+    and (r.is_plain is not true or r.is_corrected)
     and r.shift_end_time > r.shift_start_time
     and r.shift_end_time <= now()
     and (
@@ -119,7 +120,8 @@ create trigger take_reported_hours before insert on public.time_logs
 
 -- A phone without a network sends no heartbeats: a shift that was ended by them has hardly any hours, or none. The report
 -- may wait on that phone for days, but knows when the officer left, also where somebody else ended the shift hours later.
--- An administrator still has to approve these hours.
+-- An administrator still has to approve these hours, also where shorter ones were approved meanwhile. A plain report knows no
+-- more than the shift itself.
 create function app.complete_hours() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
@@ -135,9 +137,13 @@ begin
   join public.shifts s on s.id = r.shift_id and s.status = 'COMPLETED'
   where r.shift_id = shift
     and r.is_corrected is not true
+    and r.is_plain is not true
     and r.shift_end_time between r.shift_start_time + interval '1 minute' and now()
-  on conflict (shift_id) do update set end_time = excluded.end_time, date = excluded.date
-  where t.status = 'PENDING' and (t.end_time < excluded.end_time + interval '1 minute' or t.created_at < now());
+  on conflict (shift_id) do update set end_time = excluded.end_time, date = excluded.date, status = 'PENDING'
+  where case t.status
+    when 'PENDING' then t.end_time < excluded.end_time + interval '1 minute' or t.created_at < now()
+    when 'APPROVED' then t.end_time not between excluded.end_time - interval '1 minute' and excluded.end_time + interval '1 minute'
+  end;
   return null;
 end
 $$;

@@ -115,7 +115,7 @@ test.each([
   expect(await timeLogs()).toMatchObject([{ hours }])
 })
 
-test('who ends a shift again, after a lost answer, is paid until then, unless the hours are approved', async () => {
+test('who ends a shift again, after a lost answer, is paid until then, once that is approved too', async () => {
   const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString()
   const client = await signedInClient('officer')
   const times = { shift_start_time: minutesAgo(200), shift_end_time: minutesAgo(9) }
@@ -130,12 +130,15 @@ test('who ends a shift again, after a lost answer, is paid until then, unless th
       .update({ shift_end_time })
       .eq('shift_start_time', times.shift_start_time)
       .throwOnError()
-  const readHours = () => backend.sql('select end_time from time_logs where user_id = $1', [officer])
+  const readHours = () => backend.sql('select status, end_time from time_logs where user_id = $1', [officer])
   await saveEnd(end)
-  expect(await readHours()).toEqual([{ end_time: end }])
+  expect(await readHours()).toEqual([{ status: 'PENDING', end_time: end }])
   await backend.sql("update time_logs set status = 'APPROVED'")
-  await saveEnd(minutesAgo(1))
-  expect(await readHours()).toEqual([{ end_time: end }])
+  await saveEnd(minutesAgo(3.5))
+  expect(await readHours()).toEqual([{ status: 'APPROVED', end_time: end }])
+  const last = minutesAgo(1)
+  await saveEnd(last)
+  expect(await readHours()).toEqual([{ status: 'PENDING', end_time: last }])
 })
 
 test('a deleted person leaves the records of the agency, but no name and no open patrol', async () => {

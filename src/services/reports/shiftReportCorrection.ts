@@ -4,7 +4,7 @@ import { PatrolLogAction } from '../../types/log'
 import type { ShiftReport } from '../../types/shiftReport'
 import { readTime } from '../../utils/clock'
 import { toLocalDateKey } from '../../utils/reports/reportDateTime'
-import { gatherShiftFacts } from '../../utils/reports/shiftFacts'
+import { countToldEntries, gatherShiftFacts } from '../../utils/reports/shiftFacts'
 import { logAuditEvent } from '../auditService'
 import { logFailure, readChangedRow, retryChange } from '../backend/backendAnswers'
 import { requireBackendClient } from '../backendClient'
@@ -128,6 +128,7 @@ export async function regenerateShiftReportSummary(reportId: string, _organizati
   const changes = {
     summary,
     compliance_score: complianceScore ?? null,
+    told_entries: countToldEntries(logs),
     ...(incidents.length > 0 && { status: 'INCIDENT_REVIEW' }),
     updated_at: new Date().toISOString(),
   }

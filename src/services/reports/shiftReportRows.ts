@@ -41,6 +41,8 @@ export interface ShiftReportRow {
   original_shift_start_time: string | null
   original_shift_end_time: string | null
   correction_reason: string | null
+  is_plain: boolean | null
+  renewed_at: string | null
   shifts?: { client_id: string | null } | null
 }
 
@@ -78,6 +80,7 @@ export function mapShiftReportRow(row: ShiftReportRow): ShiftReport {
     distanceFromSiteAtEnd: row.distance_from_site_at_end ?? undefined,
     // Older tables do not have these columns at all.
     endLocation: typeof lat === 'number' && typeof lng === 'number' ? { lat, lng } : undefined,
+    renewedAt: toMilliseconds(row.renewed_at),
     isCorrected: row.is_corrected ?? undefined,
     correctedAt: toMilliseconds(row.corrected_at),
     correctedBy: row.corrected_by ?? undefined,

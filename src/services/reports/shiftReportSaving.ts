@@ -177,8 +177,8 @@ async function updateExistingReport(payload: ShiftReportPayload): Promise<ShiftR
   const { id: _newId, guard_id: _officer, shift_start_time: _start, ...changes } = payload
   try {
     const stored = await findExistingReport(payload)
-    // Once an administrator has corrected the report, it stays as it is.
-    if (!stored || stored.is_corrected) return stored
+    // Once an administrator has corrected the report, it stays as it is. Of one that the backend wrote, only the times do.
+    if (!stored || (stored.is_corrected && !stored.is_plain)) return stored
     // The officer may have ended the shift on two phones: notes for the next one stay where there are no new ones.
     const news = Object.entries(changes).filter(([column, value]) => value !== null || !column.startsWith('handoff_'))
     const reports = requireBackendClient().from('shift_reports')

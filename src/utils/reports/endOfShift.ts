@@ -1,30 +1,20 @@
 /** The figures with which an officer closes a shift, and the report's text where no AI writes one. */
 
-import { DEFAULT_GEOFENCE_RADIUS_M, GEOFENCE_TOLERANCE_M, HOUR_MS, MINUTE_MS } from '../../config/constants'
+import { DEFAULT_GEOFENCE_RADIUS_M, GEOFENCE_TOLERANCE_M, HOUR_MS } from '../../config/constants'
 import type { LogEntry, LogEntryType } from '../../types/log'
 import type { ReportMediaItem } from '../../types/reportMedia'
 import type { GeoPoint } from '../../types/site'
 import { readTime } from '../clock'
-import { calculateDistance } from '../distance'
-import { hasPosition } from '../siteVerification'
+import { isLocated, measure, type ShiftEvidence, scoreEvidence } from './shiftEvidence'
 import { gatherShiftFacts, isIncident, type ShiftCheckpoint } from './shiftFacts'
-import { buildVerificationInput, computeVerificationConfidence } from './verificationConfidence'
-
-const START_VERIFICATION_MS = 5 * MINUTE_MS
-const START_EVIDENCE_MS = 10 * MINUTE_MS
 
 type Position = Pick<GeoPoint, 'lat' | 'lng'>
 
-/** With its own entries and positions alone. */
-export interface FinishedShift {
+export interface FinishedShift extends ShiftEvidence {
   logs: LogEntry[]
-  pings: GeoPoint[]
   checkpoints: ShiftCheckpoint[]
   media?: ReportMediaItem[]
   shiftStartTime?: number
-  siteLocation?: Position
-  /** Metres. */
-  geofenceRadius?: number
   currentLocation?: Position
 }
 
@@ -47,19 +37,12 @@ export function computeShiftFigures(shift: FinishedShift, now = readTime()) {
     locationPingCount: pings.length,
     media,
   })
-  const startVerificationPassed = isStartVerified(shift, effectiveStartTime)
-  const startFallbackEvidence = logs.some(
-    ({ type, timestamp }) => type === 'SCAN' && timestamp <= effectiveStartTime + START_EVIDENCE_MS,
-  )
-  const evidence = { logs, gpsSamples: pings, startVerificationPassed, startFallbackEvidence }
   return {
     hours: formatShiftHours(effectiveStartTime, now),
     effectiveStartTime,
     endLocation: checkEndLocation(shift),
     incidents: logs.filter(isIncident),
-    startVerificationPassed,
-    startFallbackEvidence,
-    verification: computeVerificationConfidence(buildVerificationInput(evidence, facts)),
+    ...scoreEvidence(shift, facts),
     complianceScore: facts.complianceScore,
     facts,
   }
@@ -117,22 +100,4 @@ export function isLocalReport(summary: string): boolean {
 
 function formatShiftHours(start: number, end: number): string {
   return ((end - start) / HOUR_MS).toFixed(1)
-}
-
-function isStartVerified({ pings, siteLocation, geofenceRadius }: FinishedShift, start: number): boolean {
-  if (!isLocated(siteLocation)) return true
-  const radius = geofenceRadius || DEFAULT_GEOFENCE_RADIUS_M
-  return pings.some(
-    // The one that opened the patrol is a moment older than its start.
-    (ping) => ping.timestamp <= start + START_VERIFICATION_MS && measure(ping, siteLocation) <= radius,
-  )
-}
-
-/** A site that nobody has located yet says nothing about where the officer is. */
-function isLocated(location: Position | undefined): location is Position {
-  return hasPosition({ location })
-}
-
-function measure(one: Position, other: Position): number {
-  return calculateDistance(one.lat, one.lng, other.lat, other.lng)
 }

@@ -82,6 +82,12 @@ export function isIncident({ type }: Pick<ShiftEntry, 'type'>): boolean {
   return type === 'INCIDENT'
 }
 
+/** What no report may lack; by their number the backend sees whether one does. */
+export function countToldEntries(entries: { type: string; audience?: string }[]): number {
+  return entries.filter(({ type, audience }) => /^(SCAN|INCIDENT|OBSERVATION)$/.test(type) && audience !== 'internal')
+    .length
+}
+
 function readScan(entry: ShiftEntry, checkpoints: ShiftCheckpoint[]): CheckpointScan {
   const { content, timestamp, metadata } = entry
   const key = complianceCheckpointKey(entry) ?? ''

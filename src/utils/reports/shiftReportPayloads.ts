@@ -1,5 +1,6 @@
 import type { SaveShiftReportParams, ShiftReportStatus, VcBreakdown } from '../../types/shiftReport'
 import { toLocalDateKey } from './reportDateTime'
+import { countToldEntries } from './shiftFacts'
 
 export type ShiftReportPayload = Record<string, unknown>
 
@@ -75,6 +76,7 @@ function buildBaseColumns(id: string, params: SaveShiftReportParams, figures: Sh
       vc_tier: verification.tier,
       vc_breakdown: verification,
     }),
+    ...(params.logs && { told_entries: countToldEntries(params.logs) }),
     status: figures.status,
     date: toLocalDateKey(figures.startTime),
     shift_start_time: new Date(figures.startTime).toISOString(),

@@ -1,8 +1,9 @@
-import { MINUTE_MS } from '../../config/constants'
-import type { LogEntry } from '../../types/log'
+// The backend's functions read this file too, and their runtime wants the endings.
+import { MINUTE_MS } from '../../config/constants.ts'
 import type { VcBreakdown, VcTier } from '../../types/shiftReport'
 import type { GeoPoint } from '../../types/site'
 import type { StructuredReportData } from '../../types/structuredReport'
+import type { ShiftEntry } from './shiftFacts.ts'
 
 export const VC_SCORING_RULES = {
   BASE_SCORE: 100,
@@ -44,7 +45,7 @@ export interface OfflineSegment {
 }
 
 interface ShiftEvidence {
-  logs: LogEntry[]
+  logs: ShiftEntry[]
   gpsSamples: GeoPoint[]
   startVerificationPassed: boolean
   /** Other evidence of presence at the start. */

@@ -4,6 +4,7 @@ import { requireServiceKey } from '../_shared/caller.ts'
 import { createServiceClient, unwrap } from '../_shared/clients.ts'
 import { deliverScheduledReport } from '../_shared/scheduledReports/delivery.ts'
 import type { ScheduleRow } from '../_shared/scheduledReports/source.ts'
+import { keepReports } from './reportUpkeep.ts'
 
 /** The platform ends functions that run for minutes; what is still due then waits for the next run. */
 const MAX_SENDING_MS = 60_000
@@ -14,18 +15,20 @@ const PAUSE_MS = 1000
 Deno.serve(
   answerPost(async (body, request) => {
     requireServiceKey(request)
+    if (body.task === 'keep_reports') return { written: await keepReports() }
     if (body.task === 'send_report') return { report: await sendDueReport() }
     const client = createServiceClient()
     const jobs = [
       client.rpc('run_jobs').then(unwrap<object>),
       client.rpc('clean_organizations').then(unwrap<number>),
+      writeReports(),
       sendDueReports(),
       appointOperators(),
     ] as const
     // One that fails is told of only when the others are done.
     await Promise.allSettled(jobs)
-    const [counts, cleaned_organizations, sent_reports] = await Promise.all(jobs)
-    return { ...counts, cleaned_organizations, sent_reports }
+    const [counts, cleaned_organizations, written_reports, sent_reports] = await Promise.all(jobs)
+    return { ...counts, cleaned_organizations, written_reports, sent_reports }
   }),
 )
 
@@ -34,6 +37,13 @@ async function appointOperators(): Promise<void> {
   const addresses = Deno.env.get('SUPER_ADMIN_EMAILS')?.toLowerCase().split(',') ?? []
   const emails = addresses.map((address) => address.trim()).filter(Boolean)
   if (emails.length > 0) unwrap(await createServiceClient().rpc('appoint_operators', { p_emails: emails }))
+}
+
+/** In a call of its own, for the reason below. */
+async function writeReports(): Promise<number> {
+  const { data, error } = await createServiceClient().functions.invoke('run-jobs', { body: { task: 'keep_reports' } })
+  if (error) throw error
+  return data.written
 }
 
 /**

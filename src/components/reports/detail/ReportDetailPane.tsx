@@ -2,10 +2,11 @@ import { ArrowLeft, Clock3, Download, Link2, Mail } from 'lucide-react'
 import { useContext, useState } from 'react'
 import type { ShiftReport } from '../../../types/shiftReport'
 import type { User } from '../../../types/user'
-import { formatReportDate } from '../../../utils/reports/reportDateTime'
+import { formatReportDate, formatReportDateTime } from '../../../utils/reports/reportDateTime'
 import { isAdministrator } from '../../../utils/roles'
 import { Badge } from '../../ui/Badge'
 import { IconButton } from '../../ui/Button'
+import { Notice } from '../../ui/Notice'
 import { TabGroup } from '../../ui/TabGroup'
 import { useOpenedTitle } from '../../ui/useOpenedTitle'
 import { ReportEmailModal } from '../ReportEmailModal'
@@ -93,6 +94,12 @@ export function ReportDetailPane(props: ReportDetailPaneProps) {
       {tab === 'report' ? (
         // biome-ignore lint/a11y/noNoninteractiveTabindex: a text without any control must scroll by keyboard too.
         <div tabIndex={0} className="min-h-0 flex-1 overflow-y-auto p-4 -outline-offset-2 sm:p-6">
+          {report.renewedAt !== undefined && (
+            <Notice className="mx-auto mb-4 max-w-4xl">
+              Updated on {formatReportDateTime(report.renewedAt, undefined, timeZone)} with entries that came after the
+              officer's report.
+            </Notice>
+          )}
           <StyledReportRenderer
             {...report}
             markdown={report.summary}

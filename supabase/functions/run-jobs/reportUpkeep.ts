@@ -1,0 +1,167 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import type { StructuredReportData } from '../../../src/types/structuredReport.ts'
+import { scoreEvidence } from '../../../src/utils/reports/shiftEvidence.ts'
+import { countToldEntries } from '../../../src/utils/reports/shiftFacts.ts'
+import { createAssistantClock } from '../_shared/assistant/clock.ts'
+import { createServiceClient, unwrap } from '../_shared/clients.ts'
+import { gatherShiftFacts } from '../_shared/shiftFacts.ts'
+import { type ReportRow, readShiftRecord, type ShiftRecord } from '../_shared/shiftRecord.ts'
+import { writePlainReport } from '../gemini-api/plainReport.ts'
+
+/** The platform stops functions that compute for longer than two seconds. */
+const MAX_SHIFTS = 20
+
+interface Claim {
+  shift_id: string
+  /** Null for a shift without a report. */
+  due_at: string | null
+}
+
+interface StoredReport extends ReportRow {
+  told_entries: number | null
+}
+
+interface ShiftRow {
+  id: string
+  organization_id: string
+  user_id: string
+  site_id: string | null
+  site_name: string | null
+  site_address: string | null
+  timezone: string | null
+  start_time: string
+  end_time: string
+  profiles: { name: string | null } | null
+  sites: { geofence_radius: number } | null
+  time_logs: { start_time: string; end_time: string | null } | null
+  shift_reports: StoredReport[]
+}
+
+/** Writes the reports that no officer has filed, and anew those that lack what was recorded; resolves to their number. */
+export async function keepReports(): Promise<number> {
+  const client = createServiceClient()
+  const claims: Claim[] = unwrap(await client.rpc('claim_shifts_to_report', { p_limit: MAX_SHIFTS }))
+  let written = 0
+  for (const { shift_id, due_at } of claims) {
+    try {
+      if (await keepReport(client, shift_id)) written++
+      if (due_at) unwrap(await client.rpc('finish_report_check', { p_shift_id: shift_id, p_due_at: due_at }))
+    } catch (error) {
+      console.error(`The report of shift ${shift_id} could not be written`, error)
+    }
+  }
+  return written
+}
+
+async function keepReport(client: SupabaseClient, shiftId: string): Promise<boolean> {
+  const [shift, record] = await Promise.all([readShift(client, shiftId), readShiftRecord(client, shiftId)])
+  const [report] = shift.shift_reports
+  const hours = shift.time_logs
+  const start = report?.shift_start_time ?? hours?.start_time ?? shift.start_time
+  const end = report?.shift_end_time ?? hours?.end_time ?? shift.end_time
+  const facts = gatherShiftFacts(record, start, end)
+  const told_entries = countToldEntries(record.entries)
+  if (!report) {
+    const officer = shift.profiles ? shift.profiles.name || 'Unknown Officer' : 'Deleted Officer'
+    return insertReport(client, shift, officer, { ...writeFigures(shift, record, facts, officer), told_entries })
+  }
+  if (isComplete(report, facts, told_entries)) return false
+  const figures = writeFigures(shift, record, facts, report.guard_name ?? 'Unknown Officer')
+  const changes = { ...figures, told_entries, renewed_at: new Date().toISOString() }
+  unwrap(await client.from('shift_reports').update(changes).eq('id', report.id))
+  unwrap(await client.from('audit_logs').insert(describeRenewal(report, figures)))
+  return true
+}
+
+async function readShift(client: SupabaseClient, id: string): Promise<ShiftRow> {
+  const columns =
+    'id, organization_id, user_id, site_id, site_name, site_address, timezone, start_time, end_time, profiles!user_id(name), sites!site_id(geofence_radius), time_logs(start_time, end_time), shift_reports(*)'
+  return unwrap(
+    await client.from('shifts').select(columns).eq('id', id).single().overrideTypes<ShiftRow, { merge: false }>(),
+  )
+}
+
+/** Older apps do not say how much their reports tell: then the figures have to do. */
+function isComplete(report: StoredReport, facts: StructuredReportData, toldEntries: number): boolean {
+  if (report.told_entries !== null) return toldEntries <= report.told_entries
+  const hasIncidents = facts.incidents.length === 0 || report.status === 'INCIDENT_REVIEW'
+  return hasIncidents && (facts.complianceScore ?? 0) <= (report.compliance_score ?? 0)
+}
+
+function writeFigures(
+  shift: ShiftRow,
+  { shift: place, entries, path }: ShiftRecord,
+  facts: StructuredReportData,
+  officer: string,
+) {
+  const logs = entries.map(({ metadata, ...entry }) => ({
+    ...entry,
+    metadata: metadata ?? undefined,
+    timestamp: Date.parse(entry.timestamp),
+  }))
+  const { site_location_lat: lat, site_location_lng: lng } = place
+  const { verification } = scoreEvidence(
+    {
+      logs,
+      pings: path.map((point) => ({
+        lat: point.location_lat,
+        lng: point.location_lng,
+        timestamp: Date.parse(point.timestamp),
+      })),
+      siteLocation: lat !== null && lng !== null ? { lat, lng } : undefined,
+      geofenceRadius: shift.sites?.geofence_radius,
+    },
+    facts,
+  )
+  return {
+    summary: writePlainReport({
+      officer,
+      site: shift.site_name ? { name: shift.site_name, address: shift.site_address } : null,
+      clock: createAssistantClock(shift.timezone),
+      logs,
+      facts,
+    }),
+    status: facts.incidents.length > 0 ? 'INCIDENT_REVIEW' : 'COMPLETED',
+    compliance_score: facts.complianceScore ?? null,
+    verification_confidence: verification.finalScore,
+    vc_tier: verification.tier,
+    vc_breakdown: verification,
+  }
+}
+
+/** With the times of the shift, by which the officer's own report finds it; corrected ones are the database's to fill in. */
+async function insertReport(
+  client: SupabaseClient,
+  shift: ShiftRow,
+  officer: string,
+  figures: object,
+): Promise<boolean> {
+  const { error } = await client.from('shift_reports').insert({
+    ...figures,
+    is_plain: true,
+    shift_id: shift.id,
+    organization_id: shift.organization_id,
+    guard_id: shift.user_id,
+    guard_name: officer,
+    site_id: shift.site_id,
+    date: shift.start_time.slice(0, 10),
+    shift_start_time: shift.start_time,
+    shift_end_time: shift.end_time,
+    duration_hours: Math.round((Date.parse(shift.end_time) - Date.parse(shift.start_time)) / 36_000) / 100,
+  })
+  // The officer's own may have come this very moment.
+  if (error && error.code !== '23505') throw error
+  return !error
+}
+
+function describeRenewal(report: StoredReport, figures: ReturnType<typeof writeFigures>) {
+  const keys = ['summary', 'status', 'compliance_score'] as const
+  return {
+    organization_id: report.organization_id,
+    action: 'record_changed',
+    resource_type: 'shift_report',
+    resource_id: report.id,
+    resource_name: [report.guard_name, report.site_name].filter(Boolean).join(' - '),
+    changes: Object.fromEntries(keys.map((key) => [key, { old: report[key], new: figures[key] }])),
+  }
+}

@@ -1,0 +1,62 @@
+-- Every shift has a report, and every report tells all that was recorded: what the function `run-jobs` sees to.
+
+-- Shifts whose report nobody has held yet against what was recorded since it was written.
+create table app.unchecked_reports (
+  shift_id uuid primary key references public.shifts on delete cascade,
+  due_at timestamptz not null default now()
+);
+
+-- (column of the shift's id): phones know their own entries, perhaps not all of them, and some come days later.
+create function app.uncheck_report() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  insert into app.unchecked_reports (shift_id)
+  select r.shift_id from public.shift_reports r where r.shift_id = new.shift_id
+  on conflict (shift_id) do update set due_at = now();
+  return null;
+end
+$$;
+create trigger uncheck_report after insert on public.shift_reports
+  for each row when (new.is_plain is not true) execute function app.uncheck_report();
+create trigger uncheck_changed_report after update of summary on public.shift_reports
+  for each row when (current_user = 'authenticated' and new.summary <> old.summary) execute function app.uncheck_report();
+create trigger uncheck_report after insert on public.log_entries
+  for each row when (new.type in ('SCAN', 'INCIDENT', 'OBSERVATION') and new.shift_id is not null)
+  execute function app.uncheck_report();
+
+create index on public.shifts (end_time);
+
+-- Shifts with a report to check, and those without one: the office has ended them, or the phone died. Whoever filed one gets
+-- it through within minutes, or days later, when it takes the place of the plain one. A start that was taken for a mistake
+-- needs none. A check that breaks off is due again after a while.
+create function public.claim_shifts_to_report(p_limit integer) returns table (shift_id uuid, due_at timestamptz)
+language sql security definer set search_path = ''
+as $$
+  with claimed as (
+    update app.unchecked_reports c set due_at = now() + interval '15 minutes'
+    from (
+      select u.shift_id from app.unchecked_reports u where u.due_at <= now()
+      order by u.due_at limit p_limit for update skip locked
+    ) due
+    where c.shift_id = due.shift_id
+    returning c.shift_id, c.due_at
+  )
+  select * from claimed
+  union all (
+    select s.id, null from public.shifts s
+    where s.status = 'COMPLETED'
+      and s.organization_id is not null
+      and s.end_time between now() - interval '2 days' and now() - interval '10 minutes'
+      and (s.end_time >= s.start_time + interval '1 minute' or app.has_records(s.id))
+      and not exists (select from public.shift_reports r where r.shift_id = s.id)
+    order by s.end_time
+    limit p_limit
+  )
+$$;
+
+-- Of what came while the report was checked, the next run hears.
+create function public.finish_report_check(p_shift_id uuid, p_due_at timestamptz) returns void
+language sql security definer set search_path = ''
+as $$ delete from app.unchecked_reports u where u.shift_id = p_shift_id and u.due_at = p_due_at $$;
+revoke execute on function public.claim_shifts_to_report, public.finish_report_check from public, anon, authenticated;

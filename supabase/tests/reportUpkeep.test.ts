@@ -1,0 +1,149 @@
+import { beforeEach, expect, it, test } from 'vitest'
+import { saveShiftReport } from '../../src/services/reports/shiftReportSaving'
+import { backend, signedInClient, signIn } from '../../src/testing/backend'
+import { postFunction } from '../../src/testing/functions'
+import { findPerson, readRow } from '../../src/testing/rows'
+
+const HILLCREST = 'c0000000-0000-4000-8000-000000000004'
+const officer = await findPerson('officer')
+const office = await signedInClient('admin')
+
+const minutesAgo = (minutes: number) => Date.now() - minutes * 60_000
+const runJobs = async () => (await postFunction('run-jobs', {}, backend.serviceKey)).body.written_reports
+const readReport = (shift: string) => readRow('select * from shift_reports where shift_id = $1', [shift])
+const readHours = (shift: string) =>
+  readRow(
+    `select status, round(extract(epoch from end_time - start_time) / 3600)::integer as hours from time_logs
+     where shift_id = $1`,
+    [shift],
+  )
+
+/** A patrol that the server has closed; resolves to its shift. */
+async function endPatrol(startedAt: number, endedAt: number): Promise<string> {
+  const shift = crypto.randomUUID()
+  await backend.sql('delete from guards where user_id = $1', [officer.id])
+  await backend.sql(`insert into shifts (id, user_id, site_id, start_time) values ($1, $2, $3, $4)`, [
+    shift,
+    officer.id,
+    HILLCREST,
+    new Date(startedAt).toISOString(),
+  ])
+  await backend.sql('select close_shift($1, $2)', [officer.id, new Date(endedAt).toISOString()])
+  return shift
+}
+
+const record = (shift: string, type: string, content: string, time: number, metadata = {}) =>
+  backend.sql(
+    `insert into log_entries (user_id, shift_id, type, content, audience, "timestamp", metadata)
+     values ($1, $2, $3, $4, 'both', $5, $6)`,
+    [officer.id, shift, type, content, new Date(time).toISOString(), JSON.stringify(metadata)],
+  )
+
+const fileReport = (shiftId: string, startTime: number, endTime: number, summary = 'Own words') =>
+  saveShiftReport({
+    ...{ shiftId, guardId: officer.id, guardName: 'Marcus Reed', summary, durationHours: 1, status: 'COMPLETED' },
+    ...{ siteId: HILLCREST, shiftStartTime: startTime, shiftEndTime: endTime, logs: [], checkpoints: [] },
+    handoffNotes: 'The gate sticks',
+  })
+
+beforeEach(async () => {
+  await backend.sql('delete from shift_reports where guard_id = $1', [officer.id])
+  await backend.sql('delete from shifts where user_id = $1', [officer.id])
+})
+
+it('A shift without a report gets a plain one, whose hours are those paid, until the officer sends the own', async () => {
+  const [start, end] = [minutesAgo(600), minutesAgo(420)]
+  const shift = await endPatrol(start, end)
+  await record(shift, 'INCIDENT', 'Broken window', minutesAgo(500), { severity: 'HIGH' })
+  await backend.sql("update time_logs set status = 'APPROVED' where shift_id = $1", [shift])
+  expect([await runJobs(), await runJobs()]).toEqual([1, 0])
+  const plain = await readReport(shift)
+  expect(plain).toMatchObject({
+    guard_name: 'Marcus Reed',
+    site_name: 'Hillcrest Medical Campus',
+    status: 'INCIDENT_REVIEW',
+    compliance_score: 0,
+    duration_hours: 3,
+    summary: expect.stringContaining('Broken window'),
+  })
+  expect(await readHours(shift)).toEqual({ status: 'APPROVED', hours: 3 })
+
+  // The phone comes home days later; its officer had worked for eight hours.
+  await backend.sql("update shifts set created_at = created_at - interval '3 days' where id = $1", [shift])
+  await backend.sql("update shift_reports set created_at = created_at - interval '3 days' where shift_id = $1", [shift])
+  await signIn('officer')
+  await fileReport(shift, start, minutesAgo(120))
+  expect(await readReport(shift)).toMatchObject({
+    id: plain.id,
+    summary: 'Own words',
+    is_plain: null,
+    duration_hours: 8,
+  })
+  expect(await readHours(shift)).toEqual({ status: 'PENDING', hours: 8 })
+  await fileReport(shift, start, minutesAgo(60), 'Other words')
+  expect(await readReport(shift)).toMatchObject({ summary: 'Own words' })
+})
+
+it('Times that the office corrected in a plain report hold for the own one', async () => {
+  const [start, end] = [minutesAgo(600), minutesAgo(420)]
+  const shift = await endPatrol(start, end)
+  await runJobs()
+  const corrected = new Date(minutesAgo(300)).toISOString()
+  const correction = { shift_end_time: corrected, duration_hours: 5, is_corrected: true, corrected_at: corrected }
+  await office.from('shift_reports').update(correction).eq('shift_id', shift).throwOnError()
+  await signIn('officer')
+  await fileReport(shift, start, minutesAgo(120))
+  expect(await readReport(shift)).toMatchObject({
+    ...{ summary: 'Own words', handoff_notes: 'The gate sticks' },
+    ...{ shift_end_time: corrected, duration_hours: 5, is_corrected: true },
+  })
+  expect(await readHours(shift)).toMatchObject({ hours: 5 })
+})
+
+test.each([
+  ['too new', 9, 120],
+  ['too old', 2 * 1440 + 5, 120],
+  ['a start by mistake', 60, 0.5],
+])('No plain report for a shift that is %s', async (_, endedMinutesAgo, minutes) => {
+  await endPatrol(minutesAgo(endedMinutesAgo + minutes), minutesAgo(endedMinutesAgo))
+  expect(await runJobs()).toBe(0)
+})
+
+it('Nobody who has deleted the account is named', async () => {
+  const leaver = await findPerson('otherOfficer')
+  const start = new Date(minutesAgo(200)).toISOString()
+  const { id } = await readRow<{ id: string }>(
+    'insert into shifts (user_id, start_time) values ($1, $2) returning id',
+    [leaver.id, start],
+  )
+  await backend.sql('delete from profiles where id = $1', [leaver.id])
+  await backend.sql("update shifts set end_time = now() - interval '1 hour' where id = $1", [id])
+  expect(await runJobs()).toBe(1)
+  const { guard_name, summary } = await readReport(id)
+  expect([guard_name, summary]).toEqual(['Deleted Officer', expect.not.stringContaining('Lind')])
+})
+
+it('A report is renewed once with what it lacks, and says when', async () => {
+  await signIn('officer')
+  const [start, end] = [minutesAgo(200), minutesAgo(20)]
+  const shift = await endPatrol(start, end)
+  // The phone knew nothing of it when the report was written.
+  await record(shift, 'INCIDENT', 'Stolen bike', minutesAgo(100))
+  await fileReport(shift, start, end)
+  expect([await runJobs(), await runJobs()]).toEqual([1, 0])
+  expect(await readReport(shift)).toMatchObject({
+    status: 'INCIDENT_REVIEW',
+    summary: expect.stringContaining('Stolen bike'),
+    handoff_notes: 'The gate sticks',
+    renewed_at: expect.anything(),
+  })
+  const { changes } = await readRow(
+    "select changes from audit_logs where action = 'record_changed' order by created_at desc limit 1",
+  )
+  expect(changes).toMatchObject({ summary: { old: 'Own words' } })
+
+  await record(shift, 'SCAN', 'Verified Checkpoint: Oxygen Store', minutesAgo(90))
+  expect([await runJobs(), await runJobs()]).toEqual([1, 0])
+  expect(await readReport(shift)).toMatchObject({ compliance_score: 20, summary: expect.stringContaining('Oxygen') })
+  expect(await readHours(shift)).toMatchObject({ hours: 3 })
+})
