@@ -65,9 +65,7 @@ test('the switches decide what rings and what is mailed when an officer reports 
     const find = async (kind: string) =>
       (await rows(`outbox?kind=eq.${kind}&payload->>${kind === 'push' ? 'body' : 'html'}=like.*${text}*`)).length
     await patrol.evaluate((given) => officer.reportIncident(...given), [text, 0, severity] as const)
-    await expect
-      .poll(async () => (await rows(`admin_alerts?details=like.*${text}*`)).length)
-      .toBe(severity === 'HIGH' ? 1 : 2)
+    await expect.poll(async () => (await rows(`admin_alerts?details=like.*${text}*`)).length).toBe(1)
     // Mails and pushes leave after their alert; what is switched off never comes.
     await patrol.waitForTimeout(1500)
     return { pushes: await find('push'), mails: await find('email') }
@@ -94,19 +92,19 @@ test('the switches decide what rings and what is mailed when an officer reports 
   expect(await report('CRITICAL')).toEqual({ pushes: 0, mails: 0 })
 
   const session = await signInElsewhere(email)
-  const ring = (type: string) =>
-    callFunction('send-push-notification', session, {
-      ...{ userIds: [admin.id], organizationId: organization_id, title: 'Alert', body: 'Text' },
-      type: `admin_alert_${type}`,
-    })
+  async function countPushes(type: string) {
+    const alert = { id: crypto.randomUUID(), type, details: 'Text', officerId: id }
+    await callFunction('raise-alert', session, alert)
+    return (await rows(`outbox?alert_id=eq.${alert.id}&kind=eq.push`)).length
+  }
   for (const [name, type, before] of [
-    ['Guard unresponsive', 'heartbeat_failure', 1],
-    ['Missed cadence', 'missed_scan', 0],
-    ['Credential expiry', 'credential_expiring', 1],
+    ['Guard unresponsive', 'HEARTBEAT_FAILURE', 1],
+    ['Missed cadence', 'MISSED_SCAN', 0],
+    ['Credential expiry', 'CREDENTIAL_EXPIRING', 1],
   ] as const) {
-    expect(await ring(type), name).toEqual({ devices: before })
+    expect(await countPushes(type), name).toBe(before)
     await flip(name)
-    expect(await ring(type), name).toEqual({ devices: 1 - before })
+    expect(await countPushes(type), name).toBe(1 - before)
   }
 })
 

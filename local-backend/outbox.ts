@@ -9,19 +9,20 @@ interface Mail {
 
 /** Tells of each new mail with its links, so that invitations and resets can be followed without a mailbox. */
 export function watchOutbox(database: Database, tell: (line: string) => void): () => void {
-  let lastId: number | null = null
+  let told: Set<number> | null = null
 
   async function look(): Promise<void> {
     const mails = await database.ownerTransaction(async (transaction) => {
+      // Those of alerts lie here for a moment before they are written.
       const { rows } = await transaction.query<Mail>(
-        `select id::int as id, payload from public.outbox where kind = 'email' and id > $1 order by id`,
-        [lastId ?? 0],
+        `select id::int as id, payload from public.outbox where kind = 'email' and payload ? 'subject'
+         order by id desc limit 100`,
       )
-      return rows
+      return rows.reverse()
     })
     // What already lay there at the start is old news.
-    if (lastId !== null) for (const mail of mails) tell(describeMail(mail))
-    lastId = mails.at(-1)?.id ?? lastId ?? 0
+    for (const mail of mails) if (told && !told.has(mail.id)) tell(describeMail(mail))
+    told = new Set(mails.map(({ id }) => id))
   }
 
   void look()

@@ -565,6 +565,8 @@ from (values
   (4, 'MISSED_SCAN', 'North Perimeter Fence at Bayline Distribution Center is overdue by 45 minutes.', '{}', true, interval '3 days')
 ) a (n, type, details, metadata, read, age)
 join people p using (n);
+-- Old news: nobody is told of them any more.
+delete from public.outbox;
 
 insert into public.invitations (
   organization_id, email, name, role, owner_id, invited_by, inviter_name, status, created_at, expires_at, accepted_at

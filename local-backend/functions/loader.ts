@@ -55,7 +55,7 @@ function provideRuntime(context: BackendContext, serve: (handler: FunctionHandle
         return context.settings[name]
     }
   }
-  Object.assign(globalThis, { Deno: { serve, env: { get } } })
+  Object.assign(globalThis, { Deno: { serve, env: { get } }, EdgeRuntime: { waitUntil: () => {} } })
   // Work that a function leaves running may still fail; the server must outlive it.
   process.on('unhandledRejection', (error) => console.error('Unhandled rejection:', error))
   // The client library looks for a socket at creation; Node 20 has none of its own.

@@ -1,10 +1,16 @@
 import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { backend, holdAnswers, interceptRequests, signIn } from '../testing/backend'
+import { readMails } from '../testing/functions'
 import { findPerson, readRow } from '../testing/rows'
 import type { AdminAlertType } from '../types/alert'
+import { wait } from '../utils/wait'
 import { readStoredAlerts } from './adminAlertList'
-import { notifyAdminOfAlert } from './adminAlertMailService'
-import { createAdminAlert, createLocationMismatchAlert } from './adminAlertService'
+import {
+  createAdminAlert,
+  createLocationMismatchAlert,
+  notifyAdminOfAlert,
+  raiseAlertSurely,
+} from './adminAlertService'
 
 vi.mock('../utils/wait', () => ({ wait: vi.fn(async () => {}) }))
 
@@ -18,80 +24,72 @@ beforeAll(async () => {
 })
 
 beforeEach(async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
   localStorage.removeItem('tq_admin_alerts')
   await backend.sql('delete from admin_alerts')
-  await backend.sql('delete from outbox')
 })
 
-const raise = (type: AdminAlertType, organizationId: string | undefined = officer.organizationId) =>
-  createAdminAlert({ type, details: 'Help '.repeat(50), officerId: officer.id, organizationId, metadata: { a: 1 } })
+const raise = (type: AdminAlertType, id?: string) =>
+  createAdminAlert({ id, type, details: 'Help '.repeat(50), officerId: officer.id, metadata: { siteName: 'Mill' } })
+const readAlerts = () => backend.sql<{ id: string }>('select id from admin_alerts')
 const readPushes = () => backend.sql<{ payload: object }>("select payload from outbox where kind = 'push'")
 
-it('reaches the database, the device and the phones of the administrators', async () => {
-  const hear = vi.fn()
-  window.addEventListener('tq_alert_update', hear, { once: true })
-  expect(await raise('EMERGENCY')).toEqual({ success: true })
-  const { id, ...row } = await readRow('select id, type, officer_id, metadata, read from admin_alerts')
-  expect(row).toEqual({ type: 'EMERGENCY', officer_id: officer.id, metadata: { a: 1 }, read: false })
-  expect(readStoredAlerts()).toEqual([
-    expect.objectContaining({ id, type: 'EMERGENCY', timestamp: expect.any(Number) }),
-  ])
-  expect(hear).toHaveBeenCalled()
-  // The function has to start first.
-  await vi.waitFor(async () => expect(await readPushes()).toHaveLength(1), 10_000)
-  expect((await readPushes())[0]?.payload).toEqual({
-    tokens: ['phone'],
-    title: 'EMERGENCY ALERT',
-    body: 'Help '.repeat(40),
-    data: { alertType: 'EMERGENCY', channelId: 'emergency_alerts' },
+it('tells the administrators by push and mail, and leaves no alarm on the own device', async () => {
+  const id = crypto.randomUUID()
+  await notifyAdminOfAlert('FIRE', 'Ann at Mill: Smoke <dense>', officer.id, {
+    siteName: 'Mill & Co',
+    incidentId: id,
+    severity: 'HIGH',
+    occurredAt: 0,
   })
-})
-
-it('rings once although the first push breaks off', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-  let tries = 0
-  interceptRequests(({ url }) =>
-    url.pathname.endsWith('/send-push-notification') && tries++ < 2 ? (tries === 1 ? 'cut' : 'cut-after') : undefined,
+  expect(readStoredAlerts()).toEqual([])
+  const { details, occurred_at } = await readRow<{ details: string; occurred_at: string }>(
+    'select details, occurred_at from admin_alerts where id = $1',
+    [id],
   )
-  await raise('EMERGENCY')
-  await vi.waitFor(() => expect(tries).toBe(3), 10_000)
-  await vi.waitFor(async () => expect(await readPushes()).toHaveLength(1))
-})
-
-it('still calls for help when the device has no room for its copy', async () => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-  const store = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
-    throw new Error('Quota exceeded')
-  })
-  expect(await raise('GUARD_UNRESPONSIVE')).toEqual({ success: true })
-  store.mockRestore()
-  await vi.waitFor(async () => expect(await readPushes()).toHaveLength(1))
-})
-
-it('keeps the newest hundred, and gives up an unreadable list', async () => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-  localStorage.setItem('tq_admin_alerts', '{broken')
-  await raise('MISSED_CHECKPOINT')
-  expect(readStoredAlerts()).toHaveLength(1)
-  const old = Array.from({ length: 100 }, (_, index) => ({ id: String(index) }))
-  localStorage.setItem('tq_admin_alerts', JSON.stringify(old))
-  await raise('MISSED_CHECKPOINT')
-  expect([readStoredAlerts().length, readStoredAlerts().at(-1)?.id]).toEqual([100, '98'])
+  expect([details, new Date(occurred_at).getTime()]).toEqual(['Ann at Mill: Smoke <dense>', 0])
+  // The answer does not wait for them.
+  await vi.waitFor(async () => expect((await readMails())[0]).toHaveProperty('subject'), 10_000)
+  const [mail] = await readMails()
+  const { name } = await readRow<{ name: string }>('select name from profiles where id = $1', [officer.id])
+  expect(mail).toMatchObject({ to: ['admin@demo.test'], subject: `[ALERT] ${name} at Mill & Co: FIRE` })
+  expect(mail?.html).toContain('Smoke &lt;dense&gt;')
+  expect(mail?.text).toContain(new Date(0).toLocaleString())
+  const path = `/dashboard?incident=${id}#/incidents`
+  expect(mail?.text).toMatch(new RegExp(`View Incident: http.*${path.replace('?', '\\?')}`))
+  await vi.waitFor(async () =>
+    expect(await readPushes()).toEqual([
+      {
+        payload: {
+          tokens: ['phone'],
+          title: 'Alert: FIRE',
+          body: 'Ann at Mill: Smoke <dense>',
+          data: { alertId: id, alertType: 'FIRE', channelId: 'incident_alerts', path },
+        },
+      },
+    ]),
+  )
 })
 
 it.each(['twice', 'cut', 'cut-after'] as const)('is raised once when every other request is %s', async (fault) => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
   let requests = 0
-  interceptRequests(({ url }) => (url.pathname.endsWith('/admin_alerts') && requests++ % 2 === 0 ? fault : undefined))
-  expect(await raise('FIRE')).toEqual({ success: true })
-  await notifyAdminOfAlert('FIRE', 'Smoke', officer.id, { organizationId: officer.organizationId, guardName: 'Ann' })
-  expect(await backend.sql('select id from admin_alerts')).toHaveLength(2)
+  interceptRequests(({ url }) => (url.pathname.endsWith('/raise-alert') && requests++ % 2 === 0 ? fault : undefined))
+  expect(await raise('EMERGENCY')).toEqual({ success: true })
+  expect(await readAlerts()).toHaveLength(1)
+})
+
+it('waits for the end of a dead spot, and then tells once', async () => {
+  let tries = 0
+  interceptRequests(({ url }) => (url.pathname.endsWith('/raise-alert') && tries++ < 5 ? 'cut-after' : undefined))
+  await raiseAlertSurely({ type: 'MISSED_SCAN', details: 'Ann missed the gate', officerId: officer.id })
+  expect([tries, vi.mocked(wait).mock.calls.flat().includes(60_000)]).toEqual([6, true])
+  expect(await readAlerts()).toHaveLength(1)
 })
 
 it('reports a failure where no answer comes', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  const release = holdAnswers('/admin_alerts')
+  const release = holdAnswers('/raise-alert')
   const result = raise('SHIFT_ENDED_OFF_SITE')
   await vi.advanceTimersByTimeAsync(30_000)
   vi.useRealTimers()
@@ -99,14 +97,11 @@ it('reports a failure where no answer comes', async () => {
   release()
 })
 
-it('reports a refused alert and leaves the list alone', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
+it('reports a refused alert', async () => {
   const { id, organizationId } = await findPerson('otherOfficer')
   const inAnothersName = createAdminAlert({ type: 'EMERGENCY', details: 'Help', officerId: id, organizationId })
   expect(await inAnothersName).toMatchObject({ success: false, authError: false })
-  interceptRequests(() => 'cut')
-  expect(await raise('EMERGENCY')).toMatchObject({ success: false, authError: false })
-  expect(readStoredAlerts()).toEqual([])
+  expect(await readAlerts()).toEqual([])
 })
 
 it.each([
@@ -114,7 +109,6 @@ it.each([
   [1000, 50, '1.0km'],
   [700, 51, null],
 ])('tells of a patrol begun %f m away with an accuracy of %s m: %s', async (distanceMeters, gpsAccuracy, distance) => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
   const place = { lat: 1, lng: 2 }
   const result = await createLocationMismatchAlert({
     guardId: officer.id,
@@ -136,10 +130,10 @@ it.each([
 })
 
 it('keeps alerts on the device alone without a backend', async () => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
   vi.stubEnv('VITE_BACKEND_URL', '')
   vi.resetModules()
   const mock = await import('./adminAlertService')
+  const { readStoredAlerts: readList } = await import('./adminAlertList')
   expect(await mock.createAdminAlert({ type: 'FIRE', details: 'Smoke', officerId: 'G-1' })).toEqual({ success: true })
-  expect(readStoredAlerts()).toMatchObject([{ type: 'FIRE', officer_id: 'G-1', timestamp: expect.any(String) }])
+  expect(readList()).toMatchObject([{ type: 'FIRE', officer_id: 'G-1', timestamp: expect.any(String) }])
 })

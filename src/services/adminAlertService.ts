@@ -1,35 +1,33 @@
 import { createLogger } from '../config/logger'
 import { AdminAlertType, type NewAdminAlert } from '../types/alert'
 import type { ServiceResult } from '../types/result'
-import { UserRole } from '../types/user'
-import { formatAlertTitle } from '../utils/alertTitle'
+import { formatAlertTime } from '../utils/alertMail'
 import { readTime } from '../utils/clock'
-import { cutText } from '../utils/cutText'
-import { isNativeApp } from '../utils/deviceDetection'
 import { formatDistance } from '../utils/distance'
 import { getErrorMessage, isAuthError } from '../utils/errors'
-import { readStoredAlerts, storeAlert } from './adminAlertList'
-import { answerSoon, ONCE_BY_ID, readAnswer, retryChange } from './backend/backendAnswers'
-import { backendClient } from './backendClient'
-import {
-  PUSH_CHANNELS,
-  sendEmergencyLocalNotification,
-  sendIncidentLocalNotification,
-} from './localNotificationService'
-import { sendPushNotification } from './push/sendPush'
+import { isPassingFailure } from '../utils/networkErrors'
+import { isUuid } from '../utils/uuid'
+import { wait } from '../utils/wait'
+import { buildIncidentActionUrl } from '../utils/webAppUrl'
+import { storeAlert } from './adminAlertList'
+import { answerSoon, retryChange, toBackendError } from './backend/backendAnswers'
+import { backendClient, requireBackendClient } from './backendClient'
 
 const logger = createLogger('AlertService')
 
-const MAX_PUSH_BODY_LENGTH = 200
 const MAX_MISMATCH_ACCURACY_M = 50
+const RETRY_DELAY_MS = 60_000
 
-const PUSHED_TYPES: string[] = [
-  AdminAlertType.EMERGENCY,
-  AdminAlertType.GUARD_UNRESPONSIVE,
-  AdminAlertType.LOCATION_MISMATCH,
-  AdminAlertType.CREDENTIAL_EXPIRING,
-]
-const INCIDENT_NOTICE_TYPES: string[] = [AdminAlertType.GUARD_UNRESPONSIVE, AdminAlertType.MISSED_CHECKPOINT]
+export interface AlertOptions {
+  organizationId?: string
+  siteId?: string
+  siteName?: string
+  incidentId?: string
+  severity?: string
+  /** Milliseconds. */
+  occurredAt?: number
+  metadata?: Record<string, unknown>
+}
 
 export interface LocationMismatch {
   guardId: string
@@ -44,59 +42,73 @@ export interface LocationMismatch {
   gpsAccuracy?: number
 }
 
-/** Raises an alert for the organisation's administrators, by push as well where it is urgent. Never throws. */
+/**
+ * Raises an alert for the organisation's administrators. The backend stores it and goes on telling them, by mail and push
+ * as well, whatever becomes of this device. Never throws.
+ */
 export async function createAdminAlert(alert: NewAdminAlert): Promise<ServiceResult> {
   const { id = crypto.randomUUID(), type, details, officerId, organizationId, metadata } = alert
   logger.info('Creating admin alert:', type, officerId, details)
   try {
-    if (!backendClient) {
+    if (backendClient) await retryChange(() => answerSoon(raiseAlert({ ...alert, id })))
+    else {
       const now = new Date()
       storeAlert({
         id: `alert-${now.getTime()}`,
         type,
         details,
-        officer_id: officerId,
+        officer_id: officerId ?? '',
         organization_id: organizationId,
         metadata,
         read: false,
         timestamp: now.toISOString(),
         created_at: now.toISOString(),
       })
-      return { success: true }
     }
-    const row = {
-      id,
-      type,
-      details,
-      officer_id: officerId,
-      organization_id: organizationId,
-      metadata,
-      read: false,
-      timestamp: new Date(readTime()).toISOString(),
-    }
-    const alerts = backendClient.from('admin_alerts')
-    try {
-      await retryChange(() => answerSoon(readAnswer(alerts.upsert(row, ONCE_BY_ID))))
-    } catch (error) {
-      logger.error('Failed to create admin alert:', error)
-      return toFailure(error)
-    }
-    if (readStoredAlerts().some((stored) => stored.id === id)) return { success: true }
-    storeAlert({
-      id,
-      type,
-      details,
-      officer_id: officerId,
-      organization_id: organizationId,
-      read: false,
-      timestamp: readTime(),
-    })
-    notifyAtOnce({ ...alert, id })
     return { success: true }
   } catch (error) {
-    logger.error('Error creating admin alert:', error)
-    return toFailure(error)
+    logger.error('Failed to create admin alert:', error)
+    const text = getErrorMessage(error, 'Unknown error')
+    return { success: false, error: text, authError: isAuthError(error), cause: error }
   }
+}
+
+/** One try of the same, for whoever repeats it: under the same id, the administrators hear of it once. */
+export async function raiseAlert({ occurredAt = readTime(), ...alert }: NewAdminAlert & { id: string }): Promise<void> {
+  const body = {
+    ...alert,
+    occurredAt: new Date(occurredAt).toISOString(),
+    // Mails show the time as the officer knows it.
+    metadata: { ...alert.metadata, occurredAt: formatAlertTime(occurredAt) },
+  }
+  const { data, error, response } = await requireBackendClient().functions.invoke('raise-alert', { body })
+  if (error) throw toBackendError(error, response?.status ?? 0)
+  if (data?.error) throw new Error(data.error)
+}
+
+/** Raises an alert however long a dead spot lasts. Nobody waits for it. */
+export async function raiseAlertSurely(alert: NewAdminAlert): Promise<void> {
+  const { id = crypto.randomUUID() } = alert
+  while (true) {
+    const { success, cause } = await createAdminAlert({ ...alert, id })
+    if (success || (navigator.onLine && !isPassingFailure(cause))) return
+    await wait(RETRY_DELAY_MS)
+  }
+}
+
+/** Tells the administrators of something that an officer's phone has noticed. Never throws. */
+export async function notifyAdminOfAlert(
+  type: AdminAlertType,
+  details: string,
+  officerId: string,
+  options: AlertOptions = {},
+): Promise<void> {
+  logger.warn(`[Admin Alert] ${type}: ${details}`)
+  const { organizationId, siteId, siteName, incidentId, severity, occurredAt } = options
+  const known = { siteId, siteName, incidentId, severity, actionUrl: buildIncidentActionUrl(incidentId) }
+  const metadata = { ...options.metadata, ...Object.fromEntries(Object.entries(known).filter(([, value]) => value)) }
+  const id = isUuid(incidentId) ? incidentId : undefined
+  await createAdminAlert({ id, type, details, officerId, organizationId, occurredAt, metadata })
 }
 
 /** Tells the administrators that a patrol began away from its site, unless the position itself is doubtful. */
@@ -115,60 +127,7 @@ export async function createLocationMismatchAlert(mismatch: LocationMismatch): P
   })
 }
 
-/** Hands a push to all administrators of the organisation over to the backend. Never throws. */
-export async function sendAdminAlertPush(
-  organizationId: string,
-  type: string,
-  details: string,
-  key?: string,
-): Promise<void> {
-  if (!backendClient) return
-  try {
-    const admins = await readAnswer<{ id: string }[]>(
-      backendClient
-        .from('profiles')
-        .select('id')
-        .eq('organization_id', organizationId)
-        .in('role', [UserRole.ADMIN, UserRole.SUPER_ADMIN]),
-    )
-    if (admins.length === 0) return
-    const isEmergency = type === AdminAlertType.EMERGENCY
-    await sendPushNotification({
-      userIds: admins.map(({ id }) => id),
-      title: formatAlertTitle(type),
-      body: cutText(details, MAX_PUSH_BODY_LENGTH),
-      data: { alertType: type, channelId: isEmergency ? PUSH_CHANNELS.EMERGENCY : PUSH_CHANNELS.INCIDENTS },
-      type: `admin_alert_${type.toLowerCase()}`,
-      organizationId,
-      key,
-    })
-  } catch (error) {
-    logger.error('Error sending admin push alert:', error)
-  }
-}
-
-/** Nobody waits for these messages. */
-function notifyAtOnce({ id, type, details, officerId, organizationId }: NewAdminAlert): void {
-  if (organizationId && PUSHED_TYPES.includes(type)) {
-    // Every administrator's device finds the same licence.
-    const isLicence = type === AdminAlertType.CREDENTIAL_EXPIRING
-    const key = isLicence ? `licence:${officerId}:${new Date().toISOString().slice(0, 10)}` : id
-    sendAdminAlertPush(organizationId, type, details, key).catch((error) =>
-      logger.warn('Failed to send push for admin alert:', error),
-    )
-  }
-  if (!isNativeApp()) return
-  if (type === AdminAlertType.EMERGENCY) {
-    sendEmergencyLocalNotification('EMERGENCY ALERT', details).catch((error) =>
-      logger.error('CRITICAL: Failed to send emergency notification — guard panic alert not delivered', error),
-    )
-  } else if (INCIDENT_NOTICE_TYPES.includes(type)) {
-    sendIncidentLocalNotification(formatAlertTitle(type), details).catch((error) =>
-      logger.error('Failed to send incident notification:', error),
-    )
-  }
-}
-
-function toFailure(error: unknown): ServiceResult {
-  return { success: false, error: getErrorMessage(error, 'Unknown error'), authError: isAuthError(error), cause: error }
+/** Tells all other administrators of the organisation. Never throws. */
+export async function sendAdminAlertPush(organizationId: string, type: AdminAlertType, details: string): Promise<void> {
+  await createAdminAlert({ type, details, organizationId })
 }

@@ -1,4 +1,4 @@
-import { beforeAll, expect, it } from 'vitest'
+import { beforeAll, beforeEach, expect, it } from 'vitest'
 import { backend, signIn } from '../testing/backend'
 import { findPerson } from '../testing/rows'
 import { checkGuardCardExpirations, countCredentialExpirations } from './credentialAlertService'
@@ -16,45 +16,41 @@ beforeAll(async () => {
   await signIn('admin')
 })
 
+beforeEach(async () => {
+  await backend.sql('delete from admin_alerts')
+  await backend.sql('update guard_cards set expiration = null')
+})
+
+const setExpiry = (email: string, days: number) =>
+  backend.sql('update guard_cards set expiration = $1 where user_id = (select id from profiles where email = $2)', [
+    new Date(toExpiry(days)).toISOString(),
+    email,
+  ])
+
 it.each([
   ['expired yesterday', -1, 'has EXPIRED (1 days ago)', { severity: 'critical', daysOverdue: 1 }],
   ['is valid for the last day', 0, 'expires in 0 days.', { severity: 'high', isExpired: false }],
   ['runs out in a week', 7, 'expires in 7 days.', { severity: 'high', daysUntilExpiry: 7 }],
   ['runs out in eight days', 8, 'expires in 8 days.', { severity: 'medium', isExpired: false }],
   ['runs out in 31 days', 31, null, null],
-  ['never runs out', null, null, null],
-])('warns once a day of a card that %s', async (_, days, text, metadata) => {
-  localStorage.removeItem('tq_admin_alerts')
-  await backend.sql('delete from admin_alerts')
-  await backend.sql('update guard_cards set expiration = null')
-  await backend.sql(
-    "update guard_cards set expiration = $1 where user_id = (select id from profiles where email = 'officer@demo.test')",
-    [days === null ? null : new Date(toExpiry(days)).toISOString()],
-  )
+])('warns of a card that %s', async (_, days, text, metadata) => {
+  await setExpiry('officer@demo.test', days)
   const counts = { expired: text?.includes('EXPIRED') ? 1 : 0, expiring: text?.includes('expires') ? 1 : 0 }
-  expect(await checkGuardCardExpirations(organizationId)).toEqual(counts)
+  expect(await checkGuardCardExpirations(organizationId)).toMatchObject(counts)
   const alerts = await backend.sql('select details, metadata from admin_alerts')
   expect(alerts).toEqual(
     text ? [{ details: expect.stringContaining(text), metadata: expect.objectContaining(metadata) }] : [],
   )
-  expect(await checkGuardCardExpirations(organizationId)).toEqual({ expired: 0, expiring: 0 })
 })
 
-it('warns once a day in a large agency too, and of nobody who was removed', async () => {
-  localStorage.removeItem('tq_admin_alerts')
-  await backend.sql('update guard_cards set expiration = null')
-  await backend.sql(
-    "insert into auth.users (id, email) select gen_random_uuid(), n || '@large.test' from generate_series(1, 121) n",
-  )
-  await backend.sql(
-    "update profiles set organization_id = $1, is_active = email <> '1@large.test' where email like '%@large.test'",
-    [organizationId],
-  )
-  await backend.sql(
-    "insert into guard_cards (user_id, expiration) select id, now() + interval '1 day' from profiles where email like '%@large.test'",
-  )
-  expect(await checkGuardCardExpirations(organizationId)).toEqual({ expired: 0, expiring: 120 })
-  expect(await checkGuardCardExpirations(organizationId)).toEqual({ expired: 0, expiring: 0 })
+it('raises one alert a day with the number and the most urgent card, and tells each administrator the same', async () => {
+  await setExpiry('officer@demo.test', 5)
+  await setExpiry('elena.torres@demo.test', -3)
+  const counts = { expired: 1, expiring: 1, mostUrgent: expect.stringContaining('Elena Torres') }
+  for (const check of [1, 2]) expect([check, await checkGuardCardExpirations(organizationId)]).toEqual([check, counts])
+  expect(await backend.sql('select details from admin_alerts')).toEqual([
+    { details: expect.stringMatching(/^2 guard cards .* Elena Torres's guard card has EXPIRED \(3 days ago\)/) },
+  ])
 })
 
 it('counts cards without raising anything', () => {

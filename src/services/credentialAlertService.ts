@@ -1,11 +1,10 @@
-import { DAY_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import { MOCK_USERS_KEY } from '../config/storageKeys'
 import { AdminAlertType, type CredentialExpirations } from '../types/alert'
 import type { User } from '../types/user'
 import { countDaysUntilExpiry } from '../utils/guardCard'
 import { readStoredJson } from '../utils/readStoredJson'
-import { MAX_STORED_ALERTS, readStoredAlerts } from './adminAlertList'
+import { createStableId } from '../utils/stableId'
 import { createAdminAlert } from './adminAlertService'
 import { readAnswer } from './backend/backendAnswers'
 import { backendClient } from './backendClient'
@@ -28,7 +27,7 @@ interface CardHolderRow {
   guard_cards: { expiration: string | null }[] | { expiration: string | null } | null
 }
 
-/** Raises an alert for each guard card that has expired or soon will. Never throws. */
+/** Looks for guard cards that have expired or soon will, and alerts the administrators. Never throws. */
 export async function checkGuardCardExpirations(
   organizationId: string,
   daysAhead = DEFAULT_DAYS_AHEAD,
@@ -42,37 +41,31 @@ export async function checkGuardCardExpirations(
   }
 }
 
-/** Officers about whom this device has raised such an alert within a day are left out, of the counts as well. */
+/** One alert a day for the agency, whoever finds it first: the number and the most urgent one. */
 export async function createCredentialExpiryAlerts(
   officers: CardHolder[],
   organizationId: string,
   daysAhead: number,
 ): Promise<CredentialExpirations> {
   const now = Date.now()
-  const storedAlerts = readStoredAlerts()
-  const recentlyAlerted = new Set(
-    storedAlerts
-      .filter(({ type, timestamp }) => type === AdminAlertType.CREDENTIAL_EXPIRING && now - toTime(timestamp) < DAY_MS)
-      .map((alert) => alert.officer_id),
-  )
-  // The device keeps no more: in a large agency it has forgotten most of those that it raised a minute ago.
-  if (storedAlerts.length >= MAX_STORED_ALERTS) {
-    for (const id of await readAlertedOfficers(organizationId, now)) recentlyAlerted.add(id)
-  }
-  const due = officers.filter(({ id, guardCard }) => !recentlyAlerted.has(id) && judgeExpiry(guardCard, daysAhead, now))
-  await Promise.all(
-    due.map((officer) =>
-      createAdminAlert({
-        type: AdminAlertType.CREDENTIAL_EXPIRING,
-        officerId: officer.id,
-        organizationId,
-        ...describeExpiry(officer.name, officer.guardCard?.expiration ?? 0, now),
-      }),
-    ),
-  )
-  const counts = countCredentialExpirations(due, daysAhead, now)
+  const counts = countCredentialExpirations(officers, daysAhead, now)
+  const getExpiration = ({ guardCard }: CardHolder) => guardCard?.expiration ?? 0
+  const [mostUrgent] = officers
+    .filter(({ guardCard }) => judgeExpiry(guardCard, daysAhead, now))
+    .sort((one, other) => getExpiration(one) - getExpiration(other))
+  if (!mostUrgent) return counts
+  const type = AdminAlertType.CREDENTIAL_EXPIRING
+  const { details, metadata } = describeExpiry(mostUrgent.name, getExpiration(mostUrgent), now)
+  const total = counts.expired + counts.expiring
+  await createAdminAlert({
+    id: await createStableId(type, organizationId, new Date(now).toDateString()),
+    type,
+    organizationId,
+    details: total > 1 ? `${total} guard cards have expired or soon will. Most urgent: ${details}` : details,
+    metadata: { ...metadata, ...counts },
+  })
   logger.info(`Credential check complete: ${counts.expired} expired, ${counts.expiring} expiring`)
-  return counts
+  return { ...counts, mostUrgent: details }
 }
 
 export function countCredentialExpirations(
@@ -128,17 +121,4 @@ async function readCardHolders(organizationId: string): Promise<CardHolder[]> {
     const [card] = [guard_cards].flat()
     return { id, name: name ?? '', guardCard: { expiration: card?.expiration ? Date.parse(card.expiration) : 0 } }
   })
-}
-
-async function readAlertedOfficers(organizationId: string, now: number): Promise<string[]> {
-  if (!backendClient) return []
-  const alerts = backendClient.from('admin_alerts').select('officer_id').eq('organization_id', organizationId)
-  const rows = await readAnswer<{ officer_id: string }[]>(
-    alerts.eq('type', AdminAlertType.CREDENTIAL_EXPIRING).gt('timestamp', new Date(now - DAY_MS).toISOString()),
-  )
-  return rows.map((row) => row.officer_id)
-}
-
-function toTime(timestamp: number | string): number {
-  return typeof timestamp === 'number' ? timestamp : Date.parse(timestamp)
 }

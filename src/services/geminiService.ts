@@ -1,7 +1,7 @@
 import { AI_VISION_MODEL_ID } from '../config/constants'
 import { askForText, requireAiAddress } from './backend/aiRequests'
 
-export { notifyAdminOfAlert } from './adminAlertMailService'
+export { notifyAdminOfAlert } from './adminAlertService'
 export { extractGuardCardData, type GuardCardExtractionResult } from './people/guardCardReader'
 export { generateShiftReport } from './reports/shiftReportWriter'
 

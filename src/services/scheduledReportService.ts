@@ -38,6 +38,8 @@ interface ScheduledReportRow {
   stop_reason: string | null
   last_sent_at: string | null
   next_scheduled_at: string | null
+  retry_at?: string | null
+  failure?: string | null
   send_count: number
   created_at: string
   updated_at: string
@@ -112,6 +114,12 @@ export async function deleteScheduledReport(id: string): Promise<void> {
   await logFailure(logger, 'Error deleting scheduled report:', expectChange(deletion))
 }
 
+/** The payroll reports that end with the person who decided where they go. */
+export async function fetchPayrollReportsOf(userId: string): Promise<string[]> {
+  const reports = schedules().select('name').eq('recipients_set_by', userId).eq('report_type', 'payroll_report')
+  return (await readAnswer<{ name: string }[]>(reports.eq('is_active', true).order('name'))).map(({ name }) => name)
+}
+
 export function toggleScheduledReportActive(id: string, isActive: boolean): Promise<ScheduledReport> {
   return updateScheduledReport(id, { isActive })
 }
@@ -162,7 +170,8 @@ export function mapScheduledReportRow(row: ScheduledReportRow): ScheduledReport 
     isActive: row.is_active,
     stopReason: row.stop_reason,
     lastSentAt: row.last_sent_at,
-    nextScheduledAt: row.next_scheduled_at,
+    nextScheduledAt: row.retry_at ?? row.next_scheduled_at,
+    failure: row.failure ?? null,
     sendCount: row.send_count,
     createdAt: row.created_at,
     updatedAt: row.updated_at,

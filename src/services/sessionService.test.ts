@@ -61,16 +61,21 @@ describe('a signed-in device', () => {
   it('is signed out when it is one too many, and counts no more once its sign-in has ended', async () => {
     await backend.sql('update organizations set session_settings = $1', ['{"max_sessions_per_user": 2}'])
     const readSites = async (device: SupabaseClient) => (await device.from('sites').select('id')).data?.length
-    const [first, second] = [await signedInClient('officer'), await signedInClient('officer')]
-    for (const device of [first, second]) {
-      await device.from('user_sessions').insert({ user_id: officer.id, organization_id: officer.organizationId })
+    const [patrolling, first, second] = await Promise.all([1, 2, 3].map(() => signedInClient('officer')))
+    if (!patrolling || !first || !second) throw new Error('Three devices are needed')
+    for (const device of [patrolling, first, second]) {
+      const is_on_patrol = device === patrolling
+      const row = { user_id: officer.id, organization_id: officer.organizationId, is_on_patrol }
+      await device.from('user_sessions').insert(row).throwOnError()
     }
     await open()
     // A reload that has lost the row's id opens a new one in its place.
     await open()
-    expect(await countActive()).toBe(2)
+    expect(await countActive()).toBe(3)
     expect(await readSites(first)).toBe(0)
+    expect(await readSites(patrolling)).toBeGreaterThan(0)
     expect(await readSites(second)).toBeGreaterThan(0)
+    await patrolling.auth.signOut({ scope: 'local' })
     await second.auth.signOut()
     expect(await countActive()).toBe(0)
   })

@@ -1,5 +1,6 @@
 import { MINUTE_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
+import { STORAGE_KEYS } from '../config/storageKeys'
 import type { DeviceType, UserSession } from '../types/session'
 import type { UserRole } from '../types/user'
 import { toMilliseconds } from '../utils/storedTime'
@@ -62,6 +63,7 @@ export async function createSession(userId: string, organizationId: string): Pro
       os,
       user_agent: userAgent,
       is_active: true,
+      is_on_patrol: isOnPatrolHere(),
       last_active_at: new Date(now).toISOString(),
       expires_at: new Date(now + timeoutMinutes * MINUTE_MS).toISOString(),
     }
@@ -78,14 +80,17 @@ export async function createSession(userId: string, organizationId: string): Pro
   }
 }
 
-/** Signs out the devices that were used least recently. This one's earlier rows ended with its new one, and do not count. */
+/**
+ * Signs out the devices that were used least recently. This one's earlier rows ended with its new one, and do not count;
+ * nor does a device on patrol, whose officer must not be cut off.
+ */
 async function retireSessions(userId: string, maxSessions: number): Promise<void> {
   const sessions = requireBackendClient().from('user_sessions')
   const active = await readAnswer<{ id: string }[]>(
     sessions
       .select('id')
       .eq('user_id', userId)
-      .eq('is_active', true)
+      .match({ is_active: true, is_on_patrol: false })
       .order('last_active_at', { ascending: false })
       .order('created_at', { ascending: false }),
   )
@@ -123,11 +128,15 @@ export async function updateSessionActivity(sessionId: string): Promise<void> {
   if (!backendClient) return
   const update = backendClient
     .from('user_sessions')
-    .update({ last_active_at: new Date().toISOString() })
+    .update({ last_active_at: new Date().toISOString(), is_on_patrol: isOnPatrolHere() })
     .match({ id: sessionId, is_active: true })
   await logFailure(logger, 'Error updating session activity:', readAnswer(update))
   // When an administrator has ended the sign-in, this answer makes the client library sign the device out.
   await backendClient.auth.getUser()
+}
+
+function isOnPatrolHere(): boolean {
+  return localStorage.getItem(STORAGE_KEYS.ACTIVE_SITE) !== null
 }
 
 export async function endSession(sessionId: string): Promise<void> {

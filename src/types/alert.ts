@@ -17,12 +17,16 @@ export type AdminAlertType = (typeof AdminAlertType)[keyof typeof AdminAlertType
 
 /** An alert to raise. */
 export interface NewAdminAlert {
-  /** For alerts that may be raised again after a lost answer: the second time changes nothing. */
+  /** Follows from what the alert is about where that may be noticed twice: the second time changes nothing. */
   id?: string
   type: AdminAlertType
+  /** Begins with who and where: on a phone's locked screen it is all there is. */
   details: string
-  officerId: string
+  /** Who hears nothing of it. */
+  officerId?: string
   organizationId?: string
+  /** Milliseconds; now without it. */
+  occurredAt?: number
   metadata?: Record<string, unknown>
 }
 
@@ -45,4 +49,6 @@ export interface AdminAlert {
 export interface CredentialExpirations {
   expiring: number
   expired: number
+  /** What there is to say of the first one. */
+  mostUrgent?: string
 }

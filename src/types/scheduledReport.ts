@@ -37,6 +37,8 @@ export interface ScheduledReport {
   stopReason: string | null
   lastSentAt: string | null
   nextScheduledAt: string | null
+  /** What is to be said of a delivery that was given up. */
+  failure: string | null
   sendCount: number
   createdAt: string
   updatedAt: string

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { buildAlertMail, buildIncidentActionUrl, formatAlertTime, formatAlertTypeLabel } from './alertMail'
+import { buildAlertMail, formatAlertTime, formatAlertTypeLabel } from './alertMail'
+import { buildIncidentActionUrl } from './webAppUrl'
 
 it('escapes every value in the page and none in the texts', () => {
   const { subject, html, text } = buildAlertMail({
@@ -10,7 +11,7 @@ it('escapes every value in the page and none in the texts', () => {
     time: 'now',
     action: { label: 'View <it>', url: 'https://app.test/?a=1&b="2"' },
   })
-  expect(subject).toBe("[ALERT] MISSED_SCAN at <Mill>: O'Neil")
+  expect(subject).toBe("[ALERT] O'Neil at <Mill>: MISSED_SCAN")
   expect(text.split('\n')).toEqual([
     'MISSED SCAN',
     'Alert Type: MISSED_SCAN',

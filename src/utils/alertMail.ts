@@ -1,5 +1,5 @@
-import { escapeHtml } from './escapeHtml'
-import { getWebAppUrl } from './webAppUrl'
+// The backend writes these mails, and its runtime wants the ending.
+import { escapeHtml } from './escapeHtml.ts'
 
 export interface AlertMailContent {
   type: string
@@ -25,15 +25,10 @@ export function formatAlertTime(time?: number | string): string {
   return (Number.isNaN(date.getTime()) ? new Date() : date).toLocaleString()
 }
 
-export function buildIncidentActionUrl(incidentId?: string): string | undefined {
-  const base = getWebAppUrl()
-  return incidentId && base ? `${base}/dashboard?incident=${encodeURIComponent(incidentId)}#/incidents` : undefined
-}
-
 export function buildAlertMail(content: AlertMailContent): { subject: string; html: string; text: string } {
   const { type, guardName, siteName } = content
   return {
-    subject: `[ALERT] ${type}${siteName ? ` at ${siteName}` : ''}: ${guardName}`,
+    subject: `[ALERT] ${guardName}${siteName ? ` at ${siteName}` : ''}: ${type}`,
     html: buildHtml(content),
     text: buildText(content),
   }

@@ -10,3 +10,8 @@ export function getWebAppUrl(): string | null {
   if (setting) return setting
   return isNativeApp() || typeof window === 'undefined' ? null : window.location.origin
 }
+
+export function buildIncidentActionUrl(incidentId?: string): string | undefined {
+  const base = getWebAppUrl()
+  return incidentId && base ? `${base}/dashboard?incident=${encodeURIComponent(incidentId)}#/incidents` : undefined
+}

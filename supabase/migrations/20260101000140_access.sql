@@ -9,6 +9,8 @@ create table public.user_sessions (
   os text,
   user_agent text,
   is_active boolean not null default true,
+  -- The limit of sessions spares the device that runs the officer's patrol.
+  is_on_patrol boolean not null default false,
   last_active_at timestamptz not null default now(),
   expires_at timestamptz,
   created_at timestamptz not null default now(),

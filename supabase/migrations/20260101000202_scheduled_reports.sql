@@ -18,6 +18,10 @@ create table public.scheduled_reports (
   is_active boolean not null default true,
   last_sent_at timestamptz,
   next_scheduled_at timestamptz,
+  -- After a failure the report stays due, but not before this time.
+  retry_at timestamptz,
+  -- What its card says of a delivery that was given up.
+  failure text,
   send_count integer not null default 0,
   -- What the last mail by the timer has told: all up to this day that was recorded by this moment. The next one tells the
   -- rest, whatever has become of the rhythm meanwhile.
@@ -82,12 +86,17 @@ begin
       (old.frequency, old.day_of_week, old.day_of_month, old.hour_of_day, old.timezone, old.is_active)
   then
     new.next_scheduled_at := app.next_report_slot(new);
+    new.retry_at := null;
   end if;
   if new.is_active then
     new.stop_reason := null;
   end if;
-  if tg_op = 'INSERT' or (current_user = 'authenticated' and new.recipients is distinct from old.recipients) then
+  -- Whoever starts a stopped report again has looked at where it goes.
+  if tg_op = 'INSERT' or (current_user = 'authenticated'
+    and (new.recipients, new.is_active) is distinct from (old.recipients, old.is_active))
+  then
     new.recipients_set_by := coalesce(auth.uid(), new.created_by);
+    new.failure := null;
   end if;
   return new;
 end
@@ -107,7 +116,8 @@ create trigger fill_organization before insert on public.scheduled_reports
   for each row execute function app.fill_organization();
 create trigger keep_columns before update on public.scheduled_reports
   for each row execute function app.keep_columns(
-    'last_sent_at', 'next_scheduled_at', 'send_count', 'recipients_set_by', 'told_day', 'told_at', 'stop_reason'
+    'last_sent_at', 'next_scheduled_at', 'retry_at', 'failure', 'send_count', 'recipients_set_by', 'told_day', 'told_at',
+    'stop_reason'
   );
 create trigger limit_schedules before insert on public.scheduled_reports
   for each row execute function app.limit_schedules();
@@ -154,13 +164,13 @@ language sql security definer set search_path = ''
 as $$
   with due as (
     select r.* from public.scheduled_reports r join public.organizations o on o.id = r.organization_id
-    where r.is_active and r.next_scheduled_at <= now() and not o.is_suspended
+    where r.is_active and r.next_scheduled_at <= now() and coalesce(r.retry_at, now()) <= now() and not o.is_suspended
     order by r.next_scheduled_at
     limit p_limit
     for update of r skip locked
   )
   update public.scheduled_reports r
-  set next_scheduled_at = app.next_report_slot(r)
+  set next_scheduled_at = app.next_report_slot(r), retry_at = null
   from due where r.id = due.id
   returning (jsonb_populate_record(r, jsonb_build_object('next_scheduled_at', greatest(due.next_scheduled_at, (
     select max(slot) from app.report_slots(r, now() - interval '32 days') slot where slot <= now()
@@ -183,8 +193,12 @@ declare
 begin
   delete from public.report_share_links where created_by = old.id and organization_id = old.organization_id;
   update public.scheduled_reports r
-  set recipients = array(select address from unnest(r.recipients) address where lower(trim(address)) <> all (addresses)),
-    is_active = r.is_active and not (r.report_type = 'payroll_report' and r.recipients_set_by = old.id)
+  set is_active = false,
+    stop_reason = 'The administrator who chose its recipients is no longer with your agency.'
+  where r.organization_id = old.organization_id
+    and r.report_type = 'payroll_report' and r.recipients_set_by = old.id and r.is_active;
+  update public.scheduled_reports r
+  set recipients = array(select address from unnest(r.recipients) address where lower(trim(address)) <> all (addresses))
   where r.organization_id = old.organization_id and (
     r.recipients_set_by = old.id
     or exists (select from unnest(r.recipients) address where lower(trim(address)) = any (addresses))

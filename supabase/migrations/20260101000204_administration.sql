@@ -148,8 +148,13 @@ create table public.outbox (
   payload jsonb not null,
   -- Given by the sender, who may not know whether the first try arrived.
   key text unique,
+  -- Messages of alerts are tried until they are out: when next?
+  alert_id uuid references public.admin_alerts on delete cascade,
+  due_at timestamptz,
   sent_at timestamptz,
   error text,
   created_at timestamptz not null default now()
 );
+create index on public.outbox (alert_id);
+create index on public.outbox (due_at) where due_at is not null;
 alter table public.outbox enable row level security;

@@ -65,9 +65,9 @@ describe('Mails', () => {
 })
 
 describe('Pushes', () => {
-  const alert = { title: 'Alert', body: 'Text', type: 'admin_alert_emergency', data: { channelId: 'alerts', count: 3 } }
-  const push = async (body: object) =>
-    (await postFunction('send-push-notification', { ...alert, ...body }, officer)).body
+  const message = { title: 'Meeting', body: 'At noon', data: { channelId: 'general', count: 3 } }
+  const push = async (body: object, caller = admin) =>
+    (await postFunction('send-push-notification', { ...message, ...body }, caller)).body
 
   beforeAll(async () => {
     const stranger = await findPerson('otherAdmin')
@@ -78,33 +78,14 @@ describe('Pushes', () => {
     )
   })
 
-  it('reach the active phones of members, never strangers', async () => {
+  it('of administrators reach the active phones of members, never strangers', async () => {
     const userIds = [adminId, (await findPerson('otherAdmin')).id]
     expect(await push({ userIds, organizationId })).toEqual({ devices: 1 })
     const { payload } = await readRow("select payload from outbox where kind = 'push' order by id desc limit 1")
-    expect(payload).toEqual({
-      tokens: ['phone'],
-      title: 'EMERGENCY ALERT',
-      body: 'Text',
-      data: { channelId: 'alerts' },
-    })
+    expect(payload).toEqual({ ...message, tokens: ['phone'], data: { channelId: 'general' } })
     const { organizationId: foreign } = await findPerson('otherAdmin')
     expect(await push({ userIds, organizationId: foreign })).toEqual({ error: expect.any(String) })
-  })
-
-  it.each([
-    ['an emergency, switched off', 'emergency', { notifyOnEmergency: false, notifyOnCriticalIncident: false }, 0],
-    ['an emergency, on as a critical incident', 'emergency', { notifyOnEmergency: false }, 1],
-    ['a grave incident, switched off', 'high_incident', { notifyOnHighIncident: false }, 0],
-    ['a missed checkpoint, by default', 'missed_checkpoint', null, 0],
-    ['a missed checkpoint, switched on', 'missed_checkpoint', { enabled: false, notifyOnMissedCadence: true }, 1],
-    ['a kind without a switch', 'location_mismatch', { notifyOnEmergency: false }, 1],
-  ])('obey the organisation: %s', async (_, kind, settings, devices) => {
-    await backend.sql('update organizations set push_notification_settings = $1 where id = $2', [
-      settings && JSON.stringify(settings),
-      organizationId,
-    ])
-    expect(await push({ userIds: [adminId], type: `admin_alert_${kind}` })).toEqual({ devices })
+    expect(await push({ userIds }, officer)).toEqual({ error: expect.any(String) })
   })
 
   it('go to whoever signed in last on a shared phone', async () => {
@@ -120,18 +101,17 @@ describe('Pushes', () => {
     expect(await push({ userIds: [adminId] })).toEqual({ devices: 1 })
   })
 
-  it('ring once for what several devices tell', async () => {
+  it('ring once under one key', async () => {
     const count = async () => (await backend.sql("select 1 from outbox where kind = 'push'")).length
     const before = await count()
-    await push({ userIds: [adminId], key: 'licence-1' })
-    await push({ userIds: [adminId], key: 'licence-1' })
+    await push({ userIds: [adminId], key: 'meeting' })
+    await push({ userIds: [adminId], key: 'meeting' })
     expect(await count()).toBe(before + 1)
   })
 
-  it.each(['is_active = false', `settings = '{"pushNotifications": false}'`])('spare people with %s', async (state) => {
-    await backend.sql(`update profiles set ${state} where id = $1`, [adminId])
+  it('spare people who want none', async () => {
+    await backend.sql(`update profiles set settings = '{"pushNotifications": false}' where id = $1`, [adminId])
     expect(await push({ userIds: [adminId] })).toEqual({ devices: 0 })
-    await backend.sql('update profiles set is_active = true where id = $1', [adminId])
   })
 })
 

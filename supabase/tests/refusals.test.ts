@@ -110,33 +110,12 @@ test('gemini-api, orchestrator: the assistant answers nobody without an agency',
   expect(body).toEqual({ error: 'You do not belong to an organization.' })
 })
 
-test('send-push-notification: officers write to administrators, in the words of an alert', async () => {
-  const [officer, colleague, boss] = [
-    await addPerson(agency),
-    await addPerson(agency),
-    await addPerson(agency, 'ADMIN'),
-  ]
-  for (const { id, client } of [colleague, boss]) {
-    await client.from('device_tokens').insert({ user_id: id, token: id, platform: 'android' }).throwOnError()
-  }
-  const order = { title: 'Control room', body: 'Leave your post', userIds: [colleague.id, boss.id] }
-  const push = async (by: Person, type: string) =>
-    (await postFunction('send-push-notification', { ...order, type }, by.client)).body
-  expect(await push(officer, 'message')).toEqual({ error: expect.any(String) })
-  expect(await push(officer, 'admin_alert_emergency')).toEqual({ devices: 1 })
-  const { payload } = await readRow("select payload from outbox where kind = 'push' order by id desc limit 1")
-  expect(payload).toMatchObject({ tokens: [boss.id], title: 'EMERGENCY ALERT' })
-  expect(await push(boss, 'message')).toEqual({ devices: 2 })
-})
-
-test('send-push-notification: an officer cannot use up the key of an alert to come', async () => {
-  const [officer, boss] = [await addPerson(agency), await addPerson(agency, 'ADMIN')]
-  await boss.client.from('device_tokens').insert({ user_id: boss.id, token: boss.id, platform: 'android' })
-  const alert = { type: 'admin_alert_credential_expiring', title: 'Licence', userIds: [boss.id], key: officer.id }
-  await postFunction('send-push-notification', { ...alert, body: 'All is well' }, officer.client)
-  await postFunction('send-push-notification', { ...alert, body: 'Expired' }, boss.client)
-  const { payload } = await readRow("select payload from outbox where kind = 'push' order by id desc limit 1")
-  expect(payload).toMatchObject({ body: 'Expired' })
+test('raise-alert: officers speak for themselves alone', async () => {
+  const [officer, colleague] = [await addPerson(agency), await addPerson(agency)]
+  const alert = { id: crypto.randomUUID(), type: 'EMERGENCY', details: 'Help', officerId: colleague.id }
+  expect((await postFunction('raise-alert', alert, officer.client)).body).toEqual({ error: expect.any(String) })
+  expect((await postFunction('raise-alert', alert, backend.anonKey)).body).toEqual({ error: expect.any(String) })
+  expect(await backend.sql('select id from admin_alerts where id = $1', [alert.id])).toEqual([])
 })
 
 test('avatars: people list those of their own agency', async () => {

@@ -4,7 +4,9 @@ import { useToast } from '../../providers/ToastProvider'
 /** The dashboard's own data come first. */
 const CHECK_DELAY_MS = 2000
 
-/** Tells an administrator who lands which licences have run out or soon will. */
+const LAST_CHECK_KEY = 'tq_licences_told'
+
+/** Once a day, tells an administrator who lands which licences have run out or soon will. */
 export function useGuardCardCheck(organizationId: string | undefined): void {
   const toast = useToast()
 
@@ -12,15 +14,20 @@ export function useGuardCardCheck(organizationId: string | undefined): void {
     if (!organizationId) return
     let isGone = false
     const check = async () => {
+      const today = new Date().toDateString()
+      if (localStorage.getItem(LAST_CHECK_KEY) === today) return
       const { checkGuardCardExpirations } = await import('../../services/credentialAlertService')
       if (isGone) return
-      const { expired, expiring } = await checkGuardCardExpirations(organizationId)
-      if (isGone) return
+      const { expired, expiring, mostUrgent } = await checkGuardCardExpirations(organizationId)
+      if (isGone || !mostUrgent) return
       if (expired > 0) {
-        toast.error('Guard Cards Expired', `${expired} officer(s) have expired guard cards and cannot start patrol.`)
-      } else if (expiring > 0) {
-        toast.warning('Guard Cards Expiring Soon', `${expiring} officer(s) have guard cards expiring within 30 days.`)
+        const text = `${expired} officer(s) have expired guard cards and cannot start patrol.`
+        toast.error('Guard Cards Expired', `${text} Most urgent: ${mostUrgent}`)
+      } else {
+        const text = `${expiring} officer(s) have guard cards expiring within 30 days.`
+        toast.warning('Guard Cards Expiring Soon', `${text} Most urgent: ${mostUrgent}`)
       }
+      localStorage.setItem(LAST_CHECK_KEY, today)
     }
     const timer = setTimeout(() => void check(), CHECK_DELAY_MS)
     return () => {

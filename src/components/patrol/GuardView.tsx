@@ -56,8 +56,8 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
   const { user, assignedSite: site, shiftStartTime, shiftId, endShift, onMinimize } = props
   const { logs, currentLocation } = view
   const walk = useWalkToggle({ ...view, user, site, shiftStartTime, shiftId })
-  const { applyOverride, ...shiftLimits } = useShiftLimits(user.id, shiftStartTime, shiftId)
-  const extension = useShiftExtension(user, shiftId, view, applyOverride)
+  const shiftLimits = useShiftLimits(user.id, shiftStartTime, shiftId)
+  const extension = useShiftExtension(user, shiftId, view, shiftLimits)
   const link = usePatrolLink(view.gpsSignalLost)
   const { notice, dismissNotice } = useGeofenceNotice(user, site, currentLocation)
   const tour = usePatrolTour(user, props.onUpdateUser)

@@ -17,6 +17,7 @@ import { PersonnelListItem } from './PersonnelListItem'
 import { getPersonnelDisplayStatus, PERSONNEL_SORT_OPTIONS } from './personnelList'
 import { PersonnelProfile } from './profile/PersonnelProfile'
 import { RemovedOfficers } from './RemovedOfficers'
+import { StoppedReports } from './StoppedReports'
 import { type PersonnelViewProps, usePersonnelView } from './usePersonnelView'
 
 /** The people of the agency: who they are, whether they may work, and who is out there now. */
@@ -120,6 +121,7 @@ export function PersonnelView(props: PersonnelViewProps) {
         >
           Remove <strong className="text-foreground">{removalCandidate.name}</strong> from your team? Their shift
           history and reports will be preserved. You can reactivate them later.
+          <StoppedReports userId={removalCandidate.id} />
         </ConfirmDialog>
       )}
     </div>

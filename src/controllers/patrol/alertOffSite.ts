@@ -1,11 +1,10 @@
-import { createAdminAlert } from '../../services/adminAlertService'
+import { raiseAlertSurely } from '../../services/adminAlertService'
 import { recordShiftEvent } from '../../services/patrolEntryService'
 import { AdminAlertType } from '../../types/alert'
 import type { PatrolReference } from '../../types/patrolEntry'
 import { ShiftEventType } from '../../types/shift'
 import type { GeoPoint } from '../../types/site'
 import { buildOffSiteAlert } from '../../utils/siteVerification'
-import { raiseSurely } from './notifyAdministrators'
 import type { PatrolWork } from './patrolWork'
 
 /** Tells the administrators when an officer has recorded something away from the site. Nobody waits for it. */
@@ -21,10 +20,7 @@ export function alertOffSite(
   const details = alert.alertDetails
   const metadata = { ...alert.metadata, ...recorded }
   const { id: officerId, organizationId } = user
-  const mismatch = { id: crypto.randomUUID(), type: AdminAlertType.LOCATION_MISMATCH, details, metadata }
-  void raiseSurely(async () => {
-    const { success, error, cause } = await createAdminAlert({ ...mismatch, officerId, organizationId })
-    if (!success) throw cause ?? new Error(error)
-  })
+  const type = AdminAlertType.LOCATION_MISMATCH
+  void raiseAlertSurely({ type, details, officerId, organizationId, metadata })
   recordShiftEvent(patrol, position, { type: ShiftEventType.ALERT, content: details, metadata })
 }

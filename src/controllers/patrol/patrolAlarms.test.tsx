@@ -2,16 +2,16 @@ import { act, cleanup, renderHook } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { MINUTE_MS } from '../../config/constants'
 import { ToastProvider } from '../../providers/ToastProvider'
+import { createAdminAlert, raiseAlertSurely } from '../../services/adminAlertService'
 import { interceptRequests, signIn } from '../../testing/backend'
 import { findPerson } from '../../testing/rows'
 import type { LogEntry } from '../../types/log'
 import type { Site } from '../../types/site'
 import type { User } from '../../types/user'
-import { notifyAdministrators, notifyAdministratorsSurely } from './notifyAdministrators'
 import { useCheckpointMonitor } from './useCheckpointMonitor'
 import { useStatusHeartbeat } from './useStatusHeartbeat'
 
-vi.mock('./notifyAdministrators')
+vi.mock('../../services/adminAlertService')
 
 let user: User
 
@@ -27,7 +27,7 @@ afterEach(() => {
   localStorage.clear()
 })
 
-it('warns of an overdue checkpoint once at each level, and tells the administrators at the last', () => {
+it('warns of an overdue checkpoint once at each level, and tells the administrators at the last', async () => {
   const shiftStartTime = Date.now() - 95 * MINUTE_MS
   const scan = (checkpointId: string, minutesAgo: number): LogEntry => {
     const timestamp = Date.now() - minutesAgo * MINUTE_MS
@@ -42,10 +42,16 @@ it('warns of an overdue checkpoint once at each level, and tells the administrat
   let logs = [scan('dock', 130), scan('gate', 0)]
   const warnings: string[] = []
   const addLog = ({ content }: LogEntry) => void warnings.push(content.split(' overdue')[0] ?? '')
-  const openScreen = () =>
-    renderHook(() => useCheckpointMonitor({ user, site, shiftStartTime, logs, isTimelineComplete: true, addLog }), {
-      wrapper: ToastProvider,
-    })
+  const patrol = { user, site, shiftId: 'shift', shiftStartTime, addLog }
+  const openScreen = () => {
+    // At first, the timeline is not read yet.
+    const screen = renderHook(
+      ({ isTimelineComplete }) => useCheckpointMonitor({ ...patrol, logs, isTimelineComplete }),
+      { initialProps: { isTimelineComplete: false }, wrapper: ToastProvider },
+    )
+    screen.rerender({ isTimelineComplete: true })
+    return screen
+  }
   const pass = (minutes: number) => act(() => vi.advanceTimersByTime(minutes * MINUTE_MS))
 
   openScreen()
@@ -57,11 +63,12 @@ it('warns of an overdue checkpoint once at each level, and tells the administrat
   expect(warnings.slice(1)).toEqual(['CRITICAL: Checkpoint Dock', 'SECURITY BREACH: Checkpoint Dock'])
 
   logs = [...logs, scan('dock', 0), scan('gate', 0)]
-  screen.rerender()
+  screen.rerender({ isTimelineComplete: true })
   pass(92)
   expect(warnings.slice(3)).toEqual(['MISSED SCAN: Checkpoint Gate', 'MISSED SCAN: Checkpoint Dock'])
-  const missed = ['MISSED_SCAN', expect.stringContaining('missed Dock'), user.id, expect.anything()]
-  expect(vi.mocked(notifyAdministratorsSurely).mock.calls).toEqual([missed])
+  await vi.waitFor(() => expect(raiseAlertSurely).toHaveBeenCalledTimes(1))
+  const [[alert] = []] = vi.mocked(raiseAlertSurely).mock.calls
+  expect(alert).toMatchObject({ type: 'MISSED_SCAN', details: expect.stringContaining('missed Dock') })
 })
 
 it('tells the administrators once of an officer who is not heard of three times in a row', async () => {
@@ -71,11 +78,11 @@ it('tells the administrators once of an officer who is not heard of three times 
     beats++
     return Response.json({ message: 'Broken' }, { status: 500 })
   })
-  renderHook(() => useStatusHeartbeat(user, 'ON_PATROL', null, 80))
+  renderHook(() => useStatusHeartbeat(user, 'Mill', 'ON_PATROL', null, 80))
   for (const count of [1, 2, 3, 4, 5]) {
     await vi.waitFor(() => expect(beats).toBe(count))
     vi.advanceTimersByTime(5 * MINUTE_MS)
   }
-  const alert = ['HEARTBEAT_FAILURE', expect.stringContaining('missed 3 consecutive'), user.id, expect.anything()]
-  expect(vi.mocked(notifyAdministrators).mock.calls).toEqual([alert])
+  const details = expect.stringContaining('Marcus Webb at Mill has missed 3 consecutive')
+  expect(vi.mocked(createAdminAlert).mock.calls).toMatchObject([[{ type: 'HEARTBEAT_FAILURE', details }]])
 })

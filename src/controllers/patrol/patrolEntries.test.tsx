@@ -191,18 +191,15 @@ it('has a fire on disk before it is sent, and tells the administrators once, how
   interceptRequests(({ url, method }) => {
     if (method !== 'POST') return undefined
     if (url.pathname.endsWith('/log_entries')) wasHeld ||= page.getStatus().pendingIncidents === 1
-    return url.pathname.endsWith('/admin_alerts') ? faults[attempts++] : undefined
+    return url.pathname.endsWith('/raise-alert') ? faults[attempts++] : undefined
   })
   await act(() => patrol.result.current.handleIncidentSubmit(incident('CRITICAL')))
   expect(wasHeld).toBe(true)
   await vi.waitFor(async () => expect((await page.syncAll()).remaining).toBe(0), { timeout: 15_000 })
   const [entry] = readTimeline()
-  const alerts = await backend.sql("select * from admin_alerts where metadata->>'incidentId' = $1 order by type", [
-    entry?.id,
-  ])
+  const alerts = await backend.sql("select * from admin_alerts where metadata->>'incidentId' = $1", [entry?.id])
   expect(alerts).toMatchObject([
-    { id: entry?.metadata?.emergencyAlertId, type: 'EMERGENCY', details: 'Marcus Webb at Harbor: Smoke in the cellar' },
-    { id: entry?.id, type: 'FIRE', details: 'Smoke in the cellar' },
+    { id: entry?.id, type: 'EMERGENCY', details: 'Marcus Webb at Harbor: Smoke in the cellar' },
   ])
 })
 

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useMemo, useRef } from 'react'
 import { CHECKPOINT_CHECK_INTERVAL_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import { useToast } from '../../providers/ToastProvider'
+import { raiseAlertSurely } from '../../services/adminAlertService'
 import { readAlertLevels, saveAlertLevels } from '../../services/checkpointAlertLevels'
 import { playBreachCue, playCheckpointWarningCue } from '../../services/haptics'
 import { PUSH_CHANNELS, sendPatrolLocalNotification } from '../../services/localNotificationService'
@@ -15,13 +16,14 @@ import {
   isWithinCadence,
 } from '../../utils/checkpointEscalation'
 import { readTime } from '../../utils/clock'
-import { notifyAdministratorsSurely } from './notifyAdministrators'
+import { createStableId } from '../../utils/stableId'
 
 const logger = createLogger('CheckpointMonitor')
 
 interface MonitoredPatrol {
   user: User
   site: Site
+  shiftId: string
   shiftStartTime: number
   /** The officer's timeline, whose scans count. */
   logs: LogEntry[]
@@ -36,6 +38,7 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
   const toast = useToast()
   const levels = useMemo(() => readAlertLevels(user.id, shiftStartTime), [user.id, shiftStartTime])
   const skippedIds = useRef(new Set<string>())
+  const toldVisits = useRef(new Set<string>())
 
   const check = useEffectEvent(() => {
     const now = readTime()
@@ -47,17 +50,25 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
 
   function checkOne(checkpoint: Checkpoint, now: number) {
     const watched = { ...checkpoint, lastScanned: findLastScan(patrol, checkpoint) }
-    const escalation = computeCheckpointEscalation(watched, shiftStartTime, now, levels.get(checkpoint.id) ?? 0)
+    const level = levels.get(checkpoint.id) ?? 0
+    const escalation = computeCheckpointEscalation(watched, shiftStartTime, now, level)
     if (escalation) {
       levels.set(checkpoint.id, escalation.level)
-      raise(checkpoint, escalation)
-    } else if (!isWithinCadence(watched, shiftStartTime, now) || !levels.delete(checkpoint.id)) return
-    saveAlertLevels(user.id, shiftStartTime, levels)
+      warnOfficer(checkpoint, escalation)
+      saveAlertLevels(user.id, shiftStartTime, levels)
+    }
+    // Until the timeline is read, a colleague's scan may stand in for the officer's own.
+    if (!isTimelineComplete) return
+    if (isWithinCadence(watched, shiftStartTime, now)) forgetOverdue(checkpoint.id)
+    // Whatever this device has warned of before: the app may have ended before the administrators were told.
+    const whole = computeCheckpointEscalation(watched, shiftStartTime, now, 0)
+    if (whole?.shouldNotifyAdmin) void tellAdministrators(watched, whole)
   }
 
-  function raise({ id: checkpointId, name: checkpointName }: Checkpoint, escalation: CheckpointEscalation) {
-    const { alertMessage, minutesOverdue, cadenceMinutes: requiredCadenceMin, level, shouldNotifyAdmin } = escalation
-    const metadata = { checkpointId, checkpointName, minutesOverdue, requiredCadenceMin, shiftStartTime }
+  function warnOfficer(checkpoint: Checkpoint, escalation: CheckpointEscalation) {
+    const { alertMessage, level } = escalation
+    const metadata = describe(checkpoint, escalation)
+    const { checkpointId, checkpointName, minutesOverdue } = metadata
     patrol.addLog({
       id: crypto.randomUUID(),
       timestamp: readTime(),
@@ -74,19 +85,30 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
       channelId: PUSH_CHANNELS.PATROL,
       type: 'missed_scan',
     })
-    if (shouldNotifyAdmin && user.organizationId) {
-      const details = `${user.name} missed ${checkpointName} by ${minutesOverdue} minutes at ${site.name}.`
-      void notifyAdministratorsSurely(AdminAlertType.MISSED_SCAN, details, user.id, {
-        organizationId: user.organizationId,
-        guardName: user.name,
-        siteId: site.id,
-        siteName: site.name,
-        occurredAt: readTime(),
-        metadata,
-      })
-    }
     if (level === 3) playBreachCue()
     else playCheckpointWarningCue()
+  }
+
+  /** Once for each visit that is missed, on whichever device and however often the app is started. */
+  async function tellAdministrators(checkpoint: Checkpoint, escalation: CheckpointEscalation) {
+    const { id: officerId, organizationId, name } = user
+    const visit = `${checkpoint.id} ${checkpoint.lastScanned ?? 0}`
+    if (!organizationId || toldVisits.current.has(visit)) return
+    toldVisits.current.add(visit)
+    const type = AdminAlertType.MISSED_SCAN
+    await raiseAlertSurely({
+      id: await createStableId(type, patrol.shiftId, visit),
+      type,
+      details: `${name} missed ${checkpoint.name} by ${escalation.minutesOverdue} minutes at ${site.name}.`,
+      officerId,
+      organizationId,
+      metadata: { siteId: site.id, siteName: site.name, ...describe(checkpoint, escalation) },
+    })
+  }
+
+  function describe({ id: checkpointId, name: checkpointName }: Checkpoint, escalation: CheckpointEscalation) {
+    const { minutesOverdue, cadenceMinutes: requiredCadenceMin } = escalation
+    return { checkpointId, checkpointName, minutesOverdue, requiredCadenceMin, shiftStartTime }
   }
 
   function reportSkipped({ id = 'unknown' }: Partial<Checkpoint>) {

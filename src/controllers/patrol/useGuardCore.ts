@@ -26,9 +26,12 @@ export function useGuardCore(user: User, site: Site, shiftStartTime: number, shi
   const { currentLocation, pathHistory } = tracking
   const { logs, addLog, removeLog, hasMoreDbLogs } = timeline
   const voice = useVoiceSession({ user, site, shiftId, addLog, removeLog })
-  const monitor = useCheckpointMonitor({ user, site, shiftStartTime, logs, addLog, isTimelineComplete: !hasMoreDbLogs })
+  const monitor = useCheckpointMonitor({
+    ...{ user, site, shiftId, shiftStartTime, logs, addLog },
+    isTimelineComplete: !hasMoreDbLogs,
+  })
   const trackingGap = usePatrolOfflineSync(user.id, unsavedPathPointsRef)
-  useStatusHeartbeat(user, status, currentLocation, battery.level)
+  useStatusHeartbeat(user, site.name, status, currentLocation, battery.level)
 
   useEffect(() => {
     if (pathHistory.length === 0) return

@@ -1,5 +1,7 @@
 import { useState } from 'react'
 import { createLogger } from '../../config/logger'
+import { useToast } from '../../providers/ToastProvider'
+import { sendLocalNotification } from '../../services/localNotificationService'
 import type { MediaFile } from '../../services/media/waitingMediaStore'
 import { recordEntry, recordUrgentIncident } from '../../services/patrolEntryService'
 import { GuardStatus } from '../../types/guard'
@@ -21,6 +23,7 @@ const URGENT_SEVERITIES: IncidentSeverity[] = [IncidentSeverity.HIGH, IncidentSe
 
 export function useIncidentAction(work: PatrolWork) {
   const { user, site, currentLocation, sheets, setStatus } = work
+  const toast = useToast()
   const { patrol, keep, reportFate, recordChat } = useEntryRecorder(work)
   const [isIncidentLoading, setIsIncidentLoading] = useState(false)
 
@@ -60,7 +63,6 @@ export function useIncidentAction(work: PatrolWork) {
         siteName: site.name,
         ...describePlace(currentLocation, site),
         ...(isUploadPending && { isUploadPending }),
-        ...(incident.severity === IncidentSeverity.CRITICAL && { emergencyAlertId: crypto.randomUUID() }),
       },
     }
   }
@@ -84,8 +86,19 @@ export function useIncidentAction(work: PatrolWork) {
     if (!URGENT_SEVERITIES.includes(severity)) return recordEntry(patrol, entry, event)
     const { delivery } = await recordUrgentIncident(patrol, entry, event)
     // The officer, who has other worries now, does not wait for the network.
-    void delivery.then(reportFate, (error) => logger.error('Failed to send an incident at once:', error))
+    const hearFate = (fate: EntryFate) => {
+      reportFate(fate)
+      if (fate === 'waiting' && severity === IncidentSeverity.CRITICAL) tellUnsent()
+    }
+    void delivery.then(hearFate, (error) => logger.error('Failed to send an incident at once:', error))
     return 'waiting'
+  }
+
+  /** Whoever counts on help has to know, also with the phone in the pocket; this channel makes no sound. */
+  function tellUnsent(): void {
+    const [title, text] = ['Call for Help Not Sent Yet', 'It goes out by itself as soon as there is a connection.']
+    toast.warning(title, text)
+    void sendLocalNotification(title, text)
   }
 
   async function comment({ category, severity, description }: IncidentSubmission): Promise<void> {

@@ -1,13 +1,15 @@
 import { usePatrol } from '../../providers/PatrolProvider'
 import { useToast } from '../../providers/ToastProvider'
-import { createAdminAlert } from '../../services/adminAlertService'
+import { raiseAlertSurely } from '../../services/adminAlertService'
 import { requestShiftExtension } from '../../services/shiftService'
 import { AdminAlertType } from '../../types/alert'
 import { LogEntryType } from '../../types/log'
 import type { User } from '../../types/user'
+import { createStableId } from '../../utils/stableId'
 import { useAction } from '../useAction'
 import type { GuardViewState } from '../useGuardView'
 import { createEntry } from './useEntryRecorder'
+import type { useShiftLimits } from './useShiftLimits'
 
 const EXTENSION_MIN = 120
 const FAILURE = { title: 'Extension Failed', message: 'Could not extend shift. Try again.' }
@@ -17,7 +19,7 @@ export function useShiftExtension(
   user: User,
   shiftId: string,
   { addLog, currentLocation }: Pick<GuardViewState, 'addLog' | 'currentLocation'>,
-  applyOverride: (minutes: number) => void,
+  { overrideUntil, applyOverride }: Pick<ReturnType<typeof useShiftLimits>, 'overrideUntil' | 'applyOverride'>,
 ) {
   const { activeSite } = usePatrol()
   const toast = useToast()
@@ -34,8 +36,10 @@ export function useShiftExtension(
       return
     }
     applyOverride(EXTENSION_MIN)
-    void createAdminAlert({
-      type: AdminAlertType.SHIFT_EXTENDED,
+    const type = AdminAlertType.SHIFT_EXTENDED
+    void raiseAlertSurely({
+      id: await createStableId(type, shiftId, overrideUntil ?? 0),
+      type,
       details: `${officerName} extended the shift at ${activeSite?.name} by 2 hours.`,
       officerId,
       organizationId,

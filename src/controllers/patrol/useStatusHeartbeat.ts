@@ -1,14 +1,13 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { HEARTBEAT_INTERVAL_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
+import { createAdminAlert } from '../../services/adminAlertService'
 import { updateGuardStatus } from '../../services/guardStatusService'
 import { sendPatrolLocalNotification } from '../../services/localNotificationService'
 import { AdminAlertType } from '../../types/alert'
 import type { GuardStatus } from '../../types/guard'
 import type { GeoPoint } from '../../types/site'
 import type { User } from '../../types/user'
-import { readTime } from '../../utils/clock'
-import { notifyAdministrators } from './notifyAdministrators'
 
 const logger = createLogger('GuardLogic')
 
@@ -17,6 +16,7 @@ const HEARTBEAT_FAILURE_LIMIT = 3
 /** Tells the backend every five minutes that the officer is there, and where. */
 export function useStatusHeartbeat(
   user: User,
+  siteName: string,
   status: GuardStatus,
   currentLocation: GeoPoint | null,
   batteryLevel: number,
@@ -40,9 +40,9 @@ export function useStatusHeartbeat(
       failures.current++
       logger.error(`Heartbeat failed ${failures.current} times:`, error)
       if (failures.current !== HEARTBEAT_FAILURE_LIMIT) return
-      const details = `Guard ${name} has missed ${failures.current} consecutive status updates. Live tracking may be interrupted.`
-      const options = { organizationId, guardName: name, occurredAt: readTime() }
-      void notifyAdministrators(AdminAlertType.HEARTBEAT_FAILURE, details, id, options)
+      const details = `Guard ${name} at ${siteName} has missed ${failures.current} consecutive status updates. Live tracking may be interrupted.`
+      const type = AdminAlertType.HEARTBEAT_FAILURE
+      void createAdminAlert({ type, details, officerId: id, organizationId, metadata: { siteName } })
       const advice = 'Your status updates are failing. Check your network connection.'
       void sendPatrolLocalNotification('Connection Issue', advice, { type: 'heartbeat_failure' })
     }
@@ -50,5 +50,5 @@ export function useStatusHeartbeat(
     run()
     const timer = setInterval(run, HEARTBEAT_INTERVAL_MS)
     return () => clearInterval(timer)
-  }, [id, name, organizationId, status, isLocated])
+  }, [id, name, siteName, organizationId, status, isLocated])
 }

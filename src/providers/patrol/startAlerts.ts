@@ -1,8 +1,7 @@
 /** What administrators are told of a patrol that began elsewhere than GPS can confirm. The start waits for none of it. */
 
 import { createLogger } from '../../config/logger'
-import { alertAdministrators } from '../../services/adminAlertMailService'
-import { createLocationMismatchAlert } from '../../services/adminAlertService'
+import { createLocationMismatchAlert, raiseAlert } from '../../services/adminAlertService'
 import { createLogEntry } from '../../services/logService'
 import { AdminAlertType } from '../../types/alert'
 import { LogEntryType } from '../../types/log'
@@ -33,18 +32,17 @@ export async function reportOverride(
   const { organizationId } = user
   const text = describeOverride(user.name, site.name, options)
   const { reason: gpsOverrideReason, distanceToSite, accuracy: gpsAccuracy } = options
-  const details = {
+  const alert = {
+    id: crypto.randomUUID(),
+    type: AdminAlertType.GPS_OVERRIDE,
+    details: text,
+    officerId: user.id,
     organizationId,
-    guardName: user.name,
-    siteId: site.id,
-    siteName: site.name,
     occurredAt: readTime(),
-    metadata: { gpsOverrideReason, distanceToSite, gpsAccuracy },
+    metadata: { siteId: site.id, siteName: site.name, gpsOverrideReason, distanceToSite, gpsAccuracy },
   }
-  // One id for all tries: a lost answer must not make two alerts.
-  const alertId = crypto.randomUUID()
   try {
-    await withRetry(() => alertAdministrators(AdminAlertType.GPS_OVERRIDE, text, user.id, details, alertId))
+    await withRetry(() => raiseAlert(alert))
   } catch (error) {
     logger.error('GPS override notification failed:', error)
     const content = `[ALERT FAILED] GPS Override notification failed to send: ${text}`

@@ -3,8 +3,7 @@ import { AdminAlertType } from '../../types/alert'
 import { IncidentCategory, IncidentSeverity, LogAudience, LogEntryType } from '../../types/log'
 import type { EntryMetadata, QueuedAction, QueuedActionOf } from '../../types/offline'
 import { isUuid } from '../../utils/uuid'
-import { alertAdministrators } from '../adminAlertMailService'
-import { createAdminAlert } from '../adminAlertService'
+import { raiseAlert } from '../adminAlertService'
 import { readAnswer } from '../backend/backendAnswers'
 import { backendClient } from '../backendClient'
 import { updateCheckpointLastScanned } from '../checkpointService'
@@ -32,43 +31,23 @@ export async function sendEntry(action: EntryAction, defaultType: LogEntryType):
 /** A severe incident alerts the administrators, whatever becomes of its entry: that one may be refused for good. */
 export async function sendIncident(action: QueuedActionOf<'INCIDENT'>): Promise<void> {
   const entry = sendEntry(action, LogEntryType.INCIDENT)
-  const { userId, siteId, content, metadata = {} } = action.payload
-  const { severity, actionTaken, photos, videos, emergencyAlertId } = metadata
-  if (severity !== IncidentSeverity.HIGH && severity !== IncidentSeverity.CRITICAL) return entry
+  const { userId: officerId, siteId, content, metadata = {} } = action.payload
+  const { severity, actionTaken, photos, videos } = metadata
+  const isCritical = severity === IncidentSeverity.CRITICAL
+  if (!backendClient || !(isCritical || severity === IncidentSeverity.HIGH)) return entry
   const { id, timestamp } = readOriginal(action, action.timestamp, metadata)
-  const type = (toText(metadata.category) ?? IncidentCategory.OTHER) as AdminAlertType
-  const description = toText(metadata.description) ?? content
-  const guardName = toText(metadata.guardName)
+  const category = toText(metadata.category) ?? IncidentCategory.OTHER
   const siteName = toText(metadata.siteName)
-  const notice = alertAdministrators(type, description, userId, {
-    guardName,
-    siteId: siteId ?? undefined,
-    siteName,
-    incidentId: id,
-    severity,
-    occurredAt: timestamp,
-    metadata: { actionTaken, photos, videos },
-  })
-  const emergencyId = toText(emergencyAlertId)
-  const emergencyText = `${guardName ?? 'Officer'} at ${siteName ?? 'site'}: ${description}`
-  await Promise.all([entry, notice, emergencyId && raiseEmergency(emergencyId, userId, emergencyText, id)])
-}
-
-async function raiseEmergency(id: string, officerId: string, details: string, incidentId: string): Promise<void> {
-  const officer =
-    backendClient &&
-    (await readAnswer<{ organization_id: string | null; phone: string | null } | null>(
-      backendClient.from('profiles').select('organization_id, phone').eq('id', officerId).maybeSingle().retry(false),
-    ))
-  const { success, error, cause } = await createAdminAlert({
+  const place = `${toText(metadata.guardName) ?? 'Officer'} at ${siteName ?? 'site'}`
+  const alert = raiseAlert({
     id,
-    type: AdminAlertType.EMERGENCY,
-    details,
+    type: isCritical ? AdminAlertType.EMERGENCY : (category as AdminAlertType),
+    details: `${place}: ${toText(metadata.description) ?? content}`,
     officerId,
-    organizationId: officer?.organization_id ?? undefined,
-    metadata: { phone: officer?.phone ?? undefined, incidentId },
+    occurredAt: timestamp,
+    metadata: { incidentId: id, category, severity, siteId, siteName, actionTaken, photos, videos },
   })
-  if (!success) throw cause ?? new Error(error)
+  await Promise.all([entry, alert])
 }
 
 export async function sendScan(action: QueuedActionOf<'SCAN'>, checkpoints: KnownCheckpoints): Promise<void> {

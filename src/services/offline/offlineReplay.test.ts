@@ -230,16 +230,15 @@ it('alerts the administrators of a severe incident once it has arrived, however 
   const id = page.enqueueIncident(officer.id, checkpoint.site_id, '[FIRE] Smoke in the cellar', null, metadata)
   const faults = ['cut', 'cut-after'] as const
   let attempts = 0
-  interceptRequests(({ url }) => (url.pathname.endsWith('/admin_alerts') ? faults[attempts++] : undefined))
+  interceptRequests(({ url }) => (url.pathname.endsWith('/raise-alert') ? faults[attempts++] : undefined))
   for (const remaining of [1, 1, 0]) expect(await page.syncAll()).toMatchObject({ remaining })
   const alerts = await backend.sql("select * from admin_alerts where metadata->>'incidentId' = $1", [id])
-  expect(alerts).toMatchObject([{ type: 'FIRE', details: 'Smoke in the cellar', officer_id: officer.id }])
+  expect(alerts).toMatchObject([{ id, type: 'FIRE', details: 'Officer at site: Smoke in the cellar' }])
 })
 
 it('calls for help although the backend refuses the entry', async () => {
-  const emergencyAlertId = crypto.randomUUID()
-  const metadata = { category: 'FIRE', severity: 'CRITICAL', description: 'Smoke', emergencyAlertId }
-  page.enqueueIncident(officer.id, checkpoint.site_id, '[FIRE] Smoke', null, metadata)
+  const metadata = { category: 'FIRE', severity: 'CRITICAL', description: 'Smoke' }
+  const id = page.enqueueIncident(officer.id, checkpoint.site_id, '[FIRE] Smoke', null, metadata)
   interceptRequests(({ url, method }) =>
     method === 'POST' && url.pathname.endsWith('/log_entries')
       ? Response.json({ message: 'Refused' }, { status: 400 })
@@ -247,23 +246,20 @@ it('calls for help although the backend refuses the entry', async () => {
   )
   await page.syncAll()
   await vi.waitFor(async () =>
-    expect(await backend.sql('select type from admin_alerts where id = $1', [emergencyAlertId])).toHaveLength(1),
+    expect(await backend.sql('select type from admin_alerts where id = $1', [id])).toEqual([{ type: 'EMERGENCY' }]),
   )
 })
 
 it('repeats a call for help that was refused', async () => {
-  const emergencyAlertId = crypto.randomUUID()
-  const metadata = { category: 'FIRE', severity: 'CRITICAL', emergencyAlertId }
-  page.enqueueIncident(officer.id, checkpoint.site_id, '[FIRE] Smoke', null, metadata)
-  interceptRequests(({ body }) =>
-    String(body).includes(`"id":"${emergencyAlertId}"`)
-      ? Response.json({ code: '42501', message: 'row-level security' }, { status: 403 })
-      : undefined,
+  const metadata = { category: 'FIRE', severity: 'CRITICAL' }
+  const id = page.enqueueIncident(officer.id, checkpoint.site_id, '[FIRE] Smoke', null, metadata)
+  interceptRequests(({ url }) =>
+    url.pathname.endsWith('/raise-alert') ? Response.json({ error: 'row-level security' }) : undefined,
   )
   expect(await page.syncAll()).toMatchObject({ failed: 1, remaining: 1 })
   interceptRequests(null)
   expect(await page.syncAll()).toMatchObject({ synced: 1, remaining: 0 })
-  expect(await backend.sql('select from admin_alerts where id = $1', [emergencyAlertId])).toHaveLength(1)
+  expect(await backend.sql('select from admin_alerts where id = $1', [id])).toHaveLength(1)
 })
 
 it('keeps path points that join a path while it is being sent', async () => {

@@ -1,7 +1,7 @@
 import { createServiceClient, unwrap } from './clients.ts'
-import { sendThroughOutbox } from './outbox.ts'
+import { type Delivery, sendThroughOutbox } from './outbox.ts'
 
-interface Push {
+export interface Push {
   /** Device tokens. */
   tokens: string[]
   title: string
@@ -19,15 +19,16 @@ interface ServiceAccount {
 
 /** Sends one message to many devices. Tokens that the push service no longer knows are switched off. */
 export async function sendPush(push: Push, userId: string | null, key?: string): Promise<void> {
+  await sendThroughOutbox({ kind: 'push', userId, key, ...preparePush(push) })
+}
+
+export function preparePush(push: Push): Delivery {
   const setting = Deno.env.get('FCM_SERVICE_ACCOUNT')
-  await sendThroughOutbox({
-    kind: 'push',
-    userId,
+  return {
     payload: push,
-    key,
     summary: { tokens: push.tokens, title: push.title },
     deliver: setting ? () => deliver(push, JSON.parse(setting) as ServiceAccount) : null,
-  })
+  }
 }
 
 async function deliver(push: Push, account: ServiceAccount): Promise<string> {
@@ -60,7 +61,8 @@ async function deliver(push: Push, account: ServiceAccount): Promise<string> {
     unwrap(await createServiceClient().from('device_tokens').update({ active: false }).in('token', lostTokens))
   }
   const delivered = failures.filter((failure) => failure === null).length
-  if (delivered === 0) throw new Error(`The push service delivered nothing: ${failures[0] ?? 'no device'}`)
+  // Nobody will ever reach a device that is gone.
+  if (delivered + lostTokens.length === 0) throw new Error(`The push service delivered nothing: ${failures[0]}`)
   return `${delivered} devices`
 }
 

@@ -1,4 +1,5 @@
 import { wait } from '../../../src/utils/wait.ts'
+import { sendAlertMessages } from '../_shared/alertMessages.ts'
 import { answerPost } from '../_shared/answers.ts'
 import { requireServiceKey } from '../_shared/caller.ts'
 import { createServiceClient, unwrap } from '../_shared/clients.ts'
@@ -15,20 +16,22 @@ const PAUSE_MS = 1000
 Deno.serve(
   answerPost(async (body, request) => {
     requireServiceKey(request)
-    if (body.task === 'keep_reports') return { written: await keepReports() }
+    if (body.task === 'keep_reports') return { done: await keepReports() }
+    if (body.task === 'send_alerts') return { done: await sendAlertMessages() }
     if (body.task === 'send_report') return { report: await sendDueReport() }
     const client = createServiceClient()
     const jobs = [
+      runApart('send_alerts'),
       client.rpc('run_jobs').then(unwrap<object>),
       client.rpc('clean_organizations').then(unwrap<number>),
-      writeReports(),
+      runApart('keep_reports'),
       sendDueReports(),
       appointOperators(),
     ] as const
     // One that fails is told of only when the others are done.
     await Promise.allSettled(jobs)
-    const [counts, cleaned_organizations, written_reports, sent_reports] = await Promise.all(jobs)
-    return { ...counts, cleaned_organizations, written_reports, sent_reports }
+    const [sent_alert_messages, counts, cleaned_organizations, written_reports, sent_reports] = await Promise.all(jobs)
+    return { ...counts, sent_alert_messages, cleaned_organizations, written_reports, sent_reports }
   }),
 )
 
@@ -40,10 +43,10 @@ async function appointOperators(): Promise<void> {
 }
 
 /** In a call of its own, for the reason below. */
-async function writeReports(): Promise<number> {
-  const { data, error } = await createServiceClient().functions.invoke('run-jobs', { body: { task: 'keep_reports' } })
+async function runApart(task: string): Promise<number> {
+  const { data, error } = await createServiceClient().functions.invoke('run-jobs', { body: { task } })
   if (error) throw error
-  return data.written
+  return data.done
 }
 
 /**

@@ -1,16 +1,17 @@
 import { DEFAULT_GEOFENCE_RADIUS_M } from '../../../config/constants'
 import { createLogger } from '../../../config/logger'
-import { createAdminAlert } from '../../../services/adminAlertService'
+import { raiseAlertSurely } from '../../../services/adminAlertService'
 import { logAuditEvent } from '../../../services/auditService'
 import { AdminAlertType } from '../../../types/alert'
 import { readTime } from '../../../utils/clock'
 import { formatDistance } from '../../../utils/distance'
 import type { ShiftFigures } from '../../../utils/reports/endOfShift'
+import { createStableId } from '../../../utils/stableId'
 import type { OpenEndShiftSheetProps } from './useEndShift'
 
 const logger = createLogger('EndShiftSheet')
 
-/** An end that did not complete is confirmed again; the administrators hear of the shift once. */
+/** An end that did not complete is confirmed again. */
 const reportedShiftIds = new Set<string>()
 
 /** Tells the administrators of a shift that ends away from its site. */
@@ -26,10 +27,10 @@ export async function reportOffSiteEnd(
   const distance = formatDistance(distanceMeters)
   logger.warn(`Guard ending shift ${distance} from site`, { guardId: guard.id, siteId, distanceMeters })
   const guardLocation = guard.currentLocation && { lat: guard.currentLocation.lat, lng: guard.currentLocation.lng }
-  const alert = createAdminAlert({
-    // The same after the app was started anew.
-    id: shiftId,
-    type: AdminAlertType.SHIFT_ENDED_OFF_SITE,
+  const type = AdminAlertType.SHIFT_ENDED_OFF_SITE
+  void raiseAlertSurely({
+    id: await createStableId(type, shiftId),
+    type,
     details: `${guard.name} ended shift at "${siteName}" but GPS shows they are ${distance} away from the site.`,
     officerId: guard.id,
     organizationId: guard.organizationId ?? organizationId,
@@ -55,8 +56,4 @@ export async function reportOffSiteEnd(
       metadata: { distanceMeters, distanceFormatted: distance, guardLocation, siteLocation },
     })
   }
-  const { success, error } = await alert
-  if (success) return
-  logger.error('Failed to create off-site alert:', error)
-  reportedShiftIds.delete(shiftId)
 }

@@ -47,7 +47,18 @@ interface EmailReportCardProps {
 
 export function EmailReportCard({ report, isSending, onEdit, onDelete, onSendNow }: EmailReportCardProps) {
   const [read, setRead] = useState<{ report: ScheduledReport; entries: ScheduledReportLog[] } | null>(null)
-  const { name, reportType, frequency, recipients, timezone, isActive, stopReason, nextScheduledAt, sendCount } = report
+  const {
+    name,
+    reportType,
+    frequency,
+    recipients,
+    timezone,
+    isActive,
+    stopReason,
+    failure,
+    nextScheduledAt,
+    sendCount,
+  } = report
   const TypeIcon = TYPE_ICONS[reportType]
   // Each reload of the list brings a new record, and may follow a delivery that is not among these entries.
   const history = read?.report === report ? read.entries : null
@@ -86,6 +97,7 @@ export function EmailReportCard({ report, isSending, onEdit, onDelete, onSendNow
           Stopped. {stopReason} Choose who gets this report, and save it to start it again.
         </Notice>
       )}
+      {isActive && failure && <Notice tone="warning">{failure}</Notice>}
       <dl className="space-y-1 rounded-xl border px-3 py-2">
         <Fact label="Next Send" value={isActive ? formatNextSend(nextScheduledAt, timezone) : 'Stopped'} />
         <Fact label="Scope" value={describeScope(report)} />

@@ -1,12 +1,12 @@
 import { FREQUENCY_LABELS, REPORT_TYPE_LABELS } from '../../../../src/types/scheduledReport.ts'
 import { encodeBase64, encodeBase64Utf8 } from '../../../../src/utils/base64.ts'
-import { wait } from '../../../../src/utils/wait.ts'
+import { createStableId } from '../../../../src/utils/stableId.ts'
 import { readLetterhead } from '../agency.ts'
 import { isEmailAddress, Refusal } from '../answers.ts'
 import { createServiceClient, unwrap } from '../clients.ts'
 import type { ServiceUser } from '../dailyLimits.ts'
 import type { FactTable } from '../figures.ts'
-import { MAX_RECIPIENTS, type Mail, sendMail } from '../mail.ts'
+import { MAX_RECIPIENTS, type Mail, sendMail, sendPatiently } from '../mail.ts'
 import { renderMail } from '../mailTemplate.ts'
 import { createPdf, isDrawable } from '../pdf.ts'
 import { isPrintable } from '../pdfParts.ts'
@@ -20,9 +20,10 @@ import { createReportSource, type ScheduleRow } from './source.ts'
 const MAX_ROWS_IN_MAIL = 40
 /** The platform stops functions that compute for longer than two seconds. */
 const MAX_ROWS_ON_PAPER = 1500
-const MAX_ATTEMPTS = 3
+/** A failing mail service gets so long to recover. */
+const MAX_TRYING_MS = 86_400_000
+const RETRY_PAUSE_MS = 1_800_000
 const BROKEN_OFF = 'The delivery broke off. Some recipients may have the report.'
-const MAX_PAUSE_S = 10
 
 export interface Delivery {
   status: 'success' | 'partial' | 'failed'
@@ -34,7 +35,7 @@ export interface Delivery {
 
 /**
  * Builds the report, mails it and records the delivery. `userId` is who asked for it; null for the timer, which may run
- * long after the report was `due`.
+ * long after the report was `due`, and tries again for a day.
  */
 export async function deliverScheduledReport(
   schedule: ScheduleRow,
@@ -49,7 +50,8 @@ export async function deliverScheduledReport(
   const recipients = listRecipients(schedule)
   let content: ReportContent | null = null
   let delivery: Delivery = { status: 'failed', sent: [], failed: recipients, error: BROKEN_OFF }
-  const logId = crypto.randomUUID()
+  // All tries of the timer are one delivery: nobody gets the report twice.
+  const logId = userId ? crypto.randomUUID() : await createStableId('delivery', schedule.id, due)
   // The platform may stop the function in the middle: then this is what the agency learns.
   await record(logId, schedule, period, content, delivery)
   try {
@@ -59,16 +61,15 @@ export async function deliverScheduledReport(
     }
     const source = createReportSource(createServiceClient(), schedule, period)
     content = await composeReport(schedule.report_type, { source, period, timeZone })
-    delivery = await sendToAll(recipients, await buildMail(schedule, period, timeZone, content), {
-      id: userId,
-      organizationId: schedule.organization_id,
-    })
+    const sender = { id: userId, organizationId: schedule.organization_id }
+    delivery = await sendToAll(recipients, await buildMail(schedule, period, timeZone, content), sender, logId)
   } catch (error) {
     if (!(error instanceof Refusal)) console.error('A scheduled report could not be built', error)
     const reason = error instanceof Refusal ? error.message : 'The report could not be built.'
     delivery = { status: 'failed', sent: [], failed: recipients, error: reason }
   }
-  await record(logId, schedule, period, content, delivery, isByTimer)
+  await record(logId, schedule, period, content, delivery)
+  await plan(schedule, period, delivery, isByTimer)
   return delivery
 }
 
@@ -141,14 +142,19 @@ function toFileName(name: string, { days }: ReportPeriod, extension: string): st
 }
 
 /** A mail for each, so that clients do not see each other and one bad address stops nobody else's. */
-async function sendToAll(recipients: string[], mail: Omit<Mail, 'to'>, sender: ServiceUser): Promise<Delivery> {
+async function sendToAll(
+  recipients: string[],
+  mail: Omit<Mail, 'to'>,
+  sender: ServiceUser,
+  key: string,
+): Promise<Delivery> {
   const sent: string[] = []
   const failed: string[] = []
   let error: string | null = null
   for (const address of recipients) {
     try {
       if (!isEmailAddress(address)) throw new Refusal(400, `"${address}" is not a valid email address.`)
-      await sendPatiently({ ...mail, to: [address] }, sender)
+      await sendPatiently(() => sendMail({ ...mail, to: [address] }, sender, `${key}:${address}`))
       sent.push(address)
     } catch (failure) {
       failed.push(address)
@@ -158,20 +164,6 @@ async function sendToAll(recipients: string[], mail: Omit<Mail, 'to'>, sender: S
   return { status: failed.length === 0 ? 'success' : sent.length > 0 ? 'partial' : 'failed', sent, failed, error }
 }
 
-/** Mail services take only a few messages a second. */
-async function sendPatiently(mail: Mail, sender: ServiceUser): Promise<void> {
-  for (let attempt = 1; ; attempt++) {
-    try {
-      await sendMail(mail, sender)
-      return
-    } catch (error) {
-      const isBusy = error instanceof Refusal && error.status === 429
-      if (!isBusy || attempt === MAX_ATTEMPTS) throw error
-      await wait(Math.min(error.retryAfterS ?? 1, MAX_PAUSE_S) * 1000)
-    }
-  }
-}
-
 /** The mails are out: trouble with their record must not report them as failed, or they would be sent again. */
 async function record(
   logId: string,
@@ -179,14 +171,12 @@ async function record(
   period: ReportPeriod,
   content: ReportContent | null,
   { status, sent, failed, error }: Delivery,
-  isByTimer = false,
 ): Promise<void> {
   const client = createServiceClient()
-  const sentAt = new Date().toISOString()
   const log = await client.from('scheduled_report_logs').upsert({
     id: logId,
     scheduled_report_id: schedule.id,
-    sent_at: sentAt,
+    sent_at: new Date().toISOString(),
     status,
     recipients_sent: sent,
     recipients_failed: failed,
@@ -196,14 +186,28 @@ async function record(
     error_message: error,
   })
   if (log.error) console.error('The delivery of a scheduled report was not recorded', log.error)
-  if (status === 'failed') return
-  const change = await client
-    .from('scheduled_reports')
-    .update({
-      last_sent_at: sentAt,
-      send_count: schedule.send_count + 1,
-      ...(isByTimer && { told_day: period.days.at(-1), told_at: period.due.toISOString() }),
-    })
-    .eq('id', schedule.id)
-  if (change.error) console.error('A scheduled report does not know its last delivery', change.error)
+}
+
+/** What follows from a delivery for the schedule: another try, or what its card and its next mail say. */
+async function plan(
+  schedule: ScheduleRow,
+  { due, days, label }: ReportPeriod,
+  { status, failed, error }: Delivery,
+  isByTimer: boolean,
+): Promise<void> {
+  const now = Date.now()
+  const retryTime = now + RETRY_PAUSE_MS
+  const mayRetry = isByTimer && status !== 'success' && retryTime < due.getTime() + MAX_TRYING_MS
+  const missing = failed.length > 0 ? ` to ${failed.join(', ')}` : ''
+  const change = mayRetry
+    ? { next_scheduled_at: due.toISOString(), retry_at: new Date(retryTime).toISOString() }
+    : {
+        ...(status !== 'failed' && { last_sent_at: new Date(now).toISOString(), send_count: schedule.send_count + 1 }),
+        ...(status !== 'failed' && isByTimer && { told_day: days.at(-1), told_at: due.toISOString() }),
+        ...(status === 'success' && { failure: null }),
+        ...(status !== 'success' &&
+          isByTimer && { failure: `The report for ${label} could not be delivered${missing}. ${error}` }),
+      }
+  const answer = await createServiceClient().from('scheduled_reports').update(change).eq('id', schedule.id)
+  if (answer.error) console.error('A scheduled report does not know its last delivery', answer.error)
 }

@@ -1,0 +1,100 @@
+import { buildAlertMail } from '../../../src/utils/alertMail.ts'
+import { formatAlertTitle } from '../../../src/utils/alertTitle.ts'
+import { cutText } from '../../../src/utils/cutText.ts'
+import { appUrl } from './appUrl.ts'
+import { createServiceClient, unwrap } from './clients.ts'
+import { prepareMail, sendPatiently } from './mail.ts'
+import { deliverWaiting } from './outbox.ts'
+import { preparePush } from './push.ts'
+
+/** The platform ends functions that run for minutes, and those that compute for two seconds. */
+const MAX_SENDING_MS = 60_000
+/** All of them must have been tried before the first is due again. */
+const BATCH_SIZE = 8
+const MAX_PUSH_BODY_LENGTH = 200
+
+interface AlertMessage {
+  id: number
+  kind: 'email' | 'push'
+  payload: { to: string[]; tokens: string[] }
+  key: string
+  alert: {
+    id: string
+    type: string
+    details: string
+    /** Null for one that is about nobody, or somebody without a name. */
+    officer: string | null
+    metadata: { [key: string]: unknown; incidentId?: string; siteName?: string; severity?: string } | null
+    occurred_at: string | null
+    timestamp: string
+  }
+}
+
+/** Sends the messages of alerts that are due, calls for help first. Returns how many went out. */
+export async function sendAlertMessages(): Promise<number> {
+  const client = createServiceClient()
+  const deadline = Date.now() + MAX_SENDING_MS
+  let sent = 0
+  while (Date.now() < deadline) {
+    const messages: AlertMessage[] = unwrap(await client.rpc('claim_alert_messages', { p_limit: BATCH_SIZE }))
+    if (messages.length === 0) break
+    const mails = messages.filter(({ kind }) => kind === 'email')
+    const pushes = messages.filter(({ kind }) => kind === 'push')
+    const counts = await Promise.all([sendInTurn(mails), ...pushes.map((push) => sendInTurn([push]))])
+    sent += counts.reduce((sum, count) => sum + count, 0)
+  }
+  return sent
+}
+
+/** Mail services refuse what comes all at once. What fails is due again in some minutes. */
+async function sendInTurn(messages: AlertMessage[]): Promise<number> {
+  let sent = 0
+  for (const message of messages) {
+    try {
+      await deliverWaiting(message.id, message.kind === 'push' ? composePush(message) : composeMail(message))
+      sent++
+    } catch (error) {
+      console.error('An alert could not be sent yet', error)
+    }
+  }
+  return sent
+}
+
+function composePush({ alert, payload: { tokens } }: AlertMessage) {
+  const { id: alertId, type, details } = alert
+  const channelId = type === 'EMERGENCY' ? 'emergency_alerts' : 'incident_alerts'
+  return preparePush({
+    tokens,
+    title: formatAlertTitle(type),
+    body: cutText(details, MAX_PUSH_BODY_LENGTH),
+    data: { alertId, alertType: type, channelId, path: findPath(alert) },
+  })
+}
+
+function composeMail({ alert, payload: { to }, key }: AlertMessage) {
+  const { type, details, officer, metadata, occurred_at, timestamp } = alert
+  const { incidentId, siteName, severity, occurredAt } = metadata ?? {}
+  // An alert goes out whatever the project lacks.
+  const action = Deno.env.get('APP_URL')
+    ? { label: incidentId ? 'View Incident' : 'Open Dashboard', url: appUrl(findPath(alert)) }
+    : undefined
+  const mail = buildAlertMail({
+    type,
+    details,
+    guardName: officer || 'Unknown Officer',
+    siteName,
+    severity,
+    incidentId,
+    // As the phone's own clock showed it.
+    time: typeof occurredAt === 'string' ? occurredAt : new Date(occurred_at ?? timestamp).toUTCString(),
+    action,
+  })
+  const { deliver, ...prepared } = prepareMail({ to, ...mail }, key)
+  return { ...prepared, deliver: deliver && (() => sendPatiently(deliver)) }
+}
+
+/** The place in the app that the alert is about. */
+function findPath({ metadata }: AlertMessage['alert']): string {
+  const incidentId = metadata?.incidentId
+  return incidentId ? `/dashboard?incident=${encodeURIComponent(incidentId)}#/incidents` : '/dashboard'
+}

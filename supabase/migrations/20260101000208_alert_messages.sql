@@ -1,0 +1,120 @@
+-- How alerts reach the administrators who do not look at the screen.
+
+-- The agency's switches for pushes of an alert: one that is on is enough. Without any it always goes out; null for never.
+create function app.push_switches(type text, severity text) returns text[]
+language sql immutable set search_path = ''
+as $$
+  select case
+    when type = 'EMERGENCY' then array['notifyOnEmergency', 'notifyOnCriticalIncident']
+    when type in ('GUARD_UNRESPONSIVE', 'HEARTBEAT_FAILURE') then array['notifyOnGuardUnresponsive']
+    when type in ('MISSED_CHECKPOINT', 'MISSED_SCAN') then array['notifyOnMissedCadence']
+    when type = 'CREDENTIAL_EXPIRING' then array['notifyOnCredentialExpiry']
+    when type in ('LOCATION_MISMATCH', 'SHIFT_ENDED_OFF_SITE') then array[]::text[]
+    when severity = 'HIGH' then array['notifyOnHighIncident']
+  end
+$$;
+
+-- The profile's address, or the one that the person signs in with: a mistyped one must not keep alerts from anybody.
+create function app.alert_address(profile_email text, account_email text) returns text
+language sql immutable set search_path = ''
+as $$
+  select address from (values (1, lower(trim(profile_email))), (2, lower(account_email))) known (place, address)
+  where length(address) <= 254 and address ~ '^[^\s@,;<>]+@[^\s@,;<>]+\.[^\s@,;<>]+$'
+  order by place limit 1
+$$;
+
+-- The person whom an alert is about hears nothing of it: that phone may lie beside whoever the officer hides from.
+create function app.alerted_people(alert public.admin_alerts) returns setof public.profiles
+language sql stable set search_path = ''
+as $$
+  select p.* from public.profiles p
+  where p.organization_id = alert.organization_id
+    and p.is_active
+    and (p.role in ('ADMIN', 'SUPER_ADMIN') or p.is_super_admin)
+    and p.id is distinct from alert.officer_id
+$$;
+
+-- One message for each administrator and way, whoever stored the alert.
+create function app.address_alert() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+declare
+  switches constant text[] := app.push_switches(new.type, new.metadata ->> 'severity');
+  settings constant jsonb := (
+    select o.push_notification_settings from public.organizations o where o.id = new.organization_id
+  );
+  phones text[] := '{}';
+  addresses text[] := '{}';
+begin
+  if switches = '{}' or exists (
+    select from unnest(switches) name
+    where coalesce(settings -> name, to_jsonb(name <> 'notifyOnMissedCadence')) = 'true'
+  ) then
+    phones := array(
+      select d.token from public.device_tokens d join app.alerted_people(new) p on p.id = d.user_id
+      where d.active and p.settings -> 'pushNotifications' is distinct from 'false'
+    );
+  end if;
+  if new.type not in ('LOCATION_MISMATCH', 'CREDENTIAL_EXPIRING') then
+    addresses := array_remove(array(
+      select distinct app.alert_address(p.email, u.email)
+      from app.alerted_people(new) p join auth.users u on u.id = p.id
+      where p.settings -> 'emailNotifications' is distinct from 'false'
+    ), null);
+  end if;
+  -- Nobody's many alerts may use up the mails of all. A call for help is never held back.
+  if cardinality(addresses) > 0 and new.type <> 'EMERGENCY'
+    and not public.use_service(coalesce(new.officer_id, new.organization_id, new.id), 'email', cardinality(addresses), 500)
+  then
+    addresses := '{}';
+  end if;
+  insert into public.outbox (kind, user_id, payload, key, alert_id, due_at)
+  select kind, new.officer_id, payload, format('alert:%s:%s', new.id, target), new.id, now()
+  from (
+    select 'push' as kind, jsonb_build_object('tokens', array[token]) as payload, token as target
+    from unnest(phones) token
+    union all
+    select 'email', jsonb_build_object('to', array[address]), address from unnest(addresses) address
+  ) message;
+  return null;
+end
+$$;
+create trigger address_alert after insert on public.admin_alerts
+  for each row execute function app.address_alert();
+
+-- Whoever answers a call for help calls back, and the phone in trouble has no time to look its number up.
+create function app.add_phone() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  new.metadata := jsonb_strip_nulls(jsonb_build_object('phone', (
+    select p.phone from public.profiles p where p.id = new.officer_id
+  ))) || coalesce(new.metadata, '{}');
+  return new;
+end
+$$;
+create trigger add_phone before insert on public.admin_alerts
+  for each row when (new.type = 'EMERGENCY') execute function app.add_phone();
+
+-- Takes messages that are due, calls for help first. Two may ask at once: what one takes is due again for others only when
+-- that one must have ended, or has failed.
+create function public.claim_alert_messages(p_limit integer)
+returns table (id bigint, kind text, payload jsonb, key text, alert jsonb)
+language sql security definer set search_path = ''
+as $$
+  with due as materialized (
+    select o.id from public.outbox o join public.admin_alerts a on a.id = o.alert_id
+    where o.due_at <= now() and o.created_at > now() - interval '1 day'
+    order by a.type <> 'EMERGENCY', o.id
+    limit p_limit
+    for update of o skip locked
+  ), claimed as (
+    update public.outbox o set due_at = now() + interval '4 minutes' from due where o.id = due.id returning o.*
+  )
+  select c.id, c.kind, c.payload, c.key, to_jsonb(a) || jsonb_build_object('officer', p.name)
+  from claimed c
+  join public.admin_alerts a on a.id = c.alert_id
+  left join public.profiles p on p.id = a.officer_id
+  order by a.type <> 'EMERGENCY', c.id
+$$;
+revoke execute on function public.claim_alert_messages from public, anon, authenticated;

@@ -1,0 +1,184 @@
+// @vitest-environment node
+import { generateKeyPairSync } from 'node:crypto'
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { backend, interceptRequests } from '../../src/testing/backend'
+import { readRow } from '../../src/testing/rows'
+import { addPerson, type Person } from './attempts'
+
+let agency: string
+let owner: Person
+let manager: Person
+let officer: Person
+
+beforeAll(async () => {
+  ;({ id: agency } = await readRow<{ id: string }>(
+    "insert into organizations (name) values ('Night Watch') returning id",
+  ))
+  owner = await addPerson(agency, 'ADMIN')
+  manager = await addPerson(agency, 'ADMIN')
+  officer = await addPerson(agency)
+  for (const { id } of [owner, manager, officer]) {
+    await backend.sql("insert into device_tokens (user_id, token, platform) values ($1, $1, 'android')", [id])
+  }
+  await backend.sql("insert into device_tokens (user_id, token, platform) values ($1, 'tablet', 'android')", [owner.id])
+})
+
+beforeEach(async () => {
+  await backend.sql('delete from outbox')
+  await backend.sql('update organizations set push_notification_settings = null')
+})
+
+const describeAlert = (type: string, { id: officer_id }: Person = officer, metadata = {}) => ({
+  id: crypto.randomUUID(),
+  ...{ type, details: 'Ann at Mill: Smoke', officer_id, metadata },
+})
+
+/** Stores the alert as an older app does, and tells whom it is for. */
+async function raise(type: string, by = officer, metadata = {}): Promise<string[]> {
+  const alert = describeAlert(type, by, metadata)
+  await by.client.from('admin_alerts').insert(alert).throwOnError()
+  const rows = await backend.sql<{ payload: Record<string, string[]> }>(
+    'select payload from outbox where alert_id = $1',
+    [alert.id],
+  )
+  return rows.flatMap(({ payload }) => Object.values(payload)).flat()
+}
+
+test('an alert goes to each administrator by mail and to each of their phones, but not to whom it is about', async () => {
+  const [ownersWays, managersWays] = [
+    [owner.id, 'tablet', owner.email],
+    [manager.id, manager.email],
+  ]
+  expect(new Set(await raise('EMERGENCY'))).toEqual(new Set([...ownersWays, ...managersWays]))
+  expect(new Set(await raise('EMERGENCY', owner))).toEqual(new Set(managersWays))
+})
+
+test.each([
+  ['an emergency, switched off', 'EMERGENCY', {}, { notifyOnEmergency: false, notifyOnCriticalIncident: false }, 0, 2],
+  ['an emergency, on as a critical incident', 'EMERGENCY', {}, { notifyOnEmergency: false }, 3, 2],
+  ['a grave incident', 'FIRE', { severity: 'HIGH' }, null, 3, 2],
+  ['a grave incident, switched off', 'FIRE', { severity: 'HIGH' }, { notifyOnHighIncident: false }, 0, 2],
+  ['a missed checkpoint, by default', 'MISSED_SCAN', {}, null, 0, 2],
+  ['a missed checkpoint, switched on', 'MISSED_SCAN', {}, { enabled: false, notifyOnMissedCadence: true }, 3, 2],
+  ['a start elsewhere', 'LOCATION_MISMATCH', {}, { notifyOnEmergency: false }, 3, 0],
+  ['an end elsewhere', 'SHIFT_ENDED_OFF_SITE', {}, null, 3, 2],
+  ['a longer shift', 'SHIFT_EXTENDED', {}, null, 0, 2],
+])('the kind and the switches decide: %s', async (_, type, metadata, settings, phones, mails) => {
+  await backend.sql('update organizations set push_notification_settings = $1 where id = $2', [settings, agency])
+  const targets = await raise(type, officer, metadata)
+  const mailed = targets.filter((target) => target.includes('@'))
+  expect([targets.length - mailed.length, mailed.length]).toEqual([phones, mails])
+})
+
+test.each([
+  ["email = ' Boss@Mill.test '", ['boss@mill.test']],
+  ["email = 'boss@mill,test'", 'sign-in'],
+  ['email = null', 'sign-in'],
+  [`settings = '{"emailNotifications": false}'`, []],
+  ['is_active = false', []],
+])('mails reach an administrator whose profile has %s', async (state, expected) => {
+  const boss = await addPerson(agency, 'ADMIN')
+  await backend.sql(`update profiles set ${state} where id = $1`, [boss.id])
+  const others = [owner.email, manager.email]
+  const mails = (await raise('GPS_OVERRIDE')).filter((target) => target.includes('@') && !others.includes(target))
+  await backend.sql('update profiles set organization_id = null where id = $1', [boss.id])
+  expect(mails).toEqual(expected === 'sign-in' ? [boss.email] : expected)
+})
+
+test('many alerts of one officer use up mails, but never those of a call for help', async () => {
+  await backend.sql("insert into daily_usage (id, service, used) values ($1, 'email', 499)", [officer.id])
+  expect([await raise('GPS_OVERRIDE'), (await raise('EMERGENCY')).length]).toEqual([[], 5])
+  await backend.sql('delete from daily_usage')
+})
+
+/** Runs the functions in this process, where the services outside can fail. */
+async function openFunctions() {
+  const { privateKey } = generateKeyPairSync('rsa', { modulusLength: 2048 })
+  const settings: Record<string, string> = {
+    SUPABASE_URL: backend.url,
+    SUPABASE_ANON_KEY: backend.anonKey,
+    SUPABASE_SERVICE_ROLE_KEY: backend.serviceKey,
+    APP_URL: 'https://app.test',
+    RESEND_API_KEY: 'key',
+    MAIL_FROM: 'desk@app.test',
+    FCM_SERVICE_ACCOUNT: JSON.stringify({
+      project_id: 'demo',
+      private_key: privateKey.export({ type: 'pkcs8', format: 'pem' }),
+      token_uri: 'https://oauth2.googleapis.com/token',
+    }),
+  }
+  const background: Promise<unknown>[] = []
+  let handler: (request: Request) => Promise<Response> = async () => Response.error()
+  vi.stubGlobal('EdgeRuntime', { waitUntil: (work: Promise<unknown>) => background.push(work) })
+  vi.stubGlobal('Deno', {
+    env: { get: (name: string) => settings[name] },
+    serve: (given: typeof handler) => {
+      handler = given
+    },
+  })
+  await import('../functions/raise-alert/index.ts')
+  const { sendAlertMessages } = await import('../functions/_shared/alertMessages.ts')
+  return { background, raiseAlert: handler, sendAlertMessages }
+}
+
+test('a bad night: every alert reaches each who should have it once, calls for help first', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { background, raiseAlert, sendAlertMessages } = await openFunctions()
+  const sent: { to: string; text: string }[] = []
+  let isMailDown = true
+  interceptRequests(({ url, body }) => {
+    if (url.host === 'oauth2.googleapis.com') return Response.json({ access_token: 'access' })
+    if (url.host === 'fcm.googleapis.com') {
+      const { token, notification } = JSON.parse(String(body)).message
+      sent.push({ to: token, text: notification.body })
+      return Response.json({ name: 'message' })
+    }
+    if (url.host !== 'api.resend.com') return undefined
+    if (isMailDown) return new Response('', { status: 503 })
+    const { to, text } = JSON.parse(String(body))
+    sent.push({ to: to[0], text })
+    return Response.json({ id: 'mail' })
+  })
+
+  const officers = await Promise.all(Array.from({ length: 20 }, () => addPerson(agency)))
+  // The owner is on patrol herself.
+  const callers = [owner, ...officers.slice(1)]
+  const alerts = Array.from({ length: 40 }, (_, n) => ({
+    by: callers[n % 20] ?? owner,
+    body: {
+      id: crypto.randomUUID(),
+      type: n % 10 === 9 ? 'EMERGENCY' : 'FIRE',
+      details: `Officer ${n} at Mill.`,
+      metadata: { severity: 'HIGH', siteName: 'Mill' },
+    },
+  }))
+  const send = async ({ by, body }: (typeof alerts)[number]) => {
+    const token = (await by.client.auth.getSession()).data.session?.access_token
+    const request = new Request('https://functions.test/raise-alert', {
+      method: 'POST',
+      headers: { authorization: `Bearer ${token}` },
+      body: JSON.stringify({ ...body, officerId: by.id }),
+    })
+    expect(await (await raiseAlert(request)).json()).toEqual({ id: body.id })
+  }
+  await Promise.all(alerts.map(send))
+  // Two phones were ended before they had their answer, and send again when they are switched on.
+  await Promise.all(alerts.slice(8, 10).map(send))
+  await Promise.all(background)
+  const [pushes, failed] = [sent.splice(0), await sendAlertMessages()]
+  expect([pushes.length, failed]).toEqual([40 * 3 - 2 * 2, 0])
+
+  // Minutes later two runs of the jobs meet.
+  await backend.sql('update outbox set due_at = now() where due_at is not null')
+  isMailDown = false
+  await Promise.all([sendAlertMessages(), sendAlertMessages()])
+  const expected = alerts.flatMap(({ by, body }) =>
+    [owner, manager].filter((admin) => admin !== by).map((admin) => `${admin.email} ${body.details}`),
+  )
+  const mails = sent.map(({ to, text }) => `${to} ${/Officer \d+ at Mill\./.exec(text)}`)
+  expect(mails.toSorted()).toEqual(expected.toSorted())
+  const lastCall = sent.findLastIndex(({ text }) => text.includes('EMERGENCY'))
+  // Four calls for help to two people, taken by both runs at once.
+  expect(lastCall).toBeLessThan(16)
+  expect(await backend.sql('select id from outbox where sent_at is null or due_at is not null')).toEqual([])
+})
