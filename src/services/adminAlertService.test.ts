@@ -101,7 +101,7 @@ it('reports a refused alert', async () => {
   const { id, organizationId } = await findPerson('otherOfficer')
   const inAnothersName = createAdminAlert({ type: 'EMERGENCY', details: 'Help', officerId: id, organizationId })
   expect(await inAnothersName).toMatchObject({ success: false, authError: false })
-  expect(await readAlerts()).toEqual([])
+  expect(await backend.sql('select id from admin_alerts where officer_id = $1', [id])).toEqual([])
 })
 
 it.each([

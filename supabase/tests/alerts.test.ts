@@ -18,7 +18,7 @@ beforeAll(async () => {
   manager = await addPerson(agency, 'ADMIN')
   officer = await addPerson(agency)
   for (const { id } of [owner, manager, officer]) {
-    await backend.sql("insert into device_tokens (user_id, token, platform) values ($1, $1, 'android')", [id])
+    await backend.sql("insert into device_tokens (user_id, token, platform) values ($1, $2, 'android')", [id, id])
   }
   await backend.sql("insert into device_tokens (user_id, token, platform) values ($1, 'tablet', 'android')", [owner.id])
 })
@@ -86,7 +86,8 @@ test.each([
 })
 
 test('many alerts of one officer use up mails, but never those of a call for help', async () => {
-  await backend.sql("insert into daily_usage (id, service, used) values ($1, 'email', 499)", [officer.id])
+  await raise('GPS_OVERRIDE')
+  await backend.sql('update daily_usage set used = 499 where id = $1', [officer.id])
   expect([await raise('GPS_OVERRIDE'), (await raise('EMERGENCY')).length]).toEqual([[], 5])
   await backend.sql('delete from daily_usage')
 })
