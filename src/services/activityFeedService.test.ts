@@ -30,7 +30,7 @@ it('merges what the four sources tell, newest first, with five requests at most'
     [organizationId],
   )
   const countShown = async (type: 'SCAN' | 'SHIFT_END') =>
-    (await fetchActivityFeed(organizationId, { types: [type], limit: 100 })).filter((item) => item.type === type).length
+    (await fetchActivityFeed(organizationId, { types: [type], limit: 100 })).length
   expect([await countShown('SCAN'), await countShown('SHIFT_END')]).toEqual([scans, reports])
   expect(feed.filter((item) => item.type === 'SHIFT_START').map(({ content }) => content)).toContain(
     'Started shift at Hillcrest Medical Campus',

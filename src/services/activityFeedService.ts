@@ -44,6 +44,8 @@ export async function fetchActivityFeed(
     const since = new Date(options.since ?? Date.now() - FEED_WINDOW_MS).toISOString()
     const { items, isComplete } = await readFeedSources({ organizationId, since, types, limit })
     const feed = keepOnePerAction(items)
+      // Reports end a shift, and patrols begin one: both are read for either.
+      .filter(({ type }) => !types || types.some((wanted) => wanted === type))
       .sort((one, other) => other.timestamp - one.timestamp)
       .slice(offset, offset + limit)
     if (!isComplete) throw new IncompleteFeedError(feed)

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { useNow } from '../../controllers/useNow'
 import type { AdminTab } from '../../types/navigation'
 import type { Site } from '../../types/site'
@@ -7,9 +6,10 @@ import { FailedState } from '../ui/FailedState'
 import { ScreenFrame } from '../ui/ScreenFrame'
 import { SkeletonCommandCenter } from '../ui/Skeleton'
 import { CommandMetrics } from './centre/CommandMetrics'
-import { type ActivityFilter, LiveFeedPanel } from './centre/LiveFeedPanel'
+import { LiveFeedPanel } from './centre/LiveFeedPanel'
 import { RefreshFailure, SyncStatus } from './centre/SyncStatus'
 import { useCommandCenter } from './centre/useCommandCenter'
+import { useLiveFeed } from './centre/useLiveFeed'
 
 interface CommandCenterViewProps {
   user: User
@@ -25,12 +25,11 @@ export function CommandCenterView(props: CommandCenterViewProps) {
 function CommandCenter({ user, sites, onNavigateToTab }: CommandCenterViewProps) {
   const centre = useCommandCenter(user.organizationId, sites)
   const { snapshot, failure } = centre
-  const [filter, setFilter] = useState<ActivityFilter>('ALL')
+  const feed = useLiveFeed(user.organizationId, centre)
   const now = useNow()
 
   if (!snapshot && failure) return <FailedState error={failure} onRetry={centre.refresh} className="h-full" />
   if (!snapshot) return <SkeletonCommandCenter />
-  const { activityFeed } = snapshot
   return (
     <ScreenFrame
       title="COMMAND CENTER"
@@ -53,9 +52,7 @@ function CommandCenter({ user, sites, onNavigateToTab }: CommandCenterViewProps)
         onNavigateToTab={onNavigateToTab}
       />
       <LiveFeedPanel
-        items={filter === 'ALL' ? activityFeed : activityFeed.filter(({ type }) => type === filter)}
-        filter={filter}
-        onFilter={setFilter}
+        feed={feed}
         isAutoRefreshOn={centre.isAutoRefreshOn}
         onToggleAutoRefresh={centre.toggleAutoRefresh}
         isPageVisible={centre.isPageVisible}

@@ -2,17 +2,18 @@ import { Activity, ChevronRight, RefreshCw } from 'lucide-react'
 import { useMemo } from 'react'
 import { DAY_MS, HOUR_MS } from '../../../config/constants'
 import { useTheme } from '../../../providers/ThemeProvider'
-import { type ActivityItem, ActivityType } from '../../../types/activity'
+import { ActivityType } from '../../../types/activity'
 import { classNames } from '../../../utils/classNames'
 import { formatAge } from '../../../utils/formatAge'
 import { Button, IconButton } from '../../ui/Button'
 import { Card } from '../../ui/Card'
 import { EmptyState } from '../../ui/EmptyState'
+import { FailedState } from '../../ui/FailedState'
+import { LoadingState } from '../../ui/LoadingState'
 import { Select } from '../../ui/Select'
 import { Timeline } from '../../ui/Timeline'
 import { toTimelineEntry } from './feedEntry'
-
-export type ActivityFilter = 'ALL' | ActivityType
+import type { ActivityFilter, useLiveFeed } from './useLiveFeed'
 
 const FILTERS: { label: string; value: ActivityFilter }[] = [
   { label: 'All', value: 'ALL' },
@@ -23,10 +24,7 @@ const FILTERS: { label: string; value: ActivityFilter }[] = [
 ]
 
 interface LiveFeedPanelProps {
-  /** Newest first. */
-  items: ActivityItem[]
-  filter: ActivityFilter
-  onFilter: (filter: ActivityFilter) => void
+  feed: ReturnType<typeof useLiveFeed>
   isAutoRefreshOn: boolean
   onToggleAutoRefresh: () => void
   isPageVisible: boolean
@@ -39,7 +37,8 @@ interface LiveFeedPanelProps {
 
 /** What officers did lately, as it happens. */
 export function LiveFeedPanel(props: LiveFeedPanelProps) {
-  const { items, filter, onFilter, isAutoRefreshOn, onToggleAutoRefresh, now, onOpenReports } = props
+  const { feed, isAutoRefreshOn, onToggleAutoRefresh, now, onOpenReports } = props
+  const { items, kind } = feed
   const { theme } = useTheme()
   const minute = Math.floor(now / 60_000)
   // biome-ignore lint/correctness/useExhaustiveDependencies: ages change by the minute.
@@ -68,9 +67,9 @@ export function LiveFeedPanel(props: LiveFeedPanelProps) {
             size="sm"
             variant="filled"
             className="w-32!"
-            value={filter}
+            value={feed.filter}
             options={FILTERS}
-            onChange={(event) => onFilter(event.target.value)}
+            onChange={(event) => feed.setFilter(event.target.value)}
           />
           <IconButton
             size="sm"
@@ -83,7 +82,11 @@ export function LiveFeedPanel(props: LiveFeedPanelProps) {
         </div>
       }
     >
-      {items.length === 0 ? (
+      {items.length === 0 && kind.status === 'loading' ? (
+        <LoadingState />
+      ) : items.length === 0 && kind.status === 'failed' ? (
+        <FailedState error={kind.error} onRetry={kind.reload} />
+      ) : items.length === 0 ? (
         <EmptyState
           icon={Activity}
           title="No activity in the last 48 hours"

@@ -25,6 +25,19 @@ export interface CommandCenterSnapshot {
   timestamp: number
 }
 
+/** What an agency without any records has. */
+export const EMPTY_SNAPSHOT: CommandCenterSnapshot = {
+  activeGuardsCount: 0,
+  complianceRate: 0,
+  complianceTrend: 0,
+  incidentCount: 0,
+  avgShiftDuration: 0,
+  todayScans: 0,
+  todayHours: 0,
+  activityFeed: [],
+  timestamp: 0,
+}
+
 export function readSnapshot(organizationId: string | undefined): CommandCenterSnapshot | null {
   try {
     const snapshot: CommandCenterSnapshot | null = JSON.parse(sessionStorage.getItem(SNAPSHOT_KEY) ?? 'null')

@@ -8,7 +8,13 @@ import { watchTable } from '../../../services/backend/tableChanges'
 import { isBackendConfigured } from '../../../services/backendClient'
 import { type ActivityItem, ActivityType } from '../../../types/activity'
 import type { Site } from '../../../types/site'
-import { addLiveItem, type CommandCenterSnapshot, readSnapshot, saveSnapshot } from './commandCenterSnapshot'
+import {
+  addLiveItem,
+  type CommandCenterSnapshot,
+  EMPTY_SNAPSHOT,
+  readSnapshot,
+  saveSnapshot,
+} from './commandCenterSnapshot'
 import { type LiveRow, toLiveItem } from './liveActivity'
 import { readCommandCenter } from './readCommandCenter'
 
@@ -24,7 +30,9 @@ const GUARD_COUNT_DELAY_MS = 2000
 export function useCommandCenter(organizationId: string | undefined, sites: Site[]) {
   const { users } = useData()
   const isPageVisible = usePageVisibility()
-  const [snapshot, setSnapshot] = useState(() => readSnapshot(organizationId))
+  const [snapshot, setSnapshot] = useState(() =>
+    isBackendConfigured() ? readSnapshot(organizationId) : { ...EMPTY_SNAPSHOT, timestamp: Date.now() },
+  )
   /** Of the last refresh. What is shown stays, and shows its age. */
   const [failure, setFailure] = useState<unknown>(null)
   const [isRefreshing, setIsRefreshing] = useState(false)
@@ -38,6 +46,7 @@ export function useCommandCenter(organizationId: string | undefined, sites: Site
   }, [snapshot])
 
   const refresh = useCallback(async () => {
+    if (!isBackendConfigured()) return
     if (running.current) {
       running.current.isWantedAgain = true
       return
