@@ -46,10 +46,12 @@ export interface Certification {
 /** One worked stretch of an officer's timesheet; times in milliseconds. */
 export interface TimeLog {
   id: string
-  /** Noon, local time of the device, of the calendar day on which the stretch began. */
+  /** Noon, local time of the device, of the site's calendar day on which the stretch began. */
   date: number
   startTime: number
   endTime: number
+  /** That of the site, where it is known. */
+  timeZone?: string
   status: TimeLogStatus
   metadata?: Record<string, unknown>
 }

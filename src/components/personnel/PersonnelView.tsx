@@ -89,7 +89,7 @@ export function PersonnelView(props: PersonnelViewProps) {
                 scrollable
               />
               <PeopleList view={view} />
-              <RemovedOfficers />
+              <RemovedOfficers onOpen={view.selectFormer} />
             </>
           )}
         </ScreenFrame>
@@ -99,7 +99,7 @@ export function PersonnelView(props: PersonnelViewProps) {
           key={selected.id}
           user={selected}
           timesheets={view.timesheets}
-          onUpdateCard={view.updateCard}
+          onUpdateCard={selected.isActive === false ? undefined : view.updateCard}
           onBack={() => view.select(null)}
         />
       )}

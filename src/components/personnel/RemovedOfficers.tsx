@@ -10,7 +10,7 @@ import { Collapsible } from '../ui/Collapsible'
 import { List, ListRow } from '../ui/ListRow'
 
 /** People whom an administrator has removed, and their way back. */
-export function RemovedOfficers() {
+export function RemovedOfficers({ onOpen }: { onOpen: (user: User) => void }) {
   const { fetchDeactivatedUsers } = useData()
   const [isOpen, setIsOpen] = useState(false)
   const [removed, setRemoved] = useState<User[]>([])
@@ -41,6 +41,7 @@ export function RemovedOfficers() {
               <RemovedOfficer
                 key={user.id}
                 user={user}
+                onOpen={() => onOpen(user)}
                 onRestore={() => setRemoved((listed) => listed.filter(({ id }) => id !== user.id))}
               />
             ))}
@@ -51,7 +52,13 @@ export function RemovedOfficers() {
   )
 }
 
-function RemovedOfficer({ user, onRestore }: { user: User; onRestore: () => void }) {
+interface RemovedOfficerProps {
+  user: User
+  onOpen: () => void
+  onRestore: () => void
+}
+
+function RemovedOfficer({ user, onOpen, onRestore }: RemovedOfficerProps) {
   const { reactivateUser } = useData()
   const toast = useToast()
   const restore = useAction(
@@ -69,9 +76,14 @@ function RemovedOfficer({ user, onRestore }: { user: User; onRestore: () => void
       title={user.name}
       description={`Removed ${user.deactivatedAt ? new Date(user.deactivatedAt).toLocaleDateString() : 'previously'}`}
       trailing={
-        <Button size="sm" subject={user.name} isBusy={restore.isBusy} onClick={restore.run}>
-          Restore
-        </Button>
+        <span className="flex gap-2">
+          <Button size="sm" subject={user.name} onClick={onOpen}>
+            Timesheets
+          </Button>
+          <Button size="sm" subject={user.name} isBusy={restore.isBusy} onClick={restore.run}>
+            Restore
+          </Button>
+        </span>
       }
     />
   )

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useData } from '../../providers/DataProvider'
 import { useToast } from '../../providers/ToastProvider'
-import type { UpdateUser } from '../../types/user'
+import type { UpdateUser, User } from '../../types/user'
 import { NO_INVITE } from './invitations/InviteDialog'
 import { useInvitations } from './invitations/useInvitations'
 import { useTimesheets } from './profile/useTimesheets'
@@ -23,7 +23,9 @@ export function usePersonnelView({ initialSelectedUserId }: PersonnelViewProps) 
   const list = usePersonnelList(users)
   // May name somebody who is not loaded yet.
   const [selectedId, setSelectedId] = useState(initialSelectedUserId ?? null)
-  const selected = users.find(({ id }) => id === selectedId)
+  /** Somebody who was removed and is not in the list, but whose last hours still wait. */
+  const [former, setFormer] = useState<User | null>(null)
+  const selected = users.find(({ id }) => id === selectedId) ?? former ?? undefined
   const timesheets = useTimesheets(selected?.id)
   const invitations = useInvitations()
   const sync = usePersonnelSync(() =>
@@ -45,7 +47,11 @@ export function usePersonnelView({ initialSelectedUserId }: PersonnelViewProps) 
     ...{ invitations, inviteDraft, setInviteDraft, isInviting, setIsInviting },
     selected,
     timesheets,
-    select: setSelectedId,
+    select(userId: string | null) {
+      setSelectedId(userId)
+      setFormer(null)
+    },
+    selectFormer: setFormer,
     removalCandidate: users.find(({ id }) => id === removedId),
     askRemoval: setRemovedId,
 

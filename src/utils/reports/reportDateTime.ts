@@ -57,6 +57,17 @@ export function formatReportDateTime(
   return format(value, { ...parts, ...options }, timeZone)
 }
 
+/** Such as "PST": what the clocks of a zone, or else of this device, are called at a moment. */
+export function formatClockName(time: number, timeZone?: string): string {
+  const parts = readFormat({ timeZoneName: 'short' }, timeZone).formatToParts(time)
+  return parts.find(({ type }) => type === 'timeZoneName')?.value ?? ''
+}
+
+/** Such as "America/Los Angeles". */
+export function nameTimeZone(timeZone?: string): string {
+  return readFormat({}, timeZone).resolvedOptions().timeZone.replaceAll('_', ' ')
+}
+
 function format(value: DateValue, options: Intl.DateTimeFormatOptions, timeZone: string | undefined): string {
   const date = toDateValue(value)
   return Number.isNaN(date.getTime()) ? String(date) : readFormat(options, timeZone).format(date)

@@ -5,11 +5,12 @@ import { useAuth } from '../../../providers/AuthProvider'
 import { useToast } from '../../../providers/ToastProvider'
 import { correctTimeLog } from '../../../services/timeLogCorrection'
 import type { TimeLog, User } from '../../../types/user'
+import { nameTimeZone } from '../../../utils/reports/reportDateTime'
+import { useShiftTimes } from '../../reports/detail/useShiftTimes'
 import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
 import { Field } from '../../ui/Field'
 import { Input } from '../../ui/Input'
-import { readDateTimeInput, toDateTimeInput } from './timesheetTimes'
 
 const logger = createLogger('PersonnelView')
 
@@ -25,20 +26,18 @@ export function AdjustTimeDialog({ officer, timeLog, onSaved, onClose }: AdjustT
   const toast = useToast()
   // The entry as it was when the dialog opened, also when the list behind it is loaded again.
   const [original] = useState(timeLog)
-  const [start, setStart] = useState(() => toDateTimeInput(original.startTime))
-  const [end, setEnd] = useState(() => toDateTimeInput(original.endTime))
+  const { startTime, endTime, timeZone } = original
+  const { start, end, isChanged, problem } = useShiftTimes(startTime, endTime, timeZone)
 
   const save = useAction(
     async () => {
-      const startTime = readDateTimeInput(start, original.startTime)
-      const endTime = readDateTimeInput(end, original.endTime)
-      if (!(endTime > startTime)) {
-        toast.error('Invalid Time Range', 'End time must be after start time.')
-        return
-      }
+      // Approved hours stay approved, and their report uncorrected.
+      if (!isChanged) return onClose()
+      if (problem) return toast.error('Invalid Time Range', `${problem}.`)
       const organizationId = currentUser?.organizationId ?? officer.organizationId ?? ''
       const correctedBy = currentUser?.id ?? ''
-      const reportId = await correctTimeLog(original, { startTime, endTime, correctedBy, organizationId })
+      const correction = { startTime: start.time, endTime: end.time, correctedBy, organizationId }
+      const reportId = await correctTimeLog(original, correction)
       toast.success('Timesheet Updated', 'Adjustment saved successfully.')
       onSaved()
       onClose()
@@ -81,11 +80,12 @@ export function AdjustTimeDialog({ officer, timeLog, onSaved, onClose }: AdjustT
     >
       <div className="grid gap-4">
         <Field label="Start Time">
-          <Input type="datetime-local" value={start} onChange={({ target }) => setStart(target.value)} />
+          <Input type="datetime-local" value={start.text} onChange={start.change} />
         </Field>
         <Field label="End Time">
-          <Input type="datetime-local" value={end} onChange={({ target }) => setEnd(target.value)} />
+          <Input type="datetime-local" value={end.text} onChange={end.change} />
         </Field>
+        <p className="text-sm text-muted-foreground">Times in {nameTimeZone(timeZone)}</p>
       </div>
     </Dialog>
   )

@@ -24,8 +24,8 @@ import type { Timesheets } from './useTimesheets'
 interface PersonnelProfileProps {
   user: User
   timesheets: Timesheets
-  /** Fails when somebody else has decided about the licence first, and then shows that. */
-  onUpdateCard: UpdateUser
+  /** Fails when somebody else has decided about the licence first, and then shows that. Removed people have none. */
+  onUpdateCard?: UpdateUser
   onBack: () => void
 }
 
@@ -51,9 +51,11 @@ export function PersonnelProfile({ user, timesheets, onUpdateCard, onBack }: Per
             <Button icon={Download} aria-label="Export" isBusy={exportCsv.isBusy} onClick={exportCsv.run}>
               <span className="max-sm:hidden">Export</span>
             </Button>
-            <Button icon={Pencil} aria-label="Edit" onClick={() => setDialog('edit')}>
-              <span className="max-sm:hidden">Edit</span>
-            </Button>
+            {onUpdateCard && (
+              <Button icon={Pencil} aria-label="Edit" onClick={() => setDialog('edit')}>
+                <span className="max-sm:hidden">Edit</span>
+              </Button>
+            )}
           </>
         }
       >
@@ -87,7 +89,7 @@ export function PersonnelProfile({ user, timesheets, onUpdateCard, onBack }: Per
 }
 
 function IdentityCard({ user, onOpenCard }: { user: User; onOpenCard: () => void }) {
-  const { id, name, email, phone, role, avatar, guardCard } = user
+  const { id, name, email, phone, role, avatar, guardCard, isActive } = user
   const cardStatus = getPersonnelCardStatus(guardCard)
   return (
     <Card isFlush className="text-sm">
@@ -99,7 +101,10 @@ function IdentityCard({ user, onOpenCard }: { user: User; onOpenCard: () => void
             ID: {id.slice(0, 8)}...
             <CopyButton text={id} label="Copy user ID" onCopy={vibrateTab} className="-my-1" />
           </p>
-          <Badge variant={role === UserRole.ADMIN ? 'info' : 'success'}>{role}</Badge>
+          <span className="flex flex-wrap gap-2">
+            <Badge variant={role === UserRole.ADMIN ? 'info' : 'success'}>{role}</Badge>
+            {isActive === false && <Badge variant="neutral">Removed</Badge>}
+          </span>
         </div>
       </div>
       <dl className="divide-y border-y">

@@ -1,6 +1,6 @@
 import { Check, Pencil } from 'lucide-react'
 import { type TimeLog, TimeLogStatus } from '../../../types/user'
-import { CLOCK } from '../../../utils/timeOfDay'
+import { formatClockName, formatReportTime } from '../../../utils/reports/reportDateTime'
 import { Badge } from '../../ui/Badge'
 import { Button, IconButton } from '../../ui/Button'
 import { Card } from '../../ui/Card'
@@ -58,6 +58,7 @@ function TimesheetRow({ log, onApprove, onAdjust }: TimesheetRowProps) {
   const date = new Date(log.date)
   const month = MONTH.format(date)
   const subject = `${date.getDate()} ${month}`
+  const formatTime = (time: number) => (time ? formatReportTime(time, undefined, log.timeZone) : '—')
   return (
     <li className="flex min-h-16 items-center gap-4 px-4 py-2 text-sm sm:min-h-11 sm:px-5 sm:py-1">
       <p className="w-10 shrink-0 text-center leading-tight sm:flex sm:w-14 sm:items-baseline sm:justify-end sm:gap-1.5">
@@ -67,7 +68,7 @@ function TimesheetRow({ log, onApprove, onAdjust }: TimesheetRowProps) {
       <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-4 gap-y-0.5 font-mono">
         <span className="min-w-18 font-semibold">{formatDuration(log)}</span>
         <span className="text-muted-foreground">
-          {formatTime(log.startTime)} - {formatTime(log.endTime)}
+          {formatTime(log.startTime)} - {formatTime(log.endTime)} {formatClockName(log.startTime, log.timeZone)}
         </span>
         <Badge size="sm" variant={STATUS_VARIANTS[log.status]} className="font-sans">
           {log.status}
@@ -91,7 +92,3 @@ function TimesheetRow({ log, onApprove, onAdjust }: TimesheetRowProps) {
 }
 
 const MONTH = new Intl.DateTimeFormat(undefined, { month: 'short' })
-
-function formatTime(time: number): string {
-  return time ? CLOCK.format(time) : '—'
-}

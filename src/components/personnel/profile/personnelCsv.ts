@@ -3,6 +3,7 @@ import { saveReportFile } from '../../../services/reportDownload'
 import type { TimeLog, User } from '../../../types/user'
 import { buildCsvLines } from '../../../utils/csv'
 import { formatExpiryDay } from '../../../utils/expiryDay'
+import { formatReportTime, nameTimeZone } from '../../../utils/reports/reportDateTime'
 
 const NONE = 'N/A'
 
@@ -33,18 +34,20 @@ export function buildPersonnelCsv({ guardCard, timeLogs = [], ...user }: User, n
     ['Card Expiration', guardCard?.expiration ? formatExpiryDay(guardCard.expiration) : NONE],
     ['', ''],
     ['TIME LOGS', ''],
-    ['Log ID', 'Date', 'Start Time', 'End Time', 'Duration (Hrs)', 'Status'],
+    ['Log ID', 'Date', 'Start Time', 'End Time', 'Time Zone', 'Duration (Hrs)', 'Status'],
     ...(timeLogs.length > 0 ? timeLogs.map(toFields) : [['No logs found']]),
   ])
 }
 
-function toFields({ id, date, startTime, endTime, status }: TimeLog): string[] {
+function toFields({ id, date, startTime, endTime, timeZone, status }: TimeLog): string[] {
+  const formatTime = (time: number) => formatReportTime(time, { hour: 'numeric', second: '2-digit' }, timeZone)
   return [
     id,
     new Date(date).toLocaleDateString(),
-    new Date(startTime).toLocaleTimeString(),
+    formatTime(startTime),
     // Hours whose end is unknown are no negative ones.
-    endTime ? new Date(endTime).toLocaleTimeString() : NONE,
+    endTime ? formatTime(endTime) : NONE,
+    nameTimeZone(timeZone),
     endTime ? ((endTime - startTime) / HOUR_MS).toFixed(2) : NONE,
     status,
   ]

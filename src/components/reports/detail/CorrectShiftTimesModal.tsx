@@ -2,10 +2,8 @@ import { useContext, useState } from 'react'
 import { HOUR_MS, MINUTE_MS } from '../../../config/constants'
 import type { ShiftReport } from '../../../types/shiftReport'
 import { classNames } from '../../../utils/classNames'
-import { readTime } from '../../../utils/clock'
 import { formatDuration } from '../../../utils/formatDuration'
-import { parseDateTimeLocalValue, toDateTimeLocalValue } from '../../../utils/reports/dateTimeInput'
-import { formatReportDateTime } from '../../../utils/reports/reportDateTime'
+import { formatReportDateTime, nameTimeZone } from '../../../utils/reports/reportDateTime'
 import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
 import { Field } from '../../ui/Field'
@@ -13,9 +11,9 @@ import { Input } from '../../ui/Input'
 import { Notice } from '../../ui/Notice'
 import { Textarea } from '../../ui/Textarea'
 import { ReportTimeZone } from '../reportTimeZone'
+import { useShiftTimes } from './useShiftTimes'
 
 const MAX_REASON_LENGTH = 500
-const MAX_SHIFT_HOURS = 24
 
 interface CorrectShiftTimesModalProps {
   isOpen: boolean
@@ -29,14 +27,12 @@ interface CorrectShiftTimesModalProps {
 export function CorrectShiftTimesModal({ isOpen, onClose, report, onSave }: CorrectShiftTimesModalProps) {
   const { shiftStartTime, shiftEndTime, originalShiftStartTime, originalShiftEndTime } = report
   const timeZone = useContext(ReportTimeZone)
-  const start = useTimeEntry(shiftStartTime, timeZone)
-  const end = useTimeEntry(shiftEndTime, timeZone)
+  const { start, end, isChanged, ...times } = useShiftTimes(shiftStartTime, shiftEndTime, timeZone)
   const [reason, setReason] = useState('')
   const [isSaving, setIsSaving] = useState(false)
 
-  const isChanged = start.time > 0 && end.time > 0 && (start.isChanged || end.isChanged)
   const hours = start.time && end.time > start.time ? (end.time - start.time) / HOUR_MS : 0
-  const problem = findProblem(start.time, end.time, isChanged)
+  const problem = times.problem ?? (isChanged ? null : 'No changes made')
 
   async function save() {
     if (problem || isSaving) return
@@ -86,7 +82,7 @@ export function CorrectShiftTimesModal({ isOpen, onClose, report, onSave }: Corr
             <Input type="datetime-local" value={end.text} onChange={end.change} readOnly={isSaving} />
           </Field>
         </div>
-        {timeZone && <p className="-mt-2 text-sm text-muted-foreground">Times in {timeZone.replaceAll('_', ' ')}</p>}
+        {timeZone && <p className="-mt-2 text-sm text-muted-foreground">Times in {nameTimeZone(timeZone)}</p>}
         {hours > 0 && (
           <p className="text-sm">
             New duration:{' '}
@@ -117,27 +113,6 @@ export function CorrectShiftTimesModal({ isOpen, onClose, report, onSave }: Corr
       </div>
     </Dialog>
   )
-}
-
-/** One of the two inputs. Untouched, it stands for the stored moment with its seconds. */
-function useTimeEntry(stored: number | undefined, timeZone: string | undefined) {
-  const storedText = toDateTimeLocalValue(stored, timeZone)
-  const [text, setText] = useState(storedText)
-  const isChanged = text !== storedText
-  return {
-    text,
-    change: (event: { target: { value: string } }) => setText(event.target.value),
-    time: isChanged ? parseDateTimeLocalValue(text, timeZone) : (stored ?? 0),
-    isChanged,
-  }
-}
-
-function findProblem(start: number, end: number, isChanged: boolean): string | null {
-  if (!start || !end) return 'Both start and end times are required'
-  if (end <= start) return 'End time must be after start time'
-  if (end > readTime()) return 'End time cannot be in the future'
-  if (end - start > MAX_SHIFT_HOURS * HOUR_MS) return 'Shift duration cannot exceed 24 hours'
-  return isChanged ? null : 'No changes made'
 }
 
 function formatHours(hours: number): string {
