@@ -49,6 +49,17 @@ it('keeps schedules with everything on and the backend in charge of the times', 
   await expect(updateScheduledReport(created.id, { name: 'Gone' })).rejects.toThrow(/^Nothing was changed/)
 })
 
+it('stores one schedule, as it was sent last, though the answers to the first tries were lost', async () => {
+  const id = crypto.randomUUID()
+  const create = (name: string) => createScheduledReport(admin.organizationId, { ...INPUT, id, name })
+  interceptRequests(({ method }) => (method === 'POST' ? 'cut-after' : undefined))
+  await expect(create('Sent first')).rejects.toThrow()
+  interceptRequests(null)
+  await create('Sent last')
+  const names = (await fetchScheduledReports()).map(({ name }) => name).filter((name) => name.startsWith('Sent'))
+  expect(names).toEqual(['Sent last'])
+})
+
 it.each([
   [{ name: ' ' }, 'Report name is required'],
   [{ name: 'x'.repeat(301) }, 'Report name must be 300 characters or less'],

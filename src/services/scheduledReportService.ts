@@ -9,7 +9,7 @@ import type {
 } from '../types/scheduledReport'
 import { readFailureMessage } from '../utils/describeFailure'
 import { validateOptionalEmail, validateRequiredText } from '../utils/validation'
-import { expectChange, logFailure, readAnswer, readChangedRow } from './backend/backendAnswers'
+import { expectChange, logFailure, readAnswer, readChangedRow, retryChange } from './backend/backendAnswers'
 import { readDeviceSession } from './backend/deviceSession'
 import { invokeForAnswer } from './backend/functionCalls'
 import { requireBackendClient } from './backendClient'
@@ -81,14 +81,10 @@ export async function createScheduledReport(
   validateInput(input)
   logger.info('Creating scheduled report')
   const session = await readDeviceSession()
-  const { isActive: _, ...values } = input
-  const insertion = schedules()
-    .insert({ ...toColumns(values), organization_id: organizationId, created_by: session?.user.id ?? null })
-    .select('*')
-    .single()
-  return mapScheduledReportRow(
-    await logFailure(logger, 'Failed to create scheduled report', readAnswer<ScheduledReportRow>(insertion)),
-  )
+  const { id = crypto.randomUUID(), isActive: _, ...values } = input
+  const row = { id, ...toColumns(values), organization_id: organizationId, created_by: session?.user.id ?? null }
+  const creation = retryChange(() => readAnswer<ScheduledReportRow>(schedules().upsert(row).select('*').single()))
+  return mapScheduledReportRow(await logFailure(logger, 'Failed to create scheduled report', creation))
 }
 
 /** Writes only the fields given. */

@@ -53,6 +53,8 @@ type ScheduleChoices = Pick<
 export interface ScheduledReportInput
   extends Pick<ScheduledReport, 'name' | 'reportType' | 'frequency' | 'recipients'>,
     Partial<ScheduleChoices> {
+  /** Of a new one, made with its form: saved again after a lost answer, it is still one. */
+  id?: string
   /** Read by updates alone: a new schedule is active. */
   isActive?: boolean
 }

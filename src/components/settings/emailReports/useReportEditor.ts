@@ -45,6 +45,7 @@ export function useReportEditor(
 
 function startForm(existing?: ScheduledReport): ReportForm {
   return {
+    id: existing?.id ?? crypto.randomUUID(),
     name: existing?.name ?? '',
     reportType: existing?.reportType ?? 'shift_summary',
     frequency: existing?.frequency ?? 'weekly',
