@@ -13,6 +13,7 @@ import { ReportEmailModal } from '../ReportEmailModal'
 import { ReportTimeZone } from '../reportTimeZone'
 import { StyledReportRenderer } from '../StyledReportRenderer'
 import { CorrectShiftTimesModal } from './CorrectShiftTimesModal'
+import { ShareLinkDialog } from './ShareLinkDialog'
 import { ShiftEventsTimeline } from './ShiftEventsTimeline'
 import { useReportDelivery } from './useReportDelivery'
 import { useReportDetails } from './useReportDetails'
@@ -132,6 +133,7 @@ export function ReportDetailPane(props: ReportDetailPaneProps) {
           onClose={email.close}
         />
       )}
+      {share.uncopiedLink && <ShareLinkDialog link={share.uncopiedLink} onClose={share.closeLink} />}
       {canCorrect && (
         <CorrectShiftTimesModal
           key={`${corrected.shiftStartTime} ${corrected.shiftEndTime}`}

@@ -5,8 +5,9 @@ import { useLoad } from '../../../controllers/useLoad'
 import { useToast } from '../../../providers/ToastProvider'
 import { fetchClientEmailsForSite } from '../../../services/clientService'
 import { describeStoredReport, saveReport } from '../../../services/reportFiles'
-import { createReportShareLink } from '../../../services/reportShareService'
+import { createReportShareLink, type ReportShareLink } from '../../../services/reportShareService'
 import type { ShiftReport } from '../../../types/shiftReport'
+import { copyText } from '../../../utils/copyText'
 import { announceSavedReport } from '../announceSavedReport'
 import type { ReportDetails } from './useReportDetails'
 
@@ -18,6 +19,7 @@ export function useReportDelivery(report: ShiftReport, details: ReportDetails, t
   const toast = useToast()
   const [isEmailOpen, setIsEmailOpen] = useState(false)
   const [recipient, setRecipient] = useState('')
+  const [uncopiedLink, setUncopiedLink] = useState<ReportShareLink | null>(null)
   const contacts = useLoad(
     () =>
       fetchClientEmailsForSite(siteId, clientName, shiftId).catch((error) => {
@@ -48,19 +50,24 @@ export function useReportDelivery(report: ShiftReport, details: ReportDetails, t
   }
 
   async function copyReportShareLink() {
-    const { shareUrl, expiresAt } = await createReportShareLink(id)
-    if (!navigator.clipboard?.writeText) {
-      toast.success('Secure Link Created', shareUrl)
+    const link = await createReportShareLink(id)
+    try {
+      await copyText(link.shareUrl)
+    } catch {
+      setUncopiedLink(link)
       return
     }
-    await navigator.clipboard.writeText(shareUrl)
-    const expiry = new Date(expiresAt).toLocaleString()
+    const expiry = new Date(link.expiresAt).toLocaleString()
     toast.success('Secure Link Copied', `Shared report link copied. Expires ${expiry}.`)
   }
 
   return {
     download: useAction(downloadShiftReportFile, { title: 'Download Failed' }),
-    share: useAction(copyReportShareLink, { title: 'Share Link Failed' }),
+    share: {
+      ...useAction(copyReportShareLink, { title: 'Share Link Failed' }),
+      uncopiedLink,
+      closeLink: () => setUncopiedLink(null),
+    },
     email: {
       ...useAction(emailShiftReport, { title: 'Email Failed' }),
       isOpen: isEmailOpen,
