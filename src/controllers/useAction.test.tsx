@@ -81,3 +81,21 @@ it('repeats with what is entered by then, and never after another try has succee
   expect(saved).toEqual(['Harbour', 'Harbour'])
   expect(screen.queryByRole('button', { name: 'Retry' })).toBeNull()
 })
+
+it('leaves the message, but no "Retry", when its form is closed before or after the failure', async () => {
+  let fail = () => {}
+  const action = () => new Promise<void>((_, reject) => (fail = () => reject(new NetworkError())))
+  const { rerender } = render(<SaveButton key="first" action={action} />, { wrapper: ToastProvider })
+  await press('Save')
+  await act(async () => fail())
+  expect(screen.getByRole('button', { name: 'Retry' })).toBeDefined()
+  rerender(<SaveButton key="second" action={action} />)
+  expect(screen.getByRole('alert').textContent).toContain('Save Failed')
+  expect(screen.queryByRole('button', { name: 'Retry' })).toBeNull()
+
+  await press('Save')
+  rerender(<p />)
+  await act(async () => fail())
+  expect(screen.getAllByRole('alert')).toHaveLength(2)
+  expect(screen.queryByRole('button', { name: 'Retry' })).toBeNull()
+})

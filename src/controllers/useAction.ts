@@ -21,11 +21,20 @@ export function useAction<Inputs extends unknown[]>(
   // State is only seen at the next drawing: the second tap of a double tap comes before it.
   const isRunning = useRef(false)
   const failureToast = useRef('')
+  const isInUse = useRef(true)
   // A "Retry" may be pressed long after the failure: it sends what is entered by then.
   const newestAction = useRef(action)
   useEffect(() => {
     newestAction.current = action
   })
+  // Whoever closes a form gives up what is in it: no "Retry" may store that later.
+  useEffect(() => {
+    isInUse.current = true
+    return () => {
+      isInUse.current = false
+      toast.endRetry(failureToast.current)
+    }
+  }, [toast])
 
   async function perform(...inputs: Inputs) {
     if (isRunning.current) return
@@ -37,7 +46,7 @@ export function useAction<Inputs extends unknown[]>(
     } catch (error) {
       logger.warn(failureTexts.title, error)
       const { title, message, canRetry } = describeFailure(error, failureTexts)
-      const onRetry = canRetry ? () => void perform(...inputs) : undefined
+      const onRetry = canRetry && isInUse.current ? () => void perform(...inputs) : undefined
       failureToast.current = toast.error(title, message, { onRetry })
     } finally {
       isRunning.current = false

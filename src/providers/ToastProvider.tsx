@@ -26,6 +26,8 @@ export interface ToastContextValue {
   /** Gives the toast's id, as do the short forms below. */
   addToast: (toast: NewToast) => string
   removeToast: (id: string) => void
+  /** For when there is nothing left to repeat: the message stays as long as one without "Retry". */
+  endRetry: (id: string) => void
   clearAll: () => void
   success: (title: string, message?: string, options?: { onUndo?: () => void }) => string
   error: (title: string, message?: string, options?: { onRetry?: () => void }) => string
@@ -77,6 +79,11 @@ function createToasts(show: (toasts: Toast[]) => void): ToastContextValue {
     if (added.duration > 0) setTimeout(() => removeToast(added.id), added.duration)
     return added.id
   }
+  function endRetry(id: string) {
+    if (!toasts.some((toast) => toast.id === id && toast.onRetry)) return
+    change(toasts.map((toast) => (toast.id === id ? { ...toast, onRetry: undefined } : toast)))
+    setTimeout(() => removeToast(id), ERROR_DURATION_MS)
+  }
 
   return {
     get toasts() {
@@ -84,6 +91,7 @@ function createToasts(show: (toasts: Toast[]) => void): ToastContextValue {
     },
     addToast,
     removeToast,
+    endRetry,
     clearAll: () => change([]),
     success: (title, message, { onUndo } = {}) =>
       addToast({
