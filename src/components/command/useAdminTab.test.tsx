@@ -1,5 +1,6 @@
 import { act, renderHook, waitFor } from '@testing-library/react'
-import { MemoryRouter } from 'react-router'
+import type { ReactNode } from 'react'
+import { MemoryRouter, useLocation } from 'react-router'
 import { expect, it } from 'vitest'
 import { useAdminTab } from './useAdminTab'
 
@@ -15,4 +16,15 @@ it('follows the address, also back to the one of the sign-in, which names no scr
     window.location.hash = hash
     await waitFor(() => expect(result.current.activeTab).toBe(tab))
   }
+})
+
+it('opens the incident of a link once: neither a reload nor another screen comes back to it', async () => {
+  const wrapper = ({ children }: { children: ReactNode }) => (
+    <MemoryRouter initialEntries={['/dashboard?incident=i1#/incidents']}>{children}</MemoryRouter>
+  )
+  const { result } = renderHook(() => ({ ...useAdminTab(), location: useLocation() }), { wrapper })
+  await waitFor(() => expect(result.current).toMatchObject({ activeTab: 'incidents', incidentId: 'i1' }))
+  expect(result.current.location).toMatchObject({ pathname: '/dashboard', search: '', hash: '#/incidents' })
+  act(() => result.current.switchTab('reports'))
+  expect(result.current.incidentId).toBeUndefined()
 })

@@ -1,33 +1,48 @@
 import { useCallback, useEffect, useState } from 'react'
-import { useSearchParams } from 'react-router'
+import { useNavigate, useSearchParams } from 'react-router'
 import { FEATURE_FLAGS } from '../../config/featureFlags'
 import { ADMIN_TABS, type AdminTab } from '../../types/navigation'
 
 /** The screen shown. It lives in the address, so that a reload or a shared link opens the same one. */
 export function useAdminTab() {
   const [activeTab, setActiveTab] = useState(getInitialAdminTab)
+  /** The incident of a link, until another screen is opened. */
+  const [incidentId, setIncidentId] = useState<string>()
   const [search] = useSearchParams()
-  const incidentId = search.get('incident') ?? undefined
+  const linkedId = search.get('incident')
+  const navigate = useNavigate()
 
-  const switchTab = useCallback((tab: AdminTab) => {
-    const offeredTab = toOfferedTab(tab)
-    if (window.location.hash !== `#/${offeredTab}`) window.location.hash = `#/${offeredTab}`
-    setActiveTab(offeredTab)
+  const showTab = useCallback((tab: AdminTab) => {
+    setActiveTab(tab)
+    if (tab !== 'incidents') setIncidentId(undefined)
   }, [])
+
+  const switchTab = useCallback(
+    (tab: AdminTab) => {
+      const offeredTab = toOfferedTab(tab)
+      if (window.location.hash !== `#/${offeredTab}`) window.location.hash = `#/${offeredTab}`
+      showTab(offeredTab)
+    },
+    [showTab],
+  )
 
   useEffect(() => {
     const followHash = () => {
       // Back at the address of the sign-in, which names no screen yet.
       const tab = window.location.hash ? readHashTab() : getInitialAdminTab()
-      if (tab) setActiveTab(toOfferedTab(tab))
+      if (tab) showTab(toOfferedTab(tab))
     }
     window.addEventListener('hashchange', followHash)
     return () => window.removeEventListener('hashchange', followHash)
-  }, [])
+  }, [showTab])
 
   useEffect(() => {
-    if (incidentId) switchTab('incidents')
-  }, [incidentId, switchTab])
+    if (!linkedId) return
+    showTab('incidents')
+    setIncidentId(linkedId)
+    // Left in the address, it would open the incident again at each reload, whatever screen is open then.
+    void navigate({ search: '', hash: '#/incidents' }, { replace: true })
+  }, [linkedId, showTab, navigate])
 
   return { activeTab, switchTab, incidentId }
 }

@@ -132,12 +132,13 @@ export function useIncidentLog(user: User, sites: Site[], linkedId: string | und
     const loaded = data?.incidents ?? []
     return linkedIncident ? mergeIncidentLists(loaded, [linkedIncident]) : loaded
   }, [data, linkedIncident])
-  const extraCount = incidents.length - (data?.incidents.length ?? 0)
+  // One from before the shown days is not among those that were counted.
+  const isUncounted = linkedIncident && !matchesFilters(linkedIncident, toIncidentFilters(choices, searchQuery))
 
   return {
     log,
     incidents,
-    foundCount: Math.max((data?.foundCount ?? 0) + extraCount, incidents.length),
+    foundCount: Math.max((data?.foundCount ?? 0) + (isUncounted ? 1 : 0), incidents.length),
     linked,
     filters,
     isPageVisible,
