@@ -120,6 +120,7 @@ export interface SiteReportSummary {
   totalScans: number
   totalObservations: number
   totalAlerts: number
+  /** Photos of all entries, those of incidents and check-ins too. */
   totalImages: number
   coverageAnalysis: {
     overlappingShifts: OverlappingShift[]

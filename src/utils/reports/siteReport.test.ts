@@ -102,6 +102,20 @@ it('tells officers, days and totals', () => {
   })
 })
 
+it('counts the same photos on screen, by officer and on paper', () => {
+  const entry = { timestamp: at('10:00'), guardName: 'Ana', audience: 'both', location: null } as const
+  const events: SiteFieldEvent[] = [
+    { ...entry, id: '1', guardId: 'g1', type: 'IMAGE', content: '', metadata: { storagePaths: ['a.jpg', 'b.jpg'] } },
+    { ...entry, id: '2', guardId: 'g2', type: 'INCIDENT', content: '', metadata: { photos: ['c.jpg'], videos: ['d'] } },
+  ]
+  const range = { siteId: 's', startDate: new Date(at('00:00')), endDate: new Date(at('23:59')) }
+  const summary = buildSiteReport(range, [shift('08:00', '16:00')], events)
+  expect(summary.totalImages).toBe(3)
+  expect(summary.officerFieldEventSummaries.map(({ images }) => images)).toEqual([2, 1])
+  const input = { summary, organizationName: 'Harbor & Sons', hasGapWarnings: true, evidence: [] }
+  expect(renderSiteReportHtml(input, '')).toContain('<dt>Photos Captured</dt><dd class="">3</dd>')
+})
+
 it('prints a busy day’s scans by officer and checkpoint, beside its single entries', () => {
   const scans = Array.from({ length: 24 }, (_, n): SiteFieldEvent => {
     const checkpointName = n % 2 ? 'Dock' : 'Gate'

@@ -8,6 +8,7 @@ import type {
   SiteReportSummary,
   SiteShiftTimelineEntry,
 } from '../../types/siteReport'
+import { findEntryMedia } from '../entryMedia'
 import { groupBy } from '../groupBy'
 import { toLocalDateKey } from './reportDateTime'
 import {
@@ -63,7 +64,7 @@ export function buildSiteReport(
     totalScans: fieldEventsByType.scans.length,
     totalObservations: fieldEventsByType.observations.length,
     totalAlerts: fieldEventsByType.alerts.length,
-    totalImages: fieldEventsByType.images.length,
+    totalImages: countPhotos(fieldEvents),
     coverageAnalysis: {
       overlappingShifts,
       coverageGaps,
@@ -114,7 +115,7 @@ export function summarizeOfficerFieldEvents(
   return [...groupBy<string, Person>([...events, ...forgotten], ({ guardId }) => guardId)]
     .map(([guardId, [first]]) => {
       const own = events.filter((event) => event.guardId === guardId)
-      const { scans, incidents, observations, alerts, images } = groupFieldEventsByType(own)
+      const { scans, incidents, observations, alerts } = groupFieldEventsByType(own)
       return {
         guardId,
         guardName: first?.guardName ?? '',
@@ -123,10 +124,15 @@ export function summarizeOfficerFieldEvents(
         incidents: incidents.length + (forgottenByOfficer.get(guardId)?.length ?? 0),
         observations: observations.length,
         alerts: alerts.length,
-        images: images.length,
+        images: countPhotos(own),
       }
     })
     .sort((one, other) => other.totalEvents - one.totalEvents)
+}
+
+/** Those of incidents and check-ins too: readers see them all. */
+function countPhotos(events: SiteFieldEvent[]): number {
+  return events.flatMap(findEntryMedia).filter(({ type }) => type !== 'video').length
 }
 
 type Person = Pick<ShiftReport, 'guardId' | 'guardName'>

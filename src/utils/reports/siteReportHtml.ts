@@ -81,7 +81,7 @@ function renderHeader({ summary, organizationName, agency }: SiteReportHtmlInput
 <div class="site"><b>${toHtml(summary.siteName)}</b>${renderOptional('p', summary.siteAddress)}${summary.clientName ? `<span class="tag">Client: ${toHtml(summary.clientName)}</span>` : ''}</div></div>`
 }
 
-function renderFigures({ summary, evidence }: SiteReportHtmlInput): string {
+function renderFigures({ summary }: SiteReportHtmlInput): string {
   const { totalShifts, totalHours, averageComplianceScore: compliance, totalIncidents, totalAlerts } = summary
   const rows: [label: string, value: string | number, look?: string][][] = [
     [
@@ -96,8 +96,7 @@ function renderFigures({ summary, evidence }: SiteReportHtmlInput): string {
       ['Checkpoint Scans', summary.totalScans],
       ['Observations', summary.totalObservations],
       ['Alerts', totalAlerts, totalAlerts > 0 ? 'mid' : ''],
-      // Those of incidents and check-ins too: the reader sees them all below.
-      ['Photos Captured', evidence.filter(({ media }) => !media.isVideo).length || summary.totalImages],
+      ['Photos Captured', summary.totalImages],
     ])
   }
   const renderCell = ([label, value, look = '']: [string, string | number, string?]) =>

@@ -22,3 +22,10 @@ it('drops a report when another site was chosen meanwhile', async () => {
   })
   expect(result.current).toMatchObject({ siteId: 'pier', summary: null, isGenerating: false })
 })
+
+it('names the date that is missing', async () => {
+  const { result } = renderHook(() => useSiteReport({ isOpen: true, onClose() {}, sites: [{ id: 'mill' }] as Site[] }))
+  act(() => result.current.setRange({ from: '2026-03-01', to: '' }))
+  await act(() => result.current.generate())
+  expect(result.current.error).toBe('Choose an end date.')
+})

@@ -49,6 +49,7 @@ export function useSiteReport({ isOpen, sites, organizationId }: SiteReportModal
   }
 
   async function gather(): Promise<Pick<Answer, 'summary' | 'error'>> {
+    if (!range.from || !range.to) return { error: `Choose ${range.from ? 'an end' : 'a start'} date.` }
     try {
       const [start, end] = [parseDateKey(range.from, 'start'), parseDateKey(range.to, 'end')]
       const summary = await generateSiteReportSummary(siteId, start, end, organizationId)
