@@ -28,12 +28,11 @@ export const DEFAULT_PUSH_NOTIFICATION_SETTINGS: PushNotificationSettings = {
 }
 
 export async function getPushNotificationSettings(organizationId: string): Promise<PushNotificationSettings> {
-  return (
-    (await readSettings(organizationId).catch((error) => {
-      logger.error('Failed to read push notification settings:', error)
-      return null
-    })) ?? DEFAULT_PUSH_NOTIFICATION_SETTINGS
-  )
+  const stored = await readSettings(organizationId).catch((error) => {
+    logger.error('Failed to read push notification settings:', error)
+    return null
+  })
+  return { ...DEFAULT_PUSH_NOTIFICATION_SETTINGS, ...stored }
 }
 
 export async function updatePushNotificationSettings(
@@ -42,8 +41,8 @@ export async function updatePushNotificationSettings(
 ): Promise<ServiceResult> {
   if (!backendClient) return { success: false, error: 'Database not configured' }
   try {
-    // A failed read must not turn the stored settings into the defaults.
-    const settings = { ...DEFAULT_PUSH_NOTIFICATION_SETTINGS, ...(await readSettings(organizationId)), ...changes }
+    // A failed read must not turn the stored settings into the defaults. These are not stored: nobody has chosen them.
+    const settings = { ...(await readSettings(organizationId)), ...changes }
     const update = backendClient
       .from('organizations')
       .update({ push_notification_settings: settings }, { count: 'exact' })
@@ -56,7 +55,7 @@ export async function updatePushNotificationSettings(
   }
 }
 
-async function readSettings(organizationId: string): Promise<PushNotificationSettings | null> {
+async function readSettings(organizationId: string): Promise<Partial<PushNotificationSettings> | null> {
   if (!backendClient) return null
   const query = backendClient
     .from('organizations')
@@ -64,5 +63,5 @@ async function readSettings(organizationId: string): Promise<PushNotificationSet
     .eq('id', organizationId)
     .single()
   const stored = await readAnswer<{ push_notification_settings: Partial<PushNotificationSettings> | null }>(query)
-  return { ...DEFAULT_PUSH_NOTIFICATION_SETTINGS, ...stored.push_notification_settings }
+  return stored.push_notification_settings
 }

@@ -23,44 +23,86 @@ alter table public.audit_logs enable row level security;
 create policy "Administrators read the audit trail" on public.audit_logs for select to authenticated
   using (organization_id = (select app.admin_org()) or (select app.is_operator()));
 
--- after update or delete, (column of the text): what officers take back or rewrite before their shift is over stays here.
-create function app.keep_old_text() returns trigger
+-- after insert, update or delete, (action, kind of record, columns): who has changed what of which record.
+create function app.log_change() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 declare
-  before constant jsonb := to_jsonb(old);
-  after constant jsonb := case tg_op when 'UPDATE' then to_jsonb(new) end;
+  before jsonb := case when tg_op <> 'INSERT' then to_jsonb(old) end;
+  after jsonb := case when tg_op <> 'DELETE' then to_jsonb(new) end;
+  record constant jsonb := coalesce(after, before);
+  changes jsonb;
 begin
-  insert into public.audit_logs
-    (organization_id, actor_id, actor_email, actor_role, action, resource_type, resource_id, changes, ip_address)
-  select old.organization_id, p.id, auth.jwt() ->> 'email', p.role,
-    case tg_op when 'UPDATE' then 'record_changed' else 'record_deleted' end,
-    case tg_table_name when 'log_entries' then 'log_entry' else 'shift_report' end, old.id,
-    (
-      select jsonb_object_agg(key, jsonb_strip_nulls(jsonb_build_object('old', value, 'new', after -> key)))
-      from jsonb_each(before) where key = any (tg_argv) and value is distinct from after -> key
+  -- Each switch of an agency's push messages counts by itself.
+  before := before || coalesce(nullif(before -> 'push_notification_settings', 'null'), '{}');
+  after := after || coalesce(nullif(after -> 'push_notification_settings', 'null'), '{}');
+  select jsonb_object_agg(key, jsonb_strip_nulls(jsonb_build_object('old', before -> key, 'new', after -> key)))
+  into changes
+  from jsonb_object_keys(coalesce(after, before)) key
+  where (key = any (tg_argv) or key like 'notifyOn%') and before -> key is distinct from after -> key;
+
+  insert into public.audit_logs (
+    organization_id, actor_id, actor_email, actor_role, action, resource_type, resource_id, resource_name, changes,
+    ip_address
+  )
+  select coalesce(record ->> 'organization_id', record ->> 'id')::uuid, p.id, auth.jwt() ->> 'email', p.role,
+    tg_argv[0], tg_argv[1], record ->> 'id',
+    coalesce(
+      record ->> 'name',
+      nullif(concat_ws(' - ', record ->> 'guard_name', record ->> 'site_name'), ''),
+      left(before ->> 'content', 80)
     ),
-    app.request_ip()
-  from public.profiles p where p.id = auth.uid();
+    changes, app.request_ip()
+  from public.profiles p where p.id = auth.uid() and changes is not null;
   return null;
 end
 $$;
-create trigger keep_deleted_text after delete on public.log_entries
+
+-- What officers take back or rewrite before their shift is over stays here.
+create trigger log_deletion after delete on public.log_entries
   for each row when (current_user = 'authenticated' and old.type <> 'CHAT' and old.organization_id is not null)
-  execute function app.keep_old_text('type', 'content', 'severity', 'metadata');
-create trigger keep_changed_text after update on public.log_entries
+  execute function app.log_change('record_deleted', 'log_entry', 'type', 'content', 'severity', 'metadata');
+create trigger log_change after update on public.log_entries
   for each row when (
     current_user = 'authenticated' and old.type <> 'CHAT' and old.organization_id is not null
     and old.content <> new.content
   )
-  execute function app.keep_old_text('content');
-create trigger keep_changed_text after update on public.shift_reports
+  execute function app.log_change('record_changed', 'log_entry', 'content');
+create trigger log_change after update on public.shift_reports
   for each row when (
     current_user = 'authenticated' and old.organization_id is not null
-    and (old.summary, old.status, old.duration_hours, old.compliance_score)
-      is distinct from (new.summary, new.status, new.duration_hours, new.compliance_score)
+    and old.corrected_at is not distinct from new.corrected_at
   )
-  execute function app.keep_old_text('summary', 'status', 'duration_hours', 'compliance_score');
+  execute function app.log_change(
+    'record_changed', 'shift_report', 'summary', 'status', 'duration_hours', 'compliance_score'
+  );
+-- Corrected times are written down by the app, with their reason.
+create trigger log_correction after update on public.shift_reports
+  for each row when (
+    current_user = 'authenticated' and old.organization_id is not null
+    and old.corrected_at is distinct from new.corrected_at
+  )
+  execute function app.log_change('record_changed', 'shift_report', 'summary', 'status', 'compliance_score');
+
+create trigger log_change after update on public.organizations
+  for each row when (current_user = 'authenticated')
+  execute function app.log_change('settings_updated', 'organization', 'name');
+create trigger log_creation after insert on public.scheduled_reports
+  for each row when (current_user = 'authenticated')
+  execute function app.log_change(
+    'scheduled_report_created', 'scheduled_report', 'report_type', 'frequency', 'recipients'
+  );
+create trigger log_change after update on public.scheduled_reports
+  for each row when (current_user = 'authenticated')
+  execute function app.log_change(
+    'scheduled_report_updated', 'scheduled_report', 'name', 'report_type', 'frequency', 'recipients', 'include_pdf',
+    'include_charts', 'site_ids', 'guard_ids', 'day_of_week', 'day_of_month', 'hour_of_day', 'timezone', 'is_active'
+  );
+create trigger log_deletion after delete on public.scheduled_reports
+  for each row when (current_user = 'authenticated')
+  execute function app.log_change(
+    'scheduled_report_deleted', 'scheduled_report', 'report_type', 'frequency', 'recipients'
+  );
 
 create table public.data_retention_jobs (
   id uuid primary key default gen_random_uuid(),

@@ -127,6 +127,40 @@ const forge = async () => {
   await phone.from('log_entries').delete().eq('id', fire)
 }
 
+test('each change that the office makes stands in the audit trail once, with what and which', async () => {
+  night = await recordNight(10)
+  await backend.sql('delete from audit_logs')
+  const change = async (table: string, id: string, values: object) =>
+    office.from(table).update(values).eq('id', id).throwOnError()
+  // The app writes down the corrected times, with their reason.
+  await change('shift_reports', night.report, { duration_hours: 2, corrected_at: minutesAgo(0) })
+  await change('shift_reports', night.report, { summary: 'A small fire' })
+  await change('organizations', agency, { name: 'Harbor Guards' })
+  await change('organizations', agency, { push_notification_settings: { enabled: true, notifyOnMissedCadence: true } })
+  const schedule = { organization_id: agency, name: 'Payroll', report_type: 'payroll_report', frequency: 'weekly' }
+  const { data } = await office.from('scheduled_reports').insert(schedule).select('id').single().throwOnError()
+  await change('scheduled_reports', data?.id, { recipients: ['pay@desk.test'] })
+  await change('scheduled_reports', data?.id, { recipients: ['pay@desk.test'] })
+  await office.from('scheduled_reports').delete().eq('id', data?.id).throwOnError()
+
+  const trail = await backend.sql(
+    'select action, resource_name as name, changes, actor_email as by from audit_logs order by created_at',
+  )
+  const by = 'admin@demo.test'
+  const recipients = ['pay@desk.test']
+  expect(trail).toEqual([
+    {
+      ...{ action: 'record_changed', name: expect.stringMatching(/ - Depot$/), by },
+      changes: { summary: { old: 'A fire', new: 'A small fire' } },
+    },
+    { action: 'settings_updated', name: 'Harbor Guards', changes: { name: expect.anything() }, by },
+    { action: 'settings_updated', name: 'Harbor Guards', changes: { notifyOnMissedCadence: { new: true } }, by },
+    { action: 'scheduled_report_created', name: 'Payroll', changes: expect.anything(), by },
+    { action: 'scheduled_report_updated', name: 'Payroll', changes: { recipients: { new: recipients } }, by },
+    { action: 'scheduled_report_deleted', name: 'Payroll', changes: expect.anything(), by },
+  ])
+})
+
 describe('the records of a shift', () => {
   test('are closed to the officer half an hour after its end', async () => {
     night = await recordNight(31)

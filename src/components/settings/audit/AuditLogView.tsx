@@ -37,15 +37,9 @@ const COLUMNS: TableColumn<AuditLog>[] = [
     width: '11.5rem',
     onPhone: 'end',
     cell: ({ createdAt }) => (
-      <time
-        dateTime={new Date(createdAt).toISOString()}
-        title={new Date(createdAt).toLocaleString()}
-        className="flex justify-between gap-3"
-      >
-        {formatAuditRelativeTime(createdAt)}
-        <span className="font-mono text-xs leading-5 text-muted-foreground max-sm:hidden">
-          {new Date(createdAt).toLocaleTimeString()}
-        </span>
+      <time dateTime={new Date(createdAt).toISOString()} title={new Date(createdAt).toLocaleString()}>
+        <span className="sm:hidden">{formatAuditRelativeTime(createdAt)}</span>
+        <span className="font-mono text-xs max-sm:hidden">{new Date(createdAt).toLocaleString()}</span>
       </time>
     ),
   },
