@@ -324,6 +324,13 @@ describe('Administrators', () => {
         entries as (
           insert into log_entries (user_id, type, content, audience, "timestamp")
           select id, 'CHAT', 'old', 'officer', day from profiles, old where id = any ($1)),
+        shifts as (
+          insert into shifts (user_id, organization_id, start_time, status)
+          select id, organization_id, day, 'COMPLETED' from profiles, old where id = any ($1)
+          returning id, organization_id, start_time),
+        events as (
+          insert into shift_events (shift_id, organization_id, event_type, "timestamp")
+          select id, organization_id, 'INCIDENT', start_time from shifts),
         reports as (
           insert into shift_reports (guard_id, status, date, created_at)
           select id, 'COMPLETED', day, day from profiles, old where id = any ($1))
@@ -341,6 +348,7 @@ describe('Administrators', () => {
         `select distinct place || case organization_id when $1 then '' else ' elsewhere' end as place
          from (
            select 'entries' as place, organization_id, "timestamp" as day from log_entries
+           union all select 'events', organization_id, "timestamp" from shift_events
            union all select 'reports', organization_id, created_at from shift_reports
            union all select 'trail', organization_id, created_at from audit_logs
          ) records
@@ -349,10 +357,10 @@ describe('Administrators', () => {
       )
       return [data, left.map(({ place }) => place)]
     }
-    const others = ['entries elsewhere', 'reports elsewhere', 'trail elsewhere']
+    const others = ['entries elsewhere', 'events elsewhere', 'reports elsewhere', 'trail elsewhere']
     expect(await cleanUp(0)).toEqual([
       [{ log_entries_deleted: 0, location_pings_deleted: 0 }],
-      [...others, 'entries', 'reports', 'trail'].sort(),
+      [...others, 'entries', 'events', 'reports', 'trail'].sort(),
     ])
     expect(await cleanUp(365)).toEqual([[{ log_entries_deleted: 1, location_pings_deleted: 0 }], others])
     const { data: organization } = await admin.from('organizations').select('data_retention_settings').single()
