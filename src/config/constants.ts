@@ -22,9 +22,6 @@ export const ALERT_POPUP_DURATION_MS = 8000
 // Time limits of requests.
 export const PROFILE_FETCH_TIMEOUT_MS = 10_000
 export const SUPER_ADMIN_CHECK_TIMEOUT_MS = 10_000
-export const AGENT_DEDUP_WINDOW_MS = 2000
-export const AGENT_RESPONSE_CACHE_TTL_MS = 300_000
-export const AGENT_RESPONSE_CACHE_MAX = 50
 
 // Patrol rhythm.
 export const CHECKPOINT_CHECK_INTERVAL_MS = 120_000

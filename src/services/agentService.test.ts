@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, it, test, vi } from 'vitest'
-import { backend, holdAnswers, interceptRequests, signedInClient, signIn, trackRequests } from '../testing/backend'
+import { backend, holdAnswers, interceptRequests, signedInClient, signIn } from '../testing/backend'
 import { postFunction } from '../testing/functions'
 import type { GuardAgentInput } from '../types/agent'
 import {
@@ -22,7 +22,7 @@ const admin = await signIn('admin')
 describe('the administrator’s assistant', () => {
   it('answers from the agency’s data and remembers the conversation', async () => {
     const conversation = crypto.randomUUID()
-    const { response, mode } = await askAdminAgent('Who is on patrol?', admin.id, conversation)
+    const { response, mode } = await askAdminAgent('Who is on patrol?', conversation)
     expect(mode).toBe('primary')
     expect(response).toContain('Elena Torres')
     expect(response).not.toContain('Hours of the last')
@@ -37,28 +37,49 @@ describe('the administrator’s assistant', () => {
     ).toEqual([{ status: 'success' }])
   })
 
-  it('asks once for the same question, and again after five minutes or an answer that was none', async () => {
-    const now = vi.spyOn(Date, 'now')
-    const ask = (query: string) => trackRequests(() => askAdminAgent(query, admin.id, 'c'))
-    const time = Date.now()
-    now.mockReturnValue(time)
-    const [first, second] = await Promise.all([
-      askAdminAgent('Any incidents?', admin.id),
-      askAdminAgent(' any  INCIDENTS?', admin.id),
-    ])
-    expect(second).toBe(first)
-    expect(await ask('Hours?')).toHaveLength(1)
-    expect(await ask('hours?')).toHaveLength(0)
-    now.mockReturnValue(time + 5 * MINUTE + 1)
-    expect(await ask('hours?')).toHaveLength(1)
+  it('answers the same words anew, and has a stand-in', async () => {
+    const ask = (query: string) => askAdminAgent(query, 'c')
+    expect((await ask('Any incidents?')).response).not.toContain('Pipe burst')
+    await backend.sql(`insert into log_entries (user_id, type, content, audience)
+      select id, 'INCIDENT', 'Pipe burst ' || n, 'both' from profiles, generate_series(1, 60) n
+      where email = 'officer@demo.test'`)
+    const { response } = await ask('Any incidents?')
+    expect(response.match(/Pipe burst/g)).toHaveLength(50)
+    expect(response).toMatch(/and \d\d more/)
 
     cutAssistants('orchestrator')
-    expect(await askAdminAgent('Cards?', admin.id)).toMatchObject({ mode: 'fallback' })
+    expect(await ask('Cards?')).toMatchObject({ mode: 'fallback' })
     cutAssistants('orchestrator', 'gemini-api')
-    expect(await askAdminAgent('Cards?', admin.id)).toEqual({
+    expect(await ask('Cards?')).toEqual({
       response: "I'm having trouble connecting to the AI core. Please try again in a moment.",
       mode: 'local',
     })
+  })
+
+  it('opens a long conversation at its end', async () => {
+    const conversation = crypto.randomUUID()
+    await backend.sql(
+      `insert into admin_chat_history (user_id, conversation_id, role, content, created_at)
+       select $1, $2, 'user', n::text, now() + make_interval(secs => n) from generate_series(1, 501) n`,
+      [admin.id, conversation],
+    )
+    const history = await fetchAdminChatHistory(admin.id, conversation)
+    expect([history.length, history[0]?.content, history.at(-1)?.content]).toEqual([500, '2', '501'])
+    await backend.sql('delete from admin_chat_history where conversation_id = $1', [conversation])
+  })
+
+  it('names certificates that have expired, and checkpoints that nobody has scanned in time', async () => {
+    const elena = "(select id from profiles where name = 'Elena Torres')"
+    await backend.sql(`insert into certifications (user_id, title, expiration)
+      values (${elena}, 'Dog Handling', now() - interval '3 days')`)
+    await backend.sql(`update checkpoints set last_scanned = now() - interval '150 minutes', required_cadence_min = 60
+      where site_id = (select site_id from guards where user_id = ${elena})`)
+    expect((await askAdminAgent('Which certifications expire?')).response).toMatch(
+      /Elena Torres\*\*, Dog Handling: has expired/,
+    )
+    expect((await askAdminAgent('List overdue checkpoints')).response).toContain(
+      'at Hillcrest Medical Campus: overdue by 1 h 30 min',
+    )
   })
 
   it('tells an operator of the own agency alone', async () => {
@@ -66,7 +87,7 @@ describe('the administrator’s assistant', () => {
     await backend.sql(`insert into guards (user_id, status, site_name)
       select id, 'ON_PATROL', 'Foreign site' from profiles where email = 'officer@other.test'
       on conflict (user_id) do update set status = excluded.status, site_name = excluded.site_name`)
-    const { response } = await askAdminAgent('Who is on duty?', admin.id)
+    const { response } = await askAdminAgent('Who is on duty?')
     expect(response).toContain('Elena Torres')
     expect(response).not.toContain('Foreign site')
     await backend.sql(`update profiles set is_super_admin = false where id = $1`, [admin.id])
@@ -88,8 +109,8 @@ describe('the administrator’s assistant', () => {
     await backend.sql(
       "insert into guard_cards (user_id, expiration) select id, now() from profiles where email = '1@large.test'",
     )
-    expect((await askAdminAgent('How many hours were worked?', admin.id)).response).toContain('**Member**: 1 h 00 min')
-    expect((await askAdminAgent('Which cards expire?', admin.id)).response).not.toContain('Member')
+    expect((await askAdminAgent('How many hours were worked?')).response).toContain('**Member**: 1 h 00 min')
+    expect((await askAdminAgent('Which cards expire?')).response).not.toContain('Member')
   })
 
   it('serves administrators only, and nobody in another person’s name', async () => {

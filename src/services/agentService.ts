@@ -1,7 +1,5 @@
-import { AGENT_DEDUP_WINDOW_MS, AGENT_RESPONSE_CACHE_MAX, AGENT_RESPONSE_CACHE_TTL_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import type { AdminChatMessage, AgentReply, GuardAgentInput } from '../types/agent'
-import { ExpiringCache } from '../utils/expiringCache'
 import { buildGuardAgentContext, buildOfflineAgentReply } from '../utils/guardAgentContext'
 import { withTimeout } from '../utils/withTimeout'
 import { readAnswer } from './backend/backendAnswers'
@@ -19,39 +17,8 @@ const HISTORY_LIMIT = 50
 const ANSWER_TIMEOUT_MS = 45_000
 const OUT_OF_REACH = "I'm having trouble connecting to the AI core. Please try again in a moment."
 
-const requestsInFlight = new Map<string, Promise<AgentReply>>()
-const answers = new ExpiringCache<AgentReply>(AGENT_RESPONSE_CACHE_MAX)
-const lastRequestAt = new Map<string, number>()
-
-/** Answers an administrator's question; the same one, asked again soon, costs no second request. */
-export async function askAdminAgent(query: string, userId?: string, conversationId?: string): Promise<AgentReply> {
-  requireBackendClient()
-  const question = query.trim().toLowerCase().replaceAll(/\s+/g, ' ')
-  const key = `${question}:${userId ?? 'anon'}:${conversationId ?? 'default'}`
-  const running = requestsInFlight.get(key)
-  const hasJustAsked = userId !== undefined && Date.now() - (lastRequestAt.get(userId) ?? 0) < AGENT_DEDUP_WINDOW_MS
-  if (running && hasJustAsked) return running
-  const known = answers.read(key)
-  if (known) return known
-
-  if (userId !== undefined) lastRequestAt.set(userId, Date.now())
-  const request = invokeAdminAgent(query, conversationId, crypto.randomUUID())
-  requestsInFlight.set(key, request)
-  try {
-    const reply = await request
-    if (reply.mode === 'primary') answers.store(key, reply, Date.now() + AGENT_RESPONSE_CACHE_TTL_MS)
-    return reply
-  } finally {
-    requestsInFlight.delete(key)
-  }
-}
-
-/** Asks the assistant, then its stand-in; the last answer is made here. */
-export async function invokeAdminAgent(
-  query: string,
-  conversationId?: string,
-  clientMsgId?: string,
-): Promise<AgentReply> {
+/** Asks the administrators' assistant, then its stand-in; the last answer is made here. */
+export async function askAdminAgent(query: string, conversationId?: string): Promise<AgentReply> {
   requireBackendClient()
   const time = getLocalTimeContext()
   const context = { local_time: time.localTime, time_zone: time.timeZone }
@@ -59,7 +26,6 @@ export async function invokeAdminAgent(
     return await askAssistant({
       query,
       conversation_id: conversationId || `admin-${crypto.randomUUID()}`,
-      client_msg_id: clientMsgId,
       ...context,
       context_type: 'admin',
     })
@@ -114,7 +80,7 @@ interface AdminChatRow {
   conversation_id: string
 }
 
-/** A conversation of the administrator's assistant, oldest message first; without an id the user's first messages. */
+/** The end of a conversation of the administrator's assistant, oldest message first; without an id, of all. */
 export async function fetchAdminChatHistory(userId: string, conversationId?: string): Promise<AdminChatMessage[]> {
   if (!backendClient) return []
   try {
@@ -124,8 +90,8 @@ export async function fetchAdminChatHistory(userId: string, conversationId?: str
       .eq('user_id', userId)
     if (conversationId) query = query.eq('conversation_id', conversationId)
     const limit = conversationId ? CONVERSATION_LIMIT : HISTORY_LIMIT
-    const rows = await readAnswer<AdminChatRow[]>(query.order('created_at', { ascending: true }).limit(limit))
-    return rows.map((row) => ({
+    const rows = await readAnswer<AdminChatRow[]>(query.order('created_at', { ascending: false }).limit(limit))
+    return rows.reverse().map((row) => ({
       id: row.id,
       role: row.role,
       content: row.content,

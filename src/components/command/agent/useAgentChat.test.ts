@@ -18,7 +18,7 @@ it('restores the latest conversation, and goes on in it', async () => {
     result.current.send(' How? ')
     result.current.send('   ')
   })
-  expect(askAdminAgent).toHaveBeenCalledExactlyOnceWith(' How? ', 'me', 'c')
+  expect(askAdminAgent).toHaveBeenCalledExactlyOnceWith(' How? ', 'c')
   expect(result.current.messages.map(({ content }) => content)).toEqual(['Old', ' How? ', 'Fine'])
   expect(result.current.lastMode).toBe('fallback')
 })

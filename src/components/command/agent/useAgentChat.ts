@@ -89,7 +89,7 @@ export function useAgentChat(userId: string | undefined) {
     setMessages((shown) => [...shown, { role: 'user', content: text, timestamp: new Date() }])
     setIsPending(true)
     try {
-      const { response, mode } = await askAdminAgent(text, userId, conversationId.current)
+      const { response, mode } = await askAdminAgent(text, conversationId.current)
       setLastMode(mode)
       // An answer to a conversation that was left would stand in the new one without its question.
       if (beginning !== beginnings.current) return

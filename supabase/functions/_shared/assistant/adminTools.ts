@@ -2,7 +2,7 @@ import type { Admin } from '../caller.ts'
 import { unwrap } from '../clients.ts'
 import { count } from '../scheduledReports/words.ts'
 import { type AssistantClock, DAY_MS, formatDuration } from './clock.ts'
-import { dropTag } from './lines.ts'
+import { dropTag, toLine } from './lines.ts'
 
 /** A small read of the agency's data. The row rules alone would show an operator every agency. */
 export interface AssistantTool {
@@ -17,6 +17,11 @@ interface Named {
   name: string | null
 }
 
+const MAX_INCIDENTS = 50
+/** For checkpoints without a cadence of their own, as on the phones. */
+const DEFAULT_CADENCE_MIN = 60
+const MINUTE_MS = 60_000
+
 export const ADMIN_TOOLS: AssistantTool[] = [
   {
     name: 'officers_on_patrol',
@@ -26,8 +31,10 @@ export const ADMIN_TOOLS: AssistantTool[] = [
   { name: 'recent_incidents', about: /incident|alert|alarm|happen|problem|emergenc|critical/i, run: readIncidents },
   { name: 'weekly_activity', about: /activit|trend|scan|observation|how many|incident.*week/i, run: readActivity },
   { name: 'expiring_cards', about: /card|licen[cs]e|expir|credential|certif/i, run: readExpiringCards },
+  { name: 'expiring_certificates', about: /expir|credential|certif/i, run: readExpiringCertificates },
   { name: 'worked_hours', about: /hours|time ?sheet|payroll|overtime|worked/i, run: readHours },
   { name: 'checkpoint_compliance', about: /complian|checkpoint|coverage|missed/i, run: readCompliance },
+  { name: 'overdue_checkpoints', about: /checkpoint|overdue|missed|late/i, run: readOverdueCheckpoints },
 ]
 
 async function readOfficersOnPatrol({ client, organizationId }: Admin, clock: AssistantClock): Promise<string> {
@@ -51,30 +58,31 @@ async function readOfficersOnPatrol({ client, organizationId }: Admin, clock: As
 }
 
 async function readIncidents({ client, organizationId }: Admin, clock: AssistantClock): Promise<string> {
-  const rows = unwrap(
-    await client
-      .from('log_entries')
-      .select('content, severity, timestamp, profiles!user_id(name), shifts(site_name)')
-      .eq('organization_id', organizationId)
-      .eq('type', 'INCIDENT')
-      .gte('timestamp', new Date(clock.now - DAY_MS).toISOString())
-      .order('timestamp', { ascending: false })
-      .limit(20)
-      .overrideTypes<
-        {
-          content: string
-          severity: string | null
-          timestamp: string
-          profiles: Named | null
-          shifts: { site_name: string | null } | null
-        }[],
-        { merge: false }
-      >(),
-  )
+  const answer = await client
+    .from('log_entries')
+    .select('content, severity, timestamp, profiles!user_id(name), shifts(site_name)', { count: 'exact' })
+    .eq('organization_id', organizationId)
+    .eq('type', 'INCIDENT')
+    .gte('timestamp', new Date(clock.now - DAY_MS).toISOString())
+    .order('timestamp', { ascending: false })
+    .limit(MAX_INCIDENTS)
+    .overrideTypes<
+      {
+        content: string
+        severity: string | null
+        timestamp: string
+        profiles: Named | null
+        shifts: { site_name: string | null } | null
+      }[],
+      { merge: false }
+    >()
+  const rows = unwrap(answer)
   const lines = rows.map((row) => {
     const place = row.shifts?.site_name ? ` at ${row.shifts.site_name}` : ''
     return `**${row.severity ?? 'LOW'}** ${clock.moment(row.timestamp)}${place}: ${dropTag(row.content)} (${row.profiles?.name ?? 'unknown officer'})`
   })
+  const leftOut = (answer.count ?? 0) - rows.length
+  if (leftOut > 0) lines.push(`and ${leftOut} more, which the incident log shows`)
   return writeSection('Incidents of the last 24 hours', lines, 'No incidents were reported in the last 24 hours.')
 }
 
@@ -113,12 +121,33 @@ async function readExpiringCards({ client, organizationId }: Admin, clock: Assis
       .order('expiration')
       .overrideTypes<{ expiration: string; profiles: Named & { is_active: boolean } }[], { merge: false }>(),
   )
-  const lines = rows.flatMap(({ expiration, profiles: { name, is_active: isActive } }) => {
-    const days = Math.ceil((Date.parse(expiration) - clock.now) / DAY_MS)
-    const state = days < 0 ? 'has expired' : `expires in ${count(days, 'day')}`
-    return isActive ? [`**${name ?? 'An officer'}**: ${state} (${expiration.slice(0, 10)})`] : []
-  })
+  const lines = rows.flatMap(({ expiration, profiles: { name, is_active: isActive } }) =>
+    isActive ? [`**${name ?? 'An officer'}**: ${describeExpiry(expiration, clock)}`] : [],
+  )
   return writeSection('Guard cards to renew', lines, 'No guard card expires in the next 90 days.')
+}
+
+async function readExpiringCertificates({ client, organizationId }: Admin, clock: AssistantClock): Promise<string> {
+  const rows = unwrap(
+    await client
+      .from('certifications')
+      .select('title, expiration, profiles!inner(name)')
+      .eq('profiles.organization_id', organizationId)
+      .eq('profiles.is_active', true)
+      .lte('expiration', new Date(clock.now + 90 * DAY_MS).toISOString())
+      .order('expiration')
+      .overrideTypes<{ title: string; expiration: string; profiles: Named }[], { merge: false }>(),
+  )
+  const lines = rows.map(
+    ({ title, expiration, profiles: { name } }) =>
+      `**${name ?? 'An officer'}**, ${toLine(title)}: ${describeExpiry(expiration, clock)}`,
+  )
+  return writeSection('Certificates to renew', lines, 'No certificate expires in the next 90 days.')
+}
+
+function describeExpiry(expiration: string, clock: AssistantClock): string {
+  const days = Math.ceil((Date.parse(expiration) - clock.now) / DAY_MS)
+  return `${days < 0 ? 'has expired' : `expires in ${count(days, 'day')}`} (${expiration.slice(0, 10)})`
 }
 
 async function readHours({ client, organizationId }: Admin, clock: AssistantClock): Promise<string> {
@@ -168,6 +197,48 @@ async function readCompliance({ client, organizationId }: Admin, clock: Assistan
     .sort((one, other) => one.mean - other.mean)
     .map(({ site, mean, scores }) => `**${site}**: ${Math.round(mean)} % over ${count(scores.length, 'shift')}`)
   return writeSection('Checkpoint compliance of the last 7 days', lines, 'No shift of the last 7 days has a score.')
+}
+
+/** As the phones count: since the last scan, or else since the patrol began or the checkpoint was added. */
+async function readOverdueCheckpoints({ client, organizationId }: Admin, clock: AssistantClock): Promise<string> {
+  interface Patrol {
+    shift_start_time: string
+    sites: Named & {
+      id: string
+      checkpoints: {
+        name: string
+        last_scanned: string | null
+        required_cadence_min: number | null
+        created_at: string
+      }[]
+    }
+  }
+  const patrols = unwrap(
+    await client
+      .from('guards')
+      .select(
+        'shift_start_time, sites!site_id!inner(id, name, checkpoints(name, last_scanned, required_cadence_min, created_at))',
+      )
+      .eq('organization_id', organizationId)
+      .in('status', ['ON_PATROL', 'INCIDENT'])
+      .not('shift_start_time', 'is', null)
+      .order('shift_start_time')
+      .overrideTypes<Patrol[], { merge: false }>(),
+  )
+  // Of several officers at one site, the first has to have walked for longest.
+  const bySite = new Map(patrols.toReversed().map((patrol) => [patrol.sites.id, patrol]))
+  const overdue = [...bySite.values()].flatMap(({ shift_start_time: start, sites: site }) =>
+    site.checkpoints.map(({ name, last_scanned: scanned, required_cadence_min: cadence, created_at: added }) => {
+      const since = Math.max(Date.parse(scanned ?? start), Date.parse(added))
+      const dueMs = (cadence || DEFAULT_CADENCE_MIN) * MINUTE_MS
+      return { place: `**${toLine(name)}** at ${site.name}`, lateMs: clock.now - since - dueMs }
+    }),
+  )
+  const lines = overdue
+    .filter(({ lateMs }) => lateMs >= MINUTE_MS)
+    .sort((one, other) => other.lateMs - one.lateMs)
+    .map(({ place, lateMs }) => `${place}: overdue by ${formatDuration(lateMs)}`)
+  return writeSection('Overdue checkpoints', lines, 'No checkpoint is overdue where officers are on patrol.')
 }
 
 function writeSection(title: string, lines: string[], empty = ''): string {
