@@ -11,7 +11,8 @@ const logger = createLogger('UserService')
 export const MAX_PAGE_SIZE = 100
 
 const BASE_COLUMNS = 'id, user_id, date, start_time, end_time, status'
-const SITE_ZONE = 'shifts!shift_id(sites!site_id(timezone))'
+/** Hours are told on the clocks of the place where they were worked, as in the shift's report. */
+const TIME_ZONE = 'shifts!shift_id(timezone)'
 
 export interface TimeLogRow {
   id: string
@@ -21,11 +22,11 @@ export interface TimeLogRow {
   end_time: string | null
   status: TimeLogStatus
   metadata?: Record<string, unknown> | null
-  shifts?: { sites: { timezone: string | null } | null } | null
+  shifts?: { timezone: string | null } | null
 }
 
 export function mapTimeLogRow(row: TimeLogRow): TimeLog {
-  const timeZone = readTimeZone(row)
+  const timeZone = row.shifts?.timezone
   return {
     id: row.id,
     date: parseDateKey(row.date).getTime(),
@@ -35,11 +36,6 @@ export function mapTimeLogRow(row: TimeLogRow): TimeLog {
     ...(timeZone && { timeZone }),
     ...(row.metadata && { metadata: row.metadata }),
   }
-}
-
-/** Hours are told on the clocks of the place where they were worked, as in the shift's report. */
-function readTimeZone({ shifts: shift }: TimeLogRow): string | null | undefined {
-  return shift?.sites?.timezone
 }
 
 /** The calendar date (YYYY-MM-DD) of an instant in a zone, or on the device. */
@@ -79,7 +75,7 @@ export async function fetchTimeLogsForUser(
     (columns) =>
       client
         .from('time_logs')
-        .select(`${columns}, ${SITE_ZONE}`, { count: 'exact' })
+        .select(`${columns}, ${TIME_ZONE}`, { count: 'exact' })
         .eq('user_id', userId)
         .gte('date', windowStart(lookbackDays))
         .order('date', { ascending: false })
