@@ -4,18 +4,20 @@ import { findPerson } from '../testing/rows'
 import { fetchShiftReports, type ShiftReportFilters } from './reportService'
 
 const { id: officerId, organizationId } = await findPerson('officer')
+const [angelId, pierId] = [crypto.randomUUID(), crypto.randomUUID()]
 const search = async (filters: ShiftReportFilters, start?: string, end?: string) =>
   (await fetchShiftReports(organizationId, 3, start, end, filters)).map(({ guardName }) => guardName)
 
 it('finds old reports among hundreds of newer ones, for administrators alone', async () => {
   await backend.sql(
-    `insert into shift_reports (id, organization_id, guard_id, guard_name, site_name, status, date, summary)
-     select case n when 400 then 'ab12cd34-0000-4000-8000-000000000000'::uuid else gen_random_uuid() end, $1, $2,
+    `insert into shift_reports (id, organization_id, guard_id, guard_name, site_id, site_name, status, date, summary)
+     select case n when 400 then 'ab12cd34-0000-4000-8000-000000000000'::uuid else gen_random_uuid() end, $1,
+       case n when 400 then $3::uuid else $2 end,
        case n when 400 then 'Ángel Núñez' when 401 then 'Wes' else 'Marcus' end,
-       case n when 401 then null else 'Pier' end, case n when 400 then 'PENDING' else 'COMPLETED' end,
+       case n when 401 then null else $4::uuid end, case n when 401 then null else 'Pier' end, case n when 400 then 'PENDING' else 'COMPLETED' end,
        date '2026-03-01' - n, case n when 400 then 'Lost 100% of_power' else 'Calm tide' end
      from generate_series(1, 401) n`,
-    [organizationId, officerId],
+    [organizationId, officerId, angelId, pierId],
   )
   await signIn('admin')
   const cases: [ShiftReportFilters, string[]][] = [
@@ -23,8 +25,8 @@ it('finds old reports among hundreds of newer ones, for administrators alone', a
     [{ search: '12CD34-0000' }, ['Ángel Núñez']],
     [{ search: '100% OF_' }, ['Ángel Núñez']],
     [{ search: '100_of' }, []],
-    [{ search: 'calm tide', siteName: null }, ['Wes']],
-    [{ status: 'PENDING', guardName: 'Ángel Núñez', siteName: 'Pier' }, ['Ángel Núñez']],
+    [{ search: 'calm tide', siteId: null }, ['Wes']],
+    [{ status: 'PENDING', guardId: angelId, siteId: pierId }, ['Ángel Núñez']],
     [{ search: 'calm tide' }, ['Marcus', 'Marcus', 'Marcus']],
   ]
   for (const [filters, found] of cases) expect(await search(filters), JSON.stringify(filters)).toEqual(found)

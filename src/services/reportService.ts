@@ -1,6 +1,7 @@
 import { DAY_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import type { ShiftReport, ShiftReportStatus } from '../types/shiftReport'
+import type { User } from '../types/user'
 import { toDateKey, toLocalDateKey } from '../utils/reports/reportDateTime'
 import { logFailure, readAllPages, readAnswer } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
@@ -60,9 +61,9 @@ export interface ShiftReportFilters {
   /** Part of the officer's or site's name, of the report's text or of its id. */
   search?: string
   status?: ShiftReportStatus
-  /** Null for reports that name no site. */
-  siteName?: string | null
-  guardName?: string
+  /** Null for reports without a site. */
+  siteId?: string | null
+  guardId?: string
 }
 
 /** An organisation's newest reports, for its administrators. Start and end are date keys. */
@@ -71,7 +72,7 @@ export async function fetchShiftReports(
   limit = 100,
   startDate?: string,
   endDate?: string,
-  { search = '', status, siteName, guardName }: ShiftReportFilters = {},
+  { search = '', status, siteId, guardId }: ShiftReportFilters = {},
 ): Promise<ShiftReport[]> {
   if (!backendClient) return selectMockReports(limit, startDate, endDate)
   const reading = readAnswer<ShiftReportRow[]>(
@@ -82,8 +83,8 @@ export async function fetchShiftReports(
       p_end_date: endDate,
       p_search: search.trim(),
       p_status: status,
-      p_site_name: siteName === null ? '' : siteName,
-      p_guard_name: guardName,
+      p_site_id: siteId === null ? '' : siteId,
+      p_guard_id: guardId,
     }),
   )
   return sortReportsNewestFirst(
@@ -91,14 +92,19 @@ export async function fetchShiftReports(
   )
 }
 
-/** The names of the organisation's people: who may have written reports. */
-export async function fetchReportAuthors(organizationId: string): Promise<string[]> {
+/** The organisation's people: who may have written reports. */
+export async function fetchReportAuthors(organizationId: string): Promise<Pick<User, 'id' | 'name'>[]> {
   const client = backendClient
   if (!client) return []
-  const people = await readAllPages<{ name: string | null }>(REPORTS_PER_READ, (firstRow, lastRow) =>
-    client.from('profiles').select('name').eq('organization_id', organizationId).order('id').range(firstRow, lastRow),
+  const people = await readAllPages<{ id: string; name: string | null }>(REPORTS_PER_READ, (firstRow, lastRow) =>
+    client
+      .from('profiles')
+      .select('id, name')
+      .eq('organization_id', organizationId)
+      .order('id')
+      .range(firstRow, lastRow),
   )
-  return people.flatMap(({ name }) => name || [])
+  return people.flatMap(({ id, name }) => (name ? [{ id, name }] : []))
 }
 
 /** A site's reports of a period, both days included, oldest first. */

@@ -228,7 +228,7 @@ create index on public.shift_reports using gin (
 -- a search from its index.
 create function public.find_shift_reports(
   p_organization_id uuid, p_limit integer, p_start_date date = '-infinity', p_end_date date = 'infinity',
-  p_search text = '', p_status text = null, p_site_name text = null, p_guard_name text = null
+  p_search text = '', p_status text = null, p_site_id text = null, p_guard_id uuid = null
 ) returns setof public.shift_reports
 language plpgsql stable security definer set search_path = '' set plan_cache_mode = force_custom_plan
 as $$
@@ -260,8 +260,8 @@ begin
           else app.report_text(r.id, r.guard_name, r.site_name, r.summary) || '' collate pg_c_utf8 ilike pattern
         end)
         and (p_status is null or r.status = p_status)
-        and (p_site_name is null or coalesce(r.site_name, '') = p_site_name)
-        and (p_guard_name is null or r.guard_name = p_guard_name)
+        and (p_site_id is null or coalesce(r.site_id::text, '') = p_site_id)
+        and (p_guard_id is null or r.guard_id = p_guard_id)
       order by r.date desc, r.created_at desc
       limit missing;
     get diagnostics found_count = row_count;

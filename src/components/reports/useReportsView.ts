@@ -9,7 +9,7 @@ import type { Site } from '../../types/site'
 import type { User } from '../../types/user'
 import { sortReports } from './list/reportSorting'
 import { useNewReports } from './list/useNewReports'
-import { UNKNOWN_SITE, useReportFilters } from './list/useReportFilters'
+import { NO_SITE, useReportFilters } from './list/useReportFilters'
 
 const MAX_REPORTS = 100
 
@@ -51,14 +51,14 @@ export function useReportsView({ sites, user, initialSelectedId }: ReportsViewPr
   // Others correct reports while one is open here, to be mailed to the client.
   const current = reports?.find(({ id }) => id === selected?.id) ?? selected
 
-  const names = useKnownNames(reports, sites, authors.data)
+  const subjects = useKnownSubjects(reports, sites, authors.data)
   const sorted = sortReports(reports ?? [], fields.sort)
   const firstPosition = (page - 1) * LIST_PAGE_SIZE
 
   return {
     list,
     filters,
-    ...names,
+    ...subjects,
     foundCount: sorted.length,
     /** Whether there may be older ones. */
     isCut: sorted.length >= MAX_REPORTS,
@@ -91,18 +91,33 @@ export function useReportsView({ sites, user, initialSelectedId }: ReportsViewPr
 
 export type ReportsScreen = ReturnType<typeof useReportsView>
 
-/** All sites and people of the organisation, and whom old reports name besides. */
-function useKnownNames(reports: ShiftReport[] | undefined, sites: Site[], authors: string[] = []) {
-  const [met, setMet] = useState({ sites: new Set<string>(), officers: new Set<string>() })
+/** All sites and people of the organisation under their present names, and whom old reports name besides. */
+function useKnownSubjects(
+  reports: ShiftReport[] | undefined,
+  sites: Site[],
+  authors: Pick<User, 'id' | 'name'>[] = [],
+) {
+  const [met, setMet] = useState({ sites: new Map<string, string>(), officers: new Map<string, string>() })
   useEffect(() => {
     if (!reports?.length) return
+    // The newest report comes last, and with it the latest name.
+    const oldestFirst = reports.toReversed()
     setMet((known) => ({
-      sites: new Set([...known.sites, ...reports.map(({ siteName }) => siteName || UNKNOWN_SITE)]),
-      officers: new Set([...known.officers, ...reports.map(({ guardName }) => guardName).filter(Boolean)]),
+      sites: new Map([
+        ...known.sites,
+        ...oldestFirst.map(({ siteId, siteName }) => [siteId ?? NO_SITE, (siteId && siteName) || 'Unknown'] as const),
+      ]),
+      officers: new Map([
+        ...known.officers,
+        ...oldestFirst.map(({ guardId, guardName }) => [guardId, guardName] as const),
+      ]),
     }))
   }, [reports])
-  return {
-    siteNames: [...new Set([...sites.map(({ name }) => name), ...met.sites])].sort(),
-    officerNames: [...new Set([...authors, ...met.officers])].sort(),
-  }
+  return { siteOptions: listOptions(met.sites, sites), officerOptions: listOptions(met.officers, authors) }
+}
+
+function listOptions(met: Map<string, string>, known: { id: string; name: string }[]) {
+  return [...new Map([...met, ...known.map(({ id, name }) => [id, name] as const)])]
+    .flatMap(([value, label]) => (label ? [{ value, label }] : []))
+    .sort((one, other) => one.label.localeCompare(other.label))
 }

@@ -2,6 +2,7 @@ import { Button } from '../../ui/Button'
 import { DateRangeField } from '../../ui/DateField'
 import { FilterBar } from '../../ui/FilterBar'
 import { Select } from '../../ui/Select'
+import type { SelectOption } from '../../ui/selectOptions'
 import { ALL, type ReportFilters } from './useReportFilters'
 
 const STATUSES = [
@@ -19,12 +20,12 @@ const ORDERS = [
 
 interface ReportFilterBarProps {
   filters: ReportFilters
-  siteNames: string[]
-  officerNames: string[]
+  sites: SelectOption[]
+  officers: SelectOption[]
   foundCount: number | null
 }
 
-export function ReportFilterBar({ filters, siteNames, officerNames, foundCount }: ReportFilterBarProps) {
+export function ReportFilterBar({ filters, sites, officers, foundCount }: ReportFilterBarProps) {
   const { fields, change, activeCount } = filters
   // Beside the search there is no room for one of this width: they stand in pairs below it.
   const select = { size: 'sm', className: 'min-w-36 flex-1' } as const
@@ -57,14 +58,14 @@ export function ReportFilterBar({ filters, siteNames, officerNames, foundCount }
         {...select}
         title="Site"
         value={fields.site}
-        options={[{ value: ALL, label: 'All Sites' }, ...nameOptions(siteNames)]}
+        options={[{ value: ALL, label: 'All Sites' }, ...sites]}
         onChange={({ target }) => change({ site: target.value })}
       />
       <Select
         {...select}
         title="Officer"
         value={fields.officer}
-        options={[{ value: ALL, label: 'All Officers' }, ...nameOptions(officerNames)]}
+        options={[{ value: ALL, label: 'All Officers' }, ...officers]}
         onChange={({ target }) => change({ officer: target.value })}
       />
       <div className="flex w-full flex-wrap items-center gap-1">
@@ -82,8 +83,4 @@ export function ReportFilterBar({ filters, siteNames, officerNames, foundCount }
       </div>
     </FilterBar>
   )
-}
-
-function nameOptions(names: string[]) {
-  return names.map((name) => ({ value: name, label: name }))
 }

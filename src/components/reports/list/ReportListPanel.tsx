@@ -31,8 +31,8 @@ export function ReportListPanel({ view, hasSites }: { view: ReportsScreen; hasSi
         </div>
         <ReportFilterBar
           filters={view.filters}
-          siteNames={view.siteNames}
-          officerNames={view.officerNames}
+          sites={view.siteOptions}
+          officers={view.officerOptions}
           foundCount={view.list.status === 'loaded' ? foundCount : null}
         />
       </header>

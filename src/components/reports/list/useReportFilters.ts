@@ -5,8 +5,8 @@ import type { ShiftReportStatus } from '../../../types/shiftReport'
 import type { ReportSort } from './reportSorting'
 
 export const ALL = 'ALL'
-/** The name under which reports without a site are found. */
-export const UNKNOWN_SITE = 'Unknown'
+/** Stands for reports without a site. */
+export const NO_SITE = 'NONE'
 
 const NOTHING = { search: '', from: '', to: '', status: ALL as ShiftReportStatus | typeof ALL, site: ALL, officer: ALL }
 
@@ -23,8 +23,8 @@ export function useReportFilters() {
     () => ({
       search,
       status: status === ALL ? undefined : status,
-      siteName: site === ALL ? undefined : site === UNKNOWN_SITE ? null : site,
-      guardName: officer === ALL ? undefined : officer,
+      siteId: site === ALL ? undefined : site === NO_SITE ? null : site,
+      guardId: officer === ALL ? undefined : officer,
     }),
     [search, status, site, officer],
   )
