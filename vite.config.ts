@@ -7,6 +7,8 @@ import { serviceWorker } from './scripts/serviceWorkerPlugin.ts'
 
 export default defineConfig(({ mode }) => ({
   plugins: [react(), tailwindcss(), preloadFirstScreen(), contentPolicy(), serviceWorker()],
+  // Only a worker uses it: found at the first scan, it would load the page anew under the officer's hands.
+  optimizeDeps: { include: ['zxing-wasm/reader'] },
   server: { port: 5173, strictPort: true, watch: { ignored: ['**/.local/**'] } },
   build: {
     target: 'es2022',

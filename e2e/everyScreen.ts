@@ -57,6 +57,13 @@ const ADMINISTRATOR = [
     ['site report form', 'Site Report'],
     ['site report', 'Site Report', 'Generate Site Report'],
   ),
+  ...list(
+    '#nav-live',
+    ['live operations'],
+    ['live officer', /^Elena Torres/],
+    ['officer chat', /^Elena Torres/, /Chat/],
+  ),
+  ...list('#nav-analytics', ['analytics']),
   ...list('#nav-incidents', ['incidents'], ['incident', /A panel of the north fence/]),
   ...list('#nav-agent', ['assistant']),
   ...list(
@@ -113,7 +120,15 @@ const OPERATOR = [
     ['agency suspension', 'Organizations', /Harborline/, 'Suspend'],
     ['tickets', 'Feedback & Support'],
     ['ticket', 'Feedback & Support', /^(Photo|Export|The|Can|Map|Scan)/],
+    ['defect audits', 'Defect Audits'],
+    ['defect audit form', 'Defect Audits', 'New Audit'],
   ),
+]
+
+/** Pages of their own, without the menu. */
+const TESTER = [
+  ...list('/simulation', ['shift simulation'], ['end of the simulation', 'End Shift']),
+  ...list('/test-orchestrator', ['assistant test']),
 ]
 
 const VISITOR = [
@@ -131,6 +146,7 @@ export const PEOPLE: { who: string; email?: string; isOfficer?: boolean; screens
   { who: 'officer at home', email: 'officer@demo.test', isOfficer: true, screens: OFFICER },
   { who: 'officer on patrol', email: 'elena.torres@demo.test', isOfficer: true, screens: PATROL },
   { who: 'operator', email: 'operator@demo.test', screens: OPERATOR },
+  { who: 'tester', email: 'admin@demo.test', screens: TESTER },
   { who: 'visitor', screens: VISITOR },
 ]
 

@@ -81,6 +81,13 @@ for (const theme of ['dark', 'light']) {
   })
 }
 
+test('a screen that this build does not offer leads to the first one', async ({ page }) => {
+  await open(page, '/dashboard#/live', { role: 'ADMIN' })
+  await expect(heading(page, 'COMMAND CENTER')).toBeVisible()
+  await expect(page.getByText('No activity in the last 48 hours')).toBeVisible()
+  await expect(page.locator('#nav-live, #nav-analytics')).toHaveCount(0)
+})
+
 test('the way home from a public page', async ({ page }) => {
   await open(page, '/privacy')
   await page.getByRole('link', { name: 'Back to Home' }).click()

@@ -57,3 +57,24 @@ test("a ticket reaches the operators, and their answer the administrator's mail"
     )
     .toBe(true)
 })
+
+test('the made-up shift runs to its end, a code that is none included', async ({ page }) => {
+  await page.clock.install()
+  await signIn(page, 'admin@demo.test')
+  await expect(page.locator('#nav-command')).toBeVisible()
+  await page.goto('/simulation')
+  await page.getByRole('button', { name: 'Run Full Shift Simulation' }).click()
+  await page.clock.runFor(36_000)
+  await expect(page.getByRole('dialog', { name: 'Shift Ended' })).toBeVisible()
+  await expect(page.getByText(/Invalid QR code scanned/).first()).toBeVisible()
+})
+
+test('the release gate still shows its messages after a reload', async ({ page }) => {
+  await signIn(page, 'officer@demo.test')
+  await expect(page.locator('#nav-overview')).toBeVisible()
+  await page.goto('/test-orchestrator')
+  await page.getByRole('button', { name: 'Run Automated Suite' }).click()
+  await expect(page.getByText('PASS', { exact: true })).toHaveCount(3)
+  await page.reload()
+  await expect(page.getByText('Automated Test: What site am I at?')).toBeVisible()
+})

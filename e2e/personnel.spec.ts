@@ -112,6 +112,54 @@ test.describe('in the agency’s own zone', () => {
   })
 })
 
+test.describe('in an office three hours ahead', () => {
+  test.use({ timezoneId: 'America/New_York' })
+
+  test('hours are told in the zone of their site, and only changed when they are', async ({ page }) => {
+    const { organizationId, email, addPerson } = await foundAgency()
+    const officer = await addPerson(`officer.${email}`, 'Ruben Castillo', 'GUARD')
+    const site = { organization_id: organizationId, name: 'Dock', timezone: ZONE }
+    const [{ id: siteId } = { id: '' }] = await rows<Row>('sites', 'POST', site)
+    const night = { start_time: '2026-12-01T21:30-08:00', end_time: '2026-12-02T05:30-08:00' }
+    const work = { user_id: officer, organization_id: organizationId, ...night }
+    await rows('shifts', 'POST', { ...work, site_id: siteId, status: 'COMPLETED' })
+    await rows('time_logs', 'POST', { ...work, date: '2026-12-01' })
+
+    await openPersonnel(page, email)
+    await button(page, 'Ruben Castillo').click()
+    await expect(page.getByText('09:30 PM - 05:30 AM PST')).toBeVisible()
+    const download = page.waitForEvent('download')
+    await button(page, 'Export').click()
+    const file = readFileSync(await (await download).path(), 'utf8')
+    expect(file).toContain('"12/1/2026","9:30:00 PM","5:30:00 AM","America/Los Angeles","8.00"')
+
+    await page.getByRole('button', { name: 'Approve timesheet' }).click()
+    await expect(page.getByText('Shift marked as approved.')).toBeVisible()
+    const dialog = page.getByRole('dialog')
+    const adjustEnd = async (end?: string) => {
+      await page.getByRole('button', { name: 'Edit timesheet' }).click()
+      await expect(dialog.getByText('Times in America/Los Angeles')).toBeVisible()
+      await expect(dialog.getByLabel('End Time')).toHaveValue('2026-12-02T05:30')
+      if (end) await dialog.getByLabel('End Time').fill(end)
+      await button(page, 'Save Changes').click()
+    }
+    await adjustEnd()
+    await expect(dialog).toBeHidden()
+    for (const [end, refusal] of [
+      ['2026-12-05T05:30', 'Shift duration cannot exceed 24 hours.'],
+      ['2099-12-02T05:30', 'End time cannot be in the future.'],
+    ] as const) {
+      await adjustEnd(end)
+      await expect(page.getByText(refusal)).toBeVisible()
+      await button(page, 'Cancel').click()
+    }
+    const stored = await rows(`time_logs?user_id=eq.${officer}&select=status,end_time`)
+    expect(stored).toEqual([{ status: 'APPROVED', end_time: expect.stringMatching(/^2026-12-02T13:30:00/) }])
+    await adjustEnd('2026-12-02T04:30')
+    await expect(page.getByText('09:30 PM - 04:30 AM PST')).toBeVisible()
+  })
+})
+
 test('two administrators decide about one licence, and both see which decision holds', async ({ page, browser }) => {
   const { email, addPerson, organizationId } = await foundAgency()
   await addPerson(`second.${email}`, 'Lee Second', 'ADMIN')
@@ -185,8 +233,13 @@ test('an invitation is sent, resent, revoked, sent anew and cleared away', async
 })
 
 test('a person is removed and restored', async ({ page }) => {
-  const { email, addPerson } = await foundAgency()
+  const { email, addPerson, organizationId } = await foundAgency()
   const officer = await addPerson(`officer.${email}`, 'Ruben Castillo', 'GUARD')
+  const hours = { start_time: new Date(Date.now() - 9 * HOUR_MS), end_time: new Date(Date.now() - HOUR_MS) }
+  await rows('time_logs', 'POST', {
+    ...{ user_id: officer, organization_id: organizationId, date: hours.start_time.toISOString().slice(0, 10) },
+    ...hours,
+  })
   const isActive = async () =>
     (await rows<{ is_active: boolean }>(`profiles?id=eq.${officer}&select=is_active`))[0]?.is_active
 
@@ -200,6 +253,10 @@ test('a person is removed and restored', async ({ page }) => {
   await expect(button(page, 'Ruben Castillo')).toHaveCount(0)
   await expect.poll(isActive).toBe(false)
   await page.getByRole('button', { name: 'Show Removed Officers' }).click()
+  await page.getByRole('button', { name: /^Timesheets/ }).click()
+  await page.getByRole('button', { name: 'Approve timesheet' }).click()
+  await expect(page.getByText('Shift marked as approved.')).toBeVisible()
+  await page.getByRole('button', { name: 'Back' }).click()
   await page.getByRole('button', { name: /^Restore/ }).click()
   await expect(page.getByText('Ruben Castillo has been restored to your team.')).toBeVisible()
   await expect(button(page, 'Ruben Castillo')).toBeVisible()

@@ -84,6 +84,21 @@ test('a new report is announced, corrected, downloaded, mailed and shared', asyn
   await expect(stranger.getByText('The pump house was flooded.')).toBeVisible()
   await expect(stranger.getByRole('heading', { name: 'Marcus Reed' })).toBeVisible()
   expect(filed?.id).toBeTruthy()
+
+  // Some browsers refuse the clipboard to an answer that came late.
+  await page.evaluate(() => {
+    const { writeText } = Clipboard.prototype
+    Clipboard.prototype.writeText = async () => {
+      Clipboard.prototype.writeText = writeText
+      throw new DOMException('Not allowed', 'NotAllowedError')
+    }
+  })
+  await button(page, 'Copy Secure Share Link').click()
+  const shared = page.getByRole('dialog', { name: 'Secure Link Created' })
+  await shared.getByRole('button', { name: 'Copy' }).click()
+  const copied = await page.evaluate(() => navigator.clipboard.readText())
+  expect(copied).not.toBe(link)
+  await expect(shared.getByLabel('Secure Link')).toHaveValue(copied)
 })
 
 test('a busy month of a site is told as the database counts it, and its document carries its pictures', async ({

@@ -1,7 +1,7 @@
-/** Screens that this build does not offer stay unreachable while their switch is off. */
+/** Screens that only some builds offer: each stays unreachable unless its build setting is "true". */
 export const FEATURE_FLAGS = {
-  ENABLE_LIVE_OPS: false,
-  ENABLE_ANALYTICS: false,
-  ENABLE_SIMULATION_DASHBOARD: false,
-  ENABLE_DEFECT_AUDITS: false,
+  ENABLE_LIVE_OPS: import.meta.env.VITE_ENABLE_LIVE_OPS === 'true',
+  ENABLE_ANALYTICS: import.meta.env.VITE_ENABLE_ANALYTICS === 'true',
+  ENABLE_SIMULATION_DASHBOARD: import.meta.env.VITE_ENABLE_SIMULATION_DASHBOARD === 'true',
+  ENABLE_DEFECT_AUDITS: import.meta.env.VITE_ENABLE_DEFECT_AUDITS === 'true',
 }

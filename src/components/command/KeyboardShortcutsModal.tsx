@@ -9,8 +9,7 @@ interface ShortcutHelp {
   category?: string
 }
 
-const hasLiveOps: boolean = FEATURE_FLAGS.ENABLE_LIVE_OPS
-const hasAnalytics: boolean = FEATURE_FLAGS.ENABLE_ANALYTICS
+const { ENABLE_LIVE_OPS: hasLiveOps, ENABLE_ANALYTICS: hasAnalytics } = FEATURE_FLAGS
 
 export const KEYBOARD_SHORTCUT_HELP: ShortcutHelp[] = [
   { keys: ['C'], description: 'Go to Command Center', category: 'Navigation' },

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { simulateGpsAccuracy, useGuardView } from '../../controllers/useGuardView'
 import { startRehearsal } from '../../services/backend/rehearsal'
 import { LogEntryType } from '../../types/log'
+import { getErrorMessage } from '../../utils/errors'
 import { Button } from '../ui/Button'
 import { Card } from '../ui/Card'
 import { Dialog } from '../ui/Dialog'
@@ -36,7 +37,7 @@ function Simulation() {
 
   const log = (text: string) =>
     setLines((shown) => [{ id: crypto.randomUUID(), text: `[${new Date().toLocaleTimeString()}] ${text}` }, ...shown])
-  const scan = (code: string) => void patrol.handleScanComplete(code)
+  const scan = (code: string) => void patrol.handleScanComplete(code).catch((error) => log(getErrorMessage(error)))
   const performStep = useEffectEvent(({ name, run }: (typeof SIMULATION_SCRIPT)[number]) => {
     log(`STEP: ${name}`)
     run({

@@ -1,6 +1,5 @@
 import { ChevronRight, Menu } from 'lucide-react'
 import { Suspense, useEffect, useRef, useState } from 'react'
-import { FEATURE_FLAGS } from '../../config/featureFlags'
 import { useAuth } from '../../providers/AuthProvider'
 import { IconButton } from '../ui/Button'
 import { PageTransition, PageTransitionGroup } from '../ui/PageTransition'
@@ -21,10 +20,9 @@ import { SuperAdminSidebar } from './SuperAdminSidebar'
 /** The console of those who run the platform: all agencies, their people and their tickets. */
 export function SuperAdminDashboard({ onExitSuperAdmin }: { onExitSuperAdmin: () => void }) {
   const { currentUser, logout } = useAuth()
-  const [tab, setTab] = useState(() => readConsoleTab(window.location.hash))
+  const [activeTab, setTab] = useState(() => readConsoleTab(window.location.hash))
   const [organizationId, setOrganizationId] = useState<string | null>(null)
   const [isMenuOpen, setIsMenuOpen] = useState(false)
-  const activeTab = tab === 'defect-audit' && !FEATURE_FLAGS.ENABLE_DEFECT_AUDITS ? 'overview' : tab
 
   useEffect(() => {
     const { pathname, search } = window.location

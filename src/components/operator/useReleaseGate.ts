@@ -24,8 +24,8 @@ export function useReleaseGate() {
   const { currentUser } = useAuth()
   const { activeSite, shiftStartTime } = usePatrol()
   const userId = currentUser?.id
-  // A conversation of its own: the questions must not stand among those of a shift.
-  const [conversationId] = useState(() => `release-gate-${crypto.randomUUID()}`)
+  // A conversation of its own: the questions must not stand among those of a shift. It is the same after a reload.
+  const conversationId = `release-gate-${userId}`
   const [history, setHistory] = useState<StoredChatMessage[]>([])
   const [checks, setChecks] = useState<ReleaseGateCheck[]>(() =>
     CHECK_NAMES.map((name) => ({ name, status: 'PENDING' })),
@@ -54,7 +54,7 @@ export function useReleaseGate() {
     report(0, 'RUNNING')
     const { response } = await ask('Automated Test: What site am I at?')
     const rows = await refresh()
-    if (response && rows.length > 0) report(0, 'PASS', `AI responded and ${rows.length} rows found in DB.`)
+    if (response && rows.length > history.length) report(0, 'PASS', `AI responded and ${rows.length} rows found in DB.`)
     else report(0, 'FAIL', 'Response received but DB sync failed.')
   }
 
