@@ -103,7 +103,8 @@ it('tells officers, days and totals', () => {
 })
 
 it('counts the same photos on screen, by officer and on paper', () => {
-  const entry = { timestamp: at('10:00'), guardName: 'Ana', audience: 'both', location: null } as const
+  const shared = { shiftId: 's1', date: '2026-03-02', timestamp: at('10:00'), guardName: 'Ana' }
+  const entry = { ...shared, audience: 'both', location: null } as const
   const events: SiteFieldEvent[] = [
     { ...entry, id: '1', guardId: 'g1', type: 'IMAGE', content: '', metadata: { storagePaths: ['a.jpg', 'b.jpg'] } },
     { ...entry, id: '2', guardId: 'g2', type: 'INCIDENT', content: '', metadata: { photos: ['c.jpg'], videos: ['d'] } },

@@ -25,7 +25,7 @@ it('quotes every field, keeps formulas from running, and tells hours and the las
       frontImage: '',
       backImage: '',
     },
-    timeLogs: [log, { ...log, id: 'l2', endTime: 0 }],
+    timeLogs: [log, { ...log, id: 'l2', endTime: 0, timeZone: 'America/Los_Angeles' }],
   }
   const lines = buildPersonnelCsv(user, NOW).split('\n')
   expect(lines).toHaveLength(17)
@@ -36,7 +36,7 @@ it('quotes every field, keeps formulas from running, and tells hours and the las
       '"Email","N/A"',
       `"Card Expiration","${new Date(2027, 0, 1).toLocaleDateString()}"`,
       expect.stringMatching(/^"l1",.*"8\.50","APPROVED"$/),
-      expect.stringMatching(/^"l2",.*"N\/A","N\/A","APPROVED"$/),
+      expect.stringMatching(/^"l2",.*"N\/A","America\/Los Angeles","N\/A","APPROVED"$/),
     ]),
   )
 })
