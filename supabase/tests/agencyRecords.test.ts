@@ -150,7 +150,7 @@ test('each change that the office makes stands in the audit trail once, with wha
   const recipients = ['pay@desk.test']
   expect(trail).toEqual([
     {
-      ...{ action: 'record_changed', name: 'Marcus Reed', by },
+      ...{ action: 'record_changed', name: 'Marcus Reed - Depot', by },
       changes: { summary: { old: 'A fire', new: 'A small fire' } },
     },
     { action: 'settings_updated', name: 'Harbor Guards', changes: { name: expect.anything() }, by },
