@@ -22,10 +22,10 @@ afterEach(() => vi.useRealTimers())
 it('saves in batches of 50, and a buffer that comes twice once', async () => {
   const shift = await addShift(await findPerson('officer'), start)
   const requests = await trackRequests(async () => {
-    expect(await saveGuardPathPoints(officerId, points)).toEqual({ success: true, savedCount: 120, failedCount: 0 })
+    expect(await saveGuardPathPoints(points)).toEqual({ success: true, savedCount: 120, failedCount: 0 })
   })
-  expect(requests).toEqual(['GET /rest/v1/guards', ...Array(3).fill('POST /rest/v1/guard_paths')])
-  expect(await saveGuardPathPoints(officerId, points)).toMatchObject({ success: true })
+  expect(requests).toEqual(Array(3).fill('POST /rest/v1/rpc/record_path'))
+  expect(await saveGuardPathPoints(points)).toMatchObject({ success: true })
   expect(await fetchShiftPath(shift)).toEqual(points)
 })
 
@@ -33,7 +33,7 @@ it('gives back the batch that failed three times', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   let posts = 0
   interceptRequests(({ method }) => (method === 'POST' && [2, 3, 4].includes(++posts) ? 'cut' : undefined))
-  const save = saveGuardPathPoints(officerId, points)
+  const save = saveGuardPathPoints(points)
   let isDone = false
   void save.then(() => {
     isDone = true
@@ -47,7 +47,7 @@ it('stops at a refused session with everything not yet saved', async () => {
   interceptRequests(({ method }) =>
     method === 'POST' && ++posts > 1 ? Response.json({ message: 'JWT expired' }, { status: 401 }) : undefined,
   )
-  expect(await saveGuardPathPoints(officerId, points)).toMatchObject({
+  expect(await saveGuardPathPoints(points)).toMatchObject({
     success: false,
     savedCount: 50,
     failedPoints: points.slice(50),
@@ -65,7 +65,7 @@ it('keeps the points of two patrols apart that arrive together, hours later', as
   const path = points.map((point, index) => ({ ...point, shiftId: index < 58 ? first : second }))
   // From before positions named their patrol.
   const unnamed = { lat: 1, lng: 1, timestamp: start + 500 }
-  expect(await saveGuardPathPoints(officerId, [...path, unnamed])).toMatchObject({ savedCount: 121 })
+  expect(await saveGuardPathPoints([...path, unnamed])).toMatchObject({ savedCount: 121 })
   expect(await fetchShiftPath(second)).toEqual(points.slice(58))
   expect(await fetchShiftPath(first)).toHaveLength(59)
 })

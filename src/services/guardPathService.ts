@@ -19,9 +19,8 @@ interface PathRow {
   timestamp: string
 }
 
-/** Saves the walked path in batches. Buffers go up more than once, so known points are skipped. */
+/** Saves the own walked path in batches. Buffers go up more than once, so known points are skipped. */
 export async function saveGuardPathPoints(
-  userId: string,
   points: PathPoint[],
   { batchSize = 50, maxRetries = 2 } = {},
 ): Promise<PathPointsSaveResult> {
@@ -30,23 +29,11 @@ export async function saveGuardPathPoints(
   const sessionError = await findSessionError()
   if (sessionError) return { ...failAll(points, isAuthError(sessionError)), error: sessionError }
 
-  let guardId: string | undefined
-  try {
-    guardId = await readGuardId(userId)
-  } catch (error) {
-    logger.error('Failed to look up active guard for path save:', error)
-    return { ...failAll(points, isAuthError(error)), error }
-  }
-  if (!guardId) {
-    logger.debug('No active guard record found for path saving')
-    return failAll(points, false)
-  }
-
   const saved = new Set<PathPoint>()
   let authError = false
   let lastError: unknown
   for (const [index, batch] of splitIntoBatches(points, batchSize).entries()) {
-    const error = await saveBatch(guardId, batch, index + 1, maxRetries)
+    const error = await saveBatch(batch, index + 1, maxRetries)
     if (!error) for (const point of batch) saved.add(point)
     else lastError = error
     authError = isAuthError(error)
@@ -82,34 +69,17 @@ function failAll(points: PathPoint[], authError: boolean): PathPointsSaveResult 
   return { success: false, savedCount: 0, failedCount: points.length, failedPoints: points, authError }
 }
 
-async function readGuardId(userId: string): Promise<string | undefined> {
-  const guards = requireBackendClient().from('guards').select('id').eq('user_id', userId)
-  return (await readAnswer<{ id: string } | null>(guards.maybeSingle()))?.id
-}
-
 /** Resolves to the last error, or null when the batch is saved. */
-async function saveBatch(
-  guardId: string,
-  batch: PathPoint[],
-  batchNumber: number,
-  maxRetries: number,
-): Promise<unknown> {
+async function saveBatch(batch: PathPoint[], batchNumber: number, maxRetries: number): Promise<unknown> {
+  const points = batch.map(({ shiftId, lat, lng, timestamp }) => ({
+    shift_id: shiftId,
+    lat,
+    lng,
+    timestamp: new Date(timestamp).toISOString(),
+  }))
   for (let attempt = 0; ; attempt++) {
     try {
-      await readAnswer(
-        requireBackendClient()
-          .from('guard_paths')
-          .upsert(
-            batch.map((point) => ({
-              guard_id: guardId,
-              shift_id: point.shiftId,
-              location_lat: point.lat,
-              location_lng: point.lng,
-              timestamp: new Date(point.timestamp).toISOString(),
-            })),
-            { onConflict: 'guard_id,timestamp', ignoreDuplicates: true },
-          ),
-      )
+      await readAnswer(requireBackendClient().rpc('record_path', { p_points: points }))
       return null
     } catch (error) {
       if (isAuthError(error)) {

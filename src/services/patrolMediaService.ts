@@ -6,7 +6,7 @@ import { getErrorMessage } from '../utils/errors'
 import { runAlone } from '../utils/runAlone'
 import { validateStoredFile } from '../utils/storageRules'
 import { withTimeout } from '../utils/withTimeout'
-import { expectChange, readAnswer, retryChange } from './backend/backendAnswers'
+import { readAnswer, retryChange } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 import { isRefusedFile, uploadChatImages, uploadVideoFiles } from './media/storageBatches'
 import { uploadFile } from './media/storageUploads'
@@ -41,6 +41,9 @@ export interface StoredMedia {
   /** Waiting on the device; their paths enter the entry's row later. */
   waitingFiles: MediaFile[]
 }
+
+/** Without an agency, the files are for the one in which the officer works now. */
+type MediaForAgency = WaitingMedia & { agencyId?: string | null }
 
 /**
  * Throws when a file is refused, or when neither the network nor the device takes it. Until the entry is recorded, the
@@ -93,8 +96,8 @@ export async function uploadEvidence(userId: string, name: string, file: Blob): 
   return path || null
 }
 
-function sendEvidence(userId: string, name: string, file: Blob) {
-  return uploadFile('incidents', `${userId}/incidents/${Date.now()}_${name}`, file, userId)
+function sendEvidence(userId: string, name: string, file: Blob, folder = 'incidents') {
+  return uploadFile('incidents', `${userId}/${folder}/${Date.now()}_${name}`, file, userId)
 }
 
 /** Uploads what waits of the signed-in person; false when some of it still has to wait. */
@@ -118,60 +121,38 @@ export async function uploadWaitingMedia(): Promise<boolean> {
 }
 
 async function completeEntry(media: WaitingMedia): Promise<boolean> {
-  const known = await readEntry(media.id)
+  const entry = await addFiles(media.id)
   const isOrphan = !offlineService.holdsEntry(media.id) && Date.now() - media.timestamp > ORPHAN_LIFETIME_MS
   // Without its mark the entry is complete: only the answer to that was lost.
-  const isOver = known ? !known.metadata?.isUploadPending : isOrphan
+  const isOver = entry ? !entry.is_pending : isOrphan
   if (isOver) waitingMediaStore.put('done', media)
-  if (isOver || !known) return isOver
-  const { refusal, ...stored } = await upload(media)
+  if (isOver || !entry) return isOver
+  // The officer may work for another agency by now.
+  const { refusal, ...stored } = await upload({ ...media, agencyId: entry.organization_id })
   if (refusal) logger.error(`A file of entry ${media.id} was refused:`, refusal)
   const isDone = stored.waitingFiles.length === 0
-  await retryChange(async () => {
-    const entry = await readEntry(media.id)
-    if (!entry?.metadata?.isUploadPending) return
-    const metadata = addPaths(entry.metadata, stored)
-    const entries = requireBackendClient().from('log_entries')
-    await expectChange(entries.update({ metadata }, { count: 'exact' }).eq('id', media.id))
-  })
+  await retryChange(() => addFiles(media.id, stored))
   waitingMediaStore.put(isDone ? 'done' : 'queue', { ...media, files: stored.waitingFiles })
   await waitingMediaStore.settle()
   return isDone
 }
 
-function readEntry(id: string): Promise<{ metadata: Record<string, unknown> | null } | null> {
-  return readAnswer(requireBackendClient().from('log_entries').select('metadata').eq('id', id).maybeSingle())
-}
-
-/** An entry of a single photo names its path, every other one lists them, each kind under its own names. */
-function addPaths(
-  { isUploadPending: _, ...metadata }: Record<string, unknown>,
-  { photoPaths, videoPaths, waitingFiles }: StoredMedia,
-): Record<string, unknown> {
-  const join = (known: unknown, added: string[]) => [...new Set([...(Array.isArray(known) ? known : []), ...added])]
-  const pending = waitingFiles.length > 0 && { isUploadPending: true }
-  const isIncident = 'photos' in metadata
-  if (isIncident) {
-    return {
-      ...metadata,
-      photos: join(metadata.photos, photoPaths),
-      videos: join(metadata.videos, videoPaths),
-      ...pending,
-    }
+/** Resolves to what the backend knows of the entry, or to null when it has none. */
+async function addFiles(
+  entryId: string,
+  stored?: StoredMedia,
+): Promise<{ organization_id: string | null; is_pending: boolean } | null> {
+  const files = stored && {
+    p_photos: stored.photoPaths,
+    p_videos: stored.videoPaths,
+    p_is_last: stored.waitingFiles.length === 0,
   }
-  const videos = join(metadata.videoStoragePaths, videoPaths)
-  const isList = 'storagePaths' in metadata
-  return {
-    ...metadata,
-    ...(isList && { storagePaths: join(metadata.storagePaths, photoPaths) }),
-    ...(!isList && photoPaths[0] && { storagePath: photoPaths[0] }),
-    ...(videos.length > 0 && { videoStoragePaths: videos, videoCount: videos.length }),
-    ...pending,
-  }
+  const change = requireBackendClient().rpc('add_entry_files', { p_entry_id: entryId, ...files })
+  return readAnswer(change.maybeSingle())
 }
 
 /** One file after another; the first that gets no answer leaves the others on the device. */
-async function upload(media: WaitingMedia, getPatienceMs?: (file: MediaFile) => number) {
+async function upload(media: MediaForAgency, getPatienceMs?: (file: MediaFile) => number) {
   const stored: StoredMedia = { photoPaths: [], videoPaths: [], waitingFiles: [] }
   let refusal: string | undefined
   for (const file of media.files) {
@@ -195,15 +176,16 @@ async function upload(media: WaitingMedia, getPatienceMs?: (file: MediaFile) => 
 
 async function uploadOne(
   file: MediaFile,
-  { userId, folder, bucket }: WaitingMedia,
+  { userId, bucket, agencyId, ...media }: MediaForAgency,
 ): Promise<{ path?: string; error?: string }> {
+  const folder = [agencyId, bucket === 'incidents' ? 'incidents' : media.folder].filter(Boolean).join('/')
   // Not every device gives a stored file its name back.
   const name =
     typeof file === 'string'
       ? 'photo.jpg'
       : `video.${file.type === 'video/quicktime' ? 'mov' : file.type.split('/')[1]}`
   if (bucket === 'incidents') {
-    const { path, error } = await sendEvidence(userId, name, toBlob(file))
+    const { path, error } = await sendEvidence(userId, name, toBlob(file), folder)
     return { path, error: error?.message }
   }
   if (typeof file === 'string') {

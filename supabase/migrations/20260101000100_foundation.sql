@@ -13,13 +13,24 @@ alter default privileges in schema public grant all on sequences to anon, authen
 create schema app;
 grant usage on schema app to authenticated, service_role;
 
+-- Whether the caller's sign-in has not been ended.
+create function app.is_signed_in() returns boolean
+language plpgsql stable security definer set search_path = ''
+as $$
+declare
+  session_id uuid := auth.jwt() ->> 'session_id';
+begin
+  return auth.uid() is not null and (session_id is null or exists (
+    select from auth.sessions s where s.id = session_id
+  ));
+end
+$$;
+
 -- The signed-in person with the rights that count right now. All values are null for a deactivated person, a member of
 -- a suspended organisation, and a token whose sign-in has been ended.
 create function app.caller(out id uuid, out organization_id uuid, out is_admin boolean, out is_operator boolean)
 language plpgsql stable security definer set search_path = ''
 as $$
-declare
-  session_id uuid := auth.jwt() ->> 'session_id';
 begin
   select p.id, p.organization_id, rights.operator or p.role = 'ADMIN', rights.operator
   into id, organization_id, is_admin, is_operator
@@ -29,7 +40,7 @@ begin
   where p.id = auth.uid()
     and p.is_active
     and (rights.operator or o.is_suspended is not true)
-    and (session_id is null or exists (select from auth.sessions s where s.id = session_id));
+    and app.is_signed_in();
 end
 $$;
 
@@ -48,6 +59,19 @@ as $$ begin return (select coalesce(c.is_admin, false) from app.caller() c); end
 create function app.is_operator() returns boolean
 language plpgsql stable security definer set search_path = ''
 as $$ begin return (select coalesce(c.is_operator, false) from app.caller() c); end $$;
+
+-- Until when the caller has recorded what the agencies of the own shifts still take: after a removal, what waited on the phone
+-- since before it. Null for whom they take nothing.
+create function app.records_until() returns timestamptz
+language plpgsql stable security definer set search_path = ''
+as $$
+begin
+  return case when app.uid() is not null then 'infinity' else (
+    select p.deactivated_at from public.profiles p join public.organizations o on o.id = p.organization_id
+    where p.id = auth.uid() and not p.is_active and not o.is_suspended and app.is_signed_in()
+  ) end;
+end
+$$;
 
 -- The organisation that the caller administers, else null: `organization_id = (select app.admin_org())`.
 create function app.admin_org() returns uuid

@@ -68,6 +68,10 @@ begin
   if current_user <> 'authenticated' then
     return new;
   end if;
+  -- What was recorded before still counts, and the administrator's clock may be wrong.
+  if old.is_active and not new.is_active then
+    new.deactivated_at := now();
+  end if;
   if old.id = auth.uid() then
     if new.is_active is distinct from old.is_active then
       raise exception 'You cannot activate or deactivate your own account' using errcode = '42501';

@@ -60,8 +60,6 @@ create policy "Officers read their path, administrators all" on public.guard_pat
   using (
     user_id = (select app.uid()) or organization_id = (select app.admin_org()) or (select app.is_operator())
   );
-create policy "Officers add to their path" on public.guard_paths for insert to authenticated
-  with check (user_id = (select app.uid()));
 
 create function app.copy_guard() returns trigger
 language plpgsql security definer set search_path = ''
@@ -96,10 +94,18 @@ alter table public.speed_anomalies enable row level security;
 create policy "Operators read speed anomalies" on public.speed_anomalies for select to authenticated
   using ((select app.is_operator()));
 create policy "Officers add their speed anomalies" on public.speed_anomalies for insert to authenticated
-  with check (user_id = (select app.uid()) and organization_id is not distinct from (select app.org()));
+  with check (user_id = (select auth.uid()) and "timestamp" <= (select app.records_until()));
 
-create trigger fill_organization before insert on public.speed_anomalies
-  for each row execute function app.fill_organization('user_id');
+create function app.follow_shift() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  new.organization_id := app.agency_of(new.user_id, null, new."timestamp");
+  return new;
+end
+$$;
+create trigger follow_shift before insert on public.speed_anomalies
+  for each row execute function app.follow_shift();
 
 -- Written by log_geofence_event() alone.
 create table public.geofence_events (
@@ -118,5 +124,5 @@ create table public.geofence_events (
 );
 alter table public.geofence_events enable row level security;
 
-create trigger fill_organization before insert on public.geofence_events
-  for each row execute function app.fill_organization('user_id');
+create trigger follow_shift before insert on public.geofence_events
+  for each row execute function app.follow_shift();

@@ -39,7 +39,9 @@ create index on public.shifts (start_time) where status = 'ACTIVE';
 alter table public.shifts enable row level security;
 create policy "Officers read their shifts, administrators all" on public.shifts for select to authenticated
   using (
-    user_id = (select app.uid()) or organization_id = (select app.admin_org()) or (select app.is_operator())
+    (user_id = (select app.uid()) and organization_id is not distinct from (select app.org()))
+    or organization_id = (select app.admin_org())
+    or (select app.is_operator())
   );
 create policy "Officers start shifts" on public.shifts for insert to authenticated
   with check (
@@ -240,24 +242,44 @@ $$;
 create trigger end_patrol before delete on public.shifts
   for each row execute function app.end_patrol_of_shift();
 
--- before insert: which shift a position or timeline entry belongs to. The phone names it; a row that names none, from an
--- older app, gets the officer's latest shift begun by then, unless that ended before and in an agency since left. One that
--- names a shift which is not the officer's, or was taken back, belongs to none. With the shift comes its agency: there
--- arrives what waited on the phone of somebody who has left since.
+-- The shift in which an officer has recorded something. The phone names it; what names none, from an older app, belongs to
+-- the latest shift begun by then, unless that ended before and in an agency since left. What names a shift which is not the
+-- officer's, or was taken back, belongs to none.
+create function app.shift_of(
+  officer uuid, named uuid, recorded timestamptz, out id uuid, out organization_id uuid
+)
+language plpgsql stable security definer set search_path = ''
+as $$
+begin
+  select s.id, s.organization_id into id, organization_id
+  from public.shifts s left join public.profiles p on p.id = s.user_id
+  where s.user_id = officer
+    and case when named is null
+      then s.start_time <= recorded
+        and (s.organization_id is not distinct from p.organization_id or recorded <= s.end_time)
+      else s.id = named end
+  order by s.start_time desc limit 1;
+end
+$$;
+
+-- Whose records it belongs to: those of the shift's agency, else of the officer's own.
+create function app.agency_of(officer uuid, shift uuid, recorded timestamptz) returns uuid
+language sql stable security definer set search_path = ''
+as $$
+  select coalesce(
+    (select s.organization_id from app.shift_of(officer, shift, recorded) s),
+    (select p.organization_id from public.profiles p where p.id = officer)
+  )
+$$;
+
+-- before insert: with its shift a position or timeline entry finds its agency. There arrives what waited on the phone of
+-- somebody who has left since.
 create function app.find_shift() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 declare
-  shift record;
+  shift constant record := app.shift_of(new.user_id, new.shift_id, new."timestamp");
 begin
-  select s.id, s.organization_id into shift
-  from public.shifts s left join public.profiles p on p.id = s.user_id
-  where s.user_id = new.user_id
-    and case when new.shift_id is null
-      then s.start_time <= new."timestamp"
-        and (s.organization_id is not distinct from p.organization_id or new."timestamp" <= s.end_time)
-      else s.id = new.shift_id end
-  order by s.start_time desc limit 1;
   new.shift_id := shift.id;
   if shift.id is not null then
     new.organization_id := shift.organization_id;
@@ -269,6 +291,25 @@ alter table public.guard_paths add foreign key (shift_id) references public.shif
 -- Triggers run in the order of their names: by now the officer is known.
 create trigger find_shift before insert on public.guard_paths
   for each row execute function app.find_shift();
+
+-- Adds to the caller's path. Positions that are known already change nothing.
+create function public.record_path(p_points jsonb) returns void
+language plpgsql security definer set search_path = ''
+as $$
+declare
+  until constant timestamptz := app.records_until();
+  guard constant uuid := (select g.id from public.guards g where g.user_id = auth.uid());
+begin
+  perform app.require(until is not null and guard is not null);
+  insert into public.guard_paths (guard_id, shift_id, location_lat, location_lng, "timestamp")
+  select guard, p.shift_id, p.lat, p.lng, p."timestamp"
+  from jsonb_to_recordset(p_points)
+    as p (shift_id uuid, lat double precision, lng double precision, "timestamp" timestamptz)
+  where p."timestamp" <= until
+  on conflict do nothing;
+end
+$$;
+revoke execute on function public.record_path from public, anon;
 
 create table public.shift_events (
   id uuid primary key default gen_random_uuid(),

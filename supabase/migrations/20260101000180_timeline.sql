@@ -33,11 +33,16 @@ create index on public.log_entries (profile_ref);
 alter table public.log_entries enable row level security;
 create policy "Officers read their timeline, administrators all" on public.log_entries for select to authenticated
   using (
-    user_id = (select app.uid()) or organization_id = (select app.admin_org()) or (select app.is_operator())
+    (user_id = (select app.uid()) and organization_id is not distinct from (select app.org()))
+    or organization_id = (select app.admin_org())
+    or (select app.is_operator())
+    -- What is being written right now: a write that may come twice reads its row.
+    or (user_id = (select auth.uid()) and created_at = now())
   );
 create policy "Officers write their timeline" on public.log_entries for insert to authenticated
   with check (
-    user_id = (select app.uid())
+    user_id = (select auth.uid())
+    and "timestamp" <= (select app.records_until())
     -- `find_shift` has left only an own one, with its agency.
     and (shift_id is not null or organization_id is not distinct from (select app.org()))
     -- Another time would keep the entry out of the scheduled reports.
@@ -49,7 +54,7 @@ create policy "Officers edit their entries, administrators all" on public.log_en
     or (
       user_id = (select app.uid())
       and organization_id is not distinct from (select app.org())
-      and (app.is_open("timestamp", created_at) or metadata ? 'isUploadPending')
+      and app.is_open("timestamp", created_at)
     )
   )
   with check (user_id = (select app.uid()) or organization_id = (select app.admin_org()));
@@ -75,14 +80,13 @@ begin
 end
 $$;
 
--- Officers rewrite the text of their entries until the shift is over, and add files even days later, when a phone gets
--- them through. All else stays as it was recorded, and the review of an incident is the administrators' word.
+-- Officers rewrite the text of their entries until the shift is over. All else stays as it was recorded, and the review of an
+-- incident is the administrators' word.
 create function app.protect_log_entry() returns trigger
 language plpgsql set search_path = ''
 as $$
 declare
   review constant text[] := array['reviewed', 'reviewedAt', 'reviewedBy', 'reviewedByName'];
-  files constant text[] := array['storagePath', 'storagePaths', 'videoStoragePaths', 'photos', 'videos'];
   sent public.log_entries := new;
 begin
   if current_user <> 'authenticated' or new.organization_id = app.admin_org() then
@@ -90,14 +94,7 @@ begin
   end if;
   if tg_op = 'UPDATE' then
     new := old;
-    if app.is_open(old."timestamp", old.created_at) then
-      new.content := sent.content;
-    end if;
-    new.metadata := (old.metadata - 'isUploadPending') || coalesce((
-      select jsonb_object_agg(key, value) from jsonb_each(sent.metadata)
-      where key in ('isUploadPending', 'videoCount')
-        or (key = any (files) and value @> coalesce(old.metadata -> key, value))
-    ), '{}');
+    new.content := sent.content;
   else
     new.metadata := sent.metadata - review;
   end if;
@@ -121,3 +118,45 @@ create trigger protect_log_entry before insert or update on public.log_entries
 -- Triggers run in the order of their names: by now the organisation is known.
 create trigger unset_missing_site before insert or update of site_id on public.log_entries
   for each row execute function app.drop_missing_site();
+
+create function app.add_paths(known jsonb, added text[]) returns jsonb
+language sql immutable set search_path = ''
+as $$
+  select coalesce(known, '[]') || to_jsonb(array(select path from unnest(added) path where known ? path is not true))
+$$;
+
+-- A phone may get the files of an entry through only days after it, when its officer has left the agency or was removed.
+-- Answers whose files they are, and whether the entry still waits for any; without a row there is no such entry.
+create function public.add_entry_files(
+  p_entry_id uuid, p_photos text[] default '{}', p_videos text[] default '{}', p_is_last boolean default false
+) returns table (organization_id uuid, is_pending boolean)
+language plpgsql security definer set search_path = ''
+as $$
+declare
+  entry public.log_entries;
+  known jsonb;
+begin
+  select * into entry from public.log_entries e
+  where e.id = p_entry_id and e.user_id = auth.uid() and e."timestamp" <= app.records_until() for update;
+  known := entry.metadata;
+  if known ? 'isUploadPending' and (p_is_last or cardinality(p_photos || p_videos) > 0) then
+    -- An entry of a single photo names its path, every other one lists them, each kind under its own names.
+    known := case when p_is_last then known - 'isUploadPending' else known end || case
+      when known ? 'photos' then jsonb_build_object(
+        'photos', app.add_paths(known -> 'photos', p_photos), 'videos', app.add_paths(known -> 'videos', p_videos)
+      )
+      when known ? 'storagePaths' then
+        jsonb_build_object('storagePaths', app.add_paths(known -> 'storagePaths', p_photos))
+      when cardinality(p_photos) > 0 then jsonb_build_object('storagePath', p_photos[1])
+      else '{}'
+    end;
+    if not known ? 'photos' and cardinality(p_videos) > 0 then
+      known := known || jsonb_build_object('videoStoragePaths', app.add_paths(known -> 'videoStoragePaths', p_videos));
+      known := known || jsonb_build_object('videoCount', jsonb_array_length(known -> 'videoStoragePaths'));
+    end if;
+    update public.log_entries e set metadata = known where e.id = entry.id;
+  end if;
+  return query select entry.organization_id, coalesce(known ? 'isUploadPending', false) where entry.id is not null;
+end
+$$;
+revoke execute on function public.add_entry_files from public, anon;

@@ -21,12 +21,16 @@ create index on public.admin_alerts (officer_id);
 alter table public.admin_alerts enable row level security;
 create policy "Officers read their alerts, administrators all" on public.admin_alerts for select to authenticated
   using (
-    officer_id = (select app.uid()) or organization_id = (select app.admin_org()) or (select app.is_operator())
+    (officer_id = (select app.uid()) and organization_id is not distinct from (select app.org()))
+    or organization_id = (select app.admin_org())
+    or (select app.is_operator())
+    -- One that is being raised right now: a call that may come twice reads its row.
+    or (officer_id = (select auth.uid()) and "timestamp" = now())
   );
 create policy "Officers raise alerts, administrators for their people" on public.admin_alerts
   for insert to authenticated
   with check (
-    (officer_id = (select app.uid()) and organization_id is not distinct from (select app.org()))
+    (officer_id = (select auth.uid()) and coalesce(occurred_at, now()) <= (select app.records_until()))
     or (organization_id = (select app.admin_org()) and (officer_id is null or app.in_org(officer_id::text)))
   );
 
@@ -37,12 +41,17 @@ create trigger keep_columns before insert on public.admin_alerts
 create trigger fill_organization before insert on public.admin_alerts
   for each row execute function app.fill_organization('officer_id');
 
--- A phone may not know yet that its officer has changed the agency: a call for help must not be refused for that.
+-- What waited on a phone alerts the agency of its shift. A phone may not know yet that its officer has changed the agency: a
+-- call for help must not be refused for that.
 create function app.follow_calling_officer() returns trigger
 language plpgsql set search_path = ''
 as $$
+declare
+  shift constant text := new.metadata ->> 'shiftId';
 begin
-  new.organization_id := app.org();
+  new.organization_id := app.agency_of(
+    new.officer_id, case when pg_input_is_valid(shift, 'uuid') then shift::uuid end, coalesce(new.occurred_at, now())
+  );
   return new;
 end
 $$;
@@ -70,7 +79,7 @@ begin
   if length(new.metadata::text) > 10000 then
     new.metadata := (
       select jsonb_object_agg(key, left(value, 200)) from jsonb_each_text(new.metadata)
-      where key in ('incidentId', 'siteId', 'siteName', 'severity', 'phone', 'actionUrl')
+      where key in ('incidentId', 'shiftId', 'siteId', 'siteName', 'severity', 'phone', 'actionUrl')
     );
   end if;
   return new;

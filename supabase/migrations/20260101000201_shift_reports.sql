@@ -60,7 +60,11 @@ create index on public.shift_reports (shift_id);
 alter table public.shift_reports enable row level security;
 create policy "Officers read their reports, administrators all" on public.shift_reports for select to authenticated
   using (
-    guard_id = (select app.uid()) or organization_id = (select app.admin_org()) or (select app.is_operator())
+    (guard_id = (select app.uid()) and organization_id is not distinct from (select app.org()))
+    or organization_id = (select app.admin_org())
+    or (select app.is_operator())
+    -- A report that is being filed right now: the answer holds it.
+    or (guard_id = (select auth.uid()) and created_at = now())
   );
 create policy "Members read handoff notes meant for them" on public.shift_reports for select to authenticated
   using (
@@ -71,7 +75,8 @@ create policy "Members read handoff notes meant for them" on public.shift_report
 create policy "Officers file their reports, administrators any" on public.shift_reports for insert to authenticated
   with check (
     (
-      guard_id = (select app.uid())
+      guard_id = (select auth.uid())
+      and coalesce(shift_end_time, shift_start_time) <= (select app.records_until())
       -- `fill_shift` has found or made an own one, with its agency.
       and (shift_id is not null or organization_id is not distinct from (select app.org()))
       -- Another time would keep the report out of the scheduled ones.

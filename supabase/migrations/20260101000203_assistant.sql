@@ -22,7 +22,9 @@ alter table public.guard_chat_history enable row level security;
 create policy "Officers read their conversations, administrators all" on public.guard_chat_history
   for select to authenticated
   using (
-    user_id = (select app.uid()) or organization_id = (select app.admin_org()) or (select app.is_operator())
+    (user_id = (select app.uid()) and organization_id is not distinct from (select app.org()))
+    or organization_id = (select app.admin_org())
+    or (select app.is_operator())
   );
 create trigger fill_organization before insert on public.guard_chat_history
   for each row execute function app.fill_organization('user_id');

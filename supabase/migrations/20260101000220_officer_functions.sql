@@ -46,12 +46,12 @@ create function public.log_geofence_event(
 language plpgsql security definer set search_path = ''
 as $$
 begin
-  perform app.require(p_user_id = app.uid() and coalesce(p_organization_id = app.org(), true));
+  perform app.require(p_user_id = auth.uid() and coalesce(p_timestamp, now()) <= app.records_until());
   insert into public.geofence_events (
-    organization_id, user_id, site_id, event_type, location_lat, location_lng, accuracy, distance_from_site, "timestamp"
+    user_id, site_id, event_type, location_lat, location_lng, accuracy, distance_from_site, "timestamp"
   )
   values (
-    p_organization_id, p_user_id, p_site_id, p_event_type, p_location_lat, p_location_lng,
+    p_user_id, p_site_id, p_event_type, p_location_lat, p_location_lng,
     p_accuracy, p_distance_from_site, coalesce(p_timestamp, now())
   )
   on conflict (user_id, event_type, "timestamp") do nothing;

@@ -41,6 +41,18 @@ begin
 end
 $$;
 
+-- Pictures that waited on the phone go to the agency of the shift, also when the person has left it since.
+create function app.owes_file(bucket text, path text) returns boolean
+language plpgsql stable security definer set search_path = ''
+as $$
+begin
+  return split_part(path, '/', 1) = auth.uid()::text and app.records_until() is not null and exists (
+    select from public.shifts s
+    where s.user_id = auth.uid() and s.organization_id::text = app.file_agency(bucket, path)
+  );
+end
+$$;
+
 -- Every path begins with the id of the person who uploaded the file. Compared as text, since a stray path may begin with
 -- anything.
 create policy "People read their files, administrators those of members" on storage.objects
@@ -48,7 +60,11 @@ create policy "People read their files, administrators those of members" on stor
   using (
     bucket_id in ('avatars', 'guard_cards', 'incidents', 'chat_media')
     and case
-      when (storage.foldername(name))[1] = (select app.uid())::text then true
+      -- Evidence closes to whoever has left its agency. What is being stored right now stays readable for that request.
+      when (storage.foldername(name))[1] = (select auth.uid())::text then created_at = now() or (
+        (select app.uid()) is not null
+        and coalesce(app.file_agency(bucket_id, name) = coalesce((select app.org())::text, ''), true)
+      )
       when bucket_id = 'avatars' then app.in_org((storage.foldername(name))[1]) or (select app.is_operator())
       when app.file_agency(bucket_id, name) is not null
         then app.file_agency(bucket_id, name) = (select app.admin_org())::text
@@ -56,7 +72,7 @@ create policy "People read their files, administrators those of members" on stor
     end
   );
 create policy "People add files" on storage.objects for insert to authenticated
-  with check (app.owns_file(bucket_id, name));
+  with check (app.owns_file(bucket_id, name) or app.owes_file(bucket_id, name));
 create policy "People replace their files" on storage.objects for update to authenticated
   using (
     app.owns_file(bucket_id, name)

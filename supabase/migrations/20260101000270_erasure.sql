@@ -9,19 +9,30 @@ as $$
     and coalesce(app.file_agency(o.bucket_id, o.name), split_part(o.name, '/', 1)) = any (p_owner_ids::text[])
 $$;
 
--- Removes an agency with all its people and records, at once or not at all.
+-- The people whose accounts go with their agency. Whoever has worked for another one stays, without an agency: that one's paths,
+-- alerts and reports would lose them. Operators belong to the platform.
+create function public.list_agency_accounts(p_organization_id uuid) returns setof uuid
+language sql stable security definer set search_path = ''
+as $$
+  select p.id from public.profiles p
+  where p.organization_id = p_organization_id and not (p.is_super_admin or p.role = 'SUPER_ADMIN') and not exists (
+    select from public.shifts s where s.user_id = p.id and s.organization_id <> p_organization_id
+  )
+$$;
+
+-- Removes an agency with its people and records, at once or not at all.
 create function public.delete_organization(p_organization_id uuid) returns void
 -- Years of records take longer than a request usually may.
 language plpgsql security definer set search_path = '' set statement_timeout = '5min'
 as $$
 declare
-  members uuid[];
+  members constant uuid[] := array(select public.list_agency_accounts(p_organization_id));
 begin
-  -- Operators belong to the platform.
-  update public.profiles set organization_id = null, owner_id = null
-  where organization_id = p_organization_id and (is_super_admin or role = 'SUPER_ADMIN');
-
-  members := array(select p.id from public.profiles p where p.organization_id = p_organization_id);
+  -- What removed them from this agency is over, too.
+  update public.profiles
+  set organization_id = null, owner_id = null,
+    is_active = true, deactivated_at = null, deactivated_by = null, deactivation_reason = null
+  where organization_id = p_organization_id and id <> all (members);
   -- These have no key to the person or the organisation.
   delete from public.ai_tool_calls where user_id = any (members);
   delete from auth.users where id = any (members);
@@ -29,4 +40,4 @@ begin
 end
 $$;
 
-revoke execute on function public.list_files, public.delete_organization from public, anon, authenticated;
+revoke execute on function public.list_files, public.list_agency_accounts, public.delete_organization from public, anon, authenticated;

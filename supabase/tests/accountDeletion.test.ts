@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { backend, type DemoPerson, signedInClient } from '../../src/testing/backend'
 import { postFunction } from '../../src/testing/functions'
-import { findPerson, readRow } from '../../src/testing/rows'
+import { addShift, findPerson, readRow } from '../../src/testing/rows'
+import { addPerson, movePerson } from './attempts'
 
 const hasAccount = async (id: string) => (await backend.sql('select id from auth.users where id = $1', [id])).length > 0
 
@@ -43,6 +44,37 @@ test('a deactivated person deletes nothing', async () => {
   await backend.sql('update profiles set is_active = false where id = $1', [id])
   expect((await postFunction('delete-account', { userId: id }, client)).body).toEqual({ error: expect.any(String) })
   expect(await hasAccount(id)).toBe(true)
+})
+
+test('an agency that closes leaves the others what its people did there', async () => {
+  const { organizationId } = await findPerson('admin')
+  const [officer, owner] = [await addPerson(organizationId), await addPerson()]
+  const shift = await addShift({ id: officer.id, organizationId })
+  await backend.sql('insert into guards (user_id) values ($1)', [officer.id])
+  await officer.client.rpc('record_path', { p_points: [{ shift_id: shift, lat: 1, lng: 1, timestamp: new Date() }] })
+  await officer.client.from('admin_alerts').insert({ officer_id: officer.id, type: 'EMERGENCY', details: 'Help' })
+  const report = { guard_id: officer.id, shift_id: shift, status: 'COMPLETED', date: '2026-01-05' }
+  await officer.client.from('shift_reports').insert({ ...report, shift_start_time: new Date() })
+  const countRecords = () =>
+    readRow(
+      `select (select count(*) from guard_paths where user_id = $1) as path,
+         (select count(*) from admin_alerts where officer_id = $1) as alerts, guard_name, profile_ref
+       from shift_reports where guard_id = $1`,
+      [officer.id],
+    )
+  const before = await countRecords()
+  expect(before).toMatchObject({ path: 1, alerts: 1, profile_ref: officer.id })
+
+  await owner.client.rpc('create_organization', { p_name: 'Sham' })
+  const sham = (await readRow<{ id: string }>("select id from organizations where name = 'Sham'")).id
+  await movePerson(officer.id, sham)
+  const close = () => postFunction('delete-organization', { userId: owner.id }, owner.client)
+  expect((await close()).body).toEqual({ success: true })
+  expect(await countRecords()).toEqual(before)
+  expect(await readRow('select organization_id from profiles where id = $1', [officer.id])).toEqual({
+    organization_id: null,
+  })
+  expect(await hasAccount(owner.id)).toBe(false)
 })
 
 test('an agency goes with all its people, files and records, but not the operator', async () => {

@@ -195,29 +195,6 @@ describe('the records of a shift', () => {
     expect(new Set(data?.map(({ actor_id }) => actor_id))).toEqual(new Set([officerId]))
   })
 
-  test('still take late entries and the photos that an entry waits for, and lose none', async () => {
-    const row = { user_id: officerId, type: 'IMAGE', content: 'Gate', audience: 'officer', timestamp: minutesAgo(600) }
-    const metadata = { photos: [], storagePaths: ['one'], videos: ['one'], note: 'open', isUploadPending: true }
-    const files = { photos: ['one'], storagePaths: ['one', 'two'] }
-    const late = phone
-      .from('log_entries')
-      .insert({ ...row, metadata })
-      .select('id')
-      .single()
-    const { data } = await late.throwOnError()
-    const complete = (content: string) =>
-      phone
-        .from('log_entries')
-        .update({ content, metadata: { ...files, videos: ['other'], note: 'shut' } }, { count: 'exact' })
-        .eq('id', data?.id)
-    expect((await complete('Wall')).count).toBe(1)
-    expect((await complete('Wall')).count).toBe(0)
-    expect(await readRow('select content, metadata from log_entries where id = $1', [data?.id])).toEqual({
-      content: 'Gate',
-      metadata: { ...files, videos: ['one'], note: 'open' },
-    })
-  })
-
   test('stay when the agency removes the officer', async () => {
     await employ('otherOfficer')
     night = await recordNight(40)

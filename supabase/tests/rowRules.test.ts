@@ -22,7 +22,7 @@ const RIGHTS = `
   sites                   S        S          SIUD   S
   checkpoints             SU       SU         SIUD   S
   guards                  SIU      -          SU     S
-  guard_paths             SI       -          S      S
+  guard_paths             S        -          S      S
   shifts                  SIU      -          S      S
   shift_events            SI       -          SU     S
   time_logs               SI       -          SU     S
@@ -371,7 +371,7 @@ describe('attacks', () => {
       client.from('log_entries').update({ metadata, type: 'CHAT' }).eq('id', id).select('metadata, type').single()
     await edit(admin, { reviewed: true, reviewedByName: 'Ada', photos: [] })
     const { data } = await edit(officer, { reviewed: false, photos: ['a.jpg'] })
-    expect(data?.metadata).toEqual({ reviewed: true, reviewedByName: 'Ada', photos: ['a.jpg'] })
+    expect(data?.metadata).toEqual({ reviewed: true, reviewedByName: 'Ada', photos: [] })
   })
 
   test("a correction stays the administrator's word, an acknowledgement the next officer's", async () => {

@@ -28,8 +28,7 @@ async function record(time: number, shiftId?: string) {
   const row = { shift_id: shiftId, timestamp: toTime(time) }
   const entry = { ...row, id, user_id: officer.id, type: 'INCIDENT', content: 'Safe found open', audience: 'both' }
   expect((await client.from('log_entries').insert(entry)).error).toBeNull()
-  const position = { ...row, guard_id: guardId, user_id: officer.id, location_lat: 1, location_lng: 1 }
-  expect((await client.from('guard_paths').insert(position)).error).toBeNull()
+  expect((await client.rpc('record_path', { p_points: [{ ...row, lat: 1, lng: 1 }] })).error).toBeNull()
   return backend.sql(
     `select shift_id, organization_id from log_entries where id = $1
      union select shift_id, organization_id from guard_paths where guard_id = $2 and "timestamp" = $3`,

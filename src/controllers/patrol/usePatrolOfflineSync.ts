@@ -24,7 +24,7 @@ export function usePatrolOfflineSync(userId: string, unsavedPathPointsRef: RefOb
     if (points.length === 0 || isUploading.current) return
     isUploading.current = true
     try {
-      const { success, failedCount, authError } = await uploadPath(userId, points)
+      const { success, failedCount, authError } = await uploadPath(points)
       if (!success) {
         logger.warn('Path point save did not complete', { failedCount, authError })
         return
@@ -68,9 +68,7 @@ export function usePatrolOfflineSync(userId: string, unsavedPathPointsRef: RefOb
       const points = flush()
       // The queue has them, too: the backend keeps each point once.
       if (points.length === 0) return
-      uploadPath(userId, points).catch((error) =>
-        logger.warn('Could not save path points on visibility change:', error),
-      )
+      uploadPath(points).catch((error) => logger.warn('Could not save path points on visibility change:', error))
     }
     function onLeave(event: BeforeUnloadEvent) {
       event.preventDefault()
@@ -95,7 +93,7 @@ export function usePatrolOfflineSync(userId: string, unsavedPathPointsRef: RefOb
   }
 }
 
-async function uploadPath(userId: string, points: PathPoint[]) {
+async function uploadPath(points: PathPoint[]) {
   const { saveGuardPathPoints } = await import('../../services/guardPathService')
-  return saveGuardPathPoints(userId, points)
+  return saveGuardPathPoints(points)
 }

@@ -52,7 +52,7 @@ async function saveLastPath(userId: string, shiftId: string): Promise<void> {
     const path = readStoredJson<PathPoint[]>(pathStorageKey(userId), [])
     const points = path.filter((point) => point.shiftId === shiftId)
     if (points.length === 0) return
-    const { success, failedCount, authError } = await answerSoon(saveGuardPathPoints(userId, points))
+    const { success, failedCount, authError } = await answerSoon(saveGuardPathPoints(points))
     if (!success) logger.warn('Final path save did not complete before shift end', { failedCount, authError })
   } catch (error) {
     logger.error('Final path save failed:', error)

@@ -1,5 +1,6 @@
 import type { StorageBucket } from '../../types/media'
 import { isAdministrator } from '../../utils/roles'
+import { isUuid } from '../../utils/uuid'
 import { withTimeout } from '../../utils/withTimeout'
 import { requireBackendClient } from '../backendClient'
 import { createPerUser } from '../perUser'
@@ -23,10 +24,10 @@ function isEvidence(bucket: StorageBucket): boolean {
 
 /** The path at which the backend takes a file for `<user>/...`. Where the agency cannot be asked for, it refuses. */
 export async function placeFile(bucket: StorageBucket, path: string): Promise<string> {
-  if (!isEvidence(bucket)) return path
+  if (!isEvidence(bucket) || isUuid(path.split('/')[1])) return path
   const context = await withTimeout(getStorageAccessContext(), PATIENCE_MS, 'No answer').catch(() => null)
   const [ownerId, ...names] = path.split('/')
-  if (!context?.orgId || names[0] === context.orgId) return path
+  if (!context?.orgId) return path
   return [ownerId, context.orgId, ...names].join('/')
 }
 

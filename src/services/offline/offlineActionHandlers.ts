@@ -47,7 +47,7 @@ async function sendLocationPing({ payload }: QueuedActionOf<'LOCATION_PING'>): P
     return
   }
   const fix = { ...location, timestamp: toPlausibleTime(location.timestamp) }
-  await savePath(userId, [fix], 'location sync', 'Failed to save location ping path point')
+  await savePath([fix], 'location sync', 'Failed to save location ping path point')
   if (batteryLevel != null) await sendStatus({ userId, location: fix, batteryLevel }, 'guard status')
 }
 
@@ -58,7 +58,7 @@ async function sendPathPoints({ payload }: QueuedActionOf<'PATH_POINTS'>): Promi
     return
   }
   const dated = points.map((point) => ({ ...point, timestamp: pastTime(point.timestamp) }))
-  await savePath(payload.userId, dated, 'path sync', 'Failed to save guard path points')
+  await savePath(dated, 'path sync', 'Failed to save guard path points')
 }
 
 async function sendStatus({ userId, location, batteryLevel = 0 }: StatusPayload, purpose: string): Promise<void> {
@@ -112,8 +112,8 @@ async function sendGeofenceEvent({ timestamp, payload }: QueuedActionOf<'GEOFENC
   )
 }
 
-async function savePath(userId: string, points: PathPoint[], purpose: string, failure: string): Promise<void> {
-  const { success, authError, error } = await saveGuardPathPoints(userId, points)
+async function savePath(points: PathPoint[], purpose: string, failure: string): Promise<void> {
+  const { success, authError, error } = await saveGuardPathPoints(points)
   if (success) return
   if (authError) throw createSessionMissingError(`No active session for ${purpose}`)
   throw new Error(failure, { cause: error })

@@ -35,7 +35,7 @@ export async function sendIncident(action: QueuedActionOf<'INCIDENT'>): Promise<
   const { severity, actionTaken, photos, videos } = metadata
   const isCritical = severity === IncidentSeverity.CRITICAL
   if (!backendClient || !(isCritical || severity === IncidentSeverity.HIGH)) return entry
-  const { id, timestamp } = readOriginal(action, action.timestamp, metadata)
+  const { id, timestamp, shiftId } = readOriginal(action, action.timestamp, metadata)
   const category = toText(metadata.category) ?? IncidentCategory.OTHER
   const siteName = toText(metadata.siteName)
   const place = `${toText(metadata.guardName) ?? 'Officer'} at ${siteName ?? 'site'}`
@@ -45,7 +45,7 @@ export async function sendIncident(action: QueuedActionOf<'INCIDENT'>): Promise<
     details: `${place}: ${toText(metadata.description) ?? content}`,
     officerId,
     occurredAt: timestamp,
-    metadata: { incidentId: id, category, severity, siteId, siteName, actionTaken, photos, videos },
+    metadata: { incidentId: id, shiftId, category, severity, siteId, siteName, actionTaken, photos, videos },
   })
   await Promise.all([entry, alert])
 }
@@ -67,7 +67,7 @@ export async function sendScan(action: QueuedActionOf<'SCAN'>, checkpoints: Know
     siteId,
     location,
   })
-  const checkpoint = checkpointId ? await findCheckpoint(checkpointId, checkpoints) : null
+  const checkpoint = checkpointId ? await findCheckpoint(checkpointId, original.id, checkpoints) : null
   if (!checkpoint || timestamp <= checkpoint.lastScanned) return
   await updateCheckpointLastScanned(checkpointId, timestamp)
   checkpoint.lastScanned = timestamp
@@ -99,13 +99,18 @@ function readOriginal({ id }: QueuedAction, actionTime: number, given: EntryMeta
   }
 }
 
-async function findCheckpoint(id: string, checkpoints: KnownCheckpoints) {
+async function findCheckpoint(id: string, scanId: string, checkpoints: KnownCheckpoints) {
   const known = checkpoints.get(id)
   if (known || !backendClient) return known
   const row = await readAnswer<{ last_scanned: string | null } | null>(
     backendClient.from('checkpoints').select('last_scanned').eq('id', id).maybeSingle().retry(false),
   )
-  if (!row) throw Object.assign(new Error(`Resource deleted: checkpoint ${id} no longer exists`), { status: 404 })
+  if (!row) {
+    // An agency shows neither to officers who have left it.
+    const scan = backendClient.from('log_entries').select('id').eq('id', scanId).maybeSingle().retry(false)
+    if (!(await readAnswer(scan))) return null
+    throw Object.assign(new Error(`Resource deleted: checkpoint ${id} no longer exists`), { status: 404 })
+  }
   const checkpoint = { lastScanned: row.last_scanned ? Date.parse(row.last_scanned) : 0 }
   checkpoints.set(id, checkpoint)
   return checkpoint

@@ -270,7 +270,7 @@ it('keeps path points that join a path while it is being sent', async () => {
   page.enqueuePathPoints(officer.id, [point(201)])
   let isSending = false
   interceptRequests(({ url, method }) => {
-    if (method === 'POST' && url.pathname.includes('guard_paths') && !isSending) {
+    if (method === 'POST' && url.pathname.includes('record_path') && !isSending) {
       isSending = true
       page.enqueuePathPoints(officer.id, [point(202)])
     }
