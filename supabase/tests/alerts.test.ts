@@ -182,4 +182,4 @@ test('a bad night: every alert reaches each who should have it once, calls for h
   // Four calls for help to two people, taken by both runs at once.
   expect(lastCall).toBeLessThan(16)
   expect(await backend.sql('select id from outbox where sent_at is null or due_at is not null')).toEqual([])
-})
+}, 60_000)

@@ -53,13 +53,19 @@ test('scheduled_reports, report_share_links: whoever is removed gets no more rep
   await suspend(true)
   expect(await open(others)).toBe(404)
   await suspend(false)
-  const left = await backend.sql(
-    "select recipients, is_active from scheduled_reports where name = 'Left' order by report_type",
-  )
-  expect(left).toEqual([
-    { recipients: ['private@mail.test'], is_active: false },
-    { recipients: ['client@mill.test'], is_active: true },
+  const readLeft = () =>
+    backend.sql(
+      `select recipients, is_active, stop_reason is not null as is_explained, recipients_set_by = $1 as is_leavers
+       from scheduled_reports where name = 'Left' order by report_type`,
+      [leaver.id],
+    )
+  expect(await readLeft()).toEqual([
+    { recipients: ['private@mail.test'], is_active: false, is_explained: true, is_leavers: true },
+    { recipients: ['client@mill.test'], is_active: true, is_explained: false, is_leavers: true },
   ])
+  // Whoever saves it answers for its recipients from then on.
+  await admin.from('scheduled_reports').update({ is_active: true }).eq('name', 'Left').throwOnError()
+  expect((await readLeft())[0]).toMatchObject({ is_active: true, is_explained: false, is_leavers: false })
 })
 
 test('scheduled_reports: an officer who leaves under the address of a client takes no report away', async () => {

@@ -317,6 +317,40 @@ describe('The delivery', () => {
     expect(await deliverScheduledReport(schedule as never, null)).toMatchObject({ status: 'success' })
     expect(calls).toBe(2)
   })
+
+  it('is tried again for a day where the mail service fails, reaches nobody twice, and then is given up', async () => {
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    Object.assign(settings, { RESEND_API_KEY: 'key', MAIL_FROM: 'desk@demo.test' })
+    const reached: string[] = []
+    let brokenFor = 'two'
+    interceptRequests(({ url, body }) => {
+      if (url.host !== 'api.resend.com') return undefined
+      const [to] = JSON.parse(String(body)).to
+      if (to.startsWith(brokenFor)) return new Response('', { status: 503 })
+      reached.push(to)
+      return Response.json({ id: 'mail' })
+    })
+    const id = await addSchedule({ recipients: ['one@mill.test', 'two@mill.test'] })
+    const change = (values: string) => backend.sql(`update scheduled_reports set ${values} where id = $1`, [id])
+    const runJobs = async () => {
+      const [due] = await backend.sql('select * from claim_due_reports()')
+      return due && (await deliverScheduledReport(due as never, null, Date.parse(String(due.next_scheduled_at)))).status
+    }
+    await change("next_scheduled_at = now() - interval '1 minute'")
+    expect([await runJobs(), await runJobs()]).toEqual(['partial', undefined])
+    brokenFor = 'nobody'
+    await change('retry_at = now()')
+    expect([await runJobs(), await runJobs()]).toEqual(['success', undefined])
+    expect(reached).toEqual(['one@mill.test', 'two@mill.test'])
+
+    brokenFor = ''
+    await change("next_scheduled_at = now() - interval '25 hours'")
+    expect([await runJobs(), await runJobs()]).toEqual(['failed', undefined])
+    expect(await readRow('select failure, retry_at, send_count from scheduled_reports where id = $1', [id])).toEqual({
+      failure: expect.stringContaining('could not be delivered to one@mill.test, two@mill.test. The email could not'),
+      ...{ retry_at: null, send_count: 1 },
+    })
+  })
 })
 
 it.each([
