@@ -8,7 +8,8 @@ export function StoppedReports({ userId }: { userId: string }) {
   if (names.length === 0) return null
   return (
     <Notice tone="warning" title="This stops payroll emails" className="mt-4">
-      {names.map((name) => `“${name}”`).join(', ')}. To start them again, choose who gets them and save them, under Settings, Email Reports.
+      {names.map((name) => `“${name}”`).join(', ')}. To start them again, choose who gets them and save them, under
+      Settings, Email Reports.
     </Notice>
   )
 }
