@@ -44,37 +44,27 @@ export async function generateSiteReportSummary(
   endDate: Date,
   organizationId?: string,
 ): Promise<SiteReportSummary | null> {
-  const found = await fetchSiteReports(siteId, startDate, endDate, organizationId)
+  const days = [toDateKey(startDate), toDateKey(endDate)] as const
+  const [found, openShifts] = await Promise.all([
+    fetchSiteReports(siteId, startDate, endDate, organizationId),
+    fetchOpenShifts(siteId, days).catch(() => []),
+  ])
   const newest = found.at(-1)
   if (!newest) return null
   const client = readClient(newest)
-  const isTheirs = (report: ShiftReport) => isSameClient(readClient(report), client)
-  const reports = found.filter(isTheirs)
-  const others = found.filter((report) => !isTheirs(report)).flatMap(({ clientName }) => clientName ?? [])
-  const events = await fetchEvents(siteId, reports, client, [toDateKey(startDate), toDateKey(endDate)]).catch(
-    (error) => {
-      logger.warn('Failed to fetch site field events, continuing without them:', error)
-      return []
-    },
-  )
+  const reports = found.filter((report) => isSameClient(readClient(report), client))
+  const others = found.filter((report) => !reports.includes(report)).flatMap(({ clientName }) => clientName ?? [])
+  const told = reports.map(({ shiftId: id, guardName, date }) => ({ id, guardName, date: toLocalDateKey(date) }))
+  const open = openShifts.filter((shift) => isSameClient(shift.client, client))
+  const events = await fetchShiftFieldEvents([...told, ...open]).catch((error) => {
+    logger.warn('Failed to fetch site field events, continuing without them:', error)
+    return []
+  })
   return buildSiteReport({ siteId, startDate, endDate }, reports, events, [...new Set(others)])
 }
 
 function readClient({ clientId, clientName }: ShiftReport): ClientOfSite {
   return { client_id: clientId ?? null, client_name: clientName ?? null }
-}
-
-async function fetchEvents(
-  siteId: string,
-  reports: ShiftReport[],
-  client: ClientOfSite,
-  [firstDay, lastDay]: [string, string],
-): Promise<SiteFieldEvent[]> {
-  const open = (await fetchOpenShifts(siteId, client)).filter(({ date }) => firstDay <= date && date <= lastDay)
-  const told = reports.flatMap(({ shiftId, guardName, date }) =>
-    shiftId ? [{ id: shiftId, guardName, date: toLocalDateKey(date) }] : [],
-  )
-  return fetchShiftFieldEvents([...told, ...open])
 }
 
 interface OpenShiftRow extends ClientOfSite {
@@ -84,8 +74,8 @@ interface OpenShiftRow extends ClientOfSite {
   profiles: { name: string | null } | null
 }
 
-/** They have no report yet, but entries. */
-async function fetchOpenShifts(siteId: string, client: ClientOfSite): Promise<SiteShift[]> {
+/** Those that began on these days. They have no report yet, but entries. */
+async function fetchOpenShifts(siteId: string, [firstDay, lastDay]: readonly [string, string]) {
   const shifts = requireBackendClient()
     .from('shifts')
     .select('id, start_time, timezone, client_id, client_name, profiles!user_id(name)')
@@ -93,12 +83,13 @@ async function fetchOpenShifts(siteId: string, client: ClientOfSite): Promise<Si
     .in('status', ['ACTIVE', 'LOCKED'])
   const rows = await logFailure(logger, 'Error fetching open shifts:', readAnswer<OpenShiftRow[]>(shifts))
   return rows
-    .filter((row) => isSameClient(row, client))
-    .map(({ id, start_time: start, timezone, profiles }) => ({
+    .map(({ id, start_time: start, timezone, profiles, ...client }) => ({
       id,
       guardName: profiles?.name || 'Unknown',
       date: toZonedDateKey(Date.parse(start), timezone ?? undefined),
+      client,
     }))
+    .filter(({ date }) => firstDay <= date && date <= lastDay)
 }
 
 /** The timeline of these shifts, without chats and internal notes, oldest first. */

@@ -26,6 +26,7 @@ create index on public.log_entries (user_id, "timestamp");
 create index on public.log_entries (organization_id, type, "timestamp" desc);
 create index on public.log_entries (site_id, "timestamp");
 create index on public.log_entries (shift_id, "timestamp");
+create index on public.log_entries (shift_id) where type = 'INCIDENT';
 create index on public.log_entries (organization_id, (metadata ->> 'checkpointId')) where type = 'SCAN';
 -- Deleting a person looks for these rows.
 create index on public.log_entries (profile_ref);
