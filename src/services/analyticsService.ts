@@ -144,15 +144,15 @@ export async function fetchGuardPerformance(days = 30, organizationId?: string):
     return []
   }
   const compute = async () => {
-    const start = daysAgo(days)
-    const request = { p_organization_id: organizationId, p_since: start.toISOString() }
+    const start = toUtcDate(daysAgo(days))
+    const request = { p_organization_id: organizationId, p_start_date: start }
     interface Row {
       user_id: string
       incident_count: number
       scan_count: number
     }
     const [totals, counts, avatars] = await Promise.all([
-      readShiftTotals(organizationId, toUtcDate(start)),
+      readShiftTotals(organizationId, start),
       logFailure(
         logger,
         'Error fetching guard performance entries:',

@@ -49,19 +49,19 @@ begin
 end
 $$;
 
--- One row for each officer with incidents or scans.
-create function public.get_officer_entry_counts(p_organization_id uuid, p_since timestamptz)
+-- One row for each officer with incidents or scans, of the same shifts as `get_shift_totals`.
+create function public.get_officer_entry_counts(p_organization_id uuid, p_start_date date)
 returns table (user_id uuid, incident_count integer, scan_count integer)
 language plpgsql stable security definer set search_path = ''
 as $$
 begin
   perform app.require(p_organization_id = app.admin_org());
   return query
-    select e.user_id, (count(*) filter (where e.type = 'INCIDENT'))::integer,
+    select r.guard_id, (count(*) filter (where e.type = 'INCIDENT'))::integer,
       (count(*) filter (where e.type = 'SCAN'))::integer
-    from public.log_entries e
-    where e.organization_id = p_organization_id and e.type in ('INCIDENT', 'SCAN') and e."timestamp" >= p_since
-    group by e.user_id;
+    from public.shift_reports r join public.log_entries e on e.shift_id = r.shift_id
+    where r.organization_id = p_organization_id and r.date >= p_start_date and e.type in ('INCIDENT', 'SCAN')
+    group by r.guard_id;
 end
 $$;
 

@@ -71,14 +71,19 @@ it('adds up scores by day', async () => {
   ])
 })
 
-it('counts incidents and scans by officer', async () => {
-  for (const type of ['SCAN', 'SCAN', 'INCIDENT', 'CHAT']) {
+it('counts incidents and scans of the same shifts by officer', async () => {
+  // The last one happened after midnight, in the shift of the day before.
+  for (const [type, time] of [
+    ...['SCAN', 'SCAN', 'INCIDENT', 'CHAT'].map((type) => [type, '2026-01-02T04:00Z']),
+    ['INCIDENT', '2026-01-02T00:30Z'],
+  ]) {
     await backend.sql(
-      `insert into log_entries (organization_id, user_id, type, content, audience) values ($1, $2, $3, 'x', 'both')`,
-      [organizationId, officerId, type],
+      `insert into log_entries (organization_id, user_id, type, content, audience, "timestamp")
+       values ($1, $2, $3, 'x', 'both', $4)`,
+      [organizationId, officerId, type, time],
     )
   }
-  expect(await ask('get_officer_entry_counts', { p_since: '2026-01-01' })).toEqual([
+  expect(await ask('get_officer_entry_counts', { p_start_date: '2026-01-02' })).toEqual([
     { user_id: officerId, incident_count: 1, scan_count: 2 },
   ])
 })

@@ -86,21 +86,37 @@ async function readIncidents({ client, organizationId }: Admin, clock: Assistant
   return writeSection('Incidents of the last 24 hours', lines, 'No incidents were reported in the last 24 hours.')
 }
 
+/** Of the shifts that ended in these days or go on, with all that they hold. */
 async function readActivity({ client, organizationId }: Admin, clock: AssistantClock): Promise<string> {
   const since = new Date(clock.now - 7 * DAY_MS).toISOString()
-  const countRows = async (table: string, column: string, type?: string) => {
-    const rows = client.from(table).select('id', { count: 'exact', head: true })
-    let query = rows.eq('organization_id', organizationId).gte(column, since)
-    if (type) query = query.eq('type', type)
-    const { count: found, error } = await query
+  const countRows = async (rows: PromiseLike<{ count: number | null; error: unknown }>) => {
+    const { count: found, error } = await rows
     if (error) throw error
     return found ?? 0
   }
+  const only = { count: 'exact', head: true } as const
+  const countEntries = (type: string) =>
+    countRows(
+      client
+        .from('log_entries')
+        .select('id, shifts!inner()', only)
+        .eq('organization_id', organizationId)
+        .eq('type', type)
+        // No shift lasts longer; the database need not look at those of years.
+        .gte('timestamp', new Date(clock.now - 9 * DAY_MS).toISOString())
+        .or(`end_time.is.null,end_time.gte."${since}"`, { referencedTable: 'shifts' }),
+    )
   const [shifts, scans, incidents, observations] = await Promise.all([
-    countRows('shift_reports', 'shift_end_time'),
-    countRows('log_entries', 'timestamp', 'SCAN'),
-    countRows('log_entries', 'timestamp', 'INCIDENT'),
-    countRows('log_entries', 'timestamp', 'OBSERVATION'),
+    countRows(
+      client
+        .from('shift_reports')
+        .select('id', only)
+        .eq('organization_id', organizationId)
+        .gte('shift_end_time', since),
+    ),
+    countEntries('SCAN'),
+    countEntries('INCIDENT'),
+    countEntries('OBSERVATION'),
   ])
   return writeSection('Activity of the last 7 days', [
     `Completed shifts: ${shifts}`,
