@@ -3,6 +3,7 @@ import { syncBackgroundActiveShift } from '../../services/backgroundRunner'
 import { startPatrol as startBackendPatrol } from '../../services/guardService'
 import { createLogEntry } from '../../services/logService'
 import { keepStartPosition } from '../../services/offlineLogService'
+import { sendPendingShiftReports } from '../../services/reports/pendingReportWatch'
 import { createShiftEvent, takeBackShift } from '../../services/shiftService'
 import { LogEntryType, PatrolLogAction } from '../../types/log'
 import type { PatrolStartOptions } from '../../types/patrol'
@@ -29,6 +30,8 @@ export async function startPatrol(store: PatrolStore, site: Site, options?: Patr
   try {
     let startTime = readTime()
     if (dbConnected) {
+      // The last patrol may still wait to be ended by its report.
+      await sendPendingShiftReports()
       const result = await startBackendPatrol(user.id, site.id, site.name, user.role, user.organizationId, shiftId)
       if (result.authError) toast.error('Session Expired', 'Please sign in again to start patrol.')
       else if (!result.success) toast.error('Cannot Start Patrol', result.error)
