@@ -76,6 +76,8 @@ export interface ShiftLimits {
   hardLimitMinutes: number
   elapsedMinutes: number
   isLocked: boolean
+  /** Milliseconds. */
+  lockedAt: number | null
   lockedReason: string | null
   isWarning: boolean
   isOvertime: boolean
