@@ -70,7 +70,7 @@ export function MyReportsView({ user, onBack }: MyReportsViewProps) {
             clientName={shown.report.clientName}
             guard={{
               id: user.id,
-              name: user.name,
+              name: shown.report.guardName || user.name,
               status: GuardStatus.OFF_DUTY,
               batteryLevel: 100,
               assignedRoute: shown.report.siteName || 'Unknown Site',
