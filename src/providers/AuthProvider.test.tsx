@@ -3,7 +3,7 @@ import { act, cleanup, configure, renderHook, screen, waitFor } from '@testing-l
 import type { ReactNode } from 'react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { pathStorageKey } from '../config/storageKeys'
-import { signOut, updatePassword } from '../services/authService'
+import { readSession, signOut, updatePassword } from '../services/authService'
 import { liveClient } from '../services/backend/liveClient'
 import { requireBackendClient } from '../services/backendClient'
 import { waitingMediaStore } from '../services/media/waitingMediaStore'
@@ -19,7 +19,7 @@ import {
   trackRequests,
 } from '../testing/backend'
 import { Phone } from '../testing/phone'
-import { changeUnheard, findPerson, readRow } from '../testing/rows'
+import { addShift, changeUnheard, findPerson, readRow } from '../testing/rows'
 import type { User } from '../types/user'
 import { readObfuscatedItem, writeObfuscatedItem } from '../utils/obfuscatedStorage'
 import { AuthProvider, useAuth } from './AuthProvider'
@@ -30,6 +30,8 @@ configure({ asyncUtilTimeout: 10_000 })
 
 const DEACTIVATED =
   'Your account has been deactivated by your organization administrator. Please contact them for assistance.'
+
+const BEING_SENT = 'What you recorded before is being sent. Please leave this page open.'
 
 function Providers({ children }: { children: ReactNode }) {
   return (
@@ -385,6 +387,26 @@ it('tells a deactivated person why', async () => {
   await waitFor(() => expect(reloaded.current.error).toBe(DEACTIVATED))
   await settle()
   expect(reloaded.current).toMatchObject({ currentUser: null, error: DEACTIVATED, isLoading: false })
+})
+
+it('hands in what a removed officer had recorded before, and says so until it is there', async () => {
+  const app = openApp()
+  await signIn(app, 'officer')
+  await expectUser(app, 'officer')
+  await settle()
+  const { id, organizationId } = await findPerson('officer')
+  const shiftId = await addShift({ id, organizationId })
+  interceptRequests(({ url }) => (url.pathname.includes('log_entries') ? 'cut' : undefined))
+  offlineService.enqueueChat(id, null, 'Safe found open', null, { shiftId })
+  await backend.sql('update profiles set is_active = false, deactivated_at = now() where id = $1', [id])
+  await waitFor(() => expect(app.current.error).toBe(`${DEACTIVATED} ${BEING_SENT}`))
+  interceptRequests(null)
+  await waitFor(() => expect(app.current.error).toBe(`${DEACTIVATED} What you recorded before has been sent.`))
+  expect(await readRow("select shift_id from log_entries where content = 'Safe found open'")).toEqual({
+    shift_id: shiftId,
+  })
+  await waitFor(async () => expect(await readSession()).toBeNull())
+  await backend.sql('update profiles set is_active = true where id = $1', [id])
 })
 
 it('lets a removed person in who signs in at the invitation of another agency', async () => {

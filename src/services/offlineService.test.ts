@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { kill, openPage } from '../testing/offlinePage'
 import type { QueuedAction } from '../types/offline'
+import { writeObfuscatedItem } from '../utils/obfuscatedStorage'
 import type { OfflineService } from './offlineService'
 
 const QUEUE_KEY = 'tq_offline_queue'
@@ -153,6 +154,19 @@ it('warns of a full local storage and makes room once each time it fills up', as
   expect(fill(0.81)).toEqual([warning(81), 'cache'])
   expect(fill(0.7)).toEqual([null, 'cache'])
   expect(fill(0.81)).toEqual([warning(81), null])
+})
+
+it('counts all that waits of the person at the screen, whoever else shares the phone', async () => {
+  const user = { id: USER, email: 'officer@demo.test', role: 'GUARD', organizationId: 'agency' }
+  writeObfuscatedItem('tq_user', JSON.stringify(user))
+  const refused = { id: 'a', type: 'INCIDENT', payload: { userId: USER }, timestamp: 1, isPassing: true }
+  const arrived = { ...refused, id: 'b', lastError: 'Resource deleted: checkpoint b no longer exists' }
+  localStorage.setItem(DEAD_LETTER_KEY, JSON.stringify([refused, arrived]))
+  const page = await openPage()
+  addChat(page)
+  page.enqueueChat(crypto.randomUUID(), null, 'Of a colleague', null)
+  expect(page.getStatus()).toMatchObject({ queueSize: 2, pendingChats: 1, pendingIncidents: 1 })
+  expect([page.countWaiting('agency'), page.countWaiting('other')]).toEqual([2, 0])
 })
 
 describe('a dead letter', () => {

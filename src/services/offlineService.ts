@@ -1,4 +1,5 @@
 import { createLogger } from '../config/logger'
+import { STORAGE_KEYS } from '../config/storageKeys'
 import type {
   DeadLetterEntry,
   EntryMetadata,
@@ -10,7 +11,9 @@ import type {
   SyncResult,
 } from '../types/offline'
 import type { GeoPoint, PathPoint } from '../types/site'
+import { parseStoredUser, readObfuscatedItem } from '../utils/obfuscatedStorage'
 import {
+  CHECKPOINT_GONE,
   correctEntry,
   createAction,
   type EntryParameters,
@@ -22,6 +25,7 @@ import {
   standsForEntry,
   toEntryPayload,
 } from '../utils/offlineQueue'
+import { isUuid } from '../utils/uuid'
 import { isRehearsing } from './backend/rehearsal'
 import { StorageGuard, type StorageInfo } from './media/storageGuard'
 import { ActionQueue } from './offline/offlineActions'
@@ -125,7 +129,8 @@ export class OfflineService {
 
   /** Returns the action's id at once; `whenSaved` tells when the action is on disk. */
   enqueue<Type extends OfflineActionType>(given: NewAction<Type>): string {
-    const action = createAction(given) as QueuedAction
+    const { organizationId } = readOwner() ?? {}
+    const action = { ...createAction(given), ...(organizationId && { organizationId }) } as QueuedAction
     if (isRehearsing()) return action.id
     const size = this.queue.actions.length
     if (size >= MAX_QUEUE_SIZE) {
@@ -153,9 +158,19 @@ export class OfflineService {
     this.queue.flushQueue()
   }
 
+  /** What of this person has not reached the backend, whether it is tried again or was refused. */
+  listUnsent(userId: string): QueuedAction[] {
+    const actions: DeadLetterEntry[] = [...this.queue.actions, ...this.deadLetters.entries]
+    return actions.filter(
+      ({ payload, lastError }) =>
+        (payload.userId === userId || !isUuid(payload.userId)) && !lastError?.startsWith(CHECKPOINT_GONE),
+    )
+  }
+
   /** Counts what waits of the signed-in person: whoever shares the phone can do nothing about the others' work. */
   getStatus(): OfflineStatus {
-    const actions = this.queue.actions.filter((action) => this.sync.isOwn(action))
+    const owner = readOwner()
+    const actions = owner ? this.listUnsent(owner.id) : this.queue.actions
     const count = (...types: OfflineActionType[]) => actions.filter(({ type }) => types.includes(type)).length
     return {
       isOnline: navigator.onLine,
@@ -183,6 +198,11 @@ export class OfflineService {
         logger.error(' Subscriber callback error:', error)
       }
     }
+  }
+
+  /** How much waits in the queue that was recorded for this agency. */
+  countWaiting(organizationId: string | undefined): number {
+    return this.queue.actions.filter((action) => action.organizationId === organizationId).length
   }
 
   hasPending(type?: OfflineActionType): boolean {
@@ -264,8 +284,8 @@ export class OfflineService {
   }
 
   /** Returns how many entries went back into the queue. */
-  retryAllDeadLetterItems(): number {
-    const count = this.retryDeadLetters(() => true)
+  retryAllDeadLetterItems(isWanted = (_entry: DeadLetterEntry) => true): number {
+    const count = this.retryDeadLetters(isWanted)
     if (count > 0) logger.info(`${count} dead letter items moved back to queue for retry`)
     return count
   }
@@ -274,8 +294,8 @@ export class OfflineService {
     return this.deadLetters.remove((entry) => entry.id === id) > 0
   }
 
-  clearDeadLetterQueue(): void {
-    this.deadLetters.remove(() => true)
+  clearDeadLetterQueue(isUnwanted = (_entry: DeadLetterEntry) => true): void {
+    this.deadLetters.remove(isUnwanted)
     logger.info('Dead letter queue cleared')
   }
 
@@ -299,5 +319,8 @@ export class OfflineService {
     this.sync.continueLater()
   }
 }
+
+/** Whose screen this is, also while the backend cannot tell. */
+const readOwner = () => parseStoredUser(readObfuscatedItem(STORAGE_KEYS.USER))
 
 export const offlineService = new OfflineService()

@@ -100,6 +100,8 @@ export interface QueuedActionOf<Type extends OfflineActionType> {
   id: string
   type: Type
   payload: OfflinePayloads[Type]
+  /** Of the agency for which the person worked then. */
+  organizationId?: string
   /** Milliseconds; moves with every merge. */
   timestamp: number
   maxRetries: number

@@ -12,14 +12,6 @@ export interface PatrolStartOptions {
   accuracy?: number
 }
 
-/** How an officer has ended the shift. */
-export interface ShiftEnd {
-  /** Milliseconds. */
-  at: number
-  /** Its report waits for a network, and ends it on the backend. */
-  isReportWaiting?: boolean
-}
-
 /** Tells the officer why a patrol is gone from the screen. */
 export interface ClearPatrolOptions {
   showToast?: boolean
@@ -36,7 +28,7 @@ export interface PatrolContextValue {
   isEndingShift: boolean
   isSessionRestored: boolean
   startPatrol: (site: Site, options?: PatrolStartOptions) => Promise<boolean>
-  endShift: (end?: ShiftEnd) => Promise<boolean>
+  endShift: () => Promise<boolean>
   restoreSession: () => Promise<void>
   /** Drops the patrol on this device alone. */
   clearPatrolSession: (options?: ClearPatrolOptions) => void
@@ -76,8 +68,6 @@ export interface ShiftLimits {
   hardLimitMinutes: number
   elapsedMinutes: number
   isLocked: boolean
-  /** Milliseconds. */
-  lockedAt: number | null
   lockedReason: string | null
   isWarning: boolean
   isOvertime: boolean

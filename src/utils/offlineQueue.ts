@@ -118,6 +118,14 @@ export function standsForEntry({ payload }: QueuedAction, entryId: string): bool
   return 'metadata' in payload && (payload.metadata as EntryMetadata)?.originalLogId === entryId
 }
 
+/** How the failure of a scan begins that has arrived, though its checkpoint is gone. */
+export const CHECKPOINT_GONE = 'Resource deleted: checkpoint'
+
+/** Whether it is something that an officer has noticed, and not the phone by itself. */
+export function isEntry({ type }: QueuedAction): boolean {
+  return type === 'SCAN' || type === 'CHAT' || type === 'INCIDENT' || type === 'OBSERVATION'
+}
+
 /** The waiting entry with another text, or, for null, as the order to delete it. */
 export function correctEntry(action: QueuedAction, content: string | null): QueuedAction {
   const entry = action.payload as EntryPayload

@@ -76,7 +76,7 @@ create policy "Officers file their reports, administrators any" on public.shift_
   with check (
     (
       guard_id = (select auth.uid())
-      and coalesce(shift_end_time, shift_start_time) <= (select app.records_until())
+      and coalesce(shift_start_time, created_at) <= (select app.records_until())
       -- `fill_shift` has found or made an own one, with its agency.
       and (shift_id is not null or organization_id is not distinct from (select app.org()))
       -- Another time would keep the report out of the scheduled ones.
@@ -204,6 +204,22 @@ $$;
 -- Triggers run in the order of their names: by now the shift is known.
 create trigger name_place before insert on public.shift_reports
   for each row execute function app.copy_place_of_shift();
+-- To officers who have left, the plain report of their shift is closed: their own, which waited on the phone, takes its place.
+create function app.replace_plain_report() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+declare
+  plain_id uuid;
+begin
+  delete from public.shift_reports r
+  where r.shift_id = new.shift_id and r.is_plain and r.organization_id is distinct from app.org()
+  returning r.id into plain_id;
+  new.id := coalesce(plain_id, new.id);
+  return new;
+end
+$$;
+create trigger replace_plain before insert on public.shift_reports
+  for each row when (new.guard_id = auth.uid()) execute function app.replace_plain_report();
 create trigger keep_upkeep before insert or update on public.shift_reports
   for each row execute function app.keep_columns('is_plain', 'renewed_at');
 create trigger keep_corrections before insert or update on public.shift_reports

@@ -100,7 +100,7 @@ test('an agency takes nothing that a removed officer records later', async () =>
   await leave['was removed']()
   await backend.sql("update profiles set deactivated_at = now() - interval '1 hour' where id = $1", [officer])
   const { refused } = await sendAll(Date.now())
-  expect(refused).toEqual(['entry', 'alert', 'report'])
+  expect(refused).toEqual(['entry', 'alert'])
   expect(await countRows('guard_paths', 'user_id', agency)).toEqual({ count: 0 })
 })
 

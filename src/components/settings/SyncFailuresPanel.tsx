@@ -1,17 +1,25 @@
-import { CircleCheck, CloudAlert, RotateCw, Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { CircleCheck, CloudAlert, CloudUpload, RotateCw, Trash2 } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { useAuth } from '../../providers/AuthProvider'
 import { useToast } from '../../providers/ToastProvider'
 import { offlineService } from '../../services/offlineService'
+import type { DeadLetterEntry } from '../../types/offline'
 import { countOf } from '../../utils/countOf'
 import { Button, IconButton } from '../ui/Button'
 import { EmptyState } from '../ui/EmptyState'
 import { SettingsSectionHeader } from './SettingsParts'
 
-/** What this device recorded offline and could not send for good. */
+/** What people of the agency recorded offline on this device and could not send for good. */
 export function SyncFailuresPanel() {
   const toast = useToast()
-  const [entries, setEntries] = useState(() => offlineService.getDeadLetterQueue())
-  const refresh = () => setEntries(offlineService.getDeadLetterQueue())
+  const agencyId = useAuth().currentUser?.organizationId
+  const isOurs = (entry: DeadLetterEntry) => entry.organizationId === agencyId
+  const [, setReads] = useState(0)
+  const refresh = () => setReads((reads) => reads + 1)
+  const entries = offlineService.getDeadLetterQueue().filter(isOurs)
+  const waitingCount = offlineService.countWaiting(agencyId)
+
+  useEffect(() => offlineService.onStatusChange(() => setReads((reads) => reads + 1)), [])
 
   function retry(id: string) {
     if (!offlineService.retryDeadLetterItem(id)) return
@@ -20,7 +28,7 @@ export function SyncFailuresPanel() {
   }
 
   function retryAll() {
-    const count = offlineService.retryAllDeadLetterItems()
+    const count = offlineService.retryAllDeadLetterItems(isOurs)
     if (count === 0) return
     toast.success('Retrying All', `${countOf(count, 'item')} queued for sync.`)
     refresh()
@@ -32,7 +40,7 @@ export function SyncFailuresPanel() {
   }
 
   function dismissAll() {
-    offlineService.clearDeadLetterQueue()
+    offlineService.clearDeadLetterQueue(isOurs)
     toast.success('Cleared', 'All failed items dismissed.')
     refresh()
   }
@@ -46,9 +54,13 @@ export function SyncFailuresPanel() {
       />
       {entries.length === 0 ? (
         <EmptyState
-          icon={CircleCheck}
+          icon={waitingCount > 0 ? CloudUpload : CircleCheck}
           title="No failed sync items"
-          description="All offline actions synced successfully."
+          description={
+            waitingCount > 0
+              ? `${countOf(waitingCount, 'item')} ${waitingCount === 1 ? 'waits' : 'wait'} to be sent.`
+              : 'All offline actions synced successfully.'
+          }
         />
       ) : (
         <>

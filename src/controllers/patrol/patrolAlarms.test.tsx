@@ -43,10 +43,10 @@ it('warns of an overdue checkpoint once at each level, and tells the administrat
   const warnings: string[] = []
   const addLog = ({ content }: LogEntry) => void warnings.push(content.split(' overdue')[0] ?? '')
   const patrol = { user, site, shiftId: 'shift', shiftStartTime, addLog }
-  const openScreen = (isPaused = false) => {
+  const openScreen = () => {
     // At first, the timeline is not read yet.
     const screen = renderHook(
-      ({ isTimelineComplete }) => useCheckpointMonitor({ ...patrol, logs, isTimelineComplete, isPaused }),
+      ({ isTimelineComplete }) => useCheckpointMonitor({ ...patrol, logs, isTimelineComplete }),
       { initialProps: { isTimelineComplete: false }, wrapper: ToastProvider },
     )
     screen.rerender({ isTimelineComplete: true })
@@ -54,11 +54,8 @@ it('warns of an overdue checkpoint once at each level, and tells the administrat
   }
   const pass = (minutes: number) => act(() => vi.advanceTimersByTime(minutes * MINUTE_MS))
 
-  openScreen(true)
-  pass(10)
-  expect(warnings, 'of a shift that is over').toEqual([])
-  cleanup()
   openScreen()
+  pass(10)
   expect(warnings).toEqual(['MISSED SCAN: Checkpoint Dock'])
   cleanup()
   const screen = openScreen()

@@ -21,7 +21,6 @@ export function useGuardLogs(userId: string, shiftStart: number, shiftId: string
   )
   const [logs, setLogs] = useState(() => readTimelineCache(userId, shiftId))
   const newestLogs = useRef(logs)
-  const readingUnderWay = useRef<Promise<void> | null>(null)
   const [hasMoreDbLogs, setHasMoreDbLogs] = useState(true)
   const [isLoadingMore, setIsLoadingMore] = useState(false)
 
@@ -30,23 +29,16 @@ export function useGuardLogs(userId: string, shiftStart: number, shiftId: string
     setLogs(newestLogs.current)
   }, [])
 
-  const fetchLogs = useCallback(() => {
-    async function read() {
-      try {
-        if (isBackendConfigured()) {
-          const stored = await fetchShiftTimeline(owner.shiftId, owner.conversationId)
-          change((current) => mergeTimeline(current, stored))
-        }
-        setHasMoreDbLogs(false)
-      } catch (error) {
-        logger.error('Failed to fetch logs', error)
+  const fetchLogs = useCallback(async () => {
+    try {
+      if (isBackendConfigured()) {
+        const stored = await fetchShiftTimeline(owner.shiftId, owner.conversationId)
+        change((current) => mergeTimeline(current, stored))
       }
+      setHasMoreDbLogs(false)
+    } catch (error) {
+      logger.error('Failed to fetch logs', error)
     }
-    const reading = read().finally(() => {
-      if (readingUnderWay.current === reading) readingUnderWay.current = null
-    })
-    readingUnderWay.current = reading
-    return reading
   }, [owner, change])
 
   useEffect(() => {
@@ -93,11 +85,10 @@ export function useGuardLogs(userId: string, shiftStart: number, shiftId: string
     )
   }
 
-  /** Resolves when the timeline is complete, or could not be read. */
   async function loadOlderLogs(): Promise<void> {
-    if (!hasMoreDbLogs) return
+    if (isLoadingMore || !hasMoreDbLogs) return
     setIsLoadingMore(true)
-    await (readingUnderWay.current ?? fetchLogs())
+    await fetchLogs()
     setIsLoadingMore(false)
   }
 

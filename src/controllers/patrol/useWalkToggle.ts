@@ -35,21 +35,13 @@ export function useWalkToggle(work: WalkWork) {
       if (!walk) return
       const start = createEntry(LogEntryType.SYSTEM, `Patrol Walk Started at ${site.name}`, walk.startTime)
       const event = { type: ShiftEventType.PATROL_START, content: `Patrol walk started at ${site.name}` }
-      void write(start, event, { action: PatrolLogAction.PATROL_WALK_START, ...describe(walk) })
+      write(start, event, { action: PatrolLogAction.PATROL_WALK_START, ...describe(walk) })
       return
     }
-    void recordEnd(await walks.endPatrol(logs))
-  }
-
-  /** A walk that is under way ends with the watch; resolves when it is recorded. */
-  async function endWithShift(endTime: number): Promise<void> {
-    await recordEnd(walks.closePatrol(logs, endTime))
-  }
-
-  async function recordEnd(walk: PatrolWalk | null): Promise<void> {
+    const walk = await walks.endPatrol(logs)
     if (!walk?.summary) return
     const { summary, startTime, endTime = readTime() } = walk
-    await write(
+    write(
       createEntry(LogEntryType.PATROL_SUMMARY, summary, endTime),
       { type: ShiftEventType.PATROL_END, content: summary },
       {
@@ -68,21 +60,17 @@ export function useWalkToggle(work: WalkWork) {
     return { patrolId: id, patrolStartTime: startTime, shiftId, siteId: site.id, siteName: site.name }
   }
 
-  async function write(
-    draft: LogEntry,
-    event: { type: ShiftEventType; content: string },
-    metadata: Record<string, unknown>,
-  ): Promise<void> {
+  /** Nobody waits for the backend here. */
+  function write(draft: LogEntry, event: { type: ShiftEventType; content: string }, metadata: Record<string, unknown>) {
     const entry = { ...draft, location: currentLocation ?? undefined, metadata, audience: LogAudience.BOTH }
     work.addLog(entry)
-    try {
-      reportFate(await recordEntry(patrol, entry, { ...event, metadata: { ...metadata, timestamp: entry.timestamp } }))
-    } catch (error) {
-      logger.warn(`Failed to persist ${entry.type} patrol log`, error)
-    }
+    recordEntry(patrol, entry, { ...event, metadata: { ...metadata, timestamp: entry.timestamp } }).then(
+      reportFate,
+      (error) => logger.warn(`Failed to persist ${entry.type} patrol log`, error),
+    )
   }
 
-  return { ...walks, toggleWalk, endWithShift }
+  return { ...walks, toggleWalk }
 }
 
 function endsWalk({ metadata }: LogEntry, walkId: string | undefined): boolean {

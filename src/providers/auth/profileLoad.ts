@@ -43,7 +43,7 @@ async function bringIn(store: AuthStore, session: Session): Promise<void> {
     const profile = readProfile(session.user.id).then((found) => found && findAgency(found, session))
     const refusal = await findRefusal(profile, session)
     if (presence.aborted) return
-    if (refusal) return turnAway(store, refusal)
+    if (refusal) return turnAway(store, session.user.id, refusal)
     const row = await profile
     if (savedRecords !== store.savedRecords) return bringIn(store, session)
     if (row) showProfile(store, session, row)

@@ -7,6 +7,7 @@ import { withTimeout } from '../../utils/withTimeout'
 import type { AuthStore } from './authStore'
 import { endSignIn } from './departure'
 import { isSuspension } from './profileErrors'
+import { describeUnsentWork, handInWork } from './unsentWork'
 
 const logger = createLogger('Auth')
 
@@ -34,15 +35,17 @@ export async function findRefusal(answer: Promise<ProfileRow | null>, session: S
 export async function explainSignInEnd(session: Session): Promise<string | null> {
   const profile = fetchProfileRow(session.user.id, session.access_token)
   try {
-    return await withTimeout(findRefusal(profile, session), ANSWER_TIMEOUT_MS, 'No answer')
+    const refusal = await withTimeout(findRefusal(profile, session), ANSWER_TIMEOUT_MS, 'No answer')
+    const unsent = refusal === DEACTIVATED && (await describeUnsentWork(session.user.id))
+    return unsent ? `${refusal} ${unsent}` : refusal
   } catch (error) {
     logger.warn('Why the sign-in has ended could not be found out', error)
     return null
   }
 }
 
-export function turnAway(store: AuthStore, reason: string): void {
+export function turnAway(store: AuthStore, userId: string, reason: string): void {
   logger.warn('The account may not be used:', reason)
   store.resetAuthState(reason)
-  void endSignIn(store)
+  void (reason === DEACTIVATED ? handInWork(store, userId, reason) : endSignIn(store))
 }

@@ -2,9 +2,7 @@ import { createLogger } from '../../config/logger'
 import { STORAGE_KEYS } from '../../config/storageKeys'
 import { logAuditEvent } from '../../services/auditService'
 import { type Session, wasOpenedByLink } from '../../services/authService'
-import { readWaitingMedia } from '../../services/media/waitingMediaStore'
 import { clearPathAtSignOut } from '../../services/offlineLogService'
-import { offlineService } from '../../services/offlineService'
 import { requireSignedInUser } from '../../services/sessionGuard'
 import { createSession, endSession, resumeSession } from '../../services/sessionService'
 import { getSessionSettings } from '../../services/sessionSettingsService'
@@ -67,17 +65,6 @@ async function endAfterBrowserClose(store: AuthStore, user: User): Promise<void>
   const { sessionId } = store
   store.resetAuthState()
   await endSignIn(store, () => recordSignOut(user, sessionId))
-}
-
-/** Whoever leaves a shared phone has to know what of theirs is still on it. */
-export async function describeUnsentWork(userId: string): Promise<string | null> {
-  const { pendingScans, pendingChats, pendingIncidents } = offlineService.getStatus()
-  const isUnsent =
-    pendingScans + pendingChats + pendingIncidents > 0 ||
-    // After a night without a network, photos take minutes longer than the entries that they belong to.
-    (await readWaitingMedia()).some((media) => media.userId === userId)
-  if (!isUnsent) return null
-  return 'What you recorded and could not send yet stays on this device. Sign in here again to send it.'
 }
 
 export async function recordSignOut(user: User, sessionId: string | null): Promise<void> {

@@ -18,7 +18,8 @@ import { fetchProfileForSession } from './profileLoad'
 export { readCurrentUserTimeLogs } from './profileHydration'
 export { fetchProfileForSession } from './profileLoad'
 export { explainSignInEnd } from './refusal'
-export { describeUnsentWork, recordPasswordChange, recordSignOut } from './signInRecord'
+export { recordPasswordChange, recordSignOut } from './signInRecord'
+export { describeUnsentWork } from './unsentWork'
 
 const logger = createLogger('Auth')
 

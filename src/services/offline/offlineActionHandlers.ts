@@ -4,6 +4,7 @@ import type { OfflineActionType, QueuedAction, QueuedActionOf, StatusPayload } f
 import type { GeoPoint, PathPoint } from '../../types/site'
 import { readTime } from '../../utils/clock'
 import { createSessionMissingError } from '../../utils/errors'
+import { findFailureKind } from '../../utils/failureKind'
 import { isDuplicate, readAnswer } from '../backend/backendAnswers'
 import { backendClient } from '../backendClient'
 import { saveGuardPathPoints } from '../guardPathService'
@@ -63,7 +64,8 @@ async function sendPathPoints({ payload }: QueuedActionOf<'PATH_POINTS'>): Promi
 
 async function sendStatus({ userId, location, batteryLevel = 0 }: StatusPayload, purpose: string): Promise<void> {
   const { success, error, authError, cause } = await updateGuardStatus(userId, location, batteryLevel)
-  if (success) return
+  // Whoever was removed meanwhile has none.
+  if (success || findFailureKind(cause) === 'missing') return
   if (authError) throw createSessionMissingError(error || `No active session for ${purpose} sync`)
   throw new Error(error || 'Failed to update guard status', { cause })
 }

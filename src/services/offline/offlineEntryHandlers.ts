@@ -2,6 +2,7 @@
 import { AdminAlertType } from '../../types/alert'
 import { IncidentCategory, IncidentSeverity, LogAudience, LogEntryType } from '../../types/log'
 import type { EntryMetadata, QueuedAction, QueuedActionOf } from '../../types/offline'
+import { CHECKPOINT_GONE } from '../../utils/offlineQueue'
 import { isUuid } from '../../utils/uuid'
 import { raiseAlert } from '../adminAlertService'
 import { readAnswer } from '../backend/backendAnswers'
@@ -109,7 +110,7 @@ async function findCheckpoint(id: string, scanId: string, checkpoints: KnownChec
     // An agency shows neither to officers who have left it.
     const scan = backendClient.from('log_entries').select('id').eq('id', scanId).maybeSingle().retry(false)
     if (!(await readAnswer(scan))) return null
-    throw Object.assign(new Error(`Resource deleted: checkpoint ${id} no longer exists`), { status: 404 })
+    throw Object.assign(new Error(`${CHECKPOINT_GONE} ${id} no longer exists`), { status: 404 })
   }
   const checkpoint = { lastScanned: row.last_scanned ? Date.parse(row.last_scanned) : 0 }
   checkpoints.set(id, checkpoint)

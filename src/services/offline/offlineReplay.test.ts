@@ -285,8 +285,6 @@ it('keeps path points that join a path while it is being sent', async () => {
 describe('without the officer', () => {
   const suspend = (isSuspended: boolean) =>
     backend.sql('update organizations set is_suspended = $1 where id = $2', [isSuspended, officer.organizationId])
-  const activate = (isActive: boolean) =>
-    backend.sql('update profiles set is_active = $1 where id = $2', [isActive, officer.id])
 
   it.each([
     { case: 'somebody else is signed in', leave: () => signIn('otherOfficer'), comeBack: () => signIn('officer') },
@@ -296,7 +294,6 @@ describe('without the officer', () => {
       comeBack: () => signIn('officer'),
     },
     { case: 'the agency is suspended', leave: () => suspend(true), comeBack: () => suspend(false) },
-    { case: 'the agency has removed the officer', leave: () => activate(false), comeBack: () => activate(true) },
   ])('everything waits untouched while $case', async ({ leave, comeBack }) => {
     const id = page.enqueueScan(officer.id, checkpoint.id, checkpoint.site_id, checkpoint.name, null)
     await leave()

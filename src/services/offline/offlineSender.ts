@@ -28,8 +28,9 @@ async function findActiveUser(): Promise<string | null> {
     logger.debug('Skipping offline sync because there is no active session')
     return null
   }
-  const profile = await readAnswer<{ is_active: boolean } | null>(
-    client.from('profiles').select('is_active').eq('id', data.user.id).maybeSingle().retry(false),
+  // Whoever was removed still sends what was recorded before that.
+  const profile = await readAnswer(
+    client.from('profiles').select('id').eq('id', data.user.id).maybeSingle().retry(false),
   )
-  return profile?.is_active ? data.user.id : null
+  return profile ? data.user.id : null
 }

@@ -92,7 +92,7 @@ export class OfflineSync {
   }
 
   /** An action without a proper owner is nobody else's: the backend will say what is wrong with it. */
-  isOwn({ payload }: QueuedAction): boolean {
+  private isOwn({ payload }: QueuedAction): boolean {
     return !this.senderId || payload.userId === this.senderId || !isUuid(payload.userId)
   }
 

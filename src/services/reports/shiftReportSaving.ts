@@ -112,7 +112,10 @@ export async function flushPendingShiftReports(): Promise<number> {
       const isWaiting = (await readPendingShiftReports()).some(({ id }) => id === report.id)
       if (!isWaiting) continue
       try {
-        await saveShiftReport(report.params, true)
+        await saveShiftReport(report.params, true).catch((error) => {
+          // It is there, and closed to an officer who has left the agency.
+          if (!isDuplicate(error)) throw error
+        })
         removePendingShiftReports([report])
         savedCount++
         logger.info('Pending shift report saved successfully')

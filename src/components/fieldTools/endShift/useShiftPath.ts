@@ -15,7 +15,6 @@ export function useShiftPath(shiftId: string, known: GeoPoint[]): GeoPoint[] {
       }),
     [shiftId],
   )
-  // The device knows how accurate its own points are.
-  const points = new Map([...stored, ...known].map((point) => [Math.trunc(point.timestamp), point]))
-  return [...points.values()].sort((one, other) => one.timestamp - other.timestamp)
+  const last = stored.at(-1)
+  return last ? [...stored, ...known.filter(({ timestamp }) => timestamp > last.timestamp)] : known
 }

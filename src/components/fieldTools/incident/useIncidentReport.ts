@@ -103,7 +103,7 @@ function useIncidentPosition({
   const verification =
     siteLocation &&
     verifyOnSite(position, {
-      location: siteLocation,
+      location: { ...siteLocation, timestamp: 0 },
       geofenceRadius: siteRadiusMeters ?? DEFAULT_GEOFENCE_RADIUS_M,
     })
   return {

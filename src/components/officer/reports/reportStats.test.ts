@@ -16,7 +16,8 @@ function makeReports(...given: [confidence: number | null, compliance: number | 
 
 test('half points round up, a missing score counts as none, and the streak ends at the first open report', () => {
   const reports = makeReports([80, 90], [80, 91], [80, 90, 'PENDING'], [80, 91])
-  expect(computeReportStats(reports, NOW)).toEqual({
+  // As the backend may send them: by the day alone.
+  expect(computeReportStats(reports.toReversed(), NOW)).toEqual({
     avgCompliance: 91,
     totalShifts30d: 4,
     vcTrend: 'flat',

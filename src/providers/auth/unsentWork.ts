@@ -1,0 +1,64 @@
+/** What of a person is still on this device when the sign-in ends. */
+import { createLogger } from '../../config/logger'
+import { readSession } from '../../services/authService'
+import { readWaitingMedia } from '../../services/media/waitingMediaStore'
+import { offlineService } from '../../services/offlineService'
+import { readPendingShiftReports } from '../../services/reports/pendingShiftReports'
+import { isEntry } from '../../utils/offlineQueue'
+import { wait } from '../../utils/wait'
+import type { AuthStore } from './authStore'
+import { endSignIn } from './departure'
+
+const logger = createLogger('Auth')
+
+const ATTEMPT_PAUSES_MS = [1000, 5000, 15_000, 30_000, 60_000, 120_000]
+const STAYS = 'What you recorded and could not send yet stays on this device. Sign in here again to send it.'
+
+/** Whoever leaves a shared phone has to know what of theirs is still on it. */
+export async function describeUnsentWork(userId: string): Promise<string | null> {
+  return (await hasUnsentWork(userId)) ? STAYS : null
+}
+
+async function hasUnsentWork(userId: string): Promise<boolean> {
+  return (
+    offlineService.listUnsent(userId).some(isEntry) ||
+    // After a night without a network, photos take minutes longer than the entries that they belong to.
+    (await readWaitingMedia()).some((media) => media.userId === userId) ||
+    (await readPendingShiftReports()).some(({ params }) => params.guardId === userId)
+  )
+}
+
+/**
+ * An agency still takes what people recorded before it removed them: the sign-in ends once all of it has arrived, or when
+ * nothing more gets through.
+ */
+export async function handInWork(store: AuthStore, userId: string, reason: string): Promise<void> {
+  const tell = (text: string) => store.set({ error: `${reason} ${text}` })
+  const isUnsent = await hasUnsentWork(userId)
+  for (const pauseMs of ATTEMPT_PAUSES_MS) {
+    if (!(await hasUnsentWork(userId))) break
+    if (await hasSomebodyCome(store, userId)) return
+    tell('What you recorded before is being sent. Please leave this page open.')
+    await sendEverything()
+    if (await hasUnsentWork(userId)) await wait(pauseMs)
+  }
+  if (await hasSomebodyCome(store, userId)) return
+  if (isUnsent) tell((await describeUnsentWork(userId)) ?? 'What you recorded before has been sent.')
+  await endSignIn(store)
+}
+
+async function hasSomebodyCome(store: AuthStore, userId: string): Promise<boolean> {
+  const session = await readSession().catch(() => null)
+  return store.presentId !== undefined || store.getState().isLoading || (session?.user.id ?? userId) !== userId
+}
+
+async function sendEverything(): Promise<void> {
+  const [{ flushPendingShiftReports }, { uploadWaitingMedia }] = await Promise.all([
+    import('../../services/reports/shiftReportSaving'),
+    import('../../services/patrolMediaService'),
+  ])
+  await offlineService.syncAll()
+  await Promise.all([flushPendingShiftReports(), uploadWaitingMedia()]).catch((error) =>
+    logger.warn('Some unsent work still waits', error),
+  )
+}
