@@ -38,7 +38,7 @@ export async function recordBusyMonth() {
   const checkpoints = await rows<{ id: string }>(
     'checkpoints',
     'POST',
-    PLACES.map((name) => ({ site_id: siteId, name, type: 'QR' })),
+    PLACES.map((name) => ({ site_id: siteId, name, type: 'QR', created_at: '2026-02-01' })),
   )
   const photos = await Promise.all(PHOTOS.map((photo) => uploadPhoto(photo, `${officers[0]}/${organizationId}`)))
 

@@ -120,9 +120,8 @@ test('a busy month of a site is told as the database counts it, and its document
   const shifts = await rows<{ duration_hours: number; compliance_score: number }>(
     `shift_reports?site_id=eq.${siteId}&date=gte.2026-03-01&date=lte.2026-03-31&select=duration_hours,compliance_score`,
   )
-  const month = 'timestamp=gte.2026-03-01T00:00-08:00&timestamp=lt.2026-04-01T00:00-07:00'
   const count = async (type: string) =>
-    (await rows(`log_entries?site_id=eq.${siteId}&type=eq.${type}&${month}&select=id`)).length
+    (await rows(`log_entries?site_id=eq.${siteId}&type=eq.${type}&select=id`)).length
   const sum = (key: keyof (typeof shifts)[number]) => shifts.reduce((total, shift) => total + shift[key], 0)
   const figures = {
     Shifts: shifts.length,

@@ -3,6 +3,8 @@ import type { ReactNode } from 'react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { STORAGE_KEYS } from '../config/storageKeys'
 import { readCheckpoints } from '../services/checkpointService'
+import { fetchShiftPath } from '../services/guardPathService'
+import { saveShiftReport } from '../services/reportService'
 import { backend, type DemoPerson, holdAnswers, interceptRequests, signedInClient, signIn } from '../testing/backend'
 import { changeUnheard, findPerson, readRow } from '../testing/rows'
 import type { AuthContextValue } from '../types/auth'
@@ -137,6 +139,33 @@ it.each([
   await waitFor(async () => expect(await readRecords()).toEqual(WHOLE_PATROL))
 })
 
+it('ends a patrol without a network at once, and on the backend with its report', async () => {
+  const app = await open()
+  await app.start()
+  await letTimePass()
+  await act(() => app.result.current.patrol.restoreSession())
+  const { shiftId, shiftStartTime } = app.result.current.patrol
+  const at = Date.now() - 3_600_000
+  interceptRequests(() => 'cut')
+  const report = { shiftId, shiftStartTime, shiftEndTime: at, guardId: auth.currentUser?.id, guardName: 'Ruben' }
+  const saving = saveShiftReport({ ...report, summary: 'Quiet', durationHours: 7, status: 'COMPLETED' } as never)
+  await expect(saving).rejects.toMatchObject({ savedLocally: true })
+  expect(await act(() => app.result.current.patrol.endShift({ at, isReportWaiting: true }))).toBe(true)
+  expect(app.result.current.patrol.activeSite).toBeNull()
+
+  interceptRequests(({ url, method }) =>
+    method === 'POST' && url.pathname.endsWith('/shift_reports') ? 'cut' : undefined,
+  )
+  await act(() => app.result.current.patrol.restoreSession())
+  expect(app.result.current.patrol.activeSite, 'still running on the backend').toBeNull()
+  interceptRequests(null)
+  expect(await app.start(), 'the next one').toBe(true)
+  expect(await readRow('select status, end_time from shifts where id = $1', [shiftId])).toEqual({
+    status: 'COMPLETED',
+    end_time: new Date(at).toISOString(),
+  })
+})
+
 it('keeps the patrol for an officer who has to sign in again', async () => {
   const app = await open()
   await app.start()
@@ -166,6 +195,11 @@ it('tells the administrators of a start away from the site', async () => {
   const place = { guardLocation: { lat: 40.01, lng: -70 }, distanceToSite: 1100, accuracy: 10 }
   const options = { ...place, overrideUsed: true, reason: 'OFF_SITE' } as const
   expect(await act(() => app.result.current.patrol.startPatrol(site, options))).toBe(true)
+  const { shiftId, shiftStartTime } = app.result.current.patrol
+  const readPath = () => fetchShiftPath(String(shiftId))
+  // The position that was judged is the first of the path.
+  const first = { ...place.guardLocation, timestamp: shiftStartTime }
+  await waitFor(async () => expect(await readPath()).toEqual([first]), { timeout: 10_000 })
   const readAlerts = () => backend.sql('select type from admin_alerts order by type')
   await waitFor(async () =>
     expect(await readAlerts()).toEqual([{ type: 'GPS_OVERRIDE' }, { type: 'LOCATION_MISMATCH' }]),

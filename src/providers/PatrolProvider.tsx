@@ -3,7 +3,7 @@ import { MINUTE_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import { watchTable } from '../services/backend/tableChanges'
 import { GuardStatus } from '../types/guard'
-import type { PatrolContextValue } from '../types/patrol'
+import type { PatrolContextValue, ShiftEnd } from '../types/patrol'
 import { useAuth } from './AuthProvider'
 import { useData } from './DataProvider'
 import { useNavigation } from './NavigationProvider'
@@ -73,8 +73,8 @@ function createOperations(store: PatrolStore) {
         store.set({ isStartingPatrol: false })
       }
     },
-    endShift() {
-      store.ending ??= endOnce(store)
+    endShift(end) {
+      store.ending ??= endOnce(store, end)
       return store.ending
     },
     restoreSession: async () => (await loadOperations()).restoreSession(store),
@@ -87,11 +87,11 @@ function createOperations(store: PatrolStore) {
   } satisfies Partial<PatrolContextValue>
 }
 
-async function endOnce(store: PatrolStore): Promise<boolean> {
+async function endOnce(store: PatrolStore, end?: ShiftEnd): Promise<boolean> {
   store.set({ isEndingShift: true })
   try {
     const { endShift } = await import('./patrol/endShift')
-    return await endShift(store)
+    return await endShift(store, end)
   } catch (error) {
     logger.error('Error ending shift:', error)
     store.surroundings.toast.error('Failed to End Shift', 'An unexpected error occurred. Please try again.')

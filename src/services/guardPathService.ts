@@ -4,7 +4,7 @@ import type { GeoPoint, PathPoint } from '../types/site'
 import { splitIntoBatches } from '../utils/batches'
 import { isAuthError } from '../utils/errors'
 import { wait } from '../utils/wait'
-import { readAllPages, readAnswer } from './backend/backendAnswers'
+import { readAllPages, readAnswer, readCount } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { findSessionError } from './guardStatusService'
 
@@ -59,6 +59,12 @@ export async function fetchShiftPath(shiftId: string): Promise<GeoPoint[]> {
       .range(first, last),
   )
   return rows.map(mapPathRow)
+}
+
+/** How many positions it has. */
+export function countShiftPath(shiftId: string): Promise<number> {
+  const points = requireBackendClient().from('guard_paths').select('*', { count: 'exact', head: true })
+  return readCount(points.eq('shift_id', shiftId))
 }
 
 function mapPathRow({ location_lat: lat, location_lng: lng, timestamp }: PathRow): GeoPoint {

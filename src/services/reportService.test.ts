@@ -1,12 +1,24 @@
 import { expect, it } from 'vitest'
 import { backend, signIn } from '../testing/backend'
 import { findPerson } from '../testing/rows'
-import { fetchShiftReports, type ShiftReportFilters } from './reportService'
+import { fetchMyShiftReports, fetchShiftReports, type ShiftReportFilters } from './reportService'
 
 const { id: officerId, organizationId } = await findPerson('officer')
 const [angelId, pierId] = [crypto.randomUUID(), crypto.randomUUID()]
 const search = async (filters: ShiftReportFilters, start?: string, end?: string) =>
   (await fetchShiftReports(organizationId, 3, start, end, filters)).map(({ guardName }) => guardName)
+
+it('lists the shifts of one day newest first', async () => {
+  await backend.sql('delete from shift_reports where guard_id = $1', [officerId])
+  await backend.sql(
+    `insert into shift_reports (organization_id, guard_id, status, date, summary, shift_start_time)
+     select $1, $2, 'COMPLETED', '2026-03-02', hour, '2026-03-02'::timestamptz + hour * interval '1 hour'
+     from unnest(array[6, 2, 14, 10]) hour`,
+    [organizationId, officerId],
+  )
+  await signIn('officer')
+  expect((await fetchMyShiftReports(officerId)).map(({ summary }) => summary)).toEqual(['14', '10', '6', '2'])
+})
 
 it('finds old reports among hundreds of newer ones, for administrators alone', async () => {
   await backend.sql(

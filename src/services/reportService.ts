@@ -52,7 +52,10 @@ export async function fetchMyShiftReports(
   let query = requireBackendClient().from('shift_reports').select('*').eq('guard_id', guardId)
   if (startDate) query = query.gte('date', startDate)
   if (endDate) query = query.lte('date', endDate)
-  const reading = readAnswer<ShiftReportRow[]>(query.order('date', { ascending: false }).limit(limit))
+  const newest = query
+    .order('date', { ascending: false })
+    .order('shift_start_time', { ascending: false, nullsFirst: false })
+  const reading = readAnswer<ShiftReportRow[]>(newest.limit(limit))
   return (await logFailure(logger, 'Error fetching my shift reports:', reading)).map(mapShiftReportRow)
 }
 

@@ -9,6 +9,8 @@ export const DEFAULT_HARD_LIMIT_MIN = 720
 /** What the server alone decides about a running shift. */
 export interface ShiftLock {
   isLocked: boolean
+  /** Milliseconds. */
+  lockedAt: number | null
   lockedReason: string | null
   /** End of an extension (ms). */
   overrideUntil: number | null
@@ -16,6 +18,7 @@ export interface ShiftLock {
 
 interface ShiftRow {
   status: ShiftStatus
+  locked_at: string | null
   locked_reason: string | null
   override_until: string | null
 }
@@ -32,7 +35,7 @@ export async function fetchShiftLimits(shiftId: string) {
     requireBackendClient()
       .from('shifts')
       .select(
-        'status, locked_reason, override_until, soft_limit_minutes, hard_limit_minutes, organizations(default_soft_limit_minutes, default_hard_limit_minutes)',
+        'status, locked_at, locked_reason, override_until, soft_limit_minutes, hard_limit_minutes, organizations(default_soft_limit_minutes, default_hard_limit_minutes)',
       )
       .eq('id', shiftId)
       .neq('status', ShiftStatus.COMPLETED)
@@ -62,10 +65,11 @@ export function watchShiftLock(userId: string, onChange: (lock: ShiftLock | null
   })
 }
 
-function readLock({ status, locked_reason, override_until }: ShiftRow): ShiftLock {
+function readLock({ status, locked_at, locked_reason, override_until }: ShiftRow): ShiftLock {
   const isLocked = status === ShiftStatus.LOCKED
   return {
     isLocked,
+    lockedAt: isLocked && locked_at ? Date.parse(locked_at) : null,
     lockedReason: isLocked ? locked_reason : null,
     overrideUntil: override_until ? Date.parse(override_until) : null,
   }

@@ -3,15 +3,13 @@ import type { ShiftReport } from '../types/shiftReport'
 import type { Checkpoint, GeoPoint } from '../types/site'
 import { readAnswer } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
-import { fetchShiftPath } from './guardPathService'
 import { buildGuardConversationId } from './shiftService'
 import { fetchShiftTimeline } from './timelineService'
 
-/** All that a finished shift has left behind. */
+/** What a finished shift has left behind, but for its path. */
 export interface ShiftRecord {
   /** With the assistant's chat, oldest first. */
   logs: LogEntry[]
-  path: GeoPoint[]
   /** Of the site as it was when the shift began. */
   checkpoints: Checkpoint[]
   siteLocation?: GeoPoint
@@ -26,19 +24,17 @@ interface ShiftRow extends Place {
   checkpoints: (Place & Pick<Checkpoint, 'id' | 'name' | 'type'>)[]
 }
 
-export const NO_RECORD: ShiftRecord = { logs: [], path: [], checkpoints: [] }
+export const NO_RECORD: ShiftRecord = { logs: [], checkpoints: [] }
 
-/** Reads it all; `conversationId` is that of the assistant's chat. */
+/** `conversationId` is that of the assistant's chat. */
 export async function fetchShiftRecord(shiftId: string, conversationId: string): Promise<ShiftRecord> {
   const columns = 'checkpoints, location_lat:site_location_lat, location_lng:site_location_lng'
-  const [logs, path, shift] = await Promise.all([
+  const [logs, shift] = await Promise.all([
     fetchShiftTimeline(shiftId, conversationId),
-    fetchShiftPath(shiftId),
     readAnswer<ShiftRow>(requireBackendClient().from('shifts').select(columns).eq('id', shiftId).single()),
   ])
   return {
     logs,
-    path,
     checkpoints: shift.checkpoints.map(({ id, name, type, ...place }) => ({
       id,
       name,

@@ -12,6 +12,14 @@ export interface PatrolStartOptions {
   accuracy?: number
 }
 
+/** How an officer has ended the shift. */
+export interface ShiftEnd {
+  /** Milliseconds. */
+  at: number
+  /** Its report waits for a network, and ends it on the backend. */
+  isReportWaiting?: boolean
+}
+
 /** Tells the officer why a patrol is gone from the screen. */
 export interface ClearPatrolOptions {
   showToast?: boolean
@@ -28,7 +36,7 @@ export interface PatrolContextValue {
   isEndingShift: boolean
   isSessionRestored: boolean
   startPatrol: (site: Site, options?: PatrolStartOptions) => Promise<boolean>
-  endShift: () => Promise<boolean>
+  endShift: (end?: ShiftEnd) => Promise<boolean>
   restoreSession: () => Promise<void>
   /** Drops the patrol on this device alone. */
   clearPatrolSession: (options?: ClearPatrolOptions) => void
@@ -68,6 +76,8 @@ export interface ShiftLimits {
   hardLimitMinutes: number
   elapsedMinutes: number
   isLocked: boolean
+  /** Milliseconds. */
+  lockedAt: number | null
   lockedReason: string | null
   isWarning: boolean
   isOvertime: boolean

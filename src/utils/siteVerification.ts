@@ -26,7 +26,7 @@ export function hasPosition(site: { location?: Pick<GeoPoint, 'lat' | 'lng'> }):
 /** Null without a fix or a place of the site to compare it with. */
 export function verifyOnSite(
   position: Position | null | undefined,
-  site: Pick<Site, 'location' | 'geofenceRadius'>,
+  site: { location: Pick<GeoPoint, 'lat' | 'lng'>; geofenceRadius?: number },
 ): SiteVerification | null {
   if (!position || !hasPosition(site)) return null
   const distanceMeters = calculateDistance(position.lat, position.lng, site.location.lat, site.location.lng)

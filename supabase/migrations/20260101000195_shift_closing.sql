@@ -30,9 +30,11 @@ begin
 end
 $$;
 
--- Ends whatever shift the officer has open. Repeats change nothing. Returns the newest shift's time log.
+-- Ends whatever shift the officer has open, or the given one alone. Repeats change nothing. Returns the newest shift's time
+-- log.
 create function public.close_shift(
-  p_user_id uuid, p_end timestamptz default now(), p_timezone text default null, p_auto boolean default false
+  p_user_id uuid, p_end timestamptz default now(), p_timezone text default null, p_auto boolean default false,
+  p_shift_id uuid default null
 ) returns uuid
 language plpgsql security definer set search_path = ''
 as $$
@@ -49,7 +51,7 @@ begin
 
   for shift in
     select * from public.shifts s
-    where s.user_id = p_user_id and s.status in ('ACTIVE', 'LOCKED')
+    where s.user_id = p_user_id and s.status in ('ACTIVE', 'LOCKED') and s.id = coalesce(p_shift_id, s.id)
     order by s.start_time
     for update
   loop
@@ -67,7 +69,7 @@ begin
     end if;
   end loop;
 
-  if patrol.status <> 'OFF_DUTY' then
+  if patrol.status <> 'OFF_DUTY' and coalesce(p_shift_id = patrol.shift_id, true) then
     -- The patrol's own shift row may be missing, when creating it had failed.
     if patrol.status in ('ON_PATROL', 'INCIDENT') then
       perform app.log_hours(p_user_id, patrol.organization_id, patrol.shift_start_time, p_end,

@@ -88,36 +88,6 @@ $$;
 create trigger take_adjusted_hours before insert on public.shift_reports
   for each row execute function app.adopt_adjusted_hours();
 
--- Whoever has filed the report has left, also when the shift is closed only hours later. A corrected one always holds, and
--- so does one that the phone wrote some seconds before it closed the shift.
-create function app.end_hours_with_report() returns trigger
-language plpgsql set search_path = ''
-as $$
-declare
-  report public.shift_reports;
-begin
-  select * into report from public.shift_reports r
-  where r.shift_id = new.shift_id
-    and (r.is_plain is not true or r.is_corrected)
-    and r.shift_end_time > r.shift_start_time
-    and r.shift_end_time <= now()
-    and (
-      r.is_corrected
-      or r.updated_at < now() - interval '5 minutes'
-      or r.shift_end_time > new.end_time - interval '1 minute'
-    );
-  if found then
-    new.start_time := report.shift_start_time;
-    new.end_time := report.shift_end_time;
-    new.date := report.date;
-  end if;
-  return new;
-end
-$$;
--- Triggers run in the order of their names: by now the shift is known.
-create trigger take_reported_hours before insert on public.time_logs
-  for each row execute function app.end_hours_with_report();
-
 -- A phone without a network sends no heartbeats: a shift that was ended by them has hardly any hours, or none. The report
 -- may wait on that phone for days, but knows when the officer left, also where somebody else ended the shift hours later.
 -- An administrator still has to approve these hours, also where shorter ones were approved meanwhile. A plain report knows no
@@ -153,3 +123,17 @@ create trigger complete_hours after insert or update of shift_end_time on public
 create trigger complete_hours after update of status on public.shifts
   for each row when (new.status = 'COMPLETED' and old.status <> 'COMPLETED')
   execute function app.complete_hours('id');
+
+-- The report is the officer's last word of a shift. A phone that lost its network, or died, before it could tell the end as
+-- well sends the report later: then the shift ended when that says.
+create function app.end_with_report() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  perform public.close_shift(s.user_id, least(new.shift_end_time, now()), p_shift_id => s.id)
+  from public.shifts s where s.id = new.shift_id and s.status <> 'COMPLETED';
+  return null;
+end
+$$;
+create trigger end_shift after insert on public.shift_reports
+  for each row execute function app.end_with_report();

@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest'
 import { backend, signedInClient } from '../../src/testing/backend'
+import { addShift, findPerson } from '../../src/testing/rows'
+
+const HOUR = 3_600_000
 
 const [person] = await backend.sql<{ id: string }>("select id from profiles where email = 'officer@demo.test'")
 const officer = person?.id
@@ -80,6 +83,27 @@ test.each([...orders, ...ordersOf(['close', 'hours', 'report'])].map((order) => 
     expect(hours).toEqual([{ date, ...(order.includes('correction') ? corrected : worked) }])
   },
 )
+
+test('a report that waited on a phone ends its shift when the officer left, and not the patrol begun since', async () => {
+  const person = await findPerson('officer')
+  for (const table of ['guards', 'shifts']) await backend.sql(`delete from ${table} where user_id = $1`, [officer])
+  const start = Date.now() - 10 * HOUR
+  const [left, running] = [await addShift(person, start), await addShift(person, start + 9 * HOUR)]
+  await backend.sql("insert into guards (user_id, status, shift_id) values ($1, 'ON_PATROL', $2)", [officer, running])
+  const times = { shift_start_time: new Date(start), shift_end_time: new Date(start + 8 * HOUR) }
+  const report = { guard_id: officer, shift_id: left, status: 'COMPLETED', date, ...times }
+  await phone.from('shift_reports').insert(report).throwOnError()
+  expect(await backend.sql('select id, status, end_time from shifts where user_id = $1 order by 2', [officer])).toEqual(
+    [
+      { id: running, status: 'ACTIVE', end_time: null },
+      { id: left, status: 'COMPLETED', end_time: times.shift_end_time.toISOString() },
+    ],
+  )
+  expect(await backend.sql('select status from guards where user_id = $1', [officer])).toEqual([
+    { status: 'ON_PATROL' },
+  ])
+  expect(await backend.sql('select end_time from time_logs where shift_id = $1', [left])).toHaveLength(1)
+})
 
 test('the report of a shift that nobody recorded is taken, though its site has been deleted', async () => {
   const shift_start_time = new Date(Date.now() - 7_200_000).toISOString()

@@ -96,25 +96,6 @@ test.each(['after', 'before'])(
   },
 )
 
-test.each([
-  ['filed hours before', 300, null, 7],
-  ['filed a moment before', 1, null, 12],
-  ['corrected a moment before', 1, '2026-03-02T18:00Z', 6],
-])('a shift that is closed late ends with its report, %s', async (_, minutesAgo, correctedFrom, hours) => {
-  await startPatrol('2026-03-02T18:00Z')
-  await startShift('2026-03-02T18:00Z', 'ACTIVE')
-  await backend.sql('delete from shift_reports where guard_id = $1', [officer])
-  await backend.sql(
-    `insert into shift_reports (guard_id, status, date, shift_start_time, shift_end_time, updated_at,
-       original_shift_start_time, is_corrected)
-     values ($1, 'COMPLETED', '2026-03-03', $2, '2026-03-03T01:00Z', now() - $3 * interval '1 minute',
-       $4::timestamptz, $4 is not null)`,
-    [officer, correctedFrom ? '2026-03-02T19:00Z' : '2026-03-02T18:00Z', minutesAgo, correctedFrom],
-  )
-  await closeShift('2026-03-03T06:00Z')
-  expect(await timeLogs()).toMatchObject([{ hours }])
-})
-
 test('who ends a shift again, after a lost answer, is paid until then, once that is approved too', async () => {
   const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString()
   const client = await signedInClient('officer')

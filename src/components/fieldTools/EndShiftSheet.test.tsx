@@ -5,6 +5,9 @@ import { ToastProvider } from '../../providers/ToastProvider'
 import { backend, interceptRequests, signIn } from '../../testing/backend'
 import { findPerson, readRow } from '../../testing/rows'
 import type { AuthContextValue } from '../../types/auth'
+import type { LogEntry } from '../../types/log'
+import type { ShiftEnd } from '../../types/patrol'
+import { toDateTimeLocalValue } from '../../utils/reports/dateTimeInput'
 import { EndShiftSheet } from './EndShiftSheet'
 
 // A busy machine saves slowly.
@@ -15,7 +18,7 @@ const officer = await findPerson('officer')
 const site = await readRow<{ id: string }>('select id from sites where organization_id = $1 limit 1', [
   officer.organizationId,
 ])
-const endShift = vi.fn<() => Promise<boolean>>()
+const endShift = vi.fn<(end: ShiftEnd) => Promise<boolean>>()
 let shiftId = ''
 let startTime = Date.now() - 20 * 3_600_000
 
@@ -26,9 +29,13 @@ beforeEach(() => {
 })
 afterEach(cleanup)
 
-function open() {
+const open = (more: SheetState = {}) => render(draw(more))
+
+type SheetState = Partial<Parameters<typeof EndShiftSheet>[0]>
+
+function draw(more: SheetState) {
   const currentUser = { ...officer, name: 'Marcus Webb', role: 'GUARD' }
-  return render(
+  return (
     <ToastProvider>
       <AuthContext value={{ currentUser } as unknown as AuthContextValue}>
         <EndShiftSheet
@@ -44,15 +51,16 @@ function open() {
           siteId={site.id}
           siteName="Harbor"
           siteLocation={{ lat: 34, lng: -118.2 }}
+          {...more}
         />
       </AuthContext>
-    </ToastProvider>,
+    </ToastProvider>
   )
 }
 const confirm = () => fireEvent.click(screen.getByRole('button', { name: 'Confirm End of Watch' }))
 const readReport = () =>
   readRow<Record<string, unknown>>(
-    'select summary, handoff_notes, end_location_verified from shift_reports where guard_id = $1 and shift_start_time = $2',
+    'select summary, handoff_notes, end_location_verified, status, shift_end_time from shift_reports where guard_id = $1 and shift_start_time = $2',
     [officer.id, new Date(startTime).toISOString()],
   )
 const readAlerts = () => backend.sql("select id from admin_alerts where type = 'SHIFT_ENDED_OFF_SITE'")
@@ -81,6 +89,40 @@ it('keeps the notes until the shift is closed, and raises its alert once', async
   ).toHaveLength(1)
 })
 
+it('tells of an incident that the phone learns of only after "Confirm"', async () => {
+  let finishReading = () => {}
+  const loadTimeline = () => new Promise<void>((done) => (finishReading = done))
+  const { rerender } = open({ logs: [], isTimelineComplete: false, loadTimeline })
+  confirm()
+  const tappedAt = Date.now()
+  await screen.findByRole('button', { name: 'Reading your timeline...' })
+  const theft: LogEntry = { id: 'theft', timestamp: startTime + 1, type: 'INCIDENT', content: 'Copper stolen' }
+  rerender(draw({ logs: [theft], isTimelineComplete: true, loadTimeline }))
+  finishReading()
+  await waitFor(() => expect(endShift).toHaveBeenCalledOnce())
+  expect(endShift.mock.lastCall?.[0].at).toBeLessThanOrEqual(tappedAt)
+  expect(await readReport()).toMatchObject({
+    status: 'INCIDENT_REVIEW',
+    summary: expect.stringContaining('Copper stolen'),
+  })
+})
+
+it('asks when a forgotten watch ended, and proposes its last sign', async () => {
+  const forgottenSince = startTime + 8 * 3_600_000
+  open({ forgottenSince })
+  const entry = screen.getByLabelText('End of watch')
+  expect(entry).toHaveProperty('value', toDateTimeLocalValue(forgottenSince))
+  fireEvent.change(entry, { target: { value: toDateTimeLocalValue(startTime - 60_000) } })
+  expect(screen.getByRole('button', { name: 'Confirm End of Watch' })).toHaveProperty('disabled', true)
+  const stated = Math.floor((forgottenSince + 1_800_000) / 60_000) * 60_000
+  fireEvent.change(entry, { target: { value: toDateTimeLocalValue(stated) } })
+  const alerts = await readAlerts()
+  confirm()
+  await waitFor(() => expect(endShift).toHaveBeenCalledWith({ at: stated, isReportWaiting: false }))
+  expect(await readReport()).toMatchObject({ shift_end_time: new Date(stated).toISOString() })
+  expect(await readAlerts(), 'the officer is at home by now').toEqual(alerts)
+})
+
 it('leaves the shift open when its report can be kept nowhere', async () => {
   interceptRequests(({ url, method }) =>
     method === 'POST' && url.pathname.endsWith('/shift_reports')
@@ -99,6 +141,7 @@ it('closes the shift without a network, with a report of its own', async () => {
   confirm()
   await screen.findByText('Report Saved Locally')
   await waitFor(() => expect(endShift).toHaveBeenCalledOnce())
+  expect(endShift).toHaveBeenCalledWith({ at: expect.any(Number), isReportWaiting: true })
   fireEvent.click(screen.getByRole('tab', { name: 'Report' }))
   expect(screen.getByText('Shift Report (Locally Generated)')).toBeTruthy()
 })

@@ -5,7 +5,10 @@ import type { MapGuard } from '../../types/maps'
 import type { Checkpoint } from '../../types/site'
 import { classNames } from '../../utils/classNames'
 import { formatDistance } from '../../utils/distance'
+import { formatReportDateTime } from '../../utils/reports/reportDateTime'
 import { Button } from '../ui/Button'
+import { Field } from '../ui/Field'
+import { Input } from '../ui/Input'
 import { Metric, MetricStrip } from '../ui/MetricStrip'
 import { Notice } from '../ui/Notice'
 import { Sheet } from '../ui/Sheet'
@@ -47,7 +50,8 @@ export function EndShiftSheet({ isOpen, guard, ...shift }: EndShiftSheetProps) {
 function OpenEndShiftSheet(shift: OpenEndShiftSheetProps) {
   const { guard, siteName } = shift
   const [tab, setTab] = useState('summary')
-  const { figures, pings, reportText, isSaving, failure, confirm, ...handoff } = useEndShift(shift)
+  const { figures, pings, reportText, forgottenEnd, isReading, isSaving, failure, confirm, ...handoff } =
+    useEndShift(shift)
   const { endLocation, incidents, complianceScore, verification, hours } = figures
 
   return (
@@ -69,15 +73,31 @@ function OpenEndShiftSheet(shift: OpenEndShiftSheetProps) {
             size="lg"
             icon={LogOut}
             isBusy={isSaving}
-            onClick={() => void confirm()}
+            disabled={Boolean(forgottenEnd?.problem)}
+            onClick={confirm}
             className="w-full"
           >
-            {isSaving ? 'Saving report...' : 'Confirm End of Watch'}
+            {isSaving ? (isReading ? 'Reading your timeline...' : 'Saving report...') : 'Confirm End of Watch'}
           </Button>
         </div>
       }
     >
       <div className="space-y-4">
+        {forgottenEnd && (
+          <Notice tone="warning" title="When did your watch end?">
+            <p>
+              Nothing was recorded after {formatReportDateTime(forgottenEnd.lastSign)}. Your hours count until then.
+            </p>
+            <Field label="End of watch" error={forgottenEnd.problem} className="mt-3">
+              <Input
+                type="datetime-local"
+                value={forgottenEnd.text}
+                onChange={({ target }) => forgottenEnd.setText(target.value)}
+                readOnly={isSaving}
+              />
+            </Field>
+          </Notice>
+        )}
         {endLocation.status === 'off_site' && (
           <Notice tone="warning" title="Location mismatch">
             {`You appear to be ${formatDistance(endLocation.distance)} from ${siteName}. Your admin will be notified of this discrepancy.`}

@@ -70,16 +70,16 @@ export function MyReportsView({ user, onBack }: MyReportsViewProps) {
             clientName={shown.report.clientName}
             guard={{
               id: user.id,
-              name: user.name,
+              name: shown.report.guardName || user.name,
               status: GuardStatus.OFF_DUTY,
               batteryLevel: 100,
               assignedRoute: shown.report.siteName || 'Unknown Site',
               profileImage: user.avatar,
             }}
-            logs={shown.record.logs}
-            locationPings={shown.record.path}
-            checkpoints={shown.record.checkpoints}
-            siteLocation={shown.record.siteLocation}
+            logs={shown.logs}
+            locationPings={shown.path}
+            checkpoints={shown.checkpoints}
+            siteLocation={shown.siteLocation}
             shiftStartTime={shown.report.shiftStartTime ?? shown.report.date}
             shiftEndTime={shown.report.shiftEndTime}
             durationHours={shown.report.durationHours}

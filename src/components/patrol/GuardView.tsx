@@ -1,12 +1,12 @@
-import { Suspense, useMemo, useState } from 'react'
+import { Suspense, useEffect, useMemo, useState } from 'react'
 import { useShiftExtension } from '../../controllers/patrol/useShiftExtension'
-import { useShiftLimits } from '../../controllers/patrol/useShiftLimits'
 import { useWalkToggle } from '../../controllers/patrol/useWalkToggle'
 import { type GuardViewState, useGuardView } from '../../controllers/useGuardView'
 import { useAuth } from '../../providers/AuthProvider'
 import { useNavigation } from '../../providers/NavigationProvider'
 import { useToast } from '../../providers/ToastProvider'
 import type { LogEntry } from '../../types/log'
+import type { ShiftEnd } from '../../types/patrol'
 import type { GeoPoint, Site } from '../../types/site'
 import type { UpdateUser, User } from '../../types/user'
 import { readTime } from '../../utils/clock'
@@ -39,7 +39,7 @@ interface GuardViewProps {
   assignedSite: Site
   shiftStartTime: number
   shiftId: string
-  endShift: () => Promise<boolean>
+  endShift: (end: ShiftEnd) => Promise<boolean>
   onMinimize: () => void
   onUpdateUser: UpdateUser
   isSuperAdmin: boolean
@@ -56,8 +56,8 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
   const { user, assignedSite: site, shiftStartTime, shiftId, endShift, onMinimize } = props
   const { logs, currentLocation } = view
   const walk = useWalkToggle({ ...view, user, site, shiftStartTime, shiftId })
-  const shiftLimits = useShiftLimits(user.id, shiftStartTime, shiftId)
-  const extension = useShiftExtension(user, shiftId, view, shiftLimits)
+  const { shiftLimits, forgottenSince, setShowEndShiftSummary } = view
+  const extension = useShiftExtension(user, shiftId, view)
   const link = usePatrolLink(view.gpsSignalLost)
   const { notice, dismissNotice } = useGeofenceNotice(user, site, currentLocation)
   const tour = usePatrolTour(user, props.onUpdateUser)
@@ -72,7 +72,11 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
     [logs, isWalking, walk.formattedPatrolTime],
   )
   const lastPosition = useMemo(() => findLastPosition(logs, currentLocation), [logs, currentLocation])
-  const openEndShift = () => view.setShowEndShiftSummary(true)
+  const openEndShift = () => setShowEndShiftSummary(true)
+  const isForgotten = forgottenSince !== null
+  useEffect(() => {
+    if (isForgotten) setShowEndShiftSummary(true)
+  }, [isForgotten, setShowEndShiftSummary])
 
   return (
     <div className="flex h-full overflow-hidden bg-background">
@@ -176,7 +180,11 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
           <PatrolTour run onComplete={tour.complete} />
         </Suspense>
       )}
-      <PatrolDialogs userId={user.id} {...{ view, site, shiftStartTime, shiftId, endShift }} />
+      <PatrolDialogs
+        userId={user.id}
+        {...{ view, site, shiftStartTime, shiftId, endShift }}
+        endWalk={walk.endWithShift}
+      />
       {view.isScanLoading && !view.showScanSuccess && <ScanVerifyingOverlay />}
       {view.showScanSuccess && <ScanVerifiedOverlay name={view.scannedCheckpointName} />}
       <AnimatePresence>

@@ -2,6 +2,7 @@ import { Suspense, useEffect } from 'react'
 import type { GuardViewState } from '../../controllers/useGuardView'
 import { usePatrol } from '../../providers/PatrolProvider'
 import { useToast } from '../../providers/ToastProvider'
+import type { ShiftEnd } from '../../types/patrol'
 import type { IncidentSubmission } from '../../types/patrolEntry'
 import type { Site } from '../../types/site'
 import { countOf } from '../../utils/countOf'
@@ -22,11 +23,12 @@ interface PatrolDialogsProps {
   site: Site
   shiftStartTime: number
   shiftId: string
-  endShift: () => Promise<boolean>
+  endShift: (end: ShiftEnd) => Promise<boolean>
+  endWalk: (endTime: number) => Promise<void>
 }
 
 /** The field tools over the patrol screen. Their code arrives with the first use, and each is there only while open. */
-export function PatrolDialogs({ view, userId, site, shiftStartTime, shiftId, endShift }: PatrolDialogsProps) {
+export function PatrolDialogs({ view, userId, site, shiftStartTime, shiftId, endShift, endWalk }: PatrolDialogsProps) {
   const { setWriting } = usePatrol()
   const toast = useToast()
   const { currentLocation, selfGuard, logs, pendingCheckInLocation } = view
@@ -121,8 +123,12 @@ export function PatrolDialogs({ view, userId, site, shiftStartTime, shiftId, end
           isOpen
           onClose={() => view.setShowEndShiftSummary(false)}
           onConfirmEndShift={endShift}
+          endWalk={endWalk}
           guard={selfGuard}
           logs={logs}
+          isTimelineComplete={!view.hasMoreDbLogs}
+          loadTimeline={view.loadOlderLogs}
+          forgottenSince={view.forgottenSince}
           checkpoints={site.checkpoints}
           shiftStartTime={shiftStartTime}
           shiftId={shiftId}

@@ -34,6 +34,7 @@ const LIMITS: ShiftLimits = {
   hardLimitMinutes: 720,
   elapsedMinutes: 100,
   isLocked: false,
+  lockedAt: null,
   lockedReason: null,
   isWarning: false,
   isOvertime: false,

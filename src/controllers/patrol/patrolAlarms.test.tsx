@@ -43,10 +43,10 @@ it('warns of an overdue checkpoint once at each level, and tells the administrat
   const warnings: string[] = []
   const addLog = ({ content }: LogEntry) => void warnings.push(content.split(' overdue')[0] ?? '')
   const patrol = { user, site, shiftId: 'shift', shiftStartTime, addLog }
-  const openScreen = () => {
+  const openScreen = (isPaused = false) => {
     // At first, the timeline is not read yet.
     const screen = renderHook(
-      ({ isTimelineComplete }) => useCheckpointMonitor({ ...patrol, logs, isTimelineComplete }),
+      ({ isTimelineComplete }) => useCheckpointMonitor({ ...patrol, logs, isTimelineComplete, isPaused }),
       { initialProps: { isTimelineComplete: false }, wrapper: ToastProvider },
     )
     screen.rerender({ isTimelineComplete: true })
@@ -54,8 +54,11 @@ it('warns of an overdue checkpoint once at each level, and tells the administrat
   }
   const pass = (minutes: number) => act(() => vi.advanceTimersByTime(minutes * MINUTE_MS))
 
-  openScreen()
+  openScreen(true)
   pass(10)
+  expect(warnings, 'of a shift that is over').toEqual([])
+  cleanup()
+  openScreen()
   expect(warnings).toEqual(['MISSED SCAN: Checkpoint Dock'])
   cleanup()
   const screen = openScreen()

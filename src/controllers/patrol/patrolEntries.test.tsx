@@ -195,6 +195,7 @@ it('has a fire on disk before it is sent, and tells the administrators once, how
   })
   await act(() => patrol.result.current.handleIncidentSubmit(incident('CRITICAL')))
   expect(wasHeld).toBe(true)
+  await vi.waitFor(() => expect(readToasts()).toContain('Call for Help Not Sent Yet'))
   await vi.waitFor(async () => expect((await page.syncAll()).remaining).toBe(0), { timeout: 15_000 })
   const [entry] = readTimeline()
   const alerts = await backend.sql("select * from admin_alerts where metadata->>'incidentId' = $1", [entry?.id])

@@ -29,12 +29,14 @@ interface MonitoredPatrol {
   logs: LogEntry[]
   /** False while it may lack the older part of the shift. */
   isTimelineComplete: boolean
+  /** Nobody is late for a checkpoint of a shift that is over. */
+  isPaused: boolean
   addLog: (entry: LogEntry) => void
 }
 
 /** Warns of checkpoints that are overdue: first the officer, in the end the administrators. */
 export function useCheckpointMonitor(patrol: MonitoredPatrol) {
-  const { user, site, shiftStartTime, logs, isTimelineComplete } = patrol
+  const { user, site, shiftStartTime, logs, isTimelineComplete, isPaused } = patrol
   const toast = useToast()
   const levels = useMemo(() => readAlertLevels(user.id, shiftStartTime), [user.id, shiftStartTime])
   const skippedIds = useRef(new Set<string>())
@@ -118,10 +120,11 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a scan by anybody, on any device, changes one of these.
   useEffect(() => {
+    if (isPaused) return
     check()
     const timer = setInterval(check, CHECKPOINT_CHECK_INTERVAL_MS)
     return () => clearInterval(timer)
-  }, [user.id, site, shiftStartTime, logs, isTimelineComplete])
+  }, [user.id, site, shiftStartTime, logs, isTimelineComplete, isPaused])
 
   /** A scanned checkpoint's next delay begins at the first level again. */
   function forgetOverdue(checkpointId: string): void {

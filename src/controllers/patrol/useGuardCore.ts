@@ -5,12 +5,15 @@ import { pathStorageKey } from '../../config/storageKeys'
 import { GuardStatus } from '../../types/guard'
 import type { PathPoint, Site } from '../../types/site'
 import type { User } from '../../types/user'
+import { readTime } from '../../utils/clock'
+import { findForgottenEnd } from '../../utils/forgottenWatch'
 import { readStoredJson } from '../../utils/readStoredJson'
 import { useBatteryStatus } from './useBatteryStatus'
 import { useCheckpointMonitor } from './useCheckpointMonitor'
 import { useGuardLogs } from './useGuardLogs'
 import { useLocationTracking } from './useLocationTracking'
 import { usePatrolOfflineSync } from './usePatrolOfflineSync'
+import { useShiftLimits } from './useShiftLimits'
 import { useStatusHeartbeat } from './useStatusHeartbeat'
 import { useVoiceSession } from './useVoiceSession'
 
@@ -22,13 +25,18 @@ export function useGuardCore(user: User, site: Site, shiftStartTime: number, shi
   const [knownPath] = useState(() => readPath(user.id, shiftId))
   const battery = useBatteryStatus()
   const timeline = useGuardLogs(user.id, shiftStartTime, shiftId)
-  const { unsavedPathPointsRef, ...tracking } = useLocationTracking(site, shiftId, knownPath)
+  const { areLimitsKnown, ...limits } = useShiftLimits(user.id, shiftStartTime, shiftId)
+  const { lockedAt } = limits.shiftLimits
+  // Whoever forgot to end the watch opens the app at home: that is no part of the patrol any more.
+  const isPaused = !areLimitsKnown || lockedAt !== null
+  const { unsavedPathPointsRef, ...tracking } = useLocationTracking(site, shiftId, knownPath, isPaused)
   const { currentLocation, pathHistory } = tracking
   const { logs, addLog, removeLog, hasMoreDbLogs } = timeline
   const voice = useVoiceSession({ user, site, shiftId, addLog, removeLog })
   const monitor = useCheckpointMonitor({
     ...{ user, site, shiftId, shiftStartTime, logs, addLog },
     isTimelineComplete: !hasMoreDbLogs,
+    isPaused,
   })
   const trackingGap = usePatrolOfflineSync(user.id, unsavedPathPointsRef)
   useStatusHeartbeat(user, site.name, status, currentLocation, battery.level)
@@ -42,7 +50,19 @@ export function useGuardCore(user: User, site: Site, shiftStartTime: number, shi
     }
   }, [user.id, pathHistory])
 
-  return { status, setStatus, battery, timeline, ...tracking, voice, ...monitor, trackingGap }
+  const forgottenSince = findForgottenEnd({ shiftStartTime, lockedAt, logs, path: pathHistory }, readTime())
+  return {
+    status,
+    setStatus,
+    battery,
+    timeline,
+    ...limits,
+    forgottenSince,
+    ...tracking,
+    voice,
+    ...monitor,
+    trackingGap,
+  }
 }
 
 /** The path as it was before a reload, without that of an earlier shift. */

@@ -21,6 +21,7 @@ export function useGuardLogs(userId: string, shiftStart: number, shiftId: string
   )
   const [logs, setLogs] = useState(() => readTimelineCache(userId, shiftId))
   const newestLogs = useRef(logs)
+  const readingUnderWay = useRef<Promise<void> | null>(null)
   const [hasMoreDbLogs, setHasMoreDbLogs] = useState(true)
   const [isLoadingMore, setIsLoadingMore] = useState(false)
 
@@ -29,16 +30,23 @@ export function useGuardLogs(userId: string, shiftStart: number, shiftId: string
     setLogs(newestLogs.current)
   }, [])
 
-  const fetchLogs = useCallback(async () => {
-    try {
-      if (isBackendConfigured()) {
-        const stored = await fetchShiftTimeline(owner.shiftId, owner.conversationId)
-        change((current) => mergeTimeline(current, stored))
+  const fetchLogs = useCallback(() => {
+    async function read() {
+      try {
+        if (isBackendConfigured()) {
+          const stored = await fetchShiftTimeline(owner.shiftId, owner.conversationId)
+          change((current) => mergeTimeline(current, stored))
+        }
+        setHasMoreDbLogs(false)
+      } catch (error) {
+        logger.error('Failed to fetch logs', error)
       }
-      setHasMoreDbLogs(false)
-    } catch (error) {
-      logger.error('Failed to fetch logs', error)
     }
+    const reading = read().finally(() => {
+      if (readingUnderWay.current === reading) readingUnderWay.current = null
+    })
+    readingUnderWay.current = reading
+    return reading
   }, [owner, change])
 
   useEffect(() => {
@@ -85,10 +93,11 @@ export function useGuardLogs(userId: string, shiftStart: number, shiftId: string
     )
   }
 
+  /** Resolves when the timeline is complete, or could not be read. */
   async function loadOlderLogs(): Promise<void> {
-    if (isLoadingMore || !hasMoreDbLogs) return
+    if (!hasMoreDbLogs) return
     setIsLoadingMore(true)
-    await fetchLogs()
+    await (readingUnderWay.current ?? fetchLogs())
     setIsLoadingMore(false)
   }
 

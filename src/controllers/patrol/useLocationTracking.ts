@@ -16,7 +16,7 @@ const logger = createLogger('LocationTracking')
 const NO_REJECTIONS = { count: 0, since: 0 }
 
 /** Where the officer is: one fix at the start, then one with each manual check-in. The phone is not followed. */
-export function useLocationTracking(site: Site, shiftId: string, knownPath: PathPoint[]) {
+export function useLocationTracking(site: Site, shiftId: string, knownPath: PathPoint[], isPaused: boolean) {
   const [currentLocation, setCurrentLocation] = useState<GeoPoint | null>(null)
   const [pathHistory, setPathHistory] = useState(knownPath)
   const [gpsSignalLost, setGpsSignalLost] = useState(false)
@@ -54,8 +54,9 @@ export function useLocationTracking(site: Site, shiftId: string, knownPath: Path
   }, [shiftId, reject])
 
   useEffect(() => {
+    if (isPaused) return
     takeFix().catch((error) => logger.warn('No first position:', error))
-  }, [takeFix])
+  }, [takeFix, isPaused])
 
   async function performManualCheckIn(): Promise<ManualCheckInResult> {
     try {

@@ -45,13 +45,21 @@ export function usePatrolSession(userId: string, shiftStart: number, shiftId: st
     setActivePatrol(null)
   }, [userId])
 
+  /** Ends the walk at once: an officer who goes home doesn't wait for the assistant. */
+  function closePatrol(timeline: LogEntry[], endTime: number): PatrolWalk | null {
+    if (!activePatrol || isEnding.current) return null
+    const entries = selectEntries(timeline, activePatrol)
+    forgetPatrol()
+    return complete(activePatrol, entries, describeWalk(entries), endTime)
+  }
+
   /** Always ends the walk, with a summary of what the timeline tells of it. */
   async function endPatrol(timeline: LogEntry[]): Promise<PatrolWalk | null> {
     if (!activePatrol || isEnding.current) return null
     isEnding.current = true
     setIsProcessingPatrol(true)
     toast.info('Summarizing Patrol...', 'Analyzing logs collected during this patrol route.')
-    const entries = timeline.filter(({ timestamp }) => timestamp >= activePatrol.startTime)
+    const entries = selectEntries(timeline, activePatrol)
     let summary: string
     try {
       summary = await summarize(entries, userId, shiftStart)
@@ -64,18 +72,20 @@ export function usePatrolSession(userId: string, shiftStart: number, shiftId: st
     forgetPatrol()
     setIsProcessingPatrol(false)
     isEnding.current = false
-    return {
-      ...activePatrol,
-      status: 'completed',
-      endTime: readTime(),
-      logs: entries.map(({ id }) => id).filter(Boolean),
-      eventDetails: selectWalkEvents(entries),
-      summary,
-    }
+    return complete(activePatrol, entries, summary, readTime())
   }
 
   const formattedPatrolTime = formatWalkTime(activePatrol ? now - activePatrol.startTime : 0)
-  return { activePatrol, startPatrol, endPatrol, forgetPatrol, isProcessingPatrol, formattedPatrolTime }
+  return { activePatrol, startPatrol, endPatrol, closePatrol, forgetPatrol, isProcessingPatrol, formattedPatrolTime }
+}
+
+function selectEntries(timeline: LogEntry[], { startTime }: PatrolWalk): LogEntry[] {
+  return timeline.filter(({ timestamp }) => timestamp >= startTime)
+}
+
+function complete(walk: PatrolWalk, entries: LogEntry[], summary: string, endTime: number): PatrolWalk {
+  const logs = entries.map(({ id }) => id).filter(Boolean)
+  return { ...walk, status: 'completed', endTime, logs, eventDetails: selectWalkEvents(entries), summary }
 }
 
 async function summarize(entries: LogEntry[], userId: string, shiftStart: number): Promise<string> {

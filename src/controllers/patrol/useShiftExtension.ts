@@ -9,17 +9,17 @@ import { createStableId } from '../../utils/stableId'
 import { useAction } from '../useAction'
 import type { GuardViewState } from '../useGuardView'
 import { createEntry } from './useEntryRecorder'
-import type { useShiftLimits } from './useShiftLimits'
 
 const EXTENSION_MIN = 120
 const FAILURE = { title: 'Extension Failed', message: 'Could not extend shift. Try again.' }
+
+type ExtendedPatrol = Pick<GuardViewState, 'addLog' | 'currentLocation' | 'shiftLimits' | 'applyOverride'>
 
 /** The "Extend" of the shift-limit banner: two more hours from now, once however often it is pressed. */
 export function useShiftExtension(
   user: User,
   shiftId: string,
-  { addLog, currentLocation }: Pick<GuardViewState, 'addLog' | 'currentLocation'>,
-  { overrideUntil, applyOverride }: Pick<ReturnType<typeof useShiftLimits>, 'overrideUntil' | 'applyOverride'>,
+  { addLog, currentLocation, shiftLimits, applyOverride }: ExtendedPatrol,
 ) {
   const { activeSite } = usePatrol()
   const toast = useToast()
@@ -38,7 +38,7 @@ export function useShiftExtension(
     applyOverride(EXTENSION_MIN)
     const type = AdminAlertType.SHIFT_EXTENDED
     void raiseAlertSurely({
-      id: await createStableId(type, shiftId, overrideUntil ?? 0),
+      id: await createStableId(type, shiftId, shiftLimits.overrideUntil ?? 0),
       type,
       details: `${officerName} extended the shift at ${activeSite?.name} by 2 hours.`,
       officerId,

@@ -15,5 +15,5 @@ it('has the limits of its own shift', async () => {
   // One that an administrator began before and left open.
   await addShift(officer, startTime + 1)
   const { result } = renderHook(() => useShiftLimits(officer.id, startTime, shiftId))
-  await waitFor(() => expect(result.current.softLimitMinutes).toBe(360), { timeout: 5000 })
+  await waitFor(() => expect(result.current.shiftLimits.softLimitMinutes).toBe(360), { timeout: 5000 })
 })

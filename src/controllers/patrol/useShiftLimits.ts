@@ -13,11 +13,14 @@ import { readTime } from '../../utils/clock'
 const logger = createLogger('ShiftLimits')
 
 const EVALUATION_INTERVAL_MS = 30_000
+/** The backend locks a shift so long after its hard limit. */
+const LOCK_DELAY_MIN = 15
 
 const UNKNOWN_LIMITS = {
   softLimitMinutes: DEFAULT_SOFT_LIMIT_MIN,
   hardLimitMinutes: DEFAULT_HARD_LIMIT_MIN,
   isLocked: false,
+  lockedAt: null as number | null,
   lockedReason: null as string | null,
   overrideUntil: null as number | null,
 }
@@ -25,13 +28,20 @@ const UNKNOWN_LIMITS = {
 /** How long the shift has run against its limits; locks are the backend's word. */
 export function useShiftLimits(userId: string, shiftStartTime: number, shiftId: string) {
   const [limits, setLimits] = useState(UNKNOWN_LIMITS)
+  const [reading, setReading] = useState<'underWay' | 'done' | 'failed'>('underWay')
   const [now, setNow] = useState(readTime)
 
   useEffect(() => {
     const load = () =>
       void fetchShiftLimits(shiftId).then(
-        (loaded) => loaded && setLimits(loaded),
-        (error) => logger.error('Error fetching shift limits:', error),
+        (loaded) => {
+          if (loaded) setLimits(loaded)
+          setReading('done')
+        },
+        (error) => {
+          logger.error('Error fetching shift limits:', error)
+          setReading((known) => (known === 'done' ? known : 'failed'))
+        },
       )
     load()
     return watchShiftLock(userId, (lock) => {
@@ -57,12 +67,15 @@ export function useShiftLimits(userId: string, shiftStartTime: number, shiftId: 
   }
 
   const elapsedMinutes = Math.max(0, Math.floor((now - shiftStartTime) / MINUTE_MS))
+  // Without a network the phone has to tell by itself.
+  const expectedLock = shiftStartTime + (limits.hardLimitMinutes + LOCK_DELAY_MIN) * MINUTE_MS
   const isExtended = limits.overrideUntil !== null && now < limits.overrideUntil
   const shiftLimits: ShiftLimits = {
     ...limits,
+    lockedAt: reading === 'failed' && now >= expectedLock ? expectedLock : limits.lockedAt,
     elapsedMinutes,
     isWarning: !isExtended && elapsedMinutes >= limits.softLimitMinutes,
     isOvertime: !isExtended && elapsedMinutes >= limits.hardLimitMinutes,
   }
-  return { ...shiftLimits, applyOverride }
+  return { shiftLimits, areLimitsKnown: reading !== 'underWay', applyOverride }
 }

@@ -83,8 +83,16 @@ it('stays ended although the phone had no time to forget it', async () => {
   expect(openScreen().current.activePatrol).toBeNull()
 })
 
-it('ends with the shift', async () => {
+it('ends with the watch, with its summary, and is unknown to the next one', async () => {
   await startWalk()
+  const stored = { ...localStorage }
+  const screen = openScreen()
+  const endTime = Date.now() + MINUTE
+  await act(() => screen.current.endWithShift(endTime))
+  expect(screen.current.activePatrol).toBeNull()
+  expect(logs.at(-1)).toMatchObject({ type: 'PATROL_SUMMARY', timestamp: endTime, metadata: { patrolEventCount: 1 } })
   cleanup()
+  Object.assign(localStorage, stored)
+  logs = []
   expect(openScreen(crypto.randomUUID()).current.activePatrol).toBeNull()
 })

@@ -35,13 +35,21 @@ export function useWalkToggle(work: WalkWork) {
       if (!walk) return
       const start = createEntry(LogEntryType.SYSTEM, `Patrol Walk Started at ${site.name}`, walk.startTime)
       const event = { type: ShiftEventType.PATROL_START, content: `Patrol walk started at ${site.name}` }
-      write(start, event, { action: PatrolLogAction.PATROL_WALK_START, ...describe(walk) })
+      void write(start, event, { action: PatrolLogAction.PATROL_WALK_START, ...describe(walk) })
       return
     }
-    const walk = await walks.endPatrol(logs)
+    void recordEnd(await walks.endPatrol(logs))
+  }
+
+  /** A walk that is under way ends with the watch; resolves when it is recorded. */
+  async function endWithShift(endTime: number): Promise<void> {
+    await recordEnd(walks.closePatrol(logs, endTime))
+  }
+
+  async function recordEnd(walk: PatrolWalk | null): Promise<void> {
     if (!walk?.summary) return
     const { summary, startTime, endTime = readTime() } = walk
-    write(
+    await write(
       createEntry(LogEntryType.PATROL_SUMMARY, summary, endTime),
       { type: ShiftEventType.PATROL_END, content: summary },
       {
@@ -60,17 +68,21 @@ export function useWalkToggle(work: WalkWork) {
     return { patrolId: id, patrolStartTime: startTime, shiftId, siteId: site.id, siteName: site.name }
   }
 
-  /** Nobody waits for the backend here. */
-  function write(draft: LogEntry, event: { type: ShiftEventType; content: string }, metadata: Record<string, unknown>) {
+  async function write(
+    draft: LogEntry,
+    event: { type: ShiftEventType; content: string },
+    metadata: Record<string, unknown>,
+  ): Promise<void> {
     const entry = { ...draft, location: currentLocation ?? undefined, metadata, audience: LogAudience.BOTH }
     work.addLog(entry)
-    recordEntry(patrol, entry, { ...event, metadata: { ...metadata, timestamp: entry.timestamp } }).then(
-      reportFate,
-      (error) => logger.warn(`Failed to persist ${entry.type} patrol log`, error),
-    )
+    try {
+      reportFate(await recordEntry(patrol, entry, { ...event, metadata: { ...metadata, timestamp: entry.timestamp } }))
+    } catch (error) {
+      logger.warn(`Failed to persist ${entry.type} patrol log`, error)
+    }
   }
 
-  return { ...walks, toggleWalk }
+  return { ...walks, toggleWalk, endWithShift }
 }
 
 function endsWalk({ metadata }: LogEntry, walkId: string | undefined): boolean {

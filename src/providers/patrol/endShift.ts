@@ -5,6 +5,7 @@ import { saveGuardPathPoints } from '../../services/guardPathService'
 import { createLogEntry } from '../../services/logService'
 import { closeShift, isSessionGone } from '../../services/shiftEndService'
 import { LogEntryType, PatrolLogAction } from '../../types/log'
+import type { ShiftEnd } from '../../types/patrol'
 import type { PathPoint, Site } from '../../types/site'
 import { TimeLogStatus, type User } from '../../types/user'
 import { readTime } from '../../utils/clock'
@@ -15,18 +16,20 @@ import type { PatrolStore } from './patrolStore'
 const logger = createLogger('PatrolContext')
 
 /** True when the shift is closed; otherwise the officer has read why not, and the patrol goes on. */
-export async function endShift(store: PatrolStore): Promise<boolean> {
+export async function endShift(
+  store: PatrolStore,
+  { at: endTime, isReportWaiting = false }: ShiftEnd = { at: readTime() },
+): Promise<boolean> {
   const { user, dbConnected, toast, refreshData, setUsers } = store.surroundings
   const { activeSite: site, shiftStartTime, shiftId } = store.getState()
   if (!user || !shiftStartTime || !site || !shiftId) return false
-  const endTime = readTime()
   try {
-    if (dbConnected) {
+    if (dbConnected && !isReportWaiting) {
       await saveLastPath(user.id, shiftId)
       const { organizationId } = user
       await closeShift({ userId: user.id, shiftId, organizationId, startTime: shiftStartTime, endTime })
       void refreshData()
-    } else {
+    } else if (!dbConnected) {
       const hours = { id: `tl-${endTime}`, date: shiftStartTime, startTime: shiftStartTime, endTime }
       const addHours = (person: User) => ({
         ...person,
@@ -40,9 +43,12 @@ export async function endShift(store: PatrolStore): Promise<boolean> {
     else toast.error('Failed to End Shift', 'Could not update your status in the database. Please try again.')
     return false
   }
-  await recordEnd(user, site, { shiftId, startTime: shiftStartTime, endTime })
+  const record = recordEnd(user, site, { shiftId, startTime: shiftStartTime, endTime })
+  // Without a network it is kept at once, and nobody waits for more.
+  if (!isReportWaiting) await record
   clearPatrolSession(store)
-  toast.success('Shift Ended', `Completed patrol at ${site.name}`)
+  const outlook = isReportWaiting ? '. Your agency learns of it as soon as there is a connection.' : ''
+  toast.success('Shift Ended', `Completed patrol at ${site.name}${outlook}`)
   return true
 }
 

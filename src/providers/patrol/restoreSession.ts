@@ -4,6 +4,7 @@ import { getVerifiedSession } from '../../services/backend/deviceSession'
 import { syncBackgroundActiveShift } from '../../services/backgroundRunner'
 import { getActivePatrol, isOnPatrol } from '../../services/guardService'
 import { checkAndCleanupUserOrphanedShift } from '../../services/orphanedShiftService'
+import { isReportWaiting } from '../../services/reports/pendingShiftReports'
 import { clearStoredShiftLogs } from '../../services/timelineCache'
 import type { ActivePatrol } from '../../types/guard'
 import type { ClearPatrolOptions } from '../../types/patrol'
@@ -68,7 +69,9 @@ async function checkPatrol(store: PatrolStore, user: User, announcement?: ClearP
     store.getState().isStartingPatrol
   try {
     if (await checkAndCleanupUserOrphanedShift(user.id, ORPHAN_AGE_HOURS)) clearStoredShiftLogs(user.id)
-    const patrol = await getActivePatrol(user.id, user.organizationId, store.getState().activeSite)
+    const running = await getActivePatrol(user.id, user.organizationId, store.getState().activeSite)
+    // One that the officer has ended here without a network ends on the backend with its report.
+    const patrol = running && (await isReportWaiting(running.shiftId)) ? null : running
     // To a dead session the backend shows nothing, which looks like no patrol.
     if (!patrol && store.getState().activeSite) await getVerifiedSession()
     if (isOutdated()) return

@@ -3,15 +3,17 @@ import { syncBackgroundActiveShift } from '../../services/backgroundRunner'
 import { startPatrol as startBackendPatrol } from '../../services/guardService'
 import { createLogEntry } from '../../services/logService'
 import { keepStartPosition } from '../../services/offlineLogService'
+import { sendPendingShiftReports } from '../../services/reports/pendingReportWatch'
 import { createShiftEvent, takeBackShift } from '../../services/shiftService'
-import { LogEntryType, PatrolLogAction } from '../../types/log'
+import { writeTimelineCache } from '../../services/timelineCache'
+import { type LogEntry, LogEntryType, PatrolLogAction } from '../../types/log'
 import type { PatrolStartOptions } from '../../types/patrol'
 import { ShiftEventType } from '../../types/shift'
 import type { GeoPoint, Site } from '../../types/site'
 import type { User } from '../../types/user'
 import { readTime } from '../../utils/clock'
 import { checkGuardCardEligibility } from '../../utils/guardCard'
-import { hasPosition } from '../../utils/siteVerification'
+import { hasPosition, verifyOnSite } from '../../utils/siteVerification'
 import { clearShiftTraces } from './clearPatrol'
 import type { PatrolStore } from './patrolStore'
 import { reportOffSiteStart, reportOverride } from './startAlerts'
@@ -29,6 +31,8 @@ export async function startPatrol(store: PatrolStore, site: Site, options?: Patr
   try {
     let startTime = readTime()
     if (dbConnected) {
+      // The last patrol may still wait to be ended by its report.
+      await sendPendingShiftReports()
       const result = await startBackendPatrol(user.id, site.id, site.name, user.role, user.organizationId, shiftId)
       if (result.authError) toast.error('Session Expired', 'Please sign in again to start patrol.')
       else if (!result.success) toast.error('Cannot Start Patrol', result.error)
@@ -42,11 +46,13 @@ export async function startPatrol(store: PatrolStore, site: Site, options?: Patr
       const { guardLocation, accuracy } = options
       keepStartPosition(user.id, { ...guardLocation, accuracy, timestamp: startTime, shiftId })
     }
+    const place = findStartPlace(site, options)
+    const start = describeStart(site, startTime, place, options)
+    writeTimelineCache(user.id, shiftId, [start])
     store.turns++
     store.set({ activeSite: site, shiftStartTime: startTime, shiftId })
     setGuardViewMode('ACTIVE_PATROL')
 
-    const place = findStartPlace(site, options)
     if (dbConnected && user.organizationId) {
       const content = `Patrol started at ${site.name}`
       const metadata = { siteName: site.name }
@@ -58,7 +64,7 @@ export async function startPatrol(store: PatrolStore, site: Site, options?: Patr
       void reportOverride(user, site, shiftId, options, place)
       toast.info('Location Confirmed', 'Your manual location confirmation has been logged.')
     }
-    await recordStart(user, site, { shiftId, startTime }, place, options)
+    await recordStart(user, site, shiftId, start)
     if (options) void reportOffSiteStart(user, site, options)
     void syncBackgroundActiveShift(shiftId, site, startTime)
     toast.success('Patrol Started', `Now patrolling ${site.name}`)
@@ -93,27 +99,35 @@ function findStartPlace(site: Site, options?: PatrolStartOptions): { lat: number
   return options?.guardLocation ?? (hasPosition(site) ? site.location : null)
 }
 
-async function recordStart(
-  user: User,
+function describeStart(
   site: Site,
-  { shiftId, startTime }: { shiftId: string; startTime: number },
+  timestamp: number,
   place: Pick<GeoPoint, 'lat' | 'lng'> | null,
   options?: PatrolStartOptions,
-): Promise<void> {
-  const { overrideUsed, reason, accuracy, distanceToSite } = options ?? {}
+): LogEntry {
+  const { overrideUsed, reason, accuracy, distanceToSite, guardLocation } = options ?? {}
   const override = overrideUsed ? ` (GPS Override${reason ? `: ${reason}` : ''})` : ''
-  const metadata = {
-    category: 'SECURITY',
-    action: PatrolLogAction.PATROL_START,
-    siteName: site.name,
-    ...(overrideUsed && { gpsOverride: true, gpsOverrideReason: reason, gpsAccuracy: accuracy, distanceToSite }),
+  const isOnSite = guardLocation && !overrideUsed && verifyOnSite({ ...guardLocation, accuracy }, site)?.isOnSite
+  return {
+    id: crypto.randomUUID(),
+    timestamp,
+    type: LogEntryType.SYSTEM,
+    content: `Patrol Started at ${site.name}${override}`,
+    location: place ? { lat: place.lat, lng: place.lng, timestamp } : undefined,
+    metadata: {
+      category: 'SECURITY',
+      action: PatrolLogAction.PATROL_START,
+      siteName: site.name,
+      ...(isOnSite && { isOnSite }),
+      ...(overrideUsed && { gpsOverride: true, gpsOverrideReason: reason, gpsAccuracy: accuracy, distanceToSite }),
+    },
   }
-  const location = place && { lat: place.lat, lng: place.lng, timestamp: startTime }
-  const content = `Patrol Started at ${site.name}${override}`
-  const { organizationId } = user
-  await createLogEntry(user.id, site.id, LogEntryType.SYSTEM, content, location, metadata, undefined, undefined, {
-    organizationId,
-    shiftId,
-    occurredAt: startTime,
-  }).catch((error) => logger.error('Failed to create patrol start log:', error))
+}
+
+async function recordStart(user: User, site: Site, shiftId: string, start: LogEntry): Promise<void> {
+  const { id, type, content, location, metadata, timestamp: occurredAt } = start
+  const options = { organizationId: user.organizationId, shiftId, occurredAt }
+  await createLogEntry(user.id, site.id, type, content, location, metadata, id, undefined, options).catch((error) =>
+    logger.error('Failed to create patrol start log:', error),
+  )
 }

@@ -1,32 +1,12 @@
 import { createLogger } from '../../config/logger'
-import { watchPage } from '../offline/offlineEvents'
+import { keepSending } from '../offline/keepSending'
 import { MEDIA_WAITING_EVENT, readWaitingMedia } from './waitingMediaStore'
 
 const logger = createLogger('StorageService')
 
-const FIRST_PAUSE_MS = 10_000
-const LONGEST_PAUSE_MS = 300_000
-
 /** Uploads waiting photos and videos as soon as the backend has their entries, for as long as the page lives. */
 export function watchWaitingMedia(signal = new AbortController().signal): void {
-  let pauseMs = FIRST_PAUSE_MS
-  let timer: ReturnType<typeof setTimeout> | undefined
-
-  async function send() {
-    clearTimeout(timer)
-    const isDone = await uploadAll()
-    if (isDone || signal.aborted) return
-    timer = setTimeout(() => void send(), pauseMs)
-    pauseMs = Math.min(pauseMs * 2, LONGEST_PAUSE_MS)
-  }
-  function start() {
-    pauseMs = FIRST_PAUSE_MS
-    void send()
-  }
-  watchPage(signal, { onLeave: () => {}, onConnection: start, onSignIn: start })
-  window.addEventListener(MEDIA_WAITING_EVENT, start, { signal })
-  signal.addEventListener('abort', () => clearTimeout(timer))
-  start()
+  keepSending(uploadAll, MEDIA_WAITING_EVENT, signal)
 }
 
 async function uploadAll(): Promise<boolean> {

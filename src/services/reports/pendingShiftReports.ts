@@ -4,6 +4,8 @@ import { OfflineStore } from '../offline/offlineStore'
 
 const logger = createLogger('ReportService')
 
+export const REPORT_WAITING_EVENT = 'tq_report_waiting'
+
 const PENDING_REPORTS_KEY = 'tq_pending_shift_reports'
 /** A file as an address; an officer's own words may begin with "data:" too. */
 const PICTURE = /^data:[\w.+-]+\/[\w.+-]+[;,]/
@@ -42,7 +44,13 @@ export async function enqueuePendingShiftReport(given: SaveShiftReportParams): P
   if (!isStored) return false
   logger.warn('Shift report queued for offline retry', params.guardId)
   removePendingShiftReports(earlier.filter((entry) => isSameShift(entry.params, params)))
+  window.dispatchEvent(new Event(REPORT_WAITING_EVENT))
   return true
+}
+
+/** Whether the report that ends this shift is still on the device. */
+export async function isReportWaiting(shiftId: string): Promise<boolean> {
+  return (await readPendingShiftReports()).some(({ params }) => params.shiftId === shiftId)
 }
 
 export function removePendingShiftReports(reports: PendingShiftReport[]): void {

@@ -8,6 +8,7 @@ import { countToldEntries, gatherShiftFacts } from '../../utils/reports/shiftFac
 import { logAuditEvent } from '../auditService'
 import { logFailure, readChangedRow, retryChange } from '../backend/backendAnswers'
 import { requireBackendClient } from '../backendClient'
+import { fetchShiftPath } from '../guardPathService'
 import { fetchShiftReportById } from '../reportService'
 import { fetchShiftRecord, findConversationId } from '../shiftRecordService'
 import { mapShiftReportRow, type ShiftReportRow } from './shiftReportRows'
@@ -111,7 +112,10 @@ export async function regenerateShiftReportSummary(reportId: string, _organizati
   if (!shiftStartTime || !shiftEndTime) {
     throw new Error('Report must have shift start and end times to regenerate')
   }
-  const { logs, path, checkpoints } = await fetchShiftRecord(shiftId, findConversationId(report))
+  const [{ logs, checkpoints }, path] = await Promise.all([
+    fetchShiftRecord(shiftId, findConversationId(report)),
+    fetchShiftPath(shiftId),
+  ])
   // The agency deletes old entries, the oldest first: what is left no longer tells the shift.
   if (!logs.some(({ metadata }) => metadata?.action === PatrolLogAction.PATROL_START)) return report
 
@@ -129,7 +133,7 @@ export async function regenerateShiftReportSummary(reportId: string, _organizati
     summary,
     compliance_score: complianceScore ?? null,
     told_entries: countToldEntries(logs),
-    ...(incidents.length > 0 && { status: 'INCIDENT_REVIEW' }),
+    status: incidents.length > 0 ? 'INCIDENT_REVIEW' : 'COMPLETED',
     updated_at: new Date().toISOString(),
   }
   const writing = updateReport(report.id, changes)

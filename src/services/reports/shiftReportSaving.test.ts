@@ -211,7 +211,8 @@ it('goes down to what an older table can hold, with the handoff in the text', as
     summary: '# Shift\n\n---\nHandoff Notes (All incoming officers)\nKey at desk',
     durationHours: 5,
   })
-  await backend.sql('drop trigger complete_hours on shift_reports')
-  await backend.sql('alter table shift_reports drop column shift_end_time')
+  // With it go the rules by which officers file and read their reports.
+  await backend.sql('alter table shift_reports drop column shift_end_time cascade')
+  await backend.sql('create policy "As they were" on shift_reports using (true)')
   expect(await saveShiftReport(makeParams())).toMatchObject({ summary: '# Shift', shiftEndTime: undefined })
 })

@@ -36,6 +36,7 @@ it.each([
 it.each([
   ['a ping at the last moment', { pings: [{ ...at(149), timestamp: START + 300_000 }] }, true, false],
   ['the ping that opened the patrol', { pings: [{ ...at(0), timestamp: START - 500 }] }, true, false],
+  ['the test on site', { logs: [log('SYSTEM', '', { action: 'PATROL_START', isOnSite: true })] }, true, false],
   ['a ping too late', { pings: [{ ...at(0), timestamp: START + 300_001 }] }, false, false],
   ['a ping too far away', { pings: [{ ...at(151), timestamp: START }] }, false, false],
   ['a scan at the last moment', { logs: [log('SCAN', '', {}, START + 600_000)] }, false, true],

@@ -33,8 +33,10 @@ export function scoreEvidence(shift: ShiftEvidence, facts: StructuredReportData)
   return { ...start, verification: computeVerificationConfidence(input) }
 }
 
-function isStartVerified({ pings, siteLocation, geofenceRadius }: ShiftEvidence, start: number): boolean {
+function isStartVerified({ logs, pings, siteLocation, geofenceRadius }: ShiftEvidence, start: number): boolean {
   if (!isLocated(siteLocation)) return true
+  // The test that let the patrol begin knew how accurate its position was.
+  if (logs.some(({ metadata }) => metadata?.action === 'PATROL_START' && metadata.isOnSite)) return true
   const radius = geofenceRadius || DEFAULT_GEOFENCE_RADIUS_M
   return pings.some(
     // The one that opened the patrol is a moment older than its start.

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { createLogger } from '../../../config/logger'
 import { useAuth } from '../../../providers/AuthProvider'
 import { useToast } from '../../../providers/ToastProvider'
@@ -17,8 +17,9 @@ import {
   clearRememberedAcknowledgedHandoffLink,
   getRememberedAcknowledgedHandoffLink,
 } from '../../../services/shiftHandoffService'
-import type { LogEntry } from '../../../types/log'
+import { type LogEntry, LogEntryType } from '../../../types/log'
 import type { MapGuard } from '../../../types/maps'
+import type { ShiftEnd } from '../../../types/patrol'
 import type { SaveShiftReportParams } from '../../../types/shiftReport'
 import type { Checkpoint, GeoPoint } from '../../../types/site'
 import { readTime } from '../../../utils/clock'
@@ -30,18 +31,35 @@ import {
   type ShiftFigures,
 } from '../../../utils/reports/endOfShift'
 import { reportOffSiteEnd } from './reportOffSiteEnd'
+import { useForgottenEnd } from './useForgottenEnd'
+import { useMissingEntries } from './useMissingEntries'
 import { useShiftPath } from './useShiftPath'
 import { useShiftReportText } from './useShiftReportText'
 
 const logger = createLogger('EndShiftSheet')
 
+const REPORTED_TYPES: LogEntryType[] = [
+  LogEntryType.SCAN,
+  LogEntryType.INCIDENT,
+  LogEntryType.OBSERVATION,
+  LogEntryType.IMAGE,
+]
+
 export interface OpenEndShiftSheetProps {
   onClose: () => void
   /** False: the shift is still open. */
-  onConfirmEndShift: () => Promise<unknown>
+  onConfirmEndShift: (end: ShiftEnd) => Promise<unknown>
+  /** Ends the walk that is under way, if there is one. */
+  endWalk?: (endTime: number) => Promise<void>
   guard: MapGuard
   /** The shift's timeline, oldest first. */
   logs: LogEntry[]
+  /** False while the phone may lack older entries. */
+  isTimelineComplete?: boolean
+  /** Resolves when these are there, or could not be read. */
+  loadTimeline?: () => Promise<void>
+  /** The last sign of an officer who went home without ending the watch (ms). */
+  forgottenSince?: number | null
   checkpoints: Checkpoint[]
   /** Milliseconds. */
   shiftStartTime: number
@@ -60,32 +78,43 @@ export interface OpenEndShiftSheetProps {
 }
 
 /** Closes the shift: first its report, then the shift itself. */
-export function useEndShift(shift: OpenEndShiftSheetProps) {
-  const { guard, logs, checkpoints, shiftStartTime, shiftId, siteId, siteName } = shift
+export function useEndShift(given: OpenEndShiftSheetProps) {
+  const { isTimelineComplete = true, loadTimeline = async () => {}, forgottenSince = null } = given
+  // Where the officer is today says nothing of where a forgotten watch ended.
+  const guard = forgottenSince === null ? given.guard : { ...given.guard, currentLocation: undefined }
+  const shift = { ...given, guard }
+  const { logs, checkpoints, shiftStartTime, shiftId, siteId, siteName } = shift
   const organizationId = useAuth().currentUser?.organizationId
   const toast = useToast()
   const draftKey = handoffDraftKey(guard.id, siteId, shiftId)
   const [handoff, setHandoff] = useHandoffDraft(draftKey)
-  const [isSaving, setIsSaving] = useState(false)
+  /** The time of the tap on "Confirm", or the one that the officer has stated. */
+  const [confirmedEnd, setConfirmedEnd] = useState<number | null>(null)
   const [failure, setFailure] = useState<string | null>(null)
-  const pings = useShiftPath(shiftId, shift.locationPings ?? guard.path ?? [])
-  const report = useShiftReportText(
-    () =>
+  const { isReading, waitForEntries } = useMissingEntries(isTimelineComplete, loadTimeline)
+  const forgottenEnd = useForgottenEnd(shiftStartTime, forgottenSince)
+  const endTime = confirmedEnd ?? forgottenEnd?.time ?? readTime()
+  const path = useShiftPath(shiftId, shift.locationPings ?? guard.path ?? [])
+  const pings = path.filter(({ timestamp }) => timestamp <= endTime)
+  const report = useShiftReportText({
+    contents: describeContents(logs, forgottenEnd?.time),
+    isReady: !isReading,
+    generate: () =>
       // With its times, or the text would take the last entry for the end of the shift.
-      generateShiftReport(logs, guard.name, guard.id, shiftId, siteId, checkpoints, pings, shiftStartTime, readTime()),
-    () => buildEndShiftFallbackReport(guard.name, siteName, shiftStartTime, logs, pings.length),
-  )
-  const computeFigures = () => computeShiftFigures({ ...shift, pings, currentLocation: guard.currentLocation })
+      generateShiftReport(logs, guard.name, guard.id, shiftId, siteId, checkpoints, pings, shiftStartTime, endTime),
+    buildFallback: () => buildEndShiftFallbackReport(guard.name, siteName, shiftStartTime, logs, pings.length),
+  })
+  const figures = computeShiftFigures({ ...shift, pings, currentLocation: guard.currentLocation }, endTime)
 
-  async function endShift(): Promise<string | null> {
+  async function endShift(at: number): Promise<string | null> {
     const summary = await report.getText()
-    const figures = computeFigures()
+    await shift.endWalk?.(at)
     const acknowledgedReportId = getRememberedAcknowledgedHandoffLink(guard.id, siteId)
-    const record = buildReportRecord(shift, figures, handoff)
-    let isOnlyOnDevice = false
+    let backupReason: ShiftReportSavedLocallyError['backupReason'] | undefined
     try {
       await saveShiftReport({
-        ...record,
+        ...buildReportRecord(shift, figures, handoff),
+        shiftEndTime: at,
         organizationId: guard.organizationId ?? organizationId,
         summary,
         locationPings: pings,
@@ -103,12 +132,12 @@ export function useEndShift(shift: OpenEndShiftSheetProps) {
         logger.error('Error saving report:', message)
         return `Report save failed: ${message}. Shift will stay open so the report is not lost.`
       }
-      isOnlyOnDevice = true
+      backupReason = error.backupReason
       toast.warning('Report Saved Locally', error.message)
     }
     void reportOffSiteEnd(shift, figures, organizationId)
-    if ((await shift.onConfirmEndShift()) === false) {
-      return isOnlyOnDevice
+    if ((await shift.onConfirmEndShift({ at, isReportWaiting: backupReason === 'network' })) === false) {
+      return backupReason
         ? 'The report is saved locally, but the shift is still open because shift-end confirmation did not complete.'
         : 'The report was saved, but shift-end confirmation did not complete. Please try again.'
     }
@@ -117,17 +146,34 @@ export function useEndShift(shift: OpenEndShiftSheetProps) {
     return null
   }
 
-  async function confirm(): Promise<void> {
-    setIsSaving(true)
+  function confirm(): void {
+    setConfirmedEnd(endTime)
     setFailure(null)
-    try {
-      setFailure(await endShift())
-    } finally {
-      setIsSaving(false)
-    }
+    void waitForEntries()
   }
 
-  return { figures: computeFigures(), pings, reportText: report.text, handoff, setHandoff, isSaving, failure, confirm }
+  const finish = useEffectEvent(async (at: number) => {
+    try {
+      setFailure(await endShift(at))
+    } finally {
+      setConfirmedEnd(null)
+    }
+  })
+  // Not by `confirm` itself: what it waits for changes the report.
+  useEffect(() => {
+    if (confirmedEnd !== null && !isReading) void finish(confirmedEnd)
+  }, [confirmedEnd, isReading])
+
+  return {
+    ...{ figures, pings, reportText: report.text, handoff, setHandoff, forgottenEnd, isReading, failure, confirm },
+    isSaving: confirmedEnd !== null,
+  }
+}
+
+/** What an officer has recorded, as the report tells it. */
+function describeContents(logs: LogEntry[], endTime = 0): string {
+  const told = logs.filter(({ type }) => REPORTED_TYPES.includes(type))
+  return [endTime, ...told.map(({ id, content }) => `${id} ${content}`)].join('\n')
 }
 
 /** The notes outlive the sheet, the app, and an end that did not complete. */
@@ -166,7 +212,6 @@ function buildReportRecord(
     startVerificationPassed: figures.startVerificationPassed,
     startFallbackEvidence: figures.startFallbackEvidence,
     shiftStartTime: figures.effectiveStartTime,
-    shiftEndTime: readTime(),
     endLocationVerified: endLocation.status === 'verified',
     ...(isLocated &&
       siteLocation &&

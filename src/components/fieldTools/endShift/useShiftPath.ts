@@ -15,6 +15,7 @@ export function useShiftPath(shiftId: string, known: GeoPoint[]): GeoPoint[] {
       }),
     [shiftId],
   )
-  const last = stored.at(-1)
-  return last ? [...stored, ...known.filter(({ timestamp }) => timestamp > last.timestamp)] : known
+  // The device knows how accurate its own points are.
+  const points = new Map([...stored, ...known].map((point) => [Math.trunc(point.timestamp), point]))
+  return [...points.values()].sort((one, other) => one.timestamp - other.timestamp)
 }

@@ -1,32 +1,47 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { createLogger } from '../../../config/logger'
+import { useDebounced } from '../../../controllers/useDebounced'
 import { wait } from '../../../utils/wait'
 
 const logger = createLogger('EndShiftSheet')
 
 const ATTEMPTS = 3
 const RETRY_DELAY_MS = 2000
+const SETTLING_MS = 1000
 
-/** Begins to write the report when the sheet opens; whoever needs the text waits for the same one. */
-export function useShiftReportText(generate: () => Promise<string>, buildFallback: () => string) {
-  const [text, setText] = useState<string | null>(null)
-  const writing = useRef<Promise<string> | null>(null)
+interface ShiftReportSource {
+  /** What the text tells: it is written anew when this has changed. */
+  contents: string
+  isReady: boolean
+  generate: () => Promise<string>
+  buildFallback: () => string
+}
+
+/** Begins to write the report as soon as its contents are known; whoever needs the text waits for the same one. */
+export function useShiftReportText({ contents, isReady, generate, buildFallback }: ShiftReportSource) {
+  const [written, setWritten] = useState<{ contents: string; text: string } | null>(null)
+  const writing = useRef<{ contents: string; text: Promise<string> } | null>(null)
 
   /** Never rejects. */
   function getText(): Promise<string> {
-    writing.current ??= generateWithRetry(generate).catch((error) => {
+    if (writing.current?.contents === contents) return writing.current.text
+    const text = generateWithRetry(generate).catch((error) => {
       logger.warn('Report generation fell back to local report generation', error)
       return buildFallback()
     })
-    return writing.current
+    writing.current = { contents, text }
+    return text
   }
 
-  const begin = useEffectEvent(getText)
+  // Not with each key that an officer presses.
+  const settled = useDebounced(contents, SETTLING_MS)
+  const begin = useEffectEvent(async () => setWritten({ contents, text: await getText() }))
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other contents need another text.
   useEffect(() => {
-    void begin().then(setText)
-  }, [])
+    if (isReady) void begin()
+  }, [isReady, settled])
 
-  return { text, getText }
+  return { text: written?.contents === contents ? written.text : null, getText }
 }
 
 async function generateWithRetry(generate: () => Promise<string>): Promise<string> {

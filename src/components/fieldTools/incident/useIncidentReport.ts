@@ -103,7 +103,7 @@ function useIncidentPosition({
   const verification =
     siteLocation &&
     verifyOnSite(position, {
-      location: { ...siteLocation, timestamp: 0 },
+      location: siteLocation,
       geofenceRadius: siteRadiusMeters ?? DEFAULT_GEOFENCE_RADIUS_M,
     })
   return {

@@ -16,8 +16,7 @@ function makeReports(...given: [confidence: number | null, compliance: number | 
 
 test('half points round up, a missing score counts as none, and the streak ends at the first open report', () => {
   const reports = makeReports([80, 90], [80, 91], [80, 90, 'PENDING'], [80, 91])
-  // As the backend may send them: by the day alone.
-  expect(computeReportStats(reports.toReversed(), NOW)).toEqual({
+  expect(computeReportStats(reports, NOW)).toEqual({
     avgCompliance: 91,
     totalShifts30d: 4,
     vcTrend: 'flat',

@@ -14,13 +14,13 @@ export interface ReportStats {
   streak: number
 }
 
+/** Of reports that come newest first. */
 export function computeReportStats(reports: ShiftReport[], now: number): ReportStats {
-  const newestFirst = reports.toSorted((one, other) => other.date - one.date)
-  const firstUnclean = newestFirst.findIndex(({ status }) => status !== 'COMPLETED')
+  const firstUnclean = reports.findIndex(({ status }) => status !== 'COMPLETED')
   return {
     avgCompliance: Math.round(average(reports.map(({ complianceScore }) => complianceScore ?? 0))),
     totalShifts30d: reports.filter(({ date }) => date >= now - MONTH_MS).length,
-    vcTrend: findTrend(newestFirst.map(({ verificationConfidence }) => verificationConfidence ?? 0)),
+    vcTrend: findTrend(reports.map(({ verificationConfidence }) => verificationConfidence ?? 0)),
     streak: firstUnclean < 0 ? reports.length : firstUnclean,
   }
 }

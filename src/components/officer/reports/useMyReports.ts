@@ -4,10 +4,12 @@ import { useDebounced } from '../../../controllers/useDebounced'
 import { useIsOnline } from '../../../controllers/useIsOnline'
 import { useKeptLoad } from '../../../controllers/useKeptLoad'
 import { useToast } from '../../../providers/ToastProvider'
+import { fetchShiftPath } from '../../../services/guardPathService'
 import { describeStoredReport, saveReport } from '../../../services/reportFiles'
 import { fetchMyShiftReports } from '../../../services/reportService'
 import { fetchShiftRecord, findConversationId, NO_RECORD, type ShiftRecord } from '../../../services/shiftRecordService'
 import type { ShiftReport } from '../../../types/shiftReport'
+import type { GeoPoint } from '../../../types/site'
 import type { User } from '../../../types/user'
 import { NetworkError } from '../../../utils/errors'
 import { formatReportDate } from '../../../utils/reports/reportDateTime'
@@ -17,9 +19,9 @@ const logger = createLogger('MyReportsView')
 
 const MAX_REPORTS = 100
 
-interface OpenReport {
+interface OpenReport extends ShiftRecord {
   report: ShiftReport
-  record: ShiftRecord
+  path: GeoPoint[]
 }
 
 export function useMyReports(user: User) {
@@ -60,12 +62,7 @@ export function useMyReports(user: User) {
     close: () => setShown(null),
     async open(report: ShiftReport) {
       setIsOpening(true)
-      // The dialog also opens without it: the report itself is at hand.
-      const record = await fetchShiftRecord(report.shiftId, findConversationId(report)).catch((error) => {
-        logger.error('Failed to load specific report details', error)
-        return NO_RECORD
-      })
-      setShown({ report, record })
+      setShown({ report, ...(await fetchDetails(report)) })
       setIsOpening(false)
     },
     async download(report: ShiftReport) {
@@ -79,4 +76,19 @@ export function useMyReports(user: User) {
 function matches({ siteName = '', date, guardName }: ShiftReport, search: string): boolean {
   const text = search.toLowerCase()
   return [siteName.toLowerCase(), formatReportDate(date), guardName.toLowerCase()].some((value) => value.includes(text))
+}
+
+/** The dialog also opens without them: the report itself is at hand. */
+async function fetchDetails(report: ShiftReport): Promise<Omit<OpenReport, 'report'>> {
+  const { shiftId } = report
+  try {
+    const [record, path] = await Promise.all([
+      fetchShiftRecord(shiftId, findConversationId(report)),
+      fetchShiftPath(shiftId),
+    ])
+    return { ...record, path }
+  } catch (error) {
+    logger.error('Failed to load specific report details', error)
+    return { ...NO_RECORD, path: [] }
+  }
 }

@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import { createLogger } from '../../../config/logger'
 import { useLoad } from '../../../controllers/useLoad'
+import { countShiftPath } from '../../../services/guardPathService'
 import { resolveMediaFromLogs } from '../../../services/mediaResolver'
 import { fetchShiftRecord, findConversationId, NO_RECORD } from '../../../services/shiftRecordService'
 import type { ReportMediaItem } from '../../../types/reportMedia'
@@ -9,21 +10,26 @@ import { gatherShiftFacts } from '../../../utils/reports/shiftFacts'
 
 const logger = createLogger('ReportsView')
 const NO_MEDIA: ReportMediaItem[] = []
+const NOTHING = { ...NO_RECORD, pingCount: 0 }
 
 /** What the officer recorded during the shift; without it the report is its text alone. */
 export function useReportDetails(report: ShiftReport) {
   const { shiftId, shiftStartTime, shiftEndTime } = report
   const conversationId = findConversationId(report)
   // biome-ignore lint/correctness/useExhaustiveDependencies: a correction of the times moves begin and end.
-  const shift = useLoad(
-    () =>
-      fetchShiftRecord(shiftId, conversationId).catch((error) => {
-        logger.error('Failed to fetch report logs for structured data:', error)
-        return NO_RECORD
-      }),
-    [shiftId, conversationId, shiftStartTime, shiftEndTime],
-  )
-  const { logs, path, checkpoints } = shift.data ?? NO_RECORD
+  const shift = useLoad(async () => {
+    try {
+      const [record, pingCount] = await Promise.all([
+        fetchShiftRecord(shiftId, conversationId),
+        countShiftPath(shiftId).catch(() => 0),
+      ])
+      return { ...record, pingCount }
+    } catch (error) {
+      logger.error('Failed to fetch report logs for structured data:', error)
+      return null
+    }
+  }, [shiftId, conversationId, shiftStartTime, shiftEndTime])
+  const { logs, checkpoints, pingCount: locationPingCount } = shift.data ?? NOTHING
 
   const resolved = useLoad(async () => {
     if (logs.length === 0) return NO_MEDIA
@@ -36,9 +42,8 @@ export function useReportDetails(report: ShiftReport) {
 
   const structuredData = useMemo(() => {
     if (logs.length === 0 || !shiftStartTime || !shiftEndTime) return undefined
-    const locationPingCount = path.length
     return gatherShiftFacts({ shiftStartTime, shiftEndTime, entries: logs, checkpoints, locationPingCount, media })
-  }, [logs, media, shiftStartTime, shiftEndTime, path, checkpoints])
+  }, [logs, media, shiftStartTime, shiftEndTime, locationPingCount, checkpoints])
 
   return { media, structuredData, isLoading: shift.status === 'loading' || resolved.status === 'loading' }
 }

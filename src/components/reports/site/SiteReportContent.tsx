@@ -41,8 +41,8 @@ export function SiteReportContent({ report, summary, delivery }: SiteReportConte
       </div>
       {summary.otherClients.length > 0 && (
         <Notice>
-          These days also hold shifts for {summary.otherClients.join(' and ')}. They are not in this report: choose the
-          days before for one of their own.
+          On some of these days the site was guarded for {summary.otherClients.join(' and ')}. Those shifts are not in
+          this report; choose earlier days to report them.
         </Notice>
       )}
       <div className="flex flex-wrap gap-2">

@@ -34,7 +34,7 @@ const COLUMNS: TableColumn<AuditLog>[] = [
   {
     id: 'time',
     heading: 'Time',
-    width: '13rem',
+    width: '11.5rem',
     onPhone: 'end',
     cell: ({ createdAt }) => (
       <time dateTime={new Date(createdAt).toISOString()} title={new Date(createdAt).toLocaleString()}>

@@ -1,0 +1,18 @@
+import { expect, it } from 'vitest'
+import { findForgottenEnd } from './forgottenWatch'
+
+const HOUR = 3_600_000
+const scan = { id: 'scan', type: 'SCAN', content: 'Gate', timestamp: 8 * HOUR } as const
+const warning = { id: 'warning', type: 'SYSTEM', content: 'MISSED SCAN', timestamp: 11 * HOUR } as const
+const at = (hours: number) => ({ lat: 1, lng: 1, timestamp: hours * HOUR })
+
+it.each([
+  ['after a night at home', { path: [at(0), at(23)] }, 23.5, 8],
+  ['with a position after the last entry', { path: [at(9)] }, 23.5, 9],
+  ['of which nothing is known but its start', { logs: [] }, 23.5, 0],
+  ['of an officer who works late', { path: [at(12)] }, 13, null],
+  ['that is not locked', { lockedAt: null }, 23.5, null],
+])('a watch %s', (_, changes, nowHours, expected) => {
+  const shift = { shiftStartTime: 0, lockedAt: 12.25 * HOUR, logs: [scan, warning], path: [], ...changes }
+  expect(findForgottenEnd(shift, nowHours * HOUR)).toBe(expected === null ? null : expected * HOUR)
+})

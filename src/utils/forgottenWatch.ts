@@ -1,0 +1,29 @@
+import { HOUR_MS } from '../config/constants'
+import { type LogEntry, LogEntryType } from '../types/log'
+import type { GeoPoint } from '../types/site'
+
+const SILENCE_MS = 2 * HOUR_MS
+
+interface LockedShift {
+  shiftStartTime: number
+  /** When the shift was locked for its length; null while it is not. */
+  lockedAt: number | null
+  logs: LogEntry[]
+  path: GeoPoint[]
+}
+
+/**
+ * The last sign of an officer who went home without ending the watch; null while somebody may still be at work. What came
+ * after the lock tells only that the app was opened again.
+ */
+export function findForgottenEnd({ shiftStartTime, lockedAt, logs, path }: LockedShift, now: number): number | null {
+  if (lockedAt === null) return null
+  const signs = [...logs.filter(isOfOfficer), ...path].map(({ timestamp }) => timestamp)
+  const lastSign = Math.max(shiftStartTime, ...signs.filter((time) => time <= lockedAt))
+  return now - lastSign >= SILENCE_MS ? lastSign : null
+}
+
+/** The phone itself warns of overdue checkpoints, in an empty pocket too. */
+function isOfOfficer({ type, location, metadata }: LogEntry): boolean {
+  return type !== LogEntryType.SYSTEM || location !== undefined || metadata?.action !== undefined
+}
