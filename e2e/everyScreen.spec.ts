@@ -58,6 +58,8 @@ async function findAll(page: Page, leastPx: number): Promise<string[]> {
   }
   for (const size of [SMALL_PHONE, ENLARGED_DESKTOP]) {
     await page.setViewportSize(size)
+    // Charts are drawn anew a moment after the screen has changed.
+    if ((await findSidewaysText(page)).length > 0) await page.waitForTimeout(500)
     add(`${size.width} px`, await findSidewaysText(page))
   }
   await page.setViewportSize(PHONE)
