@@ -91,15 +91,20 @@ test('the feed finds incidents that many later entries have pushed out of it', a
   const entry = { user_id: session.user.id, organization_id: organizationId, audience: 'both' }
   const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString()
   await rows('log_entries', 'POST', { ...entry, type: 'INCIDENT', content: 'Broken lock', timestamp: minutesAgo(90) })
-  const later = Array.from({ length: 60 }, (_, n) => ({ ...entry, type: 'SYSTEM', content: `Round ${n}` }))
+  const later = Array.from({ length: 60 }, (_, n) => ({
+    ...entry,
+    type: 'SYSTEM',
+    content: 'Quiet round',
+    metadata: { n },
+  }))
   await rows('log_entries', 'POST', later)
   await openCentre(page)
-  await expect(feedEntry(page, 'Round 59')).toBeVisible()
+  await expect(feedEntry(page, 'Quiet round').first()).toBeVisible()
   await expect(feedEntry(page, 'Broken lock')).toHaveCount(0)
   await page.getByRole('combobox', { name: 'Activity' }).click()
   await page.getByRole('option', { name: 'Incidents' }).click()
   await expect(feedEntry(page, 'Broken lock')).toBeVisible()
-  await expect(feedEntry(page, 'Round 59')).toHaveCount(0)
+  await expect(feedEntry(page, 'Quiet round')).toHaveCount(0)
 })
 
 test('a wall whose machine slept shows soon after waking what happened meanwhile', async ({ page }) => {

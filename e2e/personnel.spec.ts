@@ -256,7 +256,7 @@ test('a person is removed and restored', async ({ page }) => {
   await page.getByRole('button', { name: /^Timesheets/ }).click()
   await page.getByRole('button', { name: 'Approve timesheet' }).click()
   await expect(page.getByText('Shift marked as approved.')).toBeVisible()
-  await page.getByRole('button', { name: 'Back' }).click()
+  await button(page, 'Back').click()
   await page.getByRole('button', { name: /^Restore/ }).click()
   await expect(page.getByText('Ruben Castillo has been restored to your team.')).toBeVisible()
   await expect(button(page, 'Ruben Castillo')).toBeVisible()

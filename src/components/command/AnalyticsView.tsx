@@ -59,6 +59,8 @@ export function AnalyticsView({ organizationId }: { organizationId?: string }) {
 function Figures({ figures }: { figures: AnalyticsState }) {
   const { summary, complianceTrends, patrolDurations, guardPerformance, timePeriod } = figures
   const recentDays = complianceTrends.slice(-SPARKLINE_DAYS)
+  // Days without a patrol tell nothing of compliance.
+  const scoredDays = complianceTrends.filter(({ totalCheckpoints }) => totalCheckpoints > 0)
   return (
     <>
       <MetricStrip>
@@ -74,8 +76,8 @@ function Figures({ figures }: { figures: AnalyticsState }) {
           unit="%"
           subtitle="Target: 95%"
           color="emerald"
-          trend={compareWeeks(complianceTrends)}
-          chartData={recentDays.map((day) => day.complianceRate)}
+          trend={compareWeeks(scoredDays)}
+          chartData={scoredDays.slice(-SPARKLINE_DAYS).map((day) => day.complianceRate)}
         />
         <AnalyticsStatCard title="Incidents" value={summary.totalIncidents} subtitle="Reported events" />
         <AnalyticsStatCard title="Active Guards" value={summary.activeGuards} subtitle="In this period" />
@@ -84,7 +86,7 @@ function Figures({ figures }: { figures: AnalyticsState }) {
       </MetricStrip>
       <div className="grid gap-4 sm:gap-5 lg:grid-cols-2">
         <Card icon={ChartLine} title="Compliance Trends" description="Daily compliance rate over time">
-          <ComplianceTrendChart data={complianceTrends} />
+          <ComplianceTrendChart data={scoredDays} />
         </Card>
         <Card icon={Timer} title="Patrol Duration by Site" description="Average hours per patrol">
           <PatrolDurationChart data={patrolDurations} />

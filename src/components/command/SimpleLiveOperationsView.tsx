@@ -97,7 +97,8 @@ export function SimpleLiveOperationsView(props: SimpleLiveOperationsViewProps) {
       {recentEvents.length > 0 && (
         <section aria-label="Live Activity">
           <h2 className="mb-2 text-label text-muted-foreground uppercase">Live Activity</h2>
-          <ul className="scrollbar-hide flex gap-2 overflow-x-auto">
+          {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the list must scroll by keyboard too. */}
+          <ul tabIndex={0} className="scrollbar-hide flex gap-2 overflow-x-auto rounded-xl">
             {recentEvents.slice(0, SHOWN_EVENTS).map((event) => (
               <LiveActivityChip key={event.id} event={event} />
             ))}

@@ -34,7 +34,10 @@ export function ScreenFrame({ title, description, onBack, actions, toolbar, chil
         <div className={classNames('flex flex-wrap items-center gap-x-3 gap-y-2 py-3', COLUMN)}>
           {onBack && <IconButton icon={ArrowLeft} label="Back" onClick={onBack} className="-ml-2" />}
           <div
-            className={classNames('min-w-0 flex-1 enlarged:min-w-3/4', isNamed && 'in-data-shell-title:max-xl:sr-only')}
+            className={classNames(
+              'min-w-0 flex-1 enlarged:min-w-3/4',
+              isNamed && 'in-data-shell-title:max-xl:sr-only enlarged:whitespace-normal!',
+            )}
           >
             <h1
               ref={heading}
@@ -49,7 +52,7 @@ export function ScreenFrame({ title, description, onBack, actions, toolbar, chil
               </p>
             )}
           </div>
-          {actions && <div className="flex items-center gap-2">{actions}</div>}
+          {actions && <div className="flex items-center gap-2 enlarged:flex-wrap">{actions}</div>}
           {toolbar && (
             <div
               className={classNames(

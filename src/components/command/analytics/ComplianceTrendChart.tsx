@@ -21,7 +21,7 @@ export function ComplianceTrendChart({ data }: { data: ComplianceTrendPoint[] })
   const step = Math.ceil(data.length / MAX_DATES)
   const dates = data.filter((_, index) => index % step === 0).map(({ date }) => date)
   return (
-    <div role="img" aria-label="Daily compliance rate" className="h-64">
+    <div role="img" aria-label="Daily compliance rate" className="h-64 overflow-hidden">
       <ResponsiveContainer>
         <AreaChart accessibilityLayer={false} data={data} margin={{ top: 8, right: 16, bottom: 0, left: -12 }}>
           <defs>

@@ -34,7 +34,7 @@ const COLUMNS: TableColumn<AuditLog>[] = [
   {
     id: 'time',
     heading: 'Time',
-    width: '11.5rem',
+    width: '13rem',
     onPhone: 'end',
     cell: ({ createdAt }) => (
       <time dateTime={new Date(createdAt).toISOString()} title={new Date(createdAt).toLocaleString()}>
