@@ -35,17 +35,6 @@ create table public.sites (
 );
 create index on public.sites (organization_id, name);
 
--- The day on the site's calendar; null where its zone is unknown.
-create function app.site_date(site uuid, moment timestamptz) returns date
-language plpgsql stable set search_path = ''
-as $$
-begin
-  return (select moment at time zone s.timezone from public.sites s where s.id = site);
-exception when invalid_parameter_value then
-  return null;
-end
-$$;
-
 create table public.checkpoints (
   id uuid primary key default gen_random_uuid(),
   site_id uuid not null references public.sites on delete cascade,
