@@ -1,6 +1,6 @@
-/** Formats a North American number while it is typed: "(555) 123-4567". */
+/** Formats a North American number while it is typed: "(555) 123-4567". One of another country stays as it is. */
 export function formatPhoneNumber(input: string): string {
-  if (!input) return input
+  if (!input || /^\s*\+\s*[02-9]/.test(input)) return input
   let digits = input.replace(/\D/g, '')
   const hasCountryCode = digits.startsWith('1') && (digits.length > 10 || input.startsWith('+'))
   if (hasCountryCode) digits = digits.slice(1)

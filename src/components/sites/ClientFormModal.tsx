@@ -2,11 +2,11 @@ import { Check } from 'lucide-react'
 import { useState } from 'react'
 import { useAction } from '../../controllers/useAction'
 import type { Client } from '../../types/client'
-import { formatPhoneNumber } from '../../utils/formatters'
 import { Button } from '../ui/Button'
 import { Dialog } from '../ui/Dialog'
 import { Field } from '../ui/Field'
 import { Input } from '../ui/Input'
+import { PhoneInput } from '../ui/PhoneInput'
 
 interface ClientFormModalProps {
   /** None for a new client. */
@@ -60,11 +60,7 @@ export function ClientFormModal({ client, onSave, onClose }: ClientFormModalProp
           <Input value={draft.contactName} onChange={({ target }) => change({ contactName: target.value })} />
         </Field>
         <Field label="Phone">
-          <Input
-            type="tel"
-            value={draft.contactPhone}
-            onChange={({ target }) => change({ contactPhone: formatPhoneNumber(target.value) })}
-          />
+          <PhoneInput value={draft.contactPhone} onType={(contactPhone) => change({ contactPhone })} />
         </Field>
         <Field label="Email" className="sm:col-span-2">
           <Input

@@ -3,11 +3,11 @@ import { useState } from 'react'
 import { PLACEHOLDER_AVATAR_DOMAIN } from '../../../config/constants'
 import type { User } from '../../../types/user'
 import { classNames } from '../../../utils/classNames'
-import { formatPhoneNumber } from '../../../utils/formatters'
 import { Avatar } from '../../ui/Avatar'
 import { Card } from '../../ui/Card'
 import { Field } from '../../ui/Field'
 import { Input } from '../../ui/Input'
+import { PhoneInput } from '../../ui/PhoneInput'
 import { ProfileImageCapture } from './ProfileImageCapture'
 
 const PHOTO_SIZE_PX = 88
@@ -62,12 +62,11 @@ export function ContactSection({ user, isPhotoUploading, onPhoto, onType }: Cont
             />
           </Field>
           <Field label="Phone Number">
-            <Input
-              type="tel"
+            <PhoneInput
               autoComplete="tel"
               placeholder="(555) 123-4567"
               value={user.phone ?? ''}
-              onChange={({ target }) => onType({ phone: formatPhoneNumber(target.value) })}
+              onType={(phone) => onType({ phone })}
             />
           </Field>
         </div>

@@ -3,11 +3,12 @@ import { useAction } from '../../../controllers/useAction'
 import { useAuth } from '../../../providers/AuthProvider'
 import { useData } from '../../../providers/DataProvider'
 import { type User, UserRole } from '../../../types/user'
-import { formatPhoneNumber } from '../../../utils/formatters'
+import { isValidEmail } from '../../../utils/validation'
 import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
 import { Field } from '../../ui/Field'
 import { Input } from '../../ui/Input'
+import { PhoneInput } from '../../ui/PhoneInput'
 
 export function EditProfileDialog({ user, onClose }: { user: User; onClose: () => void }) {
   const { currentUser, updateCurrentUser } = useAuth()
@@ -15,6 +16,7 @@ export function EditProfileDialog({ user, onClose }: { user: User; onClose: () =
   // The person as they were when the form opened: only what was changed since is saved.
   const [original] = useState({ ...user, email: user.email ?? '', phone: user.phone ?? '' })
   const [form, setForm] = useState({ name: original.name, email: original.email, phone: original.phone })
+  const [isEmailTyped, setIsEmailTyped] = useState(false)
   const change = (changes: Partial<typeof form>) => setForm((previous) => ({ ...previous, ...changes }))
 
   const save = useAction(
@@ -27,11 +29,13 @@ export function EditProfileDialog({ user, onClose }: { user: User; onClose: () =
   )
 
   const canSave = form.name.trim() !== ''
+  const isMistyped = form.email.trim() !== '' && !isValidEmail(form.email)
+  const submit = () => (isMistyped ? setIsEmailTyped(true) : save.run())
 
   return (
     <Dialog
       isForm
-      onEnter={canSave ? save.run : undefined}
+      onEnter={canSave ? submit : undefined}
       size="sm"
       title="Edit Profile"
       onClose={onClose}
@@ -41,7 +45,7 @@ export function EditProfileDialog({ user, onClose }: { user: User; onClose: () =
           <Button variant="ghost" disabled={save.isBusy} onClick={onClose}>
             Cancel
           </Button>
-          <Button variant="primary" isBusy={save.isBusy} disabled={!canSave} onClick={save.run}>
+          <Button variant="primary" isBusy={save.isBusy} disabled={!canSave} onClick={submit}>
             Save Changes
           </Button>
         </>
@@ -51,21 +55,21 @@ export function EditProfileDialog({ user, onClose }: { user: User; onClose: () =
         <Field label="Name">
           <Input placeholder="Name" value={form.name} onChange={({ target }) => change({ name: target.value })} />
         </Field>
-        <Field label="Email" hint="Does not change the address that the person signs in with.">
+        <Field
+          label="Email"
+          hint="Does not change the address that the person signs in with."
+          error={isEmailTyped && isMistyped ? 'This is no complete email address: alerts would not arrive.' : null}
+        >
           <Input
             type="email"
             placeholder="Email"
             value={form.email}
             onChange={({ target }) => change({ email: target.value })}
+            onBlur={() => setIsEmailTyped(true)}
           />
         </Field>
         <Field label="Phone">
-          <Input
-            type="tel"
-            placeholder="Phone"
-            value={form.phone}
-            onChange={({ target }) => change({ phone: formatPhoneNumber(target.value) })}
-          />
+          <PhoneInput placeholder="Phone" value={form.phone} onType={(phone) => change({ phone })} />
         </Field>
         <div className="text-sm">
           <p className="font-medium">Role</p>

@@ -1,9 +1,9 @@
 import { LoaderCircle, Plus } from 'lucide-react'
 import type { Client } from '../../../types/client'
-import { formatPhoneNumber } from '../../../utils/formatters'
 import { IconButton } from '../../ui/Button'
 import { Field } from '../../ui/Field'
 import { Input } from '../../ui/Input'
+import { PhoneInput } from '../../ui/PhoneInput'
 import { Select } from '../../ui/Select'
 import { SiteLocationStatus } from './SiteLocationStatus'
 import type { SiteForm } from './useSiteForm'
@@ -86,12 +86,11 @@ export function SiteGeneralTab({ form, clients, onAddClient }: SiteGeneralTabPro
         />
       </Field>
       <Field label="Contact Phone" isRequired>
-        <Input
-          type="tel"
+        <PhoneInput
           value={draft.contactPhone}
           placeholder="(555) 123-4567"
           autoComplete="off"
-          onChange={({ target }) => change({ contactPhone: formatPhoneNumber(target.value) })}
+          onType={(contactPhone) => change({ contactPhone })}
           onBlur={autoSave}
         />
       </Field>
