@@ -12,6 +12,11 @@ export const STORAGE_KEYS = {
   DOWNLOAD_BANNER_DISMISSED: 'tq_download_banner_dismissed',
 } as const
 
+/** The row of this device's sign-in. */
+export const SESSION_ID_KEY = 'tq_session_id'
+/** When an administrator's screen was signed out that nobody has signed in since (ms). */
+export const DESERTED_SINCE_KEY = 'tq_deserted_since'
+
 /** Who can sign in without a backend, after a change to the list. */
 export const MOCK_USERS_KEY = 'tq_users_mock'
 

@@ -1,6 +1,6 @@
 import { MINUTE_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
-import { STORAGE_KEYS } from '../config/storageKeys'
+import { SESSION_ID_KEY, STORAGE_KEYS } from '../config/storageKeys'
 import type { DeviceType, UserSession } from '../types/session'
 import type { UserRole } from '../types/user'
 import { toMilliseconds } from '../utils/storedTime'
@@ -137,6 +137,14 @@ export async function updateSessionActivity(sessionId: string): Promise<void> {
 
 function isOnPatrolHere(): boolean {
   return localStorage.getItem(STORAGE_KEYS.ACTIVE_SITE) !== null
+}
+
+/** When the agency's limit will sign this device out (ms); null until that is near. */
+export async function readSignOutTime(): Promise<number | null> {
+  const sessionId = localStorage.getItem(SESSION_ID_KEY)
+  if (!backendClient || !sessionId) return null
+  const query = backendClient.from('user_sessions').select('sign_out_at').eq('id', sessionId).maybeSingle()
+  return toMilliseconds((await readAnswer<{ sign_out_at: string | null } | null>(query))?.sign_out_at) ?? null
 }
 
 export async function endSession(sessionId: string): Promise<void> {

@@ -1,2 +1,15 @@
 /** The time of day as the device writes it. Made once: a phone takes a good part of a millisecond for each. */
 export const CLOCK = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit' })
+
+const DAY_AND_CLOCK = new Intl.DateTimeFormat(undefined, {
+  month: 'short',
+  day: 'numeric',
+  hour: '2-digit',
+  minute: '2-digit',
+})
+
+/** The time of day, and before it the day unless that is today. */
+export function formatMoment(time: number): string {
+  const isToday = new Date(time).toDateString() === new Date().toDateString()
+  return (isToday ? CLOCK : DAY_AND_CLOCK).format(time)
+}

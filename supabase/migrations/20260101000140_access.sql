@@ -13,6 +13,8 @@ create table public.user_sessions (
   is_on_patrol boolean not null default false,
   last_active_at timestamptz not null default now(),
   expires_at timestamptz,
+  -- When the agency's limit ends the sign-in, once that is near.
+  sign_out_at timestamptz,
   created_at timestamptz not null default now(),
   ip_address text,
   location_city text,
@@ -54,6 +56,7 @@ begin
   end if;
   if tg_op = 'INSERT' then
     new.ip_address := app.request_ip();
+    new.sign_out_at := null;
   end if;
   return new;
 end
@@ -61,7 +64,7 @@ $$;
 create trigger fill_organization before insert on public.user_sessions
   for each row execute function app.fill_organization('user_id');
 create trigger keep_columns before update on public.user_sessions
-  for each row execute function app.keep_columns('user_id', 'organization_id', 'ip_address');
+  for each row execute function app.keep_columns('user_id', 'organization_id', 'ip_address', 'sign_out_at');
 create trigger tie_to_sign_in before insert or update on public.user_sessions
   for each row execute function app.tie_to_sign_in();
 

@@ -4,6 +4,7 @@ create function public.run_jobs() returns json
 language plpgsql security definer set search_path = '' set statement_timeout = '2min'
 as $$
 declare
+  notice constant interval := '70 minutes';
   patrol record;
   patrols integer := 0;
   shifts integer;
@@ -40,6 +41,21 @@ begin
   update public.invitations set status = 'expired' where status = 'pending' and expires_at <= now();
   get diagnostics invitations = row_count;
 
+  -- A screen that watches over others at night tells in time that it will be signed out: an hour before, and the time that
+  -- it takes to hear of it. Where a new limit is already over, everybody gets that notice.
+  update public.user_sessions s
+  set sign_out_at = case when s.sign_out_at is null then
+    case when s.created_at + limits.longest > now() then s.created_at + limits.longest else now() + notice end
+  end
+  from (
+    select o.id, make_interval(mins => app.number_setting(o.session_settings, 'session_timeout_minutes', 480, 30, 10080))
+      as longest
+    from public.organizations o where jsonb_typeof(o.session_settings) = 'object'
+  ) limits
+  where limits.id = s.organization_id
+    and s.is_active
+    and (s.sign_out_at is null) = (s.created_at + limits.longest < now() + notice);
+
   -- Only where a session policy was saved: the defaults would sign every officer out daily. Never on patrol.
   update public.user_sessions s
   set is_active = false, force_logout_at = now(), force_logout_reason = 'Session timeout'
@@ -51,8 +67,7 @@ begin
       -- A device in use tells so every 5 minutes only.
       s.last_active_at < now() - make_interval(mins =>
         5 + app.number_setting(o.session_settings, 'idle_timeout_minutes', 60, 5, 1440))
-      or s.created_at < now() - make_interval(mins =>
-        app.number_setting(o.session_settings, 'session_timeout_minutes', 480, 30, 10080))
+      or s.sign_out_at <= now()
     )
     and not exists (
       select from public.guards g where g.user_id = s.user_id and g.status in ('ON_PATROL', 'INCIDENT')

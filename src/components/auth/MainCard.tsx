@@ -1,5 +1,6 @@
 import { WifiOff } from 'lucide-react'
 import { Suspense } from 'react'
+import { DESERTED_SINCE_KEY } from '../../config/storageKeys'
 import { useIsOnline } from '../../controllers/useIsOnline'
 import { classNames } from '../../utils/classNames'
 import { lazyWithRetryNamed } from '../shell/lazyWithRetry'
@@ -11,7 +12,8 @@ import { GoogleButton } from './GoogleButton'
 import { LoginForm } from './LoginForm'
 import type { AuthScreenState } from './useAuthScreen'
 
-// Most visitors have an account.
+// Few sign-ins need these.
+const DesertedNotice = lazyWithRetryNamed(() => import('./DesertedNotice'), 'DesertedNotice')
 const SignUpForm = lazyWithRetryNamed(() => import('./SignUpForm'), 'SignUpForm')
 
 export function MainCard({ screen }: { screen: AuthScreenState }) {
@@ -31,6 +33,11 @@ export function MainCard({ screen }: { screen: AuthScreenState }) {
             <Notice tone="warning" icon={WifiOff} isUrgent>
               You're offline. Check your connection to sign in.
             </Notice>
+          )}
+          {localStorage.getItem(DESERTED_SINCE_KEY) && (
+            <Suspense fallback={null}>
+              <DesertedNotice />
+            </Suspense>
           )}
           {view === 'LOGIN' ? (
             <LoginForm screen={screen} />

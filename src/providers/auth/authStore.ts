@@ -1,5 +1,5 @@
 import { createLogger } from '../../config/logger'
-import { STORAGE_KEYS } from '../../config/storageKeys'
+import { DESERTED_SINCE_KEY, SESSION_ID_KEY, STORAGE_KEYS } from '../../config/storageKeys'
 import { type Session, wasOpenedByLink } from '../../services/authService'
 import { isBackendConfigured } from '../../services/backendClient'
 import { setMonitoredUser } from '../../services/monitoringService'
@@ -15,7 +15,6 @@ import {
 
 const logger = createLogger('Auth')
 
-const SESSION_ID_KEY = 'tq_session_id'
 /** A recovery link opens once: after a reload the person must still be asked for the new password. */
 const RECOVERY_KEY = 'tq_password_recovery'
 /** Why the last person was signed out, for the other tabs; absent after a sign-out of one's own. */
@@ -108,7 +107,9 @@ export class AuthStore {
   set(changes: Partial<AuthState>): void {
     const { currentUser } = this.state
     this.show(changes)
-    if (this.state.currentUser !== currentUser) keepUser(this.state.currentUser)
+    if (this.state.currentUser === currentUser) return
+    keepUser(this.state.currentUser)
+    if (this.state.currentUser) localStorage.removeItem(DESERTED_SINCE_KEY)
   }
 
   setPasswordRecovery(isPending: boolean): void {
@@ -150,8 +151,8 @@ export class AuthStore {
     const stored = readStoredUser()
     if (stored && stored.id !== currentUser?.id) return
     keepEndReason(error)
-    const { USER, ADMIN_VIEW_MODE, ACTIVE_SITE, START_TIME } = STORAGE_KEYS
-    for (const key of [USER, SESSION_ID_KEY, RECOVERY_KEY, ADMIN_VIEW_MODE, ACTIVE_SITE, START_TIME])
+    const { USER, ADMIN_VIEW_MODE, ACTIVE_SITE, START_TIME, ADMIN_ALERTS } = STORAGE_KEYS
+    for (const key of [USER, SESSION_ID_KEY, RECOVERY_KEY, ADMIN_VIEW_MODE, ACTIVE_SITE, START_TIME, ADMIN_ALERTS])
       localStorage.removeItem(key)
     if (isNativeApp()) {
       void import('../../services/backgroundRunner').then((runner) => runner.clearBackgroundRunnerState())

@@ -1,5 +1,5 @@
 import { createLogger } from '../../config/logger'
-import { STORAGE_KEYS } from '../../config/storageKeys'
+import { DESERTED_SINCE_KEY, STORAGE_KEYS } from '../../config/storageKeys'
 import {
   type AuthChangeEvent,
   isChangingPassword,
@@ -13,6 +13,7 @@ import {
 } from '../../services/authService'
 import { readFailureMessage } from '../../utils/describeFailure'
 import { isNetworkError, isPassingFailure } from '../../utils/networkErrors'
+import { isAdministrator } from '../../utils/roles'
 import { wait } from '../../utils/wait'
 import { type AuthStore, STORAGE_DELAY_MS } from './authStore'
 import { endSignIn, isLeaving } from './departure'
@@ -169,7 +170,11 @@ async function confirmSignedOut(store: AuthStore): Promise<void> {
       () => null,
     ))
   // Whoever else noticed it may have told the person meanwhile.
-  if (!presence.aborted) store.resetAuthState(reason ?? SIGN_IN_ENDED)
+  if (presence.aborted) return
+  if (!reason && store.currentUser && isAdministrator(store.currentUser)) {
+    localStorage.setItem(DESERTED_SINCE_KEY, String(Date.now()))
+  }
+  store.resetAuthState(reason ?? SIGN_IN_ENDED)
 }
 
 /** A new password ends every other sign-in of the person. */
