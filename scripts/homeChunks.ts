@@ -12,7 +12,7 @@ const HOMES: Record<string, string[]> = {
   ],
   patrol: ['shell/OfficerShell', 'patrol/GuardView'],
   officer: ['shell/OfficerShell', 'officer/GuardDashboard'],
-  command: ['command/AdminDashboard', 'command/CommandCenterView'],
+  command: ['command/AdminDashboard', 'command/CommandCenterView', 'command/EmergencyAlerts'],
 }
 
 interface ModuleGraph {

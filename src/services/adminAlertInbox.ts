@@ -1,9 +1,10 @@
-import { HOUR_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import type { AdminAlert, AdminAlertType } from '../types/alert'
-import { readTime } from '../utils/clock'
-import { ALERT_UPDATE_EVENT, changeStoredAlerts } from './adminAlertList'
-import { readAnswer } from './backend/backendAnswers'
+import { isActiveEmergency, readArrival } from '../utils/adminAlerts'
+import { toMilliseconds } from '../utils/storedTime'
+import { isUuid } from '../utils/uuid'
+import { ALERT_UPDATE_EVENT, changeStoredAlerts, readStoredAlerts } from './adminAlertList'
+import { answerSoon, readAnswer, retryChange } from './backend/backendAnswers'
 import { watchTable } from './backend/tableChanges'
 import { backendClient } from './backendClient'
 
@@ -20,46 +21,56 @@ interface AlertRow extends Record<string, unknown> {
   officer_id: string
   organization_id: string | null
   metadata: Record<string, unknown> | null
+  read: boolean
+  occurred_at: string | null
   timestamp: string
+  answered_at: string | null
+  answered_by: string | null
+  answered_by_name: string | null
 }
 
 /**
- * Brings the alerts that are raised on other devices into this one's list until the returned operation is called:
- * at once while the connection holds, and after a break or a sleep those that were missed.
+ * Brings the agency's alerts and their answers into this browser's list until the returned operation is called: at once
+ * while the connection holds, and after a break or a sleep those that were missed.
  */
 export function receiveAdminAlerts(organizationId: string): () => void {
   const client = backendClient
   if (!client) return () => {}
-  let newestSeen = readTime() - HOUR_MS
+  /** Whatever the live connection brings does not count: it may have lost an earlier one. */
+  let readUpTo: number | null = null
   let isStopped = false
+  /** This browser may have been off for days: what is still open, the first answer names. */
+  const leftOpen = readStoredAlerts().filter(
+    (alert) => isActiveEmergency(alert) && alert.organization_id === organizationId,
+  )
 
-  function receive(rows: AlertRow[]) {
-    if (isStopped || rows.length === 0) return
-    newestSeen = Math.max(newestSeen, ...rows.map(({ timestamp }) => Date.parse(timestamp)))
-    keepReceivedAlerts(rows)
-  }
-
-  const catchUp = async () => {
+  const catchUp = async (overlapMs = 0) => {
+    const since = readUpTo && new Date(readUpTo + 1 - overlapMs).toISOString()
     try {
-      const since = new Date(newestSeen - OVERLAP_MS).toISOString()
-      const missed = client.from('admin_alerts').select('*').eq('organization_id', organizationId)
-      receive(await readAnswer<AlertRow[]>(missed.gte('timestamp', since).order('timestamp')))
+      const rows = await readAnswer<AlertRow[]>(client.rpc('read_alerts', { p_since: since }))
+      if (isStopped) return
+      const times = rows.flatMap(({ timestamp, answered_at }) => [timestamp, answered_at ?? timestamp])
+      if (rows.length > 0) readUpTo = Math.max(readUpTo ?? 0, ...times.map((time) => Date.parse(time)))
+      const open = new Set(rows.map(({ id }) => id))
+      keepReceivedAlerts(rows, since ? [] : leftOpen.filter(({ id }) => !open.has(id)))
     } catch (error) {
       logger.warn('Failed to read missed alerts:', error)
     }
   }
 
-  const catchUpWhenSeen = () => document.visibilityState === 'visible' && void catchUp()
+  const catchUpWhenSeen = () => document.visibilityState === 'visible' && void catchUp(OVERLAP_MS)
   document.addEventListener('visibilitychange', catchUpWhenSeen)
   // Whatever the live connection loses, a call for help still arrives, only later.
   const timer = setInterval(() => void catchUp(), CATCH_UP_INTERVAL_MS)
   const stopWatching = watchTable<AlertRow>({
     channelName: `admin_alerts:${organizationId}`,
     table: 'admin_alerts',
-    event: 'INSERT',
     filter: `organization_id=eq.${organizationId}`,
-    onChange: (change) => change && receive([change.new as AlertRow]),
-    onStatus: (status) => status === 'SUBSCRIBED' && void catchUp(),
+    onChange(change) {
+      if (change && change.eventType !== 'DELETE' && !isStopped) keepReceivedAlerts([change.new])
+    },
+    // Where no live connection comes about, the alerts of the start do not wait for the timer.
+    onStatus: (status) => (status === 'SUBSCRIBED' || readUpTo === null) && void catchUp(OVERLAP_MS),
   })
   return () => {
     isStopped = true
@@ -69,18 +80,40 @@ export function receiveAdminAlerts(organizationId: string): () => void {
   }
 }
 
-/** What was answered here stays answered. */
-function keepReceivedAlerts(rows: AlertRow[]): void {
+/** Answers a call for help for all administrators. The first answer stays: resolves to the alert as it is then. */
+export async function answerAdminAlert(id: string): Promise<AdminAlert | undefined> {
+  // Without a backend, alerts have ids of another kind.
+  const client = isUuid(id) && backendClient
+  if (client) {
+    const answer = () => answerSoon(readAnswer<AlertRow | null>(client.rpc('answer_alert', { p_alert_id: id })))
+    const row = await retryChange(answer)
+    if (row?.id) keepReceivedAlerts([row])
+  }
+  // Also one that is gone from the backend.
+  const alerts = changeStoredAlerts((stored) =>
+    stored.map((alert) => (alert.id === id ? { ...alert, read: true, status: 'acknowledged' } : alert)),
+  )
+  return alerts.find((alert) => alert.id === id)
+}
+
+/** Alerts never change but for their answer, and what was seen here stays so. */
+function keepReceivedAlerts(rows: AlertRow[], closed: AdminAlert[] = []): void {
   let hasNews = false
   changeStoredAlerts((alerts) => {
     const received = new Map(rows.map((row) => [row.id, toStoredAlert(row)]))
+    for (const alert of closed) received.set(alert.id, { ...alert, read: true, status: 'acknowledged' })
     const known = alerts.map((alert) => {
-      const row = received.get(alert.id)
+      const { status, answer, metadata = alert.metadata } = received.get(alert.id) ?? {}
       received.delete(alert.id)
-      return row ? { ...row, ...alert, metadata: row.metadata } : alert
+      if (!status) return { ...alert, metadata }
+      hasNews ||= isActiveEmergency(alert)
+      return { ...alert, metadata, read: true, status, answer }
     })
-    hasNews = received.size > 0
-    return [...[...received.values()].reverse(), ...known]
+    // Newest first. Of an answered one that nobody here has seen, there is nothing to tell.
+    const added = [...received.values()].filter(({ status }) => !status)
+    added.sort((one, other) => readArrival(other) - readArrival(one))
+    hasNews ||= added.length > 0
+    return [...added, ...known]
   })
   if (hasNews) window.dispatchEvent(new Event(ALERT_UPDATE_EVENT))
 }
@@ -93,7 +126,16 @@ function toStoredAlert(row: AlertRow): AdminAlert {
     officer_id: row.officer_id,
     organization_id: row.organization_id ?? undefined,
     metadata: row.metadata ?? undefined,
-    read: false,
+    read: row.read,
     timestamp: Date.parse(row.timestamp),
+    occurredAt: toMilliseconds(row.occurred_at),
+    ...(row.answered_at && {
+      status: 'acknowledged',
+      answer: {
+        userId: row.answered_by ?? '',
+        name: row.answered_by_name ?? '',
+        time: Date.parse(row.answered_at),
+      },
+    }),
   }
 }

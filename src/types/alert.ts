@@ -30,7 +30,7 @@ export interface NewAdminAlert {
   metadata?: Record<string, unknown>
 }
 
-/** An alert in the device's own list, which the dashboard shows. */
+/** An alert in this browser's list, which administrators are shown. */
 export interface AdminAlert {
   id: string
   type: AdminAlertType
@@ -38,12 +38,24 @@ export interface AdminAlert {
   officer_id: string
   organization_id?: string
   metadata?: Record<string, unknown>
+  /** Seen in this browser, or answered. */
   read: boolean
-  /** Milliseconds, or an ISO text. */
+  /** When it arrived: milliseconds, or an ISO text. */
   timestamp: number | string
   created_at?: string
-  /** Set by the dashboard; an alert without it is active. */
+  /** When it happened (ms), where the officer's phone has told: it may have been without a network. */
+  occurredAt?: number
+  /** An alert without it is active. */
   status?: 'active' | 'acknowledged'
+  answer?: AlertAnswer
+}
+
+/** The administrator who has taken a call on, for all. */
+export interface AlertAnswer {
+  userId: string
+  name: string
+  /** Milliseconds. */
+  time: number
 }
 
 export interface CredentialExpirations {

@@ -1,7 +1,10 @@
 /** What administrators see of their alerts. */
+import { HOUR_MS, MINUTE_MS } from '../config/constants'
 import { type AdminAlert, AdminAlertType } from '../types/alert'
 import { IncidentCategory } from '../types/log'
+import { formatAge } from './formatAge'
 import { parseUrl } from './parseUrl'
+import { formatMoment } from './timeOfDay'
 import { getWebAppUrl } from './webAppUrl'
 
 /** Besides them, alerts named after an incident's category. */
@@ -15,6 +18,40 @@ const MAILED_TYPES: string[] = [
 
 export function isActiveEmergency({ type, status = 'active', read }: AdminAlert): boolean {
   return type === AdminAlertType.EMERGENCY && status === 'active' && read !== true
+}
+
+/** Severe incidents, and officers who do not answer. Everything else is routine. */
+export function isGrave({ type }: AdminAlert): boolean {
+  return type === AdminAlertType.GUARD_UNRESPONSIVE || Object.values<string>(IncidentCategory).includes(type)
+}
+
+/**
+ * The one to show beside the calls for help: the gravest that nobody has seen here. Another of the same gravity waits its
+ * turn, and what is older than an hour does not come up any more.
+ */
+export function choosePopUp(alerts: AdminAlert[], shownId: string | undefined, now: number): AdminAlert | undefined {
+  const waiting = alerts.filter(
+    (alert) =>
+      !alert.read &&
+      alert.type !== AdminAlertType.EMERGENCY &&
+      (alert.id === shownId || readArrival(alert) > now - HOUR_MS),
+  )
+  const gravest = waiting.some(isGrave) ? waiting.filter(isGrave) : waiting
+  return gravest.find(({ id }) => id === shownId) ?? gravest[0]
+}
+
+/** When the officer called, and when the call came in if that was later: the phone may have been without a network. */
+export function describeCallTime(alert: AdminAlert): string {
+  const arrival = readArrival(alert)
+  const { occurredAt = arrival } = alert
+  if (Number.isNaN(occurredAt)) return ''
+  const isLate = arrival - occurredAt > 2 * MINUTE_MS
+  return `${formatMoment(occurredAt)} · ${isLate ? `arrived ${formatMoment(arrival)}` : formatAge(occurredAt)}`
+}
+
+/** Milliseconds. */
+export function readArrival({ timestamp }: AdminAlert): number {
+  return typeof timestamp === 'number' ? timestamp : Date.parse(timestamp)
 }
 
 export function isMailed({ type }: AdminAlert): boolean {
@@ -37,7 +74,7 @@ export function readSender({ details }: AdminAlert): string {
  * Where the alert leads inside the app. Whoever wrote the alert also wrote its address, so any other place is not
  * followed.
  */
-export function findAlertPath({ metadata }: AdminAlert): string | null {
+export function findAlertPath({ metadata }: Pick<AdminAlert, 'metadata'>): string | null {
   const { actionUrl, incidentId } = metadata ?? {}
   if (typeof incidentId === 'string' && incidentId) {
     return `/dashboard?incident=${encodeURIComponent(incidentId)}#/incidents`

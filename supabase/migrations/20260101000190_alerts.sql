@@ -88,19 +88,20 @@ $$;
 create trigger cut_alert before insert on public.admin_alerts
   for each row execute function app.cut_alert();
 
--- One administrator answers for all. The first answer stays; whoever comes later reads whose it was.
+-- One administrator answers for all. The first answer stays; whoever comes later reads whose it was. Null for an alert
+-- that is gone.
 create function public.answer_alert(p_alert_id uuid) returns public.admin_alerts
 language plpgsql security definer set search_path = ''
 as $$
 declare
   alert public.admin_alerts;
 begin
+  perform app.require(app.is_admin());
   update public.admin_alerts a
   set read = true, answered_at = now(), answered_by = p.id, answered_by_name = p.name
   from public.profiles p
   where a.id = p_alert_id and a.organization_id = app.admin_org() and a.answered_at is null and p.id = app.uid();
   select * into alert from public.admin_alerts a where a.id = p_alert_id and a.organization_id = app.admin_org();
-  perform app.require(alert.id is not null);
   return alert;
 end
 $$;

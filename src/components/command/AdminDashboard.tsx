@@ -9,9 +9,10 @@ import { PageTransition, PageTransitionGroup } from '../ui/PageTransition'
 import { ADMIN_TITLES, AdminBottomNavigation, AdminMobileHeader } from './AdminMobileBars'
 import { AdminShortcuts } from './AdminShortcuts'
 import { AdminTabScreen } from './AdminTabScreen'
+import { AlertPopUp } from './AlertPopUp'
 import { AdminTour, FeedbackModal } from './adminScreens'
-import { EmergencyAlerts } from './EmergencyAlerts'
 import { PlatformBanner } from './PlatformBanner'
+import { SignOutNotice } from './SignOutNotice'
 import { useAdminOnboarding } from './useAdminOnboarding'
 import { useAdminTab } from './useAdminTab'
 import { useGuardCardCheck } from './useGuardCardCheck'
@@ -59,6 +60,7 @@ export function AdminDashboard(props: AdminDashboardProps) {
       <div className="flex min-w-0 flex-1 flex-col">
         <AdminMobileHeader activeTab={activeTab} onOpenMenu={() => setIsMenuOpen(true)} />
         <PlatformBanner />
+        <SignOutNotice onSignOut={props.onLogout} />
         {/* On small screens the bars above and below keep clear of notches, so the screen between them need not. */}
         <div
           data-shell-title
@@ -70,12 +72,12 @@ export function AdminDashboard(props: AdminDashboardProps) {
             </PageTransition>
           </PageTransitionGroup>
         </div>
+        <AlertPopUp user={user} />
         {activeTab !== 'agent' && (
           <AdminBottomNavigation activeTab={activeTab} incidentCount={incidentCount} switchTab={switchTab} />
         )}
       </div>
       <AdminShortcuts switchTab={switchTab} />
-      <EmergencyAlerts organizationId={user.organizationId} switchTab={switchTab} />
       <Suspense fallback={null}>
         {isFeedbackOpen && (
           <FeedbackModal

@@ -1,73 +1,128 @@
 import { TriangleAlert, X } from 'lucide-react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { ALERT_POPUP_DURATION_MS } from '../../config/constants'
+import { useMediaQuery } from '../../controllers/useMediaQuery'
+import { changeStoredAlerts } from '../../services/adminAlertList'
 import type { AdminAlert } from '../../types/alert'
-import { findAlertPath, isMailed } from '../../utils/adminAlerts'
+import type { User } from '../../types/user'
+import { choosePopUp, findAlertPath, isGrave, isMailed } from '../../utils/adminAlerts'
 import { classNames } from '../../utils/classNames'
+import { AnimatePresence } from '../ui/AnimatePresence'
 import { Badge } from '../ui/Badge'
 import { Button, IconButton } from '../ui/Button'
 import { MotionDiv } from '../ui/MotionDiv'
 import { FROM_RIGHT_MOTION } from '../ui/motionPresets'
+import { useAgencyAlerts } from './useAgencyAlerts'
+import { useDashboardPage } from './useDashboardPage'
 
-interface AlertPopUpProps {
+/** One alert after another, the gravest first: routine ones for a moment, severe incidents until somebody has seen them. */
+export function AlertPopUp({ user }: { user: Pick<User, 'id' | 'organizationId'> }) {
+  const { alerts, reload } = useAgencyAlerts({ user })
+  const [shownId, setShownId] = useState<string>()
+  const box = useRef<HTMLDivElement>(null)
+  const openPage = useDashboardPage()
+  // On smaller screens it has a place of its own in the page, since it would lie over what a thumb is after.
+  const isWide = useMediaQuery('(width >= 80rem)')
+
+  const alert = choosePopUp(alerts, shownId, Date.now())
+  if (alert?.id !== shownId) setShownId(alert?.id)
+
+  function markSeen({ id }: AdminAlert) {
+    changeStoredAlerts((stored) => stored.map((other) => (other.id === id ? { ...other, read: true } : other)))
+    reload()
+  }
+
+  const passingId = alert && !isGrave(alert) ? alert.id : undefined
+  const pass = useEffectEvent(() => {
+    if (alert && isInSight(box.current)) markSeen(alert)
+  })
+  useEffect(() => {
+    if (!passingId) return
+    const timer = setInterval(() => pass(), ALERT_POPUP_DURATION_MS)
+    return () => clearInterval(timer)
+  }, [passingId])
+
+  const popUp = (
+    <div
+      ref={box}
+      data-alarm={isWide && alert ? '' : undefined}
+      className="shrink-0 px-3 pt-2 empty:hidden max-xl:overflow-x-clip xl:pointer-events-none xl:fixed xl:top-32 xl:right-5 xl:z-emergency xl:w-96 xl:p-0 min-[112rem]:[zoom:1.4]"
+    >
+      <AnimatePresence mode="wait">
+        {alert && (
+          <MotionDiv key={alert.id} {...FROM_RIGHT_MOTION} className="pointer-events-auto">
+            <AlertCard
+              alert={alert}
+              onClose={() => markSeen(alert)}
+              onOpen={() => {
+                markSeen(alert)
+                openPage(findAlertPath(alert))
+              }}
+            />
+          </MotionDiv>
+        )}
+      </AnimatePresence>
+    </div>
+  )
+  return isWide ? createPortal(popUp, document.body) : popUp
+}
+
+/** Neither in a page that lies behind others, nor under a dialog. */
+function isInSight(box: HTMLElement | null): boolean {
+  if (!box || document.visibilityState !== 'visible') return false
+  const { x, y, width, height } = box.getBoundingClientRect()
+  const top = document.elementFromPoint(x + width / 2, y + height / 2)
+  return !top || box.contains(top)
+}
+
+interface AlertCardProps {
   alert: AdminAlert
-  /** A card above says the same at length: on phones this one keeps to two lines. */
-  isRepeated: boolean
-  onOpen: (alert: AdminAlert) => void
+  onOpen: () => void
   onClose: () => void
 }
 
-/** The newest unread alert, for a moment. */
-export function AlertPopUp({ alert, isRepeated, onOpen, onClose }: AlertPopUpProps) {
+/** Two lines, so that it covers little; a press shows the rest, or the page that it is about. */
+function AlertCard({ alert, onOpen, onClose }: AlertCardProps) {
+  const [isWhole, setIsWhole] = useState(false)
   const isOvertime = (alert.type as string) === 'OVERTIME'
+  const hasPage = findAlertPath(alert) !== null
   return (
-    <MotionDiv {...FROM_RIGHT_MOTION} className="pointer-events-auto shrink-0">
-      <div
-        role="alert"
-        className={classNames(
-          'flex items-start gap-3 rounded-2xl border bg-raised py-3 pr-2 pl-4 shadow-raised',
-          isOvertime ? 'border-destructive/60' : 'border-warning/60',
-        )}
-      >
-        <TriangleAlert
-          aria-hidden
-          className={classNames('mt-0.5 size-5 shrink-0', isOvertime ? 'text-destructive' : 'text-warning')}
-        />
-        <div
-          className={classNames(
-            'min-w-0 flex-1',
-            isRepeated && 'max-sm:flex max-sm:flex-wrap max-sm:-mr-3 max-sm:items-center max-sm:gap-x-2',
-          )}
-        >
+    <div
+      role="alert"
+      className={classNames(
+        'flex items-start gap-3 rounded-2xl border bg-raised py-2 pr-2 pl-4 shadow-raised xl:py-3',
+        isOvertime ? 'border-destructive/60' : 'border-warning/60',
+      )}
+    >
+      <TriangleAlert
+        aria-hidden
+        className={classNames('mt-0.5 size-5 shrink-0', isOvertime ? 'text-destructive' : 'text-warning')}
+      />
+      <div className="min-w-0 flex-1">
+        <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
           <Badge size="sm" variant={isOvertime ? 'danger' : 'warning'}>
             {alert.type} ALERT
           </Badge>
-          <p
-            className={classNames(
-              'mt-1.5 text-sm font-bold',
-              isRepeated
-                ? 'max-sm:order-last max-sm:basis-full max-sm:truncate sm:line-clamp-4'
-                : 'line-clamp-4 wrap-anywhere',
-            )}
-          >
-            {alert.details}
-          </p>
-          {isMailed(alert) && (
-            <p className={classNames('text-sm text-muted-foreground sm:mt-1', isRepeated && 'max-sm:text-xs')}>
-              Email sent to Admin.
-            </p>
-          )}
-          {findAlertPath(alert) && (
-            <Button
-              variant="link"
-              size="sm"
-              className={classNames('-mb-1 -ml-3', isRepeated && 'max-sm:hidden')}
-              onClick={() => onOpen(alert)}
-            >
-              View details
-            </Button>
-          )}
+          {isMailed(alert) && <span className="text-xs text-muted-foreground">Email sent to Admin.</span>}
         </div>
-        <IconButton icon={X} label="Close alert" size="sm" onClick={onClose} />
+        <button
+          type="button"
+          onClick={hasPage ? onOpen : () => setIsWhole(true)}
+          className={classNames(
+            'mt-0.5 min-h-6 w-full text-left text-sm font-bold wrap-anywhere',
+            !isWhole && 'line-clamp-2',
+          )}
+        >
+          {alert.details}
+        </button>
+        {hasPage && (
+          <Button variant="link" size="sm" className="-mb-1 -ml-3 max-xl:hidden" onClick={onOpen}>
+            View details
+          </Button>
+        )}
       </div>
-    </MotionDiv>
+      <IconButton icon={X} label="Close alert" size="sm" onClick={onClose} />
+    </div>
   )
 }

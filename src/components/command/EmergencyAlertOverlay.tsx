@@ -1,6 +1,9 @@
-import { MapPin, Phone, Siren } from 'lucide-react'
+import { ChevronDown, MapPin, Phone, Siren } from 'lucide-react'
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { useAction } from '../../controllers/useAction'
+import { useNow } from '../../controllers/useNow'
 import type { AdminAlert } from '../../types/alert'
-import { findAlertPath, readSender } from '../../utils/adminAlerts'
+import { describeCallTime, findAlertPath, readSender } from '../../utils/adminAlerts'
 import { classNames } from '../../utils/classNames'
 import { AnimatePresence } from '../ui/AnimatePresence'
 import { Button, IconButton } from '../ui/Button'
@@ -8,9 +11,11 @@ import { BUTTON_LOOKS, ICON_BUTTON_SIZES } from '../ui/buttonLooks'
 import { MotionDiv } from '../ui/MotionDiv'
 import { FROM_RIGHT_MOTION } from '../ui/motionPresets'
 
+const AGE_TICK_MS = 30_000
+
 interface EmergencyAlertOverlayProps {
   activeAlerts: AdminAlert[]
-  onAcknowledge: (alertId: string) => void
+  onAcknowledge: (alertId: string) => Promise<void>
   onViewOnMap: (officerId: string) => void
   /** Shows what the alert is about. */
   onOpen: (alert: AdminAlert) => void
@@ -18,26 +23,67 @@ interface EmergencyAlertOverlayProps {
 
 /** One card for each unanswered call for help. The page beneath stays usable. */
 export function EmergencyAlertOverlay({ activeAlerts, ...actions }: EmergencyAlertOverlayProps) {
+  const { list, measure, hiddenCount, showNext } = useHiddenCards()
   return (
-    <section
-      aria-label="Emergency alerts"
-      aria-live="assertive"
-      className="scrollbar-hide flex min-h-0 flex-col gap-3 overflow-y-auto empty:hidden"
-    >
-      <AnimatePresence>
-        {activeAlerts.map((alert) => (
-          <MotionDiv key={alert.id} {...FROM_RIGHT_MOTION} className="pointer-events-auto shrink-0">
-            <SosCard alert={alert} {...actions} />
-          </MotionDiv>
-        ))}
-      </AnimatePresence>
-    </section>
+    <>
+      <section
+        ref={list}
+        aria-label={activeAlerts.length > 0 ? 'Emergency alerts' : undefined}
+        aria-live="assertive"
+        onScroll={measure}
+        className="scrollbar-hide relative -mx-5 flex min-h-0 flex-col gap-3 overflow-y-auto px-5 empty:hidden"
+      >
+        <AnimatePresence>
+          {activeAlerts.map((alert) => (
+            <MotionDiv key={alert.id} {...FROM_RIGHT_MOTION} className="pointer-events-auto shrink-0">
+              <SosCard alert={alert} {...actions} />
+            </MotionDiv>
+          ))}
+        </AnimatePresence>
+      </section>
+      {hiddenCount > 0 && (
+        <Button variant="destructive" icon={ChevronDown} className="pointer-events-auto" onClick={showNext}>
+          {hiddenCount} more below
+        </Button>
+      )}
+    </>
   )
+}
+
+/** How many cards lie below the screen's edge, and the way to them. */
+function useHiddenCards() {
+  const list = useRef<HTMLElement>(null)
+  const [hiddenCount, setHiddenCount] = useState(0)
+  const findHidden = useCallback(() => {
+    const { scrollTop = 0, clientHeight = 0, children = [] } = list.current ?? {}
+    // A card of which the buttons can be seen can be answered.
+    return [...children].filter(
+      (card) => card instanceof HTMLElement && card.offsetTop + card.offsetHeight > scrollTop + clientHeight + 20,
+    )
+  }, [])
+  const measure = useCallback(() => setHiddenCount(findHidden().length), [findHidden])
+
+  useEffect(() => {
+    if (!list.current) return
+    const sizes = new ResizeObserver(measure)
+    const cards = new MutationObserver(measure)
+    sizes.observe(list.current)
+    cards.observe(list.current, { childList: true })
+    return () => {
+      sizes.disconnect()
+      cards.disconnect()
+    }
+  }, [measure])
+
+  const showNext = () => findHidden()[0]?.scrollIntoView({ behavior: 'smooth', block: 'start' })
+  return { list, measure, hiddenCount, showNext }
 }
 
 type SosCardProps = Omit<EmergencyAlertOverlayProps, 'activeAlerts'> & { alert: AdminAlert }
 
 function SosCard({ alert, onAcknowledge, onViewOnMap, onOpen }: SosCardProps) {
+  const acknowledge = useAction(() => onAcknowledge(alert.id), { title: 'Not Acknowledged' })
+  useNow(AGE_TICK_MS)
   const sender = readSender(alert)
   const rest = alert.details.slice(sender.length).replace(/^ at /, '')
   const phone = typeof alert.metadata?.phone === 'string' ? alert.metadata.phone : ''
@@ -55,6 +101,7 @@ function SosCard({ alert, onAcknowledge, onViewOnMap, onOpen }: SosCardProps) {
           <p className="text-label text-destructive uppercase">Critical SOS</p>
           <h2 className="text-lg leading-tight font-bold wrap-anywhere">{sender}</h2>
           {rest && <p className="mt-1 line-clamp-4 text-sm wrap-anywhere">{rest}</p>}
+          <p className="mt-1 font-mono text-xs text-muted-foreground">{describeCallTime(alert)}</p>
           {findAlertPath(alert) && (
             <Button variant="link" size="sm" className="-ml-3" onClick={() => onOpen(alert)}>
               View incident
@@ -67,7 +114,8 @@ function SosCard({ alert, onAcknowledge, onViewOnMap, onOpen }: SosCardProps) {
           variant="destructive"
           aria-label="Acknowledge emergency alert"
           className="flex-1"
-          onClick={() => onAcknowledge(alert.id)}
+          isBusy={acknowledge.isBusy}
+          onClick={acknowledge.run}
         >
           ACKNOWLEDGE
         </Button>

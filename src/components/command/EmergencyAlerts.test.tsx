@@ -2,10 +2,12 @@ import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-libra
 import { MemoryRouter, useLocation } from 'react-router'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ToastProvider } from '../../providers/ToastProvider'
+import { AlertPopUp } from './AlertPopUp'
 import { EmergencyAlerts } from './EmergencyAlerts'
 
 const startTone = vi.fn()
 const LIST = 'tq_admin_alerts'
+const ADMIN = { id: 'ada', organizationId: 'agency' }
 
 beforeEach(() => {
   const frequency = { setValueAtTime() {}, exponentialRampToValueAtTime() {} }
@@ -21,71 +23,106 @@ afterEach(() => {
   cleanup()
   localStorage.clear()
   startTone.mockClear()
+  vi.useRealTimers()
 })
 
-const alert = (id: string, type: string, details: string, more = {}) => ({ id, type, details, read: false, ...more })
+const alert = (id: string, type: string, details: string, more = {}) => ({
+  ...{ id, type, details, read: false, timestamp: Date.now() },
+  ...more,
+})
 const store = (...alerts: object[]) => localStorage.setItem(LIST, JSON.stringify(alerts))
 const read = () => JSON.parse(localStorage.getItem(LIST) ?? 'null')
+/** What leaves the screen is gone a moment later. */
+const follow = (event: () => unknown) => act(async () => void event())
+const receive = (...alerts: object[]) => {
+  store(...alerts, ...read())
+  return follow(() => window.dispatchEvent(new Event('tq_alert_update')))
+}
 
 function Address() {
   const { pathname, search, hash } = useLocation()
   return <output>{pathname + search + hash}</output>
 }
-const open = () =>
+const open = ({ isOnPatrol = false, openDashboard = () => {} } = {}) =>
   render(
     <MemoryRouter>
       <ToastProvider>
-        <EmergencyAlerts switchTab={() => {}} />
+        <EmergencyAlerts user={ADMIN} isOnPatrol={isOnPatrol} openDashboard={openDashboard} />
+        {!isOnPatrol && <AlertPopUp user={ADMIN} />}
         <Address />
       </ToastProvider>
     </MemoryRouter>,
   )
+const listCards = () => screen.queryAllByRole('alertdialog').map((card) => card.getAttribute('aria-label'))
+const popUp = () => screen.queryByRole('button', { name: 'Close alert' })?.closest('[role="alert"]')?.textContent ?? ''
 
 it('shows a card for each unanswered call for help until it is acknowledged', async () => {
   store(
     alert('1', 'EMERGENCY', 'Officer 12 at North Gate'),
-    alert('2', 'EMERGENCY', 'Officer 7', { metadata: { phone: '555' } }),
+    alert('2', 'EMERGENCY', 'Officer 7', { metadata: { phone: '555' }, timestamp: Date.now() - 90_000_000 }),
     alert('3', 'EMERGENCY', 'Officer 9', { read: true }),
     alert('4', 'EMERGENCY', 'Officer 10', { status: 'acknowledged' }),
+    alert('5', 'EMERGENCY', 'Officer 11', { organization_id: 'another agency' }),
   )
   open()
-  expect(screen.getAllByRole('alertdialog').map((card) => card.getAttribute('aria-label'))).toEqual([
-    'Emergency SOS from Officer 12',
-    'Emergency SOS from Officer 7',
-  ])
+  expect(listCards()).toEqual(['Emergency SOS from Officer 12', 'Emergency SOS from Officer 7'])
   expect(screen.getAllByRole('link', { name: 'Call officer' }).map((link) => link.getAttribute('href'))).toEqual([
     'tel:',
     'tel:555',
   ])
+  expect(screen.getByText(/· 1d ago$/)).toBeDefined()
   expect(startTone).toHaveBeenCalled()
 
-  fireEvent.click(screen.getByRole('button', { name: 'Close alert' }))
-  expect(read()[0].read).toBe(false)
   for (const button of screen.getAllByRole('button', { name: 'Acknowledge emergency alert' })) fireEvent.click(button)
   expect(read()[0]).toMatchObject({ read: true, status: 'acknowledged' })
-  await waitFor(() => expect(screen.queryByRole('alertdialog')).toBeNull())
+  await waitFor(() => expect(listCards()).toEqual([]))
 })
 
-it('pops up the newest unread alert, one for an incident with two, and leads only into the app', () => {
+it('names the colleague who was first', async () => {
+  store(alert('1', 'EMERGENCY', 'Officer 12 at North Gate'))
+  open()
+  store({ ...read()[0], read: true, status: 'acknowledged', answer: { userId: 'ben', name: 'Ben', time: Date.now() } })
+  act(() => void window.dispatchEvent(new Event('tq_alert_update')))
+  await waitFor(() => expect(listCards()).toEqual([]))
+  expect(screen.getByText('Ben is on it')).toBeDefined()
+})
+
+it('shows an administrator on patrol the calls of others alone, and leads to them', () => {
   store(
-    alert('1', 'FIRE', 'Smoke', { metadata: { incidentId: 'a' } }),
-    alert('2', 'EMERGENCY', 'Ann at Mill: Smoke', {
-      status: 'acknowledged',
-      read: true,
-      metadata: { incidentId: 'a' },
-    }),
-    alert('3', 'MISSED_SCAN', 'Gate 2', { metadata: { actionUrl: 'https://elsewhere.test/dashboard' } }),
+    alert('1', 'EMERGENCY', 'Ada at the gate', { officer_id: ADMIN.id }),
+    alert('2', 'EMERGENCY', 'Ben at the gate', { officer_id: 'ben', metadata: { incidentId: 'b' } }),
+  )
+  const openDashboard = vi.fn()
+  open({ isOnPatrol: true, openDashboard })
+  expect(listCards()).toEqual(['Emergency SOS from Ben'])
+  fireEvent.click(screen.getByRole('button', { name: 'View incident' }))
+  expect(openDashboard).toHaveBeenCalled()
+  expect(screen.getByRole('status').textContent).toBe('/dashboard?incident=b#/incidents')
+})
+
+it('pops up each lesser alert once: severe incidents first, and until they are seen', async () => {
+  vi.useFakeTimers()
+  store(
+    alert('1', 'MISSED_SCAN', 'Gate 2', { metadata: { actionUrl: 'https://elsewhere.test/dashboard' } }),
+    alert('2', 'MISSED_SCAN', 'Gate 1', { timestamp: Date.now() - 3_700_000 }),
   )
   open()
-  const popUp = () => screen.getByRole('alert')
-  expect(popUp().textContent).toContain('MISSED_SCAN ALERTGate 2Email sent to Admin.')
+  expect(popUp()).toContain('MISSED_SCAN ALERT')
+  expect(popUp()).toContain('Gate 2')
   expect(screen.queryByRole('button', { name: 'View details' })).toBeNull()
 
-  store(alert('5', 'LOCATION_MISMATCH', 'Away', { metadata: { incidentId: 'b' } }), ...read())
-  act(() => void window.dispatchEvent(new Event('tq_alert_update')))
-  expect(screen.queryByText('Email sent to Admin.')?.closest('[role="alert"]')?.textContent).not.toContain('Away')
-  fireEvent.click(screen.getByRole('button', { name: 'View details' }))
+  await receive(alert('3', 'FIRE', 'Ben at Mill: Smoke', { metadata: { incidentId: 'b' } }))
+  await receive(alert('4', 'MISSED_SCAN', 'Gate 3'))
+  await follow(() => vi.advanceTimersByTime(60_000))
+  expect(popUp()).toContain('Smoke')
+  await follow(() => fireEvent.click(screen.getByRole('button', { name: 'View details' })))
   expect(screen.getByRole('status').textContent).toBe('/dashboard?incident=b#/incidents')
+
+  expect(popUp()).toContain('Gate 3')
+  await follow(() => vi.advanceTimersByTime(8000))
+  expect(popUp()).toContain('Gate 2')
+  await follow(() => vi.advanceTimersByTime(8000))
+  expect(popUp()).toBe('')
 })
 
 it('gives up an unreadable list', () => {

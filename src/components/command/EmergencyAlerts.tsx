@@ -1,36 +1,39 @@
+import { VolumeOff } from 'lucide-react'
+import { useEffect, useEffectEvent } from 'react'
 import { createPortal } from 'react-dom'
-import { useNavigate } from 'react-router'
-import type { AdminAlert } from '../../types/alert'
-import type { AdminTab } from '../../types/navigation'
+import { PUSH_TAP_EVENT, takeTappedPath } from '../../services/push/tappedPush'
+import type { User } from '../../types/user'
 import { findAlertPath } from '../../utils/adminAlerts'
-import { AnimatePresence } from '../ui/AnimatePresence'
-import { AlertPopUp } from './AlertPopUp'
+import { Button } from '../ui/Button'
 import { EmergencyAlertOverlay } from './EmergencyAlertOverlay'
-import { useAdminAlerts } from './useAdminAlerts'
 import { useAlarmFocus } from './useAlarmFocus'
+import { useDashboardPage } from './useDashboardPage'
+import { useEmergencyCalls } from './useEmergencyCalls'
 
 interface EmergencyAlertsProps {
-  organizationId?: string
-  switchTab: (tab: AdminTab) => void
+  user: Pick<User, 'id' | 'organizationId'>
+  isOnPatrol: boolean
+  /** Brings the dashboard up, wherever in the app the administrator is. */
+  openDashboard: () => void
 }
 
-/** The answer to alerts, over every screen of the dashboard: SOS cards, siren and pop-up. */
-export function EmergencyAlerts({ organizationId, switchTab }: EmergencyAlertsProps) {
-  const { emergencies, popUp, acknowledge, closePopUp } = useAdminAlerts(organizationId)
-  const { layer, leave } = useAlarmFocus(emergencies.map(({ id }) => id).join())
-  const navigate = useNavigate()
-
-  function openSubject(alert: AdminAlert) {
-    const path = findAlertPath(alert)
-    if (!path) return
-    void navigate(path)
-    if (path.endsWith('#/incidents')) switchTab('incidents')
-  }
+/** Calls for help, over every screen of an administrator: the frame, a card for each, the siren. */
+export function EmergencyAlerts({ user, isOnPatrol, openDashboard }: EmergencyAlertsProps) {
+  const { calls, isMuted, playSiren, acknowledge } = useEmergencyCalls(user, isOnPatrol)
+  const { layer, leave } = useAlarmFocus(calls.map(({ id }) => id).join())
+  const openPage = useDashboardPage(openDashboard)
+  const openTapped = useEffectEvent(() => openPage(takeTappedPath()))
+  useEffect(() => {
+    const open = () => openTapped()
+    open()
+    window.addEventListener(PUSH_TAP_EVENT, open)
+    return () => window.removeEventListener(PUSH_TAP_EVENT, open)
+  }, [])
 
   // Beside the app's root, which an open dialog hides from screen readers.
   return createPortal(
     <>
-      {emergencies.length > 0 && (
+      {calls.length > 0 && (
         <div
           aria-hidden
           className="pointer-events-none fixed inset-0 z-alarm animate-alarm border-8 border-destructive-strong opacity-40 shadow-[inset_0_0_6rem_var(--color-destructive-strong)]"
@@ -38,29 +41,23 @@ export function EmergencyAlerts({ organizationId, switchTab }: EmergencyAlertsPr
       )}
       <div
         ref={layer}
-        data-alarm={emergencies.length > 0 || popUp ? '' : undefined}
+        data-alarm={calls.length > 0 ? '' : undefined}
         className="pointer-events-none fixed top-[max(1.25rem,var(--spacing-safe-top))] right-[max(1.25rem,var(--spacing-safe-right))] z-alarm flex max-h-[calc(100dvh-2.5rem)] w-96 max-w-[calc(100vw-2.5rem)] flex-col gap-3 min-[112rem]:[zoom:1.4]"
       >
         <EmergencyAlertOverlay
-          activeAlerts={emergencies}
-          onAcknowledge={(alertId) => {
+          activeAlerts={calls}
+          onAcknowledge={async (alertId) => {
             leave()
-            acknowledge(alertId)
+            await acknowledge(alertId)
           }}
-          onViewOnMap={() => switchTab('live')}
-          onOpen={openSubject}
+          onViewOnMap={() => openPage('/dashboard#/live')}
+          onOpen={(alert) => openPage(findAlertPath(alert))}
         />
-        <AnimatePresence>
-          {popUp && (
-            <AlertPopUp
-              key={popUp.id}
-              alert={popUp}
-              isRepeated={emergencies.some(({ id }) => id === popUp.id)}
-              onOpen={openSubject}
-              onClose={closePopUp}
-            />
-          )}
-        </AnimatePresence>
+        {isMuted && calls.length > 0 && (
+          <Button variant="destructive" icon={VolumeOff} className="pointer-events-auto" onClick={playSiren}>
+            Tap here for sound
+          </Button>
+        )}
       </div>
     </>,
     document.body,

@@ -1,4 +1,4 @@
-import { useEffect, useMemo } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { createLogger } from '../../config/logger'
 
 const logger = createLogger('AdminDashboard')
@@ -7,15 +7,28 @@ const GAIN = 0.1
 const LOW_HZ = 440
 const HIGH_HZ = 880
 const DURATION_S = 2
+/** A browser that lets the page sound has begun by then. */
+const START_MS = 300
 
-/** The siren of a call for help: one rise and fall each time it is played. */
-export function useEmergencyAudio(): { playSiren: () => void; stopSiren: () => void } {
-  const siren = useMemo(createSiren, [])
+/**
+ * The siren of a call for help: one rise and fall each time it is played. After a reload browsers keep a page silent until
+ * somebody touches it; `isMuted` says so.
+ */
+export function useEmergencyAudio() {
+  const [isMuted, setIsMuted] = useState(false)
+  const siren = useMemo(() => createSiren(setIsMuted), [])
   useEffect(() => siren.stopSiren, [siren])
-  return siren
+  useEffect(() => {
+    if (!isMuted) return
+    // Any touch lets the next siren sound.
+    const unmute = () => setIsMuted(false)
+    window.addEventListener('click', unmute)
+    return () => window.removeEventListener('click', unmute)
+  }, [isMuted])
+  return { ...siren, isMuted }
 }
 
-function createSiren() {
+function createSiren(onMuted: (isMuted: boolean) => void) {
   let context: AudioContext | null = null
 
   function stopSiren() {
@@ -41,6 +54,11 @@ function createSiren() {
       tone.onended = () => own === context && stopSiren()
       tone.start(start)
       tone.stop(start + DURATION_S)
+      setTimeout(() => {
+        if (own !== context || own.state !== 'suspended') return
+        stopSiren()
+        onMuted(true)
+      }, START_MS)
     } catch (error) {
       logger.warn('The siren cannot sound:', error)
     }

@@ -2,6 +2,8 @@ import { Suspense } from 'react'
 import { Navigate } from 'react-router'
 import { UserRole } from '../../types/user'
 import { isAdministrator } from '../../utils/roles'
+import { Button } from '../ui/Button'
+import { Notice } from '../ui/Notice'
 // Not by their folder's index, which would bring the skeletons of every screen to each home.
 import { SkeletonTable } from '../ui/Skeleton/lists'
 import { SkeletonCommandCenter } from '../ui/Skeleton/SkeletonCommandCenter'
@@ -10,18 +12,60 @@ import { ErrorBoundary } from './ErrorBoundary'
 import { lazyWithRetryNamed } from './lazyWithRetry'
 import { RoleGate } from './RoleGate'
 import { AdminDashboard, SuperAdminDashboard } from './screens'
-import { useDashboardShell } from './useDashboardShell'
+import { type DashboardShellState, useDashboardShell } from './useDashboardShell'
 
 // It brings the animation library, which the sign-in page can do without.
 const OfficerShell = lazyWithRetryNamed(() => import('./OfficerShell'), 'OfficerShell')
 
+const EmergencyAlerts = lazyWithRetryNamed(() => import('../command/EmergencyAlerts'), 'EmergencyAlerts')
+
 const ADMINISTRATORS = [UserRole.ADMIN, UserRole.SUPER_ADMIN]
 
-/** Picks the home by role and view mode. */
+/** The home of the signed-in person, and for administrators the calls for help over whatever they are doing. */
 export function DashboardShell() {
   const shell = useDashboardShell()
   if (!shell) return <Navigate to="/login" />
 
+  const { user, navigation, closeConsole } = shell
+  return (
+    <>
+      <Home shell={shell} />
+      {isAdministrator(user) && (
+        // Neither may take the other away.
+        <ErrorBoundary fallback={<NoAlerts />}>
+          <Suspense fallback={null}>
+            <EmergencyAlerts
+              user={user}
+              isOnPatrol={navigation.adminViewMode === 'PATROL'}
+              openDashboard={() => {
+                closeConsole()
+                navigation.setAdminViewMode('DASHBOARD')
+              }}
+            />
+          </Suspense>
+        </ErrorBoundary>
+      )}
+    </>
+  )
+}
+
+function NoAlerts() {
+  return (
+    <Notice
+      tone="destructive"
+      title="Calls for help are not shown here"
+      className="fixed! inset-x-4 top-[max(1rem,var(--spacing-safe-top))] z-alarm bg-raised! shadow-raised"
+      action={
+        <Button size="sm" onClick={() => window.location.reload()}>
+          Reload
+        </Button>
+      }
+    />
+  )
+}
+
+/** Picked by role and view mode. */
+function Home({ shell }: { shell: DashboardShellState }) {
   const { user, data, navigation, isSuperAdmin } = shell
   const mayCommand = isAdministrator(user)
 

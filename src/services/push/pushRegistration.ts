@@ -5,6 +5,7 @@ import { isNativeApp } from '../../utils/deviceDetection'
 import { getErrorMessage } from '../../utils/errors'
 import { deactivateDeviceToken, saveDeviceToken } from '../deviceTokenService'
 import { sendLocalNotification } from '../localNotificationService'
+import { noteTappedPush } from './tappedPush'
 
 const logger = createLogger('PushNotification')
 
@@ -183,6 +184,7 @@ async function addPushListeners(showForegroundNotification: boolean): Promise<Pl
       }),
       PushNotifications.addListener('pushNotificationActionPerformed', ({ notification }) => {
         logger.info('Push notification tapped:', notification.title)
+        noteTappedPush(notification.data ?? {})
       }),
     ])
   } catch (error) {

@@ -10,8 +10,8 @@ export const TOUR_STYLES: Partial<Options> = {
   primaryColor: '#06b6d4',
   textColor: '#e2e8f0',
   spotlightRadius: 16,
-  // Above every layer of the app.
-  zIndex: 10_000,
+  // Above every layer of the app but calls for help.
+  zIndex: 490,
 }
 
 export const TOUR_LOCALE: Locale = { back: 'Back', close: 'Close', last: 'Done', next: 'Next', skip: 'Skip' }

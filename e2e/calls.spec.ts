@@ -1,0 +1,68 @@
+import { type Browser, expect, type Page, test } from '@playwright/test'
+import { button, signIn } from './app.ts'
+import { foundAgency, rows } from './backend.ts'
+
+type Agency = Awaited<ReturnType<typeof foundAgency>>
+
+async function call({ organizationId }: Agency, officerId: string, ...texts: string[]): Promise<void> {
+  const alert = { organization_id: organizationId, officer_id: officerId, type: 'EMERGENCY' }
+  for (const text of texts) await rows('admin_alerts', 'POST', { ...alert, details: `Ruben Castillo at Dock: ${text}` })
+}
+const card = (page: Page, text: string) => page.getByRole('alertdialog').filter({ hasText: text })
+const acknowledge = (page: Page, text: string) =>
+  card(page, text).getByRole('button', { name: 'Acknowledge emergency alert' }).click()
+
+async function openAs(browser: Browser, email: string): Promise<Page> {
+  const page = await (await browser.newContext()).newPage()
+  await signIn(page, email)
+  return page
+}
+
+test('a call for help reaches every administrator, wherever in the app, and one answers for all', async ({
+  page,
+  browser,
+}) => {
+  const agency = await foundAgency()
+  const officer = await agency.addPerson(`ruben.${agency.email}`, 'Ruben Castillo', 'GUARD')
+  const owner = await agency.addPerson(`noor.${agency.email}`, 'Noor Haddad', 'ADMIN')
+  await signIn(page, agency.email)
+  const patrol = await openAs(browser, `noor.${agency.email}`)
+  await button(patrol, 'Initiate Deployment').click()
+  await expect(button(patrol, 'Initiate Deployment')).toBeHidden()
+
+  await call(agency, officer, 'Smoke in the cellar', 'Door forced')
+  await call(agency, owner, 'My own')
+  for (const screen of [page, patrol]) await expect(card(screen, 'Door forced')).toBeVisible()
+  await expect(card(page, 'My own')).toBeVisible()
+  await expect(card(patrol, 'My own')).toHaveCount(0)
+
+  await acknowledge(patrol, 'Door forced')
+  await expect(card(page, 'Door forced')).toHaveCount(0)
+  await expect(page.getByText('Noor Haddad is on it')).toBeVisible()
+  await page.context().setOffline(true)
+  await acknowledge(patrol, 'Smoke in the cellar')
+  await expect(patrol.getByRole('alertdialog')).toHaveCount(0)
+  await page.context().setOffline(false)
+  await expect(card(page, 'Smoke in the cellar')).toHaveCount(0)
+})
+
+test('calls lie over the guided tour, and those below the edge of the screen are counted and reached', async ({
+  page,
+}) => {
+  const agency = await foundAgency()
+  const officer = await agency.addPerson(`ruben.${agency.email}`, 'Ruben Castillo', 'GUARD')
+  await rows(`profiles?id=eq.${agency.id}`, 'PATCH', { onboarding_status: { admin: false } })
+  await signIn(page, agency.email)
+  await expect(page.getByText('Quick Tour')).toBeVisible()
+
+  const texts = ['First', 'Second', 'Third', 'Fourth', 'Fifth', 'Sixth']
+  await call(agency, officer, ...texts)
+  await acknowledge(page, 'Sixth')
+  await expect(card(page, 'Sixth')).toHaveCount(0)
+  const more = button(page, /more below/)
+  while (await more.isVisible()) {
+    await more.click()
+    await page.waitForTimeout(500)
+  }
+  await expect(card(page, 'First')).toBeInViewport({ ratio: 0.9 })
+})

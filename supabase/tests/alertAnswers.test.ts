@@ -1,0 +1,47 @@
+import { beforeEach, expect, test } from 'vitest'
+import { backend, signedInClient } from '../../src/testing/backend'
+import { findPerson } from '../../src/testing/rows'
+
+const [admin, officer, stranger] = await Promise.all([
+  signedInClient('admin'),
+  signedInClient('officer'),
+  signedInClient('otherAdmin'),
+])
+const { id: officerId } = await findPerson('officer')
+
+beforeEach(async () => {
+  await backend.sql('delete from admin_alerts')
+})
+
+async function raise(row = {}): Promise<string> {
+  const id = crypto.randomUUID()
+  const call = { id, type: 'EMERGENCY', details: 'Help', officer_id: officerId, ...row }
+  await officer.from('admin_alerts').insert(call).throwOnError()
+  return id
+}
+
+test('one administrator of the agency answers, and the first answer stays', async () => {
+  const forged = { answered_at: new Date().toISOString(), answered_by_name: 'Nobody' }
+  const answer = { p_alert_id: await raise(forged) }
+  expect((await officer.rpc('answer_alert', answer)).error?.code).toBe('42501')
+  expect((await stranger.rpc('answer_alert', answer)).data?.id ?? null).toBeNull()
+  const [stored] = await backend.sql('select answered_at from admin_alerts')
+  expect(stored).toEqual({ answered_at: null })
+
+  const first = await admin.rpc('answer_alert', answer)
+  expect(first.data).toMatchObject({ read: true, answered_by_name: 'Dana Whitfield' })
+  expect((await admin.rpc('answer_alert', answer)).data).toEqual(first.data)
+})
+
+test('neither a huge alert nor a flood of lesser ones keeps a call for help from the screens', async () => {
+  const call = await raise({ details: 'x'.repeat(1e6), metadata: { phone: '555', photo: 'y'.repeat(1e6) } })
+  await backend.sql(
+    `insert into admin_alerts (type, details, officer_id, organization_id)
+     select 'FIRE', 'Flood', officer_id, organization_id from admin_alerts, generate_series(1, 400)`,
+  )
+  const { data } = await admin.rpc('read_alerts')
+  expect(data).toHaveLength(300)
+  expect(data[0]).toMatchObject({ id: call, metadata: { phone: '555' } })
+  expect(JSON.stringify(data[0]).length).toBeLessThan(3000)
+  expect((await stranger.rpc('read_alerts')).data).toEqual([])
+})
