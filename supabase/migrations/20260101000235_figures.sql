@@ -60,7 +60,10 @@ begin
     select r.guard_id, (count(*) filter (where e.type = 'INCIDENT'))::integer,
       (count(*) filter (where e.type = 'SCAN'))::integer
     from public.shift_reports r join public.log_entries e on e.shift_id = r.shift_id
-    where r.organization_id = p_organization_id and r.date >= p_start_date and e.type in ('INCIDENT', 'SCAN')
+    where r.organization_id = p_organization_id and r.date >= p_start_date
+      -- The same once more, in the words of an index: no day begins earlier anywhere.
+      and e.organization_id = p_organization_id and e.type in ('INCIDENT', 'SCAN')
+      and e."timestamp" >= p_start_date - interval '1 day'
     group by r.guard_id;
 end
 $$;
