@@ -15,7 +15,8 @@ export function useMockListStorage(users: User[], sites: Site[]): void {
     if (dbConnected) return
     const timer = setTimeout(() => {
       if (users.length > 0) localStorage.setItem(MOCK_USERS_KEY, JSON.stringify(users))
-      if (sites.length > 0) localStorage.setItem(STORAGE_KEYS.SITES, JSON.stringify(sites))
+      if (sites.length > 0 || STORAGE_KEYS.SITES in localStorage)
+        localStorage.setItem(STORAGE_KEYS.SITES, JSON.stringify(sites))
     }, MOCK_SAVE_DELAY_MS)
     return () => clearTimeout(timer)
   }, [dbConnected, users, sites])

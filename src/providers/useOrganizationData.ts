@@ -1,8 +1,10 @@
 import { type SetStateAction, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { DEMO_USERS } from '../config/demoAccounts'
 import { createLogger } from '../config/logger'
+import { STORAGE_KEYS } from '../config/storageKeys'
 import type { Site } from '../types/site'
 import { type User, UserRole } from '../types/user'
+import { readStoredJson } from '../utils/readStoredJson'
 import { useAuth } from './AuthProvider'
 import { failed, type LoadOutcome, readOrganizationData } from './readOrganizationData'
 
@@ -32,18 +34,19 @@ export function useOrganizationData() {
   const shownOrganizationId = useRef<string | null>(null)
 
   const refreshData = useCallback(async () => {
-    function replaceAll(listedUsers: User[], next: LoadOutcome) {
+    function replaceAll(listedUsers: User[], next: LoadOutcome, listedSites = NO_SITES) {
       runningLoad.current = null
       shownOrganizationId.current = null
       setUsers(listedUsers)
-      setSites(NO_SITES)
+      setSites(listedSites)
       setOutcome(next)
     }
 
     if (!dbConnected) {
       logger.error('CRITICAL: Production mode active but database NOT connected.')
       // The demo sign-in looks for its people in this list.
-      replaceAll(DEMO_USERS, failed('Database connection failed. Please check your environment configuration.'))
+      const outcome = failed('Database connection failed. Please check your environment configuration.')
+      replaceAll(DEMO_USERS, outcome, readStoredJson(STORAGE_KEYS.SITES, NO_SITES))
       return
     }
     if (!isAuthenticated || !organizationId) {

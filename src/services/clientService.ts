@@ -1,11 +1,19 @@
 import { createLogger } from '../config/logger'
 import type { AuditChanges } from '../types/audit'
 import type { Client } from '../types/client'
+import { ValidationError } from '../utils/errors'
 import { pickChanges } from '../utils/pickChanges'
 import { isUuid } from '../utils/uuid'
 import { validateRequiredEmail } from '../utils/validation'
 import { computeChanges, logAttributedEvent } from './auditService'
-import { expectDeletion, logFailure, readAnswer, readChangedRow, retryChange } from './backend/backendAnswers'
+import {
+  expectDeletion,
+  isDuplicate,
+  logFailure,
+  readAnswer,
+  readChangedRow,
+  retryChange,
+} from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 import { CACHE_CONFIG, CACHE_KEYS, cacheService } from './cacheService'
 
@@ -83,6 +91,9 @@ export async function saveClient(
   const row = await retryChange(() => {
     const change = newRow ? clients.upsert(newRow) : clients.update(changes).eq('id', client.id)
     return readChangedRow<ClientRow>(change.select('*').maybeSingle())
+  }).catch((error) => {
+    if (!isDuplicate(error)) throw error
+    throw new ValidationError(`There is a client named "${values.name}" already.`, 'Client name')
   })
   const saved = toClient(row)
 
@@ -167,7 +178,7 @@ async function findOrganization(userId: string | undefined): Promise<string> {
 
 function toClientRow(client: ClientToSave) {
   return {
-    name: client.name,
+    name: client.name.trim(),
     industry: client.industry || null,
     contact_name: client.contactName || null,
     contact_email: client.contactEmail || null,

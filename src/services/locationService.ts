@@ -18,7 +18,7 @@ const logger = createLogger('LocationService')
 const WARM_UP_MS = 90_000
 const EVENT_SPACING_MS = 60_000
 const CONFIRMATIONS = 3
-const MAX_SCAN_DISTANCE_M = 50
+export const MAX_SCAN_DISTANCE_M = 50
 
 export interface GeofenceEvent {
   organizationId: string

@@ -55,6 +55,17 @@ export const US_STATE_NAMES: Record<string, string> = {
   DC: 'District of Columbia',
 }
 
+/** States with a single time zone, but for a few villages at their borders. */
+const STATES_BY_TIME_ZONE = {
+  'America/New_York': 'CT DC DE GA MA MD ME NC NH NJ NY OH PA RI SC VA VT WV',
+  'America/Chicago': 'AL AR IA IL LA MN MO MS OK WI',
+  'America/Denver': 'CO MT NM UT WY',
+  'America/Phoenix': 'AZ',
+  'America/Los_Angeles': 'CA NV WA',
+  'America/Anchorage': 'AK',
+  'Pacific/Honolulu': 'HI',
+}
+
 const STATE_NAMES = new RegExp(Object.values(US_STATE_NAMES).join('|'), 'gi')
 
 const STATE_CODES = [/,\s*([a-z]{2})\s+\d{5}/i, /,\s*([a-z]{2})\s*$/i, /,\s*([a-z]{2}),?\s*\d{5}/i]
@@ -68,6 +79,12 @@ export function extractStateFromAddress(address: string): string | undefined {
   // The last one: streets and towns are named after other states. Matched whole, West Virginia is not Virginia.
   const named = address.match(STATE_NAMES)?.at(-1)?.toLowerCase()
   return Object.keys(US_STATE_NAMES).find((code) => US_STATE_NAMES[code]?.toLowerCase() === named)
+}
+
+/** The IANA zone of the address; none where its state has several. */
+export function findStateTimeZone(address: string): string | undefined {
+  const state = extractStateFromAddress(address)
+  return Object.entries(STATES_BY_TIME_ZONE).find(([, states]) => state && states.split(' ').includes(state))?.[0]
 }
 
 const UNITED_STATES: Box[] = [

@@ -11,6 +11,8 @@ create table public.clients (
   updated_at timestamptz not null default now()
 );
 create index on public.clients (organization_id, name);
+-- Sites know their client by its name.
+create unique index on public.clients (organization_id, lower(btrim(name)));
 
 create table public.sites (
   id uuid primary key default gen_random_uuid(),

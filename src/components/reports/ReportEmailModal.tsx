@@ -25,6 +25,7 @@ export function ReportEmailModal(props: ReportEmailModalProps) {
   const isValid = isRecipientEmail(recipient.trim())
   return (
     <Sheet
+      isForm
       title="Email Report"
       description={props.subtitle}
       onClose={onClose}

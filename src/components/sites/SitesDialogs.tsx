@@ -19,7 +19,7 @@ export function SitesDialogs({ view, sites, user }: SitesDialogsProps) {
     case 'site-form':
       return (
         <SiteFormModal
-          site={dialog.site}
+          site={sites.find(({ id }) => id === dialog.site?.id) ?? dialog.site}
           firstTab={dialog.tab}
           user={user}
           clients={clients.list}

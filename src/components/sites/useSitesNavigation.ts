@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { type To, useLocation, useNavigate } from 'react-router'
+import { isBackHeld } from '../ui/useEntryGuard'
 
 export type SitesViewMode = 'SITES' | 'CLIENTS'
 
@@ -26,7 +27,7 @@ export function useSitesNavigation() {
   const go = (next: Partial<SitesPlace>, replace = false) => {
     const here: To = { pathname: location.pathname, search: location.search, hash: location.hash }
     const nextState: SitesHistoryState = { source: 'sites-view', ...NOWHERE, ...next }
-    void navigate(here, { state: nextState, replace })
+    void navigate(here, { state: nextState, replace: replace || isBackHeld() })
   }
 
   return {

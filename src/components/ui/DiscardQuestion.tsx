@@ -1,6 +1,6 @@
 import { Button } from './Button'
 
-/** In place of a form's buttons, once Escape would throw away what was typed. */
+/** In place of a form's buttons, before what was typed is thrown away. */
 export function DiscardQuestion({ onKeep, onDiscard }: { onKeep: () => void; onDiscard: () => void }) {
   return (
     <>

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react'
 import * as Primitive from 'radix-ui/dialog'
-import { type KeyboardEvent, type ReactNode, type Ref, useRef, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, type Ref, useRef } from 'react'
 import { classNames } from '../../utils/classNames'
 import { AnimatePresence } from './AnimatePresence'
 import { IconButton } from './Button'
@@ -9,6 +9,7 @@ import { readPath, returnFocus } from './focusPath'
 import { MotionDiv } from './MotionDiv'
 import { MODAL_STYLES } from './modalStyles'
 import { FADE_MOTION, type MotionPreset } from './motionPresets'
+import { useEntryGuard } from './useEntryGuard'
 import { useReturnedFocus } from './useReturnedFocus'
 
 export interface ModalProps {
@@ -24,8 +25,10 @@ export interface ModalProps {
   isLocked?: boolean
   /** A press beside the dialog does not throw away what was typed into it. */
   hasEntries?: boolean
-  /** The same, and Escape asks first where something was typed. */
+  /** The same; Escape, the browser's Back and `leaveForm` ask first where something was typed. */
   isForm?: boolean
+  /** All that was typed into the form is stored: it closes without a question. */
+  isSaved?: boolean
   /** What the main button does, for those who end a line of text with Enter. */
   onEnter?: () => void
   closeLabel?: string
@@ -81,24 +84,16 @@ export function Modal({ isOpen = true, ...content }: ModalProps & { surface: Mod
 
 function ModalContent(props: ModalContentProps) {
   const { surface, title, description, children, footer, isLocked = false, className, onClose } = props
-  const { closeLabel = 'Close' } = props
+  const { closeLabel = 'Close', isForm = false, isSaved = false } = props
   const giveFocusBack = useReturnedFocus()
   const lastFocusPath = useRef<Element[]>([])
-  const isTouched = useRef(false)
-  /** The field from which Escape was pressed, while the question stands. */
-  const [askedFrom, setAskedFrom] = useState<Element | null>(null)
-
-  function keepEditing() {
-    if (askedFrom instanceof HTMLElement) askedFrom.focus()
-    setAskedFrom(null)
-  }
+  const guard = useEntryGuard({ isForm, isSaved, isLocked, onClose })
 
   function hearEscape(event: globalThis.KeyboardEvent) {
-    const asksFirst = props.isForm && isTouched.current
-    if (isLocked || asksFirst || isOpenList(event.target)) event.preventDefault()
-    if (isLocked || !asksFirst || isOpenList(event.target)) return
-    if (askedFrom) keepEditing()
-    else setAskedFrom(document.activeElement)
+    if (isLocked || guard.hasEntries || isOpenList(event.target)) event.preventDefault()
+    if (isLocked || !guard.hasEntries || isOpenList(event.target)) return
+    if (guard.isAsking) guard.keepEditing()
+    else guard.ask()
   }
 
   return (
@@ -114,14 +109,13 @@ function ModalContent(props: ModalContentProps) {
         onCloseAutoFocus={giveFocusBack}
         onEscapeKeyDown={hearEscape}
         onInteractOutside={(event) =>
-          (isLocked || props.hasEntries || props.isForm || isInAlert(event.target)) && event.preventDefault()
+          (isLocked || props.hasEntries || (isForm && !isSaved) || isInAlert(event.target)) && event.preventDefault()
         }
       >
         <MotionDiv
           {...surface.motion}
-          onInput={() => {
-            isTouched.current = true
-          }}
+          // Not what is typed into a dialog above.
+          onInput={({ target, currentTarget }) => currentTarget.contains(target as Element) && guard.touch()}
           onFocus={({ target, currentTarget }) => {
             const path = lastFocusPath.current
             lastFocusPath.current = readPath(target).filter((element) => currentTarget.contains(element))
@@ -169,7 +163,7 @@ function ModalContent(props: ModalContentProps) {
           >
             {children}
           </div>
-          {(footer || askedFrom) && (
+          {(footer || guard.isAsking) && (
             <footer
               className={classNames(
                 'flex flex-wrap justify-end gap-3',
@@ -177,7 +171,7 @@ function ModalContent(props: ModalContentProps) {
                 surface.hasPinnedFooter && 'sticky bottom-0 bg-raised!',
               )}
             >
-              {askedFrom ? <DiscardQuestion onKeep={keepEditing} onDiscard={onClose} /> : footer}
+              {guard.isAsking ? <DiscardQuestion onKeep={guard.keepEditing} onDiscard={guard.discard} /> : footer}
             </footer>
           )}
         </MotionDiv>

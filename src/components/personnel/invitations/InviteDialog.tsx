@@ -84,6 +84,9 @@ export function InviteDialog({ draft, onChange, onSent, onClose }: InviteDialogP
 
   return (
     <Sheet
+      isForm
+      // What was typed is there again at the next opening.
+      isSaved
       title="Invite Team Member"
       description="They'll receive an email with a secure link"
       onClose={onClose}

@@ -50,6 +50,7 @@ export function CorrectShiftTimesModal({ isOpen, onClose, report, onSave }: Corr
   const format = (time: number) => formatReportDateTime(time, undefined, timeZone)
   return (
     <Dialog
+      isForm
       isOpen={isOpen}
       onClose={onClose}
       isLocked={isSaving}

@@ -1,9 +1,12 @@
 import { LocateFixed, MapPin, Printer, QrCode, X } from 'lucide-react'
 import { DEFAULT_CHECKPOINT_CADENCE_MIN } from '../../../config/constants'
+import { MAX_SCAN_DISTANCE_M } from '../../../services/locationService'
 import { requiresGpsVerification } from '../../../services/siteRows'
 import { type Checkpoint, CheckpointType } from '../../../types/site'
+import { classNames } from '../../../utils/classNames'
 import { Button, IconButton } from '../../ui/Button'
 import { ChoiceGrid } from '../../ui/ChoiceGrid'
+import { DiscardQuestion } from '../../ui/DiscardQuestion'
 import { Field } from '../../ui/Field'
 import { Input } from '../../ui/Input'
 import { Textarea } from '../../ui/Textarea'
@@ -27,7 +30,8 @@ interface CheckpointFormProps {
 
 export function CheckpointForm({ checkpoint, editor }: CheckpointFormProps) {
   const { type = CheckpointType.QR, location } = checkpoint
-  const { change, labels, isNew } = editor
+  const { change, labels, isNew, accuracyM = 0 } = editor
+  const isCoarse = accuracyM > MAX_SCAN_DISTANCE_M
   return (
     <section className="flex min-w-0 flex-col gap-5 rounded-xl border bg-card p-4 md:col-span-7">
       <header className="flex items-center justify-between gap-3">
@@ -37,6 +41,7 @@ export function CheckpointForm({ checkpoint, editor }: CheckpointFormProps) {
       <Field label="Checkpoint Name" isRequired>
         <Input
           autoFocus
+          ref={editor.nameField}
           value={checkpoint.name}
           placeholder="e.g. Main Lobby, Back Entrance"
           onChange={({ target }) => change({ name: target.value })}
@@ -82,12 +87,16 @@ export function CheckpointForm({ checkpoint, editor }: CheckpointFormProps) {
         {location ? (
           <>
             <p className="flex gap-2">
-              <MapPin className="size-4 shrink-0 text-success" />
+              <MapPin className={classNames('size-4 shrink-0', isCoarse ? 'text-warning' : 'text-success')} />
               <span>
                 GPS Location Captured
                 <span className="block font-mono text-muted-foreground">
                   {location.lat.toFixed(5)}, {location.lng.toFixed(5)}
+                  {accuracyM > 0 && (
+                    <span className={isCoarse ? 'text-warning' : undefined}> ±{Math.round(accuracyM)} m</span>
+                  )}
                 </span>
+                {isCoarse && <span className="text-warning">Capture it at the checkpoint</span>}
               </span>
             </p>
             <Button
@@ -104,13 +113,19 @@ export function CheckpointForm({ checkpoint, editor }: CheckpointFormProps) {
           </Button>
         )}
       </div>
-      <footer className="flex justify-end gap-3 border-t pt-4">
-        <Button variant="ghost" onClick={editor.close}>
-          Cancel
-        </Button>
-        <Button disabled={!checkpoint.name} onClick={editor.commit}>
-          {isNew ? 'Add Checkpoint' : 'Save Changes'}
-        </Button>
+      <footer className="flex flex-wrap justify-end gap-3 border-t pt-4">
+        {editor.question ? (
+          <DiscardQuestion {...editor.question} />
+        ) : (
+          <>
+            <Button variant="ghost" onClick={editor.close}>
+              Cancel
+            </Button>
+            <Button disabled={!checkpoint.name} onClick={editor.commit}>
+              {isNew ? 'Add Checkpoint' : 'Save Changes'}
+            </Button>
+          </>
+        )}
       </footer>
     </section>
   )

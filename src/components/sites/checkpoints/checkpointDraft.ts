@@ -30,10 +30,21 @@ export function clampCadence(minutes: number): number {
   return Math.min(MAX_CADENCE_MIN, Math.max(MIN_CADENCE_MIN, Math.round(minutes) || 0))
 }
 
+const TEXTS = ['name', 'instructions'] as const
+
+/** What somebody else has put in place of a text that was changed here too. */
+export function findTheirText(own: Checkpoint, before: Checkpoint, stored: Checkpoint): string | undefined {
+  const text = TEXTS.find((field) => new Set([own, before, stored].map((row) => row[field] ?? '')).size === 3)
+  return text && (stored[text] || 'nothing')
+}
+
 /** Why the checkpoint cannot be kept as it is; null when it can. */
-export function findLocationGap(checkpoint: Checkpoint): string | null {
+export function findGap(checkpoint: Checkpoint): { title: string; message: string } | null {
+  if (!checkpoint.name.trim()) return { title: 'Name Required', message: 'Give the checkpoint a name before saving.' }
   if (checkpoint.location || !requiresGpsVerification(checkpoint)) return null
-  return checkpoint.type === CheckpointType.GPS
-    ? 'GPS checkpoints require a captured location before saving.'
-    : 'GPS verification is enabled, but no checkpoint location is configured.'
+  const message =
+    checkpoint.type === CheckpointType.GPS
+      ? 'GPS checkpoints require a captured location before saving.'
+      : 'GPS verification is enabled, but no checkpoint location is configured.'
+  return { title: 'Location Required', message }
 }

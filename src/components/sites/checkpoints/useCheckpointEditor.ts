@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { HIGH_ACCURACY_POSITION_OPTIONS } from '../../../config/constants'
 import { useAction } from '../../../controllers/useAction'
 import { useToast } from '../../../providers/ToastProvider'
@@ -7,7 +7,8 @@ import { getCurrentFix } from '../../../services/positionService'
 import { type Checkpoint, CheckpointType } from '../../../types/site'
 import { getErrorMessage } from '../../../utils/errors'
 import { putById } from '../../../utils/putById'
-import { createCheckpoint, findLocationGap } from './checkpointDraft'
+import { findChanges, rebase } from '../form/siteMerge'
+import { createCheckpoint, findGap, findTheirText } from './checkpointDraft'
 import { useCheckpointLabels } from './useCheckpointLabels'
 
 interface CheckpointEditorInputs {
@@ -18,18 +19,35 @@ interface CheckpointEditorInputs {
   siteName: string
 }
 
+interface OpenCheckpoint {
+  /** What "Save Changes" puts into the list. */
+  copy: Checkpoint
+  /** As the copy began. */
+  original: Checkpoint
+  isNew: boolean
+  /** Metres, of a position taken just now. */
+  accuracyM?: number
+}
+
 export type CheckpointEditorState = ReturnType<typeof useCheckpointEditor>
 
 /** The site form holds it, so that a checkpoint still being edited outlives a change of tabs and is saved with the site. */
 export function useCheckpointEditor({ checkpoints, onUpdateCheckpoints, siteId, siteName }: CheckpointEditorInputs) {
   const toast = useToast()
-  /** A copy, which "Save Changes" puts into the list. */
-  const [edited, setEdited] = useState<Checkpoint | null>(null)
-  const isListed = (id: string) => checkpoints.some((checkpoint) => checkpoint.id === id)
-  const change = (changes: Partial<Checkpoint>) => setEdited((previous) => previous && { ...previous, ...changes })
+  const [open, setOpen] = useState<OpenCheckpoint | null>(null)
+  /** The one that was chosen while the open one holds entries: the question stands whether to discard them. */
+  const [next, setNext] = useState<OpenCheckpoint | null>(null)
+  const nameField = useRef<HTMLInputElement>(null)
+  const edited = open?.copy ?? null
+  const hasEntries = open !== null && Object.keys(findChanges(open.copy, open.original)).length > 0
+  const findListed = (id: string) => checkpoints.find((checkpoint) => checkpoint.id === id)
+  const change = (changes: Partial<Checkpoint>) =>
+    setOpen((previous) => previous && { ...previous, copy: { ...previous.copy, ...changes } })
   /** For what took a while: by then another checkpoint may be edited. */
-  const changeIfEdited = (id: string, changes: Partial<Checkpoint>) =>
-    setEdited((previous) => (previous?.id === id ? { ...previous, ...changes } : previous))
+  const changeIfEdited = (id: string, changes: Partial<Checkpoint>, accuracyM?: number) =>
+    setOpen((previous) =>
+      previous?.copy.id === id ? { ...previous, copy: { ...previous.copy, ...changes }, accuracyM } : previous,
+    )
   const labels = useCheckpointLabels({
     siteId,
     siteName,
@@ -41,8 +59,8 @@ export function useCheckpointEditor({ checkpoints, onUpdateCheckpoints, siteId, 
       if (!navigator.geolocation) {
         return toast.error('Location Unavailable', 'This device cannot capture GPS coordinates.')
       }
-      const fix = await getCurrentFix(HIGH_ACCURACY_POSITION_OPTIONS)
-      changeIfEdited(id, { location: { lat: fix.latitude, lng: fix.longitude, timestamp: Date.now() } })
+      const { latitude, longitude, accuracy } = await getCurrentFix(HIGH_ACCURACY_POSITION_OPTIONS)
+      changeIfEdited(id, { location: { lat: latitude, lng: longitude, timestamp: Date.now() } }, accuracy)
     },
     {
       title: 'Location Capture Failed',
@@ -71,7 +89,7 @@ export function useCheckpointEditor({ checkpoints, onUpdateCheckpoints, siteId, 
       const nfcTagUid = tag.tagUid
       changeIfEdited(id, { nfcTagUid })
       // The tag is written, whatever becomes of the other changes.
-      if (isListed(id)) {
+      if (findListed(id)) {
         onUpdateCheckpoints((list) =>
           list.map((listed) => (listed.id === id ? { ...listed, nfcTagUid, type: CheckpointType.NFC } : listed)),
         )
@@ -81,32 +99,83 @@ export function useCheckpointEditor({ checkpoints, onUpdateCheckpoints, siteId, 
     { title: 'NFC Failed' },
   )
 
+  function choose(chosen: OpenCheckpoint) {
+    if (hasEntries) setNext(chosen)
+    else setOpen(chosen)
+  }
+
+  function close() {
+    setOpen(null)
+    setNext(null)
+  }
+
   return {
     edited,
-    isNew: edited !== null && !isListed(edited.id),
+    hasEntries,
+    isNew: open?.isNew ?? false,
+    accuracyM: open?.accuracyM,
+    nameField,
     labels,
     capture,
     program,
     change,
-    select: (checkpoint: Checkpoint) => setEdited({ ...checkpoint }),
-    startNew: () => setEdited(createCheckpoint()),
-    close: () => setEdited(null),
+    close,
+
+    select(checkpoint: Checkpoint) {
+      if (checkpoint.id !== edited?.id) choose({ copy: checkpoint, original: checkpoint, isNew: false })
+    },
+    startNew() {
+      const checkpoint = createCheckpoint()
+      choose({ copy: checkpoint, original: checkpoint, isNew: true })
+    },
+
+    question: next && {
+      onKeep: () => setNext(null),
+      onDiscard() {
+        setOpen(next)
+        setNext(null)
+      },
+    },
 
     remove({ id }: Checkpoint) {
       onUpdateCheckpoints((list) => list.filter((checkpoint) => checkpoint.id !== id))
-      if (edited?.id === id) setEdited(null)
+      if (edited?.id === id) close()
     },
 
-    /** False when the copy cannot be kept as it is. One without a name was only begun. */
+    /** False when the copy cannot be kept as it is, and the person has read why. */
     commit(): boolean {
-      if (!edited?.name) return true
-      const gap = findLocationGap(edited)
-      if (gap) {
-        toast.error('Location Required', gap)
+      if (!open || !hasEntries) {
+        close()
+        return true
+      }
+      const { copy, original, isNew } = open
+      const listed = findListed(copy.id)
+      if (!listed && !isNew) {
+        toast.warning(
+          'Checkpoint Deleted',
+          `Somebody else has deleted "${original.name}". What you changed of it is not saved.`,
+        )
+        close()
         return false
       }
-      onUpdateCheckpoints((list) => putById(list, edited))
-      setEdited(null)
+      const gap = findGap(copy)
+      if (gap) {
+        toast.error(gap.title, gap.message)
+        nameField.current?.focus()
+        return false
+      }
+      const kept = listed ? rebase(copy, original, listed) : copy
+      const theirs = listed && findTheirText(copy, original, listed)
+      if (theirs) {
+        toast.warning(
+          'Changed Meanwhile',
+          `Somebody else has written "${theirs}". Save again to put yours in its place.`,
+        )
+        setOpen({ ...open, copy: kept, original: listed })
+        return false
+      }
+      onUpdateCheckpoints((list) => putById(list, kept))
+      close()
       return true
     },
   }

@@ -3,6 +3,7 @@ import { useMediaQuery } from '../../../controllers/useMediaQuery'
 import type { Client } from '../../../types/client'
 import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
+import { Notice } from '../../ui/Notice'
 import { SaveState } from '../../ui/SaveState'
 import { Select } from '../../ui/Select'
 import { TabGroup } from '../../ui/TabGroup'
@@ -53,8 +54,8 @@ export function SiteFormModal({ firstTab = 'GENERAL', clients, onSaveClient, ...
           : 'Configure parameters, protocols, and checkpoints'
       }
       onClose={inputs.onClose}
-      // What an existing site was given is saved already.
-      isForm={!form.isEditing}
+      isForm
+      isSaved={form.isSaved && !checkpointEditor.hasEntries}
       footer={
         <>
           <SaveState state={form.saveState} className="mr-auto" />
@@ -77,7 +78,7 @@ export function SiteFormModal({ firstTab = 'GENERAL', clients, onSaveClient, ...
             <Button
               variant="primary"
               isBusy={form.save.isBusy}
-              onClick={() => checkpointEditor.commit() && form.save.run()}
+              onClick={() => (checkpointEditor.commit() ? form.save.run() : setActiveTab('CHECKPOINTS'))}
               className={isWizard ? 'w-full' : undefined}
             >
               {form.isEditing ? 'Save Changes' : 'Create Site'}
@@ -87,6 +88,24 @@ export function SiteFormModal({ firstTab = 'GENERAL', clients, onSaveClient, ...
       }
     >
       <div className="flex flex-col gap-5 sm:min-h-120">
+        {form.conflicts.map((conflict) => (
+          <Notice
+            key={conflict.text}
+            isUrgent
+            tone="warning"
+            title={`Somebody else has changed "${conflict.label}" meanwhile`}
+            action={
+              <Button size="sm" onClick={() => form.takeTheirs(conflict)}>
+                Take Theirs
+              </Button>
+            }
+          >
+            <blockquote className="my-1 max-h-40 overflow-y-auto whitespace-pre-line">
+              {conflict.theirs || '—'}
+            </blockquote>
+            <p className="text-muted-foreground">"Save Changes" puts your text in its place.</p>
+          </Notice>
+        ))}
         {isWizard && <SiteWizard step={step} basicsError={basicsError} onStep={setActiveTab} />}
         {!isWizard && isPhone && (
           <Select

@@ -2,6 +2,8 @@ import { DEFAULT_GEOFENCE_RADIUS_M } from '../../../config/constants'
 import { validateCoordinatesForAddress } from '../../../services/geocodingService'
 import { createProvisionalSiteId } from '../../../services/siteEditing'
 import type { GeoPoint, Site } from '../../../types/site'
+import { findStateTimeZone } from '../../../utils/usAddress'
+import type { TextConflict } from './siteMerge'
 
 /** A site while it is edited. It has no position as long as none is known for the typed address. */
 export type SiteDraft = Omit<Site, 'location'> & { location?: GeoPoint }
@@ -22,6 +24,11 @@ export function createSiteDraft(organizationId: string | undefined): SiteDraft {
     geofenceRadius: DEFAULT_GEOFENCE_RADIUS_M,
     organizationId,
   }
+}
+
+/** The state's, where the address names one that has a single zone; else the device's. */
+export function proposeTimeZone(address: string): string {
+  return findStateTimeZone(address) ?? getDeviceTimeZone()
 }
 
 export function getDeviceTimeZone(): string {
@@ -53,9 +60,14 @@ export function checkSiteLocation(location: GeoPoint | undefined, address: strin
   return isPlausible ? { invalid: false, reason: '' } : { invalid: true, reason: 'location_mismatch' }
 }
 
-/** What an auto-save stores: an emptied text and an address without a position stay as they were. */
-export function completeDraft(draft: SiteDraft, stored: Site): Site {
+/**
+ * What an auto-save stores. As they were stay: an emptied text, an address without a position, a text for which somebody
+ * else has found other words, and deleted checkpoints, since a deletion can still be cancelled.
+ */
+export function completeDraft(edited: SiteDraft, stored: Site, conflicts: TextConflict[]): Site {
+  const draft = { ...edited, ...Object.fromEntries(conflicts.map(({ text }) => [text, ''])) }
   const { address, location } = draft.location && draft.address.trim() ? { ...draft, location: draft.location } : stored
+  const listedIds = new Set(draft.checkpoints.map(({ id }) => id))
   return {
     ...draft,
     name: draft.name || stored.name,
@@ -65,5 +77,6 @@ export function completeDraft(draft: SiteDraft, stored: Site): Site {
     instructions: draft.instructions || stored.instructions,
     address: address.trim(),
     location,
+    checkpoints: [...draft.checkpoints, ...stored.checkpoints.filter(({ id }) => !listedIds.has(id))],
   }
 }

@@ -1,18 +1,26 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useRef } from 'react'
 import { useAction } from '../../../controllers/useAction'
 import { useToast } from '../../../providers/ToastProvider'
 import { validateCoordinatesForAddress } from '../../../services/geocodingService'
 import type { Checkpoint, GeoPoint, Site } from '../../../types/site'
 import type { User } from '../../../types/user'
-import { checkSiteLocation, completeDraft, createSiteDraft, getDeviceTimeZone, type SiteDraft } from './siteDraft'
+import {
+  checkSiteLocation,
+  completeDraft,
+  createSiteDraft,
+  getDeviceTimeZone,
+  proposeTimeZone,
+  type SiteDraft,
+} from './siteDraft'
+import { isSameSite, type TextConflict } from './siteMerge'
 import { useAddressLookup } from './useAddressLookup'
-import { useSiteSaving } from './useSiteSaving'
+import { useSiteRecord } from './useSiteRecord'
 
 /** A stored position that does not fit its address is looked up again, once the form has opened. */
 const REPAIR_DELAY_MS = 1300
 
 export interface SiteFormInputs {
-  /** None for a new site. */
+  /** As it is stored at the moment; none for a new site. */
   site?: Site
   user: User
   /** Gets the site as it is stored after every save. */
@@ -30,29 +38,28 @@ export type SiteForm = ReturnType<typeof useSiteForm>
 /** The record that the site form edits. A stored site saves itself while it is edited, a new one with "Create Site". */
 export function useSiteForm({ site: stored, user, onSaved, onClose, onIncomplete }: SiteFormOptions) {
   const toast = useToast()
-  const [draft, setDraft] = useState<SiteDraft>(() =>
-    stored ? { ...stored, timezone: stored.timezone || getDeviceTimeZone() } : createSiteDraft(user.organizationId),
+  const record = useSiteRecord(
+    () =>
+      stored ? { ...stored, timezone: stored.timezone || getDeviceTimeZone() } : createSiteDraft(user.organizationId),
+    stored,
+    onSaved,
   )
-  // A save may begin right after the change that it is to store, before the next drawing.
-  const newest = useRef(draft)
-  const saving = useSiteSaving(stored, onSaved)
+  const { draft, known, conflicts, newest, change } = record
+  const hasChosenZone = useRef(stored !== undefined)
   const lookup = useAddressLookup((address, location) => {
-    if (newest.current.address.trim() === address.trim()) change({ location })
+    if (newest.current.draft.address.trim() === address.trim()) change({ location })
   })
 
-  function change(changes: Partial<SiteDraft>) {
-    newest.current = { ...newest.current, ...changes }
-    setDraft(newest.current)
-  }
-
   function autoSave() {
-    if (!stored) return
+    if (!known) return
     // It tells its failure by `saveState`.
-    saving.save((lastSaved = stored) => completeDraft(newest.current, lastSaved)).catch(() => {})
+    record.save((edited) => completeDraft(edited.draft, edited.known ?? known, edited.conflicts)).catch(() => {})
   }
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only the stored pair is judged, once.
   useEffect(() => {
+    // The list may be hours old where live messages do not pass.
+    record.readStored().catch(() => {})
     if (stored && checkSiteLocation(stored.location, stored.address).invalid) {
       lookup.schedule(stored.address, REPAIR_DELAY_MS)
     }
@@ -64,10 +71,13 @@ export function useSiteForm({ site: stored, user, onSaved, onClose, onIncomplete
         toast.error(title, message)
         onIncomplete()
       }
-      const missing = findMissingField(newest.current)
+      // The form stays open with what it has to tell.
+      if (await record.readStored()) return
+      const missing = findMissingField(newest.current.draft)
       if (missing) return refuse('Missing Required Fields', missing)
-      const address = newest.current.address.trim()
-      const location = isPlaced(newest.current.location) ? newest.current.location : await lookup.lookUp(address)
+      const address = newest.current.draft.address.trim()
+      const { location: placed } = newest.current.draft
+      const location = isPlaced(placed) ? placed : await lookup.lookUp(address)
       if (!isPlaced(location)) {
         return refuse(
           'Location Required',
@@ -81,7 +91,7 @@ export function useSiteForm({ site: stored, user, onSaved, onClose, onIncomplete
           `${reason}. Please use the "Use Current Location" button to capture accurate coordinates.`,
         )
       }
-      await saving.save(() => ({ ...newest.current, address, location }), user.id)
+      await record.save((edited) => ({ ...edited.draft, address, location }), user.id)
       onClose()
     },
     { title: 'Save Failed', message: 'Failed to save site. Please try again.' },
@@ -89,38 +99,48 @@ export function useSiteForm({ site: stored, user, onSaved, onClose, onIncomplete
 
   return {
     draft,
-    isEditing: stored !== undefined,
+    conflicts,
+    isEditing: known !== undefined,
+    /** Whether closing the form loses nothing but deletions. */
+    isSaved:
+      known !== undefined && isSameSite({ ...draft, checkpoints: completeDraft(draft, known, []).checkpoints }, known),
     isGeocoding: lookup.isGeocoding,
     isAddressUnknown: lookup.isUnknown,
-    saveState: saving.saveState,
+    saveState: record.saveState,
     change,
     autoSave,
     save,
 
     /** For choices that are made with one press. */
     choose(changes: Partial<SiteDraft>) {
+      if (changes.timezone) hasChosenZone.current = true
       change(changes)
       autoSave()
     },
 
+    takeTheirs({ text, theirs }: TextConflict) {
+      change(text === 'address' ? { address: theirs, location: known?.location } : { [text]: theirs })
+    },
+
     typeAddress(address: string) {
-      const isSame = address.trim() === newest.current.address.trim()
-      change({ address, location: isSame ? newest.current.location : undefined })
+      const { location, address: before } = newest.current.draft
+      const isSame = address.trim() === before.trim()
+      change({ address, location: isSame ? location : undefined })
+      if (!hasChosenZone.current) change({ timezone: proposeTimeZone(address) })
       lookup.schedule(address)
     },
 
     /** An address is only saved together with its position. */
     async leaveAddress() {
-      if (stored && !newest.current.location) await lookup.lookUp(newest.current.address)
+      const { location, address } = newest.current.draft
+      if (known && !location) await lookup.lookUp(address)
       autoSave()
     },
 
     changeCheckpoints(changeList: (checkpoints: Checkpoint[]) => Checkpoint[]) {
-      const checkpoints = changeList(newest.current.checkpoints)
-      const isDeletion = checkpoints.length < newest.current.checkpoints.length
-      change({ checkpoints })
-      // Its label may be printed before the form is closed. A deletion can still be cancelled.
-      if (!isDeletion) autoSave()
+      change({ checkpoints: changeList(newest.current.draft.checkpoints) })
+      // A label may be printed before the form is closed.
+      autoSave()
     },
   }
 }

@@ -1,0 +1,110 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useToast } from '../../../providers/ToastProvider'
+import { isBackendConfigured } from '../../../services/backendClient'
+import { saveSite } from '../../../services/siteEditing'
+import { fetchSitesById } from '../../../services/siteService'
+import type { Site } from '../../../types/site'
+import type { SiteDraft } from './siteDraft'
+import { findConflicts, findLostCheckpoints, isSameSite, rebaseSite, type TextConflict } from './siteMerge'
+
+export interface EditedSite {
+  draft: SiteDraft
+  /** The stored site as last heard of; none for a new one. */
+  known?: Site
+  /** The same without what this form has stored since it was opened. */
+  opened?: Site
+  /** Texts that somebody else has stored in other words, until one of the two is chosen. */
+  conflicts: TextConflict[]
+}
+
+/** What a form holds of a site. It follows the stored one, and saves one change after another. */
+export function useSiteRecord(createDraft: () => SiteDraft, site: Site | undefined, onSaved: (site: Site) => void) {
+  const toast = useToast()
+  const [edited, setEdited] = useState<EditedSite>(() => ({
+    draft: createDraft(),
+    known: site,
+    opened: site,
+    conflicts: [],
+  }))
+  // A save may begin right after the change that it is to store, before the next drawing.
+  const newest = useRef(edited)
+  const [saveState, setSaveState] = useState<'idle' | 'saving' | 'saved' | 'failed'>('idle')
+  const queue = useRef<Promise<unknown>>(Promise.resolve())
+
+  function put(changes: Partial<EditedSite>) {
+    newest.current = { ...newest.current, ...changes }
+    setEdited(newest.current)
+  }
+
+  function enqueue<Result>(step: () => Promise<Result>): Promise<Result> {
+    const done = queue.current.then(step)
+    queue.current = done.catch(() => {})
+    return done
+  }
+
+  /** True when it brings something that the person has to know of. */
+  function follow(stored: Site): boolean {
+    const { draft, known, opened, conflicts } = newest.current
+    // An answer may have been overtaken by a save.
+    if (!known || !opened || String(stored.updatedAt) <= String(known.updatedAt)) return false
+    const added = findConflicts(draft, known, stored)
+    const lost = findLostCheckpoints(draft, known, stored)
+    put({
+      draft: rebaseSite(draft, known, stored),
+      known: stored,
+      opened: rebaseSite(opened, known, stored),
+      conflicts: [...conflicts.filter(({ text, theirs }) => stored[text] === theirs), ...added],
+    })
+    for (const { name } of lost) {
+      toast.warning('Checkpoint Deleted', `Somebody else has deleted "${name}". What you changed of it is not saved.`)
+    }
+    return added.length + lost.length > 0
+  }
+
+  async function readStored(): Promise<boolean> {
+    const { known } = newest.current
+    const [stored] = known && isBackendConfigured() ? await fetchSitesById([known.id]) : []
+    return stored !== undefined && follow(stored)
+  }
+
+  const followListed = useEffectEvent((listed: Site) => void enqueue(async () => follow(listed)))
+  useEffect(() => {
+    if (site) followListed(site)
+  }, [site])
+
+  async function saveNow(build: (edited: EditedSite) => Site, actorId?: string): Promise<void> {
+    const { known, opened } = newest.current
+    const first = build(newest.current)
+    // Saves without an actor leave no audit entry: the last one tells of everything that the form has changed.
+    if (known && opened && isSameSite(first, known) && (!actorId || isSameSite(first, opened))) return
+    setSaveState('saving')
+    try {
+      // Before the last one, the form has asked for it already.
+      if (!actorId) await readStored()
+      const given = build(newest.current)
+      const saved = isBackendConfigured()
+        ? await saveSite(given, actorId, newest.current.known, newest.current.opened)
+        : given
+      put({ draft: rebaseSite(newest.current.draft, given, saved), known: known && saved })
+      setSaveState('saved')
+      onSaved(saved)
+    } catch (error) {
+      setSaveState('failed')
+      throw error
+    }
+  }
+
+  return {
+    ...edited,
+    newest,
+    saveState,
+    change(changes: Partial<SiteDraft>) {
+      const draft = { ...newest.current.draft, ...changes }
+      put({ draft, conflicts: newest.current.conflicts.filter(({ text, theirs }) => draft[text] !== theirs) })
+    },
+    /** Hears what others have stored, also where no live message tells of it. Resolves as `follow` answers. */
+    readStored: () => enqueue(readStored),
+    /** `build` is called when the save's turn has come, so that it takes the newest entries. */
+    save: (build: (edited: EditedSite) => Site, actorId?: string) => enqueue(() => saveNow(build, actorId)),
+  }
+}

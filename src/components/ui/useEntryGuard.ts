@@ -1,0 +1,83 @@
+import { useEffect, useEffectEvent, useId, useState } from 'react'
+
+/** How the forms with entries ask, the topmost last. */
+const openForms: ((leave: () => void) => void)[] = []
+
+/** For what leads to another screen past an open form: where something was typed into it, that asks first. */
+export function leaveForm(leave: () => void): void {
+  const ask = openForms.at(-1)
+  if (ask) ask(leave)
+  else leave()
+}
+
+/** While a form holds the newest entry of the browser's history, a screen opened from it takes that entry's place. */
+export const isBackHeld = () => openForms.length > 0
+
+interface EntryGuardOptions {
+  isForm: boolean
+  /** Nothing would be lost: Back just closes the form. */
+  isSaved: boolean
+  isLocked: boolean
+  onClose: () => void
+}
+
+/**
+ * Asks before a form throws away what was typed: on Escape, on the browser's Back, and on the way to another screen.
+ * Back is met by an entry of its own in the browser's history, which goes with the form.
+ */
+export function useEntryGuard({ isForm, isSaved, isLocked, onClose }: EntryGuardOptions) {
+  const id = useId()
+  const [isTouched, setIsTouched] = useState(false)
+  /** `from` is the field that had the focus; `leave` leads on once the entries are given up. */
+  const [question, setQuestion] = useState<{ from: Element | null; leave?: () => void } | null>(null)
+  const hasEntries = isTouched && !isSaved
+
+  const ask = (leave?: () => void) => setQuestion({ from: document.activeElement, leave })
+  const hearBack = useEffectEvent(() => {
+    if (isHolding(id)) return
+    if (isLocked) holdBack(id)
+    else if (hasEntries) ask()
+    else onClose()
+  })
+  const hearLeave = useEffectEvent((leave: () => void) => (hasEntries ? ask(leave) : leave()))
+
+  useEffect(() => {
+    if (!isTouched) return
+    const askFirst = (leave: () => void) => hearLeave(leave)
+    const onPopState = () => hearBack()
+    holdBack(id)
+    openForms.push(askFirst)
+    window.addEventListener('popstate', onPopState)
+    return () => {
+      window.removeEventListener('popstate', onPopState)
+      openForms.splice(openForms.indexOf(askFirst), 1)
+      if (isHolding(id)) window.history.back()
+    }
+  }, [isTouched, id])
+
+  return {
+    hasEntries,
+    isAsking: question !== null,
+    ask,
+    touch: () => isForm && setIsTouched(true),
+    keepEditing() {
+      if (question?.from instanceof HTMLElement) question.from.focus()
+      setQuestion(null)
+      holdBack(id)
+    },
+    discard() {
+      const leave = question?.leave
+      onClose()
+      if (!leave) return
+      if (!isHolding(id)) return leave()
+      window.addEventListener('popstate', leave, { once: true })
+      window.history.back()
+    },
+  }
+}
+
+const isHolding = (id: string) => window.history.state?.heldBy === id
+
+function holdBack(id: string): void {
+  if (!isHolding(id)) window.history.pushState({ ...window.history.state, heldBy: id }, '')
+}
