@@ -22,6 +22,8 @@ export const MOCK_USERS_KEY = 'tq_users_mock'
 
 export const logsStorageKey = (userId: string) => `tq_logs_${userId}`
 export const pathStorageKey = (userId: string) => `tq_path_${userId}`
+/** The sites at which the officer lately worked. */
+export const patrolSitesKey = (userId: string) => `tq_patrol_sites:${userId}`
 export const walkStorageKey = (userId: string) => `tq_patrol_walk:${userId}`
 export const lastPathSaveKey = (userId: string) => `tq_last_path_save:${userId}`
 export const downloadBannerDismissedKey = (userId: string) => `${STORAGE_KEYS.DOWNLOAD_BANNER_DISMISSED}:${userId}`

@@ -11,7 +11,7 @@ import { useUserOperations } from './useUserOperations'
 export interface DataContextValue extends LoadOutcome {
   /** The organisation's active users; empty for an officer. */
   users: User[]
-  /** The organisation's sites with their checkpoints, by name. */
+  /** The organisation's sites by name, for administrators with their checkpoints. */
   sites: Site[]
   /** Changes the list in memory only, as does `setSites`. */
   setUsers: Dispatch<SetStateAction<User[]>>
@@ -29,8 +29,8 @@ export const DataContext = createContext<DataContextValue | null>(null)
 
 /** The lists that most screens of a signed-in user share. */
 export function DataProvider({ children }: { children: ReactNode }) {
-  const { data, showChangedSites } = useOrganizationData()
-  useSiteChanges({ sites: data.sites, setSites: data.setSites, showChangedSites })
+  const { data, readAllSites, showChangedSites } = useOrganizationData()
+  useSiteChanges({ sites: data.sites, setSites: data.setSites, readAllSites, showChangedSites })
   useMockListStorage(data.users, data.sites)
   const operations = useUserOperations(data.users, data.setUsers, data.refreshData)
 

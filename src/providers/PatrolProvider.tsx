@@ -4,6 +4,7 @@ import { createLogger } from '../config/logger'
 import { watchTable } from '../services/backend/tableChanges'
 import { GuardStatus } from '../types/guard'
 import type { PatrolContextValue, ShiftEnd } from '../types/patrol'
+import type { Site } from '../types/site'
 import { useAuth } from './AuthProvider'
 import { useData } from './DataProvider'
 import { useNavigation } from './NavigationProvider'
@@ -33,7 +34,7 @@ export function PatrolProvider({ children }: { children: ReactNode }) {
   useUserChange(store, surroundings.user?.id)
   useReturnToPatrol(store)
   useRestore(store, surroundings, state)
-  useSiteUpdates(store, state.activeSite?.id)
+  useSiteUpdates(store, state.activeSite)
 
   const value = useMemo(() => ({ ...state, ...operations }), [state, operations])
   return <PatrolContext value={value}>{children}</PatrolContext>
@@ -164,11 +165,14 @@ function useRestore(store: PatrolStore, { user, dbConnected }: PatrolSurrounding
   }, [store, userId, dbConnected, isOnPatrol])
 }
 
-function useSiteUpdates(store: PatrolStore, siteId: string | undefined): void {
-  const listed = useData().sites.find(({ id }) => id === siteId)
+/** The list tells that the site has changed, but an officer's has no checkpoints. */
+function useSiteUpdates(store: PatrolStore, site: Site | null): void {
+  const siteId = site?.id
+  const listedAt = useData().sites.find(({ id }) => id === siteId)?.updatedAt
+  const changedAt = listedAt && String(site?.updatedAt) < listedAt ? listedAt : undefined
   useEffect(() => {
-    if (listed) void loadOperations().then(({ followSite }) => followSite(store, listed))
-  }, [store, listed])
+    if (siteId && changedAt) void loadOperations().then(({ followSite }) => followSite(store, siteId))
+  }, [store, siteId, changedAt])
 }
 
 async function restore(store: PatrolStore): Promise<void> {

@@ -3,10 +3,8 @@ import { isMissingTable } from '../services/backend/backendAnswers'
 import type { Site } from '../types/site'
 import type { User } from '../types/user'
 import { getErrorMessage } from '../utils/errors'
-import { withTimeout } from '../utils/withTimeout'
 
 const logger = createLogger('DataContext')
-const DATA_LOAD_TIMEOUT_MS = 30_000
 
 /** "idle" also after a sign-out. */
 export type DataLoadingState = 'idle' | 'loading' | 'success' | 'error'
@@ -26,27 +24,24 @@ interface Reading {
   outcome: LoadOutcome
 }
 
-/** Never rejects. Only administrators get the list of users. */
+/** Never rejects. Only administrators get the list of users, and the checkpoints of all sites. */
 export async function readOrganizationData(organizationId: string, isAdminViewer: boolean): Promise<Reading> {
-  try {
-    const lists = Promise.allSettled([isAdminViewer ? readUsers(organizationId) : [], readSites(organizationId)])
-    const [users, sites] = await withTimeout(lists, DATA_LOAD_TIMEOUT_MS, 'Data fetch timed out')
-    const failures = [users, sites].filter((list) => list.status === 'rejected').map((list) => list.reason as unknown)
-    if (failures.some(isMissingSchemaError)) {
-      logger.error('The database schema is missing: the initial migration has to be applied.', ...failures)
-      const outcome = failed('Database schema is missing. Please contact support.')
-      return { users: [], sites: [], outcome: { ...outcome, schemaMissing: true } }
-    }
-    if (users.status === 'rejected') logger.error('Error fetching users:', users.reason)
-    if (sites.status === 'rejected') logger.error('Error fetching sites:', sites.reason)
-    return {
-      users: users.status === 'fulfilled' ? users.value : undefined,
-      sites: sites.status === 'fulfilled' ? sites.value : undefined,
-      outcome: failures.length > 0 ? failed('Some data failed to load. Showing available data.') : LOADED,
-    }
-  } catch (error) {
-    logger.error('Error loading data:', error)
-    return { outcome: failed(getErrorMessage(error, 'Failed to load data')) }
+  const [users, sites] = await Promise.allSettled([
+    isAdminViewer ? readUsers(organizationId) : [],
+    readSites(organizationId, isAdminViewer),
+  ])
+  const failures = [users, sites].filter((list) => list.status === 'rejected').map((list) => list.reason as unknown)
+  if (failures.some(isMissingSchemaError)) {
+    logger.error('The database schema is missing: the initial migration has to be applied.', ...failures)
+    const outcome = failed('Database schema is missing. Please contact support.')
+    return { users: [], sites: [], outcome: { ...outcome, schemaMissing: true } }
+  }
+  if (users.status === 'rejected') logger.error('Error fetching users:', users.reason)
+  if (sites.status === 'rejected') logger.error('Error fetching sites:', sites.reason)
+  return {
+    users: users.status === 'fulfilled' ? users.value : undefined,
+    sites: sites.status === 'fulfilled' ? sites.value : undefined,
+    outcome: failures.length > 0 ? failed('Some data failed to load. Showing available data.') : LOADED,
   }
 }
 
@@ -55,9 +50,9 @@ async function readUsers(organizationId: string): Promise<User[]> {
   const { fetchAllOrganizationUsers } = await import('../services/people/organizationUsers')
   return fetchAllOrganizationUsers(organizationId)
 }
-async function readSites(organizationId: string): Promise<Site[]> {
-  const { fetchSites } = await import('../services/siteService')
-  return fetchSites(organizationId)
+export async function readSites(organizationId: string, withCheckpoints: boolean): Promise<Site[]> {
+  const { fetchSiteList, fetchSites } = await import('../services/siteService')
+  return withCheckpoints ? fetchSites(organizationId) : fetchSiteList(organizationId)
 }
 
 export function failed(loadError: string): LoadOutcome {

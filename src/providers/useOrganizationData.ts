@@ -6,9 +6,11 @@ import type { Site } from '../types/site'
 import { type User, UserRole } from '../types/user'
 import { readStoredJson } from '../utils/readStoredJson'
 import { useAuth } from './AuthProvider'
-import { failed, type LoadOutcome, readOrganizationData } from './readOrganizationData'
+import { failed, type LoadOutcome, readOrganizationData, readSites } from './readOrganizationData'
 
 const logger = createLogger('DataContext')
+/** After this the person may ask again. What arrives later is shown all the same. */
+const PATIENCE_MS = 30_000
 const NO_USERS: User[] = []
 const NO_SITES: Site[] = []
 const IDLE: LoadOutcome = { loadingState: 'idle', loadError: null, schemaMissing: false }
@@ -20,6 +22,7 @@ interface RunningLoad {
   isOutdated: boolean
   /** Whether the sites were read again since. */
   hasNewerSites: boolean
+  isGivenUp: boolean
 }
 
 /** The two lists, loaded for whoever is signed in, and the state of the last load. */
@@ -55,7 +58,8 @@ export function useOrganizationData() {
       return
     }
     const running = runningLoad.current
-    if (running?.organizationId === organizationId && running.isAdminViewer === isAdminViewer) {
+    const isSame = running?.organizationId === organizationId && running.isAdminViewer === isAdminViewer
+    if (isSame && !running.isGivenUp) {
       logger.debug('refreshData skipped: already in progress for same org')
       return
     }
@@ -63,11 +67,18 @@ export function useOrganizationData() {
     // Nobody may see the lists of an organisation that they have left.
     if (shownOrganizationId.current !== organizationId) replaceAll(NO_USERS, IDLE)
     shownOrganizationId.current = organizationId
-    const load = { organizationId, isAdminViewer, isOutdated: false, hasNewerSites: false }
+    const load = { organizationId, isAdminViewer, isOutdated: false, hasNewerSites: false, isGivenUp: false }
     runningLoad.current = load
     setOutcome((previous) => ({ ...previous, loadingState: 'loading', loadError: null }))
 
+    const timer = setTimeout(() => {
+      if (runningLoad.current !== load) return
+      logger.error('Error loading data: no answer yet')
+      load.isGivenUp = true
+      setOutcome(failed('Data fetch timed out'))
+    }, PATIENCE_MS)
     const reading = await readOrganizationData(organizationId, isAdminViewer)
+    clearTimeout(timer)
     if (runningLoad.current !== load) {
       const currentOrgId = shownOrganizationId.current
       logger.warn('Discarding stale refreshData results — org changed during fetch', {
@@ -102,6 +113,8 @@ export function useOrganizationData() {
     }
   }, [])
 
+  const readAllSites = useCallback((id: string) => readSites(id, isAdminViewer), [isAdminViewer])
+
   /** For sites read after a change: a load that began before it must not undo them. */
   const showChangedSites = useCallback((changedSites: Site[]) => {
     if (runningLoad.current) runningLoad.current.hasNewerSites = true
@@ -112,5 +125,5 @@ export function useOrganizationData() {
     () => ({ users, sites, setUsers: changeUsers, setSites: changeSites, refreshData, ...outcome }),
     [users, sites, changeUsers, changeSites, refreshData, outcome],
   )
-  return { data, showChangedSites }
+  return { data, readAllSites, showChangedSites }
 }

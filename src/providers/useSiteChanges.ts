@@ -10,12 +10,13 @@ const logger = createLogger('DataContext')
 interface SiteLists {
   sites: Site[]
   setSites: (change: SetStateAction<Site[]>) => void
+  readAllSites: (organizationId: string) => Promise<Site[]>
   /** For a list that was read as a whole. */
   showChangedSites: (sites: Site[]) => void
 }
 
 /** Reads those of the organisation's sites again that anybody changes, after a break in the connection, too. */
-export function useSiteChanges({ sites: listedSites, setSites, showChangedSites }: SiteLists): void {
+export function useSiteChanges({ sites: listedSites, setSites, readAllSites, showChangedSites }: SiteLists): void {
   const { dbConnected, currentUser } = useAuth()
   const known = useRef(listedSites)
   useEffect(() => {
@@ -32,9 +33,7 @@ export function useSiteChanges({ sites: listedSites, setSites, showChangedSites 
 
     async function readChanges() {
       logger.info('Site change detected via realtime, refreshing sites')
-      const { fetchSites, fetchSitesById, findChangedSites, invalidateSitesCache } = await import(
-        '../services/siteService'
-      )
+      const { fetchSitesById, findChangedSites, invalidateSitesCache } = await import('../services/siteService')
       while (!isStopped && (isListOutdated || changedIds.size > 0)) {
         if (isListOutdated) {
           isListOutdated = false
@@ -47,7 +46,7 @@ export function useSiteChanges({ sites: listedSites, setSites, showChangedSites 
         const ids = [...changedIds]
         changedIds.clear()
         invalidateSitesCache(organizationId)
-        const sites = await (isWhole ? fetchSites(organizationId) : fetchSitesById(ids))
+        const sites = await (isWhole ? readAllSites(organizationId as string) : fetchSitesById(ids))
         if (isStopped) return
         if (isWhole) showChangedSites(sites)
         else setSites((listed) => [...listed.filter((site) => !ids.includes(site.id)), ...sites].sort(compareNames))
@@ -83,7 +82,7 @@ export function useSiteChanges({ sites: listedSites, setSites, showChangedSites 
       isStopped = true
       stopWatching()
     }
-  }, [organizationId, setSites, showChangedSites])
+  }, [organizationId, setSites, readAllSites, showChangedSites])
 }
 
 const compareNames = (one: Site, other: Site) => one.name.localeCompare(other.name)

@@ -20,10 +20,17 @@ export async function fetchSites(organizationId?: string): Promise<Site[]> {
   return cacheService.getOrFetch(key, () => readSites(organizationId), CACHE_CONFIG.SITES_TTL)
 }
 
+/** The organisation's sites alone: a large agency has ten times as many checkpoints, and a phone needs those of one site. */
+export async function fetchSiteList(organizationId: string): Promise<Site[]> {
+  const readList = async () => (await readRows<SiteRow>('sites', organizationId)).map((row) => mapSiteRow(row, []))
+  return cacheService.getOrFetch(`${CACHE_KEYS.sites(organizationId)}:alone`, readList, CACHE_CONFIG.SITES_TTL)
+}
+
 /** Those of them that there still are, with their checkpoints. */
 export async function fetchSitesById(siteIds: string[]): Promise<Site[]> {
   const query = requireBackendClient().from('sites').select('*, checkpoints(*)').in('id', siteIds)
-  return (await readAnswer<SiteWithCheckpoints[]>(query)).map((row) => mapSiteRow(row, row.checkpoints))
+  const rows = await readAnswer<SiteWithCheckpoints[]>(query.order('name', { referencedTable: 'checkpoints' }))
+  return rows.map((row) => mapSiteRow(row, row.checkpoints))
 }
 
 /** The ids of the organisation's sites that were added, changed or deleted since the known ones were read. */
@@ -38,7 +45,7 @@ export async function findChangedSites(organizationId: string, known: Site[]): P
 
 /** Drops the cached lists of the organisation and of all organisations. */
 export function invalidateSitesCache(organizationId?: string): void {
-  cacheService.invalidate(CACHE_KEYS.sites(organizationId))
+  cacheService.invalidatePrefix(CACHE_KEYS.sites(organizationId))
   cacheService.invalidate(CACHE_KEYS.sites())
 }
 

@@ -6,7 +6,7 @@ import { DraggableBottomSheet } from '../ui/DraggableBottomSheet'
 import { LoadingState } from '../ui/LoadingState'
 import { NarrowBriefingFooter, NarrowBriefingStep, WideBriefingStep } from './setup/BriefingStep'
 import { SetupHeader } from './setup/SetupHeader'
-import { NarrowSiteFooter, NarrowSiteStep, WideSiteStep } from './setup/SiteStep'
+import { LOADING_SITES, NarrowSiteFooter, NarrowSiteStep, WideSiteStep } from './setup/SiteStep'
 import { putNearFirst } from './setup/siteOrder'
 import { type PatrolSetupProps, usePatrolSetup } from './setup/usePatrolSetup'
 
@@ -67,7 +67,10 @@ export function PatrolSetupWizard(props: PatrolSetupProps) {
             expandedHeight="92dvh"
             footer={briefedSite ? <NarrowBriefingFooter setup={setup} /> : <NarrowSiteFooter setup={setup} />}
             {...(step === 1
-              ? { title: 'Select Site', subtitle: `${sites.length} sites available` }
+              ? {
+                  title: 'Select Site',
+                  subtitle: setup.isLoadingSites ? LOADING_SITES : `${sites.length} sites available`,
+                }
               : {
                   title: site?.name ?? 'Site Details',
                   subtitle: `${site?.checkpoints.length ?? 0} checkpoints • ${site?.clientName ?? ''}`,

@@ -5,6 +5,7 @@ import { syncBackgroundActiveShift } from '../../services/backgroundRunner'
 import { getActivePatrol, isOnPatrol } from '../../services/guardService'
 import { checkAndCleanupUserOrphanedShift } from '../../services/orphanedShiftService'
 import { isReportWaiting } from '../../services/reports/pendingShiftReports'
+import { fetchSitesById } from '../../services/siteService'
 import { clearStoredShiftLogs } from '../../services/timelineCache'
 import type { ActivePatrol } from '../../types/guard'
 import type { ClearPatrolOptions } from '../../types/patrol'
@@ -53,9 +54,11 @@ export async function findRemoteEnd(store: PatrolStore): Promise<void> {
 }
 
 /** Administrators change sites while officers patrol there. */
-export function followSite(store: PatrolStore, site: Site): void {
+export async function followSite(store: PatrolStore, siteId: string): Promise<void> {
+  // Without an answer, the next return to the app reads the patrol again, and its site with it.
+  const [site] = await fetchSitesById([siteId]).catch(() => [])
   const { activeSite } = store.getState()
-  if (activeSite?.id === site.id) store.set({ activeSite: updateSite(site, activeSite) })
+  if (site && site.id === activeSite?.id) store.set({ activeSite: updateSite(site, activeSite) })
 }
 
 async function checkPatrol(store: PatrolStore, user: User, announcement?: ClearPatrolOptions): Promise<void> {

@@ -8,6 +8,8 @@ import type { SelectOption } from '../../ui/selectOptions'
 import { SignalCard } from './SignalCard'
 import type { PatrolSetupState } from './usePatrolSetup'
 
+export const LOADING_SITES = 'Loading sites…'
+
 interface SiteStepProps {
   setup: PatrolSetupState
   options: SelectOption[]
@@ -25,11 +27,7 @@ export function WideSiteStep({ setup, options }: SiteStepProps) {
       <div>
         <h2 className="text-xl font-semibold">Designate Target</h2>
         <p className="mt-1 mb-4 text-sm text-muted-foreground">Select valid patrol zone from matrix</p>
-        <SiteSelect
-          aria-label="Patrol site"
-          setup={setup}
-          options={[{ value: '', label: 'Select Site...', disabled: true }, ...options]}
-        />
+        <SiteSelect aria-label="Patrol site" setup={setup} placeholder="Select Site..." options={options} />
       </div>
       <div className="flex flex-wrap gap-3 empty:hidden">
         {site && !location.siteLocationValid && (
@@ -63,7 +61,11 @@ export function WideSiteStep({ setup, options }: SiteStepProps) {
 function Obstacle({ obstacle }: Pick<PatrolSetupState, 'obstacle'>) {
   return (
     obstacle && (
-      <Notice tone="warning" title={obstacle.title}>
+      <Notice
+        tone="warning"
+        title={obstacle.title}
+        action={obstacle.retry && <Button onClick={() => void obstacle.retry?.()}>Retry</Button>}
+      >
         {obstacle.text}
       </Notice>
     )
@@ -111,11 +113,7 @@ export function NarrowSiteStep({ setup, options }: SiteStepProps) {
         <SignalCard setup={setup} isWide={false} />
       </div>
       <Field label="Patrol Location" hint={site?.address}>
-        <SiteSelect
-          setup={setup}
-          dropDirection="bottom"
-          options={[{ value: '', label: 'Choose patrol site...', disabled: true }, ...options]}
-        />
+        <SiteSelect setup={setup} dropDirection="bottom" placeholder="Choose patrol site..." options={options} />
       </Field>
       {site && !location.siteLocationValid && <Notice tone="warning">No GPS coordinates set for this site</Notice>}
       {offSiteDistanceM !== null && (
@@ -153,15 +151,18 @@ export function NarrowSiteFooter({ setup }: { setup: PatrolSetupState }) {
 }
 
 interface SiteSelectProps extends SiteStepProps {
+  placeholder: string
   dropDirection?: 'bottom'
   'aria-label'?: string
 }
 
-function SiteSelect({ setup, ...list }: SiteSelectProps) {
+function SiteSelect({ setup, placeholder, options, ...list }: SiteSelectProps) {
+  const label = setup.isLoadingSites ? LOADING_SITES : placeholder
   return (
     <Select
       fullWidth
       value={setup.site?.id ?? ''}
+      options={[{ value: '', label, disabled: true }, ...options]}
       onChange={({ target }) => setup.chooseSite(target.value)}
       {...list}
     />
@@ -169,10 +170,10 @@ function SiteSelect({ setup, ...list }: SiteSelectProps) {
 }
 
 function ContinueHint({ setup, text }: { setup: PatrolSetupState; text: string }) {
-  if (!setup.site || setup.location.canStartPatrol) return null
+  if (!setup.site || setup.canContinue) return null
   return (
     <p role="status" className="mt-2 text-center text-sm text-muted-foreground">
-      {text}
+      {setup.isLoadingCheckpoints ? 'Loading checkpoints…' : text}
     </p>
   )
 }

@@ -1,15 +1,18 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { GPS_ACCURACY_POOR_M } from '../../../config/constants'
 import { createLogger } from '../../../config/logger'
 import { useAction } from '../../../controllers/useAction'
+import { useLoad } from '../../../controllers/useLoad'
 import { useAuth } from '../../../providers/AuthProvider'
 import { useData } from '../../../providers/DataProvider'
+import { keepPatrolSite, readPatrolSite } from '../../../services/patrolSiteService'
 import { updateSiteLocation } from '../../../services/siteEditing'
 import type { PatrolLocationCheck } from '../../../types/gps'
 import type { PatrolStartOptions } from '../../../types/patrol'
 import type { Site } from '../../../types/site'
 import type { User } from '../../../types/user'
 import { readTime } from '../../../utils/clock'
+import { readFailureMessage } from '../../../utils/describeFailure'
 import { checkGuardCardEligibility } from '../../../utils/guardCard'
 import { isAdministrator } from '../../../utils/roles'
 import { type PatrolGpsState, usePatrolGPS } from './usePatrolGPS'
@@ -30,11 +33,18 @@ export interface PatrolSetupProps {
   isStartingPatrol?: boolean
 }
 
+/** What keeps the patrol from starting. */
+export interface Obstacle {
+  title: string
+  text: string
+  retry?: () => Promise<void>
+}
+
 export type PatrolSetupState = ReturnType<typeof usePatrolSetup>
 
 export function usePatrolSetup({ sites, onConfirm, isStartingPatrol = false }: PatrolSetupProps) {
-  const { currentUser } = useAuth()
-  const { refreshData } = useData()
+  const { currentUser, dbConnected } = useAuth()
+  const { refreshData, loadingState } = useData()
   const [step, setStep] = useState<1 | 2>(1)
   const [siteId, setSiteId] = useState('')
   const [isBriefingRead, setIsBriefingRead] = useState(false)
@@ -42,9 +52,22 @@ export function usePatrolSetup({ sites, onConfirm, isStartingPatrol = false }: P
   const [retryMap, setRetryMap] = useState<(() => void) | null>(null)
   const [movedSiteId, setMovedSiteId] = useState<string | null>(null)
 
-  const site = sites.find(({ id }) => id === siteId) ?? null
+  const userId = currentUser?.id
+  const listed = sites.find(({ id }) => id === siteId) ?? null
+  // An officer's list has no checkpoints.
+  const whole = useLoad(
+    async () => (userId && siteId && dbConnected ? readPatrolSite(userId, siteId) : null),
+    [userId, siteId, dbConnected],
+  )
+  const { data: read, reload } = whole
+  const changedAt = listed?.updatedAt && read?.updatedAt && listed.updatedAt > read.updatedAt && listed.updatedAt
+  useEffect(() => {
+    if (changedAt) void reload()
+  }, [changedAt, reload])
+  const site = read ?? listed
   const location = usePatrolGPS(site, check, retryMap)
   const { gps, userLocation, locationAccuracy, distanceToSiteUnified: distanceM } = location
+  const isLoadingSites = sites.length === 0 && loadingState === 'loading'
   const isAdmin = currentUser !== null && (isAdministrator(currentUser) || currentUser.isSuperAdmin === true)
   const isCoarse = (locationAccuracy ?? 0) >= COARSE_ACCURACY_M
   const isFarOff = !location.isOnSiteUnified && location.isGPSUsable && !gps.forceAccepted && distanceM !== null
@@ -65,21 +88,36 @@ export function usePatrolSetup({ sites, onConfirm, isStartingPatrol = false }: P
   )
 
   function handleAuthorizeDeployment() {
-    if (!site || isStartingPatrol) return
+    if (!site || whole.status !== 'loaded' || isStartingPatrol) return
     navigator.vibrate?.(15)
     logger.info('Starting patrol for site:', site.name)
     // The provider tells the officer how the start went.
-    void onConfirm(site, describeStart(location, check))
+    void onConfirm(site, describeStart(location, check)).then((isStarted) => {
+      if (isStarted && userId) keepPatrolSite(userId, site)
+    })
+  }
+
+  function findObstacle(): Obstacle | null {
+    if (whole.status === 'failed') {
+      const text = readFailureMessage(whole.error, 'The site and its checkpoints could not be loaded.')
+      return { title: 'Site Not Loaded', text, retry: whole.reload }
+    }
+    if (sites.length === 0 && loadingState === 'error' && dbConnected) {
+      return { title: 'Sites Not Loaded', text: 'The list of sites could not be loaded.', retry: refreshData }
+    }
+    return isLoadingSites ? null : findRefusal(sites, currentUser, isAdmin)
   }
 
   return {
-    obstacle: findObstacle(sites, currentUser, isAdmin),
+    obstacle: findObstacle(),
+    isLoadingSites,
+    isLoadingCheckpoints: whole.status === 'loading',
     ...{ step, setStep, site, chooseSite: setSiteId, isBriefingRead, setIsBriefingRead, isStartingPatrol, isAdmin },
     location,
     isCoarse,
     /** Metres; null unless the officer is known to be elsewhere. */
     offSiteDistanceM: isFarOff ? distanceM : null,
-    canContinue: site !== null && location.canStartPatrol,
+    canContinue: site !== null && whole.status === 'loaded' && location.canStartPatrol,
     canOverride:
       site !== null &&
       !gps.forceAccepted &&
@@ -106,7 +144,7 @@ export function usePatrolSetup({ sites, onConfirm, isStartingPatrol = false }: P
 }
 
 /** What will refuse the start whatever is chosen here. An officer's home leads here only with a valid card. */
-function findObstacle(sites: Site[], user: User | null, isAdmin: boolean): { title: string; text: string } | null {
+function findRefusal(sites: Site[], user: User | null, isAdmin: boolean): Obstacle | null {
   if (sites.length === 0) {
     const text = isAdmin
       ? 'Add your first one under "Deployments" in the menu.'

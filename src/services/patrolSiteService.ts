@@ -1,0 +1,34 @@
+import { createLogger } from '../config/logger'
+import { patrolSitesKey } from '../config/storageKeys'
+import type { Site } from '../types/site'
+import { isPassingFailure } from '../utils/networkErrors'
+import { readStoredJson } from '../utils/readStoredJson'
+import { answerSoon } from './backend/backendAnswers'
+import { fetchSitesById } from './siteService'
+
+const logger = createLogger('SiteService')
+
+const MAX_KEPT = 5
+
+/** A site with its checkpoints, for a patrol; without an answer, as this device had it on the officer's last patrol there. */
+export async function readPatrolSite(userId: string, siteId: string): Promise<Site> {
+  const [site] = await answerSoon(fetchSitesById([siteId])).catch((error) => {
+    const kept = readKept(userId).filter(({ id }) => id === siteId)
+    if (kept.length === 0 || !isPassingFailure(error)) throw error
+    return kept
+  })
+  if (!site) throw Object.assign(new Error('The site has been deleted.'), { kind: 'missing' })
+  return site
+}
+
+/** For the sites lately worked at. */
+export function keepPatrolSite(userId: string, site: Site): void {
+  const others = readKept(userId).filter(({ id }) => id !== site.id)
+  try {
+    localStorage.setItem(patrolSitesKey(userId), JSON.stringify([site, ...others].slice(0, MAX_KEPT)))
+  } catch (error) {
+    logger.warn('No room to keep the site:', error)
+  }
+}
+
+const readKept = (userId: string) => readStoredJson<Site[]>(patrolSitesKey(userId), [])
