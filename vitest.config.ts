@@ -8,6 +8,7 @@ const withBackend = [
   'src/controllers/patrol/**/*.test.{ts,tsx}',
   'src/components/fieldTools/**/*.test.tsx',
   'src/components/reports/shift/**/*.test.tsx',
+  'src/components/sites/form/**/*.test.tsx',
   'src/components/command/centre/readCommandCenter.test.ts',
   'supabase/**/*.test.ts',
 ]

@@ -21,6 +21,7 @@ import { uploadBase64Image } from '../src/services/media/storageUploads'
 import { readWaitingMedia } from '../src/services/media/waitingMediaStore'
 import { watchWaitingMedia } from '../src/services/media/waitingMediaWatch'
 import { offlineService } from '../src/services/offlineService'
+import { fetchSitesById } from '../src/services/siteService'
 import type { IncidentSeverity } from '../src/types/log'
 import type { Site } from '../src/types/site'
 import type { User } from '../src/types/user'
@@ -35,12 +36,20 @@ export interface Officer {
   view: ReturnType<typeof useGuardView>
   queue: typeof offlineService
   readWaitingMedia: typeof readWaitingMedia
+  fetchSitesById: typeof fetchSitesById
   checkIn: typeof checkIn
   takePhotos: typeof takePhotos
   reportIncident: typeof reportIncident
 }
 
-const officer = { queue: offlineService, readWaitingMedia, checkIn, takePhotos, reportIncident } as Officer
+const officer = {
+  queue: offlineService,
+  readWaitingMedia,
+  fetchSitesById,
+  checkIn,
+  takePhotos,
+  reportIncident,
+} as Officer
 Object.assign(window, { officer })
 
 async function checkIn(notes: string): Promise<void> {

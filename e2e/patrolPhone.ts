@@ -32,9 +32,10 @@ export async function enter(page: Page, email: string, isOnPatrol: boolean): Pro
 export async function tapStart(page: Page, siteId: string, taps = 1): Promise<boolean[]> {
   await page.waitForFunction((id) => officer.data.sites.some((site) => site.id === id), siteId)
   return page.evaluate(
-    ([id, count]) => {
-      const site = officer.data.sites.find((known) => known.id === id)
-      if (!site) throw new Error('The site is missing')
+    async ([id, count]) => {
+      // As the set-up does: the list has no checkpoints.
+      const [site] = await officer.fetchSitesById([id]).catch(() => [])
+      if (!site) return Array.from({ length: count }, () => false)
       return Promise.all(Array.from({ length: count }, () => officer.patrol.startPatrol(site)))
     },
     [siteId, taps] as const,

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { ReadableStream } from 'node:stream/web'
+import { gzipSync } from 'node:zlib'
 import { createAuthService } from './auth/index.ts'
 import type { BackendContext, Caller, RequestHandler } from './context.ts'
 import { openDatabase } from './database.ts'
@@ -24,6 +25,8 @@ interface LocalBackendOptions {
   seed?: boolean
   /** What the edge functions read with `Deno.env.get`. */
   settings?: Record<string, string | undefined>
+  /** Packs its answers as the hosted platform does, for measurements; in all else it would only cost time. */
+  compresses?: boolean
 }
 
 export interface LocalBackend {
@@ -75,7 +78,7 @@ export async function startLocalBackend(options: LocalBackendOptions = {}): Prom
     realtime: realtime.handle,
   }
   beginAnswering((request, response) => {
-    answer(request, response, services, context).catch((error) => {
+    answer(request, response, services, context, options.compresses).catch((error) => {
       // The usual cause is a client that has gone away in the middle of an answer.
       if (!response.destroyed) console.error(`${request.method} ${request.url} failed:`, error)
       response.destroy()
@@ -101,6 +104,7 @@ async function answer(
   outgoing: ServerResponse,
   services: Record<string, RequestHandler>,
   context: BackendContext,
+  compresses = false,
 ): Promise<void> {
   outgoing.setHeader('Access-Control-Allow-Origin', '*')
   outgoing.setHeader('Access-Control-Expose-Headers', EXPOSED_HEADERS)
@@ -113,7 +117,7 @@ async function answer(
     outgoing.end()
     return
   }
-  await send(await dispatch(await readRequest(incoming, context.url), services, context), outgoing)
+  await send(await dispatch(await readRequest(incoming, context.url), services, context), outgoing, compresses)
 }
 
 async function dispatch(
@@ -170,12 +174,14 @@ async function readRequest(incoming: IncomingMessage, origin: string): Promise<R
   })
 }
 
-async function send(response: Response, outgoing: ServerResponse): Promise<void> {
+async function send(response: Response, outgoing: ServerResponse, compresses: boolean): Promise<void> {
   for (const [name, value] of response.headers) outgoing.setHeader(name, value)
   outgoing.statusCode = response.status
   if (!response.body) outgoing.end()
   // Most answers are short; in one piece they cost half of a stream.
   else if (response.headers.get('content-type')?.startsWith('application/json')) {
-    outgoing.end(Buffer.from(await response.arrayBuffer()))
+    const body = Buffer.from(await response.arrayBuffer())
+    if (compresses) outgoing.setHeader('Content-Encoding', 'gzip')
+    outgoing.end(compresses ? gzipSync(body) : body)
   } else await pipeline(Readable.fromWeb(response.body as ReadableStream), outgoing)
 }

@@ -13,6 +13,7 @@ import {
 } from '../testing/backend'
 import { findPerson } from '../testing/rows'
 import type { AuthContextValue } from '../types/auth'
+import type { Site } from '../types/site'
 import type { User } from '../types/user'
 import { AuthContext } from './AuthProvider'
 import { DataProvider, useData } from './DataProvider'
@@ -57,13 +58,14 @@ afterEach(() => {
   localStorage.clear()
 })
 
-it('gives an officer the sites, and asks for no other people', async () => {
+it('gives an officer the sites alone, and asks for no other people', async () => {
   const requests = await trackRequests(async () => {
     const app = await open('officer')
     expect(nameSites(app).length).toBeGreaterThan(0)
     expect(nameUsers(app)).toEqual([])
   })
   expect(requests).toContain('GET /rest/v1/sites')
+  expect(requests).not.toContain('GET /rest/v1/checkpoints')
   expect(requests).not.toContain('GET /rest/v1/profiles')
 })
 
@@ -222,16 +224,18 @@ it('never shows one organisation to the people of another', async () => {
   expect(app.result.current).toMatchObject({ users: [], sites: [], loadingState: 'idle' })
 })
 
-it('gives up on a backend that does not answer', async () => {
-  await signIn('admin')
-  showUser({ ...(await findPerson('admin')), role: 'ADMIN' })
-  vi.stubGlobal('fetch', () => new Promise(() => {}))
-  vi.useFakeTimers()
-  const { result } = renderHook(useData, { wrapper: Providers })
+it('gives up on a backend that does not answer, and shows what comes late', async () => {
+  await signIn('officer')
+  showUser({ ...(await findPerson('officer')), role: 'GUARD' })
+  const release = holdAnswers('/rest/v1/sites')
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const app = renderHook(useData, { wrapper: Providers })
   await act(() => vi.advanceTimersByTimeAsync(30_000))
-  expect(result.current).toMatchObject({ loadingState: 'error', loadError: 'Data fetch timed out' })
+  expect(app.result.current).toMatchObject({ loadingState: 'error', loadError: 'Data fetch timed out', sites: [] })
   vi.useRealTimers()
-  vi.unstubAllGlobals()
+  release()
+  await expectState(app, 'success')
+  expect(nameSites(app).length).toBeGreaterThan(0)
 })
 
 it('lists the demo people without a backend, and keeps changes on the device', async () => {
@@ -242,4 +246,11 @@ it('lists the demo people without a backend, and keeps changes on the device', a
   expect(await act(() => result.current.removeUser('demo-guard'))).toEqual({ success: true })
   await waitFor(() => expect(JSON.parse(localStorage.getItem('tq_users_mock') ?? '[]')).toHaveLength(1))
   expect(localStorage.getItem('tq_sites')).toBeNull()
+  act(() => result.current.setSites([{ id: 'S-1', name: 'Mill' } as Site]))
+  await waitFor(() => expect(localStorage.getItem('tq_sites')).not.toBeNull())
+  cleanup()
+  const { result: afterReload } = renderHook(useData, { wrapper: Providers })
+  expect(afterReload.current.sites).toMatchObject([{ name: 'Mill' }])
+  act(() => afterReload.current.setSites([]))
+  await waitFor(() => expect(localStorage.getItem('tq_sites')).toBe('[]'))
 })

@@ -5,6 +5,7 @@ import { STORAGE_KEYS } from '../config/storageKeys'
 import { readCheckpoints } from '../services/checkpointService'
 import { fetchShiftPath } from '../services/guardPathService'
 import { saveShiftReport } from '../services/reportService'
+import { fetchSitesById } from '../services/siteService'
 import { backend, type DemoPerson, holdAnswers, interceptRequests, signedInClient, signIn } from '../testing/backend'
 import { changeUnheard, findPerson, readRow } from '../testing/rows'
 import type { AuthContextValue } from '../types/auth'
@@ -256,18 +257,21 @@ it('leaves a patrol that was ended elsewhere on the screen until the officer has
 
 it('follows what administrators change at the site, and keeps the scans that wait on the phone', async () => {
   const app = await open()
+  ;[site] = (await fetchSitesById([site.id])) as [Site]
   await app.start()
-  const [gate, dock] = site.checkpoints
-  if (!gate || !dock) throw new Error('The site needs two checkpoints')
-  act(() => app.result.current.patrol.persistCheckpointLastScanned(site.id, gate.id, 5))
-  const added = { ...dock, id: 'added' }
-  sites = [{ ...site, instructions: 'Mind the dog', checkpoints: [{ ...gate, lastScanned: undefined }, added] }]
+  const gate = site.checkpoints[0]?.id
+  const scannedAt = Date.now()
+  act(() => app.result.current.patrol.persistCheckpointLastScanned(site.id, String(gate), scannedAt))
+  await backend.sql("insert into checkpoints (site_id, name) values ($1, 'New door')", [site.id])
+  await backend.sql("update sites set instructions = 'Mind the dog' where id = $1", [site.id])
+  // An officer's list tells when a site was changed, but has no checkpoints.
+  sites = (await fetchSitesById([site.id])).map((listed) => ({ ...listed, checkpoints: [] }))
   app.rerender()
   await waitFor(() => expect(app.result.current.patrol.activeSite?.instructions).toBe('Mind the dog'))
-  expect(app.result.current.patrol.activeSite?.checkpoints).toEqual([
-    { ...gate, lastScanned: 5, knownSince: undefined },
-    { ...added, knownSince: expect.any(Number) },
-  ])
+  const { checkpoints = [] } = app.result.current.patrol.activeSite ?? {}
+  expect(checkpoints).toHaveLength(site.checkpoints.length + 1)
+  expect(checkpoints.find(({ id }) => id === gate)).toMatchObject({ lastScanned: scannedAt })
+  expect(checkpoints.find(({ name }) => name === 'New door')).toMatchObject({ knownSince: expect.any(Number) })
 })
 
 it('finds an end of which no live message came', async () => {

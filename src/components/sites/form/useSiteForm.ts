@@ -44,7 +44,7 @@ export function useSiteForm({ site: stored, user, onSaved, onClose, onIncomplete
     stored,
     onSaved,
   )
-  const { draft, known, conflicts, newest, change } = record
+  const { draft, known, conflicts, newsCount, newest, change } = record
   const hasChosenZone = useRef(stored !== undefined)
   const lookup = useAddressLookup((address, location) => {
     if (newest.current.draft.address.trim() === address.trim()) change({ location })
@@ -71,8 +71,9 @@ export function useSiteForm({ site: stored, user, onSaved, onClose, onIncomplete
         toast.error(title, message)
         onIncomplete()
       }
+      await record.readStored()
       // The form stays open with what it has to tell.
-      if (await record.readStored()) return
+      if (newest.current.newsCount !== newsCount) return
       const missing = findMissingField(newest.current.draft)
       if (missing) return refuse('Missing Required Fields', missing)
       const address = newest.current.draft.address.trim()

@@ -15,6 +15,8 @@ export interface EditedSite {
   opened?: Site
   /** Texts that somebody else has stored in other words, until one of the two is chosen. */
   conflicts: TextConflict[]
+  /** How often others have stored something that the person has to read before saving. */
+  newsCount: number
 }
 
 /** What a form holds of a site. It follows the stored one, and saves one change after another. */
@@ -25,6 +27,7 @@ export function useSiteRecord(createDraft: () => SiteDraft, site: Site | undefin
     known: site,
     opened: site,
     conflicts: [],
+    newsCount: 0,
   }))
   // A save may begin right after the change that it is to store, before the next drawing.
   const newest = useRef(edited)
@@ -42,11 +45,10 @@ export function useSiteRecord(createDraft: () => SiteDraft, site: Site | undefin
     return done
   }
 
-  /** True when it brings something that the person has to know of. */
-  function follow(stored: Site): boolean {
-    const { draft, known, opened, conflicts } = newest.current
+  function follow(stored: Site): void {
+    const { draft, known, opened, conflicts, newsCount } = newest.current
     // An answer may have been overtaken by a save.
-    if (!known || !opened || String(stored.updatedAt) <= String(known.updatedAt)) return false
+    if (!known || !opened || String(stored.updatedAt) <= String(known.updatedAt)) return
     const added = findConflicts(draft, known, stored)
     const lost = findLostCheckpoints(draft, known, stored)
     put({
@@ -54,17 +56,17 @@ export function useSiteRecord(createDraft: () => SiteDraft, site: Site | undefin
       known: stored,
       opened: rebaseSite(opened, known, stored),
       conflicts: [...conflicts.filter(({ text, theirs }) => stored[text] === theirs), ...added],
+      newsCount: newsCount + added.length + lost.length,
     })
     for (const { name } of lost) {
       toast.warning('Checkpoint Deleted', `Somebody else has deleted "${name}". What you changed of it is not saved.`)
     }
-    return added.length + lost.length > 0
   }
 
-  async function readStored(): Promise<boolean> {
+  async function readStored(): Promise<void> {
     const { known } = newest.current
     const [stored] = known && isBackendConfigured() ? await fetchSitesById([known.id]) : []
-    return stored !== undefined && follow(stored)
+    if (stored) follow(stored)
   }
 
   const followListed = useEffectEvent((listed: Site) => void enqueue(async () => follow(listed)))
@@ -102,7 +104,7 @@ export function useSiteRecord(createDraft: () => SiteDraft, site: Site | undefin
       const draft = { ...newest.current.draft, ...changes }
       put({ draft, conflicts: newest.current.conflicts.filter(({ text, theirs }) => draft[text] !== theirs) })
     },
-    /** Hears what others have stored, also where no live message tells of it. Resolves as `follow` answers. */
+    /** Hears what others have stored, also where no live message tells of it. */
     readStored: () => enqueue(readStored),
     /** `build` is called when the save's turn has come, so that it takes the newest entries. */
     save: (build: (edited: EditedSite) => Site, actorId?: string) => enqueue(() => saveNow(build, actorId)),
