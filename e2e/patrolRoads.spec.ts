@@ -49,3 +49,29 @@ test('a patrol starts within six taps, and an incident is reported within four',
   const readIncidents = () => rows(`log_entries?user_id=eq.${id}&type=eq.INCIDENT&content=like.*Fence cut&select=id`)
   await expect.poll(readIncidents).toHaveLength(1)
 })
+
+test('the set-up tells a slow list from none, and a failed one can be asked for again', async ({ page, context }) => {
+  const { email, siteId, place } = await hireLicensedOfficer()
+  await context.setGeolocation({ ...place, accuracy: 10 })
+  await replaceMapProvider(page)
+  let release = () => {}
+  const held = new Promise<void>((done) => {
+    release = done
+  })
+  const lists = /\/rest\/v1\/sites\?.*organization_id/
+  await page.route(lists, async (route) => {
+    await held
+    await route.fulfill({ status: 500, json: { message: 'Out of memory' } })
+  })
+  await signIn(page, email)
+  await page.getByRole('button', { name: 'Initiate Patrol' }).tap()
+  await expect(page.getByText('Loading sites…').first()).toBeVisible()
+  release()
+  const retry = page.getByRole('button', { name: 'Retry' })
+  await expect(retry).toBeVisible()
+  await expect(page.getByText('No sites yet')).toBeHidden()
+  await page.unroute(lists)
+  await retry.tap()
+  await page.getByLabel('Patrol Location').selectOption(siteId)
+  await expect(page.getByRole('button', { name: 'Continue to Briefing' })).toBeEnabled()
+})

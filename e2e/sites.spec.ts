@@ -112,3 +112,27 @@ test('two administrators edit one site while an officer scans', async ({ page, b
   const trail = `audit_logs?resource_id=eq.${siteId}&action=eq.site_updated&select=changes`
   await expect.poll(() => rows(trail)).toContainEqual({ changes: { name: { old: name, new: `${name} East` } } })
 })
+
+test('Back asks before typed text is lost, and leaves no dead entry behind', async ({ page }) => {
+  const { name } = await addSite()
+  await openSite(page, 'admin@demo.test', name)
+  await button(page, 'Calder Builders').click()
+  await button(page, 'Edit').click()
+  const contact = page.getByLabel('Contact Name')
+  await contact.fill('Ines Park')
+  await page.goBack()
+  await button(page, 'Keep Editing').click()
+  await expect(contact).toHaveValue('Ines Park')
+  await page.goBack()
+  await button(page, 'Discard').click()
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await expect(page.getByRole('heading', { name: 'Calder Builders' })).toBeVisible()
+
+  // Closed by its own button, the form takes its entry along.
+  await button(page, 'Edit').click()
+  await contact.fill('Ines Park')
+  await button(page, 'Cancel').click()
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await page.goBack()
+  await expect(page.getByRole('heading', { name })).toBeVisible()
+})

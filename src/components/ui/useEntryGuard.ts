@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useId, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 
 /** How the forms with entries ask, the topmost last. */
 const openForms: ((leave: () => void) => void)[] = []
@@ -26,7 +26,8 @@ interface EntryGuardOptions {
  * Back is met by an entry of its own in the browser's history, which goes with the form.
  */
 export function useEntryGuard({ isForm, isSaved, isLocked, onClose }: EntryGuardOptions) {
-  const id = useId()
+  // The browser's history outlives a reload.
+  const [id] = useState(() => crypto.randomUUID())
   const [isTouched, setIsTouched] = useState(false)
   /** `from` is the field that had the focus; `leave` leads on once the entries are given up. */
   const [question, setQuestion] = useState<{ from: Element | null; leave?: () => void } | null>(null)
