@@ -67,7 +67,7 @@ test('the set-up tells a slow list from none, and a failed one can be asked for 
   await page.getByRole('button', { name: 'Initiate Patrol' }).tap()
   await expect(page.getByText('Loading sites…').first()).toBeVisible()
   release()
-  const retry = page.getByRole('button', { name: 'Retry' })
+  const retry = page.getByRole('button', { name: 'Retry', exact: true })
   await expect(retry).toBeVisible()
   await expect(page.getByText('No sites yet')).toBeHidden()
   await page.unroute(lists)
