@@ -8,7 +8,7 @@ import { NarrowBriefingFooter, NarrowBriefingStep, WideBriefingStep } from './se
 import { SetupHeader } from './setup/SetupHeader'
 import { LOADING_SITES, NarrowSiteFooter, NarrowSiteStep, WideSiteStep } from './setup/SiteStep'
 import { putNearFirst } from './setup/siteOrder'
-import { type PatrolSetupProps, usePatrolSetup } from './setup/usePatrolSetup'
+import { type PatrolSetupProps, type PatrolSetupState, usePatrolSetup } from './setup/usePatrolSetup'
 
 /** The map's share of a phone, but never so much that the choice of the site is out of sight. */
 const SHEET_HEIGHT = 'clamp(42dvh, 21.5rem, 60dvh)'
@@ -69,7 +69,7 @@ export function PatrolSetupWizard(props: PatrolSetupProps) {
             {...(step === 1
               ? {
                   title: 'Select Site',
-                  subtitle: setup.isLoadingSites ? LOADING_SITES : `${sites.length} sites available`,
+                  subtitle: describeCount(setup, sites.length),
                 }
               : {
                   title: site?.name ?? 'Site Details',
@@ -92,4 +92,10 @@ export function PatrolSetupWizard(props: PatrolSetupProps) {
       </main>
     </div>
   )
+}
+
+/** Nothing where the number is unknown: the notice below tells why. */
+function describeCount({ isLoadingSites, obstacle }: PatrolSetupState, count: number): string | undefined {
+  if (isLoadingSites) return LOADING_SITES
+  return count === 0 && obstacle?.retry ? undefined : `${count} sites available`
 }

@@ -4,7 +4,7 @@ import { Button } from './Button'
 export function DiscardQuestion({ onKeep, onDiscard }: { onKeep: () => void; onDiscard: () => void }) {
   return (
     <>
-      <p role="alert" className="flex-1 self-center text-sm font-medium">
+      <p role="alert" className="self-center text-sm font-medium max-sm:w-full sm:flex-1">
         Discard what you entered?
       </p>
       <Button variant="ghost" autoFocus onClick={onKeep}>

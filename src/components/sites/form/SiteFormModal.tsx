@@ -15,7 +15,7 @@ import { SiteProtocolsTab } from './SiteProtocolsTab'
 import { SiteWizard } from './SiteWizard'
 import { getSiteBasicsError } from './siteDraft'
 import { SITE_FORM_TABS, type SiteFormTab } from './siteFormTabs'
-import { type SiteFormInputs, useSiteForm } from './useSiteForm'
+import { type SiteForm, type SiteFormInputs, useSiteForm } from './useSiteForm'
 
 interface SiteFormModalProps extends SiteFormInputs {
   firstTab?: SiteFormTab
@@ -58,6 +58,7 @@ export function SiteFormModal({ firstTab = 'GENERAL', clients, onSaveClient, ...
       isSaved={form.isSaved && !checkpointEditor.hasEntries}
       footer={
         <>
+          <Conflicts form={form} />
           <SaveState state={form.saveState} className="mr-auto" />
           <Button variant="ghost" onClick={inputs.onClose}>
             Cancel
@@ -88,24 +89,6 @@ export function SiteFormModal({ firstTab = 'GENERAL', clients, onSaveClient, ...
       }
     >
       <div className="flex flex-col gap-5 sm:min-h-120">
-        {form.conflicts.map((conflict) => (
-          <Notice
-            key={conflict.text}
-            isUrgent
-            tone="warning"
-            title={`Somebody else has changed "${conflict.label}" meanwhile`}
-            action={
-              <Button size="sm" onClick={() => form.takeTheirs(conflict)}>
-                Take Theirs
-              </Button>
-            }
-          >
-            <blockquote className="my-1 max-h-40 overflow-y-auto whitespace-pre-line">
-              {conflict.theirs || '—'}
-            </blockquote>
-            <p className="text-muted-foreground">"Save Changes" puts your text in its place.</p>
-          </Notice>
-        ))}
         {isWizard && <SiteWizard step={step} basicsError={basicsError} onStep={setActiveTab} />}
         {!isWizard && isPhone && (
           <Select
@@ -140,6 +123,32 @@ export function SiteFormModal({ firstTab = 'GENERAL', clients, onSaveClient, ...
         />
       )}
     </Dialog>
+  )
+}
+
+/** Above the buttons: wherever the form is scrolled, it is read before the next press. */
+function Conflicts({ form }: { form: SiteForm }) {
+  return (
+    form.conflicts.length > 0 && (
+      <div className="flex max-h-[30dvh] w-full flex-col gap-2 overflow-y-auto">
+        {form.conflicts.map((conflict) => (
+          <Notice
+            key={conflict.text}
+            isUrgent
+            tone="warning"
+            title={`Somebody else has changed "${conflict.label}" meanwhile`}
+          >
+            <blockquote className="my-1 whitespace-pre-line">{conflict.theirs || '—'}</blockquote>
+            <div className="flex flex-wrap items-center gap-x-3 gap-y-1 text-muted-foreground">
+              "Save Changes" puts your text in its place.
+              <Button size="sm" onClick={() => form.takeTheirs(conflict)}>
+                Take Theirs
+              </Button>
+            </div>
+          </Notice>
+        ))}
+      </div>
+    )
   )
 }
 
