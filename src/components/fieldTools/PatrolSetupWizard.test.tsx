@@ -17,6 +17,8 @@ vi.mock('../maps/PatrolMapbox', () => ({
 }))
 vi.mock('../../providers/DataProvider', () => ({ useData: () => ({ refreshData }) }))
 vi.mock('../../services/siteEditing', () => ({ updateSiteLocation }))
+const readPatrolSite = vi.hoisted(() => vi.fn())
+vi.mock('../../services/patrolSiteService', () => ({ readPatrolSite, keepPatrolSite() {} }))
 
 const { PatrolSetupWizard } = await import('./PatrolSetupWizard')
 
@@ -34,6 +36,7 @@ const start = vi.fn(async () => true)
 let isWide = true
 beforeEach(() => {
   start.mockClear()
+  readPatrolSite.mockImplementation(async (_, siteId) => SITES.find(({ id }) => id === siteId))
   vi.spyOn(window, 'matchMedia').mockImplementation(
     (query) =>
       ({
@@ -47,7 +50,7 @@ afterEach(cleanup)
 async function open(role = 'GUARD') {
   render(
     <ToastProvider>
-      <AuthContext value={{ currentUser: { id: 'me', role } } as unknown as AuthContextValue}>
+      <AuthContext value={{ currentUser: { id: 'me', role }, dbConnected: true } as unknown as AuthContextValue}>
         <PatrolSetupWizard sites={SITES} onConfirm={start} onCancel={() => {}} />
       </AuthContext>
     </ToastProvider>,
@@ -56,16 +59,17 @@ async function open(role = 'GUARD') {
 }
 const report = (changes: Partial<PatrolLocationCheck>) => act(() => map.report({ ...ON_SITE, ...changes }))
 const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }))
-function choose(site: RegExp) {
+async function choose(site: RegExp) {
   fireEvent.click(screen.getByRole('combobox'))
-  fireEvent.click(screen.getByRole('option', { name: site }))
+  // Its checkpoints have to be read.
+  await act(async () => fireEvent.click(screen.getByRole('option', { name: site })))
 }
 const isEnabled = (name: string) => !(screen.getByRole('button', { name }) as HTMLButtonElement).disabled
 
 it('starts on the word of the map, after the briefing was read', async () => {
   await open()
   screen.getByText('Acquiring Telemetry...')
-  choose(/^Harbor • N\/A/)
+  await choose(/^Harbor • N\/A/)
   screen.getByText('Location Verification Required')
   report({})
   press('Synchronize Briefing')
@@ -74,6 +78,22 @@ it('starts on the word of the map, after the briefing was read', async () => {
   press('Authorize Deployment')
   const options = { guardLocation: { lat: 37.8, lng: -122.3 }, overrideUsed: false, reason: null }
   expect(start).toHaveBeenCalledExactlyOnceWith(SITES[0], { ...options, distanceToSite: 5, accuracy: 12 })
+})
+
+it('starts only with the checkpoints, which the list of sites lacks', async () => {
+  readPatrolSite.mockRejectedValueOnce(new TypeError('Failed to fetch'))
+  await open()
+  await choose(/^Harbor/)
+  report({})
+  expect(isEnabled('Synchronize Briefing')).toBe(false)
+  const whole = { ...SITES[0], checkpoints: [{ id: 'gate', name: 'North gate' }] }
+  readPatrolSite.mockResolvedValueOnce(whole)
+  await act(async () => press('Retry'))
+  press('Synchronize Briefing')
+  screen.getByText('North gate')
+  fireEvent.click(screen.getByRole('checkbox'))
+  press('Authorize Deployment')
+  expect(start).toHaveBeenCalledWith(whole, expect.anything())
 })
 
 it('says what holds a start up: a blocked location, and the card that an administrator has not uploaded', async () => {
@@ -88,7 +108,7 @@ it('says what holds a start up: a blocked location, and the card that an adminis
 
 it('lets nobody start from elsewhere, and withdraws what was accepted by hand with another site', async () => {
   await open()
-  choose(/^Harbor/)
+  await choose(/^Harbor/)
   report({ isOnSite: false, distanceToSite: 2345, canStartPatrol: false })
   screen.getByText(/OFF-SITE 2.3km/)
   expect(isEnabled('Synchronize Briefing')).toBe(false)
@@ -98,9 +118,9 @@ it('lets nobody start from elsewhere, and withdraws what was accepted by hand wi
   press('HERE')
   screen.getByText('Static Location Confirmed')
   expect(isEnabled('Synchronize Briefing')).toBe(true)
-  choose(/^Tower/)
+  await choose(/^Tower/)
   expect(isEnabled('Synchronize Briefing')).toBe(false)
-  choose(/^Harbor/)
+  await choose(/^Harbor/)
   expect(isEnabled('Synchronize Briefing')).toBe(false)
 })
 
@@ -114,7 +134,7 @@ it.each([
   [{ isConfirmedByHand: true }, null, null],
 ] as const)('records an override for %j', async (check, button, reason) => {
   await open()
-  choose(/^Harbor/)
+  await choose(/^Harbor/)
   report(check)
   if (button) press(button)
   press('Synchronize Briefing')
@@ -130,7 +150,7 @@ it.each([
   ['GUARD', 50, 10_001, false],
 ])('lets %s with ±%d m at %d m move the site: %s', async (role, accuracy, distanceToSite, isOffered) => {
   await open(role)
-  choose(/^Harbor/)
+  await choose(/^Harbor/)
   report({ accuracy, distanceToSite, isOnSite: false, canStartPatrol: false })
   expect(screen.queryByRole('button', { name: 'FIX' }) !== null).toBe(isOffered)
   if (!isOffered) return
@@ -145,7 +165,7 @@ it('leads through the same steps in a sheet on phones', async () => {
   isWide = false
   await open()
   screen.getByText('2 sites available')
-  choose(/^Harbor/)
+  await choose(/^Harbor/)
   report({})
   press('Continue to Briefing')
   screen.getByText('0 checkpoints • Bayline')
