@@ -66,3 +66,21 @@ test('calls lie over the guided tour, and those below the edge of the screen are
   }
   await expect(card(page, 'First')).toBeInViewport({ ratio: 0.9 })
 })
+
+test('a screen says that it will be signed out, and afterwards that no calls arrive', async ({ page }) => {
+  const { id, email } = await foundAgency()
+  await signIn(page, email)
+  const change = (changes: object) => rows(`user_sessions?user_id=eq.${id}`, 'PATCH', changes)
+  // Until the device knows its row, a reload would begin another.
+  await page.waitForFunction(() => localStorage.getItem('tq_session_id') !== null)
+  await change({ sign_out_at: new Date(Date.now() + 3_600_000).toISOString() })
+  await page.reload()
+  await expect(page.getByText(/^This screen will be signed out at/)).toBeVisible()
+
+  await change({ is_active: false, force_logout_at: new Date().toISOString() })
+  await expect(page.getByText('No calls for help arrive here')).toBeVisible()
+  await signIn(page, email)
+  await button(page, 'Sever Link').click()
+  await expect(button(page, 'Sign In')).toBeVisible()
+  await expect(page.getByText('No calls for help arrive here')).toBeHidden()
+})

@@ -266,3 +266,23 @@ test('a person is removed and restored', async ({ page }) => {
 function sum(numbers: number[]): number {
   return numbers.reduce((total, number) => total + number, 0)
 }
+
+test('a profile takes no address that mails cannot reach, and numbers of other countries as typed', async ({
+  page,
+}) => {
+  const agency = await foundAgency()
+  const officer = await agency.addPerson(`noor.${agency.email}`, 'Noor Haddad', 'GUARD')
+  await signIn(page, agency.email)
+  await page.goto(`/dashboard/personnel/${officer}`)
+  await button(page, 'Edit').click()
+  const email = page.getByRole('textbox', { name: 'Email' })
+  await email.fill('noor@haddad')
+  await page.getByLabel('Phone').pressSequentially('+52 664 123 4567')
+  await button(page, 'Save Changes').click()
+  await expect(page.getByText(/no complete email address/)).toBeVisible()
+  await email.fill('noor@haddad.test')
+  await button(page, 'Save Changes').click()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  const stored = await rows(`profiles?id=eq.${officer}&select=email,phone`)
+  expect(stored).toEqual([{ email: 'noor@haddad.test', phone: '+52 664 123 4567' }])
+})

@@ -4,6 +4,7 @@ import { Phone } from '../testing/phone'
 import { findPerson } from '../testing/rows'
 import { wait } from '../utils/wait'
 import { startNativeShell } from './nativeStartup'
+import { takeTappedPath } from './push/tappedPush'
 import {
   attachPushListeners,
   createNotificationChannels,
@@ -200,6 +201,16 @@ describe('notices on the phone', () => {
         },
       ]),
     )
+  })
+
+  it('lead to what they are about when they are tapped, and nowhere outside the app', async () => {
+    await attachPushListeners()
+    const tap = (path: string) => {
+      phone.emit('pushNotificationActionPerformed', { notification: { data: { path } } })
+      return takeTappedPath()
+    }
+    expect(tap('/dashboard?incident=a#/incidents')).toBe('/dashboard?incident=a#/incidents')
+    expect(tap('https://elsewhere.test/dashboard')).toBeNull()
   })
 
   it('have ids that a phone can hold, each its own', async () => {

@@ -126,6 +126,29 @@ it('Jobs do what is due, once', async () => {
   expect(new Set(Object.values(second?.run_jobs ?? {}))).toEqual(new Set([0]))
 })
 
+it('Jobs set the end of a sign-in an hour before, also where a new limit is already over', async () => {
+  const settings = { session_timeout_minutes: 480, idle_timeout_minutes: 1440 }
+  await backend.sql('update organizations set session_settings = $1 where id = $2', [settings, OTHER_AGENCY])
+  await backend.sql('delete from user_sessions')
+  await backend.sql(
+    `insert into user_sessions (user_id, created_at, browser)
+     select $1, now() - age::interval, age from unnest(array['6 hours', '7 hours', '3 days']) age`,
+    [STRANGER],
+  )
+  const run = async () =>
+    (await backend.sql<{ ended: number }>("select run_jobs() -> 'ended_sessions' as ended"))[0]?.ended
+  expect(await run()).toBe(0)
+  const ends =
+    'select browser, round(extract(epoch from sign_out_at - now()) / 60) as minutes from user_sessions order by 1'
+  expect(await backend.sql(ends)).toEqual([
+    { browser: '3 days', minutes: '70' },
+    { browser: '6 hours', minutes: null },
+    { browser: '7 hours', minutes: '60' },
+  ])
+  await backend.sql("update user_sessions set sign_out_at = sign_out_at - interval '65 minutes'")
+  expect(await run()).toBe(1)
+})
+
 it('Jobs delete messages after a month', async () => {
   await backend.sql(
     `insert into outbox (kind, payload, key, created_at)
