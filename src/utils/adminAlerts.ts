@@ -13,6 +13,8 @@ const MAILED_TYPES: string[] = [
   AdminAlertType.GPS_OVERRIDE,
   AdminAlertType.MISSED_SCAN,
   AdminAlertType.HEARTBEAT_FAILURE,
+  AdminAlertType.SHIFT_ENDED_OFF_SITE,
+  AdminAlertType.SHIFT_EXTENDED,
   ...Object.values(IncidentCategory),
 ]
 
