@@ -1,6 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
 import { signIn } from './app.ts'
-import { createOfficer, rows, type Session, send, signInElsewhere } from './backend.ts'
+import { callFunction, createOfficer, rows, type Session, send, signInElsewhere } from './backend.ts'
 
 // A screen of its own on the wall counts all incidents of the agency.
 test.describe.configure({ mode: 'serial' })
@@ -38,12 +38,12 @@ async function reportCritical({ session, organizationId, shiftId }: Phone, text:
   const write = (table: string, row: object) =>
     send(`/rest/v1/${table}`, session.access_token, 'POST', { organization_id: organizationId, ...row })
   const incident = { category: 'FIRE', severity: 'CRITICAL', description: text }
-  const alert = { officer_id: session.user.id, details: text, metadata: { incidentId: id } }
+  const details = `Ruben Castillo at Dock: ${text}`
   const content = `[FIRE] ${text}`
   const entry = { id, user_id: session.user.id, type: 'INCIDENT', content, metadata: incident, audience: 'both' }
   await write('log_entries', entry)
-  await write('admin_alerts', { ...alert, type: 'FIRE' })
-  await write('admin_alerts', { ...alert, type: 'EMERGENCY', details: `Ruben Castillo at Dock: ${text}` })
+  const alert = { id, type: 'EMERGENCY', details, officerId: session.user.id, metadata: { incidentId: id } }
+  await callFunction('raise-alert', session, alert)
   const event = { shift_id: shiftId, event_type: 'INCIDENT', content, metadata: { ...incident, originalLogId: id } }
   await write('shift_events', event)
 }

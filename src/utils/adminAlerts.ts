@@ -18,6 +18,9 @@ const MAILED_TYPES: string[] = [
   ...Object.values(IncidentCategory),
 ]
 
+/** A call for help has its card, and the dashboard tells of licences when it opens. */
+const TOLD_ELSEWHERE: string[] = [AdminAlertType.EMERGENCY, AdminAlertType.CREDENTIAL_EXPIRING]
+
 export function isActiveEmergency({ type, status = 'active', read }: AdminAlert): boolean {
   return type === AdminAlertType.EMERGENCY && status === 'active' && read !== true
 }
@@ -35,7 +38,7 @@ export function choosePopUp(alerts: AdminAlert[], shownId: string | undefined, n
   const waiting = alerts.filter(
     (alert) =>
       !alert.read &&
-      alert.type !== AdminAlertType.EMERGENCY &&
+      !TOLD_ELSEWHERE.includes(alert.type) &&
       (alert.id === shownId || readArrival(alert) > now - HOUR_MS),
   )
   const gravest = waiting.some(isGrave) ? waiting.filter(isGrave) : waiting
@@ -58,13 +61,6 @@ export function readArrival({ timestamp }: AdminAlert): number {
 
 export function isMailed({ type }: AdminAlert): boolean {
   return MAILED_TYPES.includes(type)
-}
-
-/** A critical incident raises two alerts: the call for help says it all. */
-export function withoutTwins(alerts: AdminAlert[]): AdminAlert[] {
-  const emergencies = alerts.filter(({ type }) => type === AdminAlertType.EMERGENCY)
-  const told = new Set(emergencies.map(({ metadata }) => metadata?.incidentId).filter(Boolean))
-  return alerts.filter(({ type, metadata }) => type === AdminAlertType.EMERGENCY || !told.has(metadata?.incidentId))
 }
 
 /** Who sends it: "Officer 12 at North Gate" comes from Officer 12. */

@@ -3,7 +3,6 @@ import { STORAGE_KEYS } from '../../config/storageKeys'
 import { ALERT_UPDATE_EVENT, readStoredAlerts } from '../../services/adminAlertList'
 import { type AdminAlert, AdminAlertType } from '../../types/alert'
 import type { User } from '../../types/user'
-import { withoutTwins } from '../../utils/adminAlerts'
 import { isNativeApp } from '../../utils/deviceDetection'
 
 interface AgencyAlertsOptions {
@@ -20,7 +19,7 @@ export function useAgencyAlerts({ user, isOnPatrol = false, onNews }: AgencyAler
   const isCarried = isOnPatrol || isNativeApp()
   const read = useCallback(
     () =>
-      withoutTwins(readStoredAlerts()).filter(
+      readStoredAlerts().filter(
         ({ type, officer_id, organization_id = organizationId }) =>
           organization_id === organizationId &&
           !(isCarried && officer_id === userId && type !== AdminAlertType.CREDENTIAL_EXPIRING),
