@@ -6,7 +6,8 @@ export const PUSH_TAP_EVENT = 'tq_push_tapped'
 let tappedPath: string | null = null
 
 export function noteTappedPush({ path }: Record<string, unknown>): void {
-  tappedPath = findAlertPath({ metadata: { actionUrl: path } })
+  // A push about nothing in particular takes nobody away from a patrol.
+  tappedPath = path === '/dashboard' ? null : findAlertPath({ metadata: { actionUrl: path } })
   window.dispatchEvent(new Event(PUSH_TAP_EVENT))
 }
 
