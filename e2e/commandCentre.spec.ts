@@ -57,6 +57,9 @@ const listenForTones = (page: Page) =>
     }
   })
 
+// Open calls lie over the screen until somebody answers them.
+test.beforeEach(() => rows('admin_alerts?type=eq.EMERGENCY', 'DELETE'))
+
 test('a call for help reaches the wall at once and counts once, also after the line was down', async ({
   page,
   context,
@@ -108,7 +111,6 @@ test('the feed finds incidents that many later entries have pushed out of it', a
 })
 
 test('a wall whose machine slept shows soon after waking what happened meanwhile', async ({ page }) => {
-  await rows('admin_alerts?type=eq.EMERGENCY', 'DELETE')
   await listenForTones(page)
   const lines: { isDead: boolean }[] = []
   await page.routeWebSocket(/\/realtime\//, (socket) => {
@@ -134,7 +136,6 @@ test('a wall whose machine slept shows soon after waking what happened meanwhile
 })
 
 test('no figure turns to zero while the backend is in trouble', async ({ page }) => {
-  await rows('admin_alerts?type=eq.EMERGENCY', 'DELETE')
   await openCentre(page)
   const labels = ['Active Guards', 'Compliance', 'Incidents', 'Avg Duration', 'Scans', 'Hours']
   const readAll = async () => Promise.all(labels.map((label) => readFigure(page, label)))
