@@ -18,6 +18,10 @@ declare const PRECACHED_FILES: PrecacheEntry[]
 declare const self: {
   skipWaiting(): Promise<void>
   addEventListener(type: 'install', listener: (event: { waitUntil(work: Promise<void>): void }) => void): void
+  addEventListener(
+    type: 'message',
+    listener: (event: { data: unknown; waitUntil(work: Promise<unknown>): void }) => void,
+  ): void
 }
 
 const DAY_S = 24 * 60 * 60
@@ -47,14 +51,19 @@ registerRoute(
 const addresses = { denylist: [/^\/api\//, /^\/functions\//] }
 registerRoute(new NavigationRoute(createHandlerBoundToURL('/index.html'), addresses))
 
+/** They show where the last person's sites are. */
+const tilePlugins: ExpirationPlugin[] = []
+self.addEventListener('message', (event) => {
+  if (event.data === 'forget')
+    event.waitUntil(Promise.all(tilePlugins.map((plugin) => plugin.deleteCacheAndMetadata())))
+})
 keepTiles('carto-tiles', /^https:\/\/[^/]+\.basemaps\.cartocdn\.com\//i)
 keepTiles('arcgis-tiles', /^https:\/\/server\.arcgisonline\.com\//i)
 
 function keepTiles(cacheName: string, addresses: RegExp): void {
-  const plugins = [
-    new CacheableResponsePlugin({ statuses: [0, 200] }),
-    new ExpirationPlugin({ maxEntries: 1000, maxAgeSeconds: 30 * DAY_S }),
-  ]
+  const expiration = new ExpirationPlugin({ maxEntries: 1000, maxAgeSeconds: 30 * DAY_S })
+  tilePlugins.push(expiration)
+  const plugins = [new CacheableResponsePlugin({ statuses: [0, 200] }), expiration]
   registerRoute(addresses, new CacheFirst({ cacheName, plugins }))
 }
 

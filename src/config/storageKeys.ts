@@ -9,6 +9,7 @@ export const STORAGE_KEYS = {
   THEME: 'theme',
   USER: 'tq_user',
   SITES: 'tq_sites',
+  /** "1" for whoever uses the device. */
   DOWNLOAD_BANNER_DISMISSED: 'tq_download_banner_dismissed',
 } as const
 
@@ -26,7 +27,6 @@ export const pathStorageKey = (userId: string) => `tq_path_${userId}`
 export const patrolSitesKey = (userId: string) => `tq_patrol_sites:${userId}`
 export const walkStorageKey = (userId: string) => `tq_patrol_walk:${userId}`
 export const lastPathSaveKey = (userId: string) => `tq_last_path_save:${userId}`
-export const downloadBannerDismissedKey = (userId: string) => `${STORAGE_KEYS.DOWNLOAD_BANNER_DISMISSED}:${userId}`
 /** "true" once the administrator has finished or left the tour. */
 export const adminOnboardingSeenKey = (userId: string) => `tq_admin_onboarding_seen:${userId}`
 /** The same for the officer and the tour of the patrol screen. */

@@ -310,6 +310,31 @@ it('registers a phone for pushes after the sign-in, and takes it off before the 
   phone.leave()
 })
 
+it('leaves a phone no pushes of whoever signs out without a network, or elsewhere', async () => {
+  const phone = new Phone()
+  phone.answer('PushNotifications.checkPermissions', { receive: 'granted' })
+  phone.answer('PushNotifications.register', () => phone.emit('registration', { value: 'shared' }))
+  const isActive = async () => (await readRow("select active from device_tokens where token = 'shared'")).active
+  const app = openApp()
+  await signIn(app, 'admin')
+  await waitFor(async () => expect(await isActive()).toBe(true))
+  await (await signedInClient('admin')).auth.signOut()
+  expect(await isActive()).toBe(false)
+  await act(() => app.current.logout())
+
+  await signIn(app, 'admin')
+  await waitFor(async () => expect(await isActive()).toBe(true))
+  interceptRequests(() => 'cut')
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  await act(() => app.current.logout())
+  vi.restoreAllMocks()
+  interceptRequests(null)
+  window.dispatchEvent(new Event('online'))
+  // Android does it only once there is a network.
+  await waitFor(() => expect(phone.listCalls('PushNotifications.unregister')).toHaveLength(2))
+  phone.leave()
+})
+
 it('shows pushes also when the phone could not be registered anew', async () => {
   const phone = new Phone()
   phone.answer('PushNotifications.checkPermissions', { receive: 'granted' })

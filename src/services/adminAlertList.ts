@@ -4,6 +4,7 @@ import { STORAGE_KEYS } from '../config/storageKeys'
 import type { AdminAlert } from '../types/alert'
 import { isActiveEmergency } from '../utils/adminAlerts'
 import { readStoredJson } from '../utils/readStoredJson'
+import { onUserChange } from './perUser'
 
 const logger = createLogger('AlertService')
 
@@ -12,6 +13,9 @@ export const ALERT_UPDATE_EVENT = 'tq_alert_update'
 
 /** The list of this page, while the browser has no room for it: a call for help is shown all the same. */
 let unstored: AdminAlert[] | null = null
+onUserChange(() => {
+  unstored = null
+})
 
 export function readStoredAlerts(): AdminAlert[] {
   return unstored ?? readStoredJson<AdminAlert[]>(STORAGE_KEYS.ADMIN_ALERTS, [])

@@ -29,12 +29,14 @@ export async function saveDeviceToken(userId: string, token: string, organizatio
   return { success: true }
 }
 
-export async function deactivateDeviceToken(userId: string, token: string): Promise<void> {
-  if (!backendClient || !token) return
-  const { error } = await backendClient
+/** Resolves to whether the backend knows that this device is the user's no more. */
+export async function deactivateDeviceToken(userId: string, token: string): Promise<boolean> {
+  if (!backendClient) return false
+  const { error, count } = await backendClient
     .from('device_tokens')
-    .update({ active: false, updated_at: new Date().toISOString() })
+    .update({ active: false, updated_at: new Date().toISOString() }, { count: 'exact' })
     .eq('user_id', userId)
     .eq('token', token)
   if (error) logger.warn('Failed to deactivate device token:', error)
+  return Boolean(count)
 }

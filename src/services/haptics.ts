@@ -9,7 +9,7 @@ const hapticsLogger = createLogger('Haptics')
 const AUDIO_PREFS_KEY = 'tq_audio_prefs'
 const HAPTICS_ENABLED_KEY = 'tq_haptics_enabled'
 
-/** How this device sounds, whoever uses it. */
+/** How this device sounds to the person who uses it: nobody is muted by the last one. */
 export interface AudioPrefs {
   /** From 0 to 1. */
   volume: number
@@ -54,16 +54,18 @@ const TONES = {
   },
 } satisfies Record<string, Tone>
 
-let audioPrefs = readAudioPrefs()
 let hapticsEnabled = readHapticsEnabled()
 
 export function getAudioPrefs(): AudioPrefs {
-  return { ...audioPrefs }
+  const { volume, muted } = readStoredJson<Partial<Record<keyof AudioPrefs, unknown>>>(AUDIO_PREFS_KEY, {})
+  return {
+    volume: typeof volume === 'number' ? Math.min(1, Math.max(0, volume)) : 0.7,
+    muted: typeof muted === 'boolean' ? muted : false,
+  }
 }
 
 export function setAudioPrefs(changes: Partial<AudioPrefs>): void {
-  audioPrefs = { ...audioPrefs, ...changes }
-  store(AUDIO_PREFS_KEY, JSON.stringify(audioPrefs))
+  store(AUDIO_PREFS_KEY, JSON.stringify({ ...getAudioPrefs(), ...changes }))
 }
 
 export function getHapticsEnabled(): boolean {
@@ -106,8 +108,9 @@ function playCue(...signals: (() => void)[]): void {
 }
 
 function play(name: keyof typeof TONES): void {
-  if (audioPrefs.muted) return
-  playTone(TONES[name], audioPrefs.volume).catch((error) => audioLogger.warn(`${name} failed`, error))
+  const { muted, volume } = getAudioPrefs()
+  if (muted) return
+  playTone(TONES[name], volume).catch((error) => audioLogger.warn(`${name} failed`, error))
 }
 
 /** Milliseconds, vibration and pause in turn. */
@@ -117,14 +120,6 @@ function vibrate(pattern: number[]): void {
     navigator.vibrate(pattern)
   } catch (error) {
     hapticsLogger.warn('navigator.vibrate threw', error)
-  }
-}
-
-function readAudioPrefs(): AudioPrefs {
-  const { volume, muted } = readStoredJson<Partial<Record<keyof AudioPrefs, unknown>>>(AUDIO_PREFS_KEY, {})
-  return {
-    volume: typeof volume === 'number' ? Math.min(1, Math.max(0, volume)) : 0.7,
-    muted: typeof muted === 'boolean' ? muted : false,
   }
 }
 

@@ -47,4 +47,6 @@ async function announceHealthyBundle(): Promise<void> {
 async function openNotificationChannels(): Promise<void> {
   const { createNotificationChannels } = await import('./push/pushChannels')
   await createNotificationChannels()
+  const { giveUpPushAddress } = await import('./push/pushRegistration')
+  await giveUpPushAddress()
 }

@@ -87,12 +87,12 @@ it('records the last 500 path points and queues the last 200', async () => {
 
 it('leaves no path on the device at the sign-out, and queues what may not be sent yet', async () => {
   const page = await openPage()
-  const { clearPathAtSignOut, savePathPointsOffline } = await import('./offlineLogService')
+  const { stowPath, savePathPointsOffline } = await import('./offlineLogService')
   const points = [1, 2, 3].map((hour) => ({ lat: hour, lng: 0, timestamp: hour * 3_600_000 }))
   localStorage.setItem(`tq_path_${USER}`, JSON.stringify(points))
   localStorage.setItem(`tq_last_path_save:${USER}`, String(2.5 * 3_600_000))
   savePathPointsOffline(USER, points.slice(2))
-  clearPathAtSignOut(USER)
+  stowPath(USER)
   expect(Object.keys(localStorage).filter((key) => /^tq_(offline_)?path_/.test(key))).toEqual([])
   await page.whenSaved()
   page.flushQueue()

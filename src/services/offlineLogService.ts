@@ -159,12 +159,13 @@ function writeOfflineLogs(entries: LogEntry[]): void {
 }
 
 /** The next person at this phone must not find the officer's way. What may not be sent yet waits in the queue. */
-export function clearPathAtSignOut(userId: string): void {
+export function stowPath(userId: string): void {
   const sentUntil = Number(localStorage.getItem(lastPathSaveKey(userId))) - PATH_UPLOAD_MS
   const path = readStoredJson<PathPoint[]>(pathStorageKey(userId), [])
   const unsent = path.filter(({ timestamp }) => timestamp > sentUntil)
   if (unsent.length > 0) offlineService.enqueuePathPoints(userId, unsent)
-  for (const key of [pathStorageKey(userId), pathRecordKey(userId)]) localStorage.removeItem(key)
+  for (const key of [pathStorageKey(userId), pathRecordKey(userId), lastPathSaveKey(userId)])
+    localStorage.removeItem(key)
 }
 
 const pathRecordKey = (userId: string) => `tq_offline_path_${userId}`

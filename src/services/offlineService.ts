@@ -169,8 +169,8 @@ export class OfflineService {
 
   /** Counts what waits of the signed-in person: whoever shares the phone can do nothing about the others' work. */
   getStatus(): OfflineStatus {
-    const owner = readOwner()
-    const actions = owner ? this.listUnsent(owner.id) : this.queue.actions
+    const ownerId = readOwner()?.id ?? this.sync.senderId
+    const actions = ownerId ? this.listUnsent(ownerId) : this.queue.actions
     const count = (...types: OfflineActionType[]) => actions.filter(({ type }) => types.includes(type)).length
     return {
       isOnline: navigator.onLine,

@@ -17,7 +17,14 @@ const METHODS: Record<string, string[]> = {
   Camera: ['checkPermissions', 'requestPermissions', 'getPhoto'],
   Geolocation: ['checkPermissions', 'requestPermissions', 'getCurrentPosition'],
   LocalNotifications: ['checkPermissions', 'requestPermissions', 'schedule', 'createChannel'],
-  PushNotifications: ['checkPermissions', 'requestPermissions', 'register', 'createChannel'],
+  PushNotifications: [
+    'checkPermissions',
+    'requestPermissions',
+    'register',
+    'unregister',
+    'removeAllDeliveredNotifications',
+    'createChannel',
+  ],
 }
 
 export class Phone {

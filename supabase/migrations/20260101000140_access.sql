@@ -86,6 +86,15 @@ language plpgsql security definer set search_path = ''
 as $$
 begin
   update public.user_sessions set is_active = false where auth_session_id = old.id and is_active;
+  -- A device gets the pushes of whoever is signed in there. A limit of time alone silences no phone in a pocket: calls for
+  -- help still reach it, until the person signs out anywhere or somebody else uses it.
+  if not exists (
+    select from public.user_sessions s where s.auth_session_id = old.id and s.force_logout_reason = 'Session timeout'
+  ) then
+    update public.device_tokens d set active = false
+    where d.user_id = old.user_id and d.active
+      and not exists (select from auth.sessions a where a.id = d.auth_session_id);
+  end if;
   return null;
 end
 $$;
@@ -145,6 +154,8 @@ create table public.device_tokens (
   platform text not null check (platform in ('android', 'ios', 'web')),
   organization_id uuid references public.organizations on delete cascade,
   active boolean not null default true,
+  -- The sign-in on that device.
+  auth_session_id uuid,
   updated_at timestamptz not null default now(),
   primary key (user_id, token)
 );
@@ -167,6 +178,16 @@ begin
   return null;
 end
 $$;
+create function app.tie_device_to_sign_in() returns trigger
+language plpgsql set search_path = ''
+as $$
+begin
+  new.auth_session_id := auth.jwt() ->> 'session_id';
+  return new;
+end
+$$;
+create trigger tie_to_sign_in before insert or update on public.device_tokens
+  for each row when (current_user = 'authenticated' and new.active) execute function app.tie_device_to_sign_in();
 create trigger follow_profile_organization before insert on public.device_tokens
   for each row execute function app.follow_profile_organization();
 create trigger keep_columns before update on public.device_tokens

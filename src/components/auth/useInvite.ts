@@ -6,7 +6,6 @@ import { useAuth } from '../../providers/AuthProvider'
 import { acceptExistingUserInvite, validateInvite } from '../../services/inviteService'
 import type { InvitationDetails } from '../../types/invitation'
 import type { User } from '../../types/user'
-import { clearDeviceData } from '../../utils/clearDeviceData'
 
 const logger = createLogger('AuthScreen')
 
@@ -39,7 +38,6 @@ export function useInvite(token: string, isInvitePage: boolean) {
     try {
       await logout()
     } finally {
-      clearDeviceData()
       setIsSigningOut(false)
     }
   })

@@ -6,6 +6,7 @@ import { setMonitoredUser } from '../../services/monitoringService'
 import type { AuthView, LinkFailure } from '../../types/auth'
 import type { User } from '../../types/user'
 import { isNativeApp } from '../../utils/deviceDetection'
+import { forgetInTab, forgetOnDevice } from '../../utils/forgetPerson'
 import {
   parseStoredUser,
   readObfuscatedItem,
@@ -19,6 +20,7 @@ const logger = createLogger('Auth')
 const RECOVERY_KEY = 'tq_password_recovery'
 /** Why the last person was signed out, for the other tabs; absent after a sign-out of one's own. */
 const END_REASON_KEY = 'tq_sign_out_reason'
+const CLOSING_MS = 1000
 /** Other tabs see what was written to local storage a moment later, perhaps only after they heard of it. */
 export const STORAGE_DELAY_MS = 200
 
@@ -141,19 +143,27 @@ export class AuthStore {
   /** Signs the screen out; the error tells the person why. */
   resetAuthState(error: string | null = null): void {
     const { currentUser } = this.state
+    const userId = this.presentId
     this.stay.abort()
     this.enteringId = null
     this.stay = new AbortController()
     this.cancelTimers()
     this.show({ ...SIGNED_OUT, error })
     setMonitoredUser(null)
+    forgetInTab()
     // Another tab may have let the next person in already: what the device keeps is theirs then.
     const stored = readStoredUser()
     if (stored && stored.id !== currentUser?.id) return
     keepEndReason(error)
-    const { USER, ADMIN_VIEW_MODE, ACTIVE_SITE, START_TIME, ADMIN_ALERTS } = STORAGE_KEYS
-    for (const key of [USER, SESSION_ID_KEY, RECOVERY_KEY, ADMIN_VIEW_MODE, ACTIVE_SITE, START_TIME, ADMIN_ALERTS])
-      localStorage.removeItem(key)
+    forgetOnDevice()
+    // Screens that are just closing write down where they stood.
+    this.later(CLOSING_MS, () => {
+      if (this.presentId || readStoredUser()) return
+      forgetInTab()
+      forgetOnDevice()
+    })
+    if (userId && this.dbConnected)
+      void import('../../services/offlineLogService').then(({ stowPath }) => stowPath(userId))
     if (isNativeApp()) {
       void import('../../services/backgroundRunner').then((runner) => runner.clearBackgroundRunnerState())
     }

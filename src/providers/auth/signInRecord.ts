@@ -2,7 +2,7 @@ import { createLogger } from '../../config/logger'
 import { STORAGE_KEYS } from '../../config/storageKeys'
 import { logAuditEvent } from '../../services/auditService'
 import { type Session, wasOpenedByLink } from '../../services/authService'
-import { clearPathAtSignOut } from '../../services/offlineLogService'
+import { setAudioPrefs } from '../../services/haptics'
 import { requireSignedInUser } from '../../services/sessionGuard'
 import { createSession, endSession, resumeSession } from '../../services/sessionService'
 import { getSessionSettings } from '../../services/sessionSettingsService'
@@ -21,6 +21,9 @@ const SESSION_LOCK = 'tq_session_id'
 /** Notes the sign-in for the organisation and gets the device ready for its messages. Never throws. */
 export async function recordSignIn(store: AuthStore, user: User, session: Session): Promise<void> {
   const warn = (what: string) => (error: unknown) => logger.warn(`${what} failed`, error)
+  const { audioVolume: volume, audioMuted: muted } = user.settings ?? {}
+  if (typeof volume === 'number') setAudioPrefs({ volume })
+  if (typeof muted === 'boolean') setAudioPrefs({ muted })
   await Promise.all([
     // Every open tab hears of a sign-in: the first one records it, and the others find its row.
     runAlone(SESSION_LOCK, () => recordSession(store, user, session)).catch(warn('Recording the session')),
@@ -68,7 +71,6 @@ async function endAfterBrowserClose(store: AuthStore, user: User): Promise<void>
 }
 
 export async function recordSignOut(user: User, sessionId: string | null): Promise<void> {
-  clearPathAtSignOut(user.id)
   if (sessionId) await endSession(sessionId).catch((error) => logger.warn('Could not end the session row', error))
   if (!user.organizationId) return
   await logAuditEvent({

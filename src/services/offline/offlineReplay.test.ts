@@ -354,7 +354,7 @@ describe('an action that fails', () => {
     for (let sync = 1; sync <= 3; sync++) {
       expect(await page.syncAll()).toMatchObject({ success: false, failed: 3 })
     }
-    expect([page.getDeadLetterCount(), page.getStatus().queueSize]).toEqual([3, 5])
+    expect([page.getDeadLetterCount(), page.getStatus().queueSize]).toEqual([3, 8])
 
     interceptRequests(null)
     expect(await page.syncAll()).toMatchObject({ success: true, synced: 5, remaining: 3 })

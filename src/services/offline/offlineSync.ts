@@ -27,7 +27,7 @@ export class OfflineSync {
   private isBusy = false
   private areCopiesAdopted = false
   /** Whom the backend confirmed last. What others did on this device waits until they sign in again. */
-  private senderId: string | null = null
+  senderId: string | null = null
   private readonly schedule = new SyncSchedule(() => void this.syncAll())
   private readonly storedActionsRead: Promise<void>
 

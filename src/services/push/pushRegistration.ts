@@ -13,6 +13,8 @@ export const PUSH_STORAGE_KEYS = {
   DEVICE_TOKEN: 'tq_push_device_token',
   ENABLED: 'tq_push_enabled',
   PERMISSION_STATUS: 'tq_push_permission_status',
+  /** Set while the phone may still be known under the last person's address. */
+  LEAVING: 'tq_push_leaving',
 } as const
 
 const REGISTRATION_TIMEOUT_MS = 15_000
@@ -92,7 +94,9 @@ async function register(userId: string, organizationId: string): Promise<PushReg
   const answer = await requestToken()
   if (answer === 'timeout') {
     // A token that the push service no longer confirms must not be used again.
-    if (await retireStoredToken(userId)) logger.warn('Push registration timed out, clearing cached token')
+    if (localStorage.getItem(PUSH_STORAGE_KEYS.DEVICE_TOKEN))
+      logger.warn('Push registration timed out, clearing cached token')
+    await retireStoredToken(userId)
     return {
       success: false,
       error:
@@ -104,6 +108,7 @@ async function register(userId: string, organizationId: string): Promise<PushReg
   const { token } = answer
   localStorage.setItem(PUSH_STORAGE_KEYS.DEVICE_TOKEN, token)
   localStorage.setItem(PUSH_STORAGE_KEYS.ENABLED, 'true')
+  localStorage.removeItem(PUSH_STORAGE_KEYS.LEAVING)
   const saved = await saveDeviceToken(userId, token, organizationId)
   return saved.success
     ? { success: true, token }
@@ -140,12 +145,11 @@ async function requestToken(): Promise<{ token: string } | { error: string } | '
   }
 }
 
-/** Resolves to whether there was one. */
+/** Resolves to whether the backend sends the person nothing more to this phone. */
 async function retireStoredToken(userId: string): Promise<boolean> {
   const token = localStorage.getItem(PUSH_STORAGE_KEYS.DEVICE_TOKEN)
   clearStoredPushToken()
-  if (token) await deactivateDeviceToken(userId, token)
-  return token !== null
+  return token !== null && deactivateDeviceToken(userId, token)
 }
 
 export function clearStoredPushToken(): void {
@@ -153,18 +157,43 @@ export function clearStoredPushToken(): void {
   localStorage.removeItem(PUSH_STORAGE_KEYS.ENABLED)
 }
 
+/** Nobody gets pushes here any more, nor finds those of the person who leaves. */
 export async function unregisterPushNotifications(userId: string): Promise<void> {
-  await Promise.all([retireStoredToken(userId), detachPushListeners(), revokePendingRegistration(userId)])
+  const [isRetired, isRevoked] = await Promise.all([
+    retireStoredToken(userId),
+    revokePendingRegistration(userId),
+    detachPushListeners(),
+    loadPlugin().then(({ PushNotifications }) => PushNotifications.removeAllDeliveredNotifications()),
+  ])
+  if (isRetired || isRevoked || pendingPushRegistration) return
+  localStorage.setItem(PUSH_STORAGE_KEYS.LEAVING, 'true')
+  await giveUpPushAddress()
+}
+
+/**
+ * The backend could not be told, or did not know whose phone this is: the phone gives up its address by itself. Android needs
+ * a network for that as well.
+ */
+export async function giveUpPushAddress(): Promise<void> {
+  if (!localStorage.getItem(PUSH_STORAGE_KEYS.LEAVING)) return
+  const { PushNotifications } = await loadPlugin()
+  await PushNotifications.unregister()
+  if (navigator.onLine) localStorage.removeItem(PUSH_STORAGE_KEYS.LEAVING)
+  else window.addEventListener('online', () => void giveUpPushAddress(), { once: true })
 }
 
 /** Its token is still on the way, and would bring this person's pushes to whoever has the phone next. */
-async function revokePendingRegistration(userId: string): Promise<void> {
+async function revokePendingRegistration(userId: string): Promise<boolean> {
   const registration = pendingPushRegistration
-  if (registration?.userId !== userId) return
+  if (registration?.userId !== userId) return false
   // Nobody may share it any more, not even the same person: the next registration gets the same token, once it is free.
   registration.userId = null
-  registration.result = registration.result.finally(() => retireStoredToken(userId))
+  let isRetired = false
+  registration.result = registration.result.finally(async () => {
+    isRetired = await retireStoredToken(userId)
+  })
   await registration.result
+  return isRetired
 }
 
 /** Shows pushes that arrive while the app is open, which the phone itself does not. */

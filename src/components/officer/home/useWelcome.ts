@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { downloadBannerDismissedKey } from '../../../config/storageKeys'
+import { STORAGE_KEYS } from '../../../config/storageKeys'
 import { GuardCardValidationStatus, type User } from '../../../types/user'
 import { isNativeApp } from '../../../utils/deviceDetection'
 import { normalizeGuardCardValidationStatus } from '../../../utils/guardCard'
@@ -14,7 +14,7 @@ export function useWelcome(user: User, totalShifts: number | null) {
     () => sessionStorage.getItem(welcomeDismissedKey(user.id)) !== null,
   )
   const [hasDownloadBanner, setHasDownloadBanner] = useState(
-    () => !isNativeApp() && localStorage.getItem(downloadBannerDismissedKey(user.id)) !== '1',
+    () => !isNativeApp() && localStorage.getItem(STORAGE_KEYS.DOWNLOAD_BANNER_DISMISSED) !== '1',
   )
 
   const cardStatus = normalizeGuardCardValidationStatus(user.guardCard?.validationStatus)
@@ -34,7 +34,7 @@ export function useWelcome(user: User, totalShifts: number | null) {
       setIsCardDismissed(true)
     },
     dismissDownloadBanner() {
-      localStorage.setItem(downloadBannerDismissedKey(user.id), '1')
+      localStorage.setItem(STORAGE_KEYS.DOWNLOAD_BANNER_DISMISSED, '1')
       setHasDownloadBanner(false)
     },
   }

@@ -10,6 +10,7 @@ import {
   updateFeedbackPriority,
   updateFeedbackStatus,
 } from '../../../services/feedbackService'
+import { createPerUser } from '../../../services/perUser'
 import type { FeedbackPriority, FeedbackStatus, FeedbackTicket } from '../../../types/feedback'
 import { readFailureMessage } from '../../../utils/describeFailure'
 import type { TicketInbox } from './useTicketInbox'
@@ -17,17 +18,17 @@ import type { TicketInbox } from './useTicketInbox'
 const logger = createLogger('FeedbackManagementView')
 
 /** Unsent answers by ticket: looking up another ticket in between costs nothing. */
-const drafts = new Map<string, string>()
+const getDrafts = createPerUser(() => new Map<string, string>())
 
 export function useTicketActions(ticket: FeedbackTicket, { changeTicket }: TicketInbox) {
   const { currentUser } = useAuth()
   const toast = useToast()
-  const [reply, showReply] = useState(() => drafts.get(ticket.id) ?? '')
+  const [reply, showReply] = useState(() => getDrafts().get(ticket.id) ?? '')
   const [isSending, setIsSending] = useState(false)
   const [error, setError] = useState<string | null>(null)
 
   function setReply(text: string) {
-    drafts.set(ticket.id, text)
+    getDrafts().set(ticket.id, text)
     showReply(text)
   }
 
