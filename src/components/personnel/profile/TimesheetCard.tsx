@@ -67,7 +67,7 @@ function TimesheetRow({ log, onApprove, onAdjust }: TimesheetRowProps) {
       </p>
       <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-4 gap-y-0.5 font-mono">
         <span className="min-w-18 font-semibold">{formatDuration(log)}</span>
-        <span className="text-muted-foreground">
+        <span className="text-muted-foreground max-sm:tracking-tighter">
           {formatTime(log.startTime)} - {formatTime(log.endTime)} {formatClockName(log.startTime, log.timeZone)}
         </span>
         <Badge size="sm" variant={STATUS_VARIANTS[log.status]} className="font-sans">
