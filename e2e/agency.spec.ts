@@ -102,6 +102,8 @@ test('one night at a new agency, from its sign-up to the paid hours', async ({ b
     await button(phone, 'SUBMIT REPORT').click()
     await waitForClosing(phone)
     await expect(feed.getByText(INCIDENT)).toBeVisible()
+    // It stays until somebody has seen it.
+    await office.getByRole('alert').filter({ hasText: INCIDENT }).getByLabel('Close alert').click()
   })
 
   await test.step('gets what the officer did without a network', async () => {
