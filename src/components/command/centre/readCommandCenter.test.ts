@@ -29,9 +29,12 @@ beforeAll(async () => {
     `insert into guards (user_id, organization_id, status, shift_start_time)
      select id, '${organizationId}', 'ON_PATROL', now() from profiles where email like 'crowd%'
      on conflict (user_id) do update set status = 'ON_PATROL'`,
-    `insert into shift_reports (organization_id, guard_id, guard_name, site_id, site_name, status, date, duration_hours, compliance_score, created_at)
-     select s.organization_id, p.id, p.name, s.id, s.name, 'COMPLETED', current_date - n, 6 + random() * 4, 60 + random() * 40, now() - n * interval '20 hours'
-     from profiles p, generate_series(0, 4) n
+    // All entries fall into it, and officers are judged by the entries of reported shifts.
+    `insert into shifts (user_id, organization_id, start_time)
+     select id, '${organizationId}', now() - interval '60 hours' from profiles where email like 'crowd%'`,
+    `insert into shift_reports (organization_id, guard_id, guard_name, site_id, site_name, status, date, duration_hours, compliance_score, created_at, shift_id)
+     select s.organization_id, p.id, p.name, s.id, s.name, 'COMPLETED', current_date - n, 6 + random() * 4, 60 + random() * 40, now() - n * interval '20 hours', f.id
+     from profiles p cross join generate_series(0, 4) n left join shifts f on f.user_id = p.id and n = 0
      join (select *, row_number() over () place, count(*) over () places from sites where organization_id = '${organizationId}') s
        on s.place = n % s.places + 1
      where p.email like 'crowd%'`,
@@ -180,8 +183,6 @@ it('counts the incidents of a range right once the last page of the log is there
   await backend.sql(`delete from log_entries where type = 'INCIDENT' and id not in (
     select id from log_entries where type = 'INCIDENT' order by timestamp desc, id limit 490)`)
   // Each also stands in its officer's shift.
-  await backend.sql(`insert into shifts (user_id, organization_id, start_time)
-    select user_id, organization_id, min(timestamp) from log_entries where type = 'INCIDENT' group by 1, 2`)
   await backend.sql(`insert into shift_events (organization_id, shift_id, event_type, content, timestamp, metadata)
     select e.organization_id, s.id, 'INCIDENT', content, timestamp, e.metadata || jsonb_build_object('originalLogId', e.id)
     from log_entries e join shifts s using (user_id) where type = 'INCIDENT'`)
