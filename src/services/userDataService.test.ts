@@ -42,9 +42,9 @@ describe('exporting a person', () => {
   it('leaves nothing out of a long career', async () => {
     await backend.sql('alter table log_entries disable trigger user')
     await backend.sql(
-      `insert into log_entries (id, user_id, type, content, audience)
-       select gen_random_uuid(), $1, 'SCAN', 'Gate', 'both' from generate_series(1, 50001)`,
-      [officer.id],
+      `insert into log_entries (id, user_id, organization_id, type, content, audience)
+       select gen_random_uuid(), $1, $2, 'SCAN', 'Gate', 'both' from generate_series(1, 50001)`,
+      [officer.id, officer.organizationId],
     )
     await backend.sql('alter table log_entries enable trigger user')
     const { logEntries } = await exportUserData(officer.organizationId, officer.id, officer.id)
