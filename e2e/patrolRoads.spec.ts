@@ -1,5 +1,5 @@
 import { expect, type Locator, test } from '@playwright/test'
-import { addArguments, signIn } from './app.ts'
+import { addArguments, button, signIn } from './app.ts'
 import { rows } from './backend.ts'
 import { MAP_BROWSER_ARGUMENTS, replaceMapProvider } from './mapProvider.ts'
 import { hireLicensedOfficer } from './patrolPhone.ts'
@@ -26,24 +26,23 @@ test('a patrol starts within six taps, and an incident is reported within four',
     await target.tap()
     taps++
   }
-  const button = (name: string) => page.getByRole('button', { name, exact: true })
 
   await tap(page.getByRole('button', { name: 'Initiate Patrol' }))
   await page.getByLabel('Patrol Location').selectOption(siteId)
   // The phone's own list opens with one tap and is chosen from with another.
   taps += 2
-  await tap(button('Continue to Briefing'))
+  await tap(button(page, 'Continue to Briefing'))
   await tap(page.getByRole('checkbox', { name: 'I have read all site instructions' }))
-  await tap(button('Authorize Deployment'))
+  await tap(button(page, 'Authorize Deployment'))
   await expect(page.getByText('Patrol Started', { exact: true })).toBeVisible()
   expect(taps).toBeLessThanOrEqual(6)
 
   taps = 0
-  await tap(button('Report incident'))
+  await tap(button(page, 'Report incident'))
   const description = page.getByPlaceholder('Describe the incident details...')
   await tap(description)
   await description.pressSequentially('Fence cut')
-  await tap(button('SUBMIT REPORT'))
+  await tap(button(page, 'SUBMIT REPORT'))
   await expect(page.getByText('Incident Reported', { exact: true })).toBeVisible()
   expect(taps).toBeLessThanOrEqual(4)
   const readIncidents = () => rows(`log_entries?user_id=eq.${id}&type=eq.INCIDENT&content=like.*Fence cut&select=id`)
@@ -74,4 +73,55 @@ test('the set-up tells a slow list from none, and a failed one can be asked for 
   await retry.tap()
   await page.getByLabel('Patrol Location').selectOption(siteId)
   await expect(page.getByRole('button', { name: 'Continue to Briefing' })).toBeEnabled()
+})
+
+test('each client reads of its own patrol alone, also when the next one begins at once and ends without a network', async ({
+  page,
+  context,
+}) => {
+  test.setTimeout(120_000)
+  const { email, id, siteId, place } = await hireLicensedOfficer()
+  const [site] = await rows<object>(`sites?id=eq.${siteId}&select=organization_id,location_lat,location_lng`)
+  const [docks] = await rows<{ id: string }>('sites', 'POST', { ...site, name: 'Southern Docks', client_name: 'Docks' })
+  await replaceMapProvider(page)
+  await signIn(page, email)
+
+  const begin = async (target: string, accuracy: number) => {
+    await page.getByRole('button', { name: 'Initiate Patrol' }).tap()
+    // The browser tells a position once.
+    await context.setGeolocation({ ...place, accuracy })
+    await page.getByLabel('Patrol Location').selectOption(target)
+    await button(page, 'Continue to Briefing').tap()
+    await page.getByRole('checkbox', { name: 'I have read all site instructions' }).tap()
+    await button(page, 'Authorize Deployment').tap()
+    await expect(button(page, 'End current shift')).toBeVisible()
+  }
+  const end = async () => {
+    await button(page, 'End current shift').tap()
+    await button(page, 'Confirm End of Watch').tap()
+    await expect(page.getByRole('button', { name: 'Initiate Patrol' })).toBeVisible({ timeout: 30_000 })
+  }
+
+  await begin(siteId, 10)
+  await button(page, 'Report incident').tap()
+  await page.getByPlaceholder('Describe the incident details...').fill('Fence cut')
+  await button(page, 'SUBMIT REPORT').tap()
+  await expect(page.getByText('Incident Reported', { exact: true })).toBeVisible()
+  await end()
+
+  await begin(String(docks?.id), 11)
+  // Its code has to be there.
+  await button(page, 'End current shift').tap()
+  await button(page, 'Close').first().tap()
+  await context.setOffline(true)
+  await end()
+  const endedAt = Date.now()
+  await page.waitForTimeout(3000)
+  await context.setOffline(false)
+  const readShifts = () => rows<{ status: string; end_time: string }>(`shifts?user_id=eq.${id}&order=start_time`)
+  await expect.poll(async () => (await readShifts()).map(({ status }) => status)).toEqual(['COMPLETED', 'COMPLETED'])
+  expect(Date.parse(String((await readShifts())[1]?.end_time))).toBeLessThanOrEqual(endedAt)
+  await expect(page.getByRole('button', { name: 'Initiate Patrol' })).toBeVisible()
+  const reports = await rows<{ summary: string }>(`shift_reports?guard_id=eq.${id}&order=shift_start_time`)
+  expect(reports.map(({ summary }) => summary.includes('Fence cut'))).toEqual([true, false])
 })

@@ -5,6 +5,7 @@ import { STORAGE_KEYS } from '../config/storageKeys'
 import { readCheckpoints } from '../services/checkpointService'
 import { fetchShiftPath } from '../services/guardPathService'
 import { saveShiftReport } from '../services/reportService'
+import { sendPendingShiftReports } from '../services/reports/pendingReportWatch'
 import { fetchSitesById } from '../services/siteService'
 import { backend, type DemoPerson, holdAnswers, interceptRequests, signedInClient, signIn } from '../testing/backend'
 import { changeUnheard, findPerson, readRow } from '../testing/rows'
@@ -154,12 +155,15 @@ it('ends a patrol without a network at once, and on the backend with its report'
   expect(await act(() => app.result.current.patrol.endShift({ at, isReportWaiting: true }))).toBe(true)
   expect(app.result.current.patrol.activeSite).toBeNull()
 
-  interceptRequests(({ url, method }) =>
-    method === 'POST' && url.pathname.endsWith('/shift_reports') ? 'cut' : undefined,
-  )
-  await act(() => app.result.current.patrol.restoreSession())
-  expect(app.result.current.patrol.activeSite, 'still running on the backend').toBeNull()
-  interceptRequests(null)
+  const isAsked = vi.fn()
+  interceptRequests(({ url }) => void (url.searchParams.get('select')?.includes('shift_id,sites') && isAsked()))
+  const release = holdAnswers('sites%3Asite_id')
+  const checked = act(() => app.result.current.patrol.restoreSession())
+  await vi.waitFor(() => expect(isAsked).toHaveBeenCalled())
+  expect(await sendPendingShiftReports()).toBe(true)
+  release()
+  await checked
+  expect(app.result.current.patrol.activeSite, 'was still running when the backend was asked').toBeNull()
   expect(await app.start(), 'the next one').toBe(true)
   expect(await readRow('select status, end_time from shifts where id = $1', [shiftId])).toEqual({
     status: 'COMPLETED',

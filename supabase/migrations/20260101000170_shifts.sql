@@ -208,8 +208,10 @@ as $$
 begin
   if new.status = 'OFF_DUTY' then
     new.shift_id := null;
-  elsif new.shift_id is not null then
-    if new.user_id = auth.uid() and new.shift_id is distinct from old.shift_id then
+  else
+    if new.user_id = auth.uid() and (new.shift_id is null or new.shift_id is distinct from old.shift_id) then
+      -- Older apps name none.
+      new.shift_id := coalesce(new.shift_id, gen_random_uuid());
       insert into public.shifts (id, user_id, organization_id, site_id, start_time, conversation_id)
       values (
         new.shift_id, new.user_id, new.organization_id, new.site_id, coalesce(new.shift_start_time, now()),

@@ -1,30 +1,27 @@
 -- Server functions: the end-shift and suspension functions, the scheduled jobs and the triggers on `profiles` share
 -- them.
 
--- Writes down the hours of one patrol, once. The date is that of the start where the officer worked.
-create function app.log_hours(
-  officer uuid, organization uuid, started timestamptz, ended timestamptz,
-  zone text, site_name text, automatic boolean
-) returns void
+-- Writes down the hours of a shift, once; none for less than a minute. The date is that of the start where the officer
+-- worked.
+create function app.log_hours(shift public.shifts, ended timestamptz, zone text, automatic boolean) returns void
 language plpgsql set search_path = ''
 as $$
 declare
   local_date date;
 begin
-  -- Also for a patrol that never noted its start.
-  if (ended - interval '1 minute' >= started) is not true then
+  if ended < shift.start_time + interval '1 minute' then
     return;
   end if;
   begin
-    local_date := started at time zone coalesce(nullif(zone, ''), 'UTC');
+    local_date := shift.start_time at time zone coalesce(shift.timezone, nullif(zone, ''), 'UTC');
   exception when invalid_parameter_value then
     -- A phone may know a zone that the database does not; the hours count all the same.
-    local_date := started at time zone 'UTC';
+    local_date := shift.start_time at time zone 'UTC';
   end;
-  insert into public.time_logs (user_id, organization_id, date, start_time, end_time, metadata)
+  insert into public.time_logs (shift_id, user_id, organization_id, date, start_time, end_time, metadata)
   values (
-    officer, organization, local_date, started, ended,
-    jsonb_strip_nulls(jsonb_build_object('siteName', site_name, 'autoEnded', case when automatic then true end))
+    shift.id, shift.user_id, shift.organization_id, local_date, shift.start_time, ended,
+    jsonb_strip_nulls(jsonb_build_object('siteName', shift.site_name, 'autoEnded', case when automatic then true end))
   )
   on conflict (shift_id) do nothing;
 end
@@ -39,15 +36,11 @@ create function public.close_shift(
 language plpgsql security definer set search_path = ''
 as $$
 declare
-  patrol record;
-  shift record;
+  shift public.shifts;
   ended timestamptz;
 begin
   -- Two calls at once (phone and job) take turns here.
-  select g.*, s.timezone, coalesce(s.name, g.site_name) as place into patrol
-  from public.guards g left join public.sites s on s.id = g.site_id and s.organization_id = g.organization_id
-  where g.user_id = p_user_id
-  for update of g;
+  perform from public.guards g where g.user_id = p_user_id for update;
 
   for shift in
     select * from public.shifts s
@@ -60,8 +53,7 @@ begin
       select min(later.start_time) from public.shifts later
       where later.user_id = p_user_id and later.start_time > shift.start_time
     )));
-    perform app.log_hours(p_user_id, shift.organization_id, shift.start_time, ended,
-      coalesce(shift.timezone, p_timezone), shift.site_name, p_auto);
+    perform app.log_hours(shift, ended, p_timezone, p_auto);
     update public.shifts set status = 'COMPLETED', end_time = ended where id = shift.id;
     if shift.organization_id is not null then
       insert into public.shift_events (shift_id, organization_id, event_type, content, "timestamp")
@@ -69,15 +61,8 @@ begin
     end if;
   end loop;
 
-  if patrol.status <> 'OFF_DUTY' and coalesce(p_shift_id = patrol.shift_id, true) then
-    -- The patrol's own shift row may be missing, when creating it had failed.
-    if patrol.status in ('ON_PATROL', 'INCIDENT') then
-      perform app.log_hours(p_user_id, patrol.organization_id, patrol.shift_start_time, p_end,
-        coalesce(patrol.timezone, p_timezone), patrol.place, p_auto);
-    end if;
-    update public.guards set status = 'OFF_DUTY', shift_start_time = null, site_id = null, site_name = null
-    where user_id = p_user_id;
-  end if;
+  update public.guards g set status = 'OFF_DUTY', shift_start_time = null, site_id = null, site_name = null
+  where g.user_id = p_user_id and g.status <> 'OFF_DUTY' and coalesce(g.shift_id = p_shift_id, p_shift_id is null);
 
   return (
     select t.id from public.shifts s left join public.time_logs t on t.shift_id = s.id

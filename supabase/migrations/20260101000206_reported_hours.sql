@@ -49,8 +49,8 @@ create function app.add_corrected_hours() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
-  insert into public.time_logs (user_id, organization_id, date, start_time, end_time, metadata)
-  select new.guard_id, new.organization_id, new.date, s.start_time, new.shift_end_time,
+  insert into public.time_logs (shift_id, user_id, organization_id, date, start_time, end_time, metadata)
+  select s.id, new.guard_id, new.organization_id, new.date, s.start_time, new.shift_end_time,
     jsonb_strip_nulls(jsonb_build_object('siteName', new.site_name))
   from public.shifts s
   where s.id = new.shift_id and s.status = 'COMPLETED'
@@ -100,8 +100,8 @@ declare
 begin
   -- The report may come while a job closes the shift: whichever is second waits here until it sees the other.
   perform from public.shifts s where s.id = shift for share;
-  insert into public.time_logs as t (user_id, organization_id, date, start_time, end_time, metadata)
-  select r.guard_id, r.organization_id, r.date, r.shift_start_time, r.shift_end_time,
+  insert into public.time_logs as t (shift_id, user_id, organization_id, date, start_time, end_time, metadata)
+  select s.id, r.guard_id, r.organization_id, r.date, r.shift_start_time, r.shift_end_time,
     jsonb_strip_nulls(jsonb_build_object('siteName', r.site_name))
   from public.shift_reports r
   join public.shifts s on s.id = r.shift_id and s.status = 'COMPLETED'

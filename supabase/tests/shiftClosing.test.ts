@@ -45,21 +45,14 @@ test('every open shift ends once, a forgotten one where the next began', async (
 })
 
 test.each([
-  ['counts without a shift row', '2026-03-03T02:00Z', 'Europe/London', [{ date: '2026-03-03', hours: 8 }]],
-  ['shorter than a minute leaves no hours', '2026-03-02T18:00:59Z', null, []],
-])('a patrol %s', async (_, end, zone, expected) => {
-  await startPatrol('2026-03-02T18:00Z')
-  await closeShift(end, zone)
+  [59, []],
+  [5 * 3600, [{ hours: 5 }]],
+])('a patrol of %i s that names no shift leaves the hours of one', async (seconds, expected) => {
+  const claim = { user_id: officer, status: 'ON_PATROL', shift_start_time: new Date(Date.now() - seconds * 1000) }
+  await (await signedInClient('officer')).from('guards').insert(claim).throwOnError()
+  await closeShift(new Date().toISOString())
   expect(await timeLogs()).toMatchObject(expected)
   expect(await timeLogs()).toHaveLength(expected.length)
-})
-
-test('a patrol without a shift row counts, also right after a start that was taken back', async () => {
-  await startPatrol('2026-03-02T18:00Z')
-  await startShift('2026-03-02T17:59:15Z', 'COMPLETED')
-  await backend.sql("update shifts set end_time = '2026-03-02T17:59:45Z' where user_id = $1", [officer])
-  await closeShift('2026-03-03T02:00Z')
-  expect(await timeLogs()).toMatchObject([{ hours: 8 }])
 })
 
 test('an officer who goes off duty has the hours, should the phone come no further', async () => {

@@ -8,6 +8,7 @@ import type { AuthContextValue } from '../../types/auth'
 import type { LogEntry } from '../../types/log'
 import type { ShiftEnd } from '../../types/patrol'
 import { toDateTimeLocalValue } from '../../utils/reports/dateTimeInput'
+import { wait } from '../../utils/wait'
 import { EndShiftSheet } from './EndShiftSheet'
 
 // A busy machine saves slowly.
@@ -93,14 +94,17 @@ it('tells of an incident that the phone learns of only after "Confirm"', async (
   let finishReading = () => {}
   const loadTimeline = () => new Promise<void>((done) => (finishReading = done))
   const { rerender } = open({ logs: [], isTimelineComplete: false, loadTimeline })
-  confirm()
+  // The officer writes notes first.
+  await wait(50)
   const tappedAt = Date.now()
+  confirm()
   await screen.findByRole('button', { name: 'Reading your timeline...' })
   const theft: LogEntry = { id: 'theft', timestamp: startTime + 1, type: 'INCIDENT', content: 'Copper stolen' }
   rerender(draw({ logs: [theft], isTimelineComplete: true, loadTimeline }))
   finishReading()
   await waitFor(() => expect(endShift).toHaveBeenCalledOnce())
-  expect(endShift.mock.lastCall?.[0].at).toBeLessThanOrEqual(tappedAt)
+  const { at = 0 } = endShift.mock.lastCall?.[0] ?? {}
+  expect(Math.abs(at - tappedAt)).toBeLessThan(20)
   expect(await readReport()).toMatchObject({
     status: 'INCIDENT_REVIEW',
     summary: expect.stringContaining('Copper stolen'),

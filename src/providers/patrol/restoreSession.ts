@@ -4,7 +4,7 @@ import { getVerifiedSession } from '../../services/backend/deviceSession'
 import { syncBackgroundActiveShift } from '../../services/backgroundRunner'
 import { getActivePatrol, isOnPatrol } from '../../services/guardService'
 import { checkAndCleanupUserOrphanedShift } from '../../services/orphanedShiftService'
-import { isReportWaiting } from '../../services/reports/pendingShiftReports'
+import { readPendingShiftReports } from '../../services/reports/pendingShiftReports'
 import { fetchSitesById } from '../../services/siteService'
 import { clearStoredShiftLogs } from '../../services/timelineCache'
 import type { ActivePatrol } from '../../types/guard'
@@ -72,9 +72,12 @@ async function checkPatrol(store: PatrolStore, user: User, announcement?: ClearP
     store.getState().isStartingPatrol
   try {
     if (await checkAndCleanupUserOrphanedShift(user.id, ORPHAN_AGE_HOURS)) clearStoredShiftLogs(user.id)
+    // A patrol that was ended here without a network ends on the backend with its report: perhaps after this question, but
+    // before its answer is here.
+    const waitingReports = await readPendingShiftReports()
     const running = await getActivePatrol(user.id, user.organizationId, store.getState().activeSite)
-    // One that the officer has ended here without a network ends on the backend with its report.
-    const patrol = running && (await isReportWaiting(running.shiftId)) ? null : running
+    const isEnded = waitingReports.some(({ params }) => params.shiftId === running?.shiftId)
+    const patrol = isEnded ? null : running
     // To a dead session the backend shows nothing, which looks like no patrol.
     if (!patrol && store.getState().activeSite) await getVerifiedSession()
     if (isOutdated()) return

@@ -48,11 +48,6 @@ export async function enqueuePendingShiftReport(given: SaveShiftReportParams): P
   return true
 }
 
-/** Whether the report that ends this shift is still on the device. */
-export async function isReportWaiting(shiftId: string): Promise<boolean> {
-  return (await readPendingShiftReports()).some(({ params }) => params.shiftId === shiftId)
-}
-
 export function removePendingShiftReports(reports: PendingShiftReport[]): void {
   if (reports.length === 0) return
   for (const report of reports) store.put('done', { ...report, timestamp: report.queuedAt })

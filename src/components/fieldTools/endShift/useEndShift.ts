@@ -92,9 +92,11 @@ export function useEndShift(given: OpenEndShiftSheetProps) {
   const [confirmedEnd, setConfirmedEnd] = useState<number | null>(null)
   const [failure, setFailure] = useState<string | null>(null)
   const { isReading, waitForEntries } = useMissingEntries(isTimelineComplete, loadTimeline)
-  const forgottenEnd = useForgottenEnd(shiftStartTime, forgottenSince)
-  const endTime = confirmedEnd ?? forgottenEnd?.time ?? readTime()
   const path = useShiftPath(shiftId, shift.locationPings ?? guard.path ?? [])
+  // The officer may have worked with another phone.
+  const lastSign = forgottenSince && Math.max(forgottenSince, path.at(-1)?.timestamp ?? 0)
+  const forgottenEnd = useForgottenEnd(shiftStartTime, lastSign)
+  const endTime = confirmedEnd ?? forgottenEnd?.time ?? readTime()
   const pings = path.filter(({ timestamp }) => timestamp <= endTime)
   const report = useShiftReportText({
     contents: describeContents(logs, forgottenEnd?.time),
@@ -147,7 +149,7 @@ export function useEndShift(given: OpenEndShiftSheetProps) {
   }
 
   function confirm(): void {
-    setConfirmedEnd(endTime)
+    setConfirmedEnd(forgottenEnd?.time ?? readTime())
     setFailure(null)
     void waitForEntries()
   }
