@@ -6,10 +6,12 @@ export const GROWN_AGENCY = { name: '1,000 sites', admin: 'admin@grown.test', of
 export const GROWN_PLACE = { latitude: 37.8, longitude: -122.28 }
 
 const AGENCY = `'a2000000-0000-4000-8000-000000000003'`
-const personId = (n: string) => `format('b2000000-0000-4000-8000-%s', lpad((${n})::text, 12, '0'))::uuid`
-const siteId = (n: string) => `format('c2000000-0000-4000-8000-%s', lpad((${n})::text, 12, '0'))::uuid`
+// Like real ones, these ids hardly shrink when an answer is packed.
+const personId = (n: string) => `md5('person' || (${n}))::uuid`
+const siteId = (n: string) => `md5('site' || (${n}))::uuid`
 const SHIFTS = 70_000
-const OFFICERS = 1980
+const PEOPLE = 2000
+const ADMINISTRATORS = 20
 
 /** An agency with 1,000 sites, 10,000 checkpoints, 2,000 people, and a year of shifts with 200,000 entries. */
 const STATEMENTS = [
@@ -22,13 +24,14 @@ const STATEMENTS = [
     demo.encrypted_password, now(), demo.raw_app_meta_data,
     jsonb_build_object('name', (array['Ana','Omar','Grace','Luis','Noor','Peter','Ines','Samuel'])[1 + n % 8] || ' ' ||
       (array['Reed','Okafor','Haddad','Moss','Castillo','Whitlock','Park'])[1 + n % 7] || ' ' || n), now(), now()
-  from generate_series(1, 2000) n, auth.users demo where demo.email = 'admin@demo.test'`,
+  from generate_series(1, ${PEOPLE}) n, auth.users demo where demo.email = 'admin@demo.test'`,
   `insert into auth.identities (provider_id, user_id, provider, identity_data)
   select id::text, id, 'email', jsonb_build_object('sub', id, 'email', email) from auth.users where email like '%@grown.test'`,
-  `update public.profiles set organization_id = ${AGENCY}, phone = '+1 510 555 0100',
-    role = case when id = ${personId('1')} or id > ${personId(String(OFFICERS))} then 'ADMIN' else 'GUARD' end,
+  `update public.profiles set organization_id = ${AGENCY}, phone = '+1 510 555 0100', role = 'GUARD',
     onboarding_status = '{"admin": true, "guard": true, "guardWelcomeSeen": true}'
   where email like '%@grown.test'`,
+  `update public.profiles set role = 'ADMIN' where email = '${GROWN_AGENCY.admin}'
+    or id in (select ${personId('n')} from generate_series(${PEOPLE - ADMINISTRATORS + 1}, ${PEOPLE}) n)`,
   `insert into public.guard_cards (
     user_id, organization_id, number, type, expiration, name_on_card, validation_status, front_image_url, back_image_url
   )
@@ -52,7 +55,7 @@ const STATEMENTS = [
   // What follows names its shift, site and agency itself: triggers would look them up for each of half a million rows.
   'set local session_replication_role = replica',
   `create temp table worked on commit drop as
-  select gen_random_uuid() as id, n, ${personId(`2 + n % ${OFFICERS - 2}`)} as user_id, ${siteId('1 + n % 1000')} as site_id,
+  select gen_random_uuid() as id, n, ${personId(`2 + n % ${PEOPLE - ADMINISTRATORS - 1}`)} as user_id, ${siteId('1 + n % 1000')} as site_id,
     date_trunc('hour', now()) - interval '10 hours' - n * interval '365 days' / ${SHIFTS} as started
   from generate_series(1, ${SHIFTS}) n`,
   `insert into public.shifts (

@@ -118,21 +118,13 @@ async function createMeter(page: Page): Promise<(step: () => Promise<unknown>) =
 }
 
 async function beginPatrol(within: Browser): Promise<void> {
-  const context = await signInOnce(await within.newContext({ ...PHONE, ...PLACE }), GROWN_AGENCY.officer)
-  const openSetup = async () => {
-    const page = await context.newPage()
-    await replaceMapProvider(page)
-    return page
-  }
+  const device = { ...PHONE, ...PLACE, serviceWorkers: 'allow' } as const
+  const context = await signInOnce(await within.newContext(device), GROWN_AGENCY.officer)
+  const page = await context.newPage()
+  await replaceMapProvider(page)
+  await page.goto(appUrl)
   // A phone in use has the code of the app.
-  const first = await openSetup()
-  await first.goto(appUrl)
-  await first.getByRole('button', { name: 'Initiate Patrol' }).click()
-  await first.getByLabel('Patrol Location').waitFor()
-  await settle(first)
-  await first.close()
-
-  const page = await openSetup()
+  await page.evaluate(() => navigator.serviceWorker.ready.then(() => {}))
   page.setDefaultTimeout(PATIENCE_MS)
   const devTools = await context.newCDPSession(page)
   await devTools.send('Network.enable')
