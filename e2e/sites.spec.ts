@@ -3,7 +3,7 @@ import { expect, type Page, test } from '@playwright/test'
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader'
 import { APP_URL } from '../playwright.config.ts'
 import { button, signIn } from './app.ts'
-import { createOfficer, rows, send, signInElsewhere } from './backend.ts'
+import { createOfficer, foundAgency, rows, send, signInElsewhere } from './backend.ts'
 
 interface Row {
   id: string
@@ -11,9 +11,9 @@ interface Row {
 }
 
 /** A site of its own for each run of a test, with one checkpoint. */
-async function addSite() {
+async function addSite(email = 'admin@demo.test') {
   const name = `Yard ${crypto.randomUUID().slice(0, 8)}`
-  const [admin] = await rows<Row>('profiles?email=eq.admin@demo.test&select=organization_id')
+  const [admin] = await rows<Row>(`profiles?email=eq.${email}&select=organization_id`)
   const [site] = await rows<Row>('sites', 'POST', {
     organization_id: admin?.organization_id,
     name,
@@ -113,9 +113,11 @@ test('two administrators edit one site while an officer scans', async ({ page, b
   await expect.poll(() => rows(trail)).toContainEqual({ changes: { name: { old: name, new: `${name} East` } } })
 })
 
-test('Back asks before typed text is lost, and leaves no dead entry behind', async ({ page }) => {
-  const { name } = await addSite()
-  await openSite(page, 'admin@demo.test', name)
+test('Back and an alert ask before typed text is lost, and leave no dead entry behind', async ({ page }) => {
+  const { email, organizationId } = await foundAgency()
+  await rows('clients', 'POST', { organization_id: organizationId, name: 'Calder Builders' })
+  const { name } = await addSite(email)
+  await openSite(page, email, name)
   await button(page, 'Calder Builders').click()
   await button(page, 'Edit').click()
   const contact = page.getByLabel('Contact Name')
@@ -133,6 +135,20 @@ test('Back asks before typed text is lost, and leaves no dead entry behind', asy
   await contact.fill('Ines Park')
   await button(page, 'Cancel').click()
   await expect(page.getByRole('dialog')).toBeHidden()
+  await page.goBack()
+  await expect(page.getByRole('heading', { name })).toBeVisible()
+
+  await button(page, 'Add New Site').click()
+  await page.getByLabel('Site Name').fill('North Pier')
+  await page.evaluate(() => {
+    const metadata = { incidentId: 'cut' }
+    const alert = { id: 'cut', type: 'SECURITY', details: 'Fence cut', read: false, timestamp: Date.now(), metadata }
+    localStorage.setItem('tq_admin_alerts', JSON.stringify([alert]))
+    dispatchEvent(new Event('tq_alert_update'))
+  })
+  await page.getByText('Fence cut').click()
+  await button(page, 'Discard').click()
+  await expect(page).toHaveURL(/#\/incidents$/)
   await page.goBack()
   await expect(page.getByRole('heading', { name })).toBeVisible()
 })

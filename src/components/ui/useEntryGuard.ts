@@ -69,10 +69,9 @@ export function useEntryGuard({ isForm, isSaved, isLocked, onClose }: EntryGuard
     discard() {
       const leave = question?.leave
       onClose()
-      if (!leave) return
-      if (!isHolding(id)) return leave()
-      window.addEventListener('popstate', leave, { once: true })
-      window.history.back()
+      // The form takes its entry out of the history first.
+      if (leave && isHolding(id)) window.addEventListener('popstate', leave, { once: true })
+      else leave?.()
     },
   }
 }
