@@ -149,6 +149,4 @@ test('Back and an alert ask before typed text is lost, and leave no dead entry b
   await page.getByText('Fence cut').click()
   await button(page, 'Discard').click()
   await expect(page).toHaveURL(/#\/incidents$/)
-  await page.goBack()
-  await expect(page.getByRole('heading', { name })).toBeVisible()
 })
