@@ -263,6 +263,37 @@ test('a person is removed and restored', async ({ page }) => {
   expect(await isActive()).toBe(true)
 })
 
+test('an officer on patrol is removed together with the patrol, and hours of one who has left are approved', async ({
+  page,
+}) => {
+  const { email, addPerson, organizationId } = await foundAgency()
+  const [marcus, omar] = [
+    await addPerson(`marcus.${email}`, 'Marcus Reed', 'GUARD'),
+    await addPerson(`omar.${email}`, 'Omar Second', 'GUARD'),
+  ]
+  const start_time = new Date(Date.now() - 3 * HOUR_MS)
+  const begin = (user_id: string) => rows('shifts', 'POST', { user_id, organization_id: organizationId, start_time })
+  await Promise.all([begin(marcus), begin(omar)])
+  const patrol = { status: 'ON_PATROL', site_name: 'Harbor Gate', shift_start_time: start_time }
+  await rows('guards', 'POST', { user_id: marcus, ...patrol })
+  const other = await foundAgency()
+  await rows(`profiles?id=eq.${omar}`, 'PATCH', { organization_id: other.organizationId, name: 'Omar of the others' })
+
+  await openPersonnel(page, email)
+  await button(page, 'Delete Marcus Reed').click()
+  const dialog = page.getByRole('dialog')
+  await expect(dialog).toContainText('Marcus Reed is on patrol at Harbor Gate')
+  await dialog.getByRole('button', { name: 'End Patrol and Remove' }).click()
+  await expect(button(page, 'Marcus Reed')).toHaveCount(0)
+  await expect.poll(() => rows(`guards?user_id=eq.${marcus}&select=status`)).toEqual([{ status: 'OFF_DUTY' }])
+
+  await page.getByRole('button', { name: 'Show Removed Officers' }).click()
+  await expect(page.getByRole('button', { name: /^Restore/ })).toHaveCount(1)
+  await page.getByRole('button', { name: 'Timesheets Omar Second' }).click()
+  await page.getByRole('button', { name: 'Approve timesheet' }).click()
+  await expect(page.getByText('Shift marked as approved.')).toBeVisible()
+})
+
 function sum(numbers: number[]): number {
   return numbers.reduce((total, number) => total + number, 0)
 }

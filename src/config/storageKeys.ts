@@ -18,6 +18,9 @@ export const SESSION_ID_KEY = 'tq_session_id'
 /** When an administrator's screen was signed out that nobody has signed in since (ms). */
 export const DESERTED_SINCE_KEY = 'tq_deserted_since'
 
+/** Set while a phone may still be known under the last person's push address. */
+export const PUSH_LEAVING_KEY = 'tq_push_leaving'
+
 /** Who can sign in without a backend, after a change to the list. */
 export const MOCK_USERS_KEY = 'tq_users_mock'
 

@@ -20,7 +20,8 @@ export interface DataContextValue extends LoadOutcome {
   /** Puts a user into the list that the backend already has. */
   addUser: (user: User) => void
   updateUser: UpdateUser
-  removeUser: (userId: string) => Promise<ServiceResult>
+  /** Somebody on patrol is removed only where that ends, too. */
+  removeUser: (userId: string, endsPatrol?: boolean) => Promise<ServiceResult>
   reactivateUser: (userId: string) => Promise<ServiceResult>
   fetchDeactivatedUsers: () => Promise<User[]>
 }

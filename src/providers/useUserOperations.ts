@@ -47,9 +47,10 @@ export function useUserOperations(
         setUsers((listed) => [...listed, user])
       },
 
-      async removeUser(userId: string): Promise<ServiceResult> {
+      async removeUser(userId: string, endsPatrol?: boolean): Promise<ServiceResult> {
         if (dbConnected && actorId) {
-          const error = await findFailure(async () => (await loadUserService()).deactivateUser(userId, { actorId }), {
+          const remove = async () => (await loadUserService()).deactivateUser(userId, { actorId, endsPatrol })
+          const error = await findFailure(remove, {
             log: 'Error deactivating user:',
             text: 'Failed to remove user. Please try again.',
           })
@@ -74,9 +75,12 @@ export function useUserOperations(
 
       async fetchDeactivatedUsers(): Promise<User[]> {
         if (!dbConnected || !organizationId) return []
-        const { fetchAllOrganizationUsers } = await import('../services/people/organizationUsers')
-        const everybody = await fetchAllOrganizationUsers(organizationId, { includeDeactivated: true })
-        return everybody.filter((user) => user.isActive === false)
+        const people = await import('../services/people/organizationUsers')
+        const [everybody, former] = await Promise.all([
+          people.fetchAllOrganizationUsers(organizationId, { includeDeactivated: true }),
+          people.fetchFormerOfficers(),
+        ])
+        return [...everybody.filter((user) => user.isActive === false), ...former]
       },
     }),
     [dbConnected, actorId, organizationId, setUsers, refreshData],

@@ -103,8 +103,16 @@ export async function endPatrolAsAdmin(
 
 /** Whether the backend has the officer on patrol: less to read than the patrol itself. */
 export async function isOnPatrol(userId: string): Promise<boolean> {
-  const query = requireBackendClient().from('guards').select('user_id').eq('user_id', userId)
-  return (await readAnswer<unknown[]>(query.in('status', ACTIVE_STATUSES))).length > 0
+  return (await fetchPatrolOf(userId)) !== null
+}
+
+/** Where and since when (ms) an officer is on patrol; null for whoever is not. */
+export async function fetchPatrolOf(userId: string): Promise<{ siteName: string | null; startTime: number } | null> {
+  const guards = requireBackendClient().from('guards').select('site_name, shift_start_time').eq('user_id', userId)
+  const row = await readAnswer<{ site_name: string | null; shift_start_time: string } | null>(
+    guards.in('status', ACTIVE_STATUSES).maybeSingle(),
+  )
+  return row && { siteName: row.site_name, startTime: Date.parse(row.shift_start_time) }
 }
 
 /**

@@ -68,12 +68,13 @@ export async function getCheckpointScans(
     location_lat: number | null
     location_lng: number | null
     profiles: { name: string | null } | null
+    shifts: { officer_name: string | null } | null
   }
   try {
     const rows = await readAnswer<ScanRow[]>(
       client
         .from('log_entries')
-        .select('id, user_id, timestamp, location_lat, location_lng, profiles!user_id(name)')
+        .select('id, user_id, timestamp, location_lat, location_lng, profiles!user_id(name), shifts(officer_name)')
         .eq('type', LogEntryType.SCAN)
         .eq('organization_id', organizationId)
         .eq(CHECKPOINT_ID, checkpointId)
@@ -83,7 +84,7 @@ export async function getCheckpointScans(
     return rows.map((row) => ({
       id: row.id,
       userId: row.user_id,
-      userName: row.profiles?.name ?? 'Unknown',
+      userName: row.profiles?.name ?? row.shifts?.officer_name ?? 'Unknown',
       timestamp: Date.parse(row.timestamp),
       location: row.location_lat && row.location_lng ? { lat: row.location_lat, lng: row.location_lng } : null,
     }))

@@ -1,5 +1,6 @@
 import { Capacitor } from '@capacitor/core'
 import { createLogger } from '../config/logger'
+import { PUSH_LEAVING_KEY } from '../config/storageKeys'
 
 const logger = createLogger('NativeStartup')
 
@@ -12,6 +13,7 @@ export function startNativeShell(): void {
   void resetServiceWorkers()
   void announceHealthyBundle()
   void openNotificationChannels()
+  void finishLeavingPush()
 }
 
 /** The shell brings the app's files itself; a service worker left by an older version would serve stale ones. */
@@ -47,6 +49,11 @@ async function announceHealthyBundle(): Promise<void> {
 async function openNotificationChannels(): Promise<void> {
   const { createNotificationChannels } = await import('./push/pushChannels')
   await createNotificationChannels()
+}
+
+/** Whoever signed out without a network must not be told of anything here. */
+async function finishLeavingPush(): Promise<void> {
+  if (!localStorage.getItem(PUSH_LEAVING_KEY)) return
   const { giveUpPushAddress } = await import('./push/pushRegistration')
   await giveUpPushAddress()
 }

@@ -20,15 +20,19 @@ type Person = Pick<UserDeletionCheck, 'userId' | 'userName' | 'organizationId'>
 
 // These operations report every failure in their result.
 
-/** Locks a person out. The profile stays, marked as inactive, and can be brought back. */
+/**
+ * Locks a person out. The profile stays, marked as inactive, and can be brought back. Somebody on patrol is locked out only
+ * where that is to end, too.
+ */
 export async function deactivateUser(
   userId: string,
-  { actorId, reason }: { actorId: string; reason?: string },
+  { actorId, reason, endsPatrol }: { actorId: string; reason?: string; endsPatrol?: boolean },
 ): Promise<UserStatusChangeResult> {
   requireBackendClient()
   return reportOutcome('deactivateUser', { success: false, userId, warnings: [] }, async ({ warnings }) => {
-    const person = await requireRemovable(userId, warnings)
-    await endOpenPatrol(person, 'deactivation', warnings)
+    const person = await requireRemovable(userId, warnings, { skipActivePatrolCheck: endsPatrol })
+    if (endsPatrol) await endPatrolAsAdmin(userId, person.organizationId)
+    else await endOpenPatrol(person, 'deactivation', warnings)
     const now = new Date().toISOString()
     const deactivation = {
       is_active: false,

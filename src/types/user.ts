@@ -107,6 +107,8 @@ export interface User {
   isActive?: boolean
   /** Milliseconds. */
   deactivatedAt?: number
+  /** Nobody removed them: they work for another agency, or have deleted their account. */
+  hasLeft?: boolean
   /** Filled by the auth provider alone. */
   isSuperAdmin?: boolean
   /** One of the people of an app without a backend, who need no licence to patrol. */

@@ -3,6 +3,8 @@ create table public.shifts (
   organization_id uuid references public.organizations on delete cascade,
   user_id uuid not null,
   profile_ref uuid,
+  -- As it was then: whoever leaves has another agency's profile, or none.
+  officer_name text,
   site_id uuid,
   -- The site as it was when the shift began: whatever the office renames, moves or deletes later changes no document of
   -- this shift.
@@ -124,9 +126,19 @@ create trigger fill_organization before insert on public.shifts
   for each row execute function app.fill_organization('user_id');
 create trigger fill_profile_ref before insert on public.shifts
   for each row execute function app.fill_profile_ref('user_id');
+create function app.name_officer() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  new.officer_name := (select p.name from public.profiles p where p.id = new.user_id);
+  return new;
+end
+$$;
+create trigger name_officer before insert on public.shifts
+  for each row execute function app.name_officer();
 create trigger keep_columns before update on public.shifts
   for each row execute function app.keep_columns(
-    'organization_id', 'user_id', 'profile_ref', 'site_name', 'site_address', 'site_location_lat', 'site_location_lng',
+    'organization_id', 'user_id', 'profile_ref', 'officer_name', 'site_name', 'site_address', 'site_location_lat', 'site_location_lng',
     'client_id', 'client_name', 'timezone', 'checkpoints', 'start_time', 'created_at',
     'soft_limit_minutes', 'hard_limit_minutes', 'locked_at', 'locked_reason'
   );

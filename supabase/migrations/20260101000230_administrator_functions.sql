@@ -72,6 +72,27 @@ begin
 end
 $$;
 
+-- People with hours of the last months here who are no members any more: they work for another agency, or have deleted their
+-- account. The latter have no name.
+create function public.list_former_officers() returns table (id uuid, name text, left_at timestamptz)
+language plpgsql stable security definer set search_path = ''
+as $$
+begin
+  perform app.require(app.admin_org() is not null);
+  return query
+    select t.user_id, (array_agg(s.officer_name order by t.start_time desc))[1], max(t.end_time)
+    from public.time_logs t
+    left join public.shifts s on s.id = t.shift_id
+    left join public.profiles p on p.id = t.user_id
+    where t.organization_id = app.admin_org()
+      and p.organization_id is distinct from t.organization_id
+      and t.date > current_date - 90
+    group by t.user_id
+    order by 3 desc;
+end
+$$;
+revoke execute on function public.list_former_officers from public, anon;
+
 -- A whole number out of settings that the app writes as one record: what is missing or no number takes the default.
 create function app.number_setting(settings jsonb, key text, fallback integer, lowest integer, highest integer)
 returns integer

@@ -38,6 +38,19 @@ test('an account goes only at the wish of the person or an administrator of the 
   expect(await ask('admin')).toEqual({ success: true })
 })
 
+test('nobody deletes the own account in the middle of a watch, and the hours stay to be approved', async () => {
+  const { organizationId } = await findPerson('admin')
+  const officer = await addPerson(organizationId)
+  const ask = async () => (await postFunction('delete-account', { userId: officer.id }, officer.client)).body
+  await addShift({ id: officer.id, organizationId }, Date.now() - 3_600_000)
+  await backend.sql("insert into guards (user_id, status) values ($1, 'ON_PATROL')", [officer.id])
+  expect(await ask()).toEqual({ error: 'End your watch first.' })
+  await backend.sql('select close_shift($1)', [officer.id])
+  expect(await ask()).toEqual({ success: true })
+  const { data } = await (await signedInClient('admin')).rpc('list_former_officers').eq('id', officer.id)
+  expect(data).toEqual([{ id: officer.id, name: null, left_at: expect.any(String) }])
+})
+
 test('a deactivated person deletes nothing', async () => {
   const { id } = await findPerson('otherOfficer')
   const client = await signedInClient('otherOfficer')

@@ -1,7 +1,6 @@
 import { UserPlus, Users } from 'lucide-react'
 import { useData } from '../../providers/DataProvider'
 import { Button } from '../ui/Button'
-import { ConfirmDialog } from '../ui/ConfirmDialog'
 import { EmptyState } from '../ui/EmptyState'
 import { FilterBar } from '../ui/FilterBar'
 import { Notice } from '../ui/Notice'
@@ -16,8 +15,8 @@ import { InviteDialog } from './invitations/InviteDialog'
 import { PersonnelListItem } from './PersonnelListItem'
 import { getPersonnelDisplayStatus, PERSONNEL_SORT_OPTIONS } from './personnelList'
 import { PersonnelProfile } from './profile/PersonnelProfile'
+import { RemovalDialog } from './RemovalDialog'
 import { RemovedOfficers } from './RemovedOfficers'
-import { StoppedReports } from './StoppedReports'
 import { type PersonnelViewProps, usePersonnelView } from './usePersonnelView'
 
 /** The people of the agency: who they are, whether they may work, and who is out there now. */
@@ -112,17 +111,11 @@ export function PersonnelView(props: PersonnelViewProps) {
         />
       )}
       {removalCandidate && (
-        <ConfirmDialog
-          isDestructive
-          title="Remove Officer?"
-          confirmLabel="Remove"
-          onConfirm={() => view.remove(removalCandidate.id)}
+        <RemovalDialog
+          user={removalCandidate}
+          onRemoved={() => view.select(null)}
           onClose={() => view.askRemoval(null)}
-        >
-          Remove <strong className="text-foreground">{removalCandidate.name}</strong> from your team? Their shift
-          history and reports will be preserved. You can reactivate them later.
-          <StoppedReports userId={removalCandidate.id} />
-        </ConfirmDialog>
+        />
       )}
     </div>
   )

@@ -9,7 +9,7 @@ import { Card } from '../ui/Card'
 import { Collapsible } from '../ui/Collapsible'
 import { List, ListRow } from '../ui/ListRow'
 
-/** People whom an administrator has removed, and their way back. */
+/** People who do not work here any more, with their last hours, and the way back for those whom the agency has removed. */
 export function RemovedOfficers({ onOpen }: { onOpen: (user: User) => void }) {
   const { fetchDeactivatedUsers } = useData()
   const [isOpen, setIsOpen] = useState(false)
@@ -74,15 +74,17 @@ function RemovedOfficer({ user, onOpen, onRestore }: RemovedOfficerProps) {
     <ListRow
       leading={<Avatar name={user.name} size={36} />}
       title={user.name}
-      description={`Removed ${user.deactivatedAt ? new Date(user.deactivatedAt).toLocaleDateString() : 'previously'}`}
+      description={`${user.hasLeft ? 'Left' : 'Removed'} ${user.deactivatedAt ? new Date(user.deactivatedAt).toLocaleDateString() : 'previously'}`}
       trailing={
         <span className="flex gap-2">
           <Button size="sm" subject={user.name} onClick={onOpen}>
             Timesheets
           </Button>
-          <Button size="sm" subject={user.name} isBusy={restore.isBusy} onClick={restore.run}>
-            Restore
-          </Button>
+          {!user.hasLeft && (
+            <Button size="sm" subject={user.name} isBusy={restore.isBusy} onClick={restore.run}>
+              Restore
+            </Button>
+          )}
         </span>
       }
     />

@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react'
 import { useData } from '../../providers/DataProvider'
-import { useToast } from '../../providers/ToastProvider'
 import type { UpdateUser, User } from '../../types/user'
 import { NO_INVITE } from './invitations/InviteDialog'
 import { useInvitations } from './invitations/useInvitations'
@@ -18,8 +17,7 @@ export interface PersonnelViewProps {
 }
 
 export function usePersonnelView({ initialSelectedUserId }: PersonnelViewProps) {
-  const { users, setUsers, updateUser, removeUser } = useData()
-  const toast = useToast()
+  const { users, setUsers, updateUser } = useData()
   const list = usePersonnelList(users)
   // May name somebody who is not loaded yet.
   const [selectedId, setSelectedId] = useState(initialSelectedUserId ?? null)
@@ -68,11 +66,5 @@ export function usePersonnelView({ initialSelectedUserId }: PersonnelViewProps) 
         throw error
       }
     }) satisfies UpdateUser,
-
-    async remove(userId: string) {
-      const result = await removeUser(userId)
-      if (!result.success) toast.error('Delete Failed', result.error)
-      else if (userId === selectedId) setSelectedId(null)
-    },
   }
 }

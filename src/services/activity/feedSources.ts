@@ -34,6 +34,8 @@ interface FeedRequest {
 
 interface Person {
   profiles: { name?: string | null; avatar_url: string | null } | null
+  /** Of the shift: whoever has left has no profile here. */
+  officer_name?: string | null
 }
 interface Place {
   site_id: string | null
@@ -69,12 +71,13 @@ async function readEntries({ organizationId, since, limit }: FeedRequest, types:
     timestamp: string
     user_id: string
     metadata: Record<string, unknown> | null
+    shifts: { officer_name: string | null } | null
   }
   const rows = await readAnswer<Row[]>(
     requireBackendClient()
       .from('log_entries')
       .select(
-        'id, type, content, timestamp, user_id, site_id, metadata, profiles!user_id(name, avatar_url), sites!site_id(name)',
+        'id, type, content, timestamp, user_id, site_id, metadata, profiles!user_id(name, avatar_url), sites!site_id(name), shifts(officer_name)',
       )
       .in('type', types)
       .gte('timestamp', since)
@@ -89,7 +92,7 @@ async function readEntries({ organizationId, since, limit }: FeedRequest, types:
       type,
       timestamp: Date.parse(row.timestamp),
       userId: row.user_id,
-      ...describePerson(row),
+      ...describePerson({ ...row.shifts, ...row }),
       ...describePlace(row),
       checkpointName: readCheckpointName(type, row.content),
       content: row.content,
@@ -110,7 +113,7 @@ async function readShiftEvents({ organizationId, since, types, limit }: FeedRequ
   const events = requireBackendClient()
     .from('shift_events')
     .select(
-      'id, event_type, content, timestamp, metadata, shifts!shift_id(user_id, site_id, profiles!user_id(name, avatar_url), sites!site_id(name))',
+      'id, event_type, content, timestamp, metadata, shifts!shift_id(user_id, officer_name, site_id, profiles!user_id(name, avatar_url), sites!site_id(name))',
     )
     .gte('timestamp', since)
     .eq('organization_id', organizationId)
@@ -206,7 +209,8 @@ async function readPatrols({ organizationId }: FeedRequest) {
 }
 
 function describePerson(row: Person | null) {
-  return { userName: row?.profiles?.name || 'Unknown', userAvatar: row?.profiles?.avatar_url || undefined }
+  const { profiles, officer_name: name } = row ?? {}
+  return { userName: profiles?.name || name || 'Unknown', userAvatar: profiles?.avatar_url || undefined }
 }
 
 function describePlace(row: Place | null) {

@@ -18,8 +18,10 @@ interface Names {
   site_id: string | null
   profiles: { name: string | null } | null
   sites: { name: string | null } | null
+  /** Of the shift: whoever has left has no profile here. */
+  officer_name?: string | null
 }
-type EntryRow = IncidentRow & Names
+type EntryRow = IncidentRow & Names & { shifts: { officer_name: string | null } | null }
 type EventRow = IncidentRow & { shifts: Names | null }
 
 /** The newest incidents of a source, newest first, and how many it has. */
@@ -39,7 +41,7 @@ export async function fetchLogEntryIncidents(
   const newest = narrow(entries, filters).order('timestamp', { ascending: false })
   const reading = readCountedPage<EntryRow>(1, rowLimit, (first, last) => newest.range(first, last))
   const { rows, total } = await logFailure(logger, 'Failed to fetch incidents from log_entries', reading)
-  return { incidents: rows.map((row) => toIncidentRecord(row, readOrigin(row))), total }
+  return { incidents: rows.map(toEntryIncident), total }
 }
 
 /** The officer and the site are those of the shift. */
@@ -50,7 +52,7 @@ export async function fetchShiftEventIncidents(
 ): Promise<SourceIncidents> {
   let events = requireBackendClient()
     .from('shift_events')
-    .select(`${COLUMNS}, shifts!shift_id!inner(${NAMES})`, { count: 'exact' })
+    .select(`${COLUMNS}, shifts!shift_id!inner(officer_name, ${NAMES})`, { count: 'exact' })
     .eq('event_type', ShiftEventType.INCIDENT)
     .eq('organization_id', organizationId)
   if (filters.siteId) events = events.eq('shifts.site_id', filters.siteId)
@@ -67,13 +69,17 @@ export async function fetchShiftEventIncidents(
 export async function readEntryIncident(organizationId: string, id: string): Promise<IncidentRecord | null> {
   const entry = selectEntries(organizationId).eq('id', id).maybeSingle()
   const row = await logFailure(logger, 'Failed to fetch incident by id', readAnswer<EntryRow | null>(entry))
-  return row && toIncidentRecord(row, readOrigin(row))
+  return row && toEntryIncident(row)
+}
+
+function toEntryIncident(row: EntryRow): IncidentRecord {
+  return toIncidentRecord(row, readOrigin({ ...row.shifts, ...row }))
 }
 
 function selectEntries(organizationId: string) {
   return requireBackendClient()
     .from('log_entries')
-    .select(`${COLUMNS}, ${NAMES}`, { count: 'exact' })
+    .select(`${COLUMNS}, ${NAMES}, shifts(officer_name)`, { count: 'exact' })
     .eq('type', LogEntryType.INCIDENT)
     .eq('organization_id', organizationId)
 }
@@ -111,7 +117,7 @@ function buildChoiceFilter(key: string, wanted: string[], known: string[], fallb
 function readOrigin(names: Names | null) {
   return {
     guardId: names?.user_id,
-    guardName: names?.profiles?.name,
+    guardName: names?.profiles?.name ?? names?.officer_name,
     siteId: names?.site_id,
     siteName: names?.sites?.name,
   }

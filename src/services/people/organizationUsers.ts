@@ -1,6 +1,8 @@
 import { createLogger } from '../../config/logger'
-import type { User } from '../../types/user'
+import { type User, UserRole } from '../../types/user'
 import { withTimeout } from '../../utils/withTimeout'
+import { readAnswer } from '../backend/backendAnswers'
+import { requireBackendClient } from '../backendClient'
 import { fetchUsers, MAX_USERS_PER_REQUEST } from '../userService'
 
 const logger = createLogger('DataContext')
@@ -51,4 +53,18 @@ export async function fetchAllOrganizationUsers(
     logger.warn(`User list capped at ${users.length} — organization may have more users than the ${limit} limit`)
   }
   return users
+}
+
+/** People who are no members any more and whose last hours may still wait for an approval. */
+export async function fetchFormerOfficers(): Promise<User[]> {
+  const request = requireBackendClient().rpc('list_former_officers')
+  const rows = await readAnswer<{ id: string; name: string | null; left_at: string }[]>(request)
+  return rows.map(({ id, name, left_at }) => ({
+    id,
+    name: name ?? 'Former Officer',
+    role: UserRole.GUARD,
+    isActive: false,
+    hasLeft: true,
+    deactivatedAt: Date.parse(left_at),
+  }))
 }

@@ -1,5 +1,6 @@
 import type { PluginListenerHandle } from '@capacitor/core'
 import { createLogger } from '../../config/logger'
+import { PUSH_LEAVING_KEY } from '../../config/storageKeys'
 import type { ServiceResult } from '../../types/result'
 import { isNativeApp } from '../../utils/deviceDetection'
 import { getErrorMessage } from '../../utils/errors'
@@ -13,8 +14,6 @@ export const PUSH_STORAGE_KEYS = {
   DEVICE_TOKEN: 'tq_push_device_token',
   ENABLED: 'tq_push_enabled',
   PERMISSION_STATUS: 'tq_push_permission_status',
-  /** Set while the phone may still be known under the last person's address. */
-  LEAVING: 'tq_push_leaving',
 } as const
 
 const REGISTRATION_TIMEOUT_MS = 15_000
@@ -108,7 +107,7 @@ async function register(userId: string, organizationId: string): Promise<PushReg
   const { token } = answer
   localStorage.setItem(PUSH_STORAGE_KEYS.DEVICE_TOKEN, token)
   localStorage.setItem(PUSH_STORAGE_KEYS.ENABLED, 'true')
-  localStorage.removeItem(PUSH_STORAGE_KEYS.LEAVING)
+  localStorage.removeItem(PUSH_LEAVING_KEY)
   const saved = await saveDeviceToken(userId, token, organizationId)
   return saved.success
     ? { success: true, token }
@@ -166,7 +165,7 @@ export async function unregisterPushNotifications(userId: string): Promise<void>
     loadPlugin().then(({ PushNotifications }) => PushNotifications.removeAllDeliveredNotifications()),
   ])
   if (isRetired || isRevoked || pendingPushRegistration) return
-  localStorage.setItem(PUSH_STORAGE_KEYS.LEAVING, 'true')
+  localStorage.setItem(PUSH_LEAVING_KEY, 'true')
   await giveUpPushAddress()
 }
 
@@ -175,10 +174,10 @@ export async function unregisterPushNotifications(userId: string): Promise<void>
  * a network for that as well.
  */
 export async function giveUpPushAddress(): Promise<void> {
-  if (!localStorage.getItem(PUSH_STORAGE_KEYS.LEAVING)) return
+  if (!localStorage.getItem(PUSH_LEAVING_KEY)) return
   const { PushNotifications } = await loadPlugin()
   await PushNotifications.unregister()
-  if (navigator.onLine) localStorage.removeItem(PUSH_STORAGE_KEYS.LEAVING)
+  if (navigator.onLine) localStorage.removeItem(PUSH_LEAVING_KEY)
   else window.addEventListener('online', () => void giveUpPushAddress(), { once: true })
 }
 

@@ -27,6 +27,9 @@ async function checkRight(request: Request, userId: string): Promise<void> {
   if (id === userId) {
     // Usually the profile is gone by now, and the sign-in alone proves who asks.
     if (profile) await requireCaller(request)
+    const patrols = service.from('guards').select('status').eq('user_id', userId)
+    const isOnPatrol = unwrap(await patrols.in('status', ['ON_PATROL', 'INCIDENT'])).length > 0
+    if (isOnPatrol) throw new Refusal(403, 'End your watch first.')
     return
   }
   const { organizationId, isOperator } = await requireAdmin(request)

@@ -31,7 +31,8 @@ interface ShiftRow {
   timezone: string | null
   start_time: string
   end_time: string
-  profiles: { name: string | null } | null
+  profile_ref: string | null
+  officer_name: string | null
   sites: { geofence_radius: number } | null
   time_logs: { start_time: string; end_time: string | null } | null
   shift_reports: StoredReport[]
@@ -62,7 +63,7 @@ async function keepReport(client: SupabaseClient, shiftId: string): Promise<bool
   const facts = gatherShiftFacts(record, start, end)
   const told_entries = countToldEntries(record.entries)
   if (!report) {
-    const officer = shift.profiles ? shift.profiles.name || 'Unknown Officer' : 'Deleted Officer'
+    const officer = shift.profile_ref ? shift.officer_name || 'Unknown Officer' : 'Deleted Officer'
     return insertReport(client, shift, officer, { ...writeFigures(shift, record, facts, officer), told_entries })
   }
   if (isComplete(report, facts, told_entries)) return false
@@ -75,7 +76,7 @@ async function keepReport(client: SupabaseClient, shiftId: string): Promise<bool
 
 async function readShift(client: SupabaseClient, id: string): Promise<ShiftRow> {
   const columns =
-    'id, organization_id, user_id, site_id, site_name, site_address, timezone, start_time, end_time, profiles!user_id(name), sites!site_id(geofence_radius), time_logs(start_time, end_time), shift_reports(*)'
+    'id, organization_id, user_id, site_id, site_name, site_address, timezone, start_time, end_time, profile_ref, officer_name, sites!site_id(geofence_radius), time_logs(start_time, end_time), shift_reports(*)'
   return unwrap(
     await client.from('shifts').select(columns).eq('id', id).single().overrideTypes<ShiftRow, { merge: false }>(),
   )

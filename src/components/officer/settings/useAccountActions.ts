@@ -3,6 +3,7 @@ import { useAction } from '../../../controllers/useAction'
 import { useAuth } from '../../../providers/AuthProvider'
 import { useData } from '../../../providers/DataProvider'
 import { useToast } from '../../../providers/ToastProvider'
+import { isOnPatrol } from '../../../services/guardService'
 import { saveReportFile } from '../../../services/reportDownload'
 import { deleteUserData, exportUserData } from '../../../services/userDataService'
 import type { User } from '../../../types/user'
@@ -44,6 +45,8 @@ export function useAccountActions(user: User, onLogout: () => unknown) {
 
   const deleting = useAction(
     async () => {
+      // The office would miss the end of it.
+      if (await isOnPatrol(user.id)) return toast.error('End your watch first.')
       const options = { deleteProfile: true, deleteAuthUser: true }
       const result = await deleteUserData(organizationId, user.id, user.id, options)
       if (!result.success) {

@@ -89,7 +89,7 @@ export function PersonnelProfile({ user, timesheets, onUpdateCard, onBack }: Per
 }
 
 function IdentityCard({ user, onOpenCard }: { user: User; onOpenCard: () => void }) {
-  const { id, name, email, phone, role, avatar, guardCard, isActive } = user
+  const { id, name, email, phone, role, avatar, guardCard, isActive, hasLeft } = user
   const cardStatus = getPersonnelCardStatus(guardCard)
   return (
     <Card isFlush className="text-sm">
@@ -103,7 +103,7 @@ function IdentityCard({ user, onOpenCard }: { user: User; onOpenCard: () => void
           </p>
           <span className="flex flex-wrap gap-2">
             <Badge variant={role === UserRole.ADMIN ? 'info' : 'success'}>{role}</Badge>
-            {isActive === false && <Badge variant="neutral">Removed</Badge>}
+            {isActive === false && <Badge variant="neutral">{hasLeft ? 'Left' : 'Removed'}</Badge>}
           </span>
         </div>
       </div>

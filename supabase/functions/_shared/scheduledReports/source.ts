@@ -161,7 +161,7 @@ export function createReportSource(client: SupabaseClient, schedule: ScheduleRow
     const rows = unwrap(
       await client
         .from('time_logs')
-        .select('user_id, date, start_time, end_time, status, shifts(site_id, shift_reports(site_id))')
+        .select('user_id, date, start_time, end_time, status, shifts(officer_name, site_id, shift_reports(site_id))')
         .eq('organization_id', organizationId)
         .not('end_time', 'is', null)
         .lte('date', lastDay)
@@ -175,11 +175,16 @@ export function createReportSource(client: SupabaseClient, schedule: ScheduleRow
     return wanted.map((row) => toWorkedTime(row, names.get(row.user_id)))
   }
 
-  /** Also of people who have left for another agency: their last hours must be paid. */
+  /** Of people who have left, as they were called here: their last hours must be paid. */
   async function readNames(times: WorkedRow[]): Promise<Map<string, string | null>> {
     const ids = splitIntoBatches([...new Set(times.map((row) => row.user_id))], MAX_IDS_PER_REQUEST)
-    const answers = await Promise.all(ids.map((batch) => client.from('profiles').select('id, name').in('id', batch)))
-    return new Map(answers.flatMap(unwrap).map(({ id, name }) => [id, name]))
+    const readMembers = (batch: string[]) =>
+      client.from('profiles').select('id, name').eq('organization_id', organizationId).in('id', batch)
+    const answers = await Promise.all(ids.map(readMembers))
+    return new Map([
+      ...times.map((row) => [row.user_id, row.shifts?.officer_name ?? null] as const),
+      ...answers.flatMap(unwrap).map(({ id, name }) => [id, name] as const),
+    ])
   }
 
   return { readShifts, readIncidents, readWorkedTimes, countOpenShifts }
@@ -231,7 +236,7 @@ interface WorkedRow {
   start_time: string
   end_time: string
   status: string
-  shifts: { site_id: string | null; shift_reports: { site_id: string | null }[] } | null
+  shifts: { officer_name: string | null; site_id: string | null; shift_reports: { site_id: string | null }[] } | null
 }
 
 /** Only its reports still know a deleted site, whose last hours must be paid. */
