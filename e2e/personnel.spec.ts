@@ -74,7 +74,7 @@ test.describe('in the agency’s own zone', () => {
     const entries = page.getByRole('listitem').filter({ hasText: /\dh \dm/ })
     await expect(entries).toHaveCount(15)
     await expect(entries.last()).toContainText('9h 0m')
-    await expect(entries.last()).toContainText('12:00 AM - 08:00 AM')
+    await expect(entries.last()).toContainText('12:00 AM - 8:00 AM')
 
     await expect(entries.first()).toContainText('15h 0m')
     await entries.first().getByRole('button', { name: 'Edit timesheet' }).click()
@@ -127,7 +127,7 @@ test.describe('in an office three hours ahead', () => {
 
     await openPersonnel(page, email)
     await button(page, 'Ruben Castillo').click()
-    await expect(page.getByText('09:30 PM - 05:30 AM PST')).toBeVisible()
+    await expect(page.getByText('9:30 PM - 5:30 AM PST')).toBeVisible()
     const download = page.waitForEvent('download')
     await button(page, 'Export').click()
     const file = readFileSync(await (await download).path(), 'utf8')
@@ -156,7 +156,7 @@ test.describe('in an office three hours ahead', () => {
     const stored = await rows(`time_logs?user_id=eq.${officer}&select=status,end_time`)
     expect(stored).toEqual([{ status: 'APPROVED', end_time: expect.stringMatching(/^2026-12-02T13:30:00/) }])
     await adjustEnd('2026-12-02T04:30')
-    await expect(page.getByText('09:30 PM - 04:30 AM PST')).toBeVisible()
+    await expect(page.getByText('9:30 PM - 4:30 AM PST')).toBeVisible()
   })
 })
 

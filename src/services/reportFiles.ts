@@ -46,7 +46,7 @@ export async function saveReport({ reportId, prefix, guardName, date, describe }
 export function describeStoredReport(report: ShiftReport): ReportHtmlInput {
   const { guardName, siteName, siteAddress, clientName, date, shiftStartTime, shiftEndTime, durationHours } = report
   const { complianceScore, verificationConfidence, vcTier, status, summary, id: reportId } = report
-  const { handoffNotes, handoffToGuardName } = report
+  const { handoffNotes, handoffToGuardName, correctedAt, originalShiftStartTime, originalShiftEndTime } = report
   return {
     guardName,
     siteName,
@@ -64,6 +64,9 @@ export function describeStoredReport(report: ShiftReport): ReportHtmlInput {
     reportId,
     handoffNotes,
     handoffToGuardName,
+    correctedAt,
+    originalShiftStartTime,
+    originalShiftEndTime,
   }
 }
 

@@ -2,6 +2,7 @@ import { createLogger } from '../config/logger'
 import type { InviteEmailRequest, SendEmailRequest, SiteReportEmailRequest } from '../types/mail'
 import type { ShiftReport } from '../types/shiftReport'
 import { buildReportMail, buildSiteReportMail } from '../utils/reports/reportMail'
+import { describeCorrection } from '../utils/reports/reportState'
 import { withTimeout } from '../utils/withTimeout'
 import { postToFunction } from './backend/functionCalls'
 import { backendClient } from './backendClient'
@@ -65,7 +66,9 @@ export async function sendReportEmail(
 ): Promise<FunctionReply> {
   const to = recipient.trim()
   if (!to) throw new Error(NO_RECIPIENT)
-  return sendEmail({ to, ...buildReportMail(reportText, guardName, reportId, await fetchOwnAgency()), reportData })
+  const correction = reportData ? describeCorrection(reportData, reportData.timezone) : null
+  const mail = buildReportMail(reportText, guardName, reportId, await fetchOwnAgency(), correction)
+  return sendEmail({ to, ...mail, reportData })
 }
 
 /** Sends one site report as an attached page. */

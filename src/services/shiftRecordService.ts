@@ -21,7 +21,7 @@ interface Place {
 }
 
 interface ShiftRow extends Place {
-  checkpoints: (Place & Pick<Checkpoint, 'id' | 'name' | 'type'>)[]
+  checkpoints: (Place & Pick<Checkpoint, 'id' | 'name' | 'type'> & { required_cadence_min: number | null })[]
 }
 
 export const NO_RECORD: ShiftRecord = { logs: [], checkpoints: [] }
@@ -35,10 +35,11 @@ export async function fetchShiftRecord(shiftId: string, conversationId: string):
   ])
   return {
     logs,
-    checkpoints: shift.checkpoints.map(({ id, name, type, ...place }) => ({
+    checkpoints: shift.checkpoints.map(({ id, name, type, required_cadence_min, ...place }) => ({
       id,
       name,
       type,
+      requiredCadenceMin: required_cadence_min ?? undefined,
       location: toPoint(place),
     })),
     siteLocation: toPoint(shift),

@@ -12,6 +12,8 @@ export interface StructuredReportData {
   complianceScore?: number
   /** One for each checkpoint, the missed ones included. */
   visits: CheckpointVisits[]
+  /** Whether each checkpoint was scanned as often as the site asks for. */
+  isCadenceKept?: boolean
   incidents: ReportIncident[]
   activityTimeline: ReportActivity[]
   /** Photos and videos. */
@@ -49,6 +51,8 @@ export interface ReportIncident {
   severity: string
   description: string
   actionTaken?: string
+  /** By the office. */
+  isReviewed?: boolean
 }
 
 export interface ReportActivity {

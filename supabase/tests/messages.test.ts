@@ -48,6 +48,8 @@ describe('Mails', () => {
     const own = await readRow('select id from shift_reports where guard_id = $1', [officerId])
     const other = await readRow('select id from shift_reports where guard_id <> $1', [officerId])
     expect((await send({ to: 'client@mill.test', reportData: own }, officer)).status).toBe(200)
+    // Who answers reaches the office.
+    expect((await readMails())[0]?.replyTo).toBe('admin@demo.test')
     expect((await send({ to: 'client@mill.test', reportData: other }, officer)).status).toBe(403)
   })
 

@@ -130,14 +130,57 @@ test('expired and invented links say what they are, and those of a suspended age
   )
   const suspend = (isSuspended: boolean) =>
     backend.sql('update organizations set is_suspended = $1 where id = $2', [isSuspended, report.agency])
+  const agency = 'Please ask Harborline Security for a new one: +1 510 555 0100'
   await suspend(true)
-  expect((await openLink(body.token)).status).toBe(404)
+  expect(await openLink(body.token)).toEqual({
+    status: 404,
+    body: { error: `This report link is not valid. ${agency}` },
+  })
   await suspend(false)
   await backend.sql("update report_share_links set expires_at = now() - interval '1 second'")
-  expect(await openLink(body.token)).toEqual({ status: 410, body: { error: 'This report link has expired.' } })
+  expect(await openLink(body.token)).toEqual({
+    status: 410,
+    body: { error: `This report link has expired. ${agency}` },
+  })
   for (const token of ['invented', '', null, { like: '%' }]) {
     expect(await openLink(token)).toEqual({ status: 404, body: { error: 'This report link is not valid.' } })
   }
+})
+
+test('page and PDF tell a correction and the review, but not why the times were corrected', async () => {
+  const { body } = await postFunction(
+    'create-report-share-link',
+    { reportId: report.id },
+    await signedInClient('admin'),
+  )
+  const read = async () =>
+    (await openLink(body.token)).body as { structuredData: { incidents: { isReviewed: boolean }[] } }
+  expect((await read()).structuredData.incidents.every(({ isReviewed }) => isReviewed)).toBe(false)
+  await backend.sql(
+    `update log_entries set metadata = metadata || '{"reviewed": true}' where type = 'INCIDENT' and shift_id = $1`,
+    [report.shift],
+  )
+  await backend.sql(
+    `update shift_reports set corrected_at = now(), is_corrected = true, correction_reason = 'Forgot to sign off',
+       original_shift_start_time = shift_start_time, original_shift_end_time = shift_end_time,
+       shift_end_time = shift_end_time - interval '2 hours'
+     where id = $1`,
+    [report.id],
+  )
+  const shared = await read()
+  expect(shared).toMatchObject({
+    report: { correctedAt: expect.any(Number), originalShiftEndTime: expect.any(Number) },
+  })
+  expect(shared.structuredData.incidents.every(({ isReviewed }) => isReviewed)).toBe(true)
+  expect(JSON.stringify(shared)).not.toContain('Forgot')
+})
+
+test('no PDF ends with a page of a line or two', async () => {
+  const reports = await backend.sql<{ id: string }>(
+    "select id from shift_reports where site_name = 'Bayline Distribution Center' and status = 'COMPLETED' and id <> $1 limit 6",
+    [report.id],
+  )
+  for (const { id } of reports) expect((await printReport(id)).match(/\/Type \/Page\b/g)).toHaveLength(1)
 })
 
 test('the PDF holds the pictures that can be drawn and nothing that acts', async () => {
@@ -216,9 +259,9 @@ async function openLink(token: unknown): Promise<{ status: number; body: unknown
   return { status: response.status, body: await response.json() }
 }
 
-async function printReport(): Promise<string> {
+async function printReport(reportId = report.id): Promise<string> {
   const { data, error } = await (await signedInClient('admin')).functions.invoke('generate-report-pdf', {
-    body: { reportId: report.id },
+    body: { reportId },
   })
   if (error) throw error
   return Buffer.from(await data.arrayBuffer()).toString('latin1')

@@ -127,6 +127,31 @@ it('A report without PDF, charts and data still tells its result', async () => {
   expect(mail?.text).toContain('No shifts ended with a report in this period. No incidents were reported.')
 })
 
+it('Clients read the clocks of each site, corrected times as such, and every site that they pay for', async () => {
+  const { id: quietSite } = await readRow(
+    "insert into sites (organization_id, name, client_name) values ($1, 'New Mill', 'Merritt Property Group') returning id",
+    [organizationId],
+  )
+  const site_ids = [LAKESIDE_TOWER, FOUNDRY_SQUARE, quietSite]
+  await send(await addSchedule({ site_ids, created_by: SAMUEL }))
+  const [mail] = await readMails()
+  expect(mail?.text).toMatch(/^- New Mill: Shifts 0, Hours 0$/m)
+  expect(mail?.text).toContain('All times in America/Los Angeles.')
+  expect(mail?.replyTo).toBe('admin@demo.test')
+
+  await backend.sql("update shift_reports set timezone = 'America/New_York' where site_id = $1", [LAKESIDE_TOWER])
+  await backend.sql(
+    `update shift_reports set corrected_at = now(), original_shift_start_time = shift_start_time,
+       original_shift_end_time = shift_end_time + interval '2 hours' where site_id = $1`,
+    [FOUNDRY_SQUARE],
+  )
+  await send(await addSchedule({ site_ids, include_pdf: false }))
+  const text = (await readMails())[0]?.text
+  expect(text).toContain('All times are those of the site.')
+  expect(text).toMatch(/ – .* EST, Lakeside Tower/)
+  expect(text).toMatch(/ PST, Foundry Square Shops\n {2}Corrected .*; before: \d+ [AP]M to \d+ [AP]M/)
+})
+
 it('What the PDF has no letters for comes as a page', async () => {
   await send(await addSchedule({ name: 'تقرير' }))
   const [attachment] = (await readMails())[0]?.attachments ?? []

@@ -88,6 +88,7 @@ export function MyReportsView({ user, onBack }: MyReportsViewProps) {
             vcBreakdown={shown.report.vcBreakdown}
             timeZone={shown.report.timezone}
             isCorrected={shown.report.isCorrected}
+            correctedAt={shown.report.correctedAt}
             correctionReason={shown.report.correctionReason}
             originalShiftStartTime={shown.report.originalShiftStartTime}
             originalShiftEndTime={shown.report.originalShiftEndTime}

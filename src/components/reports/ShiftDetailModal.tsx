@@ -37,6 +37,7 @@ export interface ShiftDetailModalProps {
   /** Metres. */
   geofenceRadius?: number
   isCorrected?: boolean
+  correctedAt?: number
   correctionReason?: string
   originalShiftStartTime?: number
   originalShiftEndTime?: number

@@ -65,7 +65,12 @@ test.each<[string, Partial<Report>, shown: (string | RegExp)[], absent: (string 
     ['Later summary', 'Door ajar', 'Patrol Compliance'],
   ],
   ['two missed', { structuredData: measure(3, 5) }, [/^2 checkpoints not scanned/], []],
-  ['none missed', { structuredData: measure(3, 3) }, ['3 of 3 verified'], [/not scanned/]],
+  [
+    'none missed',
+    { structuredData: { ...measure(3, 3), isCadenceKept: true }, complianceScore: 100 },
+    ['3 of 3 verified', 'All checkpoints scanned within required cadence. Excellent patrol coverage.'],
+    [/not scanned/],
+  ],
   ['a note without words', { handoffNotes: '', handoffToGuardName: 'Ann' }, ['Shift Report'], ['Shift Handoff']],
   ['a note', { handoffNotes: 'Bay 4', date: 1 }, ['“Bay 4”', 'All Incoming Personnel'], ['Acknowledged']],
   [
@@ -92,14 +97,14 @@ test('a reader elsewhere sees the clock of the site', () => {
       />
     </ReportTimeZone>,
   )
-  expect(screen.getByText(/10:00\sPM – 06:00\sAM/)).toBeDefined()
+  expect(screen.getByText(/10:00\sPM – 6:00\sAM/)).toBeDefined()
   expect(screen.getByText('Shift times in America/Los Angeles')).toBeDefined()
   expect(screen.getByText(/Jan 31, 2026, 10:00\sPM/)).toBeDefined()
 })
 
 test.each([
   [89, 'Most checkpoints covered. Some scans may have been missed or delayed.', 1],
-  [90, 'All checkpoints scanned within required cadence. Excellent patrol coverage.', 0],
+  [90, 'Excellent patrol coverage.', 0],
   [69.9, 'Significant compliance gaps detected. Review patrol route and cadence requirements.', 1],
 ])('a compliance of %d', (complianceScore, verdict, warnings) => {
   render(<StyledReportRenderer markdown="## Compliance" complianceScore={complianceScore} />)

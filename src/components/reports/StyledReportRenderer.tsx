@@ -121,7 +121,7 @@ function StructuredBody({
       {data.activityTimeline.length > 0 && <ActivityTimelineSection entries={data.activityTimeline} />}
       {complianceScore !== undefined && (
         <section className="rounded-2xl border bg-card p-4 sm:p-5 print:hidden">
-          <CompliancePanel score={complianceScore} caption="Patrol Compliance" />
+          <CompliancePanel score={complianceScore} isCadenceKept={data.isCadenceKept} caption="Patrol Compliance" />
         </section>
       )}
       {others.length > 0 && <MediaGallery media={others} />}

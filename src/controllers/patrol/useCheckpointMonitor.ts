@@ -7,7 +7,7 @@ import { readAlertLevels, saveAlertLevels } from '../../services/checkpointAlert
 import { playBreachCue, playCheckpointWarningCue } from '../../services/haptics'
 import { PUSH_CHANNELS, sendPatrolLocalNotification } from '../../services/localNotificationService'
 import { AdminAlertType } from '../../types/alert'
-import { IncidentSeverity, type LogEntry, LogEntryType } from '../../types/log'
+import { IncidentSeverity, LogAudience, type LogEntry, LogEntryType } from '../../types/log'
 import type { Checkpoint, Site } from '../../types/site'
 import type { User } from '../../types/user'
 import {
@@ -77,6 +77,7 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
       type: LogEntryType.SYSTEM,
       content: alertMessage,
       metadata: { ...metadata, severity: level === 3 ? IncidentSeverity.HIGH : IncidentSeverity.MEDIUM },
+      audience: LogAudience.OFFICER,
     })
     toast.warning(alertMessage)
     void sendPatrolLocalNotification('Checkpoint Overdue', alertMessage, {

@@ -1,7 +1,7 @@
 import { createLogger } from '../../config/logger'
 import { useToast } from '../../providers/ToastProvider'
 import { recordEntry } from '../../services/patrolEntryService'
-import { type LogEntry, LogEntryType } from '../../types/log'
+import { LogAudience, type LogEntry, LogEntryType } from '../../types/log'
 import type { EntryEvent, EntryFate, PatrolReference } from '../../types/patrolEntry'
 import { readTime } from '../../utils/clock'
 import { getErrorMessage } from '../../utils/errors'
@@ -43,7 +43,7 @@ export function useEntryRecorder({ user, site, shiftId, addLog, removeLog }: Rec
 
   /** A message to the officer: on the timeline, which may hide it, and on screen. */
   function tell(text: string, metadata?: Record<string, unknown>): void {
-    addLog({ ...createEntry(LogEntryType.SYSTEM, text), metadata })
+    addLog({ ...createEntry(LogEntryType.SYSTEM, text), metadata, audience: LogAudience.OFFICER })
     toast.error(text)
   }
 

@@ -3,7 +3,7 @@ import { useToast } from '../../providers/ToastProvider'
 import { raiseAlertSurely } from '../../services/adminAlertService'
 import { requestShiftExtension } from '../../services/shiftService'
 import { AdminAlertType } from '../../types/alert'
-import { LogEntryType } from '../../types/log'
+import { LogAudience, LogEntryType } from '../../types/log'
 import type { User } from '../../types/user'
 import { createStableId } from '../../utils/stableId'
 import { useAction } from '../useAction'
@@ -48,6 +48,7 @@ export function useShiftExtension(
     addLog({
       ...createEntry(LogEntryType.SYSTEM, 'Shift extended by 2 hours. Admin has been notified.'),
       metadata: { isExtension: true },
+      audience: LogAudience.OFFICER,
     })
     toast.info('Shift Extended', 'Your shift has been extended by 2 hours.')
   }, FAILURE)

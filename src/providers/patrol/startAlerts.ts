@@ -4,7 +4,7 @@ import { createLogger } from '../../config/logger'
 import { createLocationMismatchAlert, raiseAlert } from '../../services/adminAlertService'
 import { createLogEntry } from '../../services/logService'
 import { AdminAlertType } from '../../types/alert'
-import { LogEntryType } from '../../types/log'
+import { LogAudience, LogEntryType } from '../../types/log'
 import type { PatrolStartOptions } from '../../types/patrol'
 import type { Site } from '../../types/site'
 import type { User } from '../../types/user'
@@ -49,7 +49,7 @@ export async function reportOverride(
     const location = place && { lat: place.lat, lng: place.lng, timestamp: readTime() }
     const metadata = { alertType: AdminAlertType.GPS_OVERRIDE, notificationFailed: true, originalError: String(error) }
     const target = [user.id, site.id, LogEntryType.SYSTEM, content, location, metadata] as const
-    await createLogEntry(...target, undefined, undefined, { organizationId, shiftId }).catch((failure) =>
+    await createLogEntry(...target, undefined, LogAudience.INTERNAL, { organizationId, shiftId }).catch((failure) =>
       logger.error('Failed to record the missing notification:', failure),
     )
   }

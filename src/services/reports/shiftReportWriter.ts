@@ -5,7 +5,7 @@ import type { Checkpoint, GeoPoint } from '../../types/site'
 import { readTime } from '../../utils/clock'
 import { getErrorMessage } from '../../utils/errors'
 import { buildLocalShiftReport } from '../../utils/reports/localShiftReport'
-import { gatherShiftFacts } from '../../utils/reports/shiftFacts'
+import { gatherShiftFacts, isForReaders } from '../../utils/reports/shiftFacts'
 import { compactLogsForReport } from '../../utils/reports/shiftReportDigest'
 import { parseRetryAfter } from '../../utils/retryAfter'
 import { wait } from '../../utils/wait'
@@ -39,6 +39,7 @@ export async function generateShiftReport(
 ): Promise<string> {
   if (!backendClient) throw new Error('The backend client is not initialized')
   requireAiAddress()
+  const told = logs.filter(isForReaders)
   const locationPingCount = (pathPoints ?? []).filter(isComplete).length
   const now = readTime()
   const { activityTimeline: _, ...facts } = gatherShiftFacts({
@@ -50,7 +51,7 @@ export async function generateShiftReport(
   })
   const body = {
     action: 'generateShiftReport',
-    logs: compactLogsForReport(logs),
+    logs: compactLogsForReport(told),
     facts,
     guardName,
     guardId,
@@ -69,7 +70,7 @@ export async function generateShiftReport(
     ...(shiftStartTime !== undefined && { shiftStartTime }),
     ...(shiftEndTime !== undefined && { shiftEndTime }),
   }
-  return (await askForReport(body)) ?? buildLocalShiftReport(logs, guardName, shiftStartTime)
+  return (await askForReport(body)) ?? buildLocalShiftReport(told, guardName, shiftStartTime)
 }
 
 async function askForReport(body: object): Promise<string | null> {

@@ -45,7 +45,7 @@ export function formatReportDay(value: DateValue, timeZone?: string): string {
 }
 
 export function formatReportTime(value: DateValue, options?: Intl.DateTimeFormatOptions, timeZone?: string): string {
-  return format(value, { hour: '2-digit', minute: '2-digit', ...options }, timeZone)
+  return format(value, { hour: 'numeric', minute: '2-digit', ...options }, timeZone)
 }
 
 export function formatReportDateTime(

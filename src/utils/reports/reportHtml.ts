@@ -16,10 +16,11 @@ import {
 } from './reportHtmlFacts'
 import { REPORT_STYLES } from './reportHtmlStyles'
 import { reportMarkdownToHtml } from './reportParser'
+import { type CorrectedTimes, describeCorrection, isReviewed } from './reportState'
 
 export { activityLabel } from './reportHtmlFacts'
 
-export interface ReportHtmlInput {
+export interface ReportHtmlInput extends CorrectedTimes {
   /** Whose report it is. */
   agency?: Agency | null
   guardName: string
@@ -27,8 +28,6 @@ export interface ReportHtmlInput {
   siteAddress?: string
   clientName?: string
   date: Date | number
-  shiftStartTime?: number
-  shiftEndTime?: number
   durationHours: number
   complianceScore?: number | null
   verificationConfidence?: number | null
@@ -109,7 +108,9 @@ function formatShiftDay({ date, shiftStartTime, timezone }: ReportHtmlInput, opt
   return shiftStartTime ? formatReportDate(shiftStartTime, options, timezone) : formatReportDate(date, options)
 }
 
-function renderHeader({ agency, siteName, siteAddress }: ReportHtmlInput): string {
+function renderHeader(input: ReportHtmlInput): string {
+  const { agency, siteName, siteAddress, timezone } = input
+  const correction = describeCorrection(input, timezone)
   const logo = /^data:image\//i.test(agency?.logoUrl ?? '') ? agency?.logoUrl : null
   const head = agency
     ? `${logo ? `<img src="${toHtml(logo)}" height="52" alt="">` : ''}
@@ -120,16 +121,19 @@ ${head}
 <p class="brand"><img src="data:image/png;base64,${LOGO}" width="52" height="52" alt="${REPORT_BRANDING.PRODUCT_NAME}">${REPORT_BRANDING.PRODUCT_NAME}</p>
 </header>
 <h1>${REPORT_BRANDING.REPORT_TITLE}</h1>
-<p class="place">${toHtml(siteName || 'Unknown Site')}${siteAddress ? ` • ${toHtml(siteAddress)}` : ''}</p>`
+<p class="place">${toHtml(siteName || 'Unknown Site')}${siteAddress ? ` • ${toHtml(siteAddress)}` : ''}</p>
+${correction ? `<p class="warn"><b>${toHtml(correction)}</b></p>` : ''}`
 }
 
-function renderKeyFigures({ durationHours, complianceScore, verificationConfidence, status }: ReportHtmlInput): string {
-  const isInReview = status === 'INCIDENT_REVIEW'
+function renderKeyFigures(input: ReportHtmlInput): string {
+  const { durationHours, complianceScore, verificationConfidence, status, structuredData } = input
+  const isDone = isReviewed(structuredData)
+  const isInReview = status === 'INCIDENT_REVIEW' && !isDone
   const figures: [label: string, value: string, grade?: Grade][] = [
     ['Duration', `${durationHours}h`],
     ['Compliance', toPercentage(complianceScore), scoreGrade(complianceScore, { good: 90, warn: 70 })],
     ['Trust Score', toPercentage(verificationConfidence), scoreGrade(verificationConfidence, { good: 90, warn: 50 })],
-    ['Status', isInReview ? '⚠ REVIEW' : '✓ OK', isInReview ? 'warn' : 'good'],
+    ['Status', isInReview ? '⚠ REVIEW' : isDone ? '✓ REVIEWED' : '✓ OK', isInReview ? 'warn' : 'good'],
   ]
   const cells = figures.map(
     ([label, value, grade = '']) => `<div><dt>${label}</dt><dd class="${grade}">${toHtml(value)}</dd></div>`,

@@ -55,8 +55,11 @@ export function classifyIncidentLine(line: string): IncidentLine {
   return { title, note: notes.join(' - '), kind: classifyIncidentTitle((category ?? title).toLowerCase()), category }
 }
 
-export function describeCompliance(score: number): string {
-  if (score >= 90) return 'All checkpoints scanned within required cadence. Excellent patrol coverage.'
+/** The score alone does not tell whether the rounds were walked as often as the site asks for. */
+export function describeCompliance(score: number, isCadenceKept = false): string {
+  if (score >= 90) {
+    return `${isCadenceKept ? 'All checkpoints scanned within required cadence. ' : ''}Excellent patrol coverage.`
+  }
   if (score >= 70) return 'Most checkpoints covered. Some scans may have been missed or delayed.'
   return 'Significant compliance gaps detected. Review patrol route and cadence requirements.'
 }

@@ -25,6 +25,7 @@ export function buildReportMail(
   guardName: string,
   reportId: string,
   agency: Agency | null = null,
+  correction: string | null = null,
 ): Omit<SendEmailRequest, 'to'> {
   const officer = toOneLine(guardName)
   const id = toOneLine(reportId)
@@ -33,10 +34,10 @@ export function buildReportMail(
     html: renderMail(
       agency,
       'Shift Report',
-      [`Officer: ${officer}`, `ID: ${id}`],
+      [`Officer: ${officer}`, `ID: ${id}`, correction],
       reportMarkdownToEmailHtml(reportText),
     ),
-    text: reportText ?? '',
+    text: [correction, reportText].filter(Boolean).join('\n\n'),
   }
 }
 
@@ -72,8 +73,8 @@ export function reportMarkdownToEmailHtml(text: string | null | undefined): stri
     .replace(/\r?\n/g, '<br>')
 }
 
-function renderMail(agency: Agency | null, title: string, lines: (string | undefined)[], body: string): string {
-  const facts = lines.filter((line) => line !== undefined && line !== '')
+function renderMail(agency: Agency | null, title: string, lines: (string | null | undefined)[], body: string): string {
+  const facts = lines.filter(Boolean)
   return `<div style="max-width: 640px; margin: 0 auto; word-break: break-word; ${FONT}">
 <div style="padding: 24px; background: #f8fafc; border: 1px solid #e2e8f0; border-top: 3px solid #06b6d4; border-radius: 8px 8px 0 0;">
 ${renderMailHead(agency)}

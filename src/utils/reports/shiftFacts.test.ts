@@ -58,3 +58,26 @@ it('counts photos and videos, but no map of a check-in', () => {
   const incident = entry('INCIDENT', 'Door', { photos: ['d.jpg'] })
   expect(gather([upload, place, incident]).imageCount).toBe(4)
 })
+
+it('keeps to itself what the phone tells its officer, but counts missed scans', () => {
+  const warning = { ...entry('SYSTEM', 'MISSED SCAN: Checkpoint Gate'), audience: 'officer' }
+  const picture = { ...entry('INCIDENT', 'Door'), audience: 'both' }
+  const { activityTimeline, complianceScore } = gather(
+    [warning, picture, entry('SCAN', '', { checkpointId: 'id of A' })],
+    'A',
+  )
+  expect([activityTimeline.map(({ content }) => content), complianceScore]).toEqual([['Door', ''], 95])
+})
+
+it.each([
+  [[50, 110, 170], true],
+  [[50, 115, 170], false],
+  [[70, 130, 170], false],
+  [[50, 110], false],
+  [[], false],
+])('knows whether scans after %j minutes of 180 kept the cadence', (minutes, isCadenceKept) => {
+  const entries = minutes.map((minute) => entry('SCAN', '', { checkpointId: 'a' }, minute * 60_000))
+  const checkpoints = [{ id: 'a', name: 'Gate', requiredCadenceMin: 60 }]
+  const shift = { shiftStartTime: 0, shiftEndTime: 180 * 60_000, locationPingCount: 0 }
+  expect(gatherShiftFacts({ ...shift, entries, checkpoints })).toMatchObject({ isCadenceKept })
+})

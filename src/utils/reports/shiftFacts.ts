@@ -1,6 +1,7 @@
+// The backend's functions read this file too, and their runtime wants the endings.
+import { DEFAULT_CHECKPOINT_CADENCE_MIN, MINUTE_MS } from '../../config/constants.ts'
 import type { ReportMediaItem } from '../../types/reportMedia'
 import type { ReportActivity, ReportCheckpointScan, StructuredReportData } from '../../types/structuredReport'
-// The backend's functions read this file too, and their runtime wants the endings.
 import { findEntryMedia } from '../entryMedia.ts'
 import { findScanDoubt } from '../scanDoubt.ts'
 import { type CheckpointScan, gatherVisits } from './patrolRounds.ts'
@@ -22,12 +23,14 @@ export interface ShiftEntry {
   content: string
   timestamp: number
   metadata?: Record<string, unknown> | null
+  audience?: string
 }
 
 export interface ShiftCheckpoint {
   id: string
   name: string
   type?: string
+  requiredCadenceMin?: number
   /** Nobody had to visit one that was set up later. */
   createdAt?: number
 }
@@ -39,7 +42,8 @@ const NO_ACTIVITY = new Set(['CHAT', 'IMAGE', 'ANALYSIS'])
 
 /** The measured facts of a shift, from what its officer recorded. All documents and screens take theirs from here. */
 export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
-  const { shiftStartTime, shiftEndTime, entries, locationPingCount, media = [] } = input
+  const { shiftStartTime, shiftEndTime, locationPingCount, media = [] } = input
+  const entries = input.entries.filter(isForReaders)
   const due = input.checkpoints.filter(({ createdAt = 0 }) => createdAt <= shiftStartTime)
   const scans = entries.filter(({ type }) => type === 'SCAN').map((entry) => readScan(entry, due))
   const checkpoints = selectFirstScans(scans)
@@ -49,7 +53,7 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
       return { key: id, name, scanMethod: scans.find(({ key }) => key === id)?.scanMethod ?? type }
     }),
   )
-  const missedScanCount = entries.filter(isMissedScan).length
+  const missedScanCount = input.entries.filter(isMissedScan).length
   const score = Math.round((checkpoints.length * 100) / visits.length) - POINTS_PER_MISSED_SCAN * missedScanCount
   return {
     shiftStartTime,
@@ -59,6 +63,7 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
     totalCheckpointsExpected: visits.length,
     complianceScore: due.length > 0 ? Math.max(0, score) : undefined,
     visits,
+    isCadenceKept: due.length > 0 && due.every((checkpoint) => isScannedInTime(checkpoint, scans, input)),
     incidents: entries.filter(isIncident).map(({ id, timestamp, content, metadata }) => ({
       id,
       timestamp,
@@ -66,11 +71,29 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
       severity: readText(metadata, 'severity') ?? 'LOW',
       description: readText(metadata, 'description') ?? content,
       actionTaken: readText(metadata, 'actionTaken'),
+      isReviewed: metadata?.reviewed === true,
     })),
     activityTimeline: entries.filter(({ type }) => !NO_ACTIVITY.has(type)).map((entry) => toActivity(entry, media)),
     imageCount: entries.flatMap(findEntryMedia).length,
     locationPingCount,
   }
+}
+
+/** What a phone tells its officer, of a fix that failed or a checkpoint overdue, is nobody else's. */
+export function isForReaders({ type, audience }: Pick<ShiftEntry, 'type' | 'audience'>): boolean {
+  return audience !== 'internal' && !(type === 'SYSTEM' && audience === 'officer')
+}
+
+/** Whether no pause between two visits was longer than the site allows, begin and end of the shift included. */
+function isScannedInTime(
+  { id, requiredCadenceMin }: ShiftCheckpoint,
+  scans: CheckpointScan[],
+  { shiftStartTime, shiftEndTime }: ShiftFactsInput,
+): boolean {
+  const visits = scans.filter(({ key }) => key === id).map(({ timestamp }) => timestamp)
+  const limitMs = (requiredCadenceMin || DEFAULT_CHECKPOINT_CADENCE_MIN) * MINUTE_MS
+  const times = [shiftStartTime, ...visits, shiftEndTime]
+  return visits.length > 0 && times.every((time, i) => time - (times[i - 1] ?? time) <= limitMs)
 }
 
 /** The words of the alert that the phone raises for a checkpoint long overdue. */
@@ -84,8 +107,7 @@ export function isIncident({ type }: Pick<ShiftEntry, 'type'>): boolean {
 
 /** What no report may lack; by their number the backend sees whether one does. */
 export function countToldEntries(entries: { type: string; audience?: string }[]): number {
-  return entries.filter(({ type, audience }) => /^(SCAN|INCIDENT|OBSERVATION)$/.test(type) && audience !== 'internal')
-    .length
+  return entries.filter((entry) => /^(SCAN|INCIDENT|OBSERVATION)$/.test(entry.type) && isForReaders(entry)).length
 }
 
 function readScan(entry: ShiftEntry, checkpoints: ShiftCheckpoint[]): CheckpointScan {

@@ -137,7 +137,7 @@ it('prints a busy day’s scans by officer and checkpoint, beside its single ent
   expect(print([alert, doubtful, ...scans])).toEqual([
     'Ana Late',
     'Ana Checkpoint Scanned (GPS Unverified): Dock',
-    expect.stringMatching(/^08:00.*11:40 AM$/),
+    expect.stringMatching(/^8:00.*11:40 AM$/),
     expect.anything(),
   ])
   expect(print(scans.slice(0, 2))).toEqual(['Ana Verified Checkpoint: Gate', 'Ana Verified Checkpoint: Dock'])

@@ -1,5 +1,6 @@
 import type { Agency } from '../../../src/types/agency.ts'
 import { encodeBase64 } from '../../../src/utils/base64.ts'
+import { isEmailAddress } from './answers.ts'
 import { createServiceClient, unwrap } from './clients.ts'
 
 const MAX_LOGO_BYTES = 1_000_000
@@ -16,6 +17,24 @@ export async function readAgency(organizationId: string | null): Promise<Agency 
 export async function readLetterhead(organizationId: string | null): Promise<Agency | null> {
   const agency = await readAgency(organizationId)
   return agency && { ...agency, logoUrl: await loadLogo(agency.logoUrl) }
+}
+
+/** Who answers for the agency when a reader replies to its mail: the given administrator, or else the one longest there. */
+export async function findReplyAddress(
+  organizationId: string,
+  preferredId?: string | null,
+): Promise<string | undefined> {
+  const people = createServiceClient()
+    .from('profiles')
+    .select('id, email')
+    .eq('organization_id', organizationId)
+    .eq('role', 'ADMIN')
+    .eq('is_active', true)
+    .order('created_at')
+  const reachable = unwrap(await people.returns<{ id: string; email: string | null }[]>()).filter(
+    ({ email }) => email && isEmailAddress(email),
+  )
+  return (reachable.find(({ id }) => id === preferredId) ?? reachable[0])?.email ?? undefined
 }
 
 async function loadLogo(address: string | null): Promise<string | null> {

@@ -1,6 +1,7 @@
 import pdfMake from 'pdfmake'
 import fontFiles from 'pdfmake/build/vfs_fonts.js'
 import type { Content, TDocumentDefinitions } from 'pdfmake/interfaces'
+import { PAGE_MARGIN } from './pdfParts.ts'
 
 // Everything comes in with the definition: a text that looks like an address must never open a file or a connection.
 pdfMake.setUrlAccessPolicy(() => false)
@@ -15,6 +16,34 @@ pdfMake.addFonts({
 
 export async function createPdf(definition: TDocumentDefinitions): Promise<Uint8Array<ArrayBuffer>> {
   return new Uint8Array(await pdfMake.createPdf(definition).getBuffer())
+}
+
+/**
+ * Sets a document closer where that saves a page: the last one would hold a line or two. `layOut` is called for each try,
+ * since the library writes into what it gets.
+ */
+export async function createFittedPdf(layOut: () => TDocumentDefinitions): Promise<Uint8Array<ArrayBuffer>> {
+  const usual = await createCountedPdf(layOut())
+  if (usual.pageCount === 1) return usual.pdf
+  const definition = layOut()
+  const close = await createCountedPdf({
+    ...definition,
+    pageMargins: [PAGE_MARGIN, 34, PAGE_MARGIN, 48],
+    defaultStyle: { ...definition.defaultStyle, lineHeight: 1.15 },
+  })
+  return close.pageCount < usual.pageCount ? close.pdf : usual.pdf
+}
+
+async function createCountedPdf({ footer, ...definition }: TDocumentDefinitions) {
+  let pageCount = 1
+  const pdf = await createPdf({
+    ...definition,
+    footer: (page, count, size) => {
+      pageCount = count
+      return typeof footer === 'function' ? footer(page, count, size) : footer
+    },
+  })
+  return { pdf, pageCount }
 }
 
 /** Whether the picture can be set at all: one broken file must not cost the whole document. */

@@ -12,7 +12,7 @@ export const GOOD = '#047857'
 export const WARNING = '#b45309'
 export const BAD = '#b91c1c'
 
-const PAGE_MARGIN = 46
+export const PAGE_MARGIN = 46
 export const PAGE_WIDTH = 612 - 2 * PAGE_MARGIN
 /** A longer text in a row, which may not break over pages, would keep the library busy for minutes. */
 const MAX_LENGTH = 2000
@@ -25,11 +25,11 @@ const SMALL_CAPITALS = { bold: true, characterSpacing: 0.7, color: ACCENT }
 export function layOutPages(title: string, footerLines: string[]): Omit<TDocumentDefinitions, 'content'> {
   return {
     pageSize: 'LETTER',
-    pageMargins: [PAGE_MARGIN, PAGE_MARGIN, PAGE_MARGIN, 60],
+    pageMargins: [PAGE_MARGIN, PAGE_MARGIN, PAGE_MARGIN, 56],
     info: { title: clean(title), creator: 'Tarvoxen Quarn' },
     defaultStyle: { font: 'Roboto', fontSize: 9.5, lineHeight: 1.3, color: TEXT },
     footer: (page, pageCount) => ({
-      margin: [PAGE_MARGIN, 18, PAGE_MARGIN, 0],
+      margin: [PAGE_MARGIN, 16, PAGE_MARGIN, 0],
       fontSize: 7.5,
       color: FAINT,
       columns: [
@@ -45,7 +45,13 @@ export function layOutPages(title: string, footerLines: string[]): Omit<TDocumen
 }
 
 /** The agency's own head, with the product beside it. The logo must be a picture that can be drawn. */
-export function letterhead(agency: Agency | null, title: string, subtitle: string, date: string): Content {
+export function letterhead(
+  agency: Agency | null,
+  title: string,
+  subtitle: string,
+  date: string,
+  notice: string | null = null,
+): Content {
   const product: Content = {
     columnGap: 0,
     columns: [
@@ -72,6 +78,7 @@ export function letterhead(agency: Agency | null, title: string, subtitle: strin
       },
       { text: clean(title), fontSize: 22, lineHeight: 1.1, bold: true, color: INK, margin: [0, 12, 0, 2] },
       { text: clean(subtitle), fontSize: 11, color: FAINT },
+      ...(notice ? [{ text: clean(notice), bold: true, color: WARNING, margin: [0, 3, 0, 0] } as Content] : []),
     ],
     margin: [0, 0, 0, 10],
   }
@@ -139,7 +146,7 @@ export function heading(title: string) {
     fontSize: 13,
     bold: true,
     color: INK,
-    margin: [0, 18, 0, 6] as [number, number, number, number],
+    margin: [0, 14, 0, 5] as [number, number, number, number],
   }
 }
 

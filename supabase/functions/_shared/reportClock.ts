@@ -1,5 +1,7 @@
 /** Writes a report's times as the clocks at the site showed them. */
 export interface ReportClock {
+  timeZone: string
+  /** Its name for readers. */
   zone: string
   time(value: number | string): string
   dateTime(value: number | string): string
@@ -9,14 +11,15 @@ export interface ReportClock {
 }
 
 export function createReportClock(timezone: string | null): ReportClock {
-  const zone = isTimeZone(timezone) ? timezone : 'UTC'
-  const format = (options: Intl.DateTimeFormatOptions, timeZone = zone) => {
-    const formatter = new Intl.DateTimeFormat('en-US', { ...options, timeZone })
+  const timeZone = chooseTimeZone(timezone)
+  const format = (options: Intl.DateTimeFormatOptions, zone = timeZone) => {
+    const formatter = new Intl.DateTimeFormat('en-US', { ...options, timeZone: zone })
     return (value: number | string) => formatter.format(new Date(value))
   }
   return {
-    zone: zone.replaceAll('_', ' '),
-    time: format({ hour: '2-digit', minute: '2-digit' }),
+    timeZone,
+    zone: timeZone.replaceAll('_', ' '),
+    time: format({ hour: 'numeric', minute: '2-digit' }),
     dateTime: format({ year: 'numeric', month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' }),
     date: format({ year: 'numeric', month: 'numeric', day: 'numeric' }, 'UTC'),
     longDate: format({ year: 'numeric', month: 'long', day: 'numeric' }, 'UTC'),
@@ -30,4 +33,9 @@ export function isTimeZone(name: unknown): name is string {
   } catch {
     return false
   }
+}
+
+/** The first that is known. */
+export function chooseTimeZone(...names: unknown[]): string {
+  return names.find(isTimeZone) ?? 'UTC'
 }

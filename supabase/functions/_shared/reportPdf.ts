@@ -3,6 +3,7 @@ import type { Agency } from '../../../src/types/agency.ts'
 import type { StructuredReportData } from '../../../src/types/structuredReport.ts'
 import { selectDocumentText, selectUntoldActivity } from '../../../src/utils/reports/documentText.ts'
 import { sortIncidentMedia } from '../../../src/utils/reports/incidentMedia.ts'
+import { describeCorrection, isReviewed } from '../../../src/utils/reports/reportState.ts'
 import {
   ACCENT,
   BAD,
@@ -24,7 +25,7 @@ import { createReportClock, type ReportClock } from './reportClock.ts'
 import { layOutActivity, layOutCheckpointLog, layOutIncidents, layOutPhotos } from './reportPdfFacts.ts'
 import { parseReportMarkdown, type ReportSection, splitBoldRuns } from './reportText.ts'
 import { round } from './scheduledReports/words.ts'
-import type { ReportRow } from './shiftRecord.ts'
+import { type ReportRow, readTimes } from './shiftRecord.ts'
 
 /** What officers write at length may run over several pages. */
 const MAX_PROSE_LENGTH = 20_000
@@ -58,14 +59,15 @@ export function layOutReport(input: ReportPdfInput): TDocumentDefinitions {
   const isClosing = ({ type }: ReportSection) => type === 'recommendations'
   const { byIncident, others } = sortIncidentMedia(facts?.incidents ?? [], media)
   const isTold = sections.some(({ type }) => type === 'observations')
+  const correction = describeCorrection(readTimes(report), clock.timeZone)
   return {
     ...layOutPages(`Shift Report – ${report.guard_name ?? 'Officer'} – ${clock.date(report.date)}`, [
       `Report ID: ${report.id}`,
       `All times in ${clock.zone}`,
     ]),
     content: [
-      letterhead(agency, 'End of Watch Report', place, clock.longDate(report.date)),
-      keyFigures(rateShift(report)),
+      letterhead(agency, 'End of Watch Report', place, clock.longDate(report.date), correction),
+      keyFigures(rateShift(report, isReviewed(facts))),
       shiftFacts(report, clock),
       ...(facts ? [layOutIncidents(facts.incidents, byIncident, clock)] : []),
       ...sections.filter((section) => !isClosing(section)).map(textSection),
@@ -79,13 +81,16 @@ export function layOutReport(input: ReportPdfInput): TDocumentDefinitions {
   }
 }
 
-function rateShift({ duration_hours, compliance_score, verification_confidence, status }: ReportRow) {
-  const isInReview = status === 'INCIDENT_REVIEW'
+function rateShift(
+  { duration_hours, compliance_score, verification_confidence, status }: ReportRow,
+  isReviewDone: boolean,
+) {
+  const isInReview = status === 'INCIDENT_REVIEW' && !isReviewDone
   const figures: Parameters<typeof keyFigures>[0] = [
     ['Duration', duration_hours === null ? 'N/A' : `${round(duration_hours)}h`],
     ['Compliance', percentage(compliance_score), gradeColor(compliance_score, 90, 70)],
     ['Trust Score', percentage(verification_confidence), gradeColor(verification_confidence, 90, 50)],
-    ['Status', isInReview ? 'Review' : 'OK', isInReview ? WARNING : GOOD],
+    ['Status', isInReview ? 'Review' : isReviewDone ? 'Reviewed' : 'OK', isInReview ? WARNING : GOOD],
   ]
   return figures
 }
@@ -131,7 +136,7 @@ function textSection({ title, type, content }: ReportSection): Content {
 }
 
 function handoff({ handoff_notes: notes, handoff_to_guard_name: recipient }: ReportRow): Content {
-  if (!notes?.trim()) return ''
+  if (!notes?.trim()) return []
   return titled(`Handoff Note for ${recipient || 'All Incoming Personnel'}`, [
     { text: clean(notes, MAX_PROSE_LENGTH), fontSize: 10.5 },
   ])
@@ -143,7 +148,7 @@ function omission({ media, onlineReport }: ReportPdfInput, clock: ReportClock): 
   const margin: [number, number, number, number] = [0, 14, 0, 0]
   const loss: Content = broken
     ? { text: `${broken} ${broken === 1 ? 'picture' : 'pictures'} could not be loaded.`, color: FAINT, margin }
-    : ''
+    : []
   if (count === 0) return loss
   const items = `${count} more ${count === 1 ? 'item' : 'items'} (videos and further pictures) can be seen in the online report`
   if (!onlineReport) return [loss, { text: `${items}.`, color: FAINT, margin }]

@@ -89,7 +89,7 @@ function describeIncident(incident: ReportIncident, position: number, clock: Rep
 /** Photos without an incident; those of one upload share their words. */
 export function layOutPhotos(media: PaperMedium[], clock: ReportClock): Content {
   const photos = media.filter(({ dataUrl }) => dataUrl)
-  if (photos.length === 0) return ''
+  if (photos.length === 0) return []
   const rows = layOutPictures(photos, PICTURES_IN_ROW, PAGE_WIDTH, ({ caption, timestamp }, i) => {
     const before = photos[i - 1]
     const isSame = before?.timestamp === timestamp && before.caption === caption
@@ -155,7 +155,7 @@ function writeRound(round: CheckpointVisit[] = [], clock: ReportClock): TableCel
 }
 
 export function layOutActivity(entries: ReportActivity[], clock: ReportClock): Content {
-  if (entries.length === 0) return ''
+  if (entries.length === 0) return []
   const rows = entries.map(({ timestamp, type, content }): TableCell[] => [
     clock.time(timestamp),
     { text: capitalize(type.replaceAll('_', ' ')), bold: true, color: INK },

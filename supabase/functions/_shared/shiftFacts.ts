@@ -14,7 +14,10 @@ export function gatherShiftFacts(
     shiftStartTime: Date.parse(start),
     shiftEndTime: Date.parse(end),
     entries: entries.map((entry) => ({ ...entry, timestamp: Date.parse(entry.timestamp) })),
-    checkpoints: shift.checkpoints,
+    checkpoints: shift.checkpoints.map(({ required_cadence_min, ...checkpoint }) => ({
+      ...checkpoint,
+      requiredCadenceMin: required_cadence_min ?? undefined,
+    })),
     locationPingCount: path.length,
     media,
   })

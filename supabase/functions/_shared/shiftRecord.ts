@@ -29,7 +29,15 @@ export interface ReportRow {
   handoff_notes: string | null
   handoff_to_guard_name: string | null
   handoff_acknowledged_at: string | null
+  corrected_at: string | null
+  original_shift_start_time: string | null
+  original_shift_end_time: string | null
 }
+
+export type CorrectedRow = Pick<
+  ReportRow,
+  'shift_start_time' | 'shift_end_time' | 'corrected_at' | 'original_shift_start_time' | 'original_shift_end_time'
+>
 
 export interface EntryRow {
   id: string
@@ -37,6 +45,7 @@ export interface EntryRow {
   content: string
   timestamp: string
   metadata: Record<string, unknown> | null
+  audience: string
 }
 
 interface CheckpointRow {
@@ -45,6 +54,7 @@ interface CheckpointRow {
   type: string
   location_lat: number | null
   location_lng: number | null
+  required_cadence_min: number | null
 }
 
 /** What the functions read of a row of `shifts`: the site as it was when the shift began. */
@@ -71,6 +81,21 @@ export async function findReport(client: SupabaseClient, id: string): Promise<Re
   return unwrap(await client.from('shift_reports').select('*').eq('id', id).maybeSingle<ReportRow>())
 }
 
+/** Of a report, with those from before a correction. */
+export function readTimes(report: CorrectedRow) {
+  return {
+    shiftStartTime: toTime(report.shift_start_time),
+    shiftEndTime: toTime(report.shift_end_time),
+    correctedAt: toTime(report.corrected_at),
+    originalShiftStartTime: toTime(report.original_shift_start_time),
+    originalShiftEndTime: toTime(report.original_shift_end_time),
+  }
+}
+
+export function toTime(text: string | null): number | undefined {
+  return text ? Date.parse(text) : undefined
+}
+
 /** Refuses those who may not see the shift. The assistant's talk and internal entries are no part of a report. */
 export async function readShiftRecord(client: SupabaseClient, shiftId: string): Promise<ShiftRecord> {
   const [shift, entries, path] = await Promise.all([
@@ -81,7 +106,7 @@ export async function readShiftRecord(client: SupabaseClient, shiftId: string): 
       .maybeSingle<ShiftRow>(),
     client
       .from('log_entries')
-      .select('id, type, content, timestamp, metadata')
+      .select('id, type, content, timestamp, metadata, audience')
       .eq('shift_id', shiftId)
       .neq('type', 'CHAT')
       .neq('audience', 'internal')

@@ -3,7 +3,7 @@ import { encodeBase64 } from '../../../src/utils/base64.ts'
 import { readLetterhead } from '../_shared/agency.ts'
 import { answerPost, Refusal, requireId } from '../_shared/answers.ts'
 import { requireCaller } from '../_shared/caller.ts'
-import { createPdf, isDrawable } from '../_shared/pdf.ts'
+import { createFittedPdf, isDrawable } from '../_shared/pdf.ts'
 import { isPrintable } from '../_shared/pdfParts.ts'
 import { layOutReport, type PaperMedium } from '../_shared/reportPdf.ts'
 import { createShareLink, mayShareReport } from '../_shared/shareLinks.ts'
@@ -35,7 +35,7 @@ Deno.serve(
     const onlineReport = needsMore && mayShareReport(report, caller) ? await createShareLink(report, caller) : null
 
     const layOut = (shownMedia: PaperMedium[], letterhead = agency) =>
-      createPdf(layOutReport({ report, agency: letterhead, facts, media: shownMedia, onlineReport }))
+      createFittedPdf(() => layOutReport({ report, agency: letterhead, facts, media: shownMedia, onlineReport }))
     const pdf = await layOut(media).catch(async () => {
       const logoUrl = agency?.logoUrl && (await isDrawable(agency.logoUrl)) ? agency.logoUrl : null
       return layOut(await Promise.all(media.map(dropBrokenPicture)), agency && { ...agency, logoUrl })

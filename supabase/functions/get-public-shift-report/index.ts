@@ -7,7 +7,14 @@ import { isTimeZone } from '../_shared/reportClock.ts'
 import { hashShareToken } from '../_shared/shareLinks.ts'
 import { gatherReportFacts } from '../_shared/shiftFacts.ts'
 import { collectShiftMedia, type StoredMedium } from '../_shared/shiftMedia.ts'
-import { findReport, type ReportRow, readShiftRecord, type ShiftRecord } from '../_shared/shiftRecord.ts'
+import {
+  findReport,
+  type ReportRow,
+  readShiftRecord,
+  readTimes,
+  type ShiftRecord,
+  toTime,
+} from '../_shared/shiftRecord.ts'
 
 /** Long enough to read the report and play its videos in peace; each visit signs anew. */
 const MEDIA_LIFETIME_S = 6 * 3600
@@ -15,7 +22,7 @@ const MEDIA_LIFETIME_S = 6 * 3600
 interface LinkRow {
   report_id: string
   expires_at: string
-  organizations: { is_suspended: boolean }
+  organizations: { is_suspended: boolean; name: string; phone: string | null }
 }
 
 // People with a link have no account, so everything is read past the row rules: only this one shift, and of it only
@@ -25,8 +32,10 @@ Deno.serve(
     const service = createServiceClient()
     const link = await findLink(service, token)
     const report = link && !link.organizations.is_suspended && (await findReport(service, link.report_id))
-    if (!report) throw new Refusal(404, 'This report link is not valid.')
-    if (Date.parse(link.expires_at) <= Date.now()) throw new Refusal(410, 'This report link has expired.')
+    if (!report) throw new Refusal(404, `This report link is not valid.${describeSender(link)}`)
+    if (Date.parse(link.expires_at) <= Date.now()) {
+      throw new Refusal(410, `This report link has expired.${describeSender(link)}`)
+    }
 
     const record = await readShiftRecord(service, report.shift_id)
     const [agency, media] = await Promise.all([
@@ -51,8 +60,17 @@ Deno.serve(
 
 async function findLink(service: SupabaseClient, token: unknown): Promise<LinkRow | null> {
   if (typeof token !== 'string' || !token) return null
-  const links = service.from('report_share_links').select('report_id, expires_at, organizations(is_suspended)')
+  const links = service
+    .from('report_share_links')
+    .select('report_id, expires_at, organizations(is_suspended, name, phone)')
   return unwrap(await links.eq('token_hash', await hashShareToken(token)).maybeSingle<LinkRow>())
+}
+
+/** Whom to ask for another one. */
+function describeSender(link: LinkRow | null): string {
+  if (!link) return ''
+  const { name, phone } = link.organizations
+  return ` Please ask ${name} for a new one${phone ? `: ${phone}` : '.'}`
 }
 
 async function signMedia(service: SupabaseClient, media: StoredMedium[]): Promise<ReportMediaItem[]> {
@@ -80,7 +98,7 @@ function toPublicReport(report: ReportRow): object {
     siteAddress: report.site_address ?? undefined,
     clientName: report.client_name ?? undefined,
     status: report.status,
-    shiftStartTime: toTime(report.shift_start_time),
+    ...readTimes(report),
     // Noon is on the same day in nearly every zone.
     date: Date.parse(`${report.date}T12:00:00Z`),
     durationHours: report.duration_hours ?? undefined,
@@ -120,8 +138,4 @@ function toPoint({
   location_lng: number | null
 }) {
   return lat && lng ? { lat, lng } : undefined
-}
-
-function toTime(text: string | null): number | undefined {
-  return text ? Date.parse(text) : undefined
 }

@@ -1,3 +1,4 @@
+import { findReplyAddress } from '../_shared/agency.ts'
 import { answerPost, type Body, isEmailAddress, isId, Refusal } from '../_shared/answers.ts'
 import { type Caller, requireCaller } from '../_shared/caller.ts'
 import { createServiceClient, unwrap } from '../_shared/clients.ts'
@@ -9,8 +10,10 @@ Deno.serve(
   answerPost(async (body, request) => {
     const caller = await requireCaller(request)
     const mail = readMail(await fillInAddresses(body))
-    // Clients answer whoever sent them the report, not the platform.
-    if (caller.isAdmin && !caller.isOperator) mail.replyTo ??= caller.email
+    // Clients answer the agency that sent them the report, not the platform.
+    if (caller.organizationId && !caller.isOperator) {
+      mail.replyTo ??= caller.isAdmin ? caller.email : await findReplyAddress(caller.organizationId)
+    }
     const recipients = [...mail.to, ...(mail.bcc ?? [])]
     if (mail.to.length === 0) throw new Refusal(400, 'Recipient email is required')
     if (recipients.length > MAX_RECIPIENTS) {

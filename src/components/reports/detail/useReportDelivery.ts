@@ -85,6 +85,7 @@ export function useReportDelivery(report: ShiftReport, details: ReportDetails, t
 function describeForMail(report: ShiftReport): Partial<ShiftReport> {
   const { id, guardName, date, summary, status, complianceScore, durationHours } = report
   const { siteName, siteAddress, clientName, shiftStartTime, shiftEndTime, verificationConfidence, vcTier } = report
+  const { timezone, correctedAt, originalShiftStartTime, originalShiftEndTime } = report
   return {
     id,
     guardName: guardName || 'Unknown Officer',
@@ -100,5 +101,9 @@ function describeForMail(report: ShiftReport): Partial<ShiftReport> {
     shiftEndTime,
     verificationConfidence,
     vcTier,
+    timezone,
+    correctedAt,
+    originalShiftStartTime,
+    originalShiftEndTime,
   }
 }

@@ -36,6 +36,10 @@ export function useShiftDelivery(props: ShiftDetailProps, facts: ShiftFacts) {
       vcTier: figures.verification.tier,
       status: figures.incidents.length > 0 ? 'INCIDENT_REVIEW' : 'COMPLETED',
       summary,
+      timezone: timeZone,
+      correctedAt: props.correctedAt,
+      originalShiftStartTime: props.originalShiftStartTime,
+      originalShiftEndTime: props.originalShiftEndTime,
     } as const satisfies Partial<ReportHtmlInput>
   }
 
@@ -59,7 +63,6 @@ export function useShiftDelivery(props: ShiftDetailProps, facts: ShiftFacts) {
       describe: async () => ({
         ...describe(await writeText(id)),
         reportId: id,
-        timezone: timeZone,
         structuredData,
         eventSummary: countEvents(logs, structuredData.imageCount),
         media: facts.media,

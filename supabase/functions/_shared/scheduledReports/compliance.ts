@@ -1,12 +1,14 @@
 import { groupBy } from '../../../../src/utils/groupBy.ts'
 import type { ReportContent, ReportContext } from './content.ts'
-import { average, count, GOOD_SCORE, listShifts, NO_SHIFTS, rank, writeScore } from './words.ts'
+import { average, count, GOOD_SCORE, listShifts, listTimeZones, NO_SHIFTS, rank, writeScore } from './words.ts'
 
-export async function composeCompliance({ source, timeZone }: ReportContext): Promise<ReportContent> {
+export async function composeCompliance({ source }: ReportContext): Promise<ReportContent> {
   const shifts = (await source.readShifts()).filter(({ compliance }) => compliance !== null)
   const complete = shifts.filter(({ compliance }) => compliance === 100).length
   const weak = shifts.filter(({ compliance }) => (compliance ?? 0) < GOOD_SCORE)
   const mean = average(shifts, 'compliance')
+  const timeZones = listTimeZones(weak)
+  const quietSites = await source.readQuietSites(shifts)
   const sites = [...groupBy(shifts, ({ siteKey }) => siteKey).values()].map((own) => ({
     site: own[0]?.site ?? '',
     own,
@@ -31,13 +33,17 @@ export async function composeCompliance({ source, timeZone }: ReportContext): Pr
       {
         title: 'Sites',
         columns: ['Site', 'Shifts', 'Compliance'],
-        rows: sites
-          .toSorted((one, other) => one.mean - other.mean)
-          .map(({ site, own, mean: value }) => ({ name: site, values: [String(own.length), `${value}%`] })),
+        rows: [
+          ...sites
+            .toSorted((one, other) => one.mean - other.mean)
+            .map(({ site, own, mean: value }) => ({ name: site, values: [String(own.length), `${value}%`] })),
+          ...quietSites.map((name) => ({ name, values: ['0', 'N/A'] })),
+        ],
         empty: NO_SHIFTS,
       },
-      { ...listShifts(`Shifts below ${GOOD_SCORE}%`, weak, timeZone), empty: 'None.' },
+      { ...listShifts(`Shifts below ${GOOD_SCORE}%`, weak, timeZones), empty: 'None.' },
     ],
+    timeZones,
     metrics: {
       shifts: shifts.length,
       compliance: mean,

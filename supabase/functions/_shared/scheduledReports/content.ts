@@ -15,6 +15,8 @@ export interface ReportContent {
   figures: KeyFigure[]
   chart: BarChart
   tables: FactTable[]
+  /** Of the sites whose times it tells, if any. */
+  timeZones?: string[]
   /** Kept with the delivery. */
   metrics: Record<string, number | null>
 }
@@ -22,7 +24,6 @@ export interface ReportContent {
 export interface ReportContext {
   source: ReportSource
   period: ReportPeriod
-  timeZone: string
 }
 
 const COMPOSERS: Record<ScheduledReportType, (context: ReportContext) => Promise<ReportContent>> = {

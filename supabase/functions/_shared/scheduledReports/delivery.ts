@@ -1,16 +1,16 @@
 import { FREQUENCY_LABELS, REPORT_TYPE_LABELS } from '../../../../src/types/scheduledReport.ts'
 import { encodeBase64, encodeBase64Utf8 } from '../../../../src/utils/base64.ts'
 import { createStableId } from '../../../../src/utils/stableId.ts'
-import { readLetterhead } from '../agency.ts'
+import { findReplyAddress, readLetterhead } from '../agency.ts'
 import { isEmailAddress, Refusal } from '../answers.ts'
-import { createServiceClient, unwrap } from '../clients.ts'
+import { createServiceClient } from '../clients.ts'
 import type { ServiceUser } from '../dailyLimits.ts'
 import type { FactTable } from '../figures.ts'
 import { MAX_RECIPIENTS, type Mail, sendMail, sendPatiently } from '../mail.ts'
 import { renderMail } from '../mailTemplate.ts'
 import { createPdf, isDrawable } from '../pdf.ts'
 import { isPrintable } from '../pdfParts.ts'
-import { isTimeZone } from '../reportClock.ts'
+import { chooseTimeZone } from '../reportClock.ts'
 import { composeReport, type ReportContent } from './content.ts'
 import { layOutScheduledReport } from './pdf.ts'
 import { findReportPeriod, type ReportPeriod } from './period.ts'
@@ -42,7 +42,7 @@ export async function deliverScheduledReport(
   userId: string | null,
   due = Date.now(),
 ): Promise<Delivery> {
-  const timeZone = isTimeZone(schedule.timezone) ? schedule.timezone : 'UTC'
+  const timeZone = chooseTimeZone(schedule.timezone)
   const isByTimer = userId === null
   const told =
     isByTimer && schedule.told_day && schedule.told_at ? { day: schedule.told_day, at: schedule.told_at } : null
@@ -60,9 +60,9 @@ export async function deliverScheduledReport(
       throw new Refusal(400, `A report can go to at most ${MAX_RECIPIENTS} recipients.`)
     }
     const source = createReportSource(createServiceClient(), schedule, period)
-    content = await composeReport(schedule.report_type, { source, period, timeZone })
+    content = await composeReport(schedule.report_type, { source, period })
     const sender = { id: userId, organizationId: schedule.organization_id }
-    delivery = await sendToAll(recipients, await buildMail(schedule, period, timeZone, content), sender, logId)
+    delivery = await sendToAll(recipients, await buildMail(schedule, period, content), sender, logId)
   } catch (error) {
     if (!(error instanceof Refusal)) console.error('A scheduled report could not be built', error)
     const reason = error instanceof Refusal ? error.message : 'The report could not be built.'
@@ -80,24 +80,24 @@ function listRecipients({ recipients }: ScheduleRow): string[] {
 async function buildMail(
   schedule: ScheduleRow,
   period: ReportPeriod,
-  timeZone: string,
   content: ReportContent,
 ): Promise<Omit<Mail, 'to'>> {
   const head = await readLetterhead(schedule.organization_id)
   const logoUrl = head?.logoUrl && (await isDrawable(head.logoUrl)) ? head.logoUrl : null
   const agency = head?.name || 'Your security agency'
   const type = REPORT_TYPE_LABELS[schedule.report_type]
-  const zone = timeZone.replaceAll('_', ' ')
-  const tables = content.tables.map((table) => shorten(table, MAX_ROWS_ON_PAPER))
-  const paper = { title: schedule.name, subtitle: type, period: period.label, timeZone: zone }
+  const clocks = describeClocks(content.timeZones)
+  const tables = content.tables.map((table) => shorten(table, MAX_ROWS_ON_PAPER, agency))
+  const paper = { title: schedule.name, subtitle: type, period: period.label, clocks }
   const mail = {
     agency: head,
     heading: schedule.name,
     subtitle: `${type}, ${period.label}`,
     paragraphs: [content.summary],
     figures: content.figures,
-    charts: schedule.include_charts ? [content.chart] : [],
-    footnote: `${agency} sends this report ${FREQUENCY_LABELS[schedule.frequency].toLowerCase()}; they can change or stop it for you. All times in ${zone}.`,
+    charts: schedule.include_charts && content.chart.bars.some(({ value }) => value > 0) ? [content.chart] : [],
+    footnote:
+      `${agency} sends this report ${FREQUENCY_LABELS[schedule.frequency].toLowerCase()}; they can change or stop it for you. ${clocks}`.trim(),
   }
   const attach = async () => {
     if (!isPrintable(JSON.stringify([schedule.name, head?.name, content]))) {
@@ -109,28 +109,27 @@ async function buildMail(
   }
   return {
     subject: `${schedule.name}: ${period.label}`,
-    replyTo: await findAuthorAddress(schedule),
+    replyTo: await findReplyAddress(schedule.organization_id, schedule.created_by),
     ...renderMail({
       ...mail,
-      tables: content.tables.map((table) => shorten(table, MAX_ROWS_IN_MAIL, schedule.include_pdf)),
+      tables: content.tables.map((table) => shorten(table, MAX_ROWS_IN_MAIL, agency, schedule.include_pdf)),
     }),
     attachments: schedule.include_pdf ? [await attach()] : undefined,
   }
 }
 
-/** Replies reach whoever set the report up, as long as that person belongs to the agency. */
-async function findAuthorAddress({ created_by: author, organization_id }: ScheduleRow): Promise<string | undefined> {
-  if (!author) return undefined
-  const profiles = createServiceClient().from('profiles').select('email').eq('id', author).eq('is_active', true)
-  const profile = unwrap(await profiles.eq('organization_id', organization_id).maybeSingle<{ email: string | null }>())
-  return profile?.email && isEmailAddress(profile.email) ? profile.email : undefined
-}
-
-function shorten(table: FactTable, maxRows: number, hasPdf = false): FactTable {
+/** Whoever reads this has no app to look it up. */
+function shorten(table: FactTable, maxRows: number, agency: string, hasPdf = false): FactTable {
   const rest = table.rows.length - maxRows
   if (rest <= 0) return table
-  const place = hasPdf && table.rows.length <= MAX_ROWS_ON_PAPER ? 'attached report' : 'app'
-  return { ...table, rows: table.rows.slice(0, maxRows), remark: `${rest} more. The ${place} lists them all.` }
+  const isAttached = hasPdf && table.rows.length <= MAX_ROWS_ON_PAPER
+  const place = isAttached ? 'The attached report lists them all.' : `Ask ${agency} for the full list.`
+  return { ...table, rows: table.rows.slice(0, maxRows), remark: `${rest} more. ${place}` }
+}
+
+function describeClocks([first, ...others]: string[] = []): string {
+  if (!first) return ''
+  return others.length > 0 ? 'All times are those of the site.' : `All times in ${first.replaceAll('_', ' ')}.`
 }
 
 function toFileName(name: string, { days }: ReportPeriod, extension: string): string {

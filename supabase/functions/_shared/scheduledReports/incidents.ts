@@ -1,14 +1,15 @@
 import type { ReportContent, ReportContext } from './content.ts'
 import type { Incident } from './source.ts'
-import { capitalize, count, createClock } from './words.ts'
+import { capitalize, count, createClock, listTimeZones } from './words.ts'
 
 const SEVERITIES = ['CRITICAL', 'HIGH', 'MEDIUM', 'LOW']
 
-export async function composeIncidents({ source, timeZone }: ReportContext): Promise<ReportContent> {
+export async function composeIncidents({ source }: ReportContext): Promise<ReportContent> {
   const [incidents, openShifts] = await Promise.all([source.readIncidents(), source.countOpenShifts()])
   const countOf = (severity: string) => incidents.filter((incident) => incident.severity === severity).length
   const open = incidents.filter(({ isReviewed }) => !isReviewed).length
-  const clock = createClock(timeZone)
+  const timeZones = listTimeZones(incidents)
+  const clock = createClock(timeZones)
   return {
     summary: `${describeIncidents(incidents, openShifts)}${open > 0 ? ` ${count(open, 'incident')} still ${open === 1 ? 'waits' : 'wait'} for a review.` : ''}`,
     figures: [
@@ -32,7 +33,7 @@ export async function composeIncidents({ source, timeZone }: ReportContext): Pro
           .toSorted((one, other) => SEVERITIES.indexOf(one.severity) - SEVERITIES.indexOf(other.severity))
           .map((incident) => ({
             name: `${capitalize(incident.category)} at ${incident.site}`,
-            note: `${clock.moment(incident.time)}, ${incident.officer}`,
+            note: `${clock.moment(incident.time, incident.timeZone)}, ${incident.officer}`,
             text: [incident.description, incident.actionTaken && `Action taken: ${incident.actionTaken}`]
               .filter(Boolean)
               .join('\n'),
@@ -41,6 +42,7 @@ export async function composeIncidents({ source, timeZone }: ReportContext): Pro
         empty: 'No incidents were reported.',
       },
     ],
+    timeZones,
     metrics: {
       incidents: incidents.length,
       ...Object.fromEntries(SEVERITIES.map((severity) => [severity.toLowerCase(), countOf(severity)])),

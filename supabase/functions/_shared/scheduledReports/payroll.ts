@@ -6,6 +6,7 @@ import {
   count,
   createClock,
   describeEarlier,
+  listTimeZones,
   rank,
   round,
   sumHours,
@@ -14,7 +15,7 @@ import {
   writeNumber,
 } from './words.ts'
 
-export async function composePayroll({ source, period, timeZone }: ReportContext): Promise<ReportContent> {
+export async function composePayroll({ source, period }: ReportContext): Promise<ReportContent> {
   const times = await source.readWorkedTimes()
   const officers = [...groupBy(times, ({ officerId }) => officerId).values()].sort(
     (one, other) => sumHours(other) - sumHours(one),
@@ -22,7 +23,8 @@ export async function composePayroll({ source, period, timeZone }: ReportContext
   const isPending = ({ status }: WorkedTime) => status === 'PENDING'
   const hours = sumHours(times)
   const pendingHours = sumHours(times.filter(isPending))
-  const clock = createClock(timeZone)
+  const timeZones = listTimeZones(times)
+  const clock = createClock(timeZones)
   const empty = 'No hours were recorded in this period.'
   return {
     summary:
@@ -55,12 +57,13 @@ export async function composePayroll({ source, period, timeZone }: ReportContext
         columns: ['Officer', 'Status', 'Hours'],
         rows: officers.flat().map((time) => ({
           name: time.officer,
-          note: clock.span(time.start, time.end),
+          note: clock.span(time.start, time.end, time.timeZone),
           values: [capitalize(time.status), writeNumber(time.hours)],
         })),
         empty,
       },
     ],
+    timeZones,
     metrics: {
       officers: officers.length,
       shifts: times.length,

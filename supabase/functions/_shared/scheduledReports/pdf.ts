@@ -23,15 +23,16 @@ interface Paper {
   subtitle: string
   period: string
   agency: Agency | null
-  timeZone: string
+  /** Whose clocks the times are told by. */
+  clocks: string
 }
 
 export function layOutScheduledReport(
-  { title, subtitle, period, agency, timeZone }: Paper,
+  { title, subtitle, period, agency, clocks }: Paper,
   { summary, figures, tables }: ReportContent,
 ): TDocumentDefinitions {
   return {
-    ...layOutPages(`${title} – ${period}`, [agency?.name ?? '', `All times in ${timeZone}`]),
+    ...layOutPages(`${title} – ${period}`, [agency?.name ?? '', clocks]),
     content: [
       letterhead(agency, title, subtitle, period),
       keyFigures(figures.map(({ label, value, tone }) => [label, value, tone && TONE_COLORS[tone]])),

@@ -8,6 +8,7 @@ import {
   count,
   describeEarlier,
   listShifts,
+  listTimeZones,
   NO_SHIFTS,
   rank,
   round,
@@ -19,7 +20,7 @@ import {
   writeScore,
 } from './words.ts'
 
-export async function composeShiftSummary({ source, period, timeZone }: ReportContext): Promise<ReportContent> {
+export async function composeShiftSummary({ source, period }: ReportContext): Promise<ReportContent> {
   const [shifts, incidents, openShifts] = await Promise.all([
     source.readShifts(),
     source.readIncidents(),
@@ -27,6 +28,8 @@ export async function composeShiftSummary({ source, period, timeZone }: ReportCo
   ])
   const officers = groupBy(shifts, ({ officerId }) => officerId).size
   const sites = [...groupBy(shifts, ({ siteKey }) => siteKey).values()]
+  const quietSites = await source.readQuietSites(shifts)
+  const timeZones = listTimeZones(shifts)
   const hours = sumHours(shifts)
   const worked = `${count(officers, 'officer')} worked ${count(shifts.length, 'shift')} at ${count(sites.length, 'site')}, ${writeHours(hours)} in all.${describeEarlier(shifts, period)}`
   return {
@@ -53,13 +56,17 @@ export async function composeShiftSummary({ source, period, timeZone }: ReportCo
       {
         title: 'Sites',
         columns: ['Site', 'Shifts', 'Hours'],
-        rows: sites
-          .toSorted((one, other) => sumHours(other) - sumHours(one))
-          .map((own) => ({ name: own[0]?.site ?? '', values: [String(own.length), writeNumber(sumHours(own))] })),
+        rows: [
+          ...sites
+            .toSorted((one, other) => sumHours(other) - sumHours(one))
+            .map((own) => ({ name: own[0]?.site ?? '', values: [String(own.length), writeNumber(sumHours(own))] })),
+          ...quietSites.map((name) => ({ name, values: ['0', '0'] })),
+        ],
         empty: NO_SHIFTS,
       },
-      listShifts('Shifts', shifts, timeZone),
+      listShifts('Shifts', shifts, timeZones),
     ],
+    timeZones,
     metrics: {
       shifts: shifts.length,
       hours: round(hours),

@@ -2,7 +2,10 @@ import type { SupabaseClient } from '@supabase/supabase-js'
 import type { ReportFrequency, ScheduledReportType } from '../../../../src/types/scheduledReport.ts'
 import { splitIntoBatches } from '../../../../src/utils/batches.ts'
 import { type ClientOfSite, isSameClient } from '../../../../src/utils/clientOfSite.ts'
+import { describeCorrection } from '../../../../src/utils/reports/reportState.ts'
 import { unwrap } from '../clients.ts'
+import { chooseTimeZone } from '../reportClock.ts'
+import { type CorrectedRow, readTimes } from '../shiftRecord.ts'
 import type { ReportPeriod } from './period.ts'
 
 const HOUR_MS = 3_600_000
@@ -38,6 +41,10 @@ export interface Shift {
   day: string
   start: number | null
   end: number | null
+  /** The site's, or the schedule's for a site without one. */
+  timeZone: string
+  /** What is said of times that an earlier report may have told otherwise. */
+  correction: string | null
   hours: number
   compliance: number | null
   trust: number | null
@@ -49,6 +56,7 @@ export interface Incident {
   officer: string
   site: string
   time: number
+  timeZone: string
   severity: string
   category: string
   description: string
@@ -63,6 +71,7 @@ export interface WorkedTime {
   day: string
   start: number
   end: number
+  timeZone: string
   hours: number
   status: string
 }
@@ -77,6 +86,7 @@ export function createReportSource(client: SupabaseClient, schedule: ScheduleRow
   const { days, told } = period
   const due = period.due.toISOString()
   const [lastDay] = days.slice(-1)
+  const usualZone = chooseTimeZone(schedule.timezone)
   const isNew = told ? `date.gt.${told.day},created_at.gte."${told.at}"` : `date.gte.${days[0]}`
   // Filtered here, because a long list of ids makes an address that gateways refuse.
   const isWanted = (officerId: string) => !officerIds?.length || officerIds.includes(officerId)
@@ -109,7 +119,7 @@ export function createReportSource(client: SupabaseClient, schedule: ScheduleRow
         .order('shift_start_time')
         .overrideTypes<ShiftRow[], { merge: false }>(),
     )
-    return rows.filter(isTheirs).map(toShift)
+    return rows.filter(isTheirs).map((row) => toShift(row, usualZone))
   }
 
   async function readIncidents(): Promise<Incident[]> {
@@ -123,7 +133,7 @@ export function createReportSource(client: SupabaseClient, schedule: ScheduleRow
       await client
         .from('log_entries')
         .select(
-          `${INCIDENT_COLUMNS}, user_id, site_id, profiles!user_id(name), sites!site_id(name), shifts(${CLIENT_COLUMNS}, shift_reports(${SHIFT_COLUMNS}))`,
+          `${INCIDENT_COLUMNS}, user_id, site_id, profiles!user_id(name), sites!site_id(name, timezone), shifts(${CLIENT_COLUMNS}, shift_reports(${SHIFT_COLUMNS}))`,
         )
         .eq('organization_id', organizationId)
         .eq('type', 'INCIDENT')
@@ -134,13 +144,28 @@ export function createReportSource(client: SupabaseClient, schedule: ScheduleRow
     )
     return rows.flatMap((row) => {
       if (!row.shifts) {
-        const place = { guard_name: row.profiles?.name ?? null, site_name: row.sites?.name ?? null }
-        return isWanted(row.user_id) && isWantedSite(row.site_id) ? [toIncident(row, row.user_id, place)] : []
+        const place = {
+          guard_name: row.profiles?.name ?? null,
+          site_name: row.sites?.name ?? null,
+          timezone: row.sites?.timezone ?? null,
+        }
+        return isWanted(row.user_id) && isWantedSite(row.site_id)
+          ? [toIncident(row, row.user_id, place, usualZone)]
+          : []
       }
       const [report] = row.shifts.shift_reports
       if (!told || !report || report.date > told.day || Date.parse(report.created_at) >= Date.parse(told.at)) return []
-      return isTheirs({ ...report, shifts: row.shifts }) ? [toIncident(row, report.guard_id, report)] : []
+      return isTheirs({ ...report, shifts: row.shifts }) ? [toIncident(row, report.guard_id, report, usualZone)] : []
     })
+  }
+
+  /** The names of chosen sites that none of the shifts was at: whoever pays for them looks for them. */
+  async function readQuietSites(shifts: Shift[]): Promise<string[]> {
+    const ids = (siteIds ?? []).filter((id) => !shifts.some(({ siteKey }) => siteKey === id))
+    const answers = splitIntoBatches(ids, MAX_IDS_PER_REQUEST).map((batch) =>
+      client.from('sites').select('name').eq('organization_id', organizationId).in('id', batch).order('name'),
+    )
+    return (await Promise.all(answers)).flatMap(unwrap).map(({ name }) => name)
   }
 
   /** How many shifts of these days have no report yet, and so are in the next mail. */
@@ -161,7 +186,9 @@ export function createReportSource(client: SupabaseClient, schedule: ScheduleRow
     const rows = unwrap(
       await client
         .from('time_logs')
-        .select('user_id, date, start_time, end_time, status, shifts(officer_name, site_id, shift_reports(site_id))')
+        .select(
+          'user_id, date, start_time, end_time, status, shifts(officer_name, site_id, timezone, shift_reports(site_id))',
+        )
         .eq('organization_id', organizationId)
         .not('end_time', 'is', null)
         .lte('date', lastDay)
@@ -172,7 +199,7 @@ export function createReportSource(client: SupabaseClient, schedule: ScheduleRow
     )
     const wanted = rows.filter((row) => isWanted(row.user_id) && isWantedSite(findSite(row)))
     const names = await readNames(wanted)
-    return wanted.map((row) => toWorkedTime(row, names.get(row.user_id)))
+    return wanted.map((row) => toWorkedTime(row, names.get(row.user_id), usualZone))
   }
 
   /** Of people who have left, as they were called here: their last hours must be paid. */
@@ -187,25 +214,24 @@ export function createReportSource(client: SupabaseClient, schedule: ScheduleRow
     ])
   }
 
-  return { readShifts, readIncidents, readWorkedTimes, countOpenShifts }
+  return { readShifts, readIncidents, readWorkedTimes, readQuietSites, countOpenShifts }
 }
 
 export type ReportSource = ReturnType<typeof createReportSource>
 
 const SHIFT_COLUMNS =
-  'guard_id, guard_name, site_id, site_name, date, created_at, shift_start_time, shift_end_time, duration_hours, compliance_score, verification_confidence'
+  'guard_id, guard_name, site_id, site_name, timezone, date, created_at, shift_start_time, shift_end_time, corrected_at, original_shift_start_time, original_shift_end_time, duration_hours, compliance_score, verification_confidence'
 const CLIENT_COLUMNS = 'client_id, client_name, sites!site_id(client_id, client_name)'
 const INCIDENT_COLUMNS = 'timestamp, content, severity, metadata'
 
-interface ReportRow {
+interface ReportRow extends CorrectedRow {
   guard_id: string
   guard_name: string | null
   site_id: string | null
   site_name: string | null
+  timezone: string | null
   date: string
   created_at: string
-  shift_start_time: string | null
-  shift_end_time: string | null
   duration_hours: number | null
   compliance_score: number | null
   verification_confidence: number | null
@@ -226,7 +252,7 @@ interface LateIncidentRow extends IncidentRow {
   user_id: string
   site_id: string | null
   profiles: { name: string | null } | null
-  sites: { name: string } | null
+  sites: { name: string; timezone: string | null } | null
   shifts: (ClientOfSite & { sites: ClientOfSite | null; shift_reports: ReportRow[] }) | null
 }
 
@@ -236,7 +262,12 @@ interface WorkedRow {
   start_time: string
   end_time: string
   status: string
-  shifts: { officer_name: string | null; site_id: string | null; shift_reports: { site_id: string | null }[] } | null
+  shifts: {
+    officer_name: string | null
+    site_id: string | null
+    timezone: string | null
+    shift_reports: { site_id: string | null }[]
+  } | null
 }
 
 /** Only its reports still know a deleted site, whose last hours must be paid. */
@@ -244,9 +275,10 @@ function findSite({ shifts }: WorkedRow): string | null {
   return shifts?.site_id ?? shifts?.shift_reports[0]?.site_id ?? null
 }
 
-function toShift(row: ShiftRow): Shift {
-  const start = row.shift_start_time === null ? null : Date.parse(row.shift_start_time)
-  const end = row.shift_end_time === null ? null : Date.parse(row.shift_end_time)
+function toShift(row: ShiftRow, usualZone: string): Shift {
+  const timeZone = chooseTimeZone(row.timezone, usualZone)
+  const times = readTimes(row)
+  const { shiftStartTime: start = null, shiftEndTime: end = null } = times
   const hasTimes = start !== null && end !== null && end > start
   return {
     officerId: row.guard_id,
@@ -256,17 +288,20 @@ function toShift(row: ShiftRow): Shift {
     day: row.date,
     start,
     end,
+    timeZone,
+    correction: describeCorrection(times, timeZone),
     hours: hasTimes ? (end - start) / HOUR_MS : (row.duration_hours ?? 0),
     compliance: row.compliance_score,
     trust: row.verification_confidence,
-    incidents: row.shifts?.log_entries?.map((incident) => toIncident(incident, row.guard_id, row)) ?? [],
+    incidents: row.shifts?.log_entries?.map((incident) => toIncident(incident, row.guard_id, row, timeZone)) ?? [],
   }
 }
 
 function toIncident(
   { metadata, ...row }: IncidentRow,
   officerId: string,
-  place: Pick<ReportRow, 'guard_name' | 'site_name'>,
+  place: Pick<ReportRow, 'guard_name' | 'site_name' | 'timezone'>,
+  usualZone: string,
 ): Incident {
   const read = (key: string) => (typeof metadata?.[key] === 'string' ? metadata[key] : '')
   return {
@@ -274,6 +309,7 @@ function toIncident(
     officer: place.guard_name || read('guardName') || 'Unknown Officer',
     site: place.site_name || read('siteName') || 'Unknown Site',
     time: Date.parse(row.timestamp),
+    timeZone: chooseTimeZone(place.timezone, usualZone),
     severity: (row.severity || read('severity') || 'LOW').toUpperCase(),
     category: read('category') || 'OTHER',
     description: read('description') || row.content,
@@ -282,7 +318,7 @@ function toIncident(
   }
 }
 
-function toWorkedTime(row: WorkedRow, name: string | null | undefined): WorkedTime {
+function toWorkedTime(row: WorkedRow, name: string | null | undefined, usualZone: string): WorkedTime {
   const [start, end] = [Date.parse(row.start_time), Date.parse(row.end_time)]
   return {
     officerId: row.user_id,
@@ -290,6 +326,7 @@ function toWorkedTime(row: WorkedRow, name: string | null | undefined): WorkedTi
     day: row.date,
     start,
     end,
+    timeZone: chooseTimeZone(row.shifts?.timezone, usualZone),
     hours: Math.max(0, end - start) / HOUR_MS,
     status: row.status,
   }

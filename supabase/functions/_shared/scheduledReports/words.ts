@@ -9,15 +9,16 @@ const FAIR_SCORE = 70
 const MAX_BARS = 12
 export const NO_SHIFTS = 'No shifts ended with a report in this period.'
 
-export function listShifts(title: string, shifts: Shift[], timeZone: string): FactTable {
-  const clock = createClock(timeZone)
+export function listShifts(title: string, shifts: Shift[], timeZones: string[]): FactTable {
+  const clock = createClock(timeZones)
   return {
     title,
     columns: ['Officer', 'Hours', 'Compliance'],
     rows: shifts.map(
       (shift): FactRow => ({
         name: shift.officer,
-        note: `${shift.start && shift.end ? clock.span(shift.start, shift.end) : writeDay(shift.day)}, ${shift.site}`,
+        note: `${shift.start && shift.end ? clock.span(shift.start, shift.end, shift.timeZone) : writeDay(shift.day)}, ${shift.site}`,
+        text: shift.correction ?? undefined,
         values: [writeNumber(shift.hours), writeScore(shift.compliance).value],
       }),
     ),
@@ -85,11 +86,22 @@ export function writeDay(day: string): string {
   )
 }
 
-export function createClock(timeZone: string) {
-  const options = { weekday: 'short', month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' } as const
-  const format = new Intl.DateTimeFormat('en-US', { ...options, timeZone })
+export function listTimeZones(work: { timeZone: string }[]): string[] {
+  return [...new Set(work.map(({ timeZone }) => timeZone))]
+}
+
+/** Writes each time as the clocks at its site showed it, with the zone's name where several meet. */
+export function createClock(timeZones: string[]) {
+  const createFormat = (timeZone: string) =>
+    new Intl.DateTimeFormat('en-US', {
+      ...{ weekday: 'short', month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' },
+      timeZoneName: timeZones.length > 1 ? 'short' : undefined,
+      timeZone,
+    })
+  const formats = new Map(timeZones.map((timeZone) => [timeZone, createFormat(timeZone)]))
+  const find = (timeZone: string) => formats.get(timeZone) ?? createFormat(timeZone)
   return {
-    moment: (time: number) => toPlainSpaces(format.format(time)),
-    span: (start: number, end: number) => toPlainSpaces(format.formatRange(start, end)),
+    moment: (time: number, timeZone: string) => toPlainSpaces(find(timeZone).format(time)),
+    span: (start: number, end: number, timeZone: string) => toPlainSpaces(find(timeZone).formatRange(start, end)),
   }
 }
