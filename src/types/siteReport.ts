@@ -69,6 +69,8 @@ export interface OverlappingShift {
   guardName2: string
   startTime2: number
   endTime2: number
+  overlapStart: number
+  overlapEnd: number
   overlapMinutes: number
 }
 

@@ -14,6 +14,7 @@ import { memo, useState } from 'react'
 import type { ReportMediaItem } from '../../types/reportMedia'
 import type { ReportActivity } from '../../types/structuredReport'
 import { classNames } from '../../utils/classNames'
+import { countOf } from '../../utils/countOf'
 import { isToldElsewhere } from '../../utils/reports/documentText'
 import { Badge } from '../ui/Badge'
 import { MediaThumbnail } from './MediaThumbnail'
@@ -65,11 +66,18 @@ export const ActivityTimelineSection = memo(function ActivityTimelineSection({
 }) {
   const [isExpanded, setIsExpanded] = useState(false)
   const [viewer, setViewer] = useState<{ media: ReportMediaItem[]; position: number } | null>(null)
+  const countOnPaper = entries.filter((entry) => !isToldElsewhere(entry)).length
   return (
     <ReportCard
       title="Patrol Activity"
       icon={Activity}
-      aside={`${entries.length} events`}
+      aside={
+        <>
+          <span className="print:hidden">{entries.length} events</span>
+          <span className="hidden print:inline">{countOf(countOnPaper, 'event')}</span>
+        </>
+      }
+      className={countOnPaper === 0 && 'print:hidden'}
       isOpen={isExpanded}
       isAlwaysShown={entries.length <= MAX_ALWAYS_SHOWN}
       onToggle={() => setIsExpanded(!isExpanded)}

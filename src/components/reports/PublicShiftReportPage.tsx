@@ -1,11 +1,14 @@
 import { CircleAlert, LockKeyhole, Printer } from 'lucide-react'
 import { useLayoutEffect } from 'react'
 import { useParams } from 'react-router'
+import { useAction } from '../../controllers/useAction'
 import { useLoad } from '../../controllers/useLoad'
 import { useTheme } from '../../providers/ThemeProvider'
 import { fetchPublicShiftReport, type PublicShiftReportPayload } from '../../services/reportShareService'
 import { classNames } from '../../utils/classNames'
+import { loadPictures } from '../../utils/loadPictures'
 import { formatReportDate } from '../../utils/reports/reportDateTime'
+import { isReviewed } from '../../utils/reports/reportState'
 import { PathPreviewMap } from '../maps/PathPreviewMap'
 import { Badge } from '../ui/Badge'
 import { Button } from '../ui/Button'
@@ -76,7 +79,14 @@ function ReportByLink() {
 
 function SharedReport({ payload }: { payload: PublicShiftReportPayload }) {
   const { agency, report, site, pathPoints, media, structuredData, expiresAt } = payload
-  const isInReview = report.status === 'INCIDENT_REVIEW'
+  const isDone = isReviewed(structuredData)
+  const isInReview = report.status === 'INCIDENT_REVIEW' && !isDone
+  const status = (
+    <Badge variant={isInReview ? 'danger' : 'success'}>
+      {isInReview ? 'Incident Review' : isDone ? 'Reviewed' : 'Completed'}
+    </Badge>
+  )
+  const print = useAction(() => loadPictures(document).then(() => window.print()), { title: 'Print Failed' })
   const day = formatReportDate(
     report.shiftStartTime ?? report.date,
     undefined,
@@ -86,7 +96,7 @@ function SharedReport({ payload }: { payload: PublicShiftReportPayload }) {
     <main className="mx-auto max-w-4xl space-y-4 px-page pt-[max(1rem,var(--spacing-safe-top))] pb-10 sm:space-y-5 sm:pt-8 print:max-w-none print:p-0">
       <title>{`${report.siteName || 'Shift Report'}, ${day}`}</title>
       <header className="overflow-hidden rounded-2xl border bg-card">
-        <div className="flex items-start gap-3 border-b p-4 sm:px-5 print:border-0">
+        <div className="flex items-start gap-3 border-b px-4 py-3 sm:px-5 print:border-0">
           <div className="flex min-w-0 flex-1 gap-3 self-center max-sm:flex-col sm:items-center">
             {agency?.logoUrl && (
               <img
@@ -102,27 +112,30 @@ function SharedReport({ payload }: { payload: PublicShiftReportPayload }) {
               )}
             </p>
           </div>
-          <Button variant="outline" icon={Printer} onClick={() => window.print()} className="print:hidden">
+          <Button variant="outline" icon={Printer} isBusy={print.isBusy} onClick={print.run} className="print:hidden">
             Print
           </Button>
+          <div className="hidden print:block">{status}</div>
         </div>
         {/* On paper the report's own head follows at once, and tells the same. */}
-        <div className="p-4 sm:p-5 print:hidden">
+        <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2 px-4 py-3 sm:px-5 print:hidden">
+          <div className="min-w-0">
+            <h1 className="text-xl font-semibold wrap-anywhere">{report.guardName}</h1>
+            <p className="text-sm text-muted-foreground wrap-anywhere">
+              {/* A name written from right to left must not turn the date round. */}
+              <bdi>{report.siteName || 'Shift Report'}</bdi>
+              {report.shiftStartTime && ` • ${day}`}
+            </p>
+          </div>
           <div className="flex flex-wrap gap-2">
             <Badge variant="info" icon={LockKeyhole}>
               Secure Share
             </Badge>
-            <Badge variant={isInReview ? 'danger' : 'success'}>{isInReview ? 'Incident Review' : 'Completed'}</Badge>
+            {status}
           </div>
-          <h1 className="mt-4 text-2xl font-semibold wrap-anywhere sm:text-3xl">{report.guardName}</h1>
-          <p className="mt-1 text-muted-foreground wrap-anywhere">
-            {/* A name written from right to left must not turn the date round. */}
-            <bdi>{report.siteName || 'Shift Report'}</bdi>
-            {report.shiftStartTime && ` • ${day}`}
-          </p>
         </div>
         <div className={classNames(METRIC_FRAME, 'border-x-0 print:hidden')}>
-          <MetricRow>
+          <MetricRow isNarrow>
             <MetricCard
               label="Compliance"
               value={typeof report.complianceScore === 'number' ? `${report.complianceScore}%` : 'N/A'}
@@ -130,11 +143,15 @@ function SharedReport({ payload }: { payload: PublicShiftReportPayload }) {
             <MetricCard label="GPS Pings" value={pathPoints.length} />
             <MetricCard
               label="Expires"
-              value={expiresAt && <span className="text-base/7">{new Date(expiresAt).toLocaleString()}</span>}
+              value={
+                expiresAt && (
+                  <span className="block text-sm/5 sm:text-base/7">{new Date(expiresAt).toLocaleString()}</span>
+                )
+              }
             />
           </MetricRow>
         </div>
-        <p className="px-4 py-3 text-sm text-muted-foreground sm:px-5 print:hidden">
+        <p className="px-4 py-2 text-xs text-muted-foreground sm:px-5 print:hidden">
           This secure link displays media, evidence, and route context that are not fully represented in the PDF export.
         </p>
       </header>

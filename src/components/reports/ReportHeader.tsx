@@ -1,12 +1,14 @@
 import { TriangleAlert } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { type ReactNode, useContext } from 'react'
 import { LOGO_PATH } from '../../config/constants'
 import type { VcBreakdown, VcTier } from '../../types/shiftReport'
 import { classNames } from '../../utils/classNames'
+import { type CorrectedTimes, describeCorrection } from '../../utils/reports/reportState'
+import { ReportTimeZone } from './reportTimeZone'
 import { METRIC_FRAME, MetricCard, MetricRow } from './ShiftMetricsGrid'
 import { VCDisplay } from './VCDisplay'
 
-interface ReportHeaderProps {
+interface ReportHeaderProps extends CorrectedTimes {
   guardName?: string
   siteName?: string
   date?: number
@@ -21,44 +23,49 @@ interface ReportHeaderProps {
 
 export function ReportHeader(props: ReportHeaderProps) {
   const { guardName, siteName, date, durationHours, complianceScore, mediaCount } = props
+  const correction = describeCorrection(props, useContext(ReportTimeZone))
+  const onScreen = props.hasFacts && 'print:hidden'
   return (
     <header className="break-inside-avoid overflow-hidden rounded-2xl border bg-card">
       <div className="h-1 bg-primary [print-color-adjust:exact]" />
-      <div className="px-4 pt-5 pb-6 sm:px-5 sm:pt-7 sm:pb-8 print:py-4">
-        <div className="flex flex-wrap items-center gap-x-4 gap-y-3">
-          <img src={LOGO_PATH} alt="Tarvoxen Quarn logo" className="size-11 rounded-xl" />
-          <div className="min-w-[min(100%,11rem)] flex-1">
+      <div className="px-4 py-3 sm:px-5">
+        <div className="flex items-center gap-3">
+          <img src={LOGO_PATH} alt="Tarvoxen Quarn logo" className="size-9 rounded-lg" />
+          <div className="min-w-0 flex-1">
             <p className="text-label text-muted-foreground uppercase">Operational Intel</p>
-            <p className="font-semibold wrap-anywhere">{siteName || 'Project Site'}</p>
+            <p className="leading-snug font-semibold wrap-anywhere">{siteName || 'Project Site'}</p>
           </div>
+        </div>
+        <div className="mt-2 flex flex-wrap items-center justify-between gap-x-3 gap-y-1">
+          <h2 className="text-xl font-semibold tracking-tight sm:text-2xl">Shift Report</h2>
           <VCDisplay tier={props.vcTier} breakdown={props.vcBreakdown} compactBadge />
         </div>
-        <h2 className="mt-7 text-4xl font-semibold tracking-tight sm:mt-10 sm:text-5xl print:mt-4 print:text-3xl">
-          Shift Report
-        </h2>
+        {correction && <p className="mt-1 text-sm font-medium text-warning">{correction}</p>}
       </div>
       <div className={classNames(METRIC_FRAME, 'border-x-0 border-b-0')}>
-        <MetricRow>
+        <MetricRow isNarrow>
           <MetricCard label="Deployment Date" value={<Fact>{date ? formatLongDate(date) : 'N/A'}</Fact>} />
           <MetricCard
             label="Lead Officer"
             value={
               <Fact>
-                <img src={LOGO_PATH} alt="" className="size-4 rounded-sm" />
+                <img src={LOGO_PATH} alt="" className="size-4 rounded-sm max-sm:hidden" />
                 {guardName || 'Unknown'}
               </Fact>
             }
           />
+          {durationHours !== undefined && (
+            <MetricCard label="Operational Window" value={`${durationHours} HRS`} className={onScreen} />
+          )}
+          {complianceScore !== undefined && (
+            <MetricCard
+              label="Mission Compliance"
+              value={<ComplianceFigure score={complianceScore} />}
+              className={onScreen}
+            />
+          )}
+          {mediaCount > 0 && <MetricCard label="Field Evidence" value={`${mediaCount} Files`} className={onScreen} />}
         </MetricRow>
-        <div className={props.hasFacts ? 'print:hidden' : undefined}>
-          <MetricRow>
-            {durationHours !== undefined && <MetricCard label="Operational Window" value={`${durationHours} HRS`} />}
-            {complianceScore !== undefined && (
-              <MetricCard label="Mission Compliance" value={<ComplianceFigure score={complianceScore} />} />
-            )}
-            {mediaCount > 0 && <MetricCard label="Field Evidence" value={`${mediaCount} Files`} />}
-          </MetricRow>
-        </div>
       </div>
     </header>
   )
@@ -66,7 +73,7 @@ export function ReportHeader(props: ReportHeaderProps) {
 
 /** Words among figures. */
 function Fact({ children }: { children: ReactNode }) {
-  return <span className="flex items-center gap-2 font-sans text-base/7 wrap-anywhere">{children}</span>
+  return <span className="flex items-center gap-2 font-sans text-sm/5 wrap-anywhere sm:text-base/6">{children}</span>
 }
 
 function ComplianceFigure({ score }: { score: number }) {

@@ -16,13 +16,15 @@ interface ReportCardProps extends CardHeadingProps {
   isAlwaysShown?: boolean
   /** Makes the heading a button. */
   onToggle?: () => void
+  className?: string | false
   children: ReactNode
 }
 
 /** The frame of everything in a report's body. */
-export function ReportCard({ isOpen = true, isAlwaysShown = false, onToggle, children, ...heading }: ReportCardProps) {
+export function ReportCard(props: ReportCardProps) {
+  const { isOpen = true, isAlwaysShown = false, onToggle, className, children, ...heading } = props
   return (
-    <section className="rounded-2xl border bg-card">
+    <section className={classNames('rounded-2xl border bg-card', className)}>
       <h3 className="break-after-avoid text-base font-semibold">
         {onToggle ? (
           <button

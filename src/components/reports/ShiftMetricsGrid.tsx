@@ -3,9 +3,18 @@ import type { StructuredReportData } from '../../types/structuredReport'
 import { classNames } from '../../utils/classNames'
 import { useReportTime } from './reportTimeZone'
 
-/** Figures in cells that share their lines and always fill the row. */
-export function MetricRow({ children }: { children: ReactNode }) {
-  return <dl className="flex flex-wrap gap-px empty:hidden">{children}</dl>
+/** Figures in cells that share their lines and always fill the row; narrow ones stand three abreast on phones. */
+export function MetricRow({ isNarrow = false, children }: { isNarrow?: boolean; children: ReactNode }) {
+  return (
+    <dl
+      className={classNames(
+        'flex flex-wrap gap-px empty:hidden',
+        isNarrow && 'max-sm:*:min-w-26 max-sm:*:px-3 max-sm:*:py-2.5 sm:*:min-w-32 sm:*:py-3',
+      )}
+    >
+      {children}
+    </dl>
+  )
 }
 
 /** Rows of figures, one below the other. */
@@ -15,11 +24,12 @@ interface MetricCardProps {
   label: string
   value: ReactNode
   accent?: boolean
+  className?: string | false
 }
 
-export const MetricCard = memo(function MetricCard({ label, value, accent = false }: MetricCardProps) {
+export const MetricCard = memo(function MetricCard({ label, value, accent = false, className }: MetricCardProps) {
   return (
-    <div className="min-w-[min(100%,9rem)] flex-1 bg-card px-4 py-4 sm:px-5">
+    <div className={classNames('min-w-[min(100%,9rem)] flex-1 bg-card px-4 py-4 sm:px-5', className)}>
       <dt className="text-label text-muted-foreground uppercase">{label}</dt>
       <dd className={classNames('mt-1 font-mono text-lg font-semibold wrap-anywhere', accent && 'text-destructive')}>
         {value}

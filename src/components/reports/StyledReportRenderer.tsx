@@ -14,6 +14,7 @@ import {
   type ReportSection,
   type ReportSectionType,
 } from '../../utils/reports/reportParser'
+import type { CorrectedTimes } from '../../utils/reports/reportState'
 import { MotionDiv } from '../ui/MotionDiv'
 import { ActivityTimelineSection } from './ActivityTimelineSection'
 import { CheckpointLogSection } from './CheckpointLogSection'
@@ -28,7 +29,7 @@ import { ShiftMetricsGrid } from './ShiftMetricsGrid'
 
 export { ReportMediaViewer } from './ReportMediaViewer'
 
-interface StyledReportRendererProps {
+interface StyledReportRendererProps extends CorrectedTimes {
   /** Report Markdown. */
   markdown: string
   media?: ReportMediaItem[]

@@ -48,6 +48,13 @@ export function formatReportTime(value: DateValue, options?: Intl.DateTimeFormat
   return format(value, { hour: 'numeric', minute: '2-digit', ...options }, timeZone)
 }
 
+/** "Nov 26, 6:00 AM – 2:00 PM", with the end's day where that is another one. */
+export function formatReportSpan(start: number, end: number, timeZone?: string): string {
+  const [day, endDay] = [formatReportDay(start, timeZone), formatReportDay(end, timeZone)]
+  const time = (value: number) => formatReportTime(value, undefined, timeZone)
+  return `${day}, ${time(start)} – ${endDay === day ? '' : `${endDay}, `}${time(end)}`
+}
+
 export function formatReportDateTime(
   value: DateValue,
   options?: Intl.DateTimeFormatOptions,

@@ -24,7 +24,8 @@ export function detectOverlappingShifts(reports: ShiftReport[]): OverlappingShif
       const start = Math.max(one.shiftStartTime, other.shiftStartTime)
       const end = Math.min(one.shiftEndTime, other.shiftEndTime)
       const overlapMinutes = Math.round((end - start) / MINUTE_MS)
-      return overlapMinutes > 0 ? [describeOverlap(one, other, overlapMinutes)] : []
+      const overlap = { ...describeOverlap(one, other), overlapStart: start, overlapEnd: end, overlapMinutes }
+      return overlapMinutes > 0 ? [overlap] : []
     }),
   )
 }
@@ -60,7 +61,7 @@ function hasTimes(report: ShiftReport): report is TimedReport {
   return report.shiftStartTime !== undefined && report.shiftEndTime !== undefined
 }
 
-function describeOverlap(one: TimedReport, other: TimedReport, overlapMinutes: number): OverlappingShift {
+function describeOverlap(one: TimedReport, other: TimedReport) {
   return {
     reportId1: one.id,
     guardName1: one.guardName,
@@ -70,7 +71,6 @@ function describeOverlap(one: TimedReport, other: TimedReport, overlapMinutes: n
     guardName2: other.guardName,
     startTime2: other.shiftStartTime,
     endTime2: other.shiftEndTime,
-    overlapMinutes,
   }
 }
 

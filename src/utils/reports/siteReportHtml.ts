@@ -7,10 +7,11 @@ import { fieldEventKind, fieldEventLabel, fieldEventPlace, type SiteReportEviden
 import {
   formatReportDate,
   formatReportDateTime,
-  formatReportDay,
+  formatReportSpan,
   formatReportTime,
   toLocalDateKey,
 } from './reportDateTime'
+import { describeCorrection } from './reportState'
 import { SITE_REPORT_STYLES } from './siteReportStyles'
 
 export interface SiteReportHtmlInput {
@@ -27,7 +28,7 @@ export interface SiteReportHtmlInput {
 
 const SHORT_DAY = { month: 'short', day: 'numeric', year: 'numeric' } as const
 const MAX_EVENT_TEXT = 140
-/** Days with more entries tell their scans by checkpoint, and may break between two rows. */
+/** Days with more entries tell their scans by checkpoint. */
 const MAX_SINGLE_ROWS = 20
 
 /** Nothing in the file runs, whoever opens it; pictures that found no room in it are links. */
@@ -129,14 +130,14 @@ function renderCoverage({ summary, hasGapWarnings, timeZone }: SiteReportHtmlInp
   const { hasOverlaps, hasGaps, overlappingShifts, coverageGaps, totalGapMinutes } = summary.coverageAnalysis
   const areGapsShown = hasGapWarnings && hasGaps
   if (!hasOverlaps && !areGapsShown) return ''
-  const formatTime = (time: number) => toHtml(formatReportTime(time, undefined, timeZone))
+  const formatSpan = (start: number, end: number) => toHtml(formatReportSpan(start, end, timeZone))
   const overlaps = overlappingShifts.map(
-    ({ guardName1, guardName2, overlapMinutes }) =>
-      `<li><b>${toHtml(guardName1)}</b> and <b>${toHtml(guardName2)}</b> overlapped for <b>${overlapMinutes}</b> min</li>`,
+    ({ guardName1, guardName2, overlapStart, overlapEnd, overlapMinutes }) =>
+      `<li><b>${toHtml(guardName1)}</b> and <b>${toHtml(guardName2)}</b> overlapped for <b>${overlapMinutes}</b> min (${formatSpan(overlapStart, overlapEnd)})</li>`,
   )
   const gaps = coverageGaps.map(
     ({ precedingGuardName, followingGuardName, gapMinutes, gapStart, gapEnd }) =>
-      `<li>${toHtml(formatReportDay(gapStart, timeZone))}, <b>${toHtml(precedingGuardName)}</b> → <b>${toHtml(followingGuardName)}</b>: <b class="mid">${gapMinutes} min</b> gap (${formatTime(gapStart)} – ${formatTime(gapEnd)})</li>`,
+      `<li><b>${toHtml(precedingGuardName)}</b> → <b>${toHtml(followingGuardName)}</b>: <b class="mid">${gapMinutes} min</b> gap (${formatSpan(gapStart, gapEnd)})</li>`,
   )
   return `<section><h2>Coverage Analysis</h2>
 ${hasOverlaps ? `<div class="card cyan"><h3>Overlapping Shifts (${overlaps.length})</h3><ul>${overlaps.join('')}</ul></div>` : ''}
@@ -150,7 +151,7 @@ function renderWarnings(warnings: string[]): string {
   return `<section><h2>Warnings</h2><div class="card amber"><ul>${lines.join('')}</ul></div></section>`
 }
 
-function renderDay(day: SiteDayBreakdown, { hasGapWarnings, timeZone }: SiteReportHtmlInput): string {
+function renderDay(day: SiteDayBreakdown, { summary, hasGapWarnings, timeZone }: SiteReportHtmlInput): string {
   const { date, shifts, hours, officers, shiftTimeline, fieldEvents, gapMinutes } = day
   // A bare day is read as noon here, which may be another day in the site's zone.
   const heading = formatReportDate(date, { weekday: 'long', ...SHORT_DAY })
@@ -162,8 +163,19 @@ function renderDay(day: SiteDayBreakdown, { hasGapWarnings, timeZone }: SiteRepo
     hasGapWarnings && day.hasGap && `<span class="tag amber">${gapMinutes}m gap</span>`,
   ]
   const lines = shiftTimeline.map(
-    ({ guardName, startTime, endTime, durationHours, hasHandoff, handoffTo }) =>
-      `<p class="shift"><b>${toHtml(guardName)}</b><span>${formatTime(startTime)} – ${formatTime(endTime)}</span><span>${durationHours}h</span>${hasHandoff ? `<span>→ ${toHtml(handoffTo || 'handoff')}</span>` : ''}</p>`,
+    ({ reportId, guardName, startTime, endTime, durationHours, hasHandoff, handoffTo }) => {
+      const correction = describeCorrection(summary.reports.find(({ id }) => id === reportId) ?? {}, timeZone)
+      const details = [
+        `${formatTime(startTime)} – ${formatTime(endTime)}`,
+        `${durationHours}h`,
+        hasHandoff && `→ ${toHtml(handoffTo || 'handoff')}`,
+        toHtml(correction),
+      ]
+      return `<p class="shift"><b>${toHtml(guardName)}</b>${details
+        .filter(Boolean)
+        .map((detail) => `<span>${detail}</span>`)
+        .join('')}</p>`
+    },
   )
   const isLong = fieldEvents.length > MAX_SINGLE_ROWS
   // A scan whose place was not proved says so in a row of its own.
@@ -171,7 +183,7 @@ function renderDay(day: SiteDayBreakdown, { hasGapWarnings, timeZone }: SiteRepo
     ({ content, metadata }) => isLong && content === `Verified Checkpoint: ${metadata?.checkpointName}`,
   )
   const others = fieldEvents.filter((event) => !scans.includes(event))
-  return `<article class="day${isLong ? '' : ' short'}">
+  return `<article class="day">
 <h3>${toHtml(heading)}${tags.filter(Boolean).join('')}</h3>
 <p class="officers"><b>Officers:</b> ${toHtml(officers.join(', '))}</p>
 ${lines.join('')}

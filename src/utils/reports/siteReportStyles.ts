@@ -46,7 +46,6 @@ tr, figure, .shift { break-inside: avoid; }
 .card.cyan { border-color: #67e8f9; background: #ecfeff; }
 .card.amber { border-color: #fcd34d; background: #fffbeb; }
 .day { margin-bottom: 12px; padding-bottom: 4px; border-bottom: 1px solid #dbe2ea; }
-.day.short { break-inside: avoid; }
 .day h3 { display: flex; flex-wrap: wrap; align-items: center; gap: 6px; padding: 6px 10px; border-radius: 6px; background: #f1f5f9; font-size: 12px; color: #0f172a; break-after: avoid; }
 .day h3 .tag { background: #fff; }
 .day h3 .tag:first-of-type { margin-left: auto; }
@@ -87,6 +86,8 @@ figure img, .video { display: block; width: 100%; aspect-ratio: 4 / 3; object-fi
 figcaption { display: grid; gap: 1px; padding: 6px 12px; font-size: 10px; line-height: 1.35; }
 figcaption a { color: #0e7490; font-weight: 600; }
 footer { display: flex; justify-content: space-between; gap: 16px; margin-top: 28px; padding-top: 10px; border-top: 1px solid #dbe2ea; font-size: 9px; color: #64748b; break-before: avoid; break-inside: avoid; }
+/* These sizes are for paper. */
+@media screen { main { zoom: 1.3; } }
 /* Only for screens: a sheet of paper is no wider. */
 @media screen and (max-width: 768px) {
   body { padding: 0; }

@@ -1,9 +1,9 @@
 import { Users } from 'lucide-react'
 import { type ReactNode, useContext } from 'react'
 import type { SiteReportSummary } from '../../../types/siteReport'
-import { formatReportDay } from '../../../utils/reports/reportDateTime'
+import { formatReportSpan } from '../../../utils/reports/reportDateTime'
 import { Notice } from '../../ui/Notice'
-import { ReportTimeZone, useReportTime } from '../reportTimeZone'
+import { ReportTimeZone } from '../reportTimeZone'
 
 interface SiteCoverageProps {
   coverage: SiteReportSummary['coverageAnalysis']
@@ -13,8 +13,8 @@ interface SiteCoverageProps {
 /** When several people were on site, and when nobody was. */
 export function SiteCoverage({ coverage, hasGapWarnings }: SiteCoverageProps) {
   const { hasOverlaps, hasGaps, overlappingShifts, coverageGaps, totalGapMinutes } = coverage
-  const formatTime = useReportTime()
   const timeZone = useContext(ReportTimeZone)
+  const formatSpan = (start: number, end: number) => formatReportSpan(start, end, timeZone)
   const areGapsShown = hasGapWarnings && hasGaps
   if (!hasOverlaps && !areGapsShown) return null
   return (
@@ -24,9 +24,12 @@ export function SiteCoverage({ coverage, hasGapWarnings }: SiteCoverageProps) {
         <Notice icon={Users} title={`Overlapping Shifts (${overlappingShifts.length})`}>
           <p>Multiple officers were on duty at the same time</p>
           <Lines>
-            {overlappingShifts.map(({ reportId1, reportId2, guardName1, guardName2, overlapMinutes }) => (
-              <li key={`${reportId1} ${reportId2}`}>
-                {guardName1} and {guardName2} overlapped for {overlapMinutes} minutes
+            {overlappingShifts.map(({ reportId1, reportId2, guardName1, guardName2, overlapMinutes, ...times }) => (
+              <li key={`${reportId1} ${reportId2}`} className="flex flex-wrap justify-between gap-x-3">
+                <span>
+                  {guardName1} and {guardName2} overlapped for {overlapMinutes} minutes
+                </span>
+                <span className="font-mono">{formatSpan(times.overlapStart, times.overlapEnd)}</span>
               </li>
             ))}
           </Lines>
@@ -38,14 +41,11 @@ export function SiteCoverage({ coverage, hasGapWarnings }: SiteCoverageProps) {
           <Lines>
             {coverageGaps.map(({ precedingReportId, followingReportId, gapMinutes, gapStart, gapEnd, ...names }) => (
               <li key={`${precedingReportId} ${followingReportId}`} className="flex flex-wrap gap-x-3">
-                <span className="w-13 font-mono">{formatReportDay(gapStart, timeZone)}</span>
                 <span className="flex-1">
                   {names.precedingGuardName} → {names.followingGuardName}
                 </span>
                 <span className="font-mono text-warning">{gapMinutes} min gap</span>
-                <span className="font-mono">
-                  {formatTime(gapStart)} - {formatTime(gapEnd)}
-                </span>
+                <span className="font-mono">{formatSpan(gapStart, gapEnd)}</span>
               </li>
             ))}
           </Lines>
