@@ -21,10 +21,9 @@ h1 { font-size: 22px; line-height: 1.2; font-weight: 800; color: #0f172a; }
 .tag.amber { border-color: #fde68a; background: #fffbeb; color: #92400e; }
 .period { display: flex; justify-content: space-between; gap: 12px; padding: 10px 0 16px; color: #64748b; }
 .period b { font-size: 12px; }
-.figures { display: grid; grid-template-columns: repeat(4, 1fr); border: 1px solid #dbe2ea; border-radius: 8px; break-inside: avoid; }
+.figures { display: grid; grid-template-columns: repeat(4, 1fr); gap: 1px; overflow: hidden; border: 1px solid #dbe2ea; border-radius: 8px; background: #dbe2ea; break-inside: avoid; }
 .figures + .figures { margin-top: 8px; }
-.figures div { padding: 10px 14px; }
-.figures div + div { border-left: 1px solid #dbe2ea; }
+.figures div { padding: 10px 14px; background: #fff; }
 dt, th, h4 { font-size: 9px; font-weight: 700; letter-spacing: 0.08em; text-transform: uppercase; color: #64748b; }
 dd { font-size: 20px; line-height: 1.35; font-weight: 800; color: #0f172a; font-variant-numeric: tabular-nums; }
 .high { color: #059669 !important; }
@@ -94,8 +93,8 @@ footer { display: flex; justify-content: space-between; gap: 16px; margin-top: 2
   main { padding: 20px 16px; border: 0; border-radius: 0; }
   .title, .period, footer { flex-direction: column; align-items: flex-start; }
   .site { margin: 0; text-align: left; }
-  .figures, .evidence { grid-template-columns: 1fr; }
-  .figures div + div { border-left: 0; border-top: 1px solid #dbe2ea; }
+  .figures { grid-template-columns: 1fr 1fr; }
+  .evidence { grid-template-columns: 1fr; }
   .shift { flex-wrap: wrap; }
   .scroll { overflow-x: auto; }
   .scroll table { min-width: 560px; }
