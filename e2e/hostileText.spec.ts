@@ -220,7 +220,7 @@ test('what people type stays text wherever it shows', async ({ browser }) => {
     await sees(office, 'incident')
     await look(office, 'report')
     await button(office, 'Email Report').click()
-    await form.last().getByRole('button', { name: 'client@hostile.test' }).click()
+    await form.last().getByRole('radio', { name: 'client@hostile.test' }).check()
     await button(office, 'Send Report').click()
     await expect(office.getByText('Report emailed to')).toBeVisible()
     await button(office, 'Copy Secure Share Link').click()

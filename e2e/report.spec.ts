@@ -103,7 +103,9 @@ test('expired and invented links are told apart', async ({ page }) => {
   })
   await page.goto(`/report/share/${token}`)
   await expect(page.getByRole('heading', { name: 'Report Unavailable' })).toBeVisible()
-  await expect(page.getByRole('alert')).toHaveText('This report link has expired.')
+  await expect(page.getByRole('alert')).toHaveText(
+    'This report link has expired. Please ask Harborline Security for a new one: +1 510 555 0100',
+  )
   await page.goto('/report/share/invented')
   await expect(page.getByRole('alert')).toHaveText('This report link is not valid.')
 })

@@ -51,18 +51,19 @@ export function ReportEmailModal(props: ReportEmailModalProps) {
       >
         {props.isLoadingContacts && <LoadingState label="Loading client contacts..." className="min-h-0! p-2!" />}
         {contacts.length > 0 && (
-          <fieldset className="flex flex-col gap-2">
-            <legend className="mb-1.5 text-sm font-medium">Client Contacts</legend>
+          <fieldset>
+            <legend className="text-sm font-medium">Client Contacts</legend>
             {contacts.map((address) => (
-              <Button
-                key={address}
-                size="sm"
-                aria-pressed={address === recipient}
-                onClick={() => onChangeRecipient(address)}
-                className="justify-start font-normal! tracking-normal! normal-case! aria-pressed:border-primary aria-pressed:bg-primary/10 aria-pressed:text-primary"
-              >
-                <span className="truncate">{address}</span>
-              </Button>
+              <label key={address} className="flex min-h-11 cursor-pointer items-center gap-3 text-sm">
+                <input
+                  type="radio"
+                  name="contact"
+                  checked={address === recipient}
+                  onChange={() => onChangeRecipient(address)}
+                  className="size-5.5 shrink-0 cursor-pointer appearance-none rounded-full border border-border-strong bg-field transition-[border-width] checked:border-7 checked:border-primary-strong"
+                />
+                <span className="min-w-0 wrap-anywhere">{address}</span>
+              </label>
             ))}
           </fieldset>
         )}
