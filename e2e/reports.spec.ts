@@ -70,11 +70,11 @@ test('a new report is announced, corrected, downloaded, mailed and shared', asyn
   ).toBe('%PDF-')
 
   await button(page, 'Email Report').click()
-  await button(page, 'karen.liu@bayline.test').click()
+  await page.getByRole('radio', { name: 'karen.liu@bayline.test' }).check()
   await button(page, 'Send Report').click()
   await expect(page.getByText('Report emailed to karen.liu@bayline.test')).toBeVisible()
   const [mail] = await rows<{ payload: { text: string } }>('outbox?kind=eq.email&order=id.desc&limit=1')
-  expect(mail?.payload.text).toContain('The pump house was flooded.')
+  expect(mail?.payload.text).toMatch(/^Corrected .*; before: 6\sAM to 4\sPM\n.*The pump house was flooded\./s)
 
   await button(page, 'Copy Secure Share Link').click()
   await expect(page.getByText('Secure Link Copied')).toBeVisible()
@@ -83,6 +83,7 @@ test('a new report is announced, corrected, downloaded, mailed and shared', asyn
   await stranger.goto(link)
   await expect(stranger.getByText('The pump house was flooded.')).toBeVisible()
   await expect(stranger.getByRole('heading', { name: 'Marcus Reed' })).toBeVisible()
+  await expect(stranger.getByText(/^Corrected .*; before: 6\sAM to 4\sPM$/)).toBeVisible()
   expect(filed?.id).toBeTruthy()
 
   // Some browsers refuse the clipboard to an answer that came late.
