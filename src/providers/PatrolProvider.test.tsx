@@ -1,7 +1,7 @@
 import { act, cleanup, renderHook, waitFor } from '@testing-library/react'
 import type { ReactNode } from 'react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { STORAGE_KEYS } from '../config/storageKeys'
+import { pathStorageKey, STORAGE_KEYS } from '../config/storageKeys'
 import { readCheckpoints } from '../services/checkpointService'
 import { fetchShiftPath } from '../services/guardPathService'
 import { saveShiftReport } from '../services/reportService'
@@ -148,6 +148,9 @@ it('ends a patrol without a network at once, and on the backend with its report'
   await act(() => app.result.current.patrol.restoreSession())
   const { shiftId, shiftStartTime } = app.result.current.patrol
   const at = Date.now() - 3_600_000
+  // A page that ended too early has left it.
+  const position = { lat: 40, lng: -70, timestamp: at }
+  localStorage.setItem(pathStorageKey(String(auth.currentUser?.id)), JSON.stringify([{ ...position, shiftId }]))
   interceptRequests(() => 'cut')
   const report = { shiftId, shiftStartTime, shiftEndTime: at, guardId: auth.currentUser?.id, guardName: 'Ruben' }
   const saving = saveShiftReport({ ...report, summary: 'Quiet', durationHours: 7, status: 'COMPLETED' } as never)
@@ -169,6 +172,7 @@ it('ends a patrol without a network at once, and on the backend with its report'
     status: 'COMPLETED',
     end_time: new Date(at).toISOString(),
   })
+  await waitFor(async () => expect(await fetchShiftPath(String(shiftId))).toEqual([position]), { timeout: 15_000 })
 })
 
 it('keeps the patrol for an officer who has to sign in again', async () => {

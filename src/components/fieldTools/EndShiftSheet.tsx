@@ -86,7 +86,8 @@ function OpenEndShiftSheet(shift: OpenEndShiftSheetProps) {
         {forgottenEnd && (
           <Notice tone="warning" title="When did your watch end?">
             <p>
-              Nothing was recorded after {formatReportDateTime(forgottenEnd.lastSign)}. Your hours count until then.
+              Nothing was recorded after {formatReportDateTime(forgottenEnd.lastSign)}. Correct the time if you worked
+              longer.
             </p>
             <Field label="End of watch" error={forgottenEnd.problem} className="mt-3">
               <Input

@@ -3,6 +3,7 @@ import { pathStorageKey } from '../../config/storageKeys'
 import { answerSoon } from '../../services/backend/backendAnswers'
 import { saveGuardPathPoints } from '../../services/guardPathService'
 import { createLogEntry } from '../../services/logService'
+import { offlineService } from '../../services/offlineService'
 import { closeShift, isSessionGone } from '../../services/shiftEndService'
 import { LogEntryType, PatrolLogAction } from '../../types/log'
 import type { ShiftEnd } from '../../types/patrol'
@@ -24,8 +25,8 @@ export async function endShift(
   const { activeSite: site, shiftStartTime, shiftId } = store.getState()
   if (!user || !shiftStartTime || !site || !shiftId) return false
   try {
+    if (dbConnected) await saveLastPath(user.id, shiftId, isReportWaiting)
     if (dbConnected && !isReportWaiting) {
-      await saveLastPath(user.id, shiftId)
       const { organizationId } = user
       await closeShift({ userId: user.id, shiftId, organizationId, startTime: shiftStartTime, endTime })
       void refreshData()
@@ -52,17 +53,16 @@ export async function endShift(
   return true
 }
 
-/** The points that no upload has taken yet are among them; known ones change nothing. */
-async function saveLastPath(userId: string, shiftId: string): Promise<void> {
+/** The points that no upload has taken yet are among them; known ones change nothing. What can't go up now waits. */
+async function saveLastPath(userId: string, shiftId: string, isOffline: boolean): Promise<void> {
+  const path = readStoredJson<PathPoint[]>(pathStorageKey(userId), [])
+  let missing = path.filter((point) => point.shiftId === shiftId)
   try {
-    const path = readStoredJson<PathPoint[]>(pathStorageKey(userId), [])
-    const points = path.filter((point) => point.shiftId === shiftId)
-    if (points.length === 0) return
-    const { success, failedCount, authError } = await answerSoon(saveGuardPathPoints(points))
-    if (!success) logger.warn('Final path save did not complete before shift end', { failedCount, authError })
+    if (!isOffline) ({ failedPoints: missing = [] } = await answerSoon(saveGuardPathPoints(missing)))
   } catch (error) {
     logger.error('Final path save failed:', error)
   }
+  if (missing.length > 0) offlineService.enqueuePathPoints(userId, missing)
 }
 
 async function recordEnd(
