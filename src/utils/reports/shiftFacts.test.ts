@@ -22,15 +22,12 @@ it.each([
 })
 
 it.each([
-  ['each checkpoint counts once', ['A', 'A', 'B'], 0, ['A', 'B', 'C', 'D'], 2, 4, 50],
-  ['each missed scan takes five points', ['A', 'B', 'C'], 1, ['A', 'B', 'C', 'D'], 3, 4, 70],
-  ['never below zero', ['A'], 20, ['A'], 1, 1, 0],
-  ['one that came up during the shift replaces none', ['A', 'B', 'New'], 0, ['A', 'B', 'C'], 3, 4, 75],
-  ['without checkpoints there is no score', ['New'], 0, [], 1, 1, undefined],
-])('%s', (_, scanned, missedCount, names, count, expected, complianceScore) => {
+  ['each checkpoint counts once', ['A', 'A', 'B'], ['A', 'B', 'C', 'D'], 2, 4, 50],
+  ['one that came up during the shift replaces none', ['A', 'B', 'New'], ['A', 'B', 'C'], 3, 4, 75],
+  ['without checkpoints there is no score', ['New'], [], 1, 1, undefined],
+])('%s', (_, scanned, names, count, expected, complianceScore) => {
   const scans = scanned.map((name) => entry('SCAN', '', { checkpointId: `id of ${name}`, checkpointName: name }))
-  const missed = Array.from({ length: missedCount }, () => entry('SYSTEM', 'MISSED SCAN: Checkpoint Gate'))
-  const facts = gather([...scans, ...missed], ...names)
+  const facts = gather(scans, ...names)
   expect(facts).toMatchObject({ totalCheckpointsExpected: expected })
   expect([facts.checkpoints.length, facts.visits.length, facts.complianceScore]).toEqual([
     count,
@@ -59,14 +56,14 @@ it('counts photos and videos, but no map of a check-in', () => {
   expect(gather([upload, place, incident]).imageCount).toBe(4)
 })
 
-it('keeps to itself what the phone tells its officer, but counts missed scans', () => {
+it('tells and counts nothing of what the phone tells its officer alone: nobody else knows of it', () => {
   const warning = { ...entry('SYSTEM', 'MISSED SCAN: Checkpoint Gate'), audience: 'officer' }
   const picture = { ...entry('INCIDENT', 'Door'), audience: 'both' }
   const { activityTimeline, complianceScore } = gather(
     [warning, picture, entry('SCAN', '', { checkpointId: 'id of A' })],
     'A',
   )
-  expect([activityTimeline.map(({ content }) => content), complianceScore]).toEqual([['Door', ''], 95])
+  expect([activityTimeline.map(({ content }) => content), complianceScore]).toEqual([['Door', ''], 100])
 })
 
 it.each([

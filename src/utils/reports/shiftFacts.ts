@@ -35,8 +35,6 @@ export interface ShiftCheckpoint {
   createdAt?: number
 }
 
-const POINTS_PER_MISSED_SCAN = 5
-
 /** Talk and the machine's own remarks are not the officer's activity, and pictures stand among the media. */
 const NO_ACTIVITY = new Set(['CHAT', 'IMAGE', 'ANALYSIS'])
 
@@ -53,15 +51,14 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
       return { key: id, name, scanMethod: scans.find(({ key }) => key === id)?.scanMethod ?? type }
     }),
   )
-  const missedScanCount = input.entries.filter(isMissedScan).length
-  const score = Math.round((checkpoints.length * 100) / visits.length) - POINTS_PER_MISSED_SCAN * missedScanCount
   return {
     shiftStartTime,
     shiftEndTime,
     checkpoints,
     // One that was set up during the shift counts as soon as it is scanned.
     totalCheckpointsExpected: visits.length,
-    complianceScore: due.length > 0 ? Math.max(0, score) : undefined,
+    // By the scans alone: the warnings of an overdue checkpoint stay on the phone, and everybody else would count more.
+    complianceScore: due.length > 0 ? Math.round((checkpoints.length * 100) / visits.length) : undefined,
     visits,
     isCadenceKept: due.length > 0 && due.every((checkpoint) => isScannedInTime(checkpoint, scans, input)),
     incidents: entries.filter(isIncident).map(({ id, timestamp, content, metadata }) => ({
@@ -94,11 +91,6 @@ function isScannedInTime(
   const limitMs = (requiredCadenceMin || DEFAULT_CHECKPOINT_CADENCE_MIN) * MINUTE_MS
   const times = [shiftStartTime, ...visits, shiftEndTime]
   return visits.length > 0 && times.every((time, i) => time - (times[i - 1] ?? time) <= limitMs)
-}
-
-/** The words of the alert that the phone raises for a checkpoint long overdue. */
-function isMissedScan({ type, content }: ShiftEntry): boolean {
-  return type === 'SYSTEM' && content.includes('MISSED SCAN')
 }
 
 export function isIncident({ type }: Pick<ShiftEntry, 'type'>): boolean {
