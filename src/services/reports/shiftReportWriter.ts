@@ -70,7 +70,7 @@ export async function generateShiftReport(
     ...(shiftStartTime !== undefined && { shiftStartTime }),
     ...(shiftEndTime !== undefined && { shiftEndTime }),
   }
-  return (await askForReport(body)) ?? buildLocalShiftReport(told, guardName, shiftStartTime)
+  return (await askForReport(body)) ?? buildLocalShiftReport(told, guardName, facts)
 }
 
 async function askForReport(body: object): Promise<string | null> {

@@ -1,8 +1,14 @@
 import type { LogEntry, LogEntryType } from '../../types/log'
-import { readTime } from '../clock'
+import type { StructuredReportData } from '../../types/structuredReport'
+import { REPORT_EXCLUDED_LOG_TYPES } from './shiftReportDigest'
 
-/** The report that an officer gets when no AI can write one. */
-export function buildLocalShiftReport(logs: LogEntry[], guardName: string, shiftStartTime = readTime()): string {
+/** The shift's report when no AI can write one. The officer's talk with the assistant is none of its readers' business. */
+export function buildLocalShiftReport(
+  timeline: LogEntry[],
+  guardName: string,
+  { shiftStartTime, shiftEndTime }: Pick<StructuredReportData, 'shiftStartTime' | 'shiftEndTime'>,
+): string {
+  const logs = timeline.filter(({ type }) => !REPORT_EXCLUDED_LOG_TYPES.includes(type))
   const count = (type: LogEntryType) => logs.filter((log) => log.type === type).length
   const observations = logs.filter(({ type }) => type === 'OBSERVATION')
   return [
@@ -11,7 +17,7 @@ export function buildLocalShiftReport(logs: LogEntry[], guardName: string, shift
     '## Executive Summary',
     `**Officer:** ${guardName}`,
     `**Date:** ${new Date(shiftStartTime).toLocaleDateString()}`,
-    `**Shift Period:** ${formatMoment(logs[0])} — ${formatMoment(logs.at(-1))}`,
+    `**Shift Period:** ${formatMoment(shiftStartTime)} — ${formatMoment(shiftEndTime)}`,
     '',
     'This report was generated locally due to connectivity issues with the AI service.',
     '',
@@ -27,8 +33,8 @@ export function buildLocalShiftReport(logs: LogEntry[], guardName: string, shift
   ].join('\n')
 }
 
-function formatMoment(log: LogEntry | undefined): string {
-  return log ? new Date(log.timestamp).toLocaleString() : 'N/A'
+function formatMoment(time: number): string {
+  return new Date(time).toLocaleString()
 }
 
 function formatTime({ timestamp }: LogEntry): string {

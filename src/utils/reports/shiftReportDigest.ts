@@ -1,7 +1,7 @@
 import type { LogEntry, LogEntryType } from '../../types/log'
 import { cutText } from '../cutText'
 
-const REPORT_EXCLUDED_LOG_TYPES: LogEntryType[] = ['CHAT', 'ANALYSIS']
+export const REPORT_EXCLUDED_LOG_TYPES: LogEntryType[] = ['CHAT', 'ANALYSIS']
 const REPORT_PRIORITY_LOG_TYPES: LogEntryType[] = ['INCIDENT', 'OBSERVATION', 'SYSTEM']
 const MAX_REPORT_LOG_ENTRIES = 180
 const MAX_CONTENT_LENGTH = 400
