@@ -58,13 +58,15 @@ create policy "Officers start shifts" on public.shifts for insert to authenticat
 create policy "Officers change their shifts" on public.shifts for update to authenticated
   using (user_id = (select app.uid()) and organization_id is not distinct from (select app.org()));
 -- Whether a shift holds more than its own begin and end. Deleting it would take its incidents along, and let its hours be
--- handed in once more.
+-- handed in once more. What was recorded without a network leaves an entry and no event.
 create function app.has_records(shift uuid) returns boolean
 language plpgsql stable security definer set search_path = ''
 as $$
 begin
   return exists (select from public.time_logs t where t.shift_id = shift) or exists (
     select from public.shift_events e where e.shift_id = shift and e.event_type not in ('SHIFT_START', 'SHIFT_END')
+  ) or exists (
+    select from public.log_entries e where e.shift_id = shift and e.type not in ('SYSTEM', 'CHAT')
   );
 end
 $$;

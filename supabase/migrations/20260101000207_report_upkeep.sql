@@ -1,18 +1,22 @@
 -- Every shift has a report, and every report tells all that was recorded: what the function `run-jobs` sees to.
 
--- Shifts whose report nobody has held yet against what was recorded since it was written.
+-- Shifts whose report, if they have one, nobody has held yet against what was recorded since it was written.
 create table app.unchecked_reports (
   shift_id uuid primary key references public.shifts on delete cascade,
   due_at timestamptz not null default now()
 );
 
--- (column of the shift's id): phones know their own entries, perhaps not all of them, and some come days later.
+-- Phones know their own entries, perhaps not all of them. Some come days later, perhaps to a shift that had nothing to
+-- report before: its phone was silent from the first minute.
 create function app.uncheck_report() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
   insert into app.unchecked_reports (shift_id)
-  select r.shift_id from public.shift_reports r where r.shift_id = new.shift_id
+  select s.id from public.shifts s
+  where s.id = new.shift_id and s.organization_id is not null and (
+    s.status = 'COMPLETED' or exists (select from public.shift_reports r where r.shift_id = s.id)
+  )
   on conflict (shift_id) do update set due_at = now();
   return null;
 end

@@ -109,6 +109,14 @@ test.each([
   expect(await runJobs()).toBe(0)
 })
 
+it('What a phone hands in that was silent since the start of its patrol is reported, days later too', async () => {
+  const start = minutesAgo(5 * 1440)
+  const shift = await endPatrol(start, start + 20_000)
+  await record(shift, 'INCIDENT', 'Broken window', start + 3_600_000)
+  expect([await runJobs(), await runJobs()]).toEqual([1, 0])
+  expect(await readReport(shift)).toMatchObject({ summary: expect.stringContaining('Broken window') })
+})
+
 it('Nobody who has deleted the account is named', async () => {
   const leaver = await findPerson('otherOfficer')
   const start = new Date(minutesAgo(200)).toISOString()
