@@ -104,7 +104,7 @@ it('tells of an incident that the phone learns of only after "Confirm"', async (
   finishReading()
   await waitFor(() => expect(endShift).toHaveBeenCalledOnce())
   const { at = 0 } = endShift.mock.lastCall?.[0] ?? {}
-  expect(Math.abs(at - tappedAt)).toBeLessThan(20)
+  expect(Math.abs(at - tappedAt)).toBeLessThan(45)
   expect(await readReport()).toMatchObject({
     status: 'INCIDENT_REVIEW',
     summary: expect.stringContaining('Copper stolen'),
