@@ -53,10 +53,15 @@ begin
     new.last_active_at := now();
   else
     new.auth_session_id := old.auth_session_id;
+    new.last_active_at := coalesce(old.last_active_at, now());
   end if;
   if tg_op = 'INSERT' then
     new.ip_address := app.request_ip();
-    new.sign_out_at := null;
+    new.created_at := now();
+    -- A new row gives the same sign-in no more time.
+    new.sign_out_at := (
+      select min(s.sign_out_at) from public.user_sessions s where s.auth_session_id = new.auth_session_id
+    );
   end if;
   return new;
 end
@@ -64,7 +69,7 @@ $$;
 create trigger fill_organization before insert on public.user_sessions
   for each row execute function app.fill_organization('user_id');
 create trigger keep_columns before update on public.user_sessions
-  for each row execute function app.keep_columns('user_id', 'organization_id', 'ip_address', 'sign_out_at');
+  for each row execute function app.keep_columns('user_id', 'organization_id', 'ip_address', 'sign_out_at', 'created_at');
 create trigger tie_to_sign_in before insert or update on public.user_sessions
   for each row execute function app.tie_to_sign_in();
 
@@ -159,6 +164,7 @@ create table public.device_tokens (
   updated_at timestamptz not null default now(),
   primary key (user_id, token)
 );
+create index on public.device_tokens (token);
 
 alter table public.device_tokens enable row level security;
 create policy "People read their devices" on public.device_tokens for select to authenticated
@@ -196,3 +202,19 @@ create trigger touch_updated_at before update on public.device_tokens
   for each row execute function app.touch_updated_at();
 create trigger release_device after insert or update on public.device_tokens
   for each row when (new.active) execute function app.release_device();
+
+-- Whoever invents phones must not keep an alarm from those of others: of too many, the newest count.
+create function app.limit_devices() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  delete from public.device_tokens d using (
+    select owned.user_id, owned.token, row_number() over (partition by owned.user_id order by owned.updated_at desc) as place
+    from public.device_tokens owned where owned.user_id in (select added.user_id from added)
+  ) ranked
+  where d.user_id = ranked.user_id and d.token = ranked.token and ranked.place > 20;
+  return null;
+end
+$$;
+create trigger limit_devices after insert on public.device_tokens referencing new table as added
+  for each statement execute function app.limit_devices();

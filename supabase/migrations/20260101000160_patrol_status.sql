@@ -33,8 +33,11 @@ create policy "Officers and administrators change the status" on public.guards f
 
 create trigger follow_profile_organization before insert on public.guards
   for each row execute function app.follow_profile_organization();
+-- A patrol that is silent for a day is closed, by this clock and not the phone's.
+create trigger cap_times before insert on public.guards
+  for each row execute function app.cap_times('updated_at');
 create trigger keep_columns before update on public.guards
-  for each row execute function app.keep_columns('user_id', 'id', 'organization_id');
+  for each row execute function app.keep_columns('user_id', 'id', 'organization_id', 'updated_at');
 create trigger touch_updated_at before update on public.guards
   for each row execute function app.touch_updated_at();
 

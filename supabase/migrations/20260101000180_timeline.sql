@@ -99,8 +99,6 @@ begin
   else
     new.metadata := sent.metadata - review;
   end if;
-  -- Nobody writes more by hand, and a text without end would stop the agency's reports.
-  new.content := left(new.content, 20000);
   return new;
 end
 $$;

@@ -70,24 +70,6 @@ $$;
 create trigger stamp_alert before insert on public.admin_alerts
   for each row when (current_user = 'authenticated') execute function app.stamp_alert();
 
--- Each office screen holds the alerts: one of megabytes must not take the room that the next call for help needs.
-create function app.cut_alert() returns trigger
-language plpgsql set search_path = ''
-as $$
-begin
-  new.details := left(new.details, 2000);
-  if length(new.metadata::text) > 10000 then
-    new.metadata := (
-      select jsonb_object_agg(key, left(value, 200)) from jsonb_each_text(new.metadata)
-      where key in ('incidentId', 'shiftId', 'siteId', 'siteName', 'severity', 'phone', 'actionUrl')
-    );
-  end if;
-  return new;
-end
-$$;
-create trigger cut_alert before insert on public.admin_alerts
-  for each row execute function app.cut_alert();
-
 -- One administrator answers for all. The first answer stays; whoever comes later reads whose it was. Null for an alert
 -- that is gone.
 create function public.answer_alert(p_alert_id uuid) returns public.admin_alerts

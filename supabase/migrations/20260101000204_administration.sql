@@ -158,10 +158,10 @@ create table public.platform_audit_logs (
 create index on public.platform_audit_logs (created_at);
 alter table public.platform_audit_logs enable row level security;
 
--- What each agency, or person without one, has used of a paid service on the latest day.
+-- What each agency or person has used of a paid service on the latest day, and how many rows the person has added to a table.
 create table public.daily_usage (
   id uuid,
-  service text check (service in ('email', 'ai')),
+  service text,
   day date not null default current_date,
   used integer not null,
   primary key (id, service)
@@ -173,7 +173,8 @@ create function public.use_service(p_id uuid, p_service text, p_amount integer, 
 language plpgsql security definer set search_path = ''
 as $$
 begin
-  insert into public.daily_usage as usage (id, service, used) values (p_id, p_service, p_amount)
+  insert into public.daily_usage as usage (id, service, used)
+  select p_id, p_service, p_amount where p_amount <= p_limit
   on conflict (id, service) do update
   set day = excluded.day, used = excluded.used + case when usage.day = excluded.day then usage.used else 0 end
   where usage.day <> excluded.day or usage.used + excluded.used <= p_limit;

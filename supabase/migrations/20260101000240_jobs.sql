@@ -1,3 +1,9 @@
+create function app.longest_session(organization public.organizations) returns interval
+language sql stable set search_path = ''
+as $$
+  select make_interval(mins => app.number_setting(organization.session_settings, 'session_timeout_minutes', 480, 30, 10080))
+$$;
+
 -- Everything that happens by the clock and needs no mail. Runs every few minutes, perhaps twice at once; returns how many
 -- of each it found.
 create function public.run_jobs() returns json
@@ -45,16 +51,17 @@ begin
   -- it takes to hear of it. Where a new limit is already over, everybody gets that notice.
   update public.user_sessions s
   set sign_out_at = case when s.sign_out_at is null then
-    case when s.created_at + limits.longest > now() then s.created_at + limits.longest else now() + notice end
+    case when signed_in.ends_at > now() then signed_in.ends_at else now() + notice end
   end
   from (
-    select o.id, make_interval(mins => app.number_setting(o.session_settings, 'session_timeout_minutes', 480, 30, 10080))
-      as longest
-    from public.organizations o where jsonb_typeof(o.session_settings) = 'object'
-  ) limits
-  where limits.id = s.organization_id
-    and s.is_active
-    and (s.sign_out_at is null) = (s.created_at + limits.longest < now() + notice);
+    select own.id, coalesce(a.created_at, own.created_at) + app.longest_session(o) as ends_at
+    from public.user_sessions own
+    join public.organizations o on o.id = own.organization_id
+    left join auth.sessions a on a.id = own.auth_session_id
+    where own.is_active and jsonb_typeof(o.session_settings) = 'object'
+  ) signed_in
+  where signed_in.id = s.id
+    and (s.sign_out_at is null) = (signed_in.ends_at < now() + notice);
 
   -- Only where a session policy was saved: the defaults would sign every officer out daily. Never on patrol.
   update public.user_sessions s
@@ -79,10 +86,15 @@ begin
   where p.id = a.user_id
     and o.id = p.organization_id
     and jsonb_typeof(o.session_settings) = 'object'
-    and greatest(a.created_at, (
-      select max(s.last_active_at) from public.user_sessions s where s.auth_session_id = a.id
-    )) < now() - make_interval(mins =>
-      5 + app.number_setting(o.session_settings, 'idle_timeout_minutes', 60, 5, 1440))
+    and (
+      greatest(a.created_at, (
+        select max(s.last_active_at) from public.user_sessions s where s.auth_session_id = a.id
+      )) < now() - make_interval(mins =>
+        5 + app.number_setting(o.session_settings, 'idle_timeout_minutes', 60, 5, 1440))
+      or (a.created_at + app.longest_session(o) < now() and not exists (
+        select from public.user_sessions s where s.auth_session_id = a.id and s.is_active
+      ))
+    )
     and not exists (
       select from public.guards g where g.user_id = a.user_id and g.status in ('ON_PATROL', 'INCIDENT')
     );

@@ -42,6 +42,6 @@ test('neither a huge alert nor a flood of lesser ones keeps a call for help from
   const { data } = await admin.rpc('read_alerts')
   expect(data).toHaveLength(300)
   expect(data[0]).toMatchObject({ id: call, metadata: { phone: '555' } })
-  expect(JSON.stringify(data[0]).length).toBeLessThan(3000)
+  expect(JSON.stringify(data[0]).length).toBeLessThan(7000)
   expect((await stranger.rpc('read_alerts')).data).toEqual([])
 })

@@ -164,9 +164,10 @@ it('Jobs go on past the odd records that phones can write', async () => {
   const endless = { user_id: OFFICER, start_time, hard_limit_minutes: 2 ** 31 - 1 }
   expect((await officer.from('shifts').insert(endless)).error?.code).toBe('42501')
 
-  const silent = { status: 'ON_PATROL', updated_at: '2026-01-01T00:00:00Z', shift_start_time: null }
-  const { count } = await officer.from('guards').update(silent, { count: 'exact' }).eq('user_id', OFFICER)
+  const timeless = { status: 'ON_PATROL', shift_start_time: null }
+  const { count } = await officer.from('guards').update(timeless, { count: 'exact' }).eq('user_id', OFFICER)
   expect(count).toBe(1)
+  await backend.sql("update guards set updated_at = now() - interval '2 days' where user_id = $1", [OFFICER])
   await backend.sql("insert into shifts (user_id, start_time) values ($1, now() - interval '2 days')", [STRANGER])
   const [jobs] = await backend.sql<{ run_jobs: object }>('select run_jobs()')
   expect(jobs?.run_jobs).toMatchObject({ locked_shifts: 1, closed_patrols: 1 })

@@ -1,0 +1,140 @@
+import { beforeAll, expect, test } from 'vitest'
+import { backend } from '../../src/testing/backend'
+import { readRow } from '../../src/testing/rows'
+import { addPerson, type Person } from './attempts'
+
+let agency: string
+let admin: Person
+let officer: Person
+let shift: string
+
+beforeAll(async () => {
+  ;({ id: agency } = await readRow<{ id: string }>("insert into organizations (name) values ('Mill') returning id"))
+  admin = await addPerson(agency, 'ADMIN')
+  officer = await addPerson(agency)
+  shift = crypto.randomUUID()
+  const start = {
+    user_id: officer.id,
+    status: 'ON_PATROL',
+    shift_id: shift,
+    shift_start_time: new Date().toISOString(),
+  }
+  await officer.client.from('guards').insert(start).throwOnError()
+})
+
+const HUGE = 'é\n'.repeat(1_000_000)
+const now = () => new Date().toISOString()
+const entry = (row = {}) => ({ user_id: officer.id, type: 'INCIDENT', content: 'Smoke', audience: 'both', ...row })
+const report = (row = {}) => ({
+  ...{ guard_id: officer.id, status: 'COMPLETED', date: now().slice(0, 10), shift_start_time: now() },
+  ...row,
+})
+
+test.each([
+  ['log_entries', () => entry({ content: HUGE, metadata: { description: HUGE, severity: 'HIGH' } }), 'severity'],
+  ['shift_events', () => ({ shift_id: shift, event_type: 'NOTE', content: HUGE, metadata: { a: HUGE } }), 'NOTE'],
+  ['shift_reports', () => report({ summary: HUGE, handoff_notes: `Armed man ${HUGE}` }), 'Armed man'],
+  ['admin_alerts', () => ({ type: 'FIRE', officer_id: officer.id, details: HUGE, metadata: { a: [HUGE] } }), 'FIRE'],
+  ['feedback_tickets', () => ({ type: 'support', subject: 'Help', message: HUGE, user_id: officer.id }), 'Help'],
+])('what an officer sends to %s gets through, cut to a length that others can load', async (table, write, kept) => {
+  const row = { id: crypto.randomUUID(), ...write() }
+  await officer.client.from(table).insert(row).throwOnError()
+  const stored = await readRow<{ text: string }>(`select t::text as text from ${table} t where id = $1`, [row.id])
+  expect(stored.text).toContain(kept)
+  expect(stored.text.length).toBeLessThan(170_000)
+})
+
+test('of a record without end the short values stay whole, of a list the first', async () => {
+  const photos = Array.from({ length: 1000 }, (_, n) => `${officer.id}/${n}.jpg`)
+  const metadata = { photos, description: HUGE, actionTaken: 'Called', deep: { deeper: HUGE } }
+  const row = entry({ id: crypto.randomUUID(), metadata })
+  await officer.client.from('log_entries').insert(row).throwOnError()
+  const stored = await readRow<{ metadata: typeof metadata }>('select metadata from log_entries where id = $1', [
+    row.id,
+  ])
+  expect(stored.metadata.actionTaken).toBe('Called')
+  expect(photos).toEqual(expect.arrayContaining(stored.metadata.photos))
+  expect(stored.metadata.photos.length).toBeGreaterThan(50)
+})
+
+test.each([
+  ['settings of a person', () => officer, 'profiles', { settings: { a: HUGE } }, () => officer.id],
+  ['the name of a person', () => officer, 'profiles', { name: HUGE }, () => officer.id],
+  ['settings of an agency', () => admin, 'organizations', { session_settings: { a: HUGE } }, () => agency],
+])('%s without end are refused', async (_, by, table, change, id) => {
+  const { error } = await by().client.from(table).update(change).eq('id', id())
+  expect(error?.code).toBe('23514')
+})
+
+test.each([
+  [
+    'time_logs',
+    101,
+    (n: number) => ({ user_id: officer.id, date: '2026-01-05', start_time: minute(n), end_time: minute(n + 1) }),
+  ],
+  ['log_entries', 5001, () => entry({ metadata: null })],
+  ['shifts', 101, (n: number) => ({ user_id: officer.id, start_time: minute(n) })],
+  ['admin_alerts', 501, () => ({ type: 'FIRE', officer_id: officer.id, details: 'Smoke' })],
+  ['feedback_tickets', 21, () => ({ type: 'support', subject: 'Help', message: 'Help', user_id: officer.id })],
+])('one person adds no flood to %s, and may go on the next day', async (table, count, write) => {
+  await backend.sql('delete from daily_usage')
+  const rows = Array.from({ length: count }, (_, n) => write(n))
+  const send = (some: object[]) => officer.client.from(table).insert(some)
+  // The phone keeps what is answered so, and tries again.
+  expect((await send(rows)).status).toBe(503)
+  expect((await send(rows.slice(1))).error).toBeNull()
+  expect((await send(rows.slice(0, 1))).status).toBe(503)
+  await backend.sql('update daily_usage set day = day - 1')
+  expect((await send(rows.slice(0, 1))).error).toBeNull()
+})
+
+const minute = (n: number) => new Date(Date.UTC(2026, 0, 5, 0, n)).toISOString()
+
+test('of too many phones of one person the newest count', async () => {
+  const phones = Array.from({ length: 1000 }, (_, n) => ({
+    user_id: officer.id,
+    token: `invented-${n}`,
+    platform: 'web',
+  }))
+  await officer.client.from('device_tokens').insert(phones).throwOnError()
+  await officer.client
+    .from('device_tokens')
+    .upsert({ user_id: officer.id, token: 'new', platform: 'ios' }, { onConflict: 'user_id,token' })
+    .throwOnError()
+  const kept = await backend.sql('select token from device_tokens where user_id = $1 order by token', [officer.id])
+  expect(kept).toHaveLength(20)
+  expect(kept.at(-1)).toEqual({ token: 'new' })
+})
+
+test('no word of a device lengthens its sign-in or keeps a silent patrol open', async () => {
+  const [watcher, patroller] = [await addPerson(agency), await addPerson(agency)]
+  const settings = { session_timeout_minutes: 480, idle_timeout_minutes: 1440 }
+  await backend.sql('update organizations set session_settings = $1 where id = $2', [settings, agency])
+  const far = '9999-01-01T00:00:00Z'
+  const row = { user_id: watcher.id, created_at: far, last_active_at: far }
+  const report = () =>
+    watcher.client
+      .from('user_sessions')
+      .insert({ ...row, browser: crypto.randomUUID() })
+      .throwOnError()
+  await report()
+  await backend.sql("update auth.sessions set created_at = now() - interval '3 days' where user_id = $1", [watcher.id])
+  await backend.sql('select run_jobs()')
+  await report()
+  // One that says it is over has had its notice.
+  const isSignedIn = async () => (await watcher.client.auth.getUser()).error === null
+  const [open] = await backend.sql('select sign_out_at from user_sessions where user_id = $1 and is_active', [
+    watcher.id,
+  ])
+  expect([open?.sign_out_at, await isSignedIn()]).toEqual([expect.anything(), true])
+  const over = { is_active: false, created_at: far, last_active_at: far }
+  await watcher.client.from('user_sessions').update(over).eq('user_id', watcher.id).throwOnError()
+
+  const { client, id } = patroller
+  await client.from('guards').insert({ user_id: id, status: 'ON_PATROL', updated_at: far }).throwOnError()
+  await client.from('guards').update({ updated_at: far }).eq('user_id', id).throwOnError()
+  const heard = await readRow('select updated_at <= now() as is_past from guards where user_id = $1', [id])
+  expect(heard).toEqual({ is_past: true })
+  await backend.sql('select run_jobs()')
+  expect(await isSignedIn()).toBe(false)
+})
