@@ -64,6 +64,15 @@ describe('pending notes', () => {
     expect(await getPendingHandoffs(third?.id ?? '', siteId)).toHaveLength(1)
   })
 
+  it('come up one after another, however many are newer', async () => {
+    await leaveNote('Armed man at the back door', 20)
+    for (let hours = 1; hours <= 10; hours++) await leaveNote(`${hours}`, hours)
+    const notes = await getPendingHandoffs(officer.id, siteId)
+    expect(notes).toHaveLength(10)
+    await Promise.all(notes.map(({ id }) => acknowledgeHandoff(id, officer.id)))
+    expect(await readNotes()).toEqual(['Armed man at the back door'])
+  })
+
   it('of somebody else are not acknowledged', async () => {
     expect(await acknowledgeHandoff(await leaveNote('for a colleague', 1, third?.id), officer.id)).toBe(false)
     expect(await acknowledgeHandoff(crypto.randomUUID(), officer.id)).toBe(false)

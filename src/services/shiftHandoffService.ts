@@ -23,6 +23,7 @@ export async function getPendingHandoffs(
   windowHours = 48,
 ): Promise<ShiftReport[]> {
   const client = requireBackendClient()
+  const oldestTime = readTime() - windowHours * HOUR_MS
   try {
     const notes = () => client.from('shift_reports').select('*').eq('site_id', siteId).not('handoff_notes', 'is', null)
     const [targeted, broadcast] = await Promise.all([
@@ -31,28 +32,26 @@ export async function getPendingHandoffs(
         .is('handoff_acknowledged_at', null)
         .order('shift_end_time', { ascending: false })
         .limit(MAX_TARGETED_NOTES),
-      notes().is('handoff_to_guard_id', null).order('shift_end_time', { ascending: false }).limit(MAX_BROADCAST_NOTES),
+      // Only open ones: a busy site has more notes than are read, and its newest must not hide a warning for good.
+      notes()
+        .is('handoff_to_guard_id', null)
+        .is('handoff_acknowledged_at', null)
+        .is(`handoff_acknowledged_by->>${incomingGuardId}`, null)
+        .neq('guard_id', incomingGuardId)
+        .or(`shift_end_time.gte.${new Date(oldestTime).toISOString()},shift_end_time.is.null`)
+        .order('shift_end_time', { ascending: false, nullsFirst: false })
+        .limit(MAX_BROADCAST_NOTES),
     ])
     if (targeted.error) logger.error('Error fetching targeted handoffs:', targeted.error)
     if (broadcast.error) logger.error('Error fetching broadcast handoffs:', broadcast.error)
-    const oldestTime = readTime() - windowHours * HOUR_MS
     return [
       ...(targeted.data ?? []).map(mapShiftReportRow),
-      ...(broadcast.data ?? []).map(mapShiftReportRow).filter((note) => isOpen(note, incomingGuardId, oldestTime)),
+      ...(broadcast.data ?? []).map(mapShiftReportRow).filter((note) => (note.shiftEndTime ?? note.date) >= oldestTime),
     ]
   } catch (error) {
     logger.error('Unexpected error in getPendingHandoffs:', error)
     return []
   }
-}
-
-function isOpen(note: ShiftReport, guardId: string, oldestTime: number): boolean {
-  return (
-    note.guardId !== guardId &&
-    !note.handoffAcknowledgedBy?.[guardId] &&
-    note.handoffAcknowledgedAt === undefined &&
-    (note.shiftEndTime ?? note.date) >= oldestTime
-  )
 }
 
 /** True once the acknowledgement is written. */

@@ -141,7 +141,7 @@ begin
       then sent.handoff_acknowledged_at else old.handoff_acknowledged_at end;
     new.handoff_acknowledged_by := case when sent.handoff_acknowledged_by ? app.uid()::text
       then coalesce(old.handoff_acknowledged_by, '{}')
-        || jsonb_build_object(app.uid(), sent.handoff_acknowledged_by -> app.uid()::text)
+        || jsonb_build_object(app.uid(), now())
       else old.handoff_acknowledged_by end;
   end if;
   return new;

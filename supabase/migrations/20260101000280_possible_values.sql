@@ -109,14 +109,21 @@ declare
 begin
   for target in
     select * from (values
-      ('log_entries', 20000, 5000), ('shift_events', 20000, 5000), ('shift_reports', 40000, 100), ('shifts', 1000, 100),
-      ('time_logs', 1000, 100), ('admin_alerts', 3000, 500), ('feedback_tickets', 20000, 20)
-    ) written (name, characters, rows)
+      ('log_entries', 20000), ('shift_events', 20000), ('shift_reports', 40000), ('admin_alerts', 3000),
+      ('feedback_tickets', 20000), ('audit_logs', 100000)
+    ) written (name, characters)
   loop
     execute format(
       'create trigger cut_texts before insert or update on public.%I
          for each row when (pg_column_size(new.*) > %s) execute function app.cut_texts(%2$s)',
       target.name, target.characters);
+  end loop;
+  for target in
+    select * from (values
+      ('log_entries', 5000), ('shift_events', 5000), ('shift_reports', 100), ('admin_alerts', 500),
+      ('feedback_tickets', 20), ('shifts', 100), ('time_logs', 100), ('audit_logs', 5000)
+    ) written (name, rows)
+  loop
     execute format(
       'create trigger limit_rows after insert on public.%I referencing new table as added
          for each statement execute function app.limit_rows(%s)',

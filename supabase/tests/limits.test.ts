@@ -24,9 +24,13 @@ beforeAll(async () => {
 
 const HUGE = 'é\n'.repeat(1_000_000)
 const now = () => new Date().toISOString()
-const entry = (row = {}) => ({ user_id: officer.id, type: 'INCIDENT', content: 'Smoke', audience: 'both', ...row })
+const newId = () => ({ id: crypto.randomUUID() as string })
+const entry = (row = {}) => ({
+  ...{ ...newId(), user_id: officer.id, type: 'INCIDENT', content: 'Smoke', audience: 'both' },
+  ...row,
+})
 const report = (row = {}) => ({
-  ...{ guard_id: officer.id, status: 'COMPLETED', date: now().slice(0, 10), shift_start_time: now() },
+  ...{ ...newId(), guard_id: officer.id, status: 'COMPLETED', date: now().slice(0, 10), shift_start_time: now() },
   ...row,
 })
 
@@ -37,17 +41,33 @@ test.each([
   ['admin_alerts', () => ({ type: 'FIRE', officer_id: officer.id, details: HUGE, metadata: { a: [HUGE] } }), 'FIRE'],
   ['feedback_tickets', () => ({ type: 'support', subject: 'Help', message: HUGE, user_id: officer.id }), 'Help'],
 ])('what an officer sends to %s gets through, cut to a length that others can load', async (table, write, kept) => {
-  const row = { id: crypto.randomUUID(), ...write() }
+  const row: Record<string, unknown> = { ...newId(), ...write() }
   await officer.client.from(table).insert(row).throwOnError()
   const stored = await readRow<{ text: string }>(`select t::text as text from ${table} t where id = $1`, [row.id])
   expect(stored.text).toContain(kept)
   expect(stored.text.length).toBeLessThan(170_000)
 })
 
+test('what members add to records of the agency and of colleagues has an end, too', async () => {
+  const event = { p_organization_id: agency, p_actor_id: officer.id, p_action: 'x', p_resource_type: 'user' }
+  await officer.client.rpc('log_audit_event', { ...event, p_resource_name: HUGE }).throwOnError()
+  const colleague = await addPerson(agency)
+  const note = report({ guard_id: colleague.id, handoff_notes: 'Key is lost' })
+  await colleague.client.from('shift_reports').insert(note).throwOnError()
+  const acknowledged = { handoff_acknowledged_by: { [officer.id]: HUGE } }
+  await officer.client.from('shift_reports').update(acknowledged).eq('id', note.id).throwOnError()
+  const lengths = await backend.sql(
+    `select length(resource_name) < 2e5 as is_short from audit_logs where actor_id = $1
+     union all select length(handoff_acknowledged_by::text) < 100 from shift_reports where id = $2`,
+    [officer.id, note.id],
+  )
+  expect(lengths).toEqual([{ is_short: true }, { is_short: true }])
+})
+
 test('of a record without end the short values stay whole, of a list the first', async () => {
   const photos = Array.from({ length: 1000 }, (_, n) => `${officer.id}/${n}.jpg`)
   const metadata = { photos, description: HUGE, actionTaken: 'Called', deep: { deeper: HUGE } }
-  const row = entry({ id: crypto.randomUUID(), metadata })
+  const row = entry({ metadata })
   await officer.client.from('log_entries').insert(row).throwOnError()
   const stored = await readRow<{ metadata: typeof metadata }>('select metadata from log_entries where id = $1', [
     row.id,
