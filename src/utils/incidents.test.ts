@@ -28,6 +28,16 @@ it.each<[string, IncidentRecord[], string[]]>([
     [incident('e'), incident('shift-event-1', 9000, { originalLogId: 'e', severity: 'HIGH' })],
     ['e'],
   ],
+  [
+    'an old incident that a new entry claims to be',
+    [incident('e', 0, { description: 'Rifles missing' }), incident('f', 9000, { originalLogId: 'e', photos })],
+    ['e', 'f'],
+  ],
+  [
+    'an incident that the event of somebody else claims to be',
+    [incident('e', 0, { guardId: 'ben' }), incident('shift-event-1', 9000, { originalLogId: 'e', photos })],
+    ['e', 'shift-event-1'],
+  ],
 ])('keeps %s', (_, copies, left) => expect(dedupeIncidents(copies).map(({ id }) => id)).toEqual(left))
 
 it('lets a newcomer into the list of a screen only where it tells more', () => {
@@ -35,6 +45,8 @@ it('lets a newcomer into the list of a screen only where it tells more', () => {
   const merge = (...incoming: IncidentRecord[]) => mergeIncidentLists(list, incoming).map(({ id }) => id)
   expect(merge(incident('a', 10, { reviewed: true }))).toEqual(['a', 'shift-event-1'])
   expect(merge(incident('b', 20, { photos }), incident('e', 5, { category: 'OTHER' }))).toEqual(['b', 'e'])
+  const rewritten = { originalLogId: 'a', photos, actionTaken: 'None', description: 'Light bulb replaced' }
+  expect(merge(incident('shift-event-2', 9000, rewritten))).toEqual(['a', 'shift-event-1'])
   expect(merge(incident('c', 300))).toEqual(['c', 'a', 'shift-event-1'])
 })
 

@@ -62,6 +62,7 @@ export function dedupeIncidents(incidents: IncidentRecord[]): IncidentRecord[] {
 /** Adds what a screen has read or heard since to its list, newest first. A newcomer takes a place only where it tells more. */
 export function mergeIncidentLists(current: IncidentRecord[], incoming: IncidentRecord[]): IncidentRecord[] {
   const merged = mergeInto(current, incoming, (newcomer, kept) => {
+    if (isEventOf(newcomer, kept)) return false
     const isEntryOverEvent = isShiftEventIncident(kept) && !isShiftEventIncident(newcomer)
     return isEntryOverEvent || countMedia(newcomer) > countMedia(kept) || (!!newcomer.actionTaken && !kept.actionTaken)
   })
@@ -73,7 +74,7 @@ export function isShiftEventIncident({ id }: Pick<IncidentRecord, 'id'>): boolea
 }
 
 export function isSameIncident(one: IncidentRecord, other: IncidentRecord): boolean {
-  if (one.id === other.id || one.id === other.originalLogId || other.id === one.originalLogId) return true
+  if (one.id === other.id || isEventOf(one, other) || isEventOf(other, one)) return true
   return (
     one.guardId === other.guardId &&
     one.siteId === other.siteId &&
@@ -82,6 +83,11 @@ export function isSameIncident(one: IncidentRecord, other: IncidentRecord): bool
     Math.abs(one.timestamp - other.timestamp) <= SAME_INCIDENT_WINDOW_MS &&
     normalizeIncidentDescription(one.description) === normalizeIncidentDescription(other.description)
   )
+}
+
+/** Only the event of the same action: an entry that names another one could take the place of an old incident. */
+function isEventOf(event: IncidentRecord, entry: IncidentRecord): boolean {
+  return isShiftEventIncident(event) && event.originalLogId === entry.id && event.guardId === entry.guardId
 }
 
 /** For comparing: without the category's tag, which only one of the copies may have. */

@@ -66,4 +66,10 @@ describe('HTML', () => {
   ])('%j', (text, html) => {
     expect(toHtml(text)).toBe(html)
   })
+
+  test('takes no longer for a text of nothing but empty lines', () => {
+    const start = performance.now()
+    toHtml('\n'.repeat(40_000))
+    expect(performance.now() - start).toBeLessThan(200)
+  })
 })

@@ -102,6 +102,8 @@ const STYLES = {
   paragraph: 'font-size:13px;color:#334155;line-height:1.7;margin:0 0 10px',
 }
 const BULLET = `<div style="${STYLES.bullet}">$1</div>`
+/** Takes each run of blanks in one piece, with or without a bullet behind it: looked at from every line, many would take minutes. */
+const BLANKS_AND_BULLET = /^\s*(- .*$)?/gm
 
 /** An HTML fragment for the printable report. The text is escaped first, so it can add no markup of its own. */
 export function reportMarkdownToHtml(text: string | null | undefined): string {
@@ -111,7 +113,7 @@ export function reportMarkdownToHtml(text: string | null | undefined): string {
     .replace(/^## (.*)$/gm, `<h2 style="${STYLES.h2}">$1</h2>`)
     .replace(/^# .*$/gm, '')
     .replace(/\*\*(.+?)\*\*/g, `<strong style="${STYLES.strong}">$1</strong>`)
-    .replace(/^\s*- (.*)$/gm, BULLET)
+    .replace(BLANKS_AND_BULLET, (run, bullet?: string) => bullet?.replace(/^- (.*)$/, BULLET) ?? run)
     .replace(/^\d+\.\s(.*)$/gm, BULLET)
     .replaceAll('\n\n', `</p><p style="${STYLES.paragraph}">`)
     .replaceAll('\n', '<br>')
