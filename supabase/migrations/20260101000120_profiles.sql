@@ -60,6 +60,22 @@ create policy "People and administrators delete profiles" on public.profiles for
       and (not (is_super_admin or role = 'SUPER_ADMIN') or (select app.is_operator())))
   );
 
+-- Reports reach clients under the name of their officer. Real namesakes join, or ask an administrator.
+create function app.is_colleagues_name(new_name text) returns boolean
+language plpgsql stable security definer set search_path = ''
+as $$
+begin
+  return exists (
+    select from public.profiles p
+    where p.organization_id = app.org() and p.id <> auth.uid() and app.plain_name(p.name) = app.plain_name(new_name)
+  );
+end
+$$;
+-- As it reads: without the blanks that nobody sees.
+create function app.plain_name(name text) returns text
+language sql immutable set search_path = ''
+as $$ select lower(regexp_replace(name, '[\s\u00AD\u180E\u200B-\u200F\u2060\uFEFF]+', '', 'g')) $$;
+
 -- Every save of the own profile sends the role, perhaps an old one: it keeps its value without an error.
 create function app.protect_profile_rights() returns trigger
 language plpgsql set search_path = ''
@@ -75,6 +91,9 @@ begin
   if old.id = auth.uid() then
     if new.is_active is distinct from old.is_active then
       raise exception 'You cannot activate or deactivate your own account' using errcode = '42501';
+    end if;
+    if new.name <> old.name and not app.is_admin() and app.is_colleagues_name(new.name) then
+      raise exception 'A colleague has this name. Ask your administrator if it is yours, too.' using errcode = '42501';
     end if;
     new.role := old.role;
     return new;

@@ -84,6 +84,9 @@ create trigger log_correction after update on public.shift_reports
   )
   execute function app.log_change('record_changed', 'shift_report', 'summary', 'status', 'compliance_score');
 
+create trigger log_change after update on public.profiles
+  for each row when (new.id = auth.uid() and old.organization_id is not null and old.name <> new.name)
+  execute function app.log_change('record_changed', 'user', 'name');
 create trigger log_change after update on public.organizations
   for each row when (current_user = 'authenticated')
   execute function app.log_change('settings_updated', 'organization', 'name');

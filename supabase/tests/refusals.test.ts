@@ -135,14 +135,20 @@ test('avatars: people list those of their own agency', async () => {
 
 test('shift_reports: an officer signs with no other name', async () => {
   const { id, client } = await addPerson(agency)
-  await client.from('profiles').update({ name: 'Ruben Castillo' }).eq('id', id).throwOnError()
+  await client.from('profiles').update({ name: 'Signe Dahl' }).eq('id', id).throwOnError()
   const shift_start_time = new Date().toISOString()
   const report = { guard_id: id, status: 'COMPLETED', date: shift_start_time.slice(0, 10), shift_start_time }
   const forged = { guard_name: 'Somebody Else' }
   const reports = client.from('shift_reports')
   const { data } = await reports.insert({ ...report, ...forged }).select('guard_name')
-  expect(data).toEqual([{ guard_name: 'Ruben Castillo' }])
+  expect(data).toEqual([{ guard_name: 'Signe Dahl' }])
   expect((await reports.update(forged).eq('guard_id', id).select('guard_name')).data).toEqual(data)
+  const rename = async (name: string, by = client) =>
+    (await by.from('profiles').update({ name }).eq('id', id)).error?.code
+  expect(await rename('Marcus\u200b  reed')).toBe('42501')
+  expect([await rename('Signe Holm'), await rename('Marcus Reed', admin)]).toEqual([undefined, undefined])
+  const trail = "select changes -> 'name' ->> 'new' as name from audit_logs where resource_id = $1"
+  expect(await backend.sql(trail, [id])).toEqual([{ name: 'Signe Holm' }])
 })
 
 test('feedback_tickets: the server says who sends one', async () => {
