@@ -64,6 +64,8 @@ test("an officer's first week: a refused licence, its approval, and two shifts",
 
   await workTwoShifts(id, agencyId)
   const requests: string[] = []
+  // A list whose live channel joins late is read once more, as on a busy machine: here none joins.
+  await page.routeWebSocket(/realtime/, () => {})
   page.on('request', (request) => {
     const isAnswering = request.method() !== 'OPTIONS' && request.method() !== 'HEAD'
     if (isAnswering && request.url().startsWith(BACKEND_URL)) {
