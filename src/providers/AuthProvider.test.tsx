@@ -480,17 +480,24 @@ it('learns of a removal at its heartbeat when no live message came', async () =>
   await backend.sql('update profiles set is_active = true where id = $1', [id])
 })
 
-it('tells a person whose account was deleted meanwhile', async () => {
+it('tells the people of an agency at once that it was deleted', async () => {
   const email = 'leaver@demo.test'
+  const { id } = await readRow<{ id: string }>("insert into organizations (name) values ('Closing') returning id")
   await (await signedInClient(null)).auth.signUp({ email, password: DEMO_PASSWORD })
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  const join = () => backend.sql('update profiles set organization_id = $1 where email = $2', [id, email])
+  await join()
   const app = openApp()
   await act(() => app.current.login(email, DEMO_PASSWORD))
-  await vi.waitFor(() => expect(app.current.currentUser?.email).toBe(email), 10_000)
+  await waitFor(() => expect(app.current.organizationName).toBe('Closing'))
   await settle()
-  await backend.sql('delete from auth.users where email = $1', [email])
-  act(() => void vi.advanceTimersByTime(300_000))
-  await vi.waitFor(() => expect(app.current.error).toContain('has been deleted'), 10_000)
+  // Whoever keeps the account is left without an agency.
+  await backend.sql('update profiles set organization_id = null where email = $1', [email])
+  await waitFor(() => expect(app.current.needsOrganization).toBe(true))
+  await join()
+  await waitFor(() => expect(app.current.needsOrganization).toBe(false))
+  await settle()
+  await backend.sql('select delete_organization($1)', [id])
+  await waitFor(() => expect(app.current.error).toContain('has been deleted'))
   expect(app.current.currentUser).toBeNull()
 })
 

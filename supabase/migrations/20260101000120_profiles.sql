@@ -30,12 +30,17 @@ create index on public.profiles (lower(email));
 create function app.own_profile_id() returns uuid
 language plpgsql stable security definer set search_path = ''
 as $$
+declare
+  suspended_role text;
 begin
-  if nullif(current_setting('request.headers', true), '') is not null and exists (
-    select from public.profiles p join public.organizations o on o.id = p.organization_id
-    where p.id = auth.uid() and o.is_suspended and not (p.is_super_admin or p.role = 'SUPER_ADMIN')
-  ) then
-    raise exception 'This organization is suspended' using errcode = '42501';
+  if nullif(current_setting('request.headers', true), '') is not null then
+    select p.role into suspended_role
+    from public.profiles p join public.organizations o on o.id = p.organization_id
+    where p.id = auth.uid() and o.is_suspended and not (p.is_super_admin or p.role = 'SUPER_ADMIN');
+  end if;
+  if suspended_role is not null then
+    -- An administrator has to turn to somebody else than an officer.
+    raise exception 'This organization is suspended' using errcode = '42501', hint = suspended_role;
   end if;
   return auth.uid();
 end

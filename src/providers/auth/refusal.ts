@@ -1,8 +1,10 @@
 /** Why a person may not stay: the same texts, whoever notices it first. */
+import { SUPPORT_EMAIL } from '../../config/buildSettings'
 import { createLogger } from '../../config/logger'
 import { isAccountDeleted, type Session } from '../../services/authService'
 import type { ProfileRow } from '../../services/people/userRows'
 import { fetchProfileRow } from '../../services/profileService'
+import { toErrorObject } from '../../utils/errors'
 import { withTimeout } from '../../utils/withTimeout'
 import type { AuthStore } from './authStore'
 import { endSignIn } from './departure'
@@ -13,7 +15,7 @@ const logger = createLogger('Auth')
 
 const ANSWER_TIMEOUT_MS = 4000
 const SUSPENDED =
-  'Your organization has been suspended, and nobody of it can sign in. What you recorded and could not send stays on this device until the suspension ends. Please contact your administrator.'
+  'Your organization has been suspended, and nobody of it can sign in. What you recorded and could not send stays on this device until the suspension ends. Please contact'
 const DEACTIVATED =
   'Your account has been deactivated by your organization administrator. Please contact them for assistance.'
 const DELETED = 'Your account has been deleted. If you did not expect this, please contact your administrator.'
@@ -26,7 +28,9 @@ export async function findRefusal(answer: Promise<ProfileRow | null>, session: S
     logger.warn('No profile found for user', session.user.id)
     return (await isAccountDeleted(session.access_token)) ? DELETED : null
   } catch (error) {
-    if (isSuspension(error)) return SUSPENDED
+    if (isSuspension(error)) {
+      return `${SUSPENDED} ${toErrorObject(error).hint === 'ADMIN' ? SUPPORT_EMAIL : 'your administrator'}.`
+    }
     throw error
   }
 }

@@ -42,9 +42,11 @@ export function watchOwnRows(store: AuthStore, userId: string): () => void {
   const stopProfile = watchTable({
     channelName: `profile:${userId}`,
     table: 'profiles',
-    event: 'UPDATE',
     filter: `id=eq.${userId}`,
-    onChange: () => void followProfile(store, userId),
+    onChange(change) {
+      // Deletions pass every filter.
+      if (change?.eventType !== 'DELETE' || change.old.id === userId) void followProfile(store, userId)
+    },
     onStatus: (status) => logger.debug('Profile channel:', status),
   })
   const stopRecords = watchTable({
@@ -85,8 +87,8 @@ async function followProfile(store: AuthStore, userId: string): Promise<void> {
 async function adoptProfileChange(store: AuthStore, userId: string, row: ProfileRow): Promise<void> {
   const user = store.currentUser
   if (user?.id !== userId) return
-  // Removed, or in another agency: what this device shows and sends must not go on as before.
-  if (row.is_active === false || (row.organization_id != null && row.organization_id !== user.organizationId)) {
+  // Removed, in another agency, or without one since theirs was deleted: nothing here may go on as before.
+  if (row.is_active === false || (row.organization_id ?? undefined) !== user.organizationId) {
     return reloadProfile(store, userId)
   }
   const changes = WATCHED_FIELDS.filter(
