@@ -105,6 +105,11 @@ test('says what is wrong and keeps what was typed', async ({ page, context }) =>
     await expect(page.getByLabel('Email Address')).toHaveValue(email)
     await expect(page.getByLabel('Password')).toHaveValue(String(password))
   }
+  await page.route('**/auth/v1/token*', (route) => route.fulfill({ status: 502, json: {} }))
+  await fillInSignIn(page, email)
+  const isDown = 'The server is not answering right now. Please try again in a moment.'
+  await expect(page.getByRole('alert')).toHaveText(isDown)
+  await page.unrouteAll()
 
   await context.setOffline(true)
   await expect(page.getByText("You're offline. Check your connection to sign in.")).toBeVisible()
@@ -115,6 +120,18 @@ test('says what is wrong and keeps what was typed', async ({ page, context }) =>
   await expect(page.getByText("You're offline.")).toBeHidden()
   await press(page, 'Sign In')
   await expect(officerHome(page)).toBeVisible()
+})
+
+test('whoever asks for a new password on a line that hangs is told that it may have gone through', async ({ page }) => {
+  await page.clock.install()
+  await page.route('**/auth/v1/recover*', () => {})
+  await page.goto('/login')
+  await page.getByLabel('Email Address').fill(newAddress())
+  await press(page, 'Forgot password?')
+  await expect(page.getByText('Sending...')).toBeVisible()
+  await page.clock.fastForward(20_000)
+  await expect(page.getByRole('alert')).toContainText('The email may be on its way')
+  await expect(button(page, 'Forgot password?')).toBeEnabled()
 })
 
 test('refuses a weak password and tells of a mistyped one before anything is sent', async ({ page }) => {
@@ -178,6 +195,39 @@ test.describe('an invitation', () => {
     expect(await readProfile(email)).toMatchObject({
       organization_id: (await readProfile('admin@demo.test'))?.organization_id,
     })
+  })
+
+  test('leads to a password also for whoever opens a slow mail on another device', async ({ page, browser }) => {
+    const email = newAddress(CONFIRMING_DOMAIN)
+    await page.goto(await invite(email))
+    await setUp(page)
+    await expect(page.getByText('Confirm Your Email')).toBeVisible()
+    await press(page, 'Continue Setup')
+    await setUp(page)
+    await expect(page.getByText('Email Sent Again')).toBeVisible()
+
+    const laptop = await browser.newPage()
+    await laptop.goto(await readMailLink(email))
+    await expect(laptop.getByText('Email Confirmed')).toBeVisible()
+    await press(laptop, 'Send New Password Link')
+    await expect(laptop.getByText('Check Your Email')).toBeVisible()
+    await laptop.goto(await readMailLink(email))
+    await laptop.getByLabel('New Password').fill('another-Password-2')
+    await laptop.getByLabel('Confirm Password').fill('another-Password-2')
+    await press(laptop, 'Update Password')
+    await press(laptop, 'Accept Invitation')
+    await expect(officerHome(laptop)).toBeVisible()
+    await laptop.close()
+  })
+
+  test('that nobody can look up may be good', async ({ page }) => {
+    const link = await invite(newAddress())
+    await page.route('**/functions/v1/validate-invite', (route) => route.fulfill({ status: 503, json: {} }))
+    await page.goto(link)
+    await expect(page.getByText('Your invitation could not be looked up.')).toBeVisible()
+    await page.unrouteAll()
+    await press(page, 'Try again')
+    await expect(page.getByLabel('Email Address')).toBeVisible()
   })
 
   const contact = 'Please contact your administrator for a new invitation link.'

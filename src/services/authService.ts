@@ -2,6 +2,7 @@ import { Capacitor } from '@capacitor/core'
 import type { AuthChangeEvent, Session } from '@supabase/auth-js'
 import { createLogger } from '../config/logger'
 import { NATIVE_CALLBACK_URL } from '../config/signInAddresses'
+import { limitWait } from '../utils/limitWait'
 import { withTimeout } from '../utils/withTimeout'
 import { BACKEND_URL, backendClient } from './backendClient'
 
@@ -147,20 +148,26 @@ function forgetSession(): void {
   for (const key of Object.keys(localStorage)) if (SESSION_KEY.test(key)) localStorage.removeItem(key)
 }
 
-export async function requestPasswordReset(email: string): Promise<void> {
-  const { error } = await requireConnection().resetPasswordForEmail(email, { redirectTo: getSignInReturnUrl() })
+/** The link in the mail leads to a new password, and then on to the given page. */
+export async function requestPasswordReset(email: string, returnPath?: string): Promise<void> {
+  const request = requireConnection().resetPasswordForEmail(email, { redirectTo: getSignInReturnUrl(returnPath) })
+  const { error } = await limitWait(request, 'The email may be on its way: look for it before you ask again.')
   if (error) throw error
 }
 
 /** Changes the password of the signed-in person. */
 export async function updatePassword(password: string): Promise<void> {
   isPasswordChanging = true
-  try {
-    const { error } = await requireConnection().updateUser({ password })
-    if (error) throw error
-  } finally {
-    isPasswordChanging = false
-  }
+  const request = requireConnection()
+    .updateUser({ password })
+    .finally(() => {
+      isPasswordChanging = false
+    })
+  const { error } = await limitWait(
+    request,
+    'Your new password may be stored already. Press the button again to be sure.',
+  )
+  if (error) throw error
 }
 
 /** Tells this tab's change from one that the client reports from another tab. */

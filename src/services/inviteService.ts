@@ -10,6 +10,7 @@ import {
 } from '../types/invitation'
 import { UserRole } from '../types/user'
 import { readFailureMessage } from '../utils/describeFailure'
+import { limitWait } from '../utils/limitWait'
 import { isAnswerMissing } from '../utils/networkErrors'
 import { withTimeout } from '../utils/withTimeout'
 import { expectChange, readAnswer } from './backend/backendAnswers'
@@ -95,11 +96,12 @@ async function requestAcceptance(token: string, userId: string, action: string):
   forgetVerdict(token)
   try {
     const body = { token, action, userId }
-    const answer = await invokeFunction<Omit<ExistingInviteAcceptResult, 'accepted'>>('validate-invite', body)
+    const request = invokeFunction<Omit<ExistingInviteAcceptResult, 'accepted'>>('validate-invite', body)
+    const answer = await limitWait(request, 'You may have joined already. Press the button again to be sure.')
     return { ...answer, accepted: true }
   } catch (error) {
     logger.error('Failed to accept invitation:', error)
-    return { accepted: false, error: readFailureMessage(error, 'Unknown error') }
+    return { accepted: false, error: readFailureMessage(error, 'Failed to accept invitation. Please try again.') }
   }
 }
 
@@ -223,15 +225,17 @@ async function requestValidation(token: string): Promise<InviteValidationResult>
     const response = await withTimeout(request, ANSWER_TIMEOUT_MS, 'No answer in time')
     const answer = await response.json()
     if (response.status === 429) {
-      return { valid: false, error: 'Too many requests. Please wait a moment and try again.' }
+      return { valid: false, isUnknown: true, error: 'Too many requests. Please wait a moment and try again.' }
     }
-    if (!response.ok) return { valid: false, error: answer.error || 'Failed to validate invitation' }
+    if (!response.ok) {
+      return { valid: false, isUnknown: true, error: answer.error || 'Failed to validate invitation' }
+    }
     const verdict: InviteValidationResult = answer
     if (verdict.valid || FINAL_ERRORS.includes(verdict.error ?? '')) rememberVerdict(token, verdict)
     return verdict
   } catch (error) {
     logger.error('Failed to validate invitation:', error)
-    return { valid: false, error: 'Failed to validate invitation. Please try again.' }
+    return { valid: false, isUnknown: true, error: 'Failed to validate invitation. Please try again.' }
   }
 }
 

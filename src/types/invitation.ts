@@ -37,6 +37,8 @@ export interface InviteValidationResult {
   /** Present when valid. */
   invitation?: InvitationDetails
   error?: string
+  /** The backend gave no verdict: the invitation may be good. */
+  isUnknown?: boolean
 }
 
 export interface ExistingInviteAcceptResult {

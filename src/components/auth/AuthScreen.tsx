@@ -11,6 +11,7 @@ import { useAuthScreen } from './useAuthScreen'
 // Few sign-ins need these.
 const FailedLinkCard = lazyWithRetryNamed(() => import('./FailedLinkCard'), 'FailedLinkCard')
 const InviteAcceptanceCard = lazyWithRetryNamed(() => import('./InviteAcceptanceCard'), 'InviteAcceptanceCard')
+const UncheckedInvitationCard = lazyWithRetryNamed(() => import('./UncheckedInvitationCard'), 'UncheckedInvitationCard')
 const SetNewPasswordCard = lazyWithRetryNamed(() => import('./SetNewPasswordCard'), 'SetNewPasswordCard')
 
 /** The way in for everybody: sign-in, sign-up, invitations and new passwords. */
@@ -42,6 +43,7 @@ function AuthViews() {
     )
   }
   if (invite.isValidating && currentUser) return <ValidatingCard />
+  if (invite.validation?.isUnknown) return <UncheckedInvitationCard onRetry={invite.validateAgain} />
   if (invite.validation?.valid === false) return <InvalidInvitationCard reason={invite.validation.error} />
   if (currentUser && invite.offer) return <InviteAcceptanceCard offer={invite.offer} error={auth.error} />
   if (currentUser && auth.linkFailure) return <FailedLinkCard auth={auth} email={currentUser.email ?? ''} />

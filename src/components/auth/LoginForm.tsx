@@ -11,6 +11,12 @@ export function LoginForm({ screen }: { screen: AuthScreenState }) {
   const { auth, form, changeForm, passwordReset, signUpOutcome } = screen
   const isInvited = screen.invite.invitation !== null
 
+  const sendPasswordLink = (
+    <TextButton disabled={passwordReset.isSending} onClick={() => void passwordReset.request()}>
+      Send New Password Link
+    </TextButton>
+  )
+
   return (
     <form onSubmit={(event) => void screen.signIn(event)} className="flex flex-col gap-4">
       {signUpOutcome === 'created' && (
@@ -19,26 +25,22 @@ export function LoginForm({ screen }: { screen: AuthScreenState }) {
         </Notice>
       )}
       {signUpOutcome === 'unconfirmed' && (
-        <Notice title="Confirm Your Email">
-          We created your {isInvited && 'invite '}account. Open the confirmation email, then sign in here with the
-          password you just set.
+        <Notice title={screen.isMailRepeated ? 'Email Sent Again' : 'Confirm Your Email'}>
+          {screen.isMailRepeated
+            ? 'We sent you a new confirmation email. Only the link in the newest one works.'
+            : `We created your ${isInvited ? 'invite ' : ''}account. Open the confirmation email, then sign in here with the password you just set.`}
         </Notice>
       )}
       {screen.isEmailConfirmed && signUpOutcome === null && (
         <Notice tone="success" title="Email Confirmed">
-          Sign in with the password you chose.
+          Sign in with the password you chose. If it is not accepted, choose a new one.
+          <p className="mt-2">{sendPasswordLink}</p>
         </Notice>
       )}
       {auth.linkFailure && !screen.isEmailConfirmed && signUpOutcome === null && (
         <Notice tone="warning" title="Link Not Accepted">
           {LINK_FAILURES[auth.linkFailure]} If you have just confirmed your email, sign in below.
-          {!isInvited && (
-            <p className="mt-2">
-              <TextButton disabled={passwordReset.isSending} onClick={() => void passwordReset.request()}>
-                Send New Password Link
-              </TextButton>
-            </p>
-          )}
+          <p className="mt-2">{sendPasswordLink}</p>
         </Notice>
       )}
       <Field id="login-email" label="Email Address">
@@ -55,8 +57,7 @@ export function LoginForm({ screen }: { screen: AuthScreenState }) {
         id="login-password"
         label="Password"
         labelAction={
-          auth.dbConnected &&
-          !isInvited && (
+          auth.dbConnected && (
             <TextButton disabled={passwordReset.isSending} onClick={() => void passwordReset.request()}>
               {passwordReset.isSending ? 'Sending...' : 'Forgot password?'}
             </TextButton>

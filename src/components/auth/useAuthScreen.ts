@@ -27,9 +27,11 @@ export function useAuthScreen() {
 
   const [form, setForm] = useState(() => startForm(query))
   const [signUpOutcome, setSignUpOutcome] = useState(takeSignUpOutcome)
+  /** How often a mail was sent to confirm the address. */
+  const [mailCount, setMailCount] = useState(0)
   /** Goes before the provider's choice; only invitations need it. */
   const [chosenView, setChosenView] = useState<AuthView | null>(null)
-  const passwordReset = usePasswordReset(form.email)
+  const passwordReset = usePasswordReset(form.email, isInvitePage ? pathname + search : undefined)
 
   const changeForm = (changes: Partial<SignUpRequest>) => setForm((current) => ({ ...current, ...changes }))
 
@@ -82,7 +84,11 @@ export function useAuthScreen() {
     }
     // At the sign-in form the person may have typed another address.
     await auth.signUp({ ...form, email: invitation?.email ?? form.email })
-    setSignUpOutcome(takeSignUpOutcome())
+    const outcome = takeSignUpOutcome()
+    setSignUpOutcome(outcome)
+    if (outcome === 'unconfirmed') setMailCount((count) => count + 1)
+    // A further sign-up has sent the mail again.
+    if (outcome && isInvitePage) setChosenView('LOGIN')
   }
 
   function fillDemoAccount(email: string) {
@@ -98,6 +104,7 @@ export function useAuthScreen() {
     view: chosenView ?? (isInvitePage && invitation ? 'SIGNUP' : auth.authView),
     switchView,
     signUpOutcome,
+    isMailRepeated: mailCount > 1,
     /** Only the sign-in is held back, from a browser that did not ask for the link. */
     isEmailConfirmed: auth.linkFailure === 'elsewhere' && (isInvitePage || query.has('confirmed')),
     signIn,

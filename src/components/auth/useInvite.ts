@@ -82,6 +82,7 @@ export function useInvite(token: string, isInvitePage: boolean) {
   return {
     isValidating: token !== '' && load.status === 'loading',
     validation,
+    validateAgain: load.reload,
     invitation,
     isForOtherPerson,
     isSigningOut,

@@ -48,6 +48,8 @@ export async function login(store: AuthStore, email: string, password: string, u
     await finishDeparture(store)
     markBrowserOpen()
     await signInWithPassword(email, password)
+    // The link has done its part: what it could not open here is open now.
+    store.set({ linkFailure: null })
   } catch (error) {
     logger.warn('Sign-in failed', error)
     store.set({ error: await describeRefusal(error, email), isLoading: false })

@@ -71,6 +71,8 @@ export function InviteDialog({ draft, onChange, onSent, onClose }: InviteDialogP
       setSentTo(email)
     } catch (failure) {
       logger.error('Invite error:', failure)
+      // Perhaps a colleague has invited this person meanwhile.
+      void onSent()
       setError(
         readFailureMessage(
           failure,
