@@ -43,7 +43,9 @@ export function AuthProvider({ children }: { children: ReactNode }) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: "Retry" and "Undo" would act in the next person's name.
   useEffect(() => {
-    for (const { id, onRetry, onUndo } of toast.toasts) if (onRetry || onUndo) toast.removeToast(id)
+    for (const { id, ...actions } of toast.toasts) {
+      if (actions.onRetry || actions.onUndo || actions.onResume) toast.removeToast(id)
+    }
   }, [toast, userId])
 
   useEffect(() => {

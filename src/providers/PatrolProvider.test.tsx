@@ -190,6 +190,20 @@ it('keeps the patrol for an officer who has to sign in again', async () => {
   expect(await app.end()).toBe(true)
 })
 
+it('leads to the patrol that was begun on another phone', async () => {
+  const app = await open()
+  const shiftId = crypto.randomUUID()
+  const begun = { user_id: auth.currentUser?.id, status: 'ON_PATROL', site_id: site.id, shift_id: shiftId }
+  const phone = await signedInClient('officer')
+  await phone
+    .from('guards')
+    .upsert({ ...begun, shift_start_time: new Date().toISOString() }, { onConflict: 'user_id' })
+    .throwOnError()
+  expect(await app.start()).toBe(false)
+  act(() => app.result.current.toast.toasts[0]?.onResume?.())
+  await waitFor(() => expect(app.result.current.patrol).toMatchObject({ shiftId, activeSite: { id: site.id } }))
+})
+
 it('begins no patrol with an expired licence', async () => {
   Object.assign(auth.currentUser?.guardCard ?? {}, { expiration: Date.now() - 1e10 })
   const app = await open()

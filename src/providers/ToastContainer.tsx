@@ -30,7 +30,7 @@ export function ToastContainer({ toasts, removeToast }: ToastContainerProps) {
 
 export function ToastItem({ toast, onDismiss }: { toast: Toast; onDismiss: () => void }) {
   const { icon: Icon, text, strip } = LOOKS[toast.type]
-  const { onUndo, onRetry } = toast
+  const { onUndo, onRetry, onResume } = toast
   return (
     <div
       role="alert"
@@ -43,10 +43,11 @@ export function ToastItem({ toast, onDismiss }: { toast: Toast; onDismiss: () =>
         <div className="min-w-0 flex-1 py-0.5 text-sm">
           <p className="wrap-anywhere font-semibold">{toast.title}</p>
           {toast.message && <p className="mt-0.5 wrap-anywhere text-muted-foreground">{toast.message}</p>}
-          {(onUndo || onRetry) && (
+          {(onUndo || onRetry || onResume) && (
             <div className="mt-2 flex gap-2">
               {onUndo && <ToastAction label="Undo" run={onUndo} onDismiss={onDismiss} />}
               {onRetry && <ToastAction label="Retry" run={onRetry} onDismiss={onDismiss} />}
+              {onResume && <ToastAction label="Resume" run={onResume} onDismiss={onDismiss} />}
             </div>
           )}
         </div>

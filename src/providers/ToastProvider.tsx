@@ -14,6 +14,8 @@ export interface Toast {
   dismissible: boolean
   onUndo?: () => void
   onRetry?: () => void
+  /** Leads to what is under way already. */
+  onResume?: () => void
   /** Shows the time left as a bar. */
   showProgress?: boolean
 }
@@ -30,7 +32,7 @@ export interface ToastContextValue {
   endRetry: (id: string) => void
   clearAll: () => void
   success: (title: string, message?: string, options?: { onUndo?: () => void }) => string
-  error: (title: string, message?: string, options?: { onRetry?: () => void }) => string
+  error: (title: string, message?: string, options?: Pick<Toast, 'onRetry' | 'onResume'>) => string
   warning: (title: string, message?: string) => string
   info: (title: string, message?: string) => string
 }
@@ -100,8 +102,10 @@ function createToasts(show: (toasts: Toast[]) => void): ToastContextValue {
         message,
         ...(onUndo && { onUndo, duration: UNDO_DURATION_MS, showProgress: true }),
       }),
-    error: (title, message, { onRetry } = {}) =>
-      addToast({ type: 'error', title, message, onRetry, duration: onRetry ? 0 : ERROR_DURATION_MS }),
+    error: (title, message, options = {}) => {
+      const isAnswered = options.onRetry || options.onResume
+      return addToast({ type: 'error', title, message, ...options, duration: isAnswered ? 0 : ERROR_DURATION_MS })
+    },
     warning: (title, message) => addToast({ type: 'warning', title, message }),
     info: (title, message) => addToast({ type: 'info', title, message }),
   }

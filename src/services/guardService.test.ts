@@ -33,6 +33,7 @@ describe('startPatrol', () => {
     expect(first).toMatchObject({ success: true, startTime: expect.any(Number) })
     expect(await start()).toEqual({
       success: false,
+      isOnPatrol: true,
       error: 'Active patrol already exists at Harbour. Please end that patrol first.',
     })
     expect(await start(UserRole.ADMIN)).toMatchObject({ success: true })

@@ -68,10 +68,11 @@ export async function startPatrol(
     )
     if (current?.status === GuardStatus.ON_PATROL) {
       const site = current.sites?.name ?? current.site_name ?? 'Unknown Site'
-      return { success: false, error: `Active patrol already exists at ${site}. Please end that patrol first.` }
+      const error = `Active patrol already exists at ${site}. Please end that patrol first.`
+      return { success: false, isOnPatrol: true, error }
     }
     if (await claimPatrol(row, current !== null, organizationId)) return { success: true, startTime }
-    return { success: false, error: 'Another patrol was started. Please refresh and try again.' }
+    return { success: false, isOnPatrol: true, error: 'Another patrol was started. Please refresh and try again.' }
   } catch (error) {
     logger.error('Error starting patrol:', error)
     // Perhaps only the answer was lost.

@@ -36,6 +36,8 @@ export interface ActivePatrol {
 
 export interface PatrolStartResult extends ServiceResult {
   startTime?: number
+  /** Refused for a patrol that was begun on another device. */
+  isOnPatrol?: boolean
 }
 
 export interface GuardStatusUpdateResult extends ServiceResult {

@@ -16,6 +16,7 @@ import { checkGuardCardEligibility } from '../../utils/guardCard'
 import { hasPosition, verifyOnSite } from '../../utils/siteVerification'
 import { clearShiftTraces } from './clearPatrol'
 import type { PatrolStore } from './patrolStore'
+import { restoreSession } from './restoreSession'
 import { reportOffSiteStart, reportOverride } from './startAlerts'
 
 const logger = createLogger('PatrolContext')
@@ -35,7 +36,10 @@ export async function startPatrol(store: PatrolStore, site: Site, options?: Patr
       await sendPendingShiftReports()
       const result = await startBackendPatrol(user.id, site.id, site.name, user.role, user.organizationId, shiftId)
       if (result.authError) toast.error('Session Expired', 'Please sign in again to start patrol.')
-      else if (!result.success) toast.error('Cannot Start Patrol', result.error)
+      else if (result.isOnPatrol) {
+        const onResume = () => void restoreSession(store)
+        toast.error('Cannot Start Patrol', result.error, { onResume })
+      } else if (!result.success) toast.error('Cannot Start Patrol', result.error)
       if (!result.success) return false
       isClaimed = true
       startTime = result.startTime ?? startTime
