@@ -1,4 +1,4 @@
-/** Stands in for the map provider: an empty ground in the colour of the asked style. */
+/** Stands in for the map provider: an empty ground in the colour of the asked style, and pictures of a few streets. */
 import type { Page } from '@playwright/test'
 import { drawGlyphs } from './mapGlyphs.ts'
 
@@ -21,7 +21,9 @@ export async function replaceMapProvider(page: Page): Promise<string[]> {
     const { pathname } = new URL(route.request().url())
     asked.push(pathname)
     const style = /^\/styles\/v1\/mapbox\/(\w+)-[\w-]+$/.exec(pathname)?.[1]
+    const [, pictured, size] = /^\/styles\/v1\/mapbox\/(\w+)-[\w-]+\/static\/.*\/(\d+x\d+)/.exec(pathname) ?? []
     if (style) await route.fulfill({ json: emptyStyle(GROUNDS[style] ?? GROUNDS.light) })
+    else if (pictured && size) await route.fulfill({ contentType: 'image/svg+xml', body: drawPicture(pictured, size) })
     else if (pathname.endsWith('/0-255.pbf')) {
       glyphs ??= drawGlyphs(page.context())
       await route.fulfill({ contentType: 'application/x-protobuf', body: await glyphs })
@@ -38,4 +40,13 @@ function emptyStyle(ground = '') {
     sources: {},
     layers: [{ id: 'ground', type: 'background', paint: { 'background-color': ground } }],
   }
+}
+
+function drawPicture(style: string, size: string): string {
+  const [width, height] = size.split('x')
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 800 450" preserveAspectRatio="xMidYMid slice">
+    <path fill="${GROUNDS[style] ?? GROUNDS.light}" d="M0 0h800v450H0z"/>
+    <path stroke="#7d8ba3" stroke-opacity=".5" stroke-width="16" d="M0 90l800 60M0 330l800-50M180 0l60 450M540 0l30 450"/>
+    <circle cx="400" cy="225" r="26" fill="#22c55e" stroke="#fff" stroke-width="8"/>
+  </svg>`
 }

@@ -2,6 +2,7 @@ import { Check, ChevronDown, Search } from 'lucide-react'
 import { type ComponentProps, type Ref, useEffect, useId, useImperativeHandle, useRef } from 'react'
 import { classNames } from '../../utils/classNames'
 import { AnimatePresence } from './AnimatePresence'
+import { fitList } from './fitList'
 import { MotionDiv } from './MotionDiv'
 import type { SelectOption } from './selectOptions'
 import { useDropDirection } from './useDropDirection'
@@ -84,6 +85,7 @@ export function DrawnSelect<Value extends string>({
         {isOpen && (
           <MotionDiv
             key="list"
+            ref={fitList}
             id={listId}
             role="listbox"
             aria-label={placeholder}
@@ -92,7 +94,7 @@ export function DrawnSelect<Value extends string>({
             exit={{ opacity: 0, scale: 0.98, y: slide }}
             transition={{ duration: 0.2 }}
             className={classNames(
-              'absolute left-0 z-drawer max-h-75 w-full min-w-30 overflow-y-auto rounded-xl border bg-raised p-1 shadow-raised',
+              'absolute left-0 z-drawer max-h-75 w-max max-w-90 min-w-full overflow-y-auto rounded-xl border bg-raised p-1 shadow-raised',
               direction === 'top' ? 'bottom-full mb-2 origin-bottom' : 'top-full mt-2 origin-top',
             )}
           >

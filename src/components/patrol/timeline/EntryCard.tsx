@@ -82,25 +82,27 @@ export const EntryCard = memo(function EntryCard(props: EntryCardProps) {
           {formatClock(timestamp)}
         </time>
       </div>
-      <div className="mt-2.5 space-y-2.5">
-        {kind === 'patrolStart' && <ShiftStartFacts entry={entry} />}
-        {kind === 'patrolEnd' && <ShiftEndFacts entry={entry} />}
-        {type === LogEntryType.PATROL_SUMMARY && <PatrolSummaryFacts entry={entry} />}
-        {heading && HeadingIcon && (
-          <h3 className={classNames('flex items-center gap-1.5 text-label uppercase', tone.text)}>
-            <HeadingIcon className="size-3.5 shrink-0" />
-            {heading.text}
-          </h3>
-        )}
-        {isIncident && entry.metadata && (
-          <Box>{typeof description === 'string' && description ? description : entry.content}</Box>
-        )}
-        <EntryMedia entry={entry} openFiles={openFiles} />
-        {isIncident && typeof actionTaken === 'string' && actionTaken && (
-          <Box title="Action Taken">"{actionTaken}"</Box>
-        )}
-        {!isIncident && <EntryText {...props} />}
-        {doubt && <p className="text-warning">Unverified, {doubt}</p>}
+      <div className="mt-2.5 flex items-start gap-3">
+        <div className="min-w-0 flex-1 space-y-2.5">
+          {kind === 'patrolStart' && <ShiftStartFacts entry={entry} />}
+          {kind === 'patrolEnd' && <ShiftEndFacts entry={entry} />}
+          {type === LogEntryType.PATROL_SUMMARY && <PatrolSummaryFacts entry={entry} />}
+          {heading && HeadingIcon && (
+            <h3 className={classNames('flex items-center gap-1.5 text-label uppercase', tone.text)}>
+              <HeadingIcon className="size-3.5 shrink-0" />
+              {heading.text}
+            </h3>
+          )}
+          {isIncident && entry.metadata && (
+            <Box>{typeof description === 'string' && description ? description : entry.content}</Box>
+          )}
+          <EntryMedia entry={entry} openFiles={openFiles} />
+          {isIncident && typeof actionTaken === 'string' && actionTaken && (
+            <Box title="Action Taken">"{actionTaken}"</Box>
+          )}
+          {!isIncident && <EntryText {...props} />}
+          {doubt && <p className="text-warning">Unverified, {doubt}</p>}
+        </div>
         <LocationSnapshot entry={entry} />
       </div>
     </li>
@@ -169,7 +171,7 @@ function LocationSnapshot({ entry }: { entry: LogEntry }) {
   const url = position && MAP_ACCESS_TOKEN && staticMapUrl(position.lat, position.lng, { styleId, pinColor })
   if (!url || hasFailed) return null
   return (
-    <div className="relative overflow-hidden rounded-lg border bg-muted">
+    <div className="relative w-28 shrink-0 overflow-hidden rounded-lg border bg-muted">
       <img
         src={url}
         alt="Location Verification"
@@ -178,7 +180,12 @@ function LocationSnapshot({ entry }: { entry: LogEntry }) {
         className="aspect-video w-full object-cover"
       />
       {!findScanDoubt(entry.metadata) && (
-        <Badge variant="success" size="sm" icon={BadgeCheck} className="absolute top-2 left-2 bg-raised!">
+        <Badge
+          variant="success"
+          size="sm"
+          icon={BadgeCheck}
+          className="absolute inset-x-1 bottom-1 w-auto! justify-center bg-raised!"
+        >
           GPS Verified
         </Badge>
       )}
