@@ -1,8 +1,6 @@
 import { TriangleAlert, X } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
-import { createPortal } from 'react-dom'
 import { ALERT_POPUP_DURATION_MS } from '../../config/constants'
-import { useMediaQuery } from '../../controllers/useMediaQuery'
 import { changeStoredAlerts } from '../../services/adminAlertList'
 import type { AdminAlert } from '../../types/alert'
 import type { User } from '../../types/user'
@@ -22,8 +20,6 @@ export function AlertPopUp({ user }: { user: Pick<User, 'id' | 'organizationId'>
   const [shownId, setShownId] = useState<string>()
   const box = useRef<HTMLDivElement>(null)
   const openPage = useDashboardPage()
-  // On smaller screens it has a place of its own in the page, since it would lie over what a thumb is after.
-  const isWide = useMediaQuery('(width >= 80rem)')
 
   const alert = choosePopUp(alerts, shownId, Date.now())
   if (alert?.id !== shownId) setShownId(alert?.id)
@@ -43,15 +39,12 @@ export function AlertPopUp({ user }: { user: Pick<User, 'id' | 'organizationId'>
     return () => clearInterval(timer)
   }, [passingId])
 
-  const popUp = (
-    <div
-      ref={box}
-      data-alarm={isWide && alert ? '' : undefined}
-      className="shrink-0 px-3 pt-2 empty:hidden max-xl:overflow-x-clip xl:pointer-events-none xl:fixed xl:top-32 xl:right-5 xl:z-emergency xl:w-96 xl:p-0 min-[112rem]:[zoom:1.4]"
-    >
+  return (
+    // In the page's flow: it would lie over what a hand is after. At its lower edge, so that nothing above it moves.
+    <div ref={box} className="shrink-0 overflow-x-clip px-3 pt-2 empty:hidden xl:px-6 xl:pb-3 min-[112rem]:[zoom:1.4]">
       <AnimatePresence mode="wait">
         {alert && (
-          <MotionDiv key={alert.id} {...FROM_RIGHT_MOTION} className="pointer-events-auto">
+          <MotionDiv key={alert.id} {...FROM_RIGHT_MOTION}>
             <AlertCard
               alert={alert}
               onClose={() => markSeen(alert)}
@@ -65,7 +58,6 @@ export function AlertPopUp({ user }: { user: Pick<User, 'id' | 'organizationId'>
       </AnimatePresence>
     </div>
   )
-  return isWide ? createPortal(popUp, document.body) : popUp
 }
 
 /** Neither in a page that lies behind others, nor under a dialog. */
@@ -91,16 +83,16 @@ function AlertCard({ alert, onOpen, onClose }: AlertCardProps) {
     <div
       role="alert"
       className={classNames(
-        'flex items-start gap-3 rounded-2xl border bg-raised py-2 pr-2 pl-4 shadow-raised xl:py-3',
+        'flex items-start gap-3 rounded-2xl border bg-raised py-2 pr-2 pl-4 shadow-raised xl:items-center',
         isOvertime ? 'border-destructive/60' : 'border-warning/60',
       )}
     >
       <TriangleAlert
         aria-hidden
-        className={classNames('mt-0.5 size-5 shrink-0', isOvertime ? 'text-destructive' : 'text-warning')}
+        className={classNames('mt-0.5 size-5 shrink-0 xl:mt-0', isOvertime ? 'text-destructive' : 'text-warning')}
       />
-      <div className="min-w-0 flex-1">
-        <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
+      <div className="min-w-0 flex-1 xl:flex xl:items-center xl:gap-4">
+        <div className="flex shrink-0 flex-wrap items-center gap-x-2 gap-y-1">
           <Badge size="sm" variant={isOvertime ? 'danger' : 'warning'}>
             {alert.type} ALERT
           </Badge>
@@ -110,14 +102,14 @@ function AlertCard({ alert, onOpen, onClose }: AlertCardProps) {
           type="button"
           onClick={hasPage ? onOpen : () => setIsWhole(true)}
           className={classNames(
-            'mt-0.5 min-h-6 w-full text-left text-sm font-bold wrap-anywhere',
+            'mt-0.5 min-h-6 w-full text-left text-sm font-bold wrap-anywhere xl:mt-0',
             !isWhole && 'line-clamp-2',
           )}
         >
           {alert.details}
         </button>
         {hasPage && (
-          <Button variant="link" size="sm" className="-mb-1 -ml-3 max-xl:hidden" onClick={onOpen}>
+          <Button variant="link" size="sm" className="shrink-0 max-xl:hidden" onClick={onOpen}>
             View details
           </Button>
         )}
