@@ -1,4 +1,4 @@
-import { expect, type Locator, test } from '@playwright/test'
+import { expect, type Locator, type Page, test } from '@playwright/test'
 import { addArguments, button, signIn } from './app.ts'
 import { rows } from './backend.ts'
 import { MAP_BROWSER_ARGUMENTS, replaceMapProvider } from './mapProvider.ts'
@@ -36,6 +36,7 @@ test('a patrol starts within six taps, and an incident is reported within four',
   await tap(button(page, 'Authorize Deployment'))
   await expect(page.getByText('Patrol Started', { exact: true })).toBeVisible()
   expect(taps).toBeLessThanOrEqual(6)
+  expect(await findButtonsUnderToasts(page)).toEqual([])
 
   taps = 0
   await tap(button(page, 'Report incident'))
@@ -125,3 +126,18 @@ test('each client reads of its own patrol alone, also when the next one begins a
   const reports = await rows<{ summary: string }>(`shift_reports?guard_id=eq.${id}&order=shift_start_time`)
   expect(reports.map(({ summary }) => summary.includes('Fence cut'))).toEqual([true, false])
 })
+
+function findButtonsUnderToasts(page: Page): Promise<(string | null)[]> {
+  return page.getByRole('alert').evaluateAll((toasts) =>
+    [...document.querySelectorAll('button')]
+      .filter((button) => {
+        const { x, y, width, height } = button.getBoundingClientRect()
+        // The rest of the page can be scrolled to.
+        const lowestY = button.closest('main')?.getBoundingClientRect().bottom ?? window.innerHeight
+        const middleY = y + height / 2
+        const top = middleY < lowestY && document.elementFromPoint(x + width / 2, middleY)
+        return top && toasts.some((toast) => toast.contains(top) && !toast.contains(button))
+      })
+      .map((button) => button.ariaLabel || button.textContent),
+  )
+}

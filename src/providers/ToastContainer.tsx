@@ -1,4 +1,5 @@
 import { CircleAlert, CircleCheck, Info, TriangleAlert, X } from 'lucide-react'
+import { useEffect, useSyncExternalStore } from 'react'
 import { createPortal } from 'react-dom'
 import { classNames } from '../utils/classNames'
 import type { Toast, ToastType } from './ToastProvider'
@@ -15,17 +16,57 @@ interface ToastContainerProps {
   removeToast: (id: string) => void
 }
 
+/** Too small for toasts that lie over the page: they would cover what a thumb is after. */
+export const PHONE_QUERY = '(width < 40rem), (height < 32rem)'
+
+const placeChanges = new EventTarget()
+
 export function ToastContainer({ toasts, removeToast }: ToastContainerProps) {
+  const place = useSyncExternalStore(watchPlaces, findPlace)
   if (toasts.length === 0) return null
-  // Beside the app's root, which an open dialog hides from screen readers. Alerts need their place at the top.
   return createPortal(
-    <div className="pointer-events-none fixed inset-x-4 top-[calc(76px+var(--spacing-safe-top))] z-emergency flex flex-col items-center gap-1.5 sm:right-[max(1rem,var(--spacing-safe-right))] sm:left-auto sm:items-end [body:has([data-alarm])_&]:top-auto [body:has([data-alarm])_&]:bottom-[max(5rem,var(--spacing-safe-bottom))]">
+    <div
+      className={classNames(
+        'pointer-events-none flex flex-col items-center gap-1.5',
+        place === document.body
+          ? 'fixed inset-x-4 top-[calc(76px+var(--spacing-safe-top))] z-emergency sm:right-[max(1rem,var(--spacing-safe-right))] sm:left-auto sm:items-end [body:has([data-alarm])_&]:top-auto [body:has([data-alarm])_&]:bottom-[max(5rem,var(--spacing-safe-bottom))]'
+          : 'px-3 py-2',
+      )}
+    >
       {toasts.map((toast) => (
         <ToastItem key={toast.id} toast={toast} onDismiss={() => removeToast(toast.id)} />
       ))}
     </div>,
-    document.body,
+    place,
   )
+}
+
+/**
+ * Where a phone shows toasts: in the page's flow, so that they lie over no button. Stands above the buttons at the lower
+ * edge, which then stay where they are. Of several, the last one in sight has them.
+ */
+export function ToastPlace() {
+  useEffect(() => {
+    const tell = () => void placeChanges.dispatchEvent(new Event('change'))
+    tell()
+    return tell
+  }, [])
+  return <div data-toast-place className="shrink-0" />
+}
+
+/** Without one, beside the app's root, which an open dialog hides from screen readers. */
+function findPlace(): Element {
+  const places = window.matchMedia?.(PHONE_QUERY).matches ? document.querySelectorAll('[data-toast-place]') : []
+  return [...places].findLast((place) => place.getClientRects().length > 0) ?? document.body
+}
+
+function watchPlaces(onChange: () => void): () => void {
+  const screen = window.matchMedia?.(PHONE_QUERY)
+  const sources = [placeChanges, ...(screen ? [screen] : [])]
+  for (const source of sources) source.addEventListener('change', onChange)
+  return () => {
+    for (const source of sources) source.removeEventListener('change', onChange)
+  }
 }
 
 export function ToastItem({ toast, onDismiss }: { toast: Toast; onDismiss: () => void }) {

@@ -1,5 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { ToastPlace } from './ToastContainer'
 import { type ToastContextValue, ToastProvider, useToast } from './ToastProvider'
 
 let toast: ToastContextValue
@@ -14,6 +15,7 @@ beforeEach(() => {
 })
 afterEach(() => {
   cleanup()
+  vi.unstubAllGlobals()
   vi.useRealTimers()
 })
 
@@ -72,4 +74,39 @@ it('keeps a toast that only code may take away, and stacks all others below it',
   expect(screen.queryByRole('button', { name: 'Dismiss' })).toBeNull()
   act(() => toast.removeToast(id))
   expect(shownTitles()).toEqual([])
+})
+
+it('shows two at a time on a phone: each for its whole time, in the place above the buttons, past one that stays', () => {
+  vi.stubGlobal('matchMedia', () => Object.assign(new EventTarget(), { matches: true }))
+  // Nothing has a size here.
+  vi.spyOn(Element.prototype, 'getClientRects').mockReturnValue({ length: 1 } as DOMRectList)
+  cleanup()
+  render(
+    <ToastProvider>
+      <Screen />
+      <section>
+        <ToastPlace />
+      </section>
+    </ToastProvider>,
+  )
+  act(() => {
+    toast.info('Toast 1')
+    toast.info('Toast 2')
+    toast.error('Upload Failed', undefined, { onRetry: () => {} })
+    toast.error('Sync Failed', undefined, { onRetry: () => {} })
+    toast.info('Toast 3')
+    toast.info('Toast 4')
+  })
+  const seen = [shownTitles()]
+  for (let count = 1; count <= 3; count++) {
+    pass(5000)
+    seen.push(shownTitles())
+  }
+  expect(seen).toEqual([
+    ['Toast 1', 'Toast 2'],
+    ['Upload Failed', 'Toast 3'],
+    ['Upload Failed', 'Toast 4'],
+    ['Upload Failed', 'Sync Failed'],
+  ])
+  expect(screen.getAllByRole('alert')[0]?.closest('section')).not.toBeNull()
 })

@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, useContext, useState } from 'react'
 import { TOAST_DEFAULT_DURATION_MS } from '../config/constants'
-import { ToastContainer } from './ToastContainer'
+import { PHONE_QUERY, ToastContainer } from './ToastContainer'
 
 export type ToastType = 'success' | 'error' | 'warning' | 'info'
 
@@ -9,7 +9,7 @@ export interface Toast {
   type: ToastType
   title: string
   message?: string
-  /** Milliseconds; 0 keeps the toast until it is dismissed. */
+  /** Milliseconds from when it shows; 0 keeps the toast until it is dismissed. */
   duration: number
   dismissible: boolean
   onUndo?: () => void
@@ -39,6 +39,7 @@ export interface ToastContextValue {
 
 const UNDO_DURATION_MS = 6000
 const ERROR_DURATION_MS = 8000
+const MOST_ON_A_PHONE = 2
 
 const ToastContext = createContext<ToastContextValue | null>(null)
 
@@ -62,12 +63,21 @@ export function useToast(): ToastContextValue {
 
 function createToasts(show: (toasts: Toast[]) => void): ToastContextValue {
   let toasts: Toast[] = []
+  let shown: Toast[] = []
+  const passingIds = new Set<string>()
 
   function change(next: Toast[]) {
     toasts = next
-    show(next)
+    shown = chooseShown(toasts, passingIds)
+    for (const { id, duration } of shown) {
+      if (duration === 0 || passingIds.has(id)) continue
+      passingIds.add(id)
+      setTimeout(() => removeToast(id), duration)
+    }
+    show(shown)
   }
   function removeToast(id: string) {
+    passingIds.delete(id)
     change(toasts.filter((toast) => toast.id !== id))
   }
   function addToast(toast: NewToast) {
@@ -78,18 +88,17 @@ function createToasts(show: (toasts: Toast[]) => void): ToastContextValue {
       dismissible: toast.dismissible ?? true,
     }
     change([...toasts, added])
-    if (added.duration > 0) setTimeout(() => removeToast(added.id), added.duration)
     return added.id
   }
   function endRetry(id: string) {
     if (!toasts.some((toast) => toast.id === id && toast.onRetry)) return
-    change(toasts.map((toast) => (toast.id === id ? { ...toast, onRetry: undefined } : toast)))
-    setTimeout(() => removeToast(id), ERROR_DURATION_MS)
+    const ended = { onRetry: undefined, duration: ERROR_DURATION_MS }
+    change(toasts.map((toast) => (toast.id === id ? { ...toast, ...ended } : toast)))
   }
 
   return {
     get toasts() {
-      return toasts
+      return shown
     },
     addToast,
     removeToast,
@@ -109,4 +118,14 @@ function createToasts(show: (toasts: Toast[]) => void): ToastContextValue {
     warning: (title, message) => addToast({ type: 'warning', title, message }),
     info: (title, message) => addToast({ type: 'info', title, message }),
   }
+}
+
+/** On a phone the others wait: one that stays leaves the second place to those that pass, and none gives way that began. */
+function chooseShown(toasts: Toast[], passingIds: Set<string>): Toast[] {
+  if (!window.matchMedia?.(PHONE_QUERY).matches) return toasts
+  const passing = toasts.filter(({ id }) => passingIds.has(id))
+  const [staying, ...furtherStaying] = toasts.filter(({ duration }) => duration === 0)
+  const next = toasts.filter(({ id, duration }) => duration > 0 && !passingIds.has(id))
+  const chosen = [...passing, ...(staying ? [staying] : []), ...next, ...furtherStaying].slice(0, MOST_ON_A_PHONE)
+  return toasts.filter((toast) => chosen.includes(toast))
 }

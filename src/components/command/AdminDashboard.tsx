@@ -1,6 +1,7 @@
 import { Suspense, useState } from 'react'
 import { useNavigation } from '../../providers/NavigationProvider'
 import { usePatrol } from '../../providers/PatrolProvider'
+import { ToastPlace } from '../../providers/ToastContainer'
 import type { AdminTab } from '../../types/navigation'
 import type { Site } from '../../types/site'
 import type { UpdateUser, User } from '../../types/user'
@@ -72,6 +73,7 @@ export function AdminDashboard(props: AdminDashboardProps) {
             </PageTransition>
           </PageTransitionGroup>
         </div>
+        <ToastPlace />
         <AlertPopUp user={user} />
         {activeTab !== 'agent' && (
           <AdminBottomNavigation activeTab={activeTab} incidentCount={incidentCount} switchTab={switchTab} />

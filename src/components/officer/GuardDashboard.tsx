@@ -4,6 +4,7 @@ import { useLinkState } from '../../controllers/useLinkState'
 import { useLocationBootstrap } from '../../controllers/useLocationBootstrap'
 import { useNow } from '../../controllers/useNow'
 import { useAuth } from '../../providers/AuthProvider'
+import { ToastPlace } from '../../providers/ToastContainer'
 import type { GuardDashboardTab } from '../../types/guardDashboard'
 import type { Site } from '../../types/site'
 import type { UpdateUser, User } from '../../types/user'
@@ -129,6 +130,7 @@ function Home(props: GuardDashboardProps) {
               </main>
             </PageTransition>
           </PageTransitionGroup>
+          <ToastPlace />
           <BottomTabs
             tabs={TABS.map((item) =>
               item.id === 'credentials' && cardStatus === 'EXPIRED' ? { ...item, alert: 'Guard card expired' } : item,

@@ -1,6 +1,7 @@
 import { ChevronRight, Menu } from 'lucide-react'
 import { Suspense, useEffect, useRef, useState } from 'react'
 import { useAuth } from '../../providers/AuthProvider'
+import { ToastPlace } from '../../providers/ToastContainer'
 import { IconButton } from '../ui/Button'
 import { PageTransition, PageTransitionGroup } from '../ui/PageTransition'
 import { Skeleton, SkeletonListRow, SkeletonStatGrid, SkeletonTable } from '../ui/Skeleton'
@@ -100,6 +101,7 @@ export function SuperAdminDashboard({ onExitSuperAdmin }: { onExitSuperAdmin: ()
             </PageTransition>
           </PageTransitionGroup>
         </main>
+        <ToastPlace />
       </div>
     </div>
   )

@@ -64,7 +64,8 @@ export function GeofenceToast(props: GeofenceToastProps) {
       transition={SPRING}
       role="status"
       className={classNames(
-        'fixed inset-x-3 top-[calc(4.5rem+var(--spacing-safe-top))] sm:left-auto sm:w-80',
+        // On phones in the page's flow, above the buttons at its lower edge.
+        'shrink-0 px-3 pt-2 sm:fixed sm:top-[calc(4.5rem+var(--spacing-safe-top))] sm:right-3 sm:w-80 sm:p-0',
         MODAL_STYLES.ALERT_Z_INDEX,
       )}
     >

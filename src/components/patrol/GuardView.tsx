@@ -4,6 +4,7 @@ import { useWalkToggle } from '../../controllers/patrol/useWalkToggle'
 import { type GuardViewState, useGuardView } from '../../controllers/useGuardView'
 import { useAuth } from '../../providers/AuthProvider'
 import { useNavigation } from '../../providers/NavigationProvider'
+import { ToastPlace } from '../../providers/ToastContainer'
 import { useToast } from '../../providers/ToastProvider'
 import type { LogEntry } from '../../types/log'
 import type { ShiftEnd } from '../../types/patrol'
@@ -156,6 +157,19 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
             </Suspense>
           )}
         </div>
+        <AnimatePresence>
+          {notice && (
+            <GeofenceToast
+              key={notice.timestamp}
+              eventType={notice.eventType}
+              siteName={notice.metadata.siteName}
+              distance={notice.distanceFromSite}
+              timestamp={notice.timestamp}
+              onDismiss={dismissNotice}
+            />
+          )}
+        </AnimatePresence>
+        <ToastPlace />
         <CommandBar
           isRecording={view.isRecording}
           isProcessing={view.isProcessing}
@@ -187,18 +201,6 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
       />
       {view.isScanLoading && !view.showScanSuccess && <ScanVerifyingOverlay />}
       {view.showScanSuccess && <ScanVerifiedOverlay name={view.scannedCheckpointName} />}
-      <AnimatePresence>
-        {notice && (
-          <GeofenceToast
-            key={notice.timestamp}
-            eventType={notice.eventType}
-            siteName={notice.metadata.siteName}
-            distance={notice.distanceFromSite}
-            timestamp={notice.timestamp}
-            onDismiss={dismissNotice}
-          />
-        )}
-      </AnimatePresence>
     </div>
   )
 }

@@ -1,5 +1,6 @@
 import { ChevronUp, X } from 'lucide-react'
 import { type ReactNode, type TouchEvent, useEffect, useEffectEvent, useId, useRef, useState } from 'react'
+import { ToastPlace } from '../../providers/ToastContainer'
 import { classNames } from '../../utils/classNames'
 import { IconButton } from './Button'
 import { MODAL_STYLES, SHEET_STYLES } from './modalStyles'
@@ -125,6 +126,7 @@ function OpenSheet({
         >
           {children}
         </div>
+        <ToastPlace />
         {isBodyShown && footer && <footer className="shrink-0 border-t px-4 py-3">{footer}</footer>}
       </section>
     </>

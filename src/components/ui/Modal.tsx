@@ -1,6 +1,7 @@
 import { X } from 'lucide-react'
 import * as Primitive from 'radix-ui/dialog'
 import { type KeyboardEvent, type ReactNode, type Ref, useRef } from 'react'
+import { ToastPlace } from '../../providers/ToastContainer'
 import { classNames } from '../../utils/classNames'
 import { AnimatePresence } from './AnimatePresence'
 import { IconButton } from './Button'
@@ -155,6 +156,8 @@ function ModalContent(props: ModalContentProps) {
               className={surface.hasLargeClose ? 'rounded-full! border border-border-strong bg-card' : CLOSE_IN_LINE}
             />
           </header>
+          {/* A camera's buttons lie on its picture, at the lower edge. */}
+          {surface.isFlush && <ToastPlace />}
           <div
             className={classNames(
               'min-h-0 flex-1 scroll-py-4 overflow-y-auto',
@@ -163,6 +166,7 @@ function ModalContent(props: ModalContentProps) {
           >
             {children}
           </div>
+          {!surface.isFlush && <ToastPlace />}
           {(footer || guard.isAsking) && (
             <footer
               className={classNames(

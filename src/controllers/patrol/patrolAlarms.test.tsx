@@ -69,6 +69,8 @@ it('warns of an overdue checkpoint once at each level, and tells the administrat
   screen.rerender({ isTimelineComplete: true })
   pass(92)
   expect(warnings.slice(3)).toEqual(['MISSED SCAN: Checkpoint Gate', 'MISSED SCAN: Checkpoint Dock'])
+  const notices = [...document.querySelectorAll('[role=alert]')].map((notice) => notice.textContent)
+  expect(notices.at(-1), 'one notice for both').toContain('2 checkpoints are overdue by up to 30 minutes')
   await vi.waitFor(() => expect(raiseAlertSurely).toHaveBeenCalledTimes(1))
   const [[alert] = []] = vi.mocked(raiseAlertSurely).mock.calls
   expect(alert).toMatchObject({ type: 'MISSED_SCAN', details: expect.stringContaining('missed Dock') })

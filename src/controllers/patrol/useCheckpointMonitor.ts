@@ -34,6 +34,11 @@ interface MonitoredPatrol {
   addLog: (entry: LogEntry) => void
 }
 
+interface OverdueCheckpoint {
+  checkpoint: Checkpoint
+  escalation: CheckpointEscalation
+}
+
 /** Warns of checkpoints that are overdue: first the officer, in the end the administrators. */
 export function useCheckpointMonitor(patrol: MonitoredPatrol) {
   const { user, site, shiftStartTime, logs, isTimelineComplete, isPaused } = patrol
@@ -44,33 +49,36 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
 
   const check = useEffectEvent(() => {
     const now = readTime()
+    const news: OverdueCheckpoint[] = []
     for (const checkpoint of site.checkpoints) {
-      if (checkpoint.id && checkpoint.name) checkOne(checkpoint, now)
-      else reportSkipped(checkpoint)
+      const escalation = checkpoint.id && checkpoint.name ? checkOne(checkpoint, now) : reportSkipped(checkpoint)
+      if (escalation) news.push({ checkpoint, escalation })
     }
+    if (news.length > 0) warnOfficer(news)
   })
 
-  function checkOne(checkpoint: Checkpoint, now: number) {
+  /** Returns the level that the checkpoint has just reached. */
+  function checkOne(checkpoint: Checkpoint, now: number): CheckpointEscalation | null {
     const watched = { ...checkpoint, lastScanned: findLastScan(patrol, checkpoint) }
     const level = levels.get(checkpoint.id) ?? 0
     const escalation = computeCheckpointEscalation(watched, shiftStartTime, now, level)
     if (escalation) {
       levels.set(checkpoint.id, escalation.level)
-      warnOfficer(checkpoint, escalation)
+      addWarning(checkpoint, escalation)
       saveAlertLevels(user.id, shiftStartTime, levels)
     }
     // Until the timeline is read, a colleague's scan may stand in for the officer's own.
-    if (!isTimelineComplete) return
+    if (!isTimelineComplete) return escalation
     if (isWithinCadence(watched, shiftStartTime, now)) forgetOverdue(checkpoint.id)
     // Whatever this device has warned of before: the app may have ended before the administrators were told.
     const whole = computeCheckpointEscalation(watched, shiftStartTime, now, 0)
     if (whole?.shouldNotifyAdmin) void tellAdministrators(watched, whole)
+    return escalation
   }
 
-  function warnOfficer(checkpoint: Checkpoint, escalation: CheckpointEscalation) {
+  function addWarning(checkpoint: Checkpoint, escalation: CheckpointEscalation) {
     const { alertMessage, level } = escalation
     const metadata = describe(checkpoint, escalation)
-    const { checkpointId, checkpointName, minutesOverdue } = metadata
     patrol.addLog({
       id: crypto.randomUUID(),
       timestamp: readTime(),
@@ -79,10 +87,22 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
       metadata: { ...metadata, severity: level === 3 ? IncidentSeverity.HIGH : IncidentSeverity.MEDIUM },
       audience: LogAudience.OFFICER,
     })
-    toast.warning(alertMessage)
-    void sendPatrolLocalNotification('Checkpoint Overdue', alertMessage, {
-      checkpointId,
-      checkpointName,
+  }
+
+  /** One notice, however many have become overdue together: the timeline names each. */
+  function warnOfficer(news: OverdueCheckpoint[]) {
+    const worst = news.reduce((found, other) =>
+      other.escalation.minutesOverdue > found.escalation.minutesOverdue ? other : found,
+    )
+    const { level, minutesOverdue } = worst.escalation
+    const text =
+      news.length === 1
+        ? worst.escalation.alertMessage
+        : `${news.length} checkpoints are overdue by up to ${minutesOverdue} minutes. Your timeline names them.`
+    toast.warning(text)
+    void sendPatrolLocalNotification('Checkpoint Overdue', text, {
+      checkpointId: worst.checkpoint.id,
+      checkpointName: worst.checkpoint.name,
       minutesOverdue: String(minutesOverdue),
       shiftStartTime: String(shiftStartTime),
       channelId: PUSH_CHANNELS.PATROL,
