@@ -102,7 +102,9 @@ create policy "Officers change uncorrected reports, administrators all" on publi
         )
       )
     )
-  );
+  )
+  -- The report that takes the place of a plain one is closed from then on.
+  with check (organization_id = (select app.admin_org()) or guard_id = (select app.uid()));
 create policy "Members acknowledge handoff notes meant for them" on public.shift_reports for update to authenticated
   using (
     handoff_notes is not null

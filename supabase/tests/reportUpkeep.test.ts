@@ -39,11 +39,17 @@ const record = (shift: string, type: string, content: string, time: number, meta
     [officer.id, shift, type, content, new Date(time).toISOString(), JSON.stringify(metadata)],
   )
 
-const fileReport = (shiftId: string, startTime: number, endTime: number, summary = 'Own words') =>
+const fileReport = (
+  shiftId: string,
+  startTime: number,
+  endTime: number,
+  summary = 'Own words',
+  handoffNotes?: string,
+) =>
   saveShiftReport({
     ...{ shiftId, guardId: officer.id, guardName: 'Marcus Reed', summary, durationHours: 1, status: 'COMPLETED' },
     ...{ siteId: HILLCREST, shiftStartTime: startTime, shiftEndTime: endTime, logs: [], checkpoints: [] },
-    handoffNotes: 'The gate sticks',
+    handoffNotes,
   })
 
 beforeEach(async () => {
@@ -92,7 +98,7 @@ it('Times that the office corrected in a plain report hold for the own one', asy
   const correction = { shift_end_time: corrected, duration_hours: 5, is_corrected: true, corrected_at: corrected }
   await office.from('shift_reports').update(correction).eq('shift_id', shift).throwOnError()
   await signIn('officer')
-  await fileReport(shift, start, minutesAgo(120))
+  await fileReport(shift, start, minutesAgo(120), 'Own words', 'The gate sticks')
   expect(await readReport(shift)).toMatchObject({
     ...{ summary: 'Own words', handoff_notes: 'The gate sticks' },
     ...{ shift_end_time: corrected, duration_hours: 5, is_corrected: true },
@@ -137,7 +143,7 @@ it('A report is renewed once with what it lacks, and says when', async () => {
   const shift = await endPatrol(start, end)
   // The phone knew nothing of it when the report was written.
   await record(shift, 'INCIDENT', 'Stolen bike', minutesAgo(100))
-  await fileReport(shift, start, end)
+  await fileReport(shift, start, end, 'Own words', 'The gate sticks')
   expect([await runJobs(), await runJobs()]).toEqual([1, 0])
   expect(await readReport(shift)).toMatchObject({
     status: 'INCIDENT_REVIEW',
