@@ -130,8 +130,9 @@ async function completeEntry(media: WaitingMedia): Promise<boolean> {
   // The officer may work for another agency by now.
   const { refusal, ...stored } = await upload({ ...media, agencyId: entry.organization_id })
   if (refusal) logger.error(`A file of entry ${media.id} was refused:`, refusal)
+  // Without an answer the session has ended since, and the files belong to nothing yet.
+  if (!(await retryChange(() => addFiles(media.id, stored)))) return false
   const isDone = stored.waitingFiles.length === 0
-  await retryChange(() => addFiles(media.id, stored))
   waitingMediaStore.put(isDone ? 'done' : 'queue', { ...media, files: stored.waitingFiles })
   await waitingMediaStore.settle()
   return isDone

@@ -82,7 +82,8 @@ end
 $$;
 
 -- Officers rewrite the text of their entries until the shift is over. All else stays as it was recorded, and the review of an
--- incident is the administrators' word.
+-- incident is the administrators' word. The office writes that back with the metadata that it has read: files that joined the
+-- entry since then must stay.
 create function app.protect_log_entry() returns trigger
 language plpgsql set search_path = ''
 as $$
@@ -90,7 +91,14 @@ declare
   review constant text[] := array['reviewed', 'reviewedAt', 'reviewedBy', 'reviewedByName'];
   sent public.log_entries := new;
 begin
-  if current_user <> 'authenticated' or new.organization_id = app.admin_org() then
+  if current_user <> 'authenticated' then
+    return new;
+  end if;
+  if new.organization_id = app.admin_org() then
+    if tg_op = 'UPDATE' and new.metadata is distinct from old.metadata then
+      select coalesce(old.metadata, '{}') || coalesce(jsonb_object_agg(m.key, m.value), '{}') into new.metadata
+      from jsonb_each(sent.metadata) m where m.key = any (review);
+    end if;
     return new;
   end if;
   if tg_op = 'UPDATE' then

@@ -365,13 +365,14 @@ describe('attacks', () => {
     expect(moved).toEqual({ validation_status: 'pending_review' })
   })
 
-  test("a review stays the administrator's word", async () => {
+  test("a review stays the administrator's word, and takes no files from the entry", async () => {
     const { id } = fixtures.log_entries.row
+    await backend.sql('update log_entries set metadata = $2 where id = $1', [id, { photos: ['a.jpg'] }])
     const edit = (client: SupabaseClient, metadata: object) =>
       client.from('log_entries').update({ metadata, type: 'CHAT' }).eq('id', id).select('metadata, type').single()
-    await edit(admin, { reviewed: true, reviewedByName: 'Ada', photos: [] })
-    const { data } = await edit(officer, { reviewed: false, photos: ['a.jpg'] })
-    expect(data?.metadata).toEqual({ reviewed: true, reviewedByName: 'Ada', photos: [] })
+    await edit(admin, { reviewed: true, reviewedByName: 'Ada', photos: [], isUploadPending: true })
+    const { data } = await edit(officer, { reviewed: false, photos: [] })
+    expect(data?.metadata).toEqual({ reviewed: true, reviewedByName: 'Ada', photos: ['a.jpg'] })
   })
 
   test("a correction stays the administrator's word, an acknowledgement the next officer's", async () => {

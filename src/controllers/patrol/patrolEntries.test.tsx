@@ -353,3 +353,20 @@ it('reports an incident whose evidence still waits for a network, and completes 
   expect(row?.metadata).not.toHaveProperty('waitingFiles')
   expect(row?.metadata).not.toHaveProperty('isUploadPending')
 })
+
+it('keeps a photo whose session ends between its upload and its entry', async () => {
+  await act(() => patrol.result.current.handleIncidentSubmit({ ...incident('LOW'), waitingFiles: [PHOTO] }))
+  const { fetch } = globalThis
+  vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
+    const answer = await fetch(...request)
+    if (String(request[0]).includes('/object/incidents/')) await backend.sql('delete from auth.sessions')
+    return answer
+  })
+  const { uploadWaitingMedia } = await import('../../services/patrolMediaService')
+  expect(await uploadWaitingMedia()).toBe(false)
+  vi.stubGlobal('fetch', fetch)
+  await signIn('officer')
+  expect(await uploadWaitingMedia()).toBe(true)
+  const [row] = await readRows(readTimeline().map(({ id }) => id))
+  expect(row?.metadata).toMatchObject({ photos: [expect.any(String)] })
+})
