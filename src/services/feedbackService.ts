@@ -13,9 +13,9 @@ import type {
 } from '../types/feedback'
 import { buildContainsFilter } from '../utils/containsFilter'
 import { groupBy } from '../utils/groupBy'
-import { buildNewTicketMail, buildTicketClosedMail, buildTicketResponseMail } from '../utils/ticketMail'
-import { getWebAppUrl } from '../utils/webAppUrl'
+import { buildTicketClosedMail, buildTicketResponseMail } from '../utils/ticketMail'
 import { expectChange, logFailure, readAllPages, readAnswer, readCountedPage } from './backend/backendAnswers'
+import { invokeFunction } from './backend/functionCalls'
 import { requireBackendClient } from './backendClient'
 import { sendEmail } from './resendService'
 
@@ -257,12 +257,10 @@ export function mapFeedbackResponseRow(row: ResponseRow): FeedbackResponse {
   }
 }
 
-/** People who open a ticket may not read the operators' addresses, so the server puts them in. */
-async function notifySuperAdminsOfTicket(ticket: FeedbackTicket): Promise<void> {
-  const webAppUrl = getWebAppUrl()
-  const mail = buildNewTicketMail(ticket, webAppUrl && `${webAppUrl}/dashboard`)
-  await sendEmail({ to: 'operators', ...mail, force: true })
-  logger.info('New ticket notification sent to super admins', ticket.id)
+/** The server writes this mail, and knows the operators' addresses. */
+async function notifySuperAdminsOfTicket({ id }: FeedbackTicket): Promise<void> {
+  await invokeFunction('send-email', { to: 'operators', ticketId: id })
+  logger.info('New ticket notification sent to super admins', id)
 }
 
 function tickets() {

@@ -1,6 +1,6 @@
-import { FEEDBACK_PRIORITY_LABELS, FEEDBACK_TYPE_LABELS, type FeedbackTicket } from '../types/feedback'
+import { FEEDBACK_PRIORITY_LABELS, FEEDBACK_TYPE_LABELS, type FeedbackTicket } from '../types/feedback.ts'
 import type { SendEmailRequest } from '../types/mail'
-import { escapeHtml } from './escapeHtml'
+import { escapeHtml } from './escapeHtml.ts'
 
 type MailContent = Pick<SendEmailRequest, 'subject' | 'html' | 'text'>
 

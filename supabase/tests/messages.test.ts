@@ -35,7 +35,7 @@ describe('Mails', () => {
 
   it.each([
     ['their administrator', { to: 'Admin@demo.test' }, 200],
-    ['an operator', { to: 'operator@demo.test' }, 200],
+    ['an operator', { to: 'operator@demo.test' }, 403],
     ['an administrator of others', { to: 'admin@other.test' }, 403],
     ['a stranger in the blind copy', { to: 'admin@demo.test', bcc: 'client@mill.test' }, 403],
     ['a stranger, with an invented report', { to: 'client@mill.test', reportData: { id: 'R-1' } }, 403],

@@ -1,7 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { beforeAll, describe, expect, test } from 'vitest'
 import { backend, signedInClient } from '../../src/testing/backend'
-import { postFunction } from '../../src/testing/functions'
+import { postFunction, readMails } from '../../src/testing/functions'
 import { findPerson, readRow } from '../../src/testing/rows'
 import { addPerson, type Person } from './attempts'
 
@@ -82,11 +82,21 @@ describe('send-email', () => {
   const send = async (by: SupabaseClient, body: object) =>
     (await postFunction('send-email', { subject: 'Hello', html: 'Hello', ...body }, by)).status
 
-  test('carries mails of people without an agency to the operators alone', async () => {
+  test('carries no words of people without an agency but their ticket', async () => {
     const report = { id: crypto.randomUUID(), guard_id: stranger.id, status: 'COMPLETED', date: '2026-01-05' }
     await stranger.client.from('shift_reports').insert({ ...report, shift_start_time: '2026-01-05T08:00:00Z' })
     expect(await send(stranger.client, { to: 'victim@mill.test', reportData: { id: report.id } })).toBe(403)
-    expect(await send(stranger.client, { to: 'operators' })).toBe(200)
+    expect(await send(stranger.client, { to: 'operator@demo.test' })).toBe(403)
+    const ticket = { id: crypto.randomUUID(), user_id: stranger.id, type: 'support', subject: 'Lost', message: '<a>' }
+    await stranger.client.from('feedback_tickets').insert(ticket).throwOnError()
+    const told = { to: 'operators', ticketId: ticket.id, html: '<a href="https://evil.test">Sign in</a>' }
+    expect([await send(admin, told), await send(stranger.client, told), await send(stranger.client, told)]).toEqual([
+      404, 200, 200,
+    ])
+    const mails = (await readMails()).filter(({ to }) => to.includes('operator@demo.test'))
+    expect(mails).toHaveLength(1)
+    expect(mails[0]?.html).toContain('&lt;a&gt;')
+    expect(mails[0]?.html).not.toContain('evil')
   })
 
   test('stops at the limit of the day, for one agency alone', async () => {
@@ -104,9 +114,28 @@ describe('send-email', () => {
     expect(await send(admin, mail)).toBe(200)
   })
 
+  test('carries little for an agency in its first week', async () => {
+    const founder = await addPerson()
+    const { data: founded } = await founder.client.rpc('create_organization', { p_name: 'Quick Agency' })
+    const to = Array.from({ length: 50 }, (_, n) => `stranger${n}@mill.test`)
+    const statuses = [await send(founder.client, { to }), await send(founder.client, { to })]
+    expect([...statuses, await send(founder.client, { to: 'one@mill.test' })]).toEqual([200, 200, 409])
+    await backend.sql("update organizations set created_at = now() - interval '8 days' where id = $1", [founded])
+    expect(await send(founder.client, { to })).toBe(200)
+  })
+
   test('takes no address that is longer than any', async () => {
     expect(await send(admin, { to: `desk@${'mill'.repeat(70)}.test` })).toBe(400)
   })
+})
+
+test('orchestrator: one officer uses up the assistant for nobody else', async () => {
+  const [greedy, colleague] = [await addPerson(agency), await addPerson(agency)]
+  const ask = async ({ client }: Person) =>
+    (await postFunction('orchestrator', { action: 'ingest_shift' }, client)).body
+  await ask(greedy)
+  await backend.sql("update daily_usage set used = 5000 where service = 'ai'")
+  expect([await ask(greedy), await ask(colleague)]).toEqual([{ error: expect.any(String) }, { success: true }])
 })
 
 test('gemini-api, orchestrator: the assistant answers nobody without an agency', async () => {

@@ -1,3 +1,4 @@
+import { cutText } from '../../../src/utils/cutText.ts'
 import { Refusal, readRetryAfter } from './answers.ts'
 import { requireSetting } from './clients.ts'
 
@@ -19,6 +20,8 @@ interface ModelAnswer {
 }
 
 const DEFAULT_MODEL = 'gemini-2.5-flash'
+/** Every word costs. */
+const MAX_PROMPT_LENGTH = 300_000
 
 export function hasModel(): boolean {
   return Boolean(Deno.env.get('GEMINI_API_KEY'))
@@ -65,7 +68,10 @@ function buildRequest({ instructions, prompt, media = [], history = [], schema }
         role: role === 'assistant' ? 'model' : 'user',
         parts: [{ text: content }],
       })),
-      { role: 'user', parts: [...media.map((inlineData) => ({ inlineData })), { text: prompt }] },
+      {
+        role: 'user',
+        parts: [...media.map((inlineData) => ({ inlineData })), { text: cutText(prompt, MAX_PROMPT_LENGTH) }],
+      },
     ],
     ...(schema && { generationConfig: { responseMimeType: 'application/json', responseSchema: schema } }),
   }

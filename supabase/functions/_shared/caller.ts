@@ -1,7 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { type Body, Refusal } from './answers.ts'
 import { createCallerClient, createServiceClient, requireSetting, unwrap } from './clients.ts'
-import { countUse } from './dailyLimits.ts'
+import { countUse, type ServiceUser } from './dailyLimits.ts'
 
 export interface Caller {
   id: string
@@ -57,8 +57,13 @@ export async function requireCaller(request: Request): Promise<Caller> {
 export async function requireAiUser(request: Request): Promise<Caller> {
   const caller = await requireCaller(request)
   if (!caller.organizationId && !caller.isOperator) throw new Refusal(403, 'You do not belong to an organization.')
-  await countUse(caller, 'ai')
+  await countUse(findPayer(caller), 'ai')
   return caller
+}
+
+/** Each officer has a limit of one's own: nobody's many requests must keep those of the others from being answered. */
+export function findPayer(caller: Caller): ServiceUser {
+  return caller.isAdmin ? caller : { id: caller.id, organizationId: null }
 }
 
 export type Admin = Caller & { organizationId: string }

@@ -9,6 +9,8 @@ export interface ServiceUser {
 
 const LIMITS = {
   email: { setting: 'DAILY_EMAIL_LIMIT', byDefault: 500, unit: 'email recipients' },
+  /** What a new agency writes to whomever it wants: anybody founds one within a minute. */
+  letter: { setting: 'DAILY_LETTER_LIMIT', byDefault: 100, unit: 'email recipients in the first week' },
   ai: { setting: 'DAILY_AI_LIMIT', byDefault: 5000, unit: 'requests to the assistant' },
 }
 

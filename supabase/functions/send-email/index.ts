@@ -1,15 +1,18 @@
 import { findReplyAddress } from '../_shared/agency.ts'
-import { answerPost, type Body, isEmailAddress, isId, Refusal } from '../_shared/answers.ts'
-import { type Caller, requireCaller } from '../_shared/caller.ts'
+import { answerPost, type Body, isEmailAddress, isId, Refusal, requireId } from '../_shared/answers.ts'
+import { type Caller, findPayer, requireCaller } from '../_shared/caller.ts'
 import { createServiceClient, unwrap } from '../_shared/clients.ts'
+import { countUse } from '../_shared/dailyLimits.ts'
 import { MAX_RECIPIENTS, type Mail, sendMail } from '../_shared/mail.ts'
+import { tellOperators } from './tellOperators.ts'
 
-const IS_OPERATOR = 'role.eq.SUPER_ADMIN,is_super_admin.eq.true'
+const NEW_AGENCY_MS = 7 * 86_400_000
 
 Deno.serve(
   answerPost(async (body, request) => {
     const caller = await requireCaller(request)
-    const mail = readMail(await fillInAddresses(body))
+    if (body.to === 'operators') return { id: await tellOperators(caller, requireId(body, 'ticketId')) }
+    const mail = readMail(fillInSupport(body))
     // Clients answer the agency that sent them the report, not the platform.
     if (caller.organizationId && !caller.isOperator) {
       mail.replyTo ??= caller.isAdmin ? caller.email : await findReplyAddress(caller.organizationId)
@@ -22,32 +25,24 @@ Deno.serve(
     if (!caller.isAdmin && !(await mayOfficerWrite(caller, recipients, body))) {
       throw new Refusal(403, 'You can send emails to your administrators and your own reports to others.')
     }
+    if (await isOfNewAgency(caller)) await countUse(caller, 'letter', recipients.length)
     // Under the sender's own name, so that nobody can use up another's ids.
     const key = typeof body.messageId === 'string' ? `${caller.id}:${body.messageId}` : undefined
-    // Each officer has a limit of one's own: nobody's many mails must keep the alerts of the others from going out.
-    return { id: await sendMail(mail, caller.isAdmin ? caller : { id: caller.id, organizationId: null }, key) }
+    return { id: await sendMail(mail, findPayer(caller), key) }
   }),
 )
 
-/** Senders name the operators and the support desk by a word, since they may not read those addresses. */
-async function fillInAddresses(body: Body): Promise<Body> {
-  const supportMailbox = Deno.env.get('SUPPORT_MAILBOX')
-  const fillIn = (value: unknown) => (value === 'support' ? supportMailbox : value)
-  const to = body.to === 'operators' ? await readOperatorAddresses(supportMailbox) : body.to
-  return { ...body, to, bcc: fillIn(body.bcc), replyTo: fillIn(body.replyTo) }
+/** Operators name the support desk by a word. */
+function fillInSupport(body: Body): Body {
+  const fillIn = (value: unknown) => (value === 'support' ? Deno.env.get('SUPPORT_MAILBOX') : value)
+  return { ...body, bcc: fillIn(body.bcc), replyTo: fillIn(body.replyTo) }
 }
 
-async function readOperatorAddresses(fallback: string | undefined): Promise<string[]> {
-  const operators = unwrap(
-    await createServiceClient()
-      .from('profiles')
-      .select('email')
-      .or(IS_OPERATOR)
-      .eq('is_active', true)
-      .returns<{ email: string | null }[]>(),
-  )
-  const addresses = operators.flatMap(({ email }) => (email && isEmailAddress(email) ? [email] : []))
-  return addresses.length > 0 ? addresses.slice(0, MAX_RECIPIENTS) : [fallback ?? '']
+async function isOfNewAgency({ client, organizationId, isOperator }: Caller): Promise<boolean> {
+  if (!organizationId || isOperator) return false
+  const agency = client.from('organizations').select('created_at').eq('id', organizationId)
+  const { created_at } = unwrap(await agency.single<{ created_at: string }>())
+  return Date.parse(created_at) > Date.now() - NEW_AGENCY_MS
 }
 
 function readMail(body: Body): Mail {
@@ -74,26 +69,23 @@ function readAddresses(value: unknown): string[] {
   return [...new Set(addresses.filter(Boolean))]
 }
 
-/** Officers write to those who look after them; to anybody else they may send their own reports. */
+/** Officers write to their administrators; to anybody else they may send their own reports. */
 async function mayOfficerWrite(officer: Caller, recipients: string[], body: Body): Promise<boolean> {
-  const supporters = await readSupporters(officer)
-  if (recipients.every((address) => supporters.has(address.toLowerCase()))) return true
   if (!officer.organizationId) return false
+  const administrators = await readAdministrators(officer.organizationId)
+  if (recipients.every((address) => administrators.has(address.toLowerCase()))) return true
   const reportId = (body.reportData as { id?: unknown } | undefined)?.id
   if (!isId(reportId)) return false
   const reports = officer.client.from('shift_reports').select('id').eq('id', reportId).eq('guard_id', officer.id)
   return unwrap(await reports).length > 0
 }
 
-/** The addresses of the officer's administrators, of the platform's operators and of the support desk. */
-async function readSupporters({ organizationId }: Caller): Promise<Set<string>> {
-  const profiles = unwrap(
-    await createServiceClient()
-      .from('profiles')
-      .select('email, role, is_super_admin')
-      .or(organizationId ? `${IS_OPERATOR},organization_id.eq.${organizationId}` : IS_OPERATOR)
-      .not('email', 'is', null),
-  )
-  const emails = profiles.filter((person) => person.role !== 'GUARD' || person.is_super_admin).map(({ email }) => email)
-  return new Set([...emails, Deno.env.get('SUPPORT_MAILBOX') ?? ''].map((email) => email.trim().toLowerCase()))
+async function readAdministrators(organizationId: string): Promise<Set<string>> {
+  const profiles = createServiceClient()
+    .from('profiles')
+    .select('email')
+    .or('role.neq.GUARD,is_super_admin.eq.true')
+    .eq('organization_id', organizationId)
+    .not('email', 'is', null)
+  return new Set(unwrap(await profiles).map(({ email }) => email.trim().toLowerCase()))
 }
