@@ -131,11 +131,14 @@ it('finds an alert of which no live message came, and reads no other again', asy
   stop()
 })
 
-it('keeps an unanswered call for help behind a hundred other alerts', () => {
+it.each([
+  ['alerts', 'FIRE' as const, 101],
+  ["calls of somebody else's", 'EMERGENCY' as const, 6],
+])('keeps an unanswered call for help behind a hundred other %s', (_, type, count) => {
   const common = { details: 'x', officer_id: 'o', read: false, timestamp: 0 }
-  const others = Array.from({ length: 120 }, (_, n) => ({ ...common, id: `${n}`, type: 'FIRE' as const }))
-  const kept = changeStoredAlerts(() => [...others, { ...common, id: 'sos', type: 'EMERGENCY' }])
-  expect([kept.length, kept.at(-1)?.id]).toEqual([101, 'sos'])
+  const others = Array.from({ length: 120 }, (_, n) => ({ ...common, id: `${n}`, type }))
+  const kept = changeStoredAlerts(() => [...others, { ...common, id: 'sos', officer_id: 'p', type: 'EMERGENCY' }])
+  expect([kept.length, kept.at(-1)?.id]).toEqual([count, 'sos'])
 })
 
 it('shows a call for help although the browser has no room left', () => {

@@ -9,6 +9,7 @@ import { onUserChange } from './perUser'
 const logger = createLogger('AlertService')
 
 export const MAX_STORED_ALERTS = 100
+const MAX_CALLS_OF_OFFICER = 5
 export const ALERT_UPDATE_EVENT = 'tq_alert_update'
 
 /** The list of this page, while the browser has no room for it: a call for help is shown all the same. */
@@ -23,10 +24,14 @@ export function readStoredAlerts(): AdminAlert[] {
 
 /** Changes the list as it is now, since other pages write to it too. */
 export function changeStoredAlerts(change: (alerts: AdminAlert[]) => AdminAlert[]): AdminAlert[] {
-  // A flood of lesser alerts must not wash an unanswered call for help away.
-  const alerts = change(readStoredAlerts()).filter(
-    (alert, index) => index < MAX_STORED_ALERTS || isActiveEmergency(alert),
-  )
+  const calls = new Map<string, number>()
+  // No flood washes an unanswered call for help away: neither lesser alerts nor the many calls of somebody else.
+  const alerts = change(readStoredAlerts()).filter((alert, index) => {
+    if (!isActiveEmergency(alert)) return index < MAX_STORED_ALERTS
+    const count = (calls.get(alert.officer_id) ?? 0) + 1
+    calls.set(alert.officer_id, count)
+    return count <= MAX_CALLS_OF_OFFICER
+  })
   try {
     localStorage.setItem(STORAGE_KEYS.ADMIN_ALERTS, JSON.stringify(alerts))
     unstored = null

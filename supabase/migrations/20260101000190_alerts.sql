@@ -16,7 +16,7 @@ create table public.admin_alerts (
 );
 create index on public.admin_alerts (organization_id, "timestamp" desc);
 create index on public.admin_alerts (organization_id, answered_at desc) where type = 'EMERGENCY';
-create index on public.admin_alerts (officer_id);
+create index on public.admin_alerts (officer_id, "timestamp");
 
 alter table public.admin_alerts enable row level security;
 create policy "Officers read their alerts, administrators all" on public.admin_alerts for select to authenticated
@@ -89,17 +89,19 @@ end
 $$;
 
 -- What an office screen does not know yet: alerts and answers since a time. At first, without one, all open calls for
--- help and the last hour. Calls stand first, so that no flood of lesser alerts crowds them out.
+-- help and the last hour. Calls stand first, and of each officer the newest: no flood crowds them out.
 create function public.read_alerts(p_since timestamptz default null) returns setof public.admin_alerts
 language sql stable set search_path = ''
 as $$
-  select * from public.admin_alerts a
+  select a.* from public.admin_alerts a
   where a.organization_id = (select app.admin_org())
     and (
       a."timestamp" > coalesce(p_since, now() - interval '1 hour')
       or (a.type = 'EMERGENCY' and (a.answered_at > p_since or (p_since is null and a.answered_at is null)))
     )
-  order by a.type = 'EMERGENCY' desc, a."timestamp" desc
+  order by a.type = 'EMERGENCY' desc,
+    row_number() over (partition by a.officer_id, a.type = 'EMERGENCY' order by a."timestamp" desc),
+    a."timestamp" desc
   limit 300
 $$;
 

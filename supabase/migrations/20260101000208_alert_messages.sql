@@ -46,6 +46,14 @@ declare
   phones text[] := '{}';
   addresses text[] := '{}';
 begin
+  -- Ten calls a minute ring loud enough. More would hold up those of others.
+  if new.type = 'EMERGENCY' and (
+    select count(*) from public.admin_alerts a
+    where a.officer_id = new.officer_id and a.type = 'EMERGENCY' and a."timestamp" > now() - interval '1 minute'
+      and exists (select from public.outbox o where o.alert_id = a.id)
+  ) >= 10 then
+    return null;
+  end if;
   if switches = '{}' or exists (
     select from unnest(switches) name
     where coalesce(settings -> name, to_jsonb(name <> 'notifyOnMissedCadence')) = 'true'

@@ -43,5 +43,12 @@ test('neither a huge alert nor a flood of lesser ones keeps a call for help from
   expect(data).toHaveLength(300)
   expect(data[0]).toMatchObject({ id: call, metadata: { phone: '555' } })
   expect(JSON.stringify(data[0]).length).toBeLessThan(7000)
+  // Nor do the many calls of somebody else, which are younger.
+  await backend.sql(
+    `insert into admin_alerts (type, details, organization_id) select 'EMERGENCY', 'Flood', organization_id
+     from admin_alerts, generate_series(1, 400) where id = $1`,
+    [call],
+  )
+  expect((await admin.rpc('read_alerts')).data.slice(0, 2)).toContainEqual(expect.objectContaining({ id: call }))
   expect((await stranger.rpc('read_alerts')).data).toEqual([])
 })

@@ -92,6 +92,14 @@ test('many alerts of one officer use up mails, but never those of a call for hel
   await backend.sql('delete from daily_usage')
 })
 
+test('the many calls of one officer hold up no messages of others', async () => {
+  const greedy = await addPerson(agency)
+  const calls = Array.from({ length: 300 }, () => describeAlert('EMERGENCY', greedy))
+  await greedy.client.from('admin_alerts').insert(calls).throwOnError()
+  const [{ count } = { count: 0 }] = await backend.sql<{ count: number }>('select count(*)::integer from outbox')
+  expect([count, (await raise('EMERGENCY')).length]).toEqual([50, 5])
+})
+
 /** Runs the functions in this process, where the services outside can fail. */
 async function openFunctions() {
   const { privateKey } = generateKeyPairSync('rsa', { modulusLength: 2048 })
