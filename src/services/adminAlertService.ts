@@ -15,6 +15,8 @@ import { backendClient, requireBackendClient } from './backendClient'
 
 const logger = createLogger('AlertService')
 
+/** A call for help is stored, but the agency has nobody who could be told of it. */
+export const UNHEARD_CALL_EVENT = 'tq_unheard_call'
 const MAX_MISMATCH_ACCURACY_M = 50
 const RETRY_DELAY_MS = 60_000
 
@@ -84,6 +86,7 @@ export async function raiseAlert({ occurredAt = readTime(), ...alert }: NewAdmin
   const { data, error, response } = await requireBackendClient().functions.invoke('raise-alert', { body })
   if (error) throw toBackendError(error, response?.status ?? 0)
   if (data?.error) throw new Error(data.error)
+  if (data?.isUnheard) window.dispatchEvent(new Event(UNHEARD_CALL_EVENT))
 }
 
 /** Raises an alert however long a dead spot lasts. Nobody waits for it. */

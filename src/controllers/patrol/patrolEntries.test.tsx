@@ -204,6 +204,18 @@ it('has a fire on disk before it is sent, and tells the administrators once, how
   ])
 })
 
+it('says so when a call for help can be told to nobody', async () => {
+  const setRole = (role: string, known: string) =>
+    backend.sql("update profiles set role = $1 where role = $2 and email = 'admin@demo.test'", [role, known])
+  await setRole('GUARD', 'ADMIN')
+  await act(() => patrol.result.current.handleIncidentSubmit(incident('CRITICAL')))
+  await vi.waitFor(() => expect(readToasts()).toContain('Nobody Could Be Told'), 5000)
+  await setRole('ADMIN', 'GUARD')
+  await act(() => patrol.result.current.handleIncidentSubmit(incident('CRITICAL')))
+  await vi.waitFor(async () => expect((await page.syncAll()).remaining).toBe(0), 5000)
+  expect(readToasts().filter((title) => title === 'Nobody Could Be Told')).toHaveLength(1)
+})
+
 it('keeps photos and videos that cannot go up, and completes their entry later', async () => {
   const online = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
   failEntries('cut')

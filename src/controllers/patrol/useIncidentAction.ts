@@ -1,6 +1,7 @@
-import { useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { createLogger } from '../../config/logger'
 import { useToast } from '../../providers/ToastProvider'
+import { UNHEARD_CALL_EVENT } from '../../services/adminAlertService'
 import { sendLocalNotification } from '../../services/localNotificationService'
 import type { MediaFile } from '../../services/media/waitingMediaStore'
 import { recordEntry, recordUrgentIncident } from '../../services/patrolEntryService'
@@ -26,6 +27,20 @@ export function useIncidentAction(work: PatrolWork) {
   const toast = useToast()
   const { patrol, keep, reportFate, recordChat } = useEntryRecorder(work)
   const [isIncidentLoading, setIsIncidentLoading] = useState(false)
+
+  const tellUnheard = useEffectEvent(() => {
+    const [title, text] = [
+      'Nobody Could Be Told',
+      'No administrator can be reached. Call emergency services or your office.',
+    ]
+    toast.error(title, text)
+    void sendLocalNotification(title, text)
+  })
+  useEffect(() => {
+    const tell = () => tellUnheard()
+    window.addEventListener(UNHEARD_CALL_EVENT, tell)
+    return () => window.removeEventListener(UNHEARD_CALL_EVENT, tell)
+  }, [])
 
   /** Rejects, after the officer was told, when the incident could be kept nowhere; the form then stays open. */
   async function handleIncidentSubmit({ waitingFiles = [], ...incident }: IncidentSubmission): Promise<void> {
