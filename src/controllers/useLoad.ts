@@ -10,7 +10,10 @@ export type Load<T> = Answer<T> & {
   isReloading: boolean
   /** Asks again; data already there stay until the new answer. */
   reload: () => Promise<void>
-  /** Carries a change made here or heard from elsewhere into the loaded data. */
+  /**
+   * Carries a change made here or heard from elsewhere into the loaded data, and into an answer on its way, which may
+   * know it or not: the second time it must change nothing more.
+   */
   updateData: (update: (data: T) => T) => void
 }
 
@@ -32,17 +35,19 @@ export function useLoad<T>(load: () => Promise<T>, inputs: DependencyList, old?:
     isReloading: old !== undefined,
   })
   const newestRequest = useRef(0)
-  const isAsking = useRef(false)
+  /** Changes since the request under way was sent. */
+  const changes = useRef<((data: T) => T)[] | null>(null)
 
   const reload = useCallback(async () => {
     const request = ++newestRequest.current
     const finish = (next: (previous: Answer<T>) => Answer<T>) => {
       if (request !== newestRequest.current) return
-      isAsking.current = false
+      changes.current = null
       setState(({ answer }) => ({ ask, answer: next(answer), isReloading: false }))
     }
 
-    isAsking.current = true
+    const changesSince: ((data: T) => T)[] = []
+    changes.current = changesSince
     setState((previous) => {
       if (previous.ask !== ask || previous.answer.status === 'failed') {
         return { ask, answer: LOADING, isReloading: false }
@@ -53,7 +58,8 @@ export function useLoad<T>(load: () => Promise<T>, inputs: DependencyList, old?:
         : previous
     })
     try {
-      const data = await ask()
+      const answer: T = await ask()
+      const data = changesSince.reduce((known, update) => update(known), answer)
       finish(() => ({ status: 'loaded', data }))
     } catch (error) {
       finish((previous) =>
@@ -69,17 +75,15 @@ export function useLoad<T>(load: () => Promise<T>, inputs: DependencyList, old?:
     }
   }, [reload])
 
-  const updateData = useCallback(
-    (update: (data: T) => T) => {
-      setState((previous) => {
-        const { answer } = previous
-        return answer.status === 'loaded' ? { ...previous, answer: { ...answer, data: update(answer.data) } } : previous
-      })
-      // An answer on its way was asked for before this change and would undo it.
-      if (isAsking.current) void reload()
-    },
-    [reload],
-  )
+  const updateData = useCallback((update: (data: T) => T) => {
+    changes.current?.push(update)
+    setState((previous) => {
+      const { answer } = previous
+      if (answer.status !== 'loaded') return previous
+      const data = update(answer.data)
+      return data === answer.data ? previous : { ...previous, answer: { ...answer, data } }
+    })
+  }, [])
 
   // Between a change of inputs and its request, the state still belongs to the older inputs.
   const isCurrent = state.ask === ask

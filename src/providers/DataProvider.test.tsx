@@ -92,11 +92,11 @@ it('saves a change for everybody, and keeps the list when it was refused', async
   const user = app.result.current.users.find(({ name }) => name === 'Samuel Okafor') as User
   const changed = { ...user, name: 'Sam Okafor' }
   refuse('profiles', 403, { code: '42501', message: 'Not yours' })
-  await expect(app.result.current.updateUser(changed)).rejects.toThrow('Not yours')
+  await expect(app.result.current.updateUser(changed, user)).rejects.toThrow('Not yours')
   expect(nameUsers(app)).toContain('Samuel Okafor')
 
   interceptRequests(null)
-  await act(() => app.result.current.updateUser(changed))
+  await act(() => app.result.current.updateUser(changed, user))
   expect(nameUsers(app)).toContain('Sam Okafor')
   expect(await backend.sql('select name from profiles where id = $1', [user.id])).toEqual([{ name: 'Sam Okafor' }])
 })
@@ -106,12 +106,12 @@ it('does not put an old copy of the certifications over newer ones', async () =>
   const own = { ...auth.currentUser, name: 'Avery Stone', certifications: [certification('Old')] } as User
   showUser(own)
   app.rerender()
-  await act(() => app.result.current.updateUser({ ...own, certifications: [certification('New')] }))
+  await act(() => app.result.current.updateUser({ ...own, certifications: [certification('New')] }, own))
   const readTitles = () => backend.sql('select title from certifications where user_id = $1', [own.id])
   expect(await readTitles()).toEqual([{ title: 'New' }])
 
   // The signed-in record still has the old ones: a screen that shows it saves a phone number.
-  await act(() => app.result.current.updateUser({ ...own, phone: '+1 555 000 2222' }))
+  await act(() => app.result.current.updateUser({ ...own, phone: '+1 555 000 2222' }, own))
   expect(await readTitles()).toEqual([{ title: 'New' }])
   const listed = app.result.current.users.find(({ id }) => id === own.id)
   expect(listed).toMatchObject({ phone: '+1 555 000 2222', certifications: [{ title: 'New' }] })
@@ -123,11 +123,11 @@ it('does not let a load that began earlier undo a change', async () => {
   const release = holdAnswers('offset=0')
   const load = app.result.current.refreshData()
   await new Promise((done) => setTimeout(done, 300))
-  const phone = '+1 555 000 3333'
-  await act(() => app.result.current.updateUser({ ...findOfficer(), phone }))
+  const email = 'elena@post.test'
+  await act(() => app.result.current.updateUser({ ...findOfficer(), email }, findOfficer()))
   release()
   await act(() => load)
-  expect(findOfficer().phone).toBe(phone)
+  expect(findOfficer().email).toBe(email)
 })
 
 it('lists somebody who was brought back while a load was under way', async () => {

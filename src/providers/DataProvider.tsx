@@ -3,9 +3,9 @@ import type { ServiceResult } from '../types/result'
 import type { Site } from '../types/site'
 import type { UpdateUser, User } from '../types/user'
 import type { LoadOutcome } from './readOrganizationData'
+import { useListChanges } from './useListChanges'
 import { useMockListStorage } from './useMockListStorage'
 import { useOrganizationData } from './useOrganizationData'
-import { useSiteChanges } from './useSiteChanges'
 import { useUserOperations } from './useUserOperations'
 
 export interface DataContextValue extends LoadOutcome {
@@ -30,10 +30,10 @@ export const DataContext = createContext<DataContextValue | null>(null)
 
 /** The lists that most screens of a signed-in user share. */
 export function DataProvider({ children }: { children: ReactNode }) {
-  const { data, readAllSites, showChangedSites } = useOrganizationData()
-  useSiteChanges({ sites: data.sites, setSites: data.setSites, readAllSites, showChangedSites })
+  const { data, isLoading } = useOrganizationData()
+  useListChanges(data, isLoading)
   useMockListStorage(data.users, data.sites)
-  const operations = useUserOperations(data.users, data.setUsers, data.refreshData)
+  const operations = useUserOperations(data.setUsers, data.refreshData)
 
   const value = useMemo(() => ({ ...data, ...operations }), [data, operations])
   return <DataContext value={value}>{children}</DataContext>

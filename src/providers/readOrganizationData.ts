@@ -46,7 +46,7 @@ export async function readOrganizationData(organizationId: string, isAdminViewer
 }
 
 // The services come with the first reading: the sign-in screen has no use for them.
-async function readUsers(organizationId: string): Promise<User[]> {
+export async function readUsers(organizationId: string): Promise<User[]> {
   const { fetchAllOrganizationUsers } = await import('../services/people/organizationUsers')
   return fetchAllOrganizationUsers(organizationId)
 }

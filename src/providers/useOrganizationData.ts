@@ -6,7 +6,7 @@ import type { Site } from '../types/site'
 import { type User, UserRole } from '../types/user'
 import { readStoredJson } from '../utils/readStoredJson'
 import { useAuth } from './AuthProvider'
-import { failed, type LoadOutcome, readOrganizationData, readSites } from './readOrganizationData'
+import { failed, type LoadOutcome, readOrganizationData } from './readOrganizationData'
 
 const logger = createLogger('DataContext')
 /** After this the person may ask again. What arrives later is shown all the same. */
@@ -20,8 +20,6 @@ interface RunningLoad {
   isAdminViewer: boolean
   /** Whether a list was changed here since the load began, whose answer may be older. */
   isOutdated: boolean
-  /** Whether the sites were read again since. */
-  hasNewerSites: boolean
   isGivenUp: boolean
 }
 
@@ -67,7 +65,7 @@ export function useOrganizationData() {
     // Nobody may see the lists of an organisation that they have left.
     if (shownOrganizationId.current !== organizationId) replaceAll(NO_USERS, IDLE)
     shownOrganizationId.current = organizationId
-    const load = { organizationId, isAdminViewer, isOutdated: false, hasNewerSites: false, isGivenUp: false }
+    const load = { organizationId, isAdminViewer, isOutdated: false, isGivenUp: false }
     runningLoad.current = load
     setOutcome((previous) => ({ ...previous, loadingState: 'loading', loadError: null }))
 
@@ -91,7 +89,7 @@ export function useOrganizationData() {
     if (load.isOutdated) return refreshData()
     // A list that could not be read stays on screen as it is.
     if (reading.users) setUsers(reading.users)
-    if (reading.sites && !load.hasNewerSites) setSites(reading.sites)
+    if (reading.sites) setSites(reading.sites)
     setOutcome(reading.outcome)
   }, [dbConnected, isAuthenticated, organizationId, isAdminViewer])
 
@@ -113,17 +111,11 @@ export function useOrganizationData() {
     }
   }, [])
 
-  const readAllSites = useCallback((id: string) => readSites(id, isAdminViewer), [isAdminViewer])
-
-  /** For sites read after a change: a load that began before it must not undo them. */
-  const showChangedSites = useCallback((changedSites: Site[]) => {
-    if (runningLoad.current) runningLoad.current.hasNewerSites = true
-    setSites(changedSites)
-  }, [])
-
   const data = useMemo(
     () => ({ users, sites, setUsers: changeUsers, setSites: changeSites, refreshData, ...outcome }),
     [users, sites, changeUsers, changeSites, refreshData, outcome],
   )
-  return { data, readAllSites, showChangedSites }
+  /** Also one that was given up, and may still arrive. */
+  const isLoading = useCallback(() => runningLoad.current !== null, [])
+  return { data, isLoading }
 }

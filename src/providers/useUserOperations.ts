@@ -10,25 +10,18 @@ const logger = createLogger('DataContext')
 const loadUserService = () => import('../services/userService')
 
 /** What administrators do with the people of their organisation. */
-export function useUserOperations(
-  users: User[],
-  setUsers: Dispatch<SetStateAction<User[]>>,
-  refreshData: () => Promise<void>,
-) {
+export function useUserOperations(setUsers: Dispatch<SetStateAction<User[]>>, refreshData: () => Promise<void>) {
   const { dbConnected, currentUser } = useAuth()
   const actorId = currentUser?.id
   const organizationId = currentUser?.organizationId
 
   const updateUser = useCallback(
-    async (user: User, original?: User) => {
+    async (user: User, original: User) => {
       let shown = user
       if (dbConnected) {
         try {
           const { saveUser } = await loadUserService()
-          // Else a screen edits either the listed record or the person's own, which can differ in age.
-          const known = original ? [original] : [...users, ...(currentUser ? [currentUser] : [])]
-          const copies = known.filter(({ id }) => id === user.id)
-          shown = { ...user, ...(await saveUser(user, undefined, ...copies)) }
+          shown = { ...user, ...(await saveUser(user, undefined, original)) }
         } catch (error) {
           logger.error('Error saving user:', error)
           throw error
@@ -37,7 +30,7 @@ export function useUserOperations(
       setUsers((listed) => listed.map((other) => (other.id === user.id ? shown : other)))
       return shown
     },
-    [dbConnected, users, currentUser, setUsers],
+    [dbConnected, setUsers],
   )
 
   // Apart from the list, so that screens can name these in their effects.

@@ -102,6 +102,10 @@ function mapActiveGuard(row: ActiveGuardRow): ActiveGuard {
   }
 }
 
+export function isOnDuty({ status }: Pick<GuardStatusRow, 'status'>): boolean {
+  return ACTIVE_STATUSES.some((active) => active === status)
+}
+
 /** What changes while an officer is on duty. */
 export function readLiveStatus(row: GuardStatusRow) {
   return {

@@ -1,9 +1,10 @@
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { backend, interceptRequests, signIn, trackRequests } from '../testing/backend'
-import { findPerson, readRow } from '../testing/rows'
+import { addShift, findPerson, readRow } from '../testing/rows'
 import { LogEntryType } from '../types/log'
 import { isNetworkError } from '../utils/networkErrors'
 import { queueLogOffline } from './offlineLogService'
+import { createShiftEvent } from './shiftService'
 
 vi.mock('./offlineLogService', () => ({
   correctQueuedLog: vi.fn(),
@@ -69,13 +70,21 @@ describe('a written entry', () => {
     })
   })
 
-  it('can be corrected and deleted, and says so when it is not there', async () => {
+  it('can be corrected and deleted together with its event, and says so when it is not there', async () => {
     const id = crypto.randomUUID()
-    await write(id)
+    const shiftId = await addShift({ id: officerId, organizationId })
+    await write(id, { shiftId })
+    await createShiftEvent(shiftId, organizationId, 'NOTE', 'A door stands open', null, { originalLogId: id })
+    await createShiftEvent(shiftId, organizationId, 'NOTE', 'Rain', null, { originalLogId: crypto.randomUUID() })
+    const readEvents = () =>
+      backend.sql('select content from shift_events where shift_id = $1 order by content', [shiftId])
+
     await log.updateLogEntryContent(id, 'A window stands open')
     expect(await readRows(id)).toMatchObject([{ content: 'A window stands open' }])
+    expect(await readEvents()).toEqual([{ content: 'A window stands open' }, { content: 'Rain' }])
     await log.deleteLogEntry(id)
     expect(await readRows(id)).toEqual([])
+    expect(await readEvents()).toEqual([{ content: 'Rain' }])
     await expect(log.updateLogEntryContent(id, 'Nothing')).rejects.toThrow('Nothing was changed')
   })
 })

@@ -29,6 +29,9 @@ export const MAX_USERS_PER_REQUEST = 200
 const DEVICE_ONLY_ID = /^[AG]-/
 
 const ALL_COLUMNS = '*, guard_cards(*), certifications(*)'
+/** The front of a licence tells that there is one. */
+const LIST_COLUMNS = `id, name, email, role, avatar_url, organization_id, is_active, deactivated_at, updated_at,
+  guard_cards(number, type, expiration, validation_status, front_image_url, updated_at)`
 
 interface FetchUsersOptions {
   organizationId?: string
@@ -37,11 +40,16 @@ interface FetchUsersOptions {
   offset?: number
   includeDeactivated?: boolean
   includeTimeLogs?: boolean
+  /** Only what lists show of a person. */
+  isForList?: boolean
+  /** These people alone. */
+  ids?: string[]
 }
 
 /** One page of people, by name. */
 export async function fetchUsers(options: FetchUsersOptions = {}): Promise<User[]> {
-  const rows = await readProfiles(ALL_COLUMNS, options).catch((error) => {
+  const columns = options.isForList ? LIST_COLUMNS : ALL_COLUMNS
+  const rows = await readProfiles(columns, options).catch((error) => {
     logger.warn('Falling back to base profile fetch without related guard data:', error)
     return readProfiles('*', options).catch(rethrowExplained)
   })
@@ -109,11 +117,12 @@ function pickProfileChanges(row: ReturnType<typeof toProfileRow>, copies: Return
 }
 
 function readProfiles(columns: string, options: FetchUsersOptions): Promise<ProfileRow[]> {
-  const { organizationId, limit, offset = 0, includeDeactivated } = options
+  const { organizationId, limit, offset = 0, includeDeactivated, ids } = options
   const pageSize = Math.min(limit || DEFAULT_PAGE_SIZE, MAX_USERS_PER_REQUEST)
   let query = requireBackendClient().from('profiles').select(columns)
   if (organizationId) query = query.eq('organization_id', organizationId)
   if (!includeDeactivated) query = query.eq('is_active', true)
+  if (ids) query = query.in('id', ids)
   // The id keeps people of one name in the same order on every page.
   return readAnswer(
     query

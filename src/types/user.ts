@@ -82,10 +82,10 @@ export interface OnboardingStatus {
 }
 
 /**
- * Saves a person and resolves to what is stored then. `original` is the record that a form began with: without it, what
- * colleagues changed meanwhile may be undone.
+ * Saves a person and resolves to what is stored then. Only what differs from `original` is written, the record that a form
+ * began with: the rest may have been changed by others meanwhile.
  */
-export type UpdateUser = (user: User, original?: User) => Promise<User>
+export type UpdateUser = (user: User, original: User) => Promise<User>
 
 export interface User {
   id: string
@@ -109,6 +109,8 @@ export interface User {
   deactivatedAt?: number
   /** Nobody removed them: they work for another agency, or have deleted their account. */
   hasLeft?: boolean
+  /** Tells a listed person from one who has changed since. */
+  updatedAt?: string
   /** Filled by the auth provider alone. */
   isSuperAdmin?: boolean
   /** One of the people of an app without a backend, who need no licence to patrol. */

@@ -82,12 +82,13 @@ function haveSameOfficer(item: ActivityItem, other: ActivityItem): boolean {
 /** Begin and end of a shift leave up to three rows, and no key tells that they belong together. */
 function findShiftEdge(item: ActivityItem): { name: 'start' | 'end'; rank: number } | null {
   const { type, metadata } = item
+  if (!isShiftEvent(item)) {
+    if (metadata?.action === PatrolLogAction.PATROL_START) return { name: 'start', rank: 2 }
+    if (metadata?.action === PatrolLogAction.PATROL_END || isPatrolEndedItem(item)) return { name: 'end', rank: 2 }
+  }
   const eventRank = item.userId === UNKNOWN_OFFICER_ID ? 3 : 1
   if (type === ActivityType.SHIFT_START) return { name: 'start', rank: isShiftEvent(item) ? eventRank : 0 }
-  if (isShiftSummaryItem(item)) return { name: 'end', rank: 0 }
-  if (type === ActivityType.SHIFT_END) return { name: 'end', rank: eventRank }
-  if (metadata?.action === PatrolLogAction.PATROL_START) return { name: 'start', rank: 2 }
-  if (metadata?.action === PatrolLogAction.PATROL_END || isPatrolEndedItem(item)) return { name: 'end', rank: 2 }
+  if (type === ActivityType.SHIFT_END) return { name: 'end', rank: isShiftSummaryItem(item) ? 0 : eventRank }
   return null
 }
 

@@ -126,6 +126,33 @@ create trigger protect_log_entry before insert or update on public.log_entries
 create trigger unset_missing_site before insert or update of site_id on public.log_entries
   for each row execute function app.drop_missing_site();
 
+-- The event of the same action says what its entry says, and goes with it: in its own words it would bring back a text that
+-- its officer has taken back.
+create function app.correct_event() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  update public.shift_events set content = new.content
+  where shift_id = new.shift_id and metadata ->> 'originalLogId' = new.id::text;
+  return null;
+end
+$$;
+create trigger correct_event after update on public.log_entries
+  for each row when (new.content is distinct from old.content) execute function app.correct_event();
+
+create function app.delete_events() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  delete from public.shift_events e using deleted d
+  where e.shift_id = d.shift_id and e.metadata ->> 'originalLogId' = d.id::text;
+  return null;
+end
+$$;
+-- Once for all rows: a clean-up deletes months of them.
+create trigger delete_events after delete on public.log_entries referencing old table as deleted
+  for each statement execute function app.delete_events();
+
 create function app.add_paths(known jsonb, added text[]) returns jsonb
 language sql immutable set search_path = ''
 as $$

@@ -117,12 +117,12 @@ declare
   report_days constant integer := app.number_setting(settings, 'shift_reports_days', 365, 0, century);
   audit_days constant integer := app.number_setting(settings, 'audit_logs_days', 730, 0, century);
 begin
-  delete from public.log_entries
-  where organization_id = organization and log_days > 0 and "timestamp" < now() - make_interval(days => log_days);
-  get diagnostics log_entries_deleted = row_count;
   -- Each incident and note has a copy there, which would take the place of the deleted one.
   delete from public.shift_events
   where organization_id = organization and log_days > 0 and "timestamp" < now() - make_interval(days => log_days);
+  delete from public.log_entries
+  where organization_id = organization and log_days > 0 and "timestamp" < now() - make_interval(days => log_days);
+  get diagnostics log_entries_deleted = row_count;
   delete from public.guard_paths
   where organization_id = organization and path_days > 0 and "timestamp" < now() - make_interval(days => path_days);
   get diagnostics location_pings_deleted = row_count;

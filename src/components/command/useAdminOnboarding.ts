@@ -29,7 +29,7 @@ export function useAdminOnboarding(user: User, onUpdateUser: UpdateUser) {
     setIsTourRunning(false)
     localStorage.setItem(adminOnboardingSeenKey(user.id), 'true')
     try {
-      await onUpdateUser({ ...user, onboardingStatus: { ...user.onboardingStatus, admin: true } })
+      await onUpdateUser({ ...user, onboardingStatus: { ...user.onboardingStatus, admin: true } }, user)
     } catch (error) {
       logger.error('Failed to save onboarding status:', error)
       toast.error('Save Failed', 'Failed to save onboarding status. Your progress is saved locally.')

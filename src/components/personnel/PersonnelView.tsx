@@ -22,12 +22,13 @@ import { type PersonnelViewProps, usePersonnelView } from './usePersonnelView'
 /** The people of the agency: who they are, whether they may work, and who is out there now. */
 export function PersonnelView(props: PersonnelViewProps) {
   const view = usePersonnelView(props)
-  const { list, sync, selected, removalCandidate } = view
+  const { list, sync, person, removalCandidate } = view
+  const isProfileOpen = view.openedId !== null && (person.status !== 'loaded' || person.data !== null)
 
   return (
     <div className="relative h-full overflow-hidden">
       {/* Stays where it was scrolled to while a profile lies over it. */}
-      <div inert={selected !== undefined} className="h-full">
+      <div inert={isProfileOpen} className="h-full">
         <ScreenFrame
           title="Guards"
           description={`Security Team Management · ${describeSync(sync)}`}
@@ -61,7 +62,7 @@ export function PersonnelView(props: PersonnelViewProps) {
               tone="warning"
               title="Live status unavailable"
               action={
-                <Button size="sm" onClick={() => void sync.refreshPersonnel()}>
+                <Button size="sm" onClick={() => void sync.refresh()}>
                   Retry
                 </Button>
               }
@@ -88,18 +89,18 @@ export function PersonnelView(props: PersonnelViewProps) {
                 scrollable
               />
               <PeopleList view={view} />
-              <RemovedOfficers onOpen={view.selectFormer} />
+              <RemovedOfficers onOpen={view.openFormer} />
             </>
           )}
         </ScreenFrame>
       </div>
-      {selected && (
+      {isProfileOpen && (
         <PersonnelProfile
-          key={selected.id}
-          user={selected}
+          key={view.openedId}
+          person={person}
           timesheets={view.timesheets}
-          onUpdateCard={selected.isActive === false ? undefined : view.updateCard}
-          onBack={() => view.select(null)}
+          onUpdate={view.updatePerson}
+          onBack={view.close}
         />
       )}
       {view.isInviting && (
@@ -111,11 +112,7 @@ export function PersonnelView(props: PersonnelViewProps) {
         />
       )}
       {removalCandidate && (
-        <RemovalDialog
-          user={removalCandidate}
-          onRemoved={() => view.select(null)}
-          onClose={() => view.askRemoval(null)}
-        />
+        <RemovalDialog user={removalCandidate} onRemoved={view.close} onClose={() => view.askRemoval(null)} />
       )}
     </div>
   )
@@ -136,7 +133,7 @@ function Placeholders() {
 
 function PeopleList({ view }: { view: ReturnType<typeof usePersonnelView> }) {
   const { list, sync } = view
-  const { users, loadingState, loadError } = useData()
+  const { users, loadingState, loadError, refreshData } = useData()
 
   if (users.length === 0 && loadingState === 'loading') return <Placeholders />
   if (list.count === 0 && loadingState === 'error') {
@@ -146,7 +143,7 @@ function PeopleList({ view }: { view: ReturnType<typeof usePersonnelView> }) {
         title="Couldn't load personnel"
         description={loadError || 'The personnel list failed to load. Retry to refresh the latest guards and admins.'}
         actionLabel="Retry"
-        onAction={() => void sync.refreshPersonnel()}
+        onAction={() => void refreshData()}
       />
     )
   }
@@ -173,7 +170,7 @@ function PeopleList({ view }: { view: ReturnType<typeof usePersonnelView> }) {
               displayStatus={getPersonnelDisplayStatus(user, duty)}
               cardStatus={getPersonnelCardStatus(user.guardCard)}
               isOnline={duty !== undefined}
-              onSelect={view.select}
+              onSelect={view.open}
               onDelete={view.askRemoval}
             />
           )

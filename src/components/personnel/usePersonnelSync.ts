@@ -1,64 +1,70 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { useGuardPresence } from '../../controllers/useGuardPresence'
 import { useKeptLoad } from '../../controllers/useKeptLoad'
-import { usePageVisibility } from '../../controllers/usePageVisibility'
-import { useStableCallback } from '../../controllers/useStableCallback'
+import { useLiveList } from '../../controllers/useLiveList'
 import { useAuth } from '../../providers/AuthProvider'
-import { useData } from '../../providers/DataProvider'
-import { fetchActiveGuards, invalidateActiveGuardsCache } from '../../services/activeGuardService'
-import { watchTable } from '../../services/backend/tableChanges'
+import {
+  fetchActiveGuards,
+  type GuardStatusRow,
+  invalidateActiveGuardsCache,
+  isOnDuty,
+  readLiveStatus,
+} from '../../services/activeGuardService'
+import type { ActiveGuard } from '../../types/guard'
+import type { RowChange } from '../../types/rowChange'
+import { followRow } from '../../utils/followRow'
 import type { Duty } from './personnelList'
 
-/** Whoever approves a whole month writes one entry after another. */
-const QUIET_MS = 2500
+type OnDuty = Pick<ActiveGuard, 'id' | 'status' | 'assignedRoute'>
 
-/**
- * Keeps people and their live status fresh: when somebody joins, hands in a licence or works, and whenever the page comes
- * back into view.
- */
-export function usePersonnelSync(reloadMore: () => Promise<unknown>) {
+/** What hangs on hours and members, and is read again with them. */
+interface PersonnelLists {
+  reloadTimesheets: () => Promise<unknown>
+  reloadInvitations: () => Promise<unknown>
+}
+
+/** Who is on duty now. The people themselves are kept by their own list. */
+export function usePersonnelSync({ reloadTimesheets, reloadInvitations }: PersonnelLists) {
   const { currentUser, dbConnected } = useAuth()
-  const { refreshData } = useData()
-  const organizationId = currentUser?.organizationId
-  const isVisible = usePageVisibility()
+  const organizationId = dbConnected ? currentUser?.organizationId : undefined
   const [lastSynced, setLastSynced] = useState<number | null>(null)
   const { onlineGuards } = useGuardPresence()
   // Phones tell nothing while they sleep; the backend knows all the same who is on duty.
   const active = useKeptLoad(
-    async () => (organizationId && dbConnected ? fetchActiveGuards(organizationId) : []),
-    [organizationId, dbConnected],
+    async (): Promise<OnDuty[]> => {
+      if (!organizationId) return []
+      // The cache would first give out who was on duty lately.
+      invalidateActiveGuardsCache(organizationId)
+      return fetchActiveGuards(organizationId)
+    },
+    [organizationId],
     'officers on duty',
   )
 
-  const refreshPersonnel = useStableCallback(async () => {
-    if (organizationId) invalidateActiveGuardsCache(organizationId)
-    await Promise.all([refreshData(), active.reload(), reloadMore()])
+  async function refresh() {
+    await Promise.all([active.reload(), reloadTimesheets(), reloadInvitations()])
     setLastSynced(Date.now())
-  })
-
-  const wasHidden = useRef(false)
-  useEffect(() => {
-    if (isVisible && wasHidden.current) void refreshPersonnel()
-    wasHidden.current = !isVisible
-  }, [isVisible, refreshPersonnel])
-
-  useEffect(() => {
-    if (!dbConnected || !organizationId || !isVisible) return
-    let timer: ReturnType<typeof setTimeout> | undefined
-    const stopWatching = watchTable({
-      channelName: `personnel-time-logs:${organizationId}`,
-      table: ['time_logs', 'profiles', 'guard_cards'],
-      filter: `organization_id=eq.${organizationId}`,
-      onChange() {
-        clearTimeout(timer)
-        timer = setTimeout(() => void refreshPersonnel(), QUIET_MS)
+  }
+  const { isPageVisible } = useLiveList<GuardStatusRow>(
+    organizationId
+      ? {
+          channelName: `personnel-time-logs:${organizationId}`,
+          table: ['guards', 'time_logs', 'profiles'],
+          filter: `organization_id=eq.${organizationId}`,
+        }
+      : null,
+    {
+      reload: refresh,
+      hasFailed: Boolean(active.error),
+      receive(changes) {
+        const tables = new Set(changes.map(({ table }) => table))
+        active.updateData((onDuty) => changes.filter(({ table }) => table === 'guards').reduce(followDuty, onDuty))
+        if (tables.has('time_logs')) void reloadTimesheets()
+        // Somebody may have accepted one.
+        if (tables.has('profiles')) void reloadInvitations()
       },
-    })
-    return () => {
-      clearTimeout(timer)
-      stopWatching()
-    }
-  }, [dbConnected, organizationId, isVisible, refreshPersonnel])
+    },
+  )
 
   const dutyByUser = useMemo(() => {
     const stored = (active.data ?? []).map(
@@ -67,5 +73,20 @@ export function usePersonnelSync(reloadMore: () => Promise<unknown>) {
     return new Map([...stored, ...onlineGuards].map((duty) => [duty.userId, duty]))
   }, [active.data, onlineGuards])
 
-  return { refreshPersonnel, lastSynced, isVisible, dutyByUser, dutyStatus: active.status }
+  return { refresh, lastSynced, isVisible: isPageVisible, dutyByUser, dutyStatus: active.status }
+}
+
+/** Each phone writes its row every few minutes; only another status or site is news here. */
+function followDuty(onDuty: OnDuty[], change: RowChange<GuardStatusRow>): OnDuty[] {
+  return followRow(
+    onDuty,
+    change,
+    (row) => row.user_id,
+    (row, known) => {
+      if (!isOnDuty(row)) return null
+      const { status, assignedRoute } = readLiveStatus(row)
+      const isKnown = known?.status === status && known.assignedRoute === assignedRoute
+      return isKnown ? known : { id: row.user_id, status, assignedRoute }
+    },
+  )
 }

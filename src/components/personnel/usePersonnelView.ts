@@ -4,6 +4,7 @@ import type { UpdateUser, User } from '../../types/user'
 import { NO_INVITE } from './invitations/InviteDialog'
 import { useInvitations } from './invitations/useInvitations'
 import { useTimesheets } from './profile/useTimesheets'
+import { useOpenedPerson } from './useOpenedPerson'
 import { usePersonnelList } from './usePersonnelList'
 import { usePersonnelSync } from './usePersonnelSync'
 
@@ -17,18 +18,18 @@ export interface PersonnelViewProps {
 }
 
 export function usePersonnelView({ initialSelectedUserId }: PersonnelViewProps) {
-  const { users, setUsers, updateUser } = useData()
+  const { users, updateUser } = useData()
   const list = usePersonnelList(users)
-  // May name somebody who is not loaded yet.
-  const [selectedId, setSelectedId] = useState(initialSelectedUserId ?? null)
-  /** Somebody who was removed and is not in the list, but whose last hours still wait. */
+  const [openedId, setOpenedId] = useState(initialSelectedUserId ?? null)
+  /** Somebody who works here no more, but whose last hours still wait. */
   const [former, setFormer] = useState<User | null>(null)
-  const selected = users.find(({ id }) => id === selectedId) ?? former ?? undefined
-  const timesheets = useTimesheets(selected?.id)
+  const person = useOpenedPerson(openedId, former)
+  const timesheets = useTimesheets(openedId ?? undefined)
   const invitations = useInvitations()
-  const sync = usePersonnelSync(() =>
-    Promise.all([timesheets.load.reload(), invitations.loadPendingInvitations(), invitations.loadInvitationHistory()]),
-  )
+  const sync = usePersonnelSync({
+    reloadTimesheets: timesheets.load.reload,
+    reloadInvitations: () => Promise.all([invitations.loadPendingInvitations(), invitations.loadInvitationHistory()]),
+  })
   const [mayWait, setMayWait] = useState(true)
   useEffect(() => {
     const timer = setTimeout(() => setMayWait(false), MAX_WAIT_MS)
@@ -43,26 +44,26 @@ export function usePersonnelView({ initialSelectedUserId }: PersonnelViewProps) 
     sync,
     isWaiting: mayWait && (invitations.isUnknown || sync.dutyStatus === 'loading'),
     ...{ invitations, inviteDraft, setInviteDraft, isInviting, setIsInviting },
-    selected,
+    openedId,
+    person,
     timesheets,
-    select(userId: string | null) {
-      setSelectedId(userId)
-      setFormer(null)
+    open: setOpenedId,
+    openFormer(user: User) {
+      setOpenedId(user.id)
+      setFormer(user)
     },
-    selectFormer: setFormer,
+    close: () => setOpenedId(null),
     removalCandidate: users.find(({ id }) => id === removedId),
     askRemoval: setRemovedId,
 
-    /** After a refusal the profile shows the card that is stored, and with it what was decided. */
-    updateCard: (async (user, original) => {
+    /** After a refusal the profile shows what is stored, and with it what was decided. */
+    updatePerson: (async (user, original) => {
       try {
-        return await updateUser(user, original)
+        const saved = await updateUser(user, original)
+        person.updateData(() => saved)
+        return saved
       } catch (error) {
-        const { fetchLatestGuardCard } = await import('../../services/userService')
-        const guardCard = await fetchLatestGuardCard(user.id).catch(() => null)
-        if (guardCard) {
-          setUsers((listed) => listed.map((other) => (other.id === user.id ? { ...other, guardCard } : other)))
-        }
+        await person.reload()
         throw error
       }
     }) satisfies UpdateUser,

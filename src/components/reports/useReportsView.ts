@@ -36,7 +36,7 @@ export function useReportsView({ sites, user, initialSelectedId }: ReportsViewPr
   const [selected, setSelected] = useState<ShiftReport | null>(null)
   const [tab, setTab] = useState<'report' | 'events'>('report')
   const [isSiteReportOpen, setIsSiteReportOpen] = useState(false)
-  const newReports = useNewReports(organizationId, list.reload)
+  const newReports = useNewReports(organizationId, list)
 
   // The report of the address is opened once: who closes it sees the list.
   const wantedId = useRef(initialSelectedId)

@@ -29,7 +29,7 @@ export function useDashboardShell() {
     isSuperAdminConsoleOpen,
     openConsole: () => setIsSuperAdminConsoleOpen(true),
     closeConsole: () => setIsSuperAdminConsoleOpen(false),
-    async updateUser(user: User, original?: User) {
+    async updateUser(user: User, original: User) {
       const stored = await data.updateUser(user, original)
       if (user.id === currentUser.id) updateCurrentUser(stored)
       return stored

@@ -54,8 +54,8 @@ interface TimelineProps {
 export const Timeline = memo(function Timeline({ entries, label, formats = FORMATS, className }: TimelineProps) {
   return (
     <section aria-label={label} className={classNames('@container', className)}>
-      {groupByDay(entries, formats.day).map(({ day, entries: ofDay }) => (
-        <div key={ofDay[0]?.id}>
+      {groupByDay(entries, formats.day).map(({ key, day, entries: ofDay }) => (
+        <div key={key}>
           <p className="border-b bg-foreground/2 px-4 py-1.5 text-label sm:px-5 text-muted-foreground uppercase">
             {day}
           </p>
@@ -70,7 +70,7 @@ export const Timeline = memo(function Timeline({ entries, label, formats = FORMA
   )
 })
 
-function Entry({ entry, clock }: { entry: TimelineEntry; clock: TimelineFormats['clock'] }) {
+const Entry = memo(function Entry({ entry, clock }: { entry: TimelineEntry; clock: TimelineFormats['clock'] }) {
   const { time, icon: EntryIcon, avatar, label, text, tone = 'neutral', trailing, opacity, details, onClick } = entry
   const look = TONES[tone]
   const words = <span className="wrap-anywhere">{text}</span>
@@ -127,7 +127,7 @@ function Entry({ entry, clock }: { entry: TimelineEntry; clock: TimelineFormats[
       </div>
     </li>
   )
-}
+})
 
 const DAY = new Intl.DateTimeFormat(undefined, { weekday: 'short', month: 'short', day: 'numeric' })
 
@@ -137,12 +137,16 @@ const FORMATS: TimelineFormats = {
 }
 
 function groupByDay(entries: TimelineEntry[], formatDay: TimelineFormats['day']) {
-  const groups: { date: string; day: string; entries: TimelineEntry[] }[] = []
+  const groups: { key: string; date: string; day: string; entries: TimelineEntry[] }[] = []
   for (const entry of entries) {
     const date = new Date(entry.time).toDateString()
     const group = groups.at(-1)
     if (group?.date === date) group.entries.push(entry)
-    else groups.push({ date, day: formatDay(entry.time), entries: [entry] })
+    else {
+      // By its first entry, a new one would have the whole day drawn anew. What came late may begin a day twice.
+      const earlier = groups.filter((known) => known.date === date).length
+      groups.push({ key: `${date} ${earlier}`, date, day: formatDay(entry.time), entries: [entry] })
+    }
   }
   return groups
 }

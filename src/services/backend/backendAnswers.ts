@@ -70,7 +70,8 @@ export async function readCountedPage<Row>(
 ): Promise<{ rows: Row[]; total: number; page: number }> {
   const firstRow = (page - 1) * pageSize
   const { data, error, count, status } = await readPage(firstRow, firstRow + pageSize - 1)
-  const isPastEnd = error ? hasCode(error, 'PGRST103') : (data as Row[]).length === 0
+  // The body may be that of an older answer, out of the browser's cache.
+  const isPastEnd = status === 416 || (!error && (data as Row[]).length === 0)
   if (isPastEnd && page > 1) return readCountedPage(page - 1, pageSize, readPage)
   if (error) throw toBackendError(error, status)
   return { rows: data as Row[], total: count ?? 0, page }

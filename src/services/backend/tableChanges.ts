@@ -1,10 +1,10 @@
-import type { RealtimePostgresChangesPayload } from '@supabase/realtime-js'
 import { createLogger } from '../../config/logger'
+import type { RowChange } from '../../types/rowChange'
 import { backendClient } from '../backendClient'
 
 const logger = createLogger('TableChanges')
 
-export interface TableWatch<Row extends Record<string, unknown>> {
+export interface TableWatch<Row extends object> {
   channelName: string
   /** Several tables share the channel; `change.table` tells them apart. */
   table: string | string[]
@@ -13,7 +13,7 @@ export interface TableWatch<Row extends Record<string, unknown>> {
   /** Which rows, such as "organization_id=eq.<id>"; absent for all that the person may read. */
   filter?: string
   /** Comes without a change after a break in the connection or a late join: nobody tells what was changed meanwhile. */
-  onChange: (change?: RealtimePostgresChangesPayload<Row>) => void
+  onChange: (change?: RowChange<Row>) => void
   /** "SUBSCRIBED", "CHANNEL_ERROR", "TIMED_OUT" or "CLOSED". */
   onStatus?: (status: string) => void
 }
@@ -24,7 +24,7 @@ const QUICK_JOIN_MS = 1000
 const closingChannels = new Map<string, Promise<void>>()
 
 /** Hears of the changes of all rows that the person may read until the returned operation is called. */
-export function watchTable<Row extends Record<string, unknown>>(watch: TableWatch<Row>): () => void {
+export function watchTable<Row extends object>(watch: TableWatch<Row>): () => void {
   const { channelName, event = '*', filter, onChange, onStatus } = watch
   const tables = [watch.table].flat()
   let isStopped = false

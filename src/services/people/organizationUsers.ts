@@ -1,9 +1,10 @@
 import { createLogger } from '../../config/logger'
 import { type User, UserRole } from '../../types/user'
 import { withTimeout } from '../../utils/withTimeout'
-import { readAnswer } from '../backend/backendAnswers'
+import { readAllPages, readAnswer } from '../backend/backendAnswers'
 import { requireBackendClient } from '../backendClient'
 import { fetchUsers, MAX_USERS_PER_REQUEST } from '../userService'
+import { type ProfileRow, readStamp } from './userRows'
 
 const logger = createLogger('DataContext')
 
@@ -11,6 +12,10 @@ const logger = createLogger('DataContext')
 const USER_PAGE_BATCH = 5
 const USER_MAX_PAGES = 20
 const USER_PAGE_TIMEOUT_MS = 10_000
+const STAMPS_PER_READ = 1000
+
+/** All else of a large agency, such as months of hours, would outweigh whatever else is loaded. */
+const LISTED = { isForList: true, includeTimeLogs: false }
 
 /** Everybody of the organisation, page by page; one failed page fails the list. */
 export async function fetchAllOrganizationUsers(
@@ -21,9 +26,8 @@ export async function fetchAllOrganizationUsers(
     withTimeout(
       fetchUsers({
         ...options,
+        ...LISTED,
         organizationId,
-        // No list shows them; the months of a large agency would outweigh all else that is loaded.
-        includeTimeLogs: false,
         limit: MAX_USERS_PER_REQUEST,
         offset: page * MAX_USERS_PER_REQUEST,
       }),
@@ -67,4 +71,23 @@ export async function fetchFormerOfficers(): Promise<User[]> {
     hasLeft: true,
     deactivatedAt: Date.parse(left_at),
   }))
+}
+
+/** Those of these people who still belong to the organisation. */
+export function fetchListedUsers(organizationId: string, ids: string[]): Promise<User[]> {
+  return fetchUsers({ ...LISTED, organizationId, ids, limit: ids.length })
+}
+
+/** The ids of all who have joined, left or changed since the known ones were read. */
+export async function findChangedUsers(organizationId: string, known: User[]): Promise<string[]> {
+  const members = requireBackendClient()
+    .from('profiles')
+    .select('id, updated_at, guard_cards(updated_at)')
+    .eq('organization_id', organizationId)
+    .eq('is_active', true)
+    .order('id')
+  const rows = await readAllPages<ProfileRow>(STAMPS_PER_READ, (first, last) => members.range(first, last))
+  const stored = new Map(rows.map((row) => [row.id, readStamp(row)]))
+  const read = new Map(known.map((user) => [user.id, user.updatedAt]))
+  return [...new Set([...stored.keys(), ...read.keys()])].filter((id) => stored.get(id) !== read.get(id))
 }

@@ -52,6 +52,7 @@ export interface ProfileRow {
   is_active: boolean | null
   deactivated_at?: string | null
   is_super_admin: boolean
+  updated_at?: string | null
   /** Only where the query embeds them. One card comes as a single row. */
   guard_cards?: GuardCardRow[] | GuardCardRow | null
   certifications?: CertificationRow[] | null
@@ -82,7 +83,13 @@ export function mapUserRow(row: ProfileRow, timeLogs?: TimeLog[]): User {
     certifications: certifications?.length ? certifications : undefined,
     isActive: row.is_active !== false,
     deactivatedAt: toMilliseconds(row.deactivated_at),
+    updatedAt: readStamp(row),
   }
+}
+
+/** When the person or the licence changed last, as the database writes it; undefined where the query leaves it out. */
+export function readStamp({ updated_at, guard_cards }: Pick<ProfileRow, 'updated_at' | 'guard_cards'>) {
+  return updated_at ? [updated_at, pickLatestGuardCardRow(guard_cards)?.updated_at].join(' ') : undefined
 }
 
 /** The newest of the cards; takes an embedded single row as well. */

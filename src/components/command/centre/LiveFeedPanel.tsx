@@ -1,6 +1,6 @@
 import { Activity, ChevronRight, RefreshCw } from 'lucide-react'
 import { useMemo } from 'react'
-import { DAY_MS, HOUR_MS } from '../../../config/constants'
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../../config/constants'
 import { useTheme } from '../../../providers/ThemeProvider'
 import { ActivityType } from '../../../types/activity'
 import { classNames } from '../../../utils/classNames'
@@ -12,7 +12,7 @@ import { FailedState } from '../../ui/FailedState'
 import { LoadingState } from '../../ui/LoadingState'
 import { Select } from '../../ui/Select'
 import { Timeline } from '../../ui/Timeline'
-import { toTimelineEntry } from './feedEntry'
+import { createEntryMaker } from './feedEntry'
 import type { ActivityFilter, useLiveFeed } from './useLiveFeed'
 
 const FILTERS: { label: string; value: ActivityFilter }[] = [
@@ -40,9 +40,10 @@ export function LiveFeedPanel(props: LiveFeedPanelProps) {
   const { feed, isAutoRefreshOn, onToggleAutoRefresh, now, onOpenReports } = props
   const { items, kind } = feed
   const { theme } = useTheme()
-  const minute = Math.floor(now / 60_000)
+  const minute = Math.floor(now / MINUTE_MS)
   // biome-ignore lint/correctness/useExhaustiveDependencies: ages change by the minute.
-  const entries = useMemo(() => items.map((item) => toTimelineEntry(item, theme)), [items, theme, minute])
+  const toEntry = useMemo(() => createEntryMaker(theme), [theme, minute])
+  const entries = useMemo(() => items.map(toEntry), [items, toEntry])
   const newest = items[0]
 
   return (

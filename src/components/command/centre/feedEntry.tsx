@@ -8,7 +8,17 @@ import { ACTIVITY_TYPE_STYLES, OTHER_ACTIVITY_STYLE } from './activityTypeStyles
 
 const SEVERITY_BADGES: Record<string, BadgeVariant> = { CRITICAL: 'danger', HIGH: 'danger', MEDIUM: 'warning' }
 
-export function toTimelineEntry(item: ActivityItem, theme: string): TimelineEntry {
+/** Makes the same entry of the same item: when an event arrives, only that one is drawn. */
+export function createEntryMaker(theme: string): (item: ActivityItem) => TimelineEntry {
+  const made = new WeakMap<ActivityItem, TimelineEntry>()
+  return (item) => {
+    const entry = made.get(item) ?? toTimelineEntry(item, theme)
+    made.set(item, entry)
+    return entry
+  }
+}
+
+function toTimelineEntry(item: ActivityItem, theme: string): TimelineEntry {
   const { id, type, timestamp, userName, severity } = item
   const place = readCheckInPlace(item)
   return {

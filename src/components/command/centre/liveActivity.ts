@@ -1,12 +1,15 @@
 import { type ActivityItem, ActivityType } from '../../../types/activity'
-import { LogEntryType } from '../../../types/log'
+import { LogEntryType, PatrolLogAction } from '../../../types/log'
+import type { RowChange } from '../../../types/rowChange'
 import type { Site } from '../../../types/site'
 import type { User } from '../../../types/user'
 import { normalizeActivityType, readCheckpointName, UNKNOWN_OFFICER_ID } from '../../../utils/activityFeed'
+import { followRow } from '../../../utils/followRow'
 import { SHIFT_EVENT_PREFIX } from '../../../utils/incidents'
+import { addLiveItem, type CommandCenterSnapshot } from './commandCenterSnapshot'
 
 /** A timeline entry or a shift event as the live connection sends it: without the records it refers to. */
-export interface LiveRow extends Record<string, unknown> {
+export interface LiveRow {
   id: string
   type?: LogEntryType
   event_type?: string
@@ -20,6 +23,25 @@ export interface LiveRow extends Record<string, unknown> {
 interface KnownRecords {
   users: User[]
   sites: Site[]
+}
+
+/** The figures after a change of one of the two. Texts that officers correct or delete change in the feed, too. */
+export function followActivity(
+  snapshot: CommandCenterSnapshot,
+  change: RowChange<LiveRow>,
+  known: KnownRecords,
+): CommandCenterSnapshot {
+  if (change.eventType === 'INSERT') return addLiveItem(snapshot, toLiveItem(change.table, change.new, known))
+  const activityFeed = followRow(
+    snapshot.activityFeed,
+    change,
+    ({ id }) => (change.table === 'shift_events' ? SHIFT_EVENT_PREFIX + id : id),
+    (row, item) => {
+      const { content, checkpointName, severity, metadata } = toLiveItem(change.table, row, known)
+      return item && { ...item, content, checkpointName, severity, metadata }
+    },
+  )
+  return activityFeed === snapshot.activityFeed ? snapshot : { ...snapshot, activityFeed }
 }
 
 export function toLiveItem(table: string, row: LiveRow, { users, sites }: KnownRecords): ActivityItem {
@@ -42,6 +64,9 @@ export function toLiveItem(table: string, row: LiveRow, { users, sites }: KnownR
   }
 }
 
-function readEntryType({ type = LogEntryType.ALERT, content }: LiveRow): ActivityItem['type'] {
+function readEntryType({ type = LogEntryType.ALERT, content, metadata }: LiveRow): ActivityItem['type'] {
+  // The event that says the same comes without its officer.
+  if (metadata?.action === PatrolLogAction.PATROL_START) return ActivityType.SHIFT_START
+  if (metadata?.action === PatrolLogAction.PATROL_END) return ActivityType.SHIFT_END
   return type === LogEntryType.SYSTEM && /note/i.test(content ?? '') ? ActivityType.NOTE : type
 }

@@ -84,7 +84,6 @@ const SITE = 'site_id "siteId", min(site_name) "siteName"'
 const HOURS = 'round(sum(duration_hours)::numeric, 2)'
 const AVERAGE_HOURS = 'round(avg(duration_hours)::numeric, 2)'
 const AVERAGE_SCORE = 'round(avg(compliance_score)::numeric, 1)'
-const countEntries = (type: string) => `(select count(*) from entries where type = '${type}' and user_id = guard_id)`
 
 /** Whether the day is over in every time zone: the screen leaves out the administrator's own. */
 const isPast = ({ date }: { date: string }) => date < toUtcDate(daysAgo(1))
@@ -128,9 +127,12 @@ const ANALYTICS: [shown: string, read: () => Promise<unknown>, rows: string][] =
     'scorecards',
     () => fetchGuardPerformance(30, organizationId),
     `select guard_id "guardId", min(guard_name) "guardName", count(*) "totalShifts", ${AVERAGE_SCORE} "avgComplianceScore",
-       ${countEntries('INCIDENT')} "totalIncidents", ${AVERAGE_HOURS} "avgPatrolDuration",
-       ${countEntries('SCAN')} "checkpointsScanned", max(date) "lastActiveDate"
-     from reports group by guard_id`,
+       max(incidents) "totalIncidents", ${AVERAGE_HOURS} "avgPatrolDuration", max(scans) "checkpointsScanned",
+       max(date) "lastActiveDate"
+     from reports join (
+       select user_id, count(*) filter (where type = 'INCIDENT') incidents, count(*) filter (where type = 'SCAN') scans
+       from entries group by user_id) e on user_id = guard_id
+     group by guard_id`,
   ],
   [
     'hours',

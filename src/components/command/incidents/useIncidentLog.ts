@@ -1,10 +1,9 @@
-import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { useAction } from '../../../controllers/useAction'
 import { useKeptLoad } from '../../../controllers/useKeptLoad'
+import { useLiveList } from '../../../controllers/useLiveList'
 import { useLoad } from '../../../controllers/useLoad'
-import { usePageVisibility } from '../../../controllers/usePageVisibility'
 import { useData } from '../../../providers/DataProvider'
-import { watchTable } from '../../../services/backend/tableChanges'
 import {
   fetchIncidentById,
   fetchIncidents,
@@ -13,9 +12,11 @@ import {
 } from '../../../services/incidentService'
 import type { IncidentRecord } from '../../../types/incident'
 import { LogEntryType } from '../../../types/log'
+import type { RowChange } from '../../../types/rowChange'
 import type { Site } from '../../../types/site'
 import type { User } from '../../../types/user'
 import { NetworkError } from '../../../utils/errors'
+import { followRow } from '../../../utils/followRow'
 import { type IncidentRow, matchesFilters, mergeIncidentLists, toIncidentRecord } from '../../../utils/incidents'
 import { toIncidentFilters, useIncidentFilters } from './useIncidentFilters'
 
@@ -26,17 +27,18 @@ interface IncidentList {
   syncedAt: number
 }
 
-interface LiveEntry extends IncidentRow, Record<string, unknown> {
+interface LiveEntry extends IncidentRow {
   type: LogEntryType
   user_id: string
   site_id: string | null
 }
 
+const readId = ({ id }: Partial<LiveEntry>) => id
+
 /** The incidents of the agency: pages, what arrives meanwhile, the one that a link names, and their reviews. */
 export function useIncidentLog(user: User, sites: Site[], linkedId: string | undefined) {
   const organizationId = user.organizationId ?? ''
   const { users } = useData()
-  const isPageVisible = usePageVisibility()
   const filters = useIncidentFilters()
   const { choices, searchQuery } = filters
   const inputs = JSON.stringify([organizationId, choices, searchQuery])
@@ -75,44 +77,50 @@ export function useIncidentLog(user: User, sites: Site[], linkedId: string | und
     { title: 'Load Failed' },
   )
 
-  const receive = useEffectEvent((row: LiveEntry) => {
-    if (row.type !== LogEntryType.INCIDENT) return
-    const incident = toIncidentRecord(row, {
-      guardId: row.user_id,
-      guardName: users.find(({ id }) => id === row.user_id)?.name,
-      siteId: row.site_id,
-      siteName: sites.find(({ id }) => id === row.site_id)?.name,
-    })
-    if (!matchesFilters(incident, toIncidentFilters(choices, searchQuery))) return
-    updateData((list) => {
-      const incidents = mergeIncidentLists(list.incidents, [incident])
-      const addedCount = incidents.length - list.incidents.length
-      return { incidents, foundCount: list.foundCount + addedCount, syncedAt: Date.now() }
-    })
-  })
-  const isWatching = isPageVisible && organizationId !== ''
-  const wasHidden = useRef(false)
-  const [isLive, setIsLive] = useState(true)
-  useEffect(() => {
-    if (!isWatching) {
-      wasHidden.current = true
-      return
-    }
-    if (wasHidden.current) void reload()
-    return watchTable<LiveEntry>({
-      channelName: 'incident_log_realtime',
-      table: 'log_entries',
-      event: 'INSERT',
-      filter: `organization_id=eq.${organizationId}`,
-      onStatus: (status) => setIsLive(status === 'SUBSCRIBED'),
-      onChange: (change) => void (change ? receive(change.new as LiveEntry) : reload()),
-    })
-  }, [isWatching, organizationId, reload])
-
   const linked = useLoad(
     async () => (linkedId && organizationId ? fetchIncidentById(organizationId, linkedId) : null),
     [organizationId, linkedId],
   )
+
+  function toIncident(row: LiveEntry, known: IncidentRecord | undefined): IncidentRecord {
+    return toIncidentRecord(row, {
+      guardId: row.user_id,
+      guardName: known?.guardName ?? users.find(({ id }) => id === row.user_id)?.name,
+      siteId: row.site_id,
+      siteName: known?.siteName ?? sites.find(({ id }) => id === row.site_id)?.name,
+    })
+  }
+  function followLog(listed: IncidentRecord[], change: RowChange<LiveEntry>): IncidentRecord[] {
+    return followRow(listed, change, readId, (row, known, isNew) => {
+      if (row.type !== LogEntryType.INCIDENT || !(known || isNew)) return null
+      const incident = toIncident(row, known)
+      return matchesFilters(incident, toIncidentFilters(choices, searchQuery)) ? incident : null
+    })
+  }
+  function followLinked(incident: IncidentRecord | null, change: RowChange<LiveEntry>): IncidentRecord | null {
+    if (!incident) return null
+    return followRow([incident], change, readId, (row, known) => known && toIncident(row, known))[0] ?? null
+  }
+  const live = useLiveList<LiveEntry>(
+    organizationId
+      ? { channelName: 'incident_log_realtime', table: 'log_entries', filter: `organization_id=eq.${organizationId}` }
+      : null,
+    {
+      reload: () => Promise.all([reload(), linked.reload()]),
+      hasFailed: Boolean(log.error),
+      receive(changes) {
+        updateData((list) => {
+          const followed = changes.reduce(followLog, list.incidents)
+          if (followed === list.incidents) return list
+          const incidents = mergeIncidentLists([], followed)
+          const addedCount = incidents.length - list.incidents.length
+          return { incidents, foundCount: list.foundCount + addedCount, syncedAt: Date.now() }
+        })
+        linked.updateData((incident) => changes.reduce(followLinked, incident))
+      },
+    },
+  )
+
   const [selectedId, setSelectedId] = useState(linkedId)
   useEffect(() => setSelectedId(linkedId), [linkedId])
 
@@ -141,9 +149,9 @@ export function useIncidentLog(user: User, sites: Site[], linkedId: string | und
     foundCount: Math.max((data?.foundCount ?? 0) + (isUncounted ? 1 : 0), incidents.length),
     linked,
     filters,
-    isPageVisible,
-    /** Whether new incidents arrive by themselves. */
-    isLive: isLive && isPageVisible,
+    isPageVisible: live.isPageVisible,
+    /** Whether changes arrive by themselves. */
+    isLive: live.isPageVisible && live.status !== 'error',
     officers: users,
     loadMore: more.run,
     isLoadingMore: more.isBusy,

@@ -1,11 +1,13 @@
 import { Image, LoaderCircle, MessageSquare, RefreshCw } from 'lucide-react'
 import { useEffect, useRef } from 'react'
+import { useLiveList } from '../../../controllers/useLiveList'
 import { useLoad } from '../../../controllers/useLoad'
-import { watchTable } from '../../../services/backend/tableChanges'
 import { CHAT_ENTRY_TYPES, fetchOfficerChat, type OfficerChatRow } from '../../../services/liveOperationsService'
 import { getChatImageUrls } from '../../../services/storageService'
 import { LogEntryType } from '../../../types/log'
+import type { RowChange } from '../../../types/rowChange'
 import { classNames } from '../../../utils/classNames'
+import { followRow } from '../../../utils/followRow'
 import { CLOCK } from '../../../utils/timeOfDay'
 import { toTexts } from '../../../utils/toTexts'
 import { Button } from '../../ui/Button'
@@ -55,21 +57,13 @@ function Chat({ officerId, officerName, siteId, shiftStartTime }: Omit<OfficerCh
   const { data: messages, reload, updateData } = chat
   const end = useRef<HTMLDivElement>(null)
 
-  useEffect(
-    () =>
-      watchTable<OfficerChatRow & Record<string, unknown>>({
-        channelName: `officer_chat_${officerId}`,
-        table: 'log_entries',
-        event: 'INSERT',
-        filter: `user_id=eq.${officerId}`,
-        onChange(change) {
-          if (!change) return void reload()
-          const row = change.new as OfficerChatRow
-          if (!CHAT_ENTRY_TYPES.includes(row.type)) return
-          updateData((shown) => (shown.some(({ id }) => id === row.id) ? shown : [...shown, row]))
-        },
-      }),
-    [officerId, reload, updateData],
+  useLiveList<OfficerChatRow>(
+    { channelName: `officer_chat_${officerId}`, table: 'log_entries', filter: `user_id=eq.${officerId}` },
+    {
+      reload,
+      hasFailed: Boolean(chat.error),
+      receive: (changes) => updateData((shown) => changes.reduce(followLine, shown)),
+    },
   )
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new line is brought into view.
@@ -108,6 +102,16 @@ function Chat({ officerId, officerName, siteId, shiftStartTime }: Omit<OfficerCh
       )}
       <div ref={end} />
     </div>
+  )
+}
+
+/** One that changes without being listed was said before this shift. */
+function followLine(shown: OfficerChatRow[], change: RowChange<OfficerChatRow>): OfficerChatRow[] {
+  return followRow(
+    shown,
+    change,
+    ({ id }) => id,
+    (row, known, isNew) => ((known || isNew) && CHAT_ENTRY_TYPES.includes(row.type) ? row : null),
   )
 }
 

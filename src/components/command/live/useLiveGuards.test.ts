@@ -6,9 +6,13 @@ import { getGpsQuality } from './gpsQuality'
 import { useLiveGuards } from './useLiveGuards'
 
 vi.mock('../../../services/backend/tableChanges')
+vi.mock('../../../services/backendClient', async (load) => ({
+  ...(await load<object>()),
+  isBackendConfigured: () => true,
+}))
 
 const ann = { id: 'ann', name: 'Ann', status: 'ON_PATROL', batteryLevel: 80, assignedRoute: 'Mill' } as const
-let watch: TableWatch<Record<string, unknown>>
+let watch: TableWatch<object>
 
 beforeEach(() => {
   vi.mocked(watchTable).mockImplementation((given) => {
@@ -19,8 +23,7 @@ beforeEach(() => {
 })
 afterEach(() => vi.useRealTimers())
 
-const send = (row: object, eventType = 'UPDATE') =>
-  watch.onChange({ eventType, new: row, old: row } as Parameters<typeof watch.onChange>[0])
+const send = (row: object) => watch.onChange({ table: 'guards', eventType: 'UPDATE', new: row })
 
 it('applies changes of known officers together, and asks again for one who comes on duty', async () => {
   const { result } = renderHook(() => useLiveGuards('org'))
@@ -46,7 +49,10 @@ it('applies changes of known officers together, and asks again for one who comes
   await act(async () => void vi.advanceTimersByTime(500))
   expect(guardsService.fetchActiveGuards).toHaveBeenCalledTimes(2)
 
-  act(() => send({ ...row, status: 'OFF_DUTY' }))
+  act(() => {
+    send({ ...row, status: 'OFF_DUTY' })
+    vi.advanceTimersByTime(500)
+  })
   expect(result.current.guards).toEqual([])
 })
 

@@ -1,39 +1,42 @@
-import { useEffect, useState } from 'react'
-import { watchTable } from '../../../services/backend/tableChanges'
+import { useLiveList } from '../../../controllers/useLiveList'
+import { useLoad } from '../../../controllers/useLoad'
 import { fetchRecentShiftEvents } from '../../../services/liveOperationsService'
+import type { RowChange } from '../../../types/rowChange'
 import type { ShiftEventRow } from '../../../types/shift'
+import { followRow } from '../../../utils/followRow'
 
 const MAX_EVENTS = 20
 
 /** The newest shift events, newest first. A strip that cannot be filled stays away. */
 export function useRecentEvents(organizationId: string | undefined, onEvent: () => void): ShiftEventRow[] {
-  const [events, setEvents] = useState<ShiftEventRow[]>([])
-
-  useEffect(() => {
-    if (!organizationId) return
-    let isGone = false
-    const load = () =>
-      fetchRecentShiftEvents(organizationId).then(
-        (recent) => !isGone && setEvents(recent),
-        () => {},
-      )
-    void load()
-    const stopWatching = watchTable<ShiftEventRow & Record<string, unknown>>({
-      channelName: 'live_ops_events',
-      table: 'shift_events',
-      event: 'INSERT',
-      filter: `organization_id=eq.${organizationId}`,
-      onChange(change) {
+  const events = useLoad(async () => (organizationId ? fetchRecentShiftEvents(organizationId) : []), [organizationId])
+  useLiveList<ShiftEventRow>(
+    organizationId
+      ? { channelName: 'live_ops_events', table: 'shift_events', filter: `organization_id=eq.${organizationId}` }
+      : null,
+    {
+      reload: events.reload,
+      hasFailed: Boolean(events.error),
+      receive(changes) {
         onEvent()
-        if (!change) return void load()
-        setEvents((shown) => [change.new as ShiftEventRow, ...shown].slice(0, MAX_EVENTS))
+        events.updateData((shown) =>
+          changes
+            .reduce(followEvent, shown)
+            .toSorted((one, other) => Date.parse(other.timestamp) - Date.parse(one.timestamp))
+            .slice(0, MAX_EVENTS),
+        )
       },
-    })
-    return () => {
-      isGone = true
-      stopWatching()
-    }
-  }, [organizationId, onEvent])
+    },
+  )
+  return events.data ?? []
+}
 
-  return events
+/** One that changes without being listed is older than all that are. */
+function followEvent(listed: ShiftEventRow[], change: RowChange<ShiftEventRow>): ShiftEventRow[] {
+  return followRow(
+    listed,
+    change,
+    ({ id }) => id,
+    (row, known, isNew) => (known || isNew ? row : null),
+  )
 }

@@ -16,6 +16,9 @@ import { CopyButton } from '../../ui/CopyButton'
 import { LoadingState } from '../../ui/LoadingState'
 import type { Invitations } from './useInvitations'
 
+/** So many would push the people of the agency out of sight. */
+const MANY_INVITATIONS = 10
+
 interface InvitationSectionsProps {
   invitations: Invitations
   onReinvite: (invitation: Invitation) => void
@@ -32,7 +35,7 @@ export function InvitationSections({ invitations, onReinvite }: InvitationSectio
       <div className="divide-y">
         {pending.length > 0 && (
           <Collapsible
-            startsOpen
+            startsOpen={pending.length < MANY_INVITATIONS}
             icon={Send}
             title={<SectionTitle title="Pending Invitations" subtitle="Awaiting response" />}
             trailing={<Badge variant="info">{pending.length}</Badge>}

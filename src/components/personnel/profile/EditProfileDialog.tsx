@@ -1,8 +1,7 @@
 import { useState } from 'react'
 import { useAction } from '../../../controllers/useAction'
 import { useAuth } from '../../../providers/AuthProvider'
-import { useData } from '../../../providers/DataProvider'
-import { type User, UserRole } from '../../../types/user'
+import { type UpdateUser, type User, UserRole } from '../../../types/user'
 import { isValidEmail } from '../../../utils/validation'
 import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
@@ -10,9 +9,14 @@ import { Field } from '../../ui/Field'
 import { Input } from '../../ui/Input'
 import { PhoneInput } from '../../ui/PhoneInput'
 
-export function EditProfileDialog({ user, onClose }: { user: User; onClose: () => void }) {
+interface EditProfileDialogProps {
+  user: User
+  onUpdate: UpdateUser
+  onClose: () => void
+}
+
+export function EditProfileDialog({ user, onUpdate, onClose }: EditProfileDialogProps) {
   const { currentUser, updateCurrentUser } = useAuth()
-  const { updateUser } = useData()
   // The person as they were when the form opened: only what was changed since is saved.
   const [original] = useState({ ...user, email: user.email ?? '', phone: user.phone ?? '' })
   const [form, setForm] = useState({ name: original.name, email: original.email, phone: original.phone })
@@ -21,7 +25,7 @@ export function EditProfileDialog({ user, onClose }: { user: User; onClose: () =
 
   const save = useAction(
     async () => {
-      const saved = await updateUser({ ...original, ...form }, original)
+      const saved = await onUpdate({ ...original, ...form }, original)
       if (saved.id === currentUser?.id) updateCurrentUser(saved)
       onClose()
     },

@@ -1,6 +1,7 @@
 import { Download, IdCard, Pencil } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { useAction } from '../../../controllers/useAction'
+import type { Load } from '../../../controllers/useLoad'
 import { useAuth } from '../../../providers/AuthProvider'
 import { vibrateMenu, vibrateTab } from '../../../services/haptics'
 import { type TimeLog, type UpdateUser, type User, UserRole } from '../../../types/user'
@@ -9,6 +10,8 @@ import { Badge } from '../../ui/Badge'
 import { Button } from '../../ui/Button'
 import { Card } from '../../ui/Card'
 import { CopyButton } from '../../ui/CopyButton'
+import { FailedState } from '../../ui/FailedState'
+import { LoadingState } from '../../ui/LoadingState'
 import { MotionDiv } from '../../ui/MotionDiv'
 import { SIDE_PANEL_MOTION } from '../../ui/motionPresets'
 import { ScreenFrame } from '../../ui/ScreenFrame'
@@ -22,15 +25,33 @@ import { TimesheetCard } from './TimesheetCard'
 import type { Timesheets } from './useTimesheets'
 
 interface PersonnelProfileProps {
-  user: User
+  person: Load<User | null>
   timesheets: Timesheets
-  /** Fails when somebody else has decided about the licence first, and then shows that. Removed people have none. */
-  onUpdateCard?: UpdateUser
+  /** Fails when somebody else has decided about the licence first, and then shows that. */
+  onUpdate: UpdateUser
   onBack: () => void
 }
 
 /** One person in full, over the list. */
-export function PersonnelProfile({ user, timesheets, onUpdateCard, onBack }: PersonnelProfileProps) {
+export function PersonnelProfile({ person, ...props }: PersonnelProfileProps) {
+  const goBack = () => {
+    vibrateMenu()
+    props.onBack()
+  }
+  return (
+    <MotionDiv {...SIDE_PANEL_MOTION} className="absolute inset-0 z-3 bg-background">
+      {person.data ? (
+        <Profile {...props} user={person.data} onBack={goBack} />
+      ) : (
+        <ScreenFrame title="Guard Profile" onBack={goBack}>
+          {person.status === 'failed' ? <FailedState error={person.error} onRetry={person.reload} /> : <LoadingState />}
+        </ScreenFrame>
+      )}
+    </MotionDiv>
+  )
+}
+
+function Profile({ user, timesheets, onUpdate, onBack }: Omit<PersonnelProfileProps, 'person'> & { user: User }) {
   const { currentUser } = useAuth()
   const [dialog, setDialog] = useState<'edit' | 'card' | TimeLog | null>(null)
   const close = () => setDialog(null)
@@ -38,20 +59,19 @@ export function PersonnelProfile({ user, timesheets, onUpdateCard, onBack }: Per
     title: 'Export Failed',
   })
 
+  const isRemoved = user.isActive === false
+
   return (
-    <MotionDiv {...SIDE_PANEL_MOTION} className="absolute inset-0 z-3 bg-background">
+    <>
       <ScreenFrame
         title="Guard Profile"
-        onBack={() => {
-          vibrateMenu()
-          onBack()
-        }}
+        onBack={onBack}
         actions={
           <>
             <Button icon={Download} aria-label="Export" isBusy={exportCsv.isBusy} onClick={exportCsv.run}>
               <span className="max-sm:hidden">Export</span>
             </Button>
-            {onUpdateCard && (
+            {!isRemoved && (
               <Button icon={Pencil} aria-label="Edit" onClick={() => setDialog('edit')}>
                 <span className="max-sm:hidden">Edit</span>
               </Button>
@@ -67,14 +87,14 @@ export function PersonnelProfile({ user, timesheets, onUpdateCard, onBack }: Per
           <TimesheetCard timesheets={timesheets} onAdjust={setDialog} />
         </div>
       </ScreenFrame>
-      {dialog === 'edit' && <EditProfileDialog user={user} onClose={close} />}
+      {dialog === 'edit' && <EditProfileDialog user={user} onUpdate={onUpdate} onClose={close} />}
       <GuardCardViewModal
         isOpen={dialog === 'card'}
         onClose={close}
         user={user}
         isAdmin
         adminName={currentUser?.name}
-        onUpdateUser={onUpdateCard}
+        onUpdateUser={isRemoved ? undefined : onUpdate}
       />
       {typeof dialog === 'object' && dialog && (
         <AdjustTimeDialog
@@ -84,7 +104,7 @@ export function PersonnelProfile({ user, timesheets, onUpdateCard, onBack }: Per
           onClose={close}
         />
       )}
-    </MotionDiv>
+    </>
   )
 }
 

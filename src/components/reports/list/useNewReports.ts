@@ -1,20 +1,20 @@
-import { useEffect, useEffectEvent } from 'react'
 import { createLogger } from '../../../config/logger'
 import { useBriefState } from '../../../controllers/useBriefState'
+import { useLiveList } from '../../../controllers/useLiveList'
+import type { Load } from '../../../controllers/useLoad'
 import { useToast } from '../../../providers/ToastProvider'
-import { watchTable } from '../../../services/backend/tableChanges'
 import { fetchShiftReportById } from '../../../services/reportService'
 import type { ShiftReport } from '../../../types/shiftReport'
 
 const logger = createLogger('ReportsView')
 const SHOWN_MS = 15_000
 
-/** Announces reports as they are filed. `onChange` also comes when one is corrected, and after a break in the connection. */
-export function useNewReports(organizationId: string | undefined, onChange: () => unknown) {
+/** Keeps the list of reports as it is in the backend, and announces those that are filed. */
+export function useNewReports(organizationId: string | undefined, list: Load<ShiftReport[]>) {
   const [newest, setNewest] = useBriefState<ShiftReport>(SHOWN_MS)
   const toast = useToast()
 
-  const announce = useEffectEvent(async (reportId: string) => {
+  async function announce(reportId: string) {
     try {
       const report = await fetchShiftReportById(reportId)
       if (!report) return
@@ -25,20 +25,24 @@ export function useNewReports(organizationId: string | undefined, onChange: () =
     } catch (error) {
       logger.error('Failed to fetch new report details:', error)
     }
-  })
-  const refresh = useEffectEvent(() => void onChange())
+  }
 
-  useEffect(() => {
-    return watchTable<{ id: string }>({
+  useLiveList<{ id: string }>(
+    {
       channelName: 'shift_reports_realtime',
       table: 'shift_reports',
       filter: organizationId && `organization_id=eq.${organizationId}`,
-      onChange(change) {
-        refresh()
-        if (change?.eventType === 'INSERT') void announce(change.new.id)
+    },
+    {
+      reload: list.reload,
+      hasFailed: Boolean(list.error),
+      receive(changes) {
+        const isListed = (id: string | undefined) => list.data?.some((report) => report.id === id)
+        if (changes.some((change) => change.eventType !== 'DELETE' || isListed(change.old.id))) void list.reload()
+        for (const change of changes) if (change.eventType === 'INSERT') void announce(change.new.id)
       },
-    })
-  }, [organizationId])
+    },
+  )
 
   return { newest, dismiss: () => setNewest(null) }
 }

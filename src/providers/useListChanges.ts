@@ -1,0 +1,56 @@
+import type { Site } from '../types/site'
+import type { User } from '../types/user'
+import { isAdministrator } from '../utils/roles'
+import { useAuth } from './AuthProvider'
+import type { DataContextValue } from './DataProvider'
+import { readSites, readUsers } from './readOrganizationData'
+import { useChangedRecords } from './useChangedRecords'
+
+/** Keeps the shared lists as they are in the backend: reads those of the sites and people again that anybody changes. */
+export function useListChanges(
+  { sites, setSites, users, setUsers }: Pick<DataContextValue, 'sites' | 'setSites' | 'users' | 'setUsers'>,
+  isLoading: () => boolean,
+): void {
+  const { dbConnected, currentUser } = useAuth()
+  const organizationId = dbConnected ? currentUser?.organizationId : undefined
+  const isAdminViewer = currentUser !== null && isAdministrator(currentUser)
+
+  useChangedRecords<Site>({
+    organizationId,
+    isLoading,
+    tables: ['sites'],
+    listed: sites,
+    setListed: setSites,
+    async findChanged(id, listed) {
+      const { findChangedSites } = await import('../services/siteService')
+      return findChangedSites(id, listed)
+    },
+    async readSome(id, ids) {
+      const { fetchSitesById, invalidateSitesCache } = await import('../services/siteService')
+      invalidateSitesCache(id)
+      return fetchSitesById(ids)
+    },
+    async readAll(id) {
+      const { invalidateSitesCache } = await import('../services/siteService')
+      invalidateSitesCache(id)
+      return readSites(id, isAdminViewer)
+    },
+  })
+
+  useChangedRecords<User>({
+    organizationId: isAdminViewer ? organizationId : undefined,
+    isLoading,
+    tables: ['profiles', 'guard_cards'],
+    listed: users,
+    setListed: setUsers,
+    async findChanged(id, listed) {
+      const { findChangedUsers } = await import('../services/people/organizationUsers')
+      return findChangedUsers(id, listed)
+    },
+    async readSome(id, ids) {
+      const { fetchListedUsers } = await import('../services/people/organizationUsers')
+      return fetchListedUsers(id, ids)
+    },
+    readAll: readUsers,
+  })
+}
