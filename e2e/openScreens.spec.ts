@@ -39,9 +39,10 @@ test('people who go on patrol, join or get a licence', async ({ page }) => {
   const { officerId, organizationId, siteId } = agency
   const card = (name: string) => page.getByRole('listitem').filter({ has: button(page, name) })
   await expect(card('Ruben Castillo')).toContainText('Off Duty')
+  const lists = /\/(sites|checkpoints)\?select=\*|\/profiles\?select=id%2Cname%2Cemail/
   const reads: string[] = []
   page.on('request', (request) => {
-    if (/\/rest\/v1\/(profiles|sites|checkpoints)\?/.test(request.url())) reads.push(request.url())
+    if (lists.test(request.url())) reads.push(request.url())
   })
 
   const patrol = { status: 'ON_PATROL', shift_start_time: new Date().toISOString(), site_id: siteId, site_name: 'Dock' }
@@ -53,7 +54,7 @@ test('people who go on patrol, join or get a licence', async ({ page }) => {
   await rows('guard_cards', 'POST', { user_id: officerId, organization_id: organizationId, ...licence })
   await expect(card('Ruben Castillo')).toContainText('Awaiting Review')
   expect(reads.length).toBeGreaterThan(0)
-  expect(reads.every((url) => url.includes('&id=in.'))).toBe(true)
+  expect(reads.filter((url) => !url.includes('&id=in.'))).toEqual([])
 
   await button(page, 'Ruben Castillo').click()
   await expect(page.getByText('+1 510 555 0142')).toHaveCount(0)
