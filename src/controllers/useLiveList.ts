@@ -13,6 +13,13 @@ const RETRY_MS = MINUTE_MS
 const GATHERING_MS = 500
 const CONNECTING_MS = 10_000
 
+type Rows = Pick<TableWatch<object>, 'channelName' | 'table' | 'filter'>
+
+/** The agency's rows of these tables; none until the agency is known. */
+export function ofAgency(organizationId: string | undefined, channelName: string, table: Rows['table']): Rows | null {
+  return organizationId ? { channelName, table, filter: `organization_id=eq.${organizationId}` } : null
+}
+
 interface LiveList<Row extends object> {
   /** Reads the list again. */
   reload: () => unknown
@@ -28,7 +35,7 @@ interface LiveList<Row extends object> {
  * to follow.
  */
 export function useLiveList<Row extends object>(
-  rows: Pick<TableWatch<Row>, 'channelName' | 'table' | 'filter'> | null,
+  rows: Rows | null,
   { reload, receive, hasFailed = false }: LiveList<Row>,
 ) {
   const isPageVisible = usePageVisibility()

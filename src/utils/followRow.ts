@@ -8,8 +8,8 @@ import type { RowChange } from '../types/rowChange'
 export function followRow<Row, Item extends { id: string }>(
   listed: Item[],
   change: RowChange<Row>,
-  readId: (row: Partial<Row>) => string | undefined,
   toRecord: (row: Row, known: Item | undefined, isNew: boolean) => Item | null | undefined,
+  readId = (row: Partial<Row> & { id?: string }) => row.id,
 ): Item[] {
   const isDeleted = change.eventType === 'DELETE'
   const id = readId(isDeleted ? change.old : change.new)

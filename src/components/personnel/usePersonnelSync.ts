@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react'
 import { useGuardPresence } from '../../controllers/useGuardPresence'
 import { useKeptLoad } from '../../controllers/useKeptLoad'
-import { useLiveList } from '../../controllers/useLiveList'
+import { ofAgency, useLiveList } from '../../controllers/useLiveList'
 import { useAuth } from '../../providers/AuthProvider'
 import {
   fetchActiveGuards,
@@ -46,13 +46,7 @@ export function usePersonnelSync({ reloadTimesheets, reloadInvitations }: Person
     setLastSynced(Date.now())
   }
   const { isPageVisible } = useLiveList<GuardStatusRow>(
-    organizationId
-      ? {
-          channelName: `personnel-time-logs:${organizationId}`,
-          table: ['guards', 'time_logs', 'profiles'],
-          filter: `organization_id=eq.${organizationId}`,
-        }
-      : null,
+    ofAgency(organizationId, `personnel-time-logs:${organizationId}`, ['guards', 'time_logs', 'profiles']),
     {
       reload: refresh,
       hasFailed: Boolean(active.error),
@@ -81,12 +75,12 @@ function followDuty(onDuty: OnDuty[], change: RowChange<GuardStatusRow>): OnDuty
   return followRow(
     onDuty,
     change,
-    (row) => row.user_id,
     (row, known) => {
       if (!isOnDuty(row)) return null
       const { status, assignedRoute } = readLiveStatus(row)
       const isKnown = known?.status === status && known.assignedRoute === assignedRoute
       return isKnown ? known : { id: row.user_id, status, assignedRoute }
     },
+    (row) => row.user_id,
   )
 }

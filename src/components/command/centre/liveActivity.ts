@@ -35,11 +35,11 @@ export function followActivity(
   const activityFeed = followRow(
     snapshot.activityFeed,
     change,
-    ({ id }) => (change.table === 'shift_events' ? SHIFT_EVENT_PREFIX + id : id),
     (row, item) => {
       const { content, checkpointName, severity, metadata } = toLiveItem(change.table, row, known)
       return item && { ...item, content, checkpointName, severity, metadata }
     },
+    ({ id }) => (change.table === 'shift_events' ? SHIFT_EVENT_PREFIX + id : id),
   )
   return activityFeed === snapshot.activityFeed ? snapshot : { ...snapshot, activityFeed }
 }

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { createLogger } from '../../../config/logger'
-import { useLiveList } from '../../../controllers/useLiveList'
+import { ofAgency, useLiveList } from '../../../controllers/useLiveList'
 import { useLoad } from '../../../controllers/useLoad'
 import { useData } from '../../../providers/DataProvider'
 import { fetchActiveGuards, invalidateActiveGuardsCache } from '../../../services/activeGuardService'
@@ -49,13 +49,7 @@ export function useCommandCenter(organizationId: string | undefined, sites: Site
   }
 
   const live = useLiveList<LiveRow>(
-    organizationId
-      ? {
-          channelName: 'command_center_activity',
-          table: ['log_entries', 'shift_events'],
-          filter: `organization_id=eq.${organizationId}`,
-        }
-      : null,
+    ofAgency(organizationId, 'command_center_activity', ['log_entries', 'shift_events']),
     {
       reload: () => isAutoRefreshOn && reload(),
       hasFailed: Boolean(failure),

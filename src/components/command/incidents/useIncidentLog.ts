@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { useAction } from '../../../controllers/useAction'
 import { useKeptLoad } from '../../../controllers/useKeptLoad'
-import { useLiveList } from '../../../controllers/useLiveList'
+import { ofAgency, useLiveList } from '../../../controllers/useLiveList'
 import { useLoad } from '../../../controllers/useLoad'
 import { useData } from '../../../providers/DataProvider'
 import {
@@ -32,8 +32,6 @@ interface LiveEntry extends IncidentRow {
   user_id: string
   site_id: string | null
 }
-
-const readId = ({ id }: Partial<LiveEntry>) => id
 
 /** The incidents of the agency: pages, what arrives meanwhile, the one that a link names, and their reviews. */
 export function useIncidentLog(user: User, sites: Site[], linkedId: string | undefined) {
@@ -91,7 +89,7 @@ export function useIncidentLog(user: User, sites: Site[], linkedId: string | und
     })
   }
   function followLog(listed: IncidentRecord[], change: RowChange<LiveEntry>): IncidentRecord[] {
-    return followRow(listed, change, readId, (row, known, isNew) => {
+    return followRow(listed, change, (row, known, isNew) => {
       if (row.type !== LogEntryType.INCIDENT || !(known || isNew)) return null
       const incident = toIncident(row, known)
       return matchesFilters(incident, toIncidentFilters(choices, searchQuery)) ? incident : null
@@ -99,27 +97,22 @@ export function useIncidentLog(user: User, sites: Site[], linkedId: string | und
   }
   function followLinked(incident: IncidentRecord | null, change: RowChange<LiveEntry>): IncidentRecord | null {
     if (!incident) return null
-    return followRow([incident], change, readId, (row, known) => known && toIncident(row, known))[0] ?? null
+    return followRow([incident], change, (row, known) => known && toIncident(row, known))[0] ?? null
   }
-  const live = useLiveList<LiveEntry>(
-    organizationId
-      ? { channelName: 'incident_log_realtime', table: 'log_entries', filter: `organization_id=eq.${organizationId}` }
-      : null,
-    {
-      reload: () => Promise.all([reload(), linked.reload()]),
-      hasFailed: Boolean(log.error),
-      receive(changes) {
-        updateData((list) => {
-          const followed = changes.reduce(followLog, list.incidents)
-          if (followed === list.incidents) return list
-          const incidents = mergeIncidentLists([], followed)
-          const addedCount = incidents.length - list.incidents.length
-          return { incidents, foundCount: list.foundCount + addedCount, syncedAt: Date.now() }
-        })
-        linked.updateData((incident) => changes.reduce(followLinked, incident))
-      },
+  const live = useLiveList<LiveEntry>(ofAgency(organizationId, 'incident_log_realtime', 'log_entries'), {
+    reload: () => Promise.all([reload(), linked.reload()]),
+    hasFailed: Boolean(log.error),
+    receive(changes) {
+      updateData((list) => {
+        const followed = changes.reduce(followLog, list.incidents)
+        if (followed === list.incidents) return list
+        const incidents = mergeIncidentLists([], followed)
+        const addedCount = incidents.length - list.incidents.length
+        return { incidents, foundCount: list.foundCount + addedCount, syncedAt: Date.now() }
+      })
+      linked.updateData((incident) => changes.reduce(followLinked, incident))
     },
-  )
+  })
 
   const [selectedId, setSelectedId] = useState(linkedId)
   useEffect(() => setSelectedId(linkedId), [linkedId])

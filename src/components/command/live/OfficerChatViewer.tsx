@@ -107,11 +107,8 @@ function Chat({ officerId, officerName, siteId, shiftStartTime }: Omit<OfficerCh
 
 /** One that changes without being listed was said before this shift. */
 function followLine(shown: OfficerChatRow[], change: RowChange<OfficerChatRow>): OfficerChatRow[] {
-  return followRow(
-    shown,
-    change,
-    ({ id }) => id,
-    (row, known, isNew) => ((known || isNew) && CHAT_ENTRY_TYPES.includes(row.type) ? row : null),
+  return followRow(shown, change, (row, known, isNew) =>
+    (known || isNew) && CHAT_ENTRY_TYPES.includes(row.type) ? row : null,
   )
 }
 

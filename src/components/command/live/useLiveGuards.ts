@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { useLiveList } from '../../../controllers/useLiveList'
+import { ofAgency, useLiveList } from '../../../controllers/useLiveList'
 import { useLoad } from '../../../controllers/useLoad'
 import {
   fetchActiveGuards,
@@ -28,21 +28,16 @@ export function useLiveGuards(organizationId: string | undefined) {
   }, [organizationId])
   const { data = [], error, reload, updateData } = guards
 
-  const live = useLiveList<GuardStatusRow>(
-    organizationId
-      ? { channelName: 'live_ops_guards', table: 'guards', filter: `organization_id=eq.${organizationId}` }
-      : null,
-    {
-      reload,
-      hasFailed: Boolean(error),
-      receive(changes) {
-        setHeardAt(Date.now())
-        // Whoever has just come on duty has a name and a picture that the row does not tell.
-        if (changes.some((change) => isNewOnDuty(change, data))) void reload()
-        updateData((shown) => changes.reduce(followGuard, shown))
-      },
+  const live = useLiveList<GuardStatusRow>(ofAgency(organizationId, 'live_ops_guards', 'guards'), {
+    reload,
+    hasFailed: Boolean(error),
+    receive(changes) {
+      setHeardAt(Date.now())
+      // Whoever has just come on duty has a name and a picture that the row does not tell.
+      if (changes.some((change) => isNewOnDuty(change, data))) void reload()
+      updateData((shown) => changes.reduce(followGuard, shown))
     },
-  )
+  })
 
   return {
     guards: data,
@@ -67,7 +62,7 @@ function followGuard(shown: ActiveGuard[], change: RowChange<GuardStatusRow>): A
   return followRow(
     shown,
     change,
-    (row) => row.user_id,
     (row, known) => (known && isOnDuty(row) ? { ...known, ...readLiveStatus(row) } : null),
+    (row) => row.user_id,
   )
 }
