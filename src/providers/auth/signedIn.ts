@@ -39,7 +39,7 @@ export function watchUnsentWork(): void {
 /** Keeps the user in step with the own rows of the backend until the returned operation is called. */
 export function watchOwnRows(store: AuthStore, userId: string): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
-  const stopProfile = watchTable({
+  const stopProfile = watchTable<{ id: string }>({
     channelName: `profile:${userId}`,
     table: 'profiles',
     filter: `id=eq.${userId}`,
