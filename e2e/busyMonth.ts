@@ -88,10 +88,11 @@ export async function recordBusyMonth() {
   return { email, siteId, organizationId, officers }
 }
 
-async function uploadPhoto(photo: string, folder: string): Promise<string> {
+/** A photo of the demo agency, in the folder of another officer. */
+export async function uploadPhoto(photo: string, folder: string, newName?: string): Promise<string> {
   const [officer, name] = photo.split('/')
   const seeded = `b0000000-0000-4000-8000-00000000000${officer}/a0000000-0000-4000-8000-000000000001/incidents`
-  const path = `${folder}/incidents/${name}.jpg`
+  const path = `${folder}/incidents/${newName ?? name}.jpg`
   const answer = await fetch(`${BACKEND_URL}/storage/v1/object/incidents/${path}`, {
     method: 'POST',
     headers: { Authorization: `Bearer ${localKeys.serviceKey}`, 'Content-Type': 'image/jpeg' },

@@ -132,9 +132,9 @@ test('a schedule sends its report at the time that its card shows', async ({ pag
   const [schedule] = await rows<{ next_scheduled_at: string }>(schedules)
   const next = new Date(String(schedule?.next_scheduled_at))
   expect(next.getTime()).toBeGreaterThan(Date.now())
-  expect(next.getUTCHours()).toBe(8)
-  await expect(page.getByText('Daily at 1:00 AM')).toBeVisible()
-  await expect(page.getByText(/^\w+ \d+, \d+, 1:00 AM$/)).toBeVisible()
+  expect(next.getUTCHours()).toBe(15)
+  await expect(page.getByText('Daily at 8:00 AM')).toBeVisible()
+  await expect(page.getByText(/^\w+ \d+, \d+, 8:00 AM$/)).toBeVisible()
 
   const runJobs = () => send('/functions/v1/run-jobs', localKeys.serviceKey, 'POST', {})
   const mails = () => rows('outbox?kind=eq.email&payload->>subject=like.*Morning summary*')

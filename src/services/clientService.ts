@@ -1,6 +1,7 @@
 import { createLogger } from '../config/logger'
 import type { AuditChanges } from '../types/audit'
 import type { Client } from '../types/client'
+import { splitAddresses } from '../utils/clientContacts'
 import { ValidationError } from '../utils/errors'
 import { pickChanges } from '../utils/pickChanges'
 import { isUuid } from '../utils/uuid'
@@ -214,14 +215,7 @@ function readMockEmails(siteId = '', clientName = ''): string[] {
   }
 }
 
-/** Distinct addresses in lower case; a contact may hold several, separated by ";" or ",". */
+/** Distinct addresses in lower case. */
 function listEmails(rows: EmailRow[]): string[] {
   return [...new Set(rows.flatMap((row) => splitAddresses(row.contact_email)))].sort()
-}
-
-function splitAddresses(emails: string | null | undefined): string[] {
-  return (emails ?? '')
-    .split(/[;,]/)
-    .map((address) => address.trim().toLowerCase())
-    .filter(Boolean)
 }

@@ -286,6 +286,46 @@ describe('The delivery', () => {
     expect(text).not.toContain('Former Officer')
   })
 
+  it("adds a client's weeks up to the month, names a correction there, and no other client", async () => {
+    const guard = await findPerson('officer')
+    // February 2021 is four whole weeks. Each night ends after midnight.
+    await backend.sql(
+      `insert into shift_reports (
+         guard_id, organization_id, site_id, status, date, shift_start_time, shift_end_time, created_at
+       )
+       select $1, $2, site, 'COMPLETED', day, begins, begins + interval '8 hours', begins + interval '8 hours'
+       from generate_series(date '2021-02-01', date '2021-02-28', '1 day') day
+       cross join (values ($3::uuid, time '22:00'), ($4::uuid, time '08:00')) shifts (site, start)
+       cross join lateral (select (day::date + start) at time zone $5 as begins) times`,
+      [guard.id, organizationId, FOUNDRY_SQUARE, HILLCREST, LOS_ANGELES],
+    )
+    const tell = async (id: string, due: string) => {
+      await deliverScheduledReport(await readSchedule(id), null, Date.parse(due))
+      return (await readLog(id)).metrics_snapshot
+    }
+    const schedule = { site_ids: [FOUNDRY_SQUARE], guard_ids: [guard.id] }
+    const weekly = await addSchedule(schedule)
+    for (const monday of ['02-08', '02-15', '02-22', '03-01']) {
+      expect(await tell(weekly, `2021-${monday}T16:00Z`)).toMatchObject({ shifts: 7, hours: 56 })
+    }
+    const readMonth = async () =>
+      tell(await addSchedule({ ...schedule, frequency: 'monthly', include_pdf: false }), '2021-03-01T16:00Z')
+    expect(await readMonth()).toMatchObject({ shifts: 28, hours: 224 })
+
+    await backend.sql(
+      `update shift_reports set corrected_at = now(), original_shift_start_time = shift_start_time,
+         original_shift_end_time = shift_end_time, shift_end_time = shift_end_time - interval '2 hours'
+       where guard_id = $1 and site_id = $2 and date = '2021-02-03'`,
+      [guard.id, FOUNDRY_SQUARE],
+    )
+    expect(await readMonth()).toMatchObject({ shifts: 28, hours: 222 })
+    const [mail] = await readMails()
+    expect(mail?.text).toMatch(
+      /Feb 3, 10:00 PM – .* 4:00 AM, Foundry Square Shops\n {2}Corrected .*; before: 10 PM to 6 AM/,
+    )
+    expect(`${mail?.subject} ${mail?.text} ${mail?.html}`).not.toMatch(/Hillcrest/)
+  })
+
   it('goes on where the last one by the timer ended, whatever its day is now', async () => {
     const id = await addSchedule()
     await deliverScheduledReport(await readSchedule(id), null, Date.parse('2020-03-02T16:00Z'))

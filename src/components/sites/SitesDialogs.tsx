@@ -1,5 +1,6 @@
 import type { Site } from '../../types/site'
 import type { User } from '../../types/user'
+import { AddToSchedulesModal } from './AddToSchedulesModal'
 import { ClientFormModal } from './ClientFormModal'
 import { CheckpointViewModal } from './checkpoints/CheckpointViewModal'
 import { DeleteClientModal, DeleteSiteModal } from './DeleteDialogs'
@@ -52,6 +53,14 @@ export function SitesDialogs({ view, sites, user }: SitesDialogsProps) {
       )
     case 'checkpoint':
       return <CheckpointViewModal checkpoint={dialog.checkpoint} image={dialog.image} onClose={closeDialog} />
+    case 'schedules':
+      return (
+        <AddToSchedulesModal
+          {...dialog}
+          onConfirm={() => view.addToSchedules(dialog.site, dialog.schedules)}
+          onClose={closeDialog}
+        />
+      )
     default:
       return null
   }

@@ -1,9 +1,12 @@
 import { useState } from 'react'
+import { createLogger } from '../../config/logger'
 import { useAction } from '../../controllers/useAction'
 import { useToast } from '../../providers/ToastProvider'
 import { isBackendConfigured } from '../../services/backendClient'
+import { fetchScheduledReports, updateScheduledReport } from '../../services/scheduledReportService'
 import { deleteSite } from '../../services/siteEditing'
 import type { Client } from '../../types/client'
+import type { ScheduledReport } from '../../types/scheduledReport'
 import { type Checkpoint, CheckpointType, type Site } from '../../types/site'
 import type { User } from '../../types/user'
 import { putById } from '../../utils/putById'
@@ -12,6 +15,8 @@ import type { SiteFormTab } from './form/siteFormTabs'
 import { useClients } from './useClients'
 import { useSiteList } from './useSiteList'
 import { useSitesNavigation } from './useSitesNavigation'
+
+const logger = createLogger('SitesView')
 
 const CODE_WIDTH_PX = 512
 
@@ -22,6 +27,7 @@ type SitesDialog =
   | { kind: 'delete-site'; site: Site }
   | { kind: 'delete-client'; client: Client }
   | { kind: 'checkpoint'; checkpoint: Checkpoint; image: string | null }
+  | { kind: 'schedules'; site: Site; schedules: ScheduledReport[] }
 
 export interface SitesViewProps {
   sites: Site[]
@@ -51,6 +57,18 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
     { title: 'Error', message: 'Failed to open checkpoint view.' },
   )
 
+  /** A client who is told of all other sites would read nothing of the new one. */
+  async function offerSchedules(site: Site): Promise<void> {
+    if (!isBackendConfigured()) return
+    try {
+      const isOther = (id: string) => sites.some((one) => one.id === id && one.clientName === site.clientName)
+      const schedules = (await fetchScheduledReports()).filter(({ siteIds }) => siteIds?.some(isOther))
+      if (schedules.length > 0) setDialog((open) => open ?? { kind: 'schedules', site, schedules })
+    } catch (error) {
+      logger.warn('The scheduled reports of a new site could not be read:', error)
+    }
+  }
+
   return {
     navigation,
     clients,
@@ -73,8 +91,15 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
     /** A new site is shown right after its first save. */
     takeSavedSite(site: Site, isNew: boolean) {
       onUpdateSites((listed) => putById(listed, site))
-      if (isNew) navigation.selectSite(site.id)
+      if (!isNew) return
+      navigation.selectSite(site.id)
+      void offerSchedules(site)
     },
+
+    addToSchedules: (site: Site, schedules: ScheduledReport[]) =>
+      Promise.all(
+        schedules.map(({ id, siteIds }) => updateScheduledReport(id, { siteIds: [...(siteIds ?? []), site.id] })),
+      ),
 
     async saveClient(client: Client, original?: Client): Promise<Client> {
       const saved = await clients.save(client, original)

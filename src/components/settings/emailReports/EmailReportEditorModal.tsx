@@ -1,48 +1,27 @@
 import { Check, X } from 'lucide-react'
-import {
-  DAY_OF_WEEK_LABELS,
-  FREQUENCY_LABELS,
-  REPORT_TYPE_LABELS,
-  type ScheduledReport,
-  type ScheduledReportInput,
-} from '../../../types/scheduledReport'
+import { DAY_OF_WEEK_LABELS, FREQUENCY_LABELS, REPORT_TYPE_LABELS } from '../../../types/scheduledReport'
 import { Button, IconButton } from '../../ui/Button'
 import { Checkbox } from '../../ui/Checkbox'
+import { ConfirmDialog } from '../../ui/ConfirmDialog'
 import { Dialog } from '../../ui/Dialog'
 import { Field } from '../../ui/Field'
 import { Input } from '../../ui/Input'
 import { Select } from '../../ui/Select'
 import { toOptions } from '../../ui/selectOptions'
 import { FilterChips } from './FilterChips'
-import { formatSendHour } from './scheduleTexts'
-import { useReportEditor } from './useReportEditor'
+import { formatSendHour, SEND_HOURS } from './scheduleTexts'
+import { type ReportEditorInputs, useReportEditor } from './useReportEditor'
 
-const HOURS = Array.from({ length: 24 }, (_, hour) => hour)
 const DAYS_OF_MONTH = Array.from({ length: 28 }, (_, index) => index + 1)
 const REPORT_TIMEZONES = listTimezones()
 
-interface Named {
-  id: string
-  name: string
+interface EmailReportEditorModalProps extends ReportEditorInputs {
+  guards: { id: string; name: string }[]
 }
 
-interface EmailReportEditorModalProps {
-  /** None for a new report. */
-  existingReport?: ScheduledReport
-  sites: Named[]
-  guards: Named[]
-  onSave: (input: ScheduledReportInput) => Promise<void>
-  onClose: () => void
-}
-
-export function EmailReportEditorModal({
-  existingReport,
-  sites,
-  guards,
-  onSave,
-  onClose,
-}: EmailReportEditorModalProps) {
-  const editor = useReportEditor(existingReport, onSave, onClose)
+export function EmailReportEditorModal({ guards, ...inputs }: EmailReportEditorModalProps) {
+  const { existingReport, sites, onClose } = inputs
+  const editor = useReportEditor(inputs)
   const { form, change } = editor
   const zones = REPORT_TIMEZONES.includes(form.timezone) ? REPORT_TIMEZONES : [form.timezone, ...REPORT_TIMEZONES]
 
@@ -126,14 +105,14 @@ export function EmailReportEditorModal({
               fullWidth
               value={String(form.hourOfDay)}
               onChange={({ target }) => change({ hourOfDay: Number(target.value) })}
-              options={HOURS.map((hour) => ({ value: String(hour), label: formatSendHour(hour, form.timezone) }))}
+              options={SEND_HOURS.map((hour) => ({ value: String(hour), label: formatSendHour(hour, form.timezone) }))}
             />
           </Field>
           <Field label="Timezone">
             <Select
               fullWidth
               value={form.timezone}
-              onChange={({ target }) => change({ timezone: target.value })}
+              onChange={({ target }) => editor.changeZone(target.value)}
               options={zones.map((zone) => ({ value: zone, label: zone }))}
             />
           </Field>
@@ -202,6 +181,29 @@ export function EmailReportEditorModal({
           tone="success"
         />
       </div>
+      {editor.question.isOpen && (
+        <ConfirmDialog
+          title="Tell a client about other clients?"
+          confirmLabel="Yes, Include Them"
+          onConfirm={editor.question.confirm}
+          onClose={editor.question.close}
+        >
+          {editor.question.foreignSites.map(({ recipient, sites: foreign }) => (
+            <div key={recipient} className="mt-3 first:mt-0">
+              <p className="wrap-anywhere">
+                <strong className="text-foreground">{recipient}</strong> would also read about
+              </p>
+              <ul className="mt-1 list-disc pl-5">
+                {foreign.map(({ id, name, clientName }) => (
+                  <li key={id}>
+                    {name}, {clientName || 'without a client'}
+                  </li>
+                ))}
+              </ul>
+            </div>
+          ))}
+        </ConfirmDialog>
+      )}
     </Dialog>
   )
 }

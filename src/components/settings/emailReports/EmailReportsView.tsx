@@ -22,7 +22,7 @@ type OpenDialog = { kind: 'editor'; report?: ScheduledReport } | { kind: 'delete
 
 /** The reports that the agency mails on its own. */
 export function EmailReportsView({ organizationId, sites = [], guards = [] }: EmailReportsViewProps) {
-  const { reports, sendingIds, sendNow, save, remove } = useEmailReports(organizationId)
+  const { load, sendingIds, sendNow, save, remove } = useEmailReports(organizationId)
   const [dialog, setDialog] = useState<OpenDialog | null>(null)
   const close = () => setDialog(null)
   const openNew = () => setDialog({ kind: 'editor' })
@@ -34,14 +34,14 @@ export function EmailReportsView({ organizationId, sites = [], guards = [] }: Em
         title="Email Reports"
         description="Schedule recurring summaries for stakeholders and clients"
         actions={
-          <Button variant="primary" icon={Plus} onClick={openNew}>
+          <Button variant="primary" icon={Plus} disabled={!load.data} onClick={openNew}>
             New Report
           </Button>
         }
       />
-      {reports.status === 'loading' && <LoadingState />}
-      {reports.status === 'failed' && <FailedState error={reports.error} onRetry={reports.reload} />}
-      {reports.data?.length === 0 && (
+      {load.status === 'loading' && <LoadingState />}
+      {load.status === 'failed' && <FailedState error={load.error} onRetry={load.reload} />}
+      {load.data?.reports.length === 0 && (
         <EmptyState
           icon={MailCheck}
           title="No email reports"
@@ -51,7 +51,7 @@ export function EmailReportsView({ organizationId, sites = [], guards = [] }: Em
         />
       )}
       <ul className="grid items-start gap-4 xl:grid-cols-2">
-        {reports.data?.map((report) => (
+        {load.data?.reports.map((report) => (
           <EmailReportCard
             key={report.id}
             report={report}
@@ -62,10 +62,11 @@ export function EmailReportsView({ organizationId, sites = [], guards = [] }: Em
           />
         ))}
       </ul>
-      {dialog?.kind === 'editor' && (
+      {dialog?.kind === 'editor' && load.data && (
         <EmailReportEditorModal
           existingReport={dialog.report}
           sites={sites}
+          clients={load.data.clients}
           guards={guards}
           onSave={(input) => save(input, dialog.report)}
           onClose={close}

@@ -1,6 +1,8 @@
 import { DAY_OF_WEEK_LABELS, type ScheduledReport } from '../../../types/scheduledReport'
 import { countOf } from '../../../utils/countOf'
 
+export const SEND_HOURS = Array.from({ length: 24 }, (_, hour) => hour)
+
 /** `hour` is kept in UTC; it is shown as the zone's clock time on the first of January, all year. */
 export function formatSendHour(hour: number, zone: string): string {
   return new Date(Date.UTC(2026, 0, 1, hour)).toLocaleTimeString(undefined, {
@@ -8,6 +10,16 @@ export function formatSendHour(hour: number, zone: string): string {
     hour: 'numeric',
     minute: '2-digit',
   })
+}
+
+/** The kept hour that is shown as this one in the zone. */
+export function findSendHour(shownHour: number, zone: string): number {
+  return SEND_HOURS.find((hour) => readShownHour(hour, zone) === shownHour) ?? shownHour
+}
+
+export function readShownHour(hour: number, zone: string): number {
+  const options = { timeZone: zone, hour: 'numeric', hourCycle: 'h23' } as const
+  return Number(new Intl.DateTimeFormat('en-US', options).format(Date.UTC(2026, 0, 1, hour)))
 }
 
 export function describeSchedule({

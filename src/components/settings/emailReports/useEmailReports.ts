@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { createLogger } from '../../../config/logger'
 import { useLoad } from '../../../controllers/useLoad'
 import { useToast } from '../../../providers/ToastProvider'
+import { fetchClients } from '../../../services/clientService'
 import {
   createScheduledReport,
   deleteScheduledReport,
@@ -19,7 +20,11 @@ const RELOAD_DELAY_MS = 2500
 
 export function useEmailReports(organizationId: string) {
   const toast = useToast()
-  const reports = useLoad(fetchScheduledReports, [])
+  // By their clients the editor knows who reads a report.
+  const load = useLoad(async () => {
+    const [reports, clients] = await Promise.all([fetchScheduledReports(), fetchClients(organizationId)])
+    return { reports, clients }
+  }, [organizationId])
   const [sendingIds, setSendingIds] = useState<string[]>([])
   const reloading = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(reloading.current), [])
@@ -35,8 +40,8 @@ export function useEmailReports(organizationId: string) {
       else toast.success('Report Sent', message || 'Report sent successfully!')
 
       if (success && (queued || alreadyQueued)) {
-        reloading.current = setTimeout(() => void reports.reload(), RELOAD_DELAY_MS)
-      } else if (success) await reports.reload()
+        reloading.current = setTimeout(() => void load.reload(), RELOAD_DELAY_MS)
+      } else if (success) await load.reload()
     } catch (error) {
       logger.error('Error sending report:', error)
       toast.error('Send Failed', 'Failed to send report')
@@ -45,10 +50,10 @@ export function useEmailReports(organizationId: string) {
   }
 
   // Also after a failure: somebody else may have deleted it.
-  const reload = () => void reports.reload()
+  const reload = () => void load.reload()
 
   return {
-    reports,
+    load,
     sendingIds,
     sendNow: (report: ScheduledReport) => void sendNow(report),
     /** Of an existing one only what was changed: the form may have begun with an old copy. A stopped one starts again. */

@@ -1,37 +1,57 @@
 import { useState } from 'react'
 import { useAction } from '../../../controllers/useAction'
+import type { Client } from '../../../types/client'
 import type { ScheduledReport, ScheduledReportInput } from '../../../types/scheduledReport'
+import type { Site } from '../../../types/site'
+import { findForeignSites, listClientsAt } from '../../../utils/clientContacts'
 import { EMAIL_PATTERN } from '../../../utils/validation'
+import { findSendHour, readShownHour } from './scheduleTexts'
+
+const PROPOSED_HOUR = 8
 
 export type ReportForm = Required<Omit<ScheduledReportInput, 'isActive'>>
 
-export function useReportEditor(
-  existing: ScheduledReport | undefined,
-  onSave: (input: ScheduledReportInput) => Promise<void>,
-  onClose: () => void,
-) {
+export interface ReportEditorInputs {
+  /** None for a new report. */
+  existingReport?: ScheduledReport
+  sites: Pick<Site, 'id' | 'name' | 'clientName'>[]
+  clients: Client[]
+  onSave: (input: ScheduledReportInput) => Promise<void>
+  onClose: () => void
+}
+
+export function useReportEditor({ existingReport: existing, sites, clients, onSave, onClose }: ReportEditorInputs) {
   const [form, setForm] = useState(() => startForm(existing))
   const [address, setAddress] = useState('')
   const change = (changes: Partial<ReportForm>) => setForm((shown) => ({ ...shown, ...changes }))
-  const save = useAction(
-    async () => {
-      await onSave(form)
-      onClose()
-    },
-    { title: 'Save Failed' },
-  )
+  const foreignSites = findForeignSites(form, clients, sites)
+  const [isAsking, setIsAsking] = useState(false)
+  async function store() {
+    await onSave(form)
+    onClose()
+  }
+  const save = useAction(async () => (foreignSites.length > 0 ? setIsAsking(true) : store()), { title: 'Save Failed' })
 
   return {
     ...{ form, change, address, setAddress },
+    /** Open while a client would read of others: somebody has to say yes to that. */
+    question: { isOpen: isAsking, foreignSites, confirm: store, close: () => setIsAsking(false) },
     canSave: form.name !== '' && form.recipients.length > 0,
     isSaving: save.isBusy,
     save: save.run,
     addRecipient() {
       const added = address.trim().toLowerCase()
       if (!EMAIL_PATTERN.test(added) || form.recipients.includes(added)) return
-      change({ recipients: [...form.recipients, added] })
+      const names = listClientsAt(added, clients)
+      const own = sites.filter(({ clientName }) => names.includes(clientName)).map(({ id }) => id)
+      // A client reads of the own sites, unless somebody chooses otherwise.
+      const siteIds = form.siteIds ?? (own.length > 0 ? own : null)
+      change({ recipients: [...form.recipients, added], siteIds })
       setAddress('')
     },
+    /** The report goes on leaving at the time that was shown. */
+    changeZone: (timezone: string) =>
+      change({ timezone, hourOfDay: findSendHour(readShownHour(form.hourOfDay, form.timezone), timezone) }),
     removeRecipient: (removed: string) =>
       change({ recipients: form.recipients.filter((recipient) => recipient !== removed) }),
     /** The last one taken away means all of them again. */
@@ -44,6 +64,7 @@ export function useReportEditor(
 }
 
 function startForm(existing?: ScheduledReport): ReportForm {
+  const timezone = existing?.timezone ?? (Intl.DateTimeFormat().resolvedOptions().timeZone || 'America/Los_Angeles')
   return {
     id: existing?.id ?? crypto.randomUUID(),
     name: existing?.name ?? '',
@@ -56,7 +77,7 @@ function startForm(existing?: ScheduledReport): ReportForm {
     guardIds: existing?.guardIds ?? null,
     dayOfWeek: existing?.dayOfWeek ?? 1,
     dayOfMonth: existing?.dayOfMonth ?? 1,
-    hourOfDay: existing?.hourOfDay ?? 8,
-    timezone: existing?.timezone ?? (Intl.DateTimeFormat().resolvedOptions().timeZone || 'America/Los_Angeles'),
+    hourOfDay: existing?.hourOfDay ?? findSendHour(PROPOSED_HOUR, timezone),
+    timezone,
   }
 }

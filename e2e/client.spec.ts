@@ -1,0 +1,90 @@
+import { expect, test } from '@playwright/test'
+import { addSite, openOffice } from './agencyPeople.ts'
+import { button, signIn } from './app.ts'
+import { callFunction, rows, signInElsewhere } from './backend.ts'
+import { recordBusyMonth, uploadPhoto } from './busyMonth.ts'
+
+const PHONE = { width: 390, height: 844 }
+const PHOTOS = 40
+
+test("a client's mails tell of all its sites, and of another client's only after a yes", async ({ browser }) => {
+  test.setTimeout(120_000)
+  const page = await openOffice(browser)
+  const { email, siteId, organizationId: organization_id } = await recordBusyMonth()
+  await rows('sites', 'POST', { organization_id, name: 'Mill Yard', client_name: 'Northern Mills' })
+  const readSites = async () => {
+    const [schedule] = await rows<{ site_ids: string[] | null }>(
+      `scheduled_reports?organization_id=eq.${organization_id}`,
+    )
+    return schedule?.site_ids
+  }
+  await signIn(page, email)
+  await expect(page.locator('#nav-command')).toBeVisible()
+  await page.goto('/dashboard#/settings')
+  await button(page, 'Email Reports').click()
+  await button(page, 'New Report').click()
+  await page.getByLabel('Report Name').fill('Monday report')
+  await page.getByLabel('Recipient', { exact: true }).fill('Karen.Liu@bayline.test')
+  await button(page, 'Add').click()
+  await button(page, 'Create Report').click()
+  await expect(page.getByText('Weekly on Monday at 8:00 AM')).toBeVisible()
+  expect(await readSites()).toEqual([siteId])
+
+  await button(page, /^Edit/).click()
+  const site = button(page, 'Bayline Terminal')
+  await site.click()
+  await button(page, 'Save Changes').click()
+  const question = page.getByRole('dialog', { name: 'Tell a client about other clients?' })
+  await expect(question.getByRole('listitem')).toHaveText(['Mill Yard, Northern Mills'])
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await site.click()
+  await button(page, 'Save Changes').click()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  expect(await readSites()).toEqual([siteId])
+
+  // The offer comes once the form has closed, perhaps while that is still awaited.
+  await page.addLocatorHandler(button(page, 'Add Site'), (add) => add.click())
+  await page.locator('#nav-sites').click()
+  await addSite(page, 'Bayline North', 'Bayline Logistics', [])
+  await expect(async () => {
+    await expect(page.getByRole('heading', { name: 'Bayline North' })).toBeVisible()
+    expect(await readSites()).toHaveLength(2)
+  }).toPass({ timeout: 15_000 })
+})
+
+test('a shared report shows its incident first, and prints once all photos are there', async ({ browser }) => {
+  test.setTimeout(120_000)
+  const { email, siteId, organizationId: organization_id } = await recordBusyMonth()
+  const reports = `shift_reports?site_id=eq.${siteId}&status=eq.INCIDENT_REVIEW&order=date&limit=1`
+  const [report] = await rows<{ id: string; shift_id: string; shift_start_time: string }>(reports)
+  const [entry] = await rows<{ user_id: string; metadata: object }>(
+    `log_entries?shift_id=eq.${report?.shift_id}&type=eq.INCIDENT`,
+  )
+  const folder = `${entry?.user_id}/${organization_id}`
+  const start = Date.parse(String(report?.shift_start_time))
+  const more = Array.from({ length: PHOTOS - 1 }, async (_, n) => ({
+    ...{ organization_id, user_id: entry?.user_id, shift_id: report?.shift_id, site_id: siteId, type: 'INCIDENT' },
+    ...{ content: 'Damage', audience: 'both' },
+    metadata: { ...entry?.metadata, photos: [await uploadPhoto('3/wet-floor', folder, `wet-floor-${n}`)] },
+    timestamp: new Date(start + 3 * 3_600_000 + n * 60_000).toISOString(),
+  }))
+  await rows('log_entries', 'POST', await Promise.all(more))
+  const admin = await signInElsewhere(email)
+  const link = await callFunction('create-report-share-link', admin, { reportId: report?.id })
+
+  const reader = await (await browser.newContext({ viewport: PHONE })).newPage()
+  // What the paper would lack.
+  await reader.addInitScript(() => {
+    const countMissing = () => [...document.images].filter(({ naturalWidth }) => naturalWidth === 0).length
+    const paper = { countMissing, missing: [] as number[] }
+    window.print = () => paper.missing.push(countMissing())
+    Object.assign(window, { paper })
+  })
+  await reader.goto((link as { shareUrl: string }).shareUrl)
+  await expect(reader.getByRole('img', { name: /^Incident \d+, photo 1$/ })).toHaveCount(PHOTOS)
+  await expect(reader.getByText('A panel of the north fence').first()).toBeInViewport({ ratio: 1 })
+  const ask = (question: string) => reader.evaluate<unknown>(question)
+  expect(await ask('paper.countMissing()')).toBeGreaterThan(0)
+  await button(reader, 'Print').click()
+  await expect.poll(() => ask('paper.missing')).toEqual([0])
+})
