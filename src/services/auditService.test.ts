@@ -70,6 +70,17 @@ it('pages, filters and counts the trail', async () => {
   expect(stats.recentActivity).toHaveLength(10)
 })
 
+it('shows the last page there is, though the browser still holds the one that vanished', async () => {
+  await log('Mill')
+  interceptRequests(({ url }) => {
+    const isPastEnd = url.searchParams.get('offset') === '10'
+    return isPastEnd ? Response.json([{ id: 'old', action: 'site_deleted' }], { status: 416 }) : undefined
+  })
+  const page = await fetchAuditLogs(organizationId, {}, 2, 10)
+  expect(page).toMatchObject({ total: 1, logs: [{ action: 'site_created' }] })
+  interceptRequests(null)
+})
+
 it('compares field by field', () => {
   const fields = ['name', 'email'] as const
   expect(computeChanges<{ name: string; email?: string }>(null, { name: 'Ann' }, fields)).toEqual({

@@ -52,6 +52,11 @@ it.each<[string, ActivityItem[], string[]]>([
     ['e'],
   ],
   [
+    'the entry of a begun shift that was heard live, beside the patrol that was read since',
+    [{ ...walkedIn, type: 'SHIFT_START' }, item('shift-start-ann-0', 'SHIFT_START', 'Started shift at Depot', 1)],
+    ['shift-start-ann-0'],
+  ],
+  [
     'two officers who begin together',
     [
       item('shift-start-ann-0', 'SHIFT_START', 'x'),
