@@ -1,6 +1,5 @@
 import { beforeAll, expect, it } from 'vitest'
-import { saveClient } from '../services/clientService'
-import { createFeedbackTicket } from '../services/feedbackService'
+import { addFeedbackResponse, createFeedbackTicket } from '../services/feedbackService'
 import { createScheduledReport } from '../services/scheduledReportService'
 import { interceptRequests, signIn } from '../testing/backend'
 import { findPerson } from '../testing/rows'
@@ -15,7 +14,14 @@ beforeAll(async () => {
 
 const ticket = { userName: '', userEmail: '', userRole: '', type: 'support', subject: 'a', message: 'b' } as const
 const WRITES = {
-  client: () => saveClient({ name: 'Mill' }, person, agency),
+  answer: () =>
+    addFeedbackResponse({
+      ticketId: crypto.randomUUID(),
+      responderId: person,
+      responderName: '',
+      responderEmail: '',
+      message: 'b',
+    }),
   schedule: () =>
     createScheduledReport(agency, { name: 'Nights', reportType: 'shift_summary', frequency: 'weekly', recipients: [] }),
   ticket: () => createFeedbackTicket({ ...ticket, organizationId: agency, userId: person }),

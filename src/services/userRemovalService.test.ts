@@ -84,10 +84,7 @@ describe('deactivating a person', () => {
   })
 
   it('keeps the hours of a patrol that began at the same moment', async () => {
-    await backend.sql(
-      `update guards set status = 'ON_PATROL', shift_start_time = now() - interval '2 minutes' where user_id = $1`,
-      [officerId],
-    )
+    await putOnPatrol(officerId, '2 minutes')
     interceptRequests(({ url }) => (url.pathname.endsWith('/guards') ? Response.json([]) : undefined))
     expect(await deactivateUser(officerId, { actorId })).toMatchObject({ success: true, warnings: [] })
     const newest = "select start_time from time_logs where user_id = $1 and end_time > now() - interval '1 minute'"
@@ -122,13 +119,21 @@ describe('deactivating a person', () => {
   })
 })
 
+async function putOnPatrol(userId: string, since: string): Promise<void> {
+  await backend.sql(
+    `with shift as (
+       insert into shifts (user_id, start_time) values ($1, now() - $2::interval) returning id, start_time
+     )
+     update guards set status = 'ON_PATROL', shift_id = shift.id, shift_start_time = shift.start_time from shift
+     where user_id = $1`,
+    [userId, since],
+  )
+}
+
 describe('deleting a person', () => {
   it('ends the patrol with its hours, hands out the data and removes the profile', async () => {
     const { id } = await findColleague('samuel.okafor@demo.test')
-    await backend.sql(
-      "update guards set status = 'ON_PATROL', shift_start_time = now() - interval '3 hours' where user_id = $1",
-      [id],
-    )
+    await putOnPatrol(id, '3 hours')
     const preview = await getDeleteUserPreview(id)
     expect(preview).toMatchObject({ userName: 'Samuel Okafor', hasActivePatrol: true })
     expect(preview.tables.at(-1)).toEqual({ table: 'profiles', count: 1 })

@@ -254,7 +254,8 @@ describe('Officers', () => {
       .select('handoff_acknowledged_by, handoff_acknowledged_at, status, summary')
       .single()
     expect(data).toEqual({
-      handoff_acknowledged_by: { earlier: '10:00', [colleague.id]: '11:00' },
+      // When is the server's word.
+      handoff_acknowledged_by: { earlier: '10:00', [colleague.id]: expect.stringMatching(/^\d{4}-/) },
       handoff_acknowledged_at: null,
       status: 'INCIDENT_REVIEW',
       summary: expect.stringContaining('# Shift Report'),
