@@ -140,6 +140,15 @@ test('the drawn list opens to the side with room, and narrow windows get the nat
   await trigger.evaluate((element) => element.scrollIntoView({ block: 'center' }))
   expect(await opensUpwards()).toBe(false)
 
+  // As narrow as a filter, at the edge: the names are read in full all the same.
+  const place = trigger.locator('xpath=../..')
+  await place.evaluate((element) => element.setAttribute('style', 'position: fixed; right: 0; width: 4rem'))
+  await trigger.click()
+  const names = page.getByRole('option').locator('span')
+  await expect(names.first()).toBeInViewport({ ratio: 1 })
+  expect(await names.evaluateAll((all) => all.filter((name) => name.scrollWidth > name.clientWidth).length)).toBe(0)
+  await page.keyboard.press('Escape')
+
   await page.setViewportSize({ width: 700, height: 900 })
   await page.locator('select').first().selectOption('HIGH')
   await page.setViewportSize({ width: 1280, height: 900 })

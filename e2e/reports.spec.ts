@@ -3,6 +3,7 @@ import { expect, type Page, test } from '@playwright/test'
 import { button, signIn } from './app.ts'
 import { rows } from './backend.ts'
 import { recordBusyMonth } from './busyMonth.ts'
+import { replaceMapProvider } from './mapProvider.ts'
 
 const HOUR_MS = 3_600_000
 test.use({ timezoneId: 'America/Los_Angeles' })
@@ -165,4 +166,22 @@ test('a busy month of a site is told as the database counts it, and its document
   for (const picture of await pictures.all()) {
     expect(await picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0)
   }
+})
+
+test('an opened report names site and day in full on a phone, and its maps leave the events their room', async ({
+  page,
+}) => {
+  await replaceMapProvider(page)
+  await openReports(page, 'admin@demo.test')
+  await page.setViewportSize({ width: 390, height: 844 })
+  await page
+    .getByRole('button', { name: /Marcus Reed.*Incident.*Bayline/i })
+    .first()
+    .click()
+  const subject = page.getByText(/^Bayline Distribution Center • /)
+  expect(await subject.evaluate((line) => line.scrollWidth - line.clientWidth)).toBe(0)
+  await page.getByRole('tab', { name: 'Events' }).click()
+  const scan = page.getByRole('listitem').filter({ hasText: 'Verified Checkpoint: Main Gate' }).first()
+  await expect(scan.getByRole('img', { name: 'Location Verification' })).toBeVisible()
+  expect((await scan.boundingBox())?.height).toBeLessThan(170)
 })

@@ -17,6 +17,14 @@ interface CommandCenterViewProps {
   onNavigateToTab: (tab: AdminTab) => void
 }
 
+/** Written in capitals, drawn like the titles of all other screens. */
+const TITLE = (
+  <>
+    <span className="inline-block lowercase first-letter:uppercase">COMMAND</span>{' '}
+    <span className="inline-block lowercase first-letter:uppercase">CENTER</span>
+  </>
+)
+
 /** The agency at a glance, and what its officers are doing. */
 export function CommandCenterView(props: CommandCenterViewProps) {
   return <CommandCenter key={props.user.organizationId} {...props} />
@@ -32,7 +40,7 @@ function CommandCenter({ user, sites, onNavigateToTab }: CommandCenterViewProps)
   if (!snapshot) return <SkeletonCommandCenter />
   return (
     <ScreenFrame
-      title="COMMAND CENTER"
+      title={TITLE}
       description="Real-time Operations Overview"
       toolbar={<SyncStatus centre={centre} lastUpdated={snapshot.timestamp} now={now} />}
     >

@@ -65,7 +65,7 @@ export function OrganizationDetailView({ organizationId, onBack }: OrganizationD
   const isBusy = suspend.isBusy || unsuspend.isBusy
 
   return (
-    <div className="mx-auto flex w-full max-w-7xl flex-col gap-4 px-page py-5 sm:gap-5">
+    <div className="mx-auto flex w-full max-w-page flex-col gap-4 px-page py-5 sm:gap-5">
       <Button variant="ghost" size="sm" icon={ArrowLeft} onClick={onBack} className="-ml-3 w-fit">
         Back to Organizations
       </Button>

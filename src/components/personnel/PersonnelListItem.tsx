@@ -1,4 +1,4 @@
-import { MapPin, Trash2 } from 'lucide-react'
+import { Trash2 } from 'lucide-react'
 import { memo } from 'react'
 import { vibrateTab } from '../../services/haptics'
 import { type User, UserRole } from '../../types/user'
@@ -16,6 +16,10 @@ const STATUS_TONES = {
   muted: 'text-muted-foreground',
 }
 const LICENCE_TONES: { [variant: string]: string | undefined } = { success: 'text-success', warning: 'text-warning' }
+
+/** Columns for the eye to run down; on narrow screens what is said of somebody stands below the name. */
+const ROW =
+  'grid grid-cols-[auto_minmax(0,1fr)] items-center gap-x-3 px-4 lg:grid-cols-[auto_minmax(0,5fr)_minmax(0,3fr)_minmax(0,2fr)_minmax(0,4fr)_auto] lg:gap-x-4'
 
 interface PersonnelListItemProps {
   user: User
@@ -37,57 +41,60 @@ function PlainListItem({ user, displayStatus, cardStatus, isOnline, onSelect, on
   return (
     <li
       className={classNames(
-        'group relative flex flex-col gap-3 rounded-2xl border p-4 transition-colors hover:border-primary/50 has-[button:focus-visible]:border-primary',
-        isLive ? 'border-success/30 bg-success/5' : 'bg-card',
+        ROW,
+        'group relative min-h-14 gap-y-0.5 py-2 text-sm transition-colors hover:bg-foreground/3 has-[button:focus-visible]:bg-foreground/3',
+        isLive && 'bg-success/5',
       )}
     >
-      <div className="flex items-center gap-3">
-        <span className="relative shrink-0">
-          <Avatar src={user.avatar} name={user.name} size={56} />
-          <span
-            aria-hidden
-            className={classNames(
-              'absolute right-0.5 bottom-0.5 size-3 rounded-full ring-3 ring-card',
-              isLive || isOnline ? 'bg-success' : 'bg-border-strong',
-              isLive && 'shadow-[0_0_8px_var(--color-emerald)]',
-            )}
-          />
-        </span>
-        <div className="min-w-0 flex-1">
-          <h3 className="pr-9">
+      <span className="relative row-span-2 self-start lg:row-span-1 lg:self-center">
+        <Avatar src={user.avatar} name={user.name} size={40} />
+        <span
+          aria-hidden
+          className={classNames(
+            'absolute right-0 bottom-0 size-2.5 rounded-full ring-2 ring-card',
+            isLive || isOnline ? 'bg-success' : 'bg-border-strong',
+            isLive && 'shadow-[0_0_8px_var(--color-emerald)]',
+          )}
+        />
+      </span>
+      <div className="min-w-0 max-lg:pr-9">
+        <div className="flex items-center gap-2">
+          <h3 className="min-w-0">
             <button
               type="button"
               onClick={() => onSelect(user.id)}
-              className="line-clamp-2 text-left font-semibold wrap-anywhere outline-none after:absolute after:inset-0 after:rounded-2xl focus-visible:after:outline-2 focus-visible:after:outline-primary"
+              className="line-clamp-2 text-left font-semibold wrap-anywhere outline-none after:absolute after:inset-0 after:-outline-offset-2 focus-visible:after:outline-2 focus-visible:after:outline-primary"
             >
               {user.name}
             </button>
           </h3>
-          {user.email && <p className="truncate text-sm text-muted-foreground">{user.email}</p>}
-          <Badge size="sm" variant={user.role === UserRole.ADMIN ? 'info' : 'success'} className="mt-1">
+          <Badge size="sm" variant={user.role === UserRole.ADMIN ? 'info' : 'success'}>
             {user.role}
           </Badge>
         </div>
+        {user.email && <p className="truncate text-muted-foreground">{user.email}</p>}
       </div>
-      <dl className="grid grid-cols-[11fr_9fr] divide-x rounded-xl border text-sm">
-        <div className="min-w-0 px-3 py-2">
-          <dt className="text-muted-foreground">License</dt>
+      <dl className="contents max-lg:col-start-2 max-lg:flex max-lg:flex-wrap max-lg:gap-x-4">
+        <div className="flex min-w-0 gap-1.5">
+          <dt className="text-muted-foreground lg:sr-only">License</dt>
           <dd className={classNames('font-semibold', licenceTone)}>{cardStatus.label}</dd>
         </div>
-        <div className="min-w-0 px-3 py-2">
-          <dt className="text-muted-foreground">Status</dt>
+        <div className="min-w-0">
+          <dt className="sr-only">Status</dt>
           <dd className={classNames('flex items-center gap-1.5 font-semibold', STATUS_TONES[tone])}>
             {isLive && <span aria-hidden className="size-2 shrink-0 animate-pulse rounded-full bg-current" />}
             {label}
           </dd>
         </div>
+        <div className="min-w-0 max-lg:empty:hidden">
+          {isLive && siteName && (
+            <>
+              <dt className="sr-only">Site</dt>
+              <dd className="line-clamp-2 wrap-anywhere">{siteName}</dd>
+            </>
+          )}
+        </div>
       </dl>
-      {isLive && siteName && (
-        <p className="flex items-center gap-2 text-sm">
-          <MapPin className="size-4 shrink-0 text-success" />
-          <span className="truncate">{siteName}</span>
-        </p>
-      )}
       <IconButton
         icon={Trash2}
         size="sm"
@@ -96,9 +103,26 @@ function PlainListItem({ user, displayStatus, cardStatus, isOnline, onSelect, on
           vibrateTab()
           onDelete(user.id)
         }}
-        className="absolute! top-2 right-2 hover:text-destructive! focus-visible:opacity-100 md:pointer-fine:not-group-hover:not-focus-visible:opacity-0"
+        className="max-lg:absolute! max-lg:top-1.5 max-lg:right-1.5 hover:text-destructive! focus-visible:opacity-100 md:pointer-fine:not-group-hover:not-focus-visible:opacity-0"
       />
     </li>
+  )
+}
+
+/** Above the list: each entry names its figures itself for whoever does not see them. */
+export function PersonnelHeadings() {
+  return (
+    <div
+      aria-hidden
+      className={classNames(ROW, 'h-9 border-b bg-muted/50 text-label text-muted-foreground uppercase max-lg:hidden')}
+    >
+      <span className="w-10" />
+      <span>Name</span>
+      <span>License</span>
+      <span>Status</span>
+      <span>Site</span>
+      <span className="w-9 pointer-coarse:w-11" />
+    </div>
   )
 }
 

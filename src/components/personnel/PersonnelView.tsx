@@ -12,7 +12,7 @@ import { TabGroup } from '../ui/TabGroup'
 import { getPersonnelCardStatus } from './card/guardCardStatus'
 import { InvitationSections } from './invitations/InvitationSections'
 import { InviteDialog } from './invitations/InviteDialog'
-import { PersonnelListItem } from './PersonnelListItem'
+import { PersonnelHeadings, PersonnelListItem } from './PersonnelListItem'
 import { getPersonnelDisplayStatus, PERSONNEL_SORT_OPTIONS } from './personnelList'
 import { PersonnelProfile } from './profile/PersonnelProfile'
 import { RemovalDialog } from './RemovalDialog'
@@ -118,11 +118,9 @@ export function PersonnelView(props: PersonnelViewProps) {
   )
 }
 
-const GRID = 'grid gap-3 sm:grid-cols-2 xl:grid-cols-3'
-
 function Placeholders() {
   return (
-    <div className={GRID}>
+    <div className="grid gap-3 sm:grid-cols-2 xl:grid-cols-3">
       {Array.from({ length: 8 }, (_, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: placeholders have no other identity.
         <SkeletonPersonnelCard key={index} delay={index * 60} />
@@ -160,22 +158,25 @@ function PeopleList({ view }: { view: ReturnType<typeof usePersonnelView> }) {
   }
   return (
     <>
-      <ul className={GRID}>
-        {list.shown.map((user) => {
-          const duty = sync.dutyByUser.get(user.id)
-          return (
-            <PersonnelListItem
-              key={user.id}
-              user={user}
-              displayStatus={getPersonnelDisplayStatus(user, duty)}
-              cardStatus={getPersonnelCardStatus(user.guardCard)}
-              isOnline={duty !== undefined}
-              onSelect={view.open}
-              onDelete={view.askRemoval}
-            />
-          )
-        })}
-      </ul>
+      <div className="overflow-clip rounded-xl border bg-card">
+        <PersonnelHeadings />
+        <ul className="divide-y">
+          {list.shown.map((user) => {
+            const duty = sync.dutyByUser.get(user.id)
+            return (
+              <PersonnelListItem
+                key={user.id}
+                user={user}
+                displayStatus={getPersonnelDisplayStatus(user, duty)}
+                cardStatus={getPersonnelCardStatus(user.guardCard)}
+                isOnline={duty !== undefined}
+                onSelect={view.open}
+                onDelete={view.askRemoval}
+              />
+            )
+          })}
+        </ul>
+      </div>
       {list.pageCount > 1 && (
         <div className="text-center text-sm text-muted-foreground">
           <Pagination currentPage={list.page} totalPages={list.pageCount} onPageChange={list.setPage} />

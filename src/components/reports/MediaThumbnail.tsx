@@ -2,6 +2,7 @@ import { Expand, Play } from 'lucide-react'
 import type { ReportMediaItem } from '../../types/reportMedia'
 import { classNames } from '../../utils/classNames'
 import { Badge, type BadgeVariant } from '../ui/Badge'
+import { Picture } from '../ui/Picture'
 
 const BADGE_OF_TYPE: Record<ReportMediaItem['type'], BadgeVariant> = {
   incident: 'danger',
@@ -42,7 +43,7 @@ export function MediaThumbnail({ item, fallbackLabel, label, onOpen, className }
           className="size-full object-cover"
         />
       ) : (
-        <img
+        <Picture
           src={item.thumbnail ?? item.url}
           alt={item.caption || fallbackLabel}
           loading="lazy"

@@ -3,6 +3,7 @@ import type { ReportMediaItem } from '../../types/reportMedia'
 import { formatReportDateTime } from '../../utils/reports/reportDateTime'
 import { AnimatePresence } from '../ui/AnimatePresence'
 import { Lightbox } from '../ui/Lightbox'
+import { Picture } from '../ui/Picture'
 import { ReportTimeZone } from './reportTimeZone'
 
 interface ReportMediaViewerProps {
@@ -46,7 +47,7 @@ export function ReportMediaViewer({ media = [], selectedIndex, onClose, onNaviga
         // biome-ignore lint/a11y/useMediaCaption: officers' clips come without captions.
         <video key={item.id} src={item.url} poster={item.thumbnail} controls autoPlay playsInline className={look} />
       ) : (
-        <img key={item.id} src={item.url} alt={label} className={look} />
+        <Picture key={item.id} src={item.url} alt={label} className={look} />
       )}
     </Lightbox>
   )

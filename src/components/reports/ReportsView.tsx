@@ -34,6 +34,7 @@ export function ReportsView(props: ReportsViewProps) {
             </ReportTimeZone>
           ) : (
             <EmptyState
+              variant={view.list.status === 'loaded' && view.foundCount === 0 ? 'quiet' : 'default'}
               icon={FileText}
               title="Select a Report"
               description="Choose a shift report from the list to view full details, export as PDF, or email to stakeholders."

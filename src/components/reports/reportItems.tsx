@@ -5,6 +5,7 @@ import { classNames } from '../../utils/classNames'
 import { type CheckpointGroup, type IncidentKind, selectShownDetails } from '../../utils/reports/reportLines'
 import { classifyRecommendationPriority } from '../../utils/reports/reportParser'
 import { Badge, type BadgeVariant } from '../ui/Badge'
+import { Picture } from '../ui/Picture'
 import { renderInlineBold } from './inlineBold'
 
 const DOTS = {
@@ -125,7 +126,13 @@ export const IncidentItem = memo(function IncidentItem({
                 className={THUMBNAIL}
               />
             ) : (
-              <img key={item.id} src={item.thumbnail ?? item.url} alt="Evidence" loading="lazy" className={THUMBNAIL} />
+              <Picture
+                key={item.id}
+                src={item.thumbnail ?? item.url}
+                alt="Evidence"
+                loading="lazy"
+                className={THUMBNAIL}
+              />
             ),
           )}
         </div>

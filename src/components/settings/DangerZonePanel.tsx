@@ -52,7 +52,7 @@ export function DangerZonePanel({
 
   return (
     <section className="flex flex-col gap-4 rounded-2xl border border-destructive/40 bg-destructive/5 p-5">
-      <h2 className="flex items-center gap-2 text-base font-bold tracking-wider text-destructive uppercase">
+      <h2 className="flex items-center gap-2 text-base font-semibold text-destructive">
         <TriangleAlert className="size-5" />
         Danger Zone
       </h2>

@@ -30,21 +30,18 @@ export function SettingsNavItem({ active, onClick, icon: ItemIcon, label }: Sett
 }
 
 interface SettingsSectionHeaderProps {
-  icon: Icon
   title: string
   description?: string
   /** Buttons at the right of the title. */
   actions?: ReactNode
 }
 
-export function SettingsSectionHeader({ icon: TitleIcon, title, description, actions }: SettingsSectionHeaderProps) {
+/** Only told to screen readers where the choice of the section stands right above. */
+export function SettingsSectionHeader({ title, description, actions }: SettingsSectionHeaderProps) {
   return (
-    <header className="flex flex-wrap items-center gap-3">
-      <span className="grid size-11 shrink-0 place-items-center rounded-xl border bg-card text-primary">
-        <TitleIcon className="size-5" />
-      </span>
-      <div className="min-w-[min(100%,12rem)] flex-1">
-        <h2 className="text-base font-bold tracking-wider uppercase">{title}</h2>
+    <header className={classNames('flex flex-wrap items-center gap-3', !actions && 'max-lg:sr-only')}>
+      <div className="min-w-[min(100%,12rem)] flex-1 max-lg:sr-only">
+        <h2 className="text-xl font-bold tracking-tight">{title}</h2>
         {description && <p className="text-sm text-muted-foreground">{description}</p>}
       </div>
       {actions && <div className="ml-auto flex items-center gap-3">{actions}</div>}

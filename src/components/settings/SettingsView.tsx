@@ -1,4 +1,4 @@
-import { Building, MailCheck, Settings, UserRound } from 'lucide-react'
+import { Building } from 'lucide-react'
 import { useState } from 'react'
 import { useData } from '../../providers/DataProvider'
 import { isBackendConfigured } from '../../services/backendClient'
@@ -97,7 +97,6 @@ function Section({ id, organizationId, organization, ...props }: SectionProps) {
       return (
         <>
           <SettingsSectionHeader
-            icon={Settings}
             title="General Preferences"
             description="Notifications, organization, and data settings"
           />
@@ -112,7 +111,7 @@ function Section({ id, organizationId, organization, ...props }: SectionProps) {
     case 'profile':
       return (
         <>
-          <SettingsSectionHeader icon={UserRound} title="My Profile" description="Personnel record and credentials" />
+          <SettingsSectionHeader title="My Profile" description="Personnel record and credentials" />
           {onUpdateUser ? (
             <UserProfile user={user} onUpdateUser={onUpdateUser} />
           ) : (
@@ -124,11 +123,7 @@ function Section({ id, organizationId, organization, ...props }: SectionProps) {
       if (organizationId) return <EmailReportsView organizationId={organizationId} sites={sites} />
       return (
         <>
-          <SettingsSectionHeader
-            icon={MailCheck}
-            title="Email Reports"
-            description="Configure reports and push them manually"
-          />
+          <SettingsSectionHeader title="Email Reports" description="Configure reports and push them manually" />
           <Notice tone="warning" icon={Building} title="Organization Not Found">
             We couldn't retrieve your organization details. Please try refreshing the page or contact support.
           </Notice>

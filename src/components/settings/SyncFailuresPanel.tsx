@@ -1,4 +1,4 @@
-import { CircleCheck, CloudAlert, CloudUpload, RotateCw, Trash2 } from 'lucide-react'
+import { CircleCheck, CloudUpload, RotateCw, Trash2 } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useAuth } from '../../providers/AuthProvider'
 import { useToast } from '../../providers/ToastProvider'
@@ -47,11 +47,7 @@ export function SyncFailuresPanel() {
 
   return (
     <>
-      <SettingsSectionHeader
-        icon={CloudAlert}
-        title="Sync Failures"
-        description="Offline actions that failed to sync after retries"
-      />
+      <SettingsSectionHeader title="Sync Failures" description="Offline actions that failed to sync after retries" />
       {entries.length === 0 ? (
         <EmptyState
           icon={waitingCount > 0 ? CloudUpload : CircleCheck}

@@ -46,6 +46,7 @@ export function SitesView(props: SitesViewProps) {
               />
             ) : (
               <EmptyState
+                variant={sites.length > 0 ? 'default' : 'quiet'}
                 icon={Building2}
                 title="NO DEPLOYMENT SELECTED"
                 description="Select a deployment from the menu to manage checkpoints, post orders, and operational protocols."
@@ -83,6 +84,7 @@ export function SitesView(props: SitesViewProps) {
               />
             ) : (
               <EmptyState
+                variant={clients.load.data?.length === 0 ? 'quiet' : 'default'}
                 icon={Briefcase}
                 title="NO CLIENT SELECTED"
                 description="Select a client from the menu to manage contact info and linked deployments."

@@ -10,8 +10,8 @@ interface EmptyStateProps {
   description: string
   actionLabel?: string
   onAction?: () => void
-  /** "onboarding" also says that setting up comes first. */
-  variant?: 'default' | 'onboarding'
+  /** "onboarding" also says that setting up comes first; "quiet" stands beside another one, which has the word. */
+  variant?: 'default' | 'onboarding' | 'quiet'
   className?: string
 }
 
@@ -27,6 +27,7 @@ export const EmptyState = memo(function EmptyState({
     <StateFrame
       {...shown}
       isLarge={isOnboarding}
+      isQuiet={variant === 'quiet'}
       className={classNames(isOnboarding && 'rounded-2xl border-2 border-dashed border-primary/40', className)}
     >
       {isOnboarding && (

@@ -4,11 +4,11 @@ import { classNames } from '../../utils/classNames'
 import { IconButton } from './Button'
 import { useOpenedTitle } from './useOpenedTitle'
 
-const COLUMN = 'mx-auto w-full max-w-7xl px-page'
+const COLUMN = 'mx-auto w-full max-w-page px-page'
 
 interface ScreenFrameProps {
   /** Only told to screen readers where the header of the shell shows it already, unless there is a way back. */
-  title: string
+  title: ReactNode
   description?: ReactNode
   /** Shows a way back before the title. */
   onBack?: () => void
@@ -22,6 +22,8 @@ interface ScreenFrameProps {
 /** A whole screen: its head stays, its content scrolls, both keep clear of notches and home bars. */
 export function ScreenFrame({ title, description, onBack, actions, toolbar, children }: ScreenFrameProps) {
   const isNamed = !onBack
+  /** Of a site or client, name and owner are read in full. */
+  const standsBelowOnPhone = Boolean(onBack && description && actions)
   const heading = useOpenedTitle(!isNamed)
   return (
     <div className="flex h-full min-h-0 flex-col">
@@ -36,23 +38,20 @@ export function ScreenFrame({ title, description, onBack, actions, toolbar, chil
           <div
             className={classNames(
               'min-w-0 flex-1 enlarged:min-w-3/4',
+              standsBelowOnPhone && 'max-sm:order-1 max-sm:basis-full',
               isNamed && 'in-data-shell-title:max-xl:sr-only enlarged:whitespace-normal!',
             )}
           >
             <h1
               ref={heading}
               tabIndex={-1}
-              className="line-clamp-2 w-fit text-xl wrap-anywhere font-bold tracking-tight"
+              className="line-clamp-4 w-fit text-xl wrap-anywhere font-bold tracking-tight"
             >
               {title}
             </h1>
-            {description && (
-              <p className="line-clamp-1 enlarged:line-clamp-4 text-sm text-muted-foreground sm:line-clamp-2">
-                {description}
-              </p>
-            )}
+            {description && <p className="line-clamp-4 text-sm text-muted-foreground sm:line-clamp-2">{description}</p>}
           </div>
-          {actions && <div className="flex items-center gap-2 enlarged:flex-wrap">{actions}</div>}
+          {actions && <div className="ml-auto flex items-center gap-2 enlarged:flex-wrap">{actions}</div>}
           {toolbar && (
             <div
               className={classNames(

@@ -13,6 +13,8 @@ interface StateFrameProps {
   description: ReactNode
   tone?: keyof typeof TONES
   isLarge?: boolean
+  /** Small grey words alone. */
+  isQuiet?: boolean
   role?: 'alert' | 'status'
   /** Buttons. */
   children?: ReactNode
@@ -26,6 +28,7 @@ export function StateFrame({
   description,
   tone = 'primary',
   isLarge = false,
+  isQuiet = false,
   role,
   children,
   className,
@@ -40,7 +43,7 @@ export function StateFrame({
       )}
     >
       {/* In a low map the words and buttons come first. */}
-      <div className="relative [@container(height<19rem)]:hidden">
+      <div className={classNames('relative [@container(height<19rem)]:hidden', isQuiet && 'hidden')}>
         <div className={classNames('absolute inset-0 rounded-full blur-2xl', look.glow, isLarge && 'scale-125')} />
         <div
           className={classNames(
@@ -52,7 +55,14 @@ export function StateFrame({
           <ShownIcon className={isLarge ? 'size-10' : 'size-8'} />
         </div>
       </div>
-      <h2 className="mt-6 text-xl font-extrabold tracking-wide uppercase">{title}</h2>
+      <h2
+        className={classNames(
+          'uppercase',
+          isQuiet ? 'text-label text-muted-foreground' : 'mt-6 text-xl font-extrabold tracking-wide',
+        )}
+      >
+        {title}
+      </h2>
       <p className="mt-2 max-w-80 text-sm text-balance text-muted-foreground">{description}</p>
       {children}
     </div>

@@ -16,9 +16,10 @@ export interface TableColumn<Row> {
   /**
    * Its place in the card that a row becomes on phones: "title" (the first column, unless another asks for it),
    * "end" at the right of the title, "text" below it, "labelled" below it after its heading,
-   * "corner" last and at the right, or "hidden".
+   * "wide" in all the room that others leave there, or "hidden". With columns "above" it, the last of them at the right,
+   * the title has a line to itself.
    */
-  onPhone?: 'title' | 'end' | 'text' | 'labelled' | 'corner' | 'hidden'
+  onPhone?: 'above' | 'title' | 'end' | 'text' | 'labelled' | 'wide' | 'hidden'
 }
 
 export interface TableSort {
@@ -170,6 +171,7 @@ interface TableRowProps<Row> extends Pick<TableProps<Row>, 'columns' | 'onRowCli
 }
 
 function PlainTableRow<Row>({ row, columns, titleId, onRowClick, isSelected, isOpen }: TableRowProps<Row>) {
+  const hasLineAbove = columns.some(({ onPhone }) => onPhone === 'above')
   return (
     <tr
       aria-selected={isSelected || undefined}
@@ -193,6 +195,7 @@ function PlainTableRow<Row>({ row, columns, titleId, onRowClick, isSelected, isO
               'h-10 truncate enlarged:whitespace-normal enlarged:wrap-anywhere px-3 first:pl-4 last:pr-4 pointer-coarse:h-11 as-cards:h-auto! as-cards:p-0!',
               column.align === 'right' && 'text-right',
               PHONE_PLACES[place],
+              isTitle && hasLineAbove && 'as-cards:min-w-full!',
               // Controls of their own lie above the row's.
               !isTitle && '[&_:is(a,button)]:relative [&_:is(a,button)]:z-1',
             )}
@@ -220,11 +223,12 @@ function PlainTableRow<Row>({ row, columns, titleId, onRowClick, isSelected, isO
 const TableRow = memo(PlainTableRow) as typeof PlainTableRow
 
 const PHONE_PLACES = {
+  above: 'as-cards:-order-1 as-cards:last:ml-auto',
   title: 'font-medium as-cards:min-w-1/2 as-cards:flex-1',
   end: 'as-cards:order-1 as-cards:max-w-[45%] as-cards:self-start',
   text: 'as-cards:order-3 as-cards:text-[0.8125rem] as-cards:text-muted-foreground as-cards:empty:hidden',
   labelled:
     'as-cards:order-3 as-cards:text-[0.8125rem] as-cards:before:mr-1.5 as-cards:before:text-muted-foreground as-cards:before:content-[attr(data-heading)]',
-  corner: 'as-cards:order-3 as-cards:ml-auto',
+  wide: 'as-cards:order-3 as-cards:max-w-full as-cards:grow as-cards:text-[0.8125rem] as-cards:text-muted-foreground',
   hidden: 'as-cards:hidden',
 }

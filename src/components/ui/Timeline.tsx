@@ -9,9 +9,12 @@ const TONES = {
   success: { text: 'text-success', row: '', marker: 'border-success/40' },
   warning: { text: 'text-warning', row: '', marker: 'border-warning/40' },
   orange: { text: 'text-orange', row: '', marker: 'border-orange/40' },
-  destructive: { text: 'text-destructive', row: 'bg-destructive/10', marker: 'border-destructive/40' },
+  destructive: { text: 'text-destructive', row: 'my-1 bg-destructive/10', marker: 'border-destructive/40' },
 }
 export type TimelineTone = keyof typeof TONES
+
+/** Half its colour, all of its contrast. */
+const PALE = 'text-[color-mix(in_srgb,currentColor_50%,var(--color-muted-foreground))]'
 
 export interface TimelineEntry {
   id: string
@@ -25,6 +28,8 @@ export interface TimelineEntry {
   /** The entry itself, in one sentence. */
   text?: ReactNode
   tone?: TimelineTone
+  /** Happens all night long: steps back, so that the others stand out. */
+  isRoutine?: boolean
   /** At the right end: the age, a severity. */
   trailing?: ReactNode
   /** Below 1 for what is long past. */
@@ -72,6 +77,7 @@ export const Timeline = memo(function Timeline({ entries, label, formats = FORMA
 
 const Entry = memo(function Entry({ entry, clock }: { entry: TimelineEntry; clock: TimelineFormats['clock'] }) {
   const { time, icon: EntryIcon, avatar, label, text, tone = 'neutral', trailing, opacity, details, onClick } = entry
+  const { isRoutine = false } = entry
   const look = TONES[tone]
   const words = <span className="wrap-anywhere">{text}</span>
   return (
@@ -79,7 +85,8 @@ const Entry = memo(function Entry({ entry, clock }: { entry: TimelineEntry; cloc
       style={{ opacity }}
       className={classNames(
         // Entries out of sight cost nothing: a shift may have hundreds.
-        'group relative flex gap-3 px-4 py-1.5 sm:px-5 [contain-intrinsic-size:auto_3.5rem] [content-visibility:auto] @xl:[contain-intrinsic-size:auto_2.75rem]',
+        'group relative flex gap-3 px-4 sm:px-5 [contain-intrinsic-size:auto_3.5rem] [content-visibility:auto] @xl:[contain-intrinsic-size:auto_2.25rem]',
+        isRoutine ? 'py-1 @xl:py-0.5' : 'py-1.5',
         look.row,
         onClick && 'transition-colors hover:bg-foreground/3',
       )}
@@ -90,10 +97,9 @@ const Entry = memo(function Entry({ entry, clock }: { entry: TimelineEntry; cloc
       />
       <span
         className={classNames(
-          'relative grid size-8 shrink-0 place-items-center overflow-hidden border bg-card',
+          'relative grid size-8 shrink-0 place-items-center overflow-hidden bg-card',
           avatar ? 'rounded-full' : 'rounded-lg',
-          look.marker,
-          look.text,
+          isRoutine ? 'text-muted-foreground' : `border ${look.marker} ${look.text}`,
         )}
       >
         {avatar ?? <EntryIcon className="size-4" />}
@@ -107,7 +113,9 @@ const Entry = memo(function Entry({ entry, clock }: { entry: TimelineEntry; cloc
             {clock(time)}
           </time>
           {label && (
-            <span className={classNames('text-label uppercase @xl:w-24 @xl:shrink-0', look.text)}>{label}</span>
+            <span className={classNames('text-label uppercase @xl:w-24 @xl:shrink-0', look.text)}>
+              <span className={classNames(isRoutine && PALE)}>{label}</span>
+            </span>
           )}
           {text && (
             <div className="order-1 basis-full @xl:order-none @xl:min-w-0 @xl:flex-1 @xl:basis-0">

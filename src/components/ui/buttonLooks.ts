@@ -15,6 +15,8 @@ export const BUTTON_LOOKS = {
   /** In place of the main action where something is not as it should be, and does not stand in the way. */
   warning: `${FILL} bg-warning text-primary-foreground`,
   destructive: `${FILL} bg-destructive-strong text-white`,
+  /** Where a list offers the same for each entry. */
+  destructiveOutline: `${BASE} border border-destructive/70 text-destructive hover:bg-destructive/10`,
   link: `${BASE} text-primary underline-offset-4 hover:underline`,
 }
 export type ButtonVariant = keyof typeof BUTTON_LOOKS

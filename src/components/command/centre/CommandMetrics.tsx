@@ -32,9 +32,9 @@ export function CommandMetrics({ snapshot, siteCount, isLive, now, onNavigateToT
   const hasIncidents = incidentCount > 0
 
   return (
-    // On the wall it is read from across the room.
+    // On a wall, wider than any desk, it is read from across the room.
     <MetricStrip
-      className="shrink-0 min-[112rem]:[zoom:1.6]"
+      className="shrink-0 min-[121rem]:[zoom:1.6]"
       summary={[
         { label: 'Officers', value: showCount(officerCount), onClick: () => onNavigateToTab('personnel') },
         { label: 'Sites', value: showCount(siteCount), onClick: () => onNavigateToTab('sites') },

@@ -6,10 +6,11 @@ interface ActivityLook {
   label: string
   tone: TimelineTone
   icon: Icon
+  isRoutine?: boolean
 }
 
 export const ACTIVITY_TYPE_STYLES: Record<string, ActivityLook> = {
-  SCAN: { label: 'SCAN', tone: 'success', icon: ScanLine },
+  SCAN: { label: 'SCAN', tone: 'success', icon: ScanLine, isRoutine: true },
   SHIFT_START: { label: 'SHIFT', tone: 'primary', icon: LogIn },
   SHIFT_END: { label: 'COMPLETE', tone: 'neutral', icon: Flag },
   INCIDENT: { label: 'INCIDENT', tone: 'destructive', icon: TriangleAlert },

@@ -1,8 +1,9 @@
-import { Film, ImageOff, LoaderCircle } from 'lucide-react'
+import { Film, LoaderCircle } from 'lucide-react'
 import { useState } from 'react'
 import { countOf } from '../../../utils/countOf'
 import { Lightbox } from '../../ui/Lightbox'
 import { MediaStrip, MediaTile } from '../../ui/MediaStrip'
+import { Picture, Unavailable } from '../../ui/Picture'
 import { type EvidenceItem, useIncidentEvidence } from './useIncidentEvidence'
 
 const LABELS = { close: 'Close lightbox', previous: 'Previous', next: 'Next' }
@@ -59,11 +60,9 @@ interface EvidenceTileProps {
 function EvidenceTile({ item: { url, type }, number, previews, onOpen }: EvidenceTileProps) {
   const isVideo = type === 'video'
   if (!url) {
-    const Mark = isVideo ? Film : ImageOff
     return (
-      <li className="grid aspect-square place-content-center justify-items-center gap-1 rounded-xl border border-dashed border-border-strong text-xs text-muted-foreground">
-        <Mark className="size-5" />
-        Unavailable
+      <li className="aspect-square overflow-hidden rounded-xl border">
+        <Unavailable isVideo={isVideo} />
       </li>
     )
   }
@@ -71,7 +70,7 @@ function EvidenceTile({ item: { url, type }, number, previews, onOpen }: Evidenc
   const alt = isVideo ? `Video preview ${number}` : `Evidence ${number}`
   return (
     <MediaTile label={alt} isVideo={isVideo} badge={isVideo && 'Video'} onOpen={onOpen}>
-      {picture && <img src={picture} alt={alt} loading="lazy" />}
+      {picture && <Picture src={picture} alt={alt} loading="lazy" />}
     </MediaTile>
   )
 }
@@ -105,7 +104,7 @@ function EvidenceViewer({ item, preview, position, items, onMove }: EvidenceView
       {item.type === 'video' ? (
         <VideoPlayer key={item.url} url={item.url ?? ''} preview={preview} />
       ) : (
-        <img
+        <Picture
           src={item.url ?? ''}
           alt={`Evidence ${position + 1}`}
           className="max-h-[85dvh] min-h-0 max-w-full rounded-lg object-contain"

@@ -9,7 +9,9 @@ import type { TableColumn } from '../../ui/Table'
 import { formatIncidentTime } from './incidentDates'
 import { INCIDENT_CATEGORY_STYLES } from './incidentStyles'
 
-const TWO_LINES = 'my-1.5 line-clamp-2 leading-4.5 whitespace-normal as-cards:my-0 as-cards:leading-5'
+const LINES = 'my-1.5 leading-4.5 whitespace-normal as-cards:my-0 as-cards:leading-5'
+/** Those that begin alike differ in their last words. */
+const NAME = `${LINES} line-clamp-3`
 
 export const INCIDENT_COLUMNS: TableColumn<IncidentRecord>[] = [
   {
@@ -17,6 +19,7 @@ export const INCIDENT_COLUMNS: TableColumn<IncidentRecord>[] = [
     heading: 'Reported',
     // The age joins the time where all other columns have their room.
     width: 'clamp(9.5rem, 100cqw - 56rem, 13rem)',
+    onPhone: 'above',
     cell: ({ timestamp }) => (
       <span className="flex justify-between gap-3 font-mono text-xs text-muted-foreground">
         {formatIncidentTime(timestamp)}
@@ -30,22 +33,33 @@ export const INCIDENT_COLUMNS: TableColumn<IncidentRecord>[] = [
     id: 'severity',
     heading: 'Severity',
     width: '6.5rem',
-    onPhone: 'end',
+    onPhone: 'above',
     cell: ({ severity }) => <SeverityMark severity={severity} word={severity} className="text-xs!" />,
   },
   { id: 'incident', heading: 'Incident', onPhone: 'title', cell: (incident) => <Subject incident={incident} /> },
-  { id: 'site', heading: 'Site', width: '18%', cell: ({ siteName }) => <span className={TWO_LINES}>{siteName}</span> },
+  {
+    id: 'site',
+    heading: 'Site',
+    width: '18%',
+    onPhone: 'wide',
+    cell: (incident) => (
+      <span className="flex items-start gap-2">
+        <Attachments incident={incident} className="hidden! as-cards:flex!" />
+        <span className={NAME}>{incident.siteName}</span>
+      </span>
+    ),
+  },
   {
     id: 'officer',
     heading: 'Officer',
-    width: '7.75rem',
-    cell: ({ guardName }) => <span className={TWO_LINES}>{guardName}</span>,
+    width: 'clamp(7.75rem, 13.5cqw - 1.5rem, 12rem)',
+    cell: ({ guardName }) => <span className={NAME}>{guardName}</span>,
   },
   {
     id: 'status',
     heading: 'Status',
     width: '6.75rem',
-    onPhone: 'corner',
+    onPhone: 'above',
     cell: ({ reviewed }) => (
       <Badge size="sm" variant={reviewed ? 'success' : 'warning'}>
         {reviewed ? 'Reviewed' : 'Pending'}
@@ -55,22 +69,29 @@ export const INCIDENT_COLUMNS: TableColumn<IncidentRecord>[] = [
 ]
 
 function Subject({ incident }: { incident: IncidentRecord }) {
-  const { category, description, location } = incident
-  const { icon: CategoryIcon, label } = INCIDENT_CATEGORY_STYLES[category]
-  const mediaCount = countMedia(incident)
+  const { icon: CategoryIcon, label } = INCIDENT_CATEGORY_STYLES[incident.category]
   return (
     <span className="flex items-center gap-2 as-cards:items-start">
       <CategoryIcon aria-label={label} className="size-4 shrink-0 text-muted-foreground as-cards:mt-0.5" />
-      <span className={classNames(TWO_LINES, 'flex-1 as-cards:flex-initial')}>{description}</span>
+      <span className={classNames(LINES, 'line-clamp-2 flex-1')}>{incident.description}</span>
+      {/* In a card they would take the text its room. */}
+      <Attachments incident={incident} className="as-cards:hidden" />
+    </span>
+  )
+}
+
+function Attachments({ incident, className }: { incident: IncidentRecord; className: string }) {
+  const mediaCount = countMedia(incident)
+  if (mediaCount === 0 && !incident.location) return null
+  return (
+    <span className={classNames('flex h-5 shrink-0 items-center gap-2 text-muted-foreground', className)}>
       {mediaCount > 0 && (
-        <span className="flex shrink-0 items-center gap-1 font-mono text-xs text-muted-foreground as-cards:leading-5">
+        <span className="flex items-center gap-1 font-mono text-xs">
           <Paperclip aria-label="Photos and videos" className="size-3.5" />
           {mediaCount}
         </span>
       )}
-      {location && (
-        <MapPin aria-label="With location" className="size-3.5 shrink-0 text-muted-foreground as-cards:mt-0.75" />
-      )}
+      {incident.location && <MapPin aria-label="With location" className="size-3.5" />}
     </span>
   )
 }

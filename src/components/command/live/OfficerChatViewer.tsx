@@ -15,6 +15,7 @@ import { Dialog } from '../../ui/Dialog'
 import { EmptyState } from '../../ui/EmptyState'
 import { LoadingState } from '../../ui/LoadingState'
 import { Notice } from '../../ui/Notice'
+import { Picture } from '../../ui/Picture'
 
 const MAX_INLINE_IMAGES = 5
 
@@ -153,7 +154,7 @@ function Pictures({ metadata }: { metadata: Record<string, unknown> }) {
       <span className="mb-2 flex flex-wrap gap-2">
         {urls.data.map((url, index) => (
           <a key={url} href={url} target="_blank" rel="noreferrer">
-            <img src={url} alt={nameImage(index)} className={look} />
+            <Picture src={url} alt={nameImage(index)} className={look} />
           </a>
         ))}
       </span>
@@ -163,7 +164,7 @@ function Pictures({ metadata }: { metadata: Record<string, unknown> }) {
     return (
       <span className="mb-2 flex flex-wrap gap-2">
         {inline.map((source, index) => (
-          <img key={source} src={source} alt={nameImage(index)} className={look} />
+          <Picture key={source} src={source} alt={nameImage(index)} className={look} />
         ))}
       </span>
     )

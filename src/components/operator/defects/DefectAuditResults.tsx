@@ -37,7 +37,7 @@ export function DefectAuditResults({ audit, onBack, onResolve }: DefectAuditResu
   const [openFinding, setOpenFinding] = useState<DefectFinding | null>(null)
   const { status, summary, findings, startedAt, initiatedByName } = audit
   return (
-    <div ref={showTop} className="mx-auto flex w-full max-w-7xl flex-col gap-4 px-page py-5">
+    <div ref={showTop} className="mx-auto flex w-full max-w-page flex-col gap-4 px-page py-5">
       <Button variant="ghost" size="sm" icon={ArrowLeft} onClick={onBack} className="-ml-3 w-fit">
         Back to Audits
       </Button>

@@ -51,21 +51,21 @@ export function ReportDetailPane(props: ReportDetailPaneProps) {
       <header className="shrink-0 border-b px-4 pt-[calc(0.75rem+var(--spacing-safe-top))] sm:px-6">
         <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
           <IconButton icon={ArrowLeft} label="Back" onClick={onBack} className="-ml-2 lg:hidden" />
-          <div className="min-w-0 flex-1 enlarged:min-w-3/4">
+          <div className="min-w-0 flex-1 enlarged:min-w-3/4 max-sm:order-1 max-sm:basis-full">
             <h2 ref={title} tabIndex={-1} className="flex items-center gap-2 text-lg font-bold tracking-tight">
-              <span className="truncate">{guardName}</span>
+              <span className="sm:truncate wrap-anywhere">{guardName}</span>
               {report.isCorrected && (
                 <Badge variant="warning" size="sm">
                   Corrected
                 </Badge>
               )}
             </h2>
-            <p className="truncate text-sm text-muted-foreground">
+            <p className="text-sm wrap-anywhere text-muted-foreground sm:truncate">
               {siteName || 'Report'}
               {day && ` • ${day}`}
             </p>
           </div>
-          <div className="-mr-2 flex items-center">
+          <div className="-mr-2 ml-auto flex items-center">
             {canCorrect && (
               <IconButton icon={Clock3} label="Correct Shift Times" onClick={() => setOpenedForCorrection(report)} />
             )}

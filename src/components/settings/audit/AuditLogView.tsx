@@ -82,7 +82,6 @@ export function AuditLogView({ organizationId }: { organizationId: string }) {
   return (
     <>
       <SettingsSectionHeader
-        icon={ScrollText}
         title="Audit Log"
         description="Track all administrative actions"
         actions={

@@ -30,7 +30,6 @@ export function EmailReportsView({ organizationId, sites = [], guards = [] }: Em
   return (
     <>
       <SettingsSectionHeader
-        icon={MailCheck}
         title="Email Reports"
         description="Schedule recurring summaries for stakeholders and clients"
         actions={

@@ -30,7 +30,6 @@ export function SessionManagementView({ organizationId, currentUserId }: Session
   return (
     <>
       <SettingsSectionHeader
-        icon={MonitorSmartphone}
         title="Session Management"
         description="Monitor and manage active sessions"
         actions={

@@ -35,7 +35,7 @@ export function SessionUserGroup({ group, isOwn, onEndSession, onEndAll }: Sessi
           {email && <p className="truncate text-muted-foreground">{email}</p>}
         </div>
         {!isOwn && sessions.length > 1 && (
-          <Button size="sm" variant="destructive" onClick={onEndAll}>
+          <Button size="sm" variant="destructiveOutline" onClick={onEndAll}>
             Force Logout All ({sessions.length})
           </Button>
         )}

@@ -4,7 +4,7 @@ import { SkeletonStatGrid } from './SkeletonStatGrid'
 
 export function SkeletonAnalytics({ className }: { className?: string }) {
   return (
-    <div aria-hidden className={classNames('mx-auto w-full max-w-7xl space-y-5 p-4 sm:p-6', className)}>
+    <div aria-hidden className={classNames('mx-auto w-full max-w-page space-y-5 p-4 sm:p-6', className)}>
       <div className="flex flex-col gap-3 sm:flex-row sm:items-center">
         <div className="min-w-0 flex-1 space-y-2">
           <Bar className="h-6 w-44" delay={0} />

@@ -4,7 +4,7 @@ import { SkeletonStatGrid } from './SkeletonStatGrid'
 
 export function SkeletonCommandCenter({ className }: { className?: string }) {
   return (
-    <div aria-hidden className={classNames('mx-auto w-full max-w-7xl space-y-5 p-4 sm:p-6', className)}>
+    <div aria-hidden className={classNames('mx-auto w-full max-w-page space-y-5 p-4 sm:p-6', className)}>
       <div className="flex items-center gap-3">
         <Block className="size-10" delay={0} />
         <div className="min-w-0 flex-1 space-y-2">
