@@ -20,6 +20,15 @@ export async function addSite(organizationId: string, name: string): Promise<str
   return site.id
 }
 
+/** A valid one, without which nobody goes on patrol. */
+export async function addGuardCard(userId: string): Promise<void> {
+  await backend.sql(
+    `insert into guard_cards (user_id, number, validation_status, front_image_url, expiration)
+     values ($1, 'G1', 'validated', 'front.jpg', now() + interval '1 year')`,
+    [userId],
+  )
+}
+
 /** Resolves to the id of an open shift that began then (ms). */
 export async function addShift(
   { id, organizationId }: { id: string; organizationId?: string },

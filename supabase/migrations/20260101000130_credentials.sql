@@ -11,6 +11,8 @@ create table public.guard_cards (
   name_on_card text,
   expiration_adjusted_by text,
   expiration_adjusted_at timestamptz,
+  -- How long the card counted that stood here before the latest change.
+  counted_until timestamptz,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now()
 );
@@ -108,11 +110,58 @@ create trigger review_card before update on public.profiles
 create trigger follow_profile_organization before insert on public.guard_cards
   for each row execute function app.follow_profile_organization();
 create trigger keep_columns before update on public.guard_cards
-  for each row execute function app.keep_columns('user_id', 'organization_id');
+  for each row execute function app.keep_columns('user_id', 'organization_id', 'counted_until');
+create trigger keep_server_columns before insert on public.guard_cards
+  for each row execute function app.keep_columns('counted_until');
 create trigger protect_card before insert or update on public.guard_cards
   for each row execute function app.protect_guard_card();
 create trigger touch_updated_at before update on public.guard_cards
   for each row execute function app.touch_updated_at();
+
+-- Whether a patrol may begin with this card, but for its day of expiry: the app's own rule, in the app's words for "valid".
+create function app.is_validated(card public.guard_cards) returns boolean
+language sql immutable set search_path = ''
+as $$
+  select coalesce(lower(trim(card.validation_status)) in ('validated', 'verified', 'approved')
+    and card.front_image_url <> '' and card.expiration > to_timestamp(0), false)
+$$;
+create function app.note_card_change() returns trigger
+language plpgsql set search_path = ''
+as $$
+begin
+  -- It ends with its last day, which is longest in the last time zone.
+  new.counted_until := least(now(), old.expiration + interval '36 hours');
+  return new;
+end
+$$;
+create trigger note_change before update on public.guard_cards
+  for each row when (
+    app.is_validated(old)
+    and (old.validation_status, old.front_image_url, old.expiration)
+      is distinct from (new.validation_status, new.front_image_url, new.expiration)
+  )
+  execute function app.note_card_change();
+
+-- Whether the officer had a valid card when a patrol began. The last day counts until its end, where the patrol is.
+create function app.could_patrol(officer uuid, began timestamptz, zone text) returns boolean
+language plpgsql stable security definer set search_path = ''
+as $$
+declare
+  last_zone constant text := 'Etc/GMT+12';
+  day date;
+begin
+  begin
+    day := began at time zone coalesce(zone, last_zone);
+  exception when invalid_parameter_value then
+    day := began at time zone last_zone;
+  end;
+  return exists (
+    select from public.guard_cards c
+    where c.user_id = officer
+      and (began < c.counted_until or (app.is_validated(c) and (c.expiration at time zone 'UTC')::date >= day))
+  );
+end
+$$;
 
 create table public.certifications (
   id uuid primary key default gen_random_uuid(),

@@ -219,6 +219,8 @@ alter table public.guards add foreign key (shift_id) references public.shifts on
 create function app.open_shift() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
+declare
+  shift public.shifts;
 begin
   if new.status = 'OFF_DUTY' then
     new.shift_id := null;
@@ -233,10 +235,16 @@ begin
       )
       on conflict (id) do nothing;
     end if;
-    new.shift_id := (
-      select s.id from public.shifts s
-      where s.id = new.shift_id and s.user_id = new.user_id and s.status <> 'COMPLETED'
-    );
+    select * into shift from public.shifts s
+    where s.id = new.shift_id and s.user_id = new.user_id and s.status <> 'COMPLETED';
+    new.shift_id := shift.id;
+    -- The card must have counted at the shift's own start: what becomes of it later stops no patrol, nor one that is told late.
+    if new.user_id = auth.uid() and new.status in ('ON_PATROL', 'INCIDENT')
+      and (old.status in ('ON_PATROL', 'INCIDENT') and old.shift_id = new.shift_id) is not true
+      and not app.could_patrol(new.user_id, coalesce(shift.start_time, now()), shift.timezone)
+    then
+      raise exception 'You need a valid Guard Card to start a patrol. Yours is missing, under review, rejected or expired.';
+    end if;
   end if;
   return new;
 end

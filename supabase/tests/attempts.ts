@@ -3,6 +3,7 @@ import type { SupabaseClient } from '@supabase/supabase-js'
 import { expect } from 'vitest'
 import { backend, DEMO_PASSWORD, signedInClient } from '../../src/testing/backend'
 import { postFunction } from '../../src/testing/functions'
+import { addGuardCard } from '../../src/testing/rows'
 import { createFixtures, type Fixture, type People } from './fixtures'
 
 export interface Person {
@@ -18,6 +19,7 @@ export async function addPerson(organizationId: string | null = null, role = 'GU
   const { data, error } = await client.auth.signUp({ email, password: DEMO_PASSWORD })
   if (!data.user) throw error ?? new Error('No user')
   await movePerson(data.user.id, organizationId, role)
+  await addGuardCard(data.user.id)
   return { id: data.user.id, email, client }
 }
 

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { backend, DEMO_PASSWORD, signedInClient } from '../../src/testing/backend'
-import { findPerson, readRow } from '../../src/testing/rows'
+import { addGuardCard, findPerson, readRow } from '../../src/testing/rows'
 
 let target: string
 let person: Awaited<ReturnType<typeof openAgency>>
@@ -75,6 +75,7 @@ test('whoever was removed from one agency may join another, but not come back by
 
 test('nobody leaves in the middle of a patrol', async () => {
   const { id, client, accept } = person
+  await addGuardCard(id)
   await client.from('guards').insert({ user_id: id, status: 'ON_PATROL' })
   expect((await accept()).error?.message).toMatch(/^You are on patrol/)
   await client.from('guards').update({ status: 'OFF_DUTY' }).eq('user_id', id)
