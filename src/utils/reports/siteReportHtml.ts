@@ -219,8 +219,9 @@ function renderEvent(event: SiteFieldEvent, timeZone: string | undefined): strin
   const text = content.length > MAX_EVENT_TEXT ? `${content.slice(0, MAX_EVENT_TEXT)}...` : content
   const place = fieldEventPlace(event)
   const checkpoint = place ? ` @ ${toHtml(place)}` : ''
+  const review = metadata?.reviewed === true ? ', reviewed' : ''
   const severity = metadata?.severity
-    ? ` <b class="${SEVERITY_CLASSES.get(metadata.severity) ?? 'quiet'}">[${toHtml(metadata.severity)}]</b>`
+    ? ` <b class="${SEVERITY_CLASSES.get(metadata.severity) ?? 'quiet'}">[${toHtml(metadata.severity)}]</b>${review}`
     : ''
   return `<tr class="${kind}"><td>${toHtml(formatReportTime(timestamp, undefined, timeZone))}</td><td><span class="badge ${kind}">${toHtml(fieldEventLabel(event))}</span></td><td><b>${toHtml(guardName)}</b> ${toHtml(text)}${checkpoint}${severity}</td></tr>`
 }

@@ -51,6 +51,8 @@ tr, figure, .shift { break-inside: avoid; }
 .officers { padding: 6px 10px 2px; break-after: avoid; }
 .shift { display: flex; gap: 14px; padding: 2px 10px; break-after: avoid; }
 .shift b { min-width: 140px; }
+/* A day without entries would drag the next one along. */
+.day > :last-child { break-after: auto; }
 .day h4 { padding: 8px 10px 4px; break-after: avoid; }
 .events { font-size: 9.5px; line-height: 1.3; }
 .events td { padding: 1.5px 8px; border: 0; text-align: left; }

@@ -33,7 +33,7 @@ export async function composeIncidents({ source }: ReportContext): Promise<Repor
           .toSorted((one, other) => SEVERITIES.indexOf(one.severity) - SEVERITIES.indexOf(other.severity))
           .map((incident) => ({
             name: `${capitalize(incident.category)} at ${incident.site}`,
-            note: `${clock.moment(incident.time, incident.timeZone)}, ${incident.officer}`,
+            note: `${clock.moment(incident.time, incident.timeZone)}, ${incident.officer}${incident.isReviewed ? ', reviewed' : ''}`,
             text: [incident.description, incident.actionTaken && `Action taken: ${incident.actionTaken}`]
               .filter(Boolean)
               .join('\n'),
