@@ -124,6 +124,8 @@ describe('the shift report', () => {
   const logs = [
     log('SCAN', 0, { content: 'Verified Checkpoint: Dock', metadata: { checkpointId: 'c1' } }),
     log('INCIDENT', 1, { content: '[SAFETY] Wet\n## floor', metadata: { severity: 'HIGH', actionTaken: 'Cones set' } }),
+    // What the phone told its officer is not the client's.
+    log('SYSTEM', 2, { content: 'Check-In Failed', audience: 'officer' }),
   ]
   const write = () =>
     generateShiftReport(logs, 'Marcus Reed', officer.id, 's', 'x', [
@@ -144,6 +146,7 @@ describe('the shift report', () => {
     expect(text).toContain('**Officer:** Marcus Reed')
     expect(text).toContain('- **Checkpoint:** Roof\n- Last scanned: never')
     expect(text).toContain('- Wet ## floor - General incident, high severity, reported at')
+    expect(text).not.toContain('Check-In Failed')
   })
 
   it('tells the day of the shift and the times at its site, also when written again from afar', async () => {

@@ -119,8 +119,8 @@ it('The payroll finds corrected hours at their site, also when that was deleted 
   expect((await readLog(id)).metrics_snapshot).toMatchObject({ shifts: 3, hours: 21 })
 })
 
-it('A report without PDF, charts and data still tells its result', async () => {
-  await send(await addSchedule({ include_pdf: false, include_charts: false, site_ids: [crypto.randomUUID()] }))
+it('A report without PDF and data still tells its result, and draws no empty chart', async () => {
+  await send(await addSchedule({ include_pdf: false, site_ids: [crypto.randomUUID()] }))
   const [mail] = await readMails()
   expect(mail).not.toHaveProperty('attachments')
   expect(mail?.html).not.toContain('Hours by day')
@@ -145,8 +145,9 @@ it('Clients read the clocks of each site, corrected times as such, and every sit
        original_shift_end_time = shift_end_time + interval '2 hours' where site_id = $1`,
     [FOUNDRY_SQUARE],
   )
-  await send(await addSchedule({ site_ids, include_pdf: false }))
-  const text = (await readMails())[0]?.text
+  await send(await addSchedule({ site_ids, include_charts: false }))
+  const [{ text, html } = { text: '', html: '' }] = await readMails()
+  expect(html).not.toContain('Hours by day')
   expect(text).toContain('All times are those of the site.')
   expect(text).toMatch(/ – .* EST, Lakeside Tower/)
   expect(text).toMatch(/ PST, Foundry Square Shops\n {2}Corrected .*; before: \d+ [AP]M to \d+ [AP]M/)

@@ -41,7 +41,9 @@ it('warns of an overdue checkpoint once at each level, and tells the administrat
   const site = { id: 's1', name: 'Mill', checkpoints } as Site
   let logs = [scan('dock', 130), scan('gate', 0)]
   const warnings: string[] = []
-  const addLog = ({ content }: LogEntry) => void warnings.push(content.split(' overdue')[0] ?? '')
+  // Clients never read these.
+  const addLog = ({ content, audience }: LogEntry) =>
+    void warnings.push((audience === 'officer' && content.split(' overdue')[0]) || '')
   const patrol = { user, site, shiftId: 'shift', shiftStartTime, addLog }
   const openScreen = (isPaused = false) => {
     // At first, the timeline is not read yet.

@@ -4,7 +4,7 @@ import type { StructuredReportData } from '../../types/structuredReport'
 import { readTime } from '../clock'
 import { listMissedCheckpoints } from './patrolRounds'
 import { formatReportTime } from './reportDateTime'
-import { gatherShiftFacts } from './shiftFacts'
+import { gatherShiftFacts, isForReaders } from './shiftFacts'
 
 /** The report's text with the measured facts below it, for readers who get nothing but the text. */
 export function appendStructuredSectionsToMarkdown(
@@ -63,7 +63,7 @@ interface EndOfWatchInput {
 export function buildLocalFallbackReport(shift: EndOfWatchInput): string {
   const { guardName, siteName, shiftStartTime, logs, checkpoints, pingCount } = shift
   const now = readTime()
-  const ofType = (type: LogEntryType) => logs.filter((log) => log.type === type)
+  const ofType = (type: LogEntryType) => logs.filter((log) => log.type === type && isForReaders(log))
   const [scans, incidents] = [ofType('SCAN'), ofType('INCIDENT')]
   const facts = gatherShiftFacts({
     shiftStartTime: shiftStartTime ?? now,

@@ -7,6 +7,7 @@ import { generateShiftReport } from '../../../services/reports/shiftReportWriter
 import type { LogEntry, LogEntryType } from '../../../types/log'
 import { selectDocumentText } from '../../../utils/reports/documentText'
 import { appendStructuredSectionsToMarkdown } from '../../../utils/reports/reportText'
+import { isForReaders } from '../../../utils/reports/shiftFacts'
 import { announceSavedReport } from '../announceSavedReport'
 import type { ShiftDetailProps } from './ShiftDetail'
 import type { ShiftFacts } from './useShiftFigures'
@@ -64,7 +65,7 @@ export function useShiftDelivery(props: ShiftDetailProps, facts: ShiftFacts) {
         ...describe(await writeText(id)),
         reportId: id,
         structuredData,
-        eventSummary: countEvents(logs, structuredData.imageCount),
+        eventSummary: countEvents(logs.filter(isForReaders), structuredData.imageCount),
         media: facts.media,
       }),
     })
