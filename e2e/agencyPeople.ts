@@ -117,8 +117,12 @@ export async function photographCard(page: Page, side: 'front' | 'back'): Promis
   }).toPass()
 }
 
-export async function startPatrol(page: Page, site: string, orders = 'Walk the quay first.'): Promise<void> {
+export async function startPatrol(page: Page, site: string, orders?: string): Promise<void> {
   await button(page, /^Initiate Patrol/).click()
+  await setUpPatrol(page, site, orders)
+}
+
+export async function setUpPatrol(page: Page, site: string, orders = 'Walk the quay first.'): Promise<void> {
   await page.getByLabel('Patrol Location').selectOption(site)
   // A made position keeps the time at which it was set, and old ones do not count.
   await expect(async () => {

@@ -103,7 +103,7 @@ it('does not bring a person back whose record was still being saved at the sign-
   await expectUser(app, 'admin')
 })
 
-it('leaves the next person nothing to repeat or undo', async () => {
+it('leaves the next person nothing to read, repeat or undo', async () => {
   const app = openApp()
   await signIn(app, 'officer')
   await expectUser(app, 'officer')
@@ -114,7 +114,7 @@ it('leaves the next person nothing to repeat or undo', async () => {
     toast.info('Logging out...')
   })
   await act(() => app.current.logout())
-  expect(toast.toasts.map(({ title }) => title)).toEqual(['Logging out...'])
+  expect(toast.toasts).toEqual([])
 
   // A save that was under way fails only now.
   act(() => void toast.error('Save Failed', undefined, { onRetry: () => {} }))

@@ -41,11 +41,12 @@ export function AuthProvider({ children }: { children: ReactNode }) {
     void import('./auth/signedIn').then(({ loadOrganizationName }) => loadOrganizationName(store, organizationId))
   }, [store, organizationId])
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: "Retry" and "Undo" would act in the next person's name.
+  // What is told to one person is nobody else's, and "Retry" would act in the next one's name, also after a late failure.
   useEffect(() => {
-    for (const { id, ...actions } of toast.toasts) {
-      if (actions.onRetry || actions.onUndo || actions.onResume) toast.removeToast(id)
+    for (const { id, onRetry, onUndo, onResume } of toast.toasts) {
+      if (onRetry || onUndo || onResume) toast.removeToast(id)
     }
+    return userId ? toast.clearAll : undefined
   }, [toast, userId])
 
   useEffect(() => {

@@ -5,11 +5,14 @@ import { useToast } from '../../providers/ToastProvider'
 import { deleteOrganization } from '../../services/organizationService'
 import type { User } from '../../types/user'
 import { readFailureMessage } from '../../utils/describeFailure'
+import { wait } from '../../utils/wait'
 import { Button } from '../ui/Button'
 import { Input } from '../ui/Input'
 import { Notice } from '../ui/Notice'
 
 const logger = createLogger('SettingsView')
+
+const READING_TIME_MS = 1500
 
 interface DangerZonePanelProps {
   user: User
@@ -47,6 +50,8 @@ export function DangerZonePanel({
       return
     }
     toast.success('Account Deleted', 'Account deleted successfully. You will be logged out.')
+    // The sign-in page shows nothing of before.
+    await wait(READING_TIME_MS)
     await onLogout()
   }
 

@@ -1,6 +1,7 @@
 import { type ReactNode, useLayoutEffect, useState } from 'react'
 import { Navigate, useLocation } from 'react-router'
 import { useAuth } from '../../providers/AuthProvider'
+import { readEndReason } from '../../providers/auth/authStore'
 import { keepReturnAddress } from '../../utils/returnAddress'
 import { NewOrganizationScreen } from './screens'
 
@@ -10,6 +11,8 @@ export function AuthGate({ children }: { children: ReactNode }) {
   const [lastUserId, setLastUserId] = useState(currentUser?.id)
   if (currentUser && currentUser.id !== lastUserId) setLastUserId(currentUser.id)
 
+  // Whoever signs out leaves no way behind; only somebody who was signed out comes back to it.
+  if (!currentUser && lastUserId && !readEndReason()) return <Navigate to="/login" replace />
   if (!currentUser || passwordRecoveryPending) return <WayToSignIn userId={lastUserId} />
   return needsOrganization ? <NewOrganizationScreen user={currentUser} /> : children
 }
