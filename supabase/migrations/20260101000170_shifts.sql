@@ -104,9 +104,9 @@ begin
   return new;
 end
 $$;
--- Whether a record of the caller still belongs to work under way: half an hour after the end of its shift, what an officer
+-- Whether an officer's record still belongs to work under way: half an hour after the end of its shift, what an officer
 -- has recorded and reported is the agency's. A shift that is begun later opens nothing of before.
-create function app.is_open(happened timestamptz, recorded timestamptz) returns boolean
+create function app.is_open(happened timestamptz, recorded timestamptz, officer uuid = auth.uid()) returns boolean
 language plpgsql stable security definer set search_path = ''
 as $$
 declare
@@ -114,7 +114,7 @@ declare
 begin
   return least(happened, recorded) > deadline or exists (
     select from public.shifts s
-    where s.user_id = auth.uid() and s.start_time <= happened and s.created_at <= recorded
+    where s.user_id = officer and s.start_time <= happened and s.created_at <= recorded
       and (s.status <> 'COMPLETED' or s.end_time > deadline)
       -- No shift lasts so long: one that is never ended would keep everything open for good.
       and s.created_at > now() - interval '2 days'

@@ -53,6 +53,22 @@ begin
 end
 $$;
 
+-- Evidence stays as it was recorded, a card as it was judged.
+create function app.is_frozen_file(bucket text, path text, stored timestamptz) returns boolean
+language plpgsql stable security definer set search_path = ''
+as $$
+declare
+  owner constant text := split_part(path, '/', 1);
+begin
+  return case
+    when bucket = 'guard_cards' then app.is_judged_card(owner, path)
+    when app.file_agency(bucket, path) is not null and pg_input_is_valid(owner, 'uuid')
+      then not app.is_open(stored, stored, owner::uuid)
+    else false
+  end;
+end
+$$;
+
 -- Every path begins with the id of the person who uploaded the file. Compared as text, since a stray path may begin with
 -- anything.
 create policy "People read their files, administrators those of members" on storage.objects
@@ -74,14 +90,25 @@ create policy "People read their files, administrators those of members" on stor
 create policy "People add files" on storage.objects for insert to authenticated
   with check (app.owns_file(bucket_id, name) or app.owes_file(bucket_id, name));
 create policy "People replace their files" on storage.objects for update to authenticated
-  using (
-    app.owns_file(bucket_id, name)
-    and (app.file_agency(bucket_id, name) is null or app.is_open(created_at, created_at))
-    and not (bucket_id = 'guard_cards' and app.is_judged_card((storage.foldername(name))[1], name))
-  );
+  using (app.owns_file(bucket_id, name) and not app.is_frozen_file(bucket_id, name, created_at));
 create policy "People delete their files" on storage.objects for delete to authenticated
-  using (
-    app.owns_file(bucket_id, name)
-    and (app.file_agency(bucket_id, name) is null or app.is_open(created_at, created_at))
-    and not (bucket_id = 'guard_cards' and app.is_judged_card((storage.foldername(name))[1], name))
-  );
+  using (app.owns_file(bucket_id, name) and not app.is_frozen_file(bucket_id, name, created_at));
+
+-- To an address that was signed while a file was still open, the platform uploads later past the row rules. It may change
+-- everything of the row but what the file is.
+create function app.refuse_replacement() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  if app.is_frozen_file(old.bucket_id, old.name, old.created_at) then
+    raise exception 'This file can no longer be replaced' using errcode = '42501';
+  end if;
+  return new;
+end
+$$;
+create trigger refuse_replacement before update on storage.objects
+  for each row when (
+    (old.bucket_id, old.name, old.version, old.metadata ->> 'eTag')
+      is distinct from (new.bucket_id, new.name, new.version, new.metadata ->> 'eTag')
+  )
+  execute function app.refuse_replacement();

@@ -258,6 +258,32 @@ test('guard_cards: only pictures in the storage, which stay as they were judged'
   expect((await bucket.remove([`${id}/card.png`])).data).toEqual([])
 })
 
+test.each([
+  ['a card that was judged', 'guard_cards', true],
+  ['evidence of a finished shift', 'incidents', true],
+  ['evidence of this hour', 'chat_media', false],
+])('storage: not even an address signed before replaces %s', async (_, bucket, isFrozen) => {
+  const { id, client } = await addPerson(agency)
+  const path = bucket === 'guard_cards' ? `${id}/card.png` : `${id}/${agency}/a.png`
+  const picture = new Blob(['a'], { type: 'image/png' })
+  expect((await client.storage.from(bucket).upload(path, picture)).error).toBeNull()
+  await backend.sql('update guard_cards set front_image_url = $1 where user_id = $2', [`${id}/card.png`, id])
+  if (bucket === 'incidents') {
+    await backend.sql("update storage.objects set created_at = now() - interval '1 hour' where name = $1", [path])
+  }
+  // The platform uploads to such an address as itself.
+  const change = (columns: string) =>
+    backend.sql(`do $$ begin
+      set local role service_role;
+      update storage.objects set ${columns} where name = '${path}';
+    end $$`)
+  await change('updated_at = now(), metadata = metadata || \'{"cacheControl": "none"}\'')
+  for (const content of ["version = 'other'", 'metadata = metadata || \'{"eTag": "other"}\'']) {
+    if (isFrozen) await expect(change(content)).rejects.toThrow('can no longer be replaced')
+    else await change(content)
+  }
+})
+
 test("gemini-api: a friend's card opens no patrols", async () => {
   const { id, client } = await addPerson(agency)
   const rename = (name: string) => client.from('profiles').update({ name }).eq('id', id).throwOnError()
