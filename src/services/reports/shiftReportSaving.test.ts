@@ -162,16 +162,17 @@ describe('a report that the backend does not take', () => {
     expect(await flushPendingShiftReports()).toBe(1)
   })
 
-  it('is given the time that a slow line needs', async () => {
+  it('is given the time that a slow line needs, and whoever comes meanwhile waits for it', async () => {
     await enqueuePendingShiftReport(makeParams())
     const before = await countReports()
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
     const release = holdAnswers('shift_reports')
     const flush = flushPendingShiftReports()
+    const second = flushPendingShiftReports()
     await vi.waitFor(async () => expect(await countReports()).toBe(before + 1))
     await vi.advanceTimersByTimeAsync(30_000)
     release()
-    expect(await flush).toBe(1)
+    expect([await flush, await second]).toEqual([1, 1])
   })
 
   it('is not called saved when the device cannot keep it', async () => {

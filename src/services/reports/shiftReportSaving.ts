@@ -94,37 +94,39 @@ export async function saveShiftReport(params: SaveShiftReportParams, isFromQueue
   }
 }
 
-let isFlushing = false
+let flushing: Promise<number> | null = null
 
 /**
  * Sends the waiting reports; each leaves the list only once it is saved. Whose reports the signed-in person may file is
- * for the backend to say: an officer their own, an administrator also those of the agency's officers.
+ * for the backend to say: an officer their own, an administrator also those of the agency's officers. Whoever comes while
+ * they are on their way waits for them: the next patrol begins only once the last one has ended.
  */
-export async function flushPendingShiftReports(): Promise<number> {
-  if (isFlushing) return 0
-  isFlushing = true
+export function flushPendingShiftReports(): Promise<number> {
+  flushing ??= sendWaitingReports().finally(() => {
+    flushing = null
+  })
+  return flushing
+}
+
+async function sendWaitingReports(): Promise<number> {
+  const reports = await readPendingShiftReports()
+  if (reports.length === 0 || !(await confirmSender())) return 0
   let savedCount = 0
-  try {
-    const reports = await readPendingShiftReports()
-    if (reports.length === 0 || !(await confirmSender())) return 0
-    for (const report of reports) {
-      // Meanwhile a later try of the same shift may have been saved.
-      const isWaiting = (await readPendingShiftReports()).some(({ id }) => id === report.id)
-      if (!isWaiting) continue
-      try {
-        await saveShiftReport(report.params, true).catch((error) => {
-          // It is there, and closed to an officer who has left the agency.
-          if (!isDuplicate(error)) throw error
-        })
-        removePendingShiftReports([report])
-        savedCount++
-        logger.info('Pending shift report saved successfully')
-      } catch (error) {
-        logger.warn('A pending shift report still waits', error)
-      }
+  for (const report of reports) {
+    // Meanwhile a later try of the same shift may have been saved.
+    const isWaiting = (await readPendingShiftReports()).some(({ id }) => id === report.id)
+    if (!isWaiting) continue
+    try {
+      await saveShiftReport(report.params, true).catch((error) => {
+        // It is there, and closed to an officer who has left the agency.
+        if (!isDuplicate(error)) throw error
+      })
+      removePendingShiftReports([report])
+      savedCount++
+      logger.info('Pending shift report saved successfully')
+    } catch (error) {
+      logger.warn('A pending shift report still waits', error)
     }
-  } finally {
-    isFlushing = false
   }
   return savedCount
 }
