@@ -44,6 +44,21 @@ it('ends a forgotten patrol with the hours up to its last heartbeat', async () =
   expect(await checkAndCleanupUserOrphanedShift(officerId, 24)).toBe(false)
 })
 
+it('ends a patrol with its shift, also when a heartbeat comes in between', async () => {
+  await leavePatrol('ON_PATROL', 26)
+  await backend.sql('delete from guards')
+  await backend.sql(
+    `insert into guards (user_id, status, shift_id, shift_start_time, updated_at)
+     select user_id, 'ON_PATROL', id, start_time, start_time + interval '10 hours' from shifts`,
+  )
+  // As if the status were too new to be changed.
+  interceptRequests(({ method, url }) =>
+    method === 'PATCH' && url.pathname.endsWith('/guards') ? Response.json([]) : undefined,
+  )
+  await checkAndCleanupUserOrphanedShift(officerId, 24)
+  expect(await readState()).toMatchObject({ guards: [{ status: 'OFF_DUTY' }], shifts: [{ status: 'COMPLETED' }] })
+})
+
 it('leaves a patrol that was heard of in time', async () => {
   await leavePatrol('ON_PATROL', 22)
   expect(await checkAndCleanupUserOrphanedShift(officerId, 24)).toBe(false)

@@ -253,7 +253,8 @@ $$;
 create trigger open_shift before insert or update of status, shift_id on public.guards
   for each row execute function app.open_shift();
 
--- A start that is taken back leaves neither.
+-- A start that is taken back leaves neither; and a phone that closes its forgotten shift may be heard again at that moment,
+-- which would keep the patrol open, and the officer from the next one.
 create function app.end_patrol_of_shift() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
@@ -265,6 +266,9 @@ end
 $$;
 create trigger end_patrol before delete on public.shifts
   for each row execute function app.end_patrol_of_shift();
+create trigger end_patrol_of_completed after update of status on public.shifts
+  for each row when (new.status = 'COMPLETED' and old.status <> 'COMPLETED')
+  execute function app.end_patrol_of_shift();
 
 -- The shift in which an officer has recorded something. The phone names it; what names none, from an older app, belongs to
 -- the latest shift begun by then, unless that ended before and in an agency since left. What names a shift which is not the
