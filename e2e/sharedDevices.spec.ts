@@ -128,3 +128,43 @@ test('an owner patrols, goes back to the office, and leaves the computer to anot
   expect(await findTraces(computer, traces)).toEqual([])
   await expect(officerHome(computer)).toHaveCount(0)
 })
+
+test('what waited on the phone of an officer who has joined another agency goes to the one of its shift', async ({
+  browser,
+}) => {
+  test.setTimeout(180_000)
+  const [agency, other] = [await foundAgency(), await foundAgency()]
+  const site = `Pier ${crypto.randomUUID().slice(0, 6)}`
+  await addSite(agency, site)
+  const ada = await hire(agency, 'Ada Quist')
+  const phone = await openPhone(browser)
+  await signIn(phone, ada.email)
+  await startPatrol(phone, site)
+  await phone.context().setOffline(true)
+  await button(phone, 'Report incident').click()
+  const buffer = await phone.screenshot({ type: 'jpeg' })
+  await phone.getByLabel('Evidence files').setInputFiles({ name: 'safe.jpg', mimeType: 'image/jpeg', buffer })
+  await phone.getByLabel('HIGH', { exact: true }).check()
+  await phone.getByPlaceholder('Describe the incident details...').fill(ada.note)
+  await button(phone, 'SUBMIT REPORT').click()
+  await waitForClosing(phone)
+
+  await rows(`profiles?id=eq.${ada.id}`, 'PATCH', { organization_id: other.organizationId })
+  await phone.context().setOffline(false)
+  const readIncident = async () =>
+    (
+      await rows<{ organization_id: string; metadata: { photos: string[]; isUploadPending?: boolean } }>(
+        `log_entries?user_id=eq.${ada.id}&type=eq.INCIDENT&select=organization_id,metadata`,
+      )
+    )[0]
+  await expect.poll(async () => (await readIncident())?.metadata.photos.length, { timeout: 60_000 }).toBe(1)
+  const incident = await readIncident()
+  expect(incident?.organization_id).toBe(agency.organizationId)
+  expect(incident?.metadata.photos[0]).toContain(`${ada.id}/${agency.organizationId}/`)
+  expect(await rows(`admin_alerts?officer_id=eq.${ada.id}&select=organization_id`)).toEqual([
+    { organization_id: agency.organizationId },
+  ])
+  const readMails = ({ email }: Agency) => rows(`outbox?kind=eq.email&payload->to=cs.["${email}"]`)
+  await expect.poll(() => readMails(agency)).toHaveLength(1)
+  expect(await readMails(other)).toEqual([])
+})
