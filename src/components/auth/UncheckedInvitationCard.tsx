@@ -10,7 +10,7 @@ export function UncheckedInvitationCard({ onRetry }: { onRetry: () => Promise<un
     <AuthFrame
       title="Invitation Not Checked"
       alertIcon={CloudOff}
-      description="Your invitation could not be looked up. Nothing is wrong with your link: check your connection, or wait a moment."
+      description="Your invitation could not be looked up. It may well be good: check your connection, or wait a moment."
     >
       <Button variant="primary" size="lg" className="w-full" isBusy={retrying.isBusy} onClick={retrying.run}>
         Try again
