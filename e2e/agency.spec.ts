@@ -139,7 +139,7 @@ test('one night at a new agency, from its sign-up to the paid hours', async ({ b
     await button(office, 'Save & Update Report').click()
     await waitForClosing(office)
     await button(office, 'Email Report').click()
-    await button(office, client).click()
+    await office.getByRole('radio', { name: client }).check()
     await button(office, 'Send Report').click()
     await expect(office.getByText(`Report emailed to ${client}`)).toBeVisible()
     await button(office, 'Copy Secure Share Link').click()
