@@ -29,9 +29,15 @@ afterEach(() => {
 
 function open() {
   const tables = { channelName: 'notes', table: 'notes' }
-  const { result } = renderHook(() => useLiveList(tables, { reload, receive }))
+  const hook = renderHook(
+    ({ isReloading }) => {
+      const list = { status: 'loaded', error: undefined, isReloading, reload } as const
+      return useLiveList(tables, { list, receive })
+    },
+    { initialProps: { isReloading: false } },
+  )
   act(() => watch?.onStatus?.('SUBSCRIBED'))
-  return result
+  return hook
 }
 function show(isVisible: boolean) {
   vi.spyOn(document, 'visibilityState', 'get').mockReturnValue(isVisible ? 'visible' : 'hidden')
@@ -65,7 +71,7 @@ it('rests on a hidden page, and reads again when it is back', () => {
 })
 
 it('reads again when the line breaks, each minute until it is back, and then once more', () => {
-  const live = open()
+  const { result: live } = open()
   act(() => watch?.onStatus?.('CHANNEL_ERROR'))
   act(() => watch?.onStatus?.('TIMED_OUT'))
   expect(live.current.status).toBe('error')
@@ -80,4 +86,14 @@ it('reads again when the line breaks, each minute until it is back, and then onc
   expect(reload).toHaveBeenCalledTimes(4)
   pass(299_000)
   expect(reload).toHaveBeenCalledTimes(4)
+})
+
+it('lets a reading on a weak line end before the next', () => {
+  const { rerender } = open()
+  rerender({ isReloading: true })
+  act(() => watch?.onChange())
+  act(() => watch?.onChange())
+  expect(reload).not.toHaveBeenCalled()
+  rerender({ isReloading: false })
+  expect(reload).toHaveBeenCalledTimes(1)
 })

@@ -3,6 +3,7 @@ import { MINUTE_MS } from '../config/constants'
 import { type TableWatch, watchTable } from '../services/backend/tableChanges'
 import { isBackendConfigured } from '../services/backendClient'
 import type { RowChange } from '../types/rowChange'
+import type { Load } from './useLoad'
 import { usePageVisibility } from './usePageVisibility'
 
 /** What no message has told is learned after this at the latest. */
@@ -21,12 +22,11 @@ export function ofAgency(organizationId: string | undefined, channelName: string
 }
 
 interface LiveList<Row extends object> {
-  /** Reads the list again. */
-  reload: () => unknown
+  list: Pick<Load<unknown>, 'status' | 'error' | 'isReloading' | 'reload'>
+  /** Reads again, where more than the list hangs on these rows. */
+  reload?: () => unknown
   /** Carries changes into the list, in their order. Of a deleted row only the key is known, and it may be anybody's. */
   receive: (changes: RowChange<Row>[]) => void
-  /** Whether the last reading failed. */
-  hasFailed?: boolean
 }
 
 /**
@@ -36,13 +36,23 @@ interface LiveList<Row extends object> {
  */
 export function useLiveList<Row extends object>(
   rows: Rows | null,
-  { reload, receive, hasFailed = false }: LiveList<Row>,
+  { list, reload = list.reload, receive }: LiveList<Row>,
 ) {
   const isPageVisible = usePageVisibility()
   const [status, setStatus] = useState<'connecting' | 'connected' | 'error'>('connecting')
   const hasPaused = useRef(false)
-  const readAgain = useEffectEvent(() => void reload())
   const tell = useEffectEvent(receive)
+
+  const isReading = list.status === 'loading' || list.isReloading
+  const isOutdated = useRef(false)
+  const readAgain = useEffectEvent(() => {
+    // On a weak line, one that began anew each time would never end.
+    isOutdated.current = isReading
+    if (!isReading) void reload()
+  })
+  useEffect(() => {
+    if (!isReading && isOutdated.current) readAgain()
+  }, [isReading])
 
   const source = rows && isBackendConfigured() && JSON.stringify([rows.channelName, rows.table, rows.filter])
   useEffect(() => {
@@ -97,10 +107,11 @@ export function useLiveList<Row extends object>(
     }
   }, [source, isPageVisible])
 
-  const refreshMs = status === 'error' || hasFailed ? RETRY_MS : REFRESH_MS
+  const refresh = useEffectEvent(() => void reload())
+  const refreshMs = status === 'error' || list.error ? RETRY_MS : REFRESH_MS
   useEffect(() => {
     if (!source || !isPageVisible) return
-    const timer = setInterval(() => readAgain(), refreshMs)
+    const timer = setInterval(() => refresh(), refreshMs)
     return () => clearInterval(timer)
   }, [source, isPageVisible, refreshMs])
 

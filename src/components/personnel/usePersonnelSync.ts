@@ -48,8 +48,8 @@ export function usePersonnelSync({ reloadTimesheets, reloadInvitations }: Person
   const { isPageVisible } = useLiveList<GuardStatusRow>(
     ofAgency(organizationId, `personnel-time-logs:${organizationId}`, ['guards', 'time_logs', 'profiles']),
     {
+      list: active,
       reload: refresh,
-      hasFailed: Boolean(active.error),
       receive(changes) {
         const tables = new Set(changes.map(({ table }) => table))
         active.updateData((onDuty) => changes.filter(({ table }) => table === 'guards').reduce(followDuty, onDuty))

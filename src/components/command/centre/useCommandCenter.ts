@@ -51,8 +51,8 @@ export function useCommandCenter(organizationId: string | undefined, sites: Site
   const live = useLiveList<LiveRow>(
     ofAgency(organizationId, 'command_center_activity', ['log_entries', 'shift_events']),
     {
+      list: figures,
       reload: () => isAutoRefreshOn && reload(),
-      hasFailed: Boolean(failure),
       receive(changes) {
         // After a failed refresh, one more event makes the other figures no younger.
         const age = failure ? {} : { timestamp: Date.now() }

@@ -100,8 +100,8 @@ export function useIncidentLog(user: User, sites: Site[], linkedId: string | und
     return followRow([incident], change, (row, known) => known && toIncident(row, known))[0] ?? null
   }
   const live = useLiveList<LiveEntry>(ofAgency(organizationId, 'incident_log_realtime', 'log_entries'), {
+    list: log,
     reload: () => Promise.all([reload(), linked.reload()]),
-    hasFailed: Boolean(log.error),
     receive(changes) {
       updateData((list) => {
         const followed = changes.reduce(followLog, list.incidents)

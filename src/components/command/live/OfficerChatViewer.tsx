@@ -61,8 +61,7 @@ function Chat({ officerId, officerName, siteId, shiftStartTime }: Omit<OfficerCh
   useLiveList<OfficerChatRow>(
     { channelName: `officer_chat_${officerId}`, table: 'log_entries', filter: `user_id=eq.${officerId}` },
     {
-      reload,
-      hasFailed: Boolean(chat.error),
+      list: chat,
       receive: (changes) => updateData((shown) => changes.reduce(followLine, shown)),
     },
   )

@@ -29,8 +29,7 @@ export function useLiveGuards(organizationId: string | undefined) {
   const { data = [], error, reload, updateData } = guards
 
   const live = useLiveList<GuardStatusRow>(ofAgency(organizationId, 'live_ops_guards', 'guards'), {
-    reload,
-    hasFailed: Boolean(error),
+    list: guards,
     receive(changes) {
       setHeardAt(Date.now())
       // Whoever has just come on duty has a name and a picture that the row does not tell.

@@ -11,8 +11,7 @@ const MAX_EVENTS = 20
 export function useRecentEvents(organizationId: string | undefined, onEvent: () => void): ShiftEventRow[] {
   const events = useLoad(async () => (organizationId ? fetchRecentShiftEvents(organizationId) : []), [organizationId])
   useLiveList<ShiftEventRow>(ofAgency(organizationId, 'live_ops_events', 'shift_events'), {
-    reload: events.reload,
-    hasFailed: Boolean(events.error),
+    list: events,
     receive(changes) {
       onEvent()
       events.updateData((shown) =>

@@ -34,8 +34,7 @@ export function useNewReports(organizationId: string | undefined, list: Load<Shi
       filter: organizationId && `organization_id=eq.${organizationId}`,
     },
     {
-      reload: list.reload,
-      hasFailed: Boolean(list.error),
+      list,
       receive(changes) {
         const isListed = (id: string | undefined) => list.data?.some((report) => report.id === id)
         if (changes.some((change) => change.eventType !== 'DELETE' || isListed(change.old.id))) void list.reload()
