@@ -492,6 +492,9 @@ where e.type in ('SCAN', 'INCIDENT', 'OBSERVATION');
 
 -- Reports -------------------------------------------------------------------------------------------------------------
 
+-- Phones had a network all month.
+update public.log_entries set created_at = "timestamp";
+
 insert into public.shift_reports (
   id, organization_id, guard_id, guard_name, site_id, site_name, site_address, client_name, status, date, duration_hours,
   shift_start_time, shift_end_time, created_at, updated_at, end_location_verified, distance_from_site_at_end, end_location_lat,

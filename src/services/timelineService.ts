@@ -8,7 +8,7 @@ import { requireBackendClient } from './backendClient'
 const ROWS_PER_READ = 500
 
 const ENTRY_COLUMNS =
-  'id, user_id, site_id, type, content, timestamp, location_lat, location_lng, location_timestamp, metadata, audience'
+  'id, user_id, site_id, type, content, timestamp, location_lat, location_lng, location_timestamp, metadata, audience, created_at'
 const CHAT_COLUMNS = 'id, conversation_id, seq, role, content, created_at'
 
 export interface LogEntryRow {
@@ -21,6 +21,7 @@ export interface LogEntryRow {
   location_timestamp: string | null
   metadata: Record<string, unknown> | null
   audience: LogAudience
+  created_at: string
 }
 
 export interface ChatRow {
@@ -86,5 +87,6 @@ export function mapLogEntryRow(row: LogEntryRow): LogEntry {
     }),
     ...(row.metadata && { metadata: row.metadata }),
     audience: row.audience,
+    receivedAt: Date.parse(row.created_at),
   }
 }

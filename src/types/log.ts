@@ -50,6 +50,8 @@ export interface LogEntry {
   location?: GeoPoint
   metadata?: Record<string, unknown>
   audience?: LogAudience
+  /** When the backend got it: later than its time where it waited on a phone. */
+  receivedAt?: number
 }
 
 /** One scan of a checkpoint; `timestamp` in milliseconds. */

@@ -19,6 +19,14 @@ export interface StructuredReportData {
   /** Photos and videos. */
   imageCount: number
   locationPingCount: number
+  /** Scans, incidents and observations that came in after the report; absent where none did. */
+  lateEntries?: LateEntry[]
+}
+
+export interface LateEntry {
+  timestamp: number
+  receivedAt: number
+  content: string
 }
 
 /** One reading of a checkpoint. */

@@ -103,6 +103,21 @@ test('a link tells the shift as it was, whatever the office changes later', asyn
   expect(await read()).toBe(before)
 })
 
+test('a visit that an officer adds days later is told as such', async () => {
+  const officer = await signedInClient('officer')
+  const scan = { user_id: report.officer, type: 'SCAN', content: 'Verified Checkpoint: Roof', audience: 'both' }
+  const metadata = { checkpointName: 'Roof', verified: true }
+  const entry = { ...scan, metadata, shift_id: report.shift, timestamp: report.started }
+  await officer.from('log_entries').insert(entry).throwOnError()
+  const { body: link } = await postFunction('create-report-share-link', { reportId: report.id }, officer)
+  const { body } = await postFunction('get-public-shift-report', { token: link.token })
+  expect(body.structuredData).toMatchObject({
+    lateEntries: expect.arrayContaining([
+      { timestamp: Date.parse(report.started), receivedAt: expect.any(Number), content: scan.content },
+    ]),
+  })
+})
+
 test('nobody else shares or prints a report', async () => {
   const reader = await signedInClient('otherAdmin')
   const shared = await postFunction('create-report-share-link', { reportId: report.id }, reader)

@@ -1,9 +1,9 @@
-import { FileText } from 'lucide-react'
+import { FileText, History } from 'lucide-react'
 import { Children, isValidElement, memo, type ReactNode, useContext, useMemo } from 'react'
 import type { LogEntry } from '../../types/log'
 import type { ReportMediaItem } from '../../types/reportMedia'
 import type { VcBreakdown, VcTier } from '../../types/shiftReport'
-import type { StructuredReportData } from '../../types/structuredReport'
+import type { LateEntry, StructuredReportData } from '../../types/structuredReport'
 import { classNames } from '../../utils/classNames'
 import { selectDocumentText } from '../../utils/reports/documentText'
 import { sortIncidentMedia } from '../../utils/reports/incidentMedia'
@@ -14,7 +14,7 @@ import {
   type ReportSection,
   type ReportSectionType,
 } from '../../utils/reports/reportParser'
-import type { CorrectedTimes } from '../../utils/reports/reportState'
+import { type CorrectedTimes, describeLateEntries, LATE_ENTRIES_TITLE } from '../../utils/reports/reportState'
 import { MotionDiv } from '../ui/MotionDiv'
 import { ActivityTimelineSection } from './ActivityTimelineSection'
 import { CheckpointLogSection } from './CheckpointLogSection'
@@ -25,6 +25,7 @@ import { MediaGallery } from './MediaGallery'
 import { ReportHeader } from './ReportHeader'
 import { ReportSectionCard } from './ReportSectionCard'
 import { ReportTimeZone } from './reportTimeZone'
+import { ReportCard } from './SectionCard'
 import { ShiftMetricsGrid } from './ShiftMetricsGrid'
 
 export { ReportMediaViewer } from './ReportMediaViewer'
@@ -119,6 +120,7 @@ function StructuredBody({
       {renderTextCard('executive-summary')}
       <ShiftMetricsGrid data={data} durationHours={durationHours} complianceScore={complianceScore} />
       <CheckpointLogSection checkpoints={data.checkpoints} visits={data.visits} />
+      {data.lateEntries && <LateEntriesSection entries={data.lateEntries} />}
       {data.activityTimeline.length > 0 && <ActivityTimelineSection entries={data.activityTimeline} />}
       {complianceScore !== undefined && (
         <section className="rounded-2xl border bg-card p-4 sm:p-5 print:hidden">
@@ -128,6 +130,21 @@ function StructuredBody({
       {others.length > 0 && <MediaGallery media={others} />}
       {renderTextCard('recommendations')}
     </CardSequence>
+  )
+}
+
+function LateEntriesSection({ entries }: { entries: LateEntry[] }) {
+  const timeZone = useContext(ReportTimeZone)
+  return (
+    <ReportCard title={LATE_ENTRIES_TITLE} icon={History}>
+      <ul className="space-y-2 text-sm">
+        {describeLateEntries(entries, timeZone).map((line) => (
+          <li key={line} className="wrap-anywhere">
+            {line}
+          </li>
+        ))}
+      </ul>
+    </ReportCard>
   )
 }
 

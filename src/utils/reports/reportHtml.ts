@@ -10,6 +10,7 @@ import {
   renderActivity,
   renderCheckpoints,
   renderIncidents,
+  renderLateEntries,
   renderMedia,
   renderSection,
   toHtml,
@@ -85,6 +86,7 @@ ${data && data.incidents.length > 0 ? renderIncidents(data.incidents, byIncident
 <section class="text"><p>${reportMarkdownToHtml(text)}</p></section>
 ${renderHandoff(input)}
 ${data && data.totalCheckpointsExpected > 0 ? renderCheckpoints(data, timezone) : ''}
+${data?.lateEntries ? renderLateEntries(data.lateEntries, timezone) : ''}
 ${others.length > 0 ? renderMedia(others) : ''}
 ${activity.length > 0 ? renderActivity(activity, timezone) : ''}
 <footer>

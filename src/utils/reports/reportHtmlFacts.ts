@@ -2,6 +2,7 @@ import type { ReportMediaItem } from '../../types/reportMedia'
 import type {
   CheckpointVisit,
   CheckpointVisits,
+  LateEntry,
   ReportActivity,
   ReportIncident,
   StructuredReportData,
@@ -12,6 +13,7 @@ import { ACTION_LABELS } from './fieldEvents'
 import type { IncidentMedium } from './incidentMedia'
 import { listMissedCheckpoints } from './patrolRounds'
 import { type DateValue, formatReportTime } from './reportDateTime'
+import { describeLateEntries, LATE_ENTRIES_TITLE } from './reportState'
 
 // What the shift's records say on the printable page, with the photos where they belong.
 
@@ -68,6 +70,11 @@ function renderTable(heads: string[], rows: string[]): string {
 <thead><tr>${heads.map((head) => `<th>${head}</th>`).join('')}</tr></thead>
 <tbody>${rows.join('')}</tbody>
 </table>`
+}
+
+export function renderLateEntries(entries: LateEntry[], timezone?: string): string {
+  const lines = describeLateEntries(entries, timezone).map((line) => `<p class="warn">${toHtml(line)}</p>`)
+  return renderSection(LATE_ENTRIES_TITLE, lines.join(''))
 }
 
 const SEVERITY_LOOKS = new Map([

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { describeCorrection } from './reportState'
+import { describeCorrection, describeLateEntries } from './reportState'
 
 const at = (time: string) => Date.parse(`2026-12-${time}-08:00`)
 const report = { shiftStartTime: at('23T22:00'), shiftEndTime: at('24T04:00'), correctedAt: at('24T23:30') }
@@ -14,4 +14,16 @@ it.each([
   const zone = 'America/Los_Angeles'
   expect(describeCorrection({ ...report, ...original }, zone)?.replace(/\s/g, ' ')).toBe(text)
   expect(describeCorrection({ ...report, ...original, correctedAt: undefined }, zone)).toBeNull()
+})
+
+it('tells what came in after the report, and when', () => {
+  const late = (time: string, received: string, content: string) => ({
+    ...{ timestamp: at(time), receivedAt: at(received), content },
+  })
+  const scans = Array.from({ length: 7 }, (_, n) => late(`24T02:0${n}`, '27T14:05', `Gate ${n}`))
+  const lines = describeLateEntries([late('24T01:00', '24T18:00', 'Smoke'), ...scans], 'America/Los_Angeles')
+  expect(lines.map((line) => line.replace(/\s/g, ' '))).toEqual([
+    'Dec 24, 2026, 6:00 PM: 1:00 AM Smoke',
+    'Dec 27, 2026, 2:05 PM: 2:00 AM Gate 0; 2:01 AM Gate 1; 2:02 AM Gate 2; 2:03 AM Gate 3; 2:04 AM Gate 4; and 2 more',
+  ])
 })

@@ -1,7 +1,9 @@
 import type { ShiftReport } from '../../types/shiftReport'
-import type { StructuredReportData } from '../../types/structuredReport'
-// The backend's functions read this file too, and their runtime wants the ending.
-import { formatReportDate, formatReportDay, formatReportTime } from './reportDateTime.ts'
+import type { LateEntry, StructuredReportData } from '../../types/structuredReport'
+// The backend's functions read this file too, and their runtime wants the endings.
+import { cutText } from '../cutText.ts'
+import { groupBy } from '../groupBy.ts'
+import { formatReportDate, formatReportDateTime, formatReportDay, formatReportTime } from './reportDateTime.ts'
 
 const DAY_MS = 86_400_000
 
@@ -31,4 +33,19 @@ export function describeCorrection(report: CorrectedTimes, timeZone?: string): s
 export function isReviewed(facts: Pick<StructuredReportData, 'incidents'> | null | undefined): boolean {
   const incidents = facts?.incidents ?? []
   return incidents.length > 0 && incidents.every((incident) => incident.isReviewed)
+}
+
+export const LATE_ENTRIES_TITLE = 'Added After the Report'
+const MAX_NAMED_LATE_ENTRIES = 5
+
+/** A line for each time at which some came in: "Dec 27, 2026, 2:05 PM: 2:10 AM Verified Checkpoint: Main Gate". */
+export function describeLateEntries(entries: LateEntry[] = [], timeZone?: string): string[] {
+  const arrivals = groupBy(entries, ({ receivedAt }) => formatReportDateTime(receivedAt, undefined, timeZone))
+  return [...arrivals].map(([arrival, late]) => {
+    const named = late
+      .slice(0, MAX_NAMED_LATE_ENTRIES)
+      .map(({ timestamp, content }) => `${formatReportTime(timestamp, undefined, timeZone)} ${cutText(content, 140)}`)
+    const others = late.length - named.length
+    return `${arrival}: ${named.join('; ')}${others > 0 ? `; and ${others} more` : ''}`
+  })
 }

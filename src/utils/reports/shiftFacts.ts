@@ -1,7 +1,12 @@
 // The backend's functions read this file too, and their runtime wants the endings.
 import { DEFAULT_CHECKPOINT_CADENCE_MIN, MINUTE_MS } from '../../config/constants.ts'
 import type { ReportMediaItem } from '../../types/reportMedia'
-import type { ReportActivity, ReportCheckpointScan, StructuredReportData } from '../../types/structuredReport'
+import type {
+  LateEntry,
+  ReportActivity,
+  ReportCheckpointScan,
+  StructuredReportData,
+} from '../../types/structuredReport'
 import { findEntryMedia } from '../entryMedia.ts'
 import { findScanDoubt } from '../scanDoubt.ts'
 import { type CheckpointScan, gatherVisits } from './patrolRounds.ts'
@@ -15,6 +20,8 @@ export interface ShiftFactsInput {
   checkpoints: ShiftCheckpoint[]
   locationPingCount: number
   media?: ReportMediaItem[]
+  /** When the report was filed, if it was. */
+  reportedAt?: number
 }
 
 export interface ShiftEntry {
@@ -24,6 +31,7 @@ export interface ShiftEntry {
   timestamp: number
   metadata?: Record<string, unknown> | null
   audience?: string
+  receivedAt?: number
 }
 
 export interface ShiftCheckpoint {
@@ -34,6 +42,12 @@ export interface ShiftCheckpoint {
   /** Nobody had to visit one that was set up later. */
   createdAt?: number
 }
+
+/** A phone sends its report and the last entries side by side. */
+const SENDING_TIME_MS = 5 * MINUTE_MS
+
+/** What no report may lack. */
+const TOLD_TYPES = /^(SCAN|INCIDENT|OBSERVATION)$/
 
 /** Talk and the machine's own remarks are not the officer's activity, and pictures stand among the media. */
 const NO_ACTIVITY = new Set(['CHAT', 'IMAGE', 'ANALYSIS'])
@@ -73,7 +87,16 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
     activityTimeline: entries.filter(({ type }) => !NO_ACTIVITY.has(type)).map((entry) => toActivity(entry, media)),
     imageCount: entries.flatMap(findEntryMedia).length,
     locationPingCount,
+    lateEntries: findLateEntries(entries, input.reportedAt),
   }
+}
+
+/** Nothing is refused for coming late, so readers must see what a report's author could add at leisure. */
+function findLateEntries(entries: ShiftEntry[], reportedAt = Number.POSITIVE_INFINITY): LateEntry[] | undefined {
+  const late = entries.flatMap(({ type, timestamp, receivedAt = timestamp, content }) =>
+    TOLD_TYPES.test(type) && receivedAt > reportedAt + SENDING_TIME_MS ? { timestamp, receivedAt, content } : [],
+  )
+  return late.length > 0 ? late : undefined
 }
 
 /** What a phone tells its officer, of a fix that failed or a checkpoint overdue, is nobody else's. */
@@ -97,9 +120,9 @@ export function isIncident({ type }: Pick<ShiftEntry, 'type'>): boolean {
   return type === 'INCIDENT'
 }
 
-/** What no report may lack; by their number the backend sees whether one does. */
+/** By their number the backend sees whether one does. */
 export function countToldEntries(entries: { type: string; audience?: string }[]): number {
-  return entries.filter((entry) => /^(SCAN|INCIDENT|OBSERVATION)$/.test(entry.type) && isForReaders(entry)).length
+  return entries.filter((entry) => TOLD_TYPES.test(entry.type) && isForReaders(entry)).length
 }
 
 function readScan(entry: ShiftEntry, checkpoints: ShiftCheckpoint[]): CheckpointScan {

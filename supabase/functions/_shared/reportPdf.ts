@@ -3,7 +3,12 @@ import type { Agency } from '../../../src/types/agency.ts'
 import type { StructuredReportData } from '../../../src/types/structuredReport.ts'
 import { selectDocumentText, selectUntoldActivity } from '../../../src/utils/reports/documentText.ts'
 import { sortIncidentMedia } from '../../../src/utils/reports/incidentMedia.ts'
-import { describeCorrection, isReviewed } from '../../../src/utils/reports/reportState.ts'
+import {
+  describeCorrection,
+  describeLateEntries,
+  isReviewed,
+  LATE_ENTRIES_TITLE,
+} from '../../../src/utils/reports/reportState.ts'
 import {
   ACCENT,
   BAD,
@@ -73,6 +78,7 @@ export function layOutReport(input: ReportPdfInput): TDocumentDefinitions {
       ...sections.filter((section) => !isClosing(section)).map(textSection),
       handoff(report),
       ...(facts ? [layOutCheckpointLog(facts, clock)] : []),
+      lateEntries(facts, clock),
       ...sections.filter(isClosing).map(textSection),
       layOutPhotos(others, clock),
       ...(facts ? [layOutActivity(selectUntoldActivity(facts.activityTimeline, isTold), clock)] : []),
@@ -156,6 +162,16 @@ function omission({ media, onlineReport }: ReportPdfInput, clock: ReportClock): 
   const link: Content = { text: url, link: url, color: ACCENT }
   const place = { text: `${items} until ${clock.dateTime(expiresAt)}:`, color: FAINT }
   return [loss, { unbreakable: true, stack: [place, link], margin }]
+}
+
+function lateEntries(facts: StructuredReportData | null, clock: ReportClock): Content {
+  const lines = describeLateEntries(facts?.lateEntries, clock.timeZone)
+  return lines.length > 0
+    ? titled(
+        LATE_ENTRIES_TITLE,
+        lines.map((line) => ({ text: clean(line), color: WARNING })),
+      )
+    : []
 }
 
 function gradeColor(score: number | null, good: number, fair: number): string {

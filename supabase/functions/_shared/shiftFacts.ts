@@ -1,7 +1,7 @@
 import type { ReportMediaItem } from '../../../src/types/reportMedia.ts'
 import type { StructuredReportData } from '../../../src/types/structuredReport.ts'
 import { gatherShiftFacts as gatherFacts } from '../../../src/utils/reports/shiftFacts.ts'
-import type { ShiftRecord } from './shiftRecord.ts'
+import type { ReportRow, ShiftRecord } from './shiftRecord.ts'
 
 /** The measured facts of a shift, whose times may have been corrected since. */
 export function gatherShiftFacts(
@@ -9,17 +9,23 @@ export function gatherShiftFacts(
   start: string,
   end: string,
   media?: ReportMediaItem[],
+  reportedAt?: string,
 ): StructuredReportData {
   return gatherFacts({
     shiftStartTime: Date.parse(start),
     shiftEndTime: Date.parse(end),
-    entries: entries.map((entry) => ({ ...entry, timestamp: Date.parse(entry.timestamp) })),
+    entries: entries.map(({ created_at, ...entry }) => ({
+      ...entry,
+      timestamp: Date.parse(entry.timestamp),
+      receivedAt: Date.parse(created_at),
+    })),
     checkpoints: shift.checkpoints.map(({ required_cadence_min, ...checkpoint }) => ({
       ...checkpoint,
       requiredCadenceMin: required_cadence_min ?? undefined,
     })),
     locationPingCount: path.length,
     media,
+    reportedAt: reportedAt ? Date.parse(reportedAt) : undefined,
   })
 }
 
@@ -28,9 +34,9 @@ export function gatherShiftFacts(
  * must not read then as if nothing had been done.
  */
 export function gatherReportFacts(
-  { shift_start_time: start, shift_end_time: end }: { shift_start_time: string | null; shift_end_time: string | null },
+  { shift_start_time: start, shift_end_time: end, created_at: reportedAt }: ReportRow,
   record: ShiftRecord,
   media?: ReportMediaItem[],
 ): StructuredReportData | null {
-  return start && end && record.entries.length > 0 ? gatherShiftFacts(record, start, end, media) : null
+  return start && end && record.entries.length > 0 ? gatherShiftFacts(record, start, end, media, reportedAt) : null
 }

@@ -5,6 +5,7 @@ import { unwrap } from './clients.ts'
 /** What the functions read of a row of `shift_reports`. */
 export interface ReportRow {
   id: string
+  created_at: string
   organization_id: string | null
   guard_id: string
   shift_id: string
@@ -46,6 +47,7 @@ export interface EntryRow {
   timestamp: string
   metadata: Record<string, unknown> | null
   audience: string
+  created_at: string
 }
 
 interface CheckpointRow {
@@ -106,7 +108,7 @@ export async function readShiftRecord(client: SupabaseClient, shiftId: string): 
       .maybeSingle<ShiftRow>(),
     client
       .from('log_entries')
-      .select('id, type, content, timestamp, metadata, audience')
+      .select('id, type, content, timestamp, metadata, audience, created_at')
       .eq('shift_id', shiftId)
       .neq('type', 'CHAT')
       .neq('audience', 'internal')

@@ -14,7 +14,7 @@ const NOTHING = { ...NO_RECORD, pingCount: 0 }
 
 /** What the officer recorded during the shift; without it the report is its text alone. */
 export function useReportDetails(report: ShiftReport) {
-  const { shiftId, shiftStartTime, shiftEndTime } = report
+  const { shiftId, shiftStartTime, shiftEndTime, createdAt: reportedAt } = report
   const conversationId = findConversationId(report)
   // biome-ignore lint/correctness/useExhaustiveDependencies: a correction of the times moves begin and end.
   const shift = useLoad(async () => {
@@ -42,8 +42,9 @@ export function useReportDetails(report: ShiftReport) {
 
   const structuredData = useMemo(() => {
     if (logs.length === 0 || !shiftStartTime || !shiftEndTime) return undefined
-    return gatherShiftFacts({ shiftStartTime, shiftEndTime, entries: logs, checkpoints, locationPingCount, media })
-  }, [logs, media, shiftStartTime, shiftEndTime, locationPingCount, checkpoints])
+    const times = { shiftStartTime, shiftEndTime, reportedAt }
+    return gatherShiftFacts({ ...times, entries: logs, checkpoints, locationPingCount, media })
+  }, [logs, media, shiftStartTime, shiftEndTime, reportedAt, locationPingCount, checkpoints])
 
   return { media, structuredData, isLoading: shift.status === 'loading' || resolved.status === 'loading' }
 }
