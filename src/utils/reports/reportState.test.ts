@@ -23,7 +23,7 @@ it('tells what came in after the report, and when', () => {
   const scans = Array.from({ length: 7 }, (_, n) => late(`24T02:0${n}`, '27T14:05', `Gate ${n}`))
   const lines = describeLateEntries([late('24T01:00', '24T18:00', 'Smoke'), ...scans], 'America/Los_Angeles')
   expect(lines.map((line) => line.replace(/\s/g, ' '))).toEqual([
-    'Dec 24, 2026, 6:00 PM: 1:00 AM Smoke',
-    'Dec 27, 2026, 2:05 PM: 2:00 AM Gate 0; 2:01 AM Gate 1; 2:02 AM Gate 2; 2:03 AM Gate 3; 2:04 AM Gate 4; and 2 more',
+    'Came in Dec 24, 2026, 6:00 PM: Smoke (1:00 AM)',
+    'Came in Dec 27, 2026, 2:05 PM: Gate 0 (2:00 AM); Gate 1 (2:01 AM); Gate 2 (2:02 AM); Gate 3 (2:03 AM); Gate 4 (2:04 AM); and 2 more',
   ])
 })

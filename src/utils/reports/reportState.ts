@@ -38,14 +38,14 @@ export function isReviewed(facts: Pick<StructuredReportData, 'incidents'> | null
 export const LATE_ENTRIES_TITLE = 'Added After the Report'
 const MAX_NAMED_LATE_ENTRIES = 5
 
-/** A line for each time at which some came in: "Dec 27, 2026, 2:05 PM: 2:10 AM Verified Checkpoint: Main Gate". */
+/** A line for each time at which some came in: "Came in Dec 27, 2026, 2:05 PM: Verified Checkpoint: Main Gate (2:10 AM)". */
 export function describeLateEntries(entries: LateEntry[] = [], timeZone?: string): string[] {
   const arrivals = groupBy(entries, ({ receivedAt }) => formatReportDateTime(receivedAt, undefined, timeZone))
   return [...arrivals].map(([arrival, late]) => {
     const named = late
       .slice(0, MAX_NAMED_LATE_ENTRIES)
-      .map(({ timestamp, content }) => `${formatReportTime(timestamp, undefined, timeZone)} ${cutText(content, 140)}`)
+      .map(({ timestamp, content }) => `${cutText(content, 140)} (${formatReportTime(timestamp, undefined, timeZone)})`)
     const others = late.length - named.length
-    return `${arrival}: ${named.join('; ')}${others > 0 ? `; and ${others} more` : ''}`
+    return `Came in ${arrival}: ${named.join('; ')}${others > 0 ? `; and ${others} more` : ''}`
   })
 }
