@@ -10,8 +10,9 @@ import { isUuid } from '../utils/uuid'
 import { wait } from '../utils/wait'
 import { buildIncidentActionUrl } from '../utils/webAppUrl'
 import { storeAlert } from './adminAlertList'
-import { answerSoon, retryChange, toBackendError } from './backend/backendAnswers'
-import { backendClient, requireBackendClient } from './backendClient'
+import { answerSoon, retryChange } from './backend/backendAnswers'
+import { invokeFunction } from './backend/functionCalls'
+import { backendClient } from './backendClient'
 
 const logger = createLogger('AlertService')
 
@@ -83,10 +84,8 @@ export async function raiseAlert({ occurredAt = readTime(), ...alert }: NewAdmin
     // Mails show the time as the officer knows it.
     metadata: { ...alert.metadata, occurredAt: formatAlertTime(occurredAt) },
   }
-  const { data, error, response } = await requireBackendClient().functions.invoke('raise-alert', { body })
-  if (error) throw toBackendError(error, response?.status ?? 0)
-  if (data?.error) throw new Error(data.error)
-  if (data?.isUnheard) window.dispatchEvent(new Event(UNHEARD_CALL_EVENT))
+  const answer = await invokeFunction<{ isUnheard?: boolean } | null>('raise-alert', body)
+  if (answer?.isUnheard) window.dispatchEvent(new Event(UNHEARD_CALL_EVENT))
 }
 
 /** Raises an alert however long a dead spot lasts. Nobody waits for it. */

@@ -10,13 +10,15 @@ import {
 } from '../types/invitation'
 import { UserRole } from '../types/user'
 import { readFailureMessage } from '../utils/describeFailure'
+import { findFailureKind } from '../utils/failureKind'
 import { limitWait } from '../utils/limitWait'
 import { isAnswerMissing } from '../utils/networkErrors'
 import { withTimeout } from '../utils/withTimeout'
 import { expectChange, readAnswer } from './backend/backendAnswers'
 import { readDeviceSession } from './backend/deviceSession'
 import { invokeFunction, postToFunction } from './backend/functionCalls'
-import { BACKEND_ANON_KEY, type BackendClient, backendClient } from './backendClient'
+import { fetchWithSessionRetry } from './backend/functionSession'
+import { BACKEND_ANON_KEY, backendClient } from './backendClient'
 
 const logger = createLogger('InviteService')
 
@@ -156,26 +158,25 @@ export async function getInvitationHistory(organizationId: string): Promise<Invi
 export async function resendInvitation(invitationId: string): Promise<ResendInvitationResult> {
   if (!backendClient) return { success: true, newExpiresAt: findNewExpiry() }
   try {
-    return await withTimeout(requestResend(backendClient, invitationId), SENDING_TIMEOUT_MS, 'No answer in time')
+    return await withTimeout(requestResend(invitationId), SENDING_TIMEOUT_MS, 'No answer in time')
   } catch (error) {
     logger.error('Failed to resend invitation:', error)
-    return { success: false, error: 'Failed to resend invitation. Please try again.' }
+    const isSignedOut = findFailureKind(error) === 'signedOut'
+    const advice = isSignedOut
+      ? 'Session expired. Please refresh the page and try again.'
+      : 'Failed to resend invitation. Please try again.'
+    return { success: false, error: advice }
   }
 }
 
-async function requestResend({ auth }: BackendClient, invitationId: string): Promise<ResendInvitationResult> {
+async function requestResend(invitationId: string): Promise<ResendInvitationResult> {
   const fail = (error: string) => ({ success: false, error })
-  const session = await readDeviceSession()
-  if (!session) {
+  if (!(await readDeviceSession())) {
     return fail('You must be logged in to resend invitations. Please refresh and try again.')
   }
-  let response = await postToFunction('resend-invite-email', { invitationId }, session.access_token)
-  if (response.status === 401) {
-    logger.warn('Resending an invitation was refused; refreshing the session and trying once more')
-    const { data: refreshed } = await auth.refreshSession()
-    if (!refreshed.session?.access_token) return fail('Session expired. Please refresh the page and try again.')
-    response = await postToFunction('resend-invite-email', { invitationId }, refreshed.session.access_token)
-  }
+  const response = await fetchWithSessionRetry((token) =>
+    postToFunction('resend-invite-email', { invitationId }, token),
+  )
   const answer = await response.json()
   if (!response.ok) return fail(answer.error || 'Failed to resend invitation')
   return { success: true, newExpiresAt: answer.newExpiresAt }

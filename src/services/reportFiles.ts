@@ -1,8 +1,6 @@
 import { createLogger } from '../config/logger'
 import type { ShiftReport } from '../types/shiftReport'
-import { toErrorObject } from '../utils/failureKind'
 import { invokeFunction } from './backend/functionCalls'
-import { requireBackendClient } from './backendClient'
 import { buildReportFileName, type SavedReportFile, saveReportFile } from './reportDownload'
 import type { ReportHtmlInput } from './reportHtmlExport'
 
@@ -71,20 +69,7 @@ export function describeStoredReport(report: ShiftReport): ReportHtmlInput {
 }
 
 async function fetchReportPdf(reportId: string): Promise<Blob> {
-  const ask = () => invokeFunction<Blob>('generate-report-pdf', { reportId })
-  const pdf = await ask().catch(async (error) => {
-    if (!isSignInRefused(error)) throw error
-    logger.warn('PDF download returned 401; refreshing session and retrying once')
-    const refresh = await requireBackendClient().auth.refreshSession()
-    if (refresh.error) throw error
-    return ask()
-  })
+  const pdf = await invokeFunction<Blob>('generate-report-pdf', { reportId })
   if (!pdf?.size) throw new Error('The PDF came empty')
   return pdf
-}
-
-/** The function's answer stands below the error that tells its words. */
-function isSignInRefused(error: unknown): boolean {
-  const { context } = toErrorObject(toErrorObject(error).cause) as { context?: unknown }
-  return context instanceof Response && context.status === 401
 }

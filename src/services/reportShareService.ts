@@ -4,7 +4,8 @@ import type { ShiftReport } from '../types/shiftReport'
 import type { GeoPoint, Site } from '../types/site'
 import type { StructuredReportData } from '../types/structuredReport'
 import { parseDateKey } from '../utils/reports/reportDateTime'
-import { BACKEND_ANON_KEY, BACKEND_URL, requireBackendClient } from './backendClient'
+import { invokeFunction } from './backend/functionCalls'
+import { BACKEND_ANON_KEY, BACKEND_URL } from './backendClient'
 
 export interface ReportShareLink {
   token: string
@@ -28,21 +29,10 @@ export interface PublicShiftReportPayload {
   expiresAt?: string
 }
 
-type ShareLinkAnswer = Omit<ReportShareLink, 'shareUrl'> & { shareUrl?: string; error?: string }
-
 /** A link by which anybody can read the report until it expires. */
 export async function createReportShareLink(reportId: string): Promise<ReportShareLink> {
-  const client = requireBackendClient()
-  const ask = () => client.functions.invoke<ShareLinkAnswer>('create-report-share-link', { body: { reportId } })
-  let answer = await ask()
-  if (answer.error?.context?.status === 401) {
-    const { error } = await client.auth.refreshSession()
-    if (!error) answer = await ask()
-  }
-  if (answer.error) throw answer.error
-  if (!answer.data || answer.data.error) throw new Error(answer.data?.error ?? 'The share link could not be created')
-  const { token, expiresAt, shareUrl = `${window.location.origin}/report/share/${token}` } = answer.data
-  return { token, shareUrl, expiresAt, reportId: answer.data.reportId }
+  const link = await invokeFunction<ReportShareLink>('create-report-share-link', { reportId })
+  return { ...link, shareUrl: link.shareUrl ?? `${window.location.origin}/report/share/${link.token}` }
 }
 
 /** Reads a shared report without any user. */

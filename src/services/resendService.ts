@@ -5,6 +5,7 @@ import { buildReportMail, buildSiteReportMail } from '../utils/reports/reportMai
 import { describeCorrection } from '../utils/reports/reportState'
 import { withTimeout } from '../utils/withTimeout'
 import { postToFunction } from './backend/functionCalls'
+import { fetchWithSessionRetry } from './backend/functionSession'
 import { backendClient } from './backendClient'
 import { fetchOwnAgency } from './organizationService'
 
@@ -91,15 +92,13 @@ export async function getEmailAccessToken(forceRefresh = false): Promise<string>
   return remainingMs <= REFRESH_BEFORE_EXPIRY_MS ? ((await refreshToken()) ?? token) : token
 }
 
-async function postWithFreshToken(name: string, body: object, label: 'Email' | 'Invite'): Promise<Response> {
-  const post = (isTokenRefused = false) => {
-    const answer = getEmailAccessToken(isTokenRefused).then((token) => postToFunction(name, body, token))
-    return withTimeout(answer, ANSWER_TIMEOUT_MS, 'Network request failed: no answer in time')
+function postWithFreshToken(name: string, body: object, label: 'Email' | 'Invite'): Promise<Response> {
+  const readToken = (isRefused: boolean) => {
+    if (isRefused) logger.warn(`${label} send returned 401; refreshing session and retrying once`)
+    return getEmailAccessToken(isRefused)
   }
-  const response = await post()
-  if (response.status !== 401) return response
-  logger.warn(`${label} send returned 401; refreshing session and retrying once`)
-  return post(true)
+  const answer = fetchWithSessionRetry((token) => postToFunction(name, body, token), readToken)
+  return withTimeout(answer, ANSWER_TIMEOUT_MS, 'Network request failed: no answer in time')
 }
 
 async function requireNewToken(failure: string): Promise<string> {

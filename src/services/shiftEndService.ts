@@ -1,6 +1,5 @@
 /** The ways in which a phone closes its officer's shift. */
 import { createLogger } from '../config/logger'
-import { isAuthError } from '../utils/errors'
 import { withTimeout } from '../utils/withTimeout'
 import { answerSoon } from './backend/backendAnswers'
 import { hasSessionEnded } from './backend/deviceSession'
@@ -28,16 +27,9 @@ export async function closeShift(shift: ShiftToClose): Promise<void> {
     if (timeLogId) ingestShift(timeLogId).catch((error) => logger.error('Error ingesting shift:', error))
   } catch (error) {
     logger.error('The server did not close the shift:', error)
-    if (await isSessionGone(error)) throw error
+    if (await hasSessionEnded(error)) throw error
     await closeFromDevice(shift)
   }
-}
-
-/** Whether the officer has to sign in again before anything else. */
-export async function isSessionGone(error: unknown): Promise<boolean> {
-  // The client library keeps the function's answer there, and with it the status.
-  const { cause } = error as { cause?: { context?: unknown } }
-  return isAuthError(cause?.context) || hasSessionEnded(error)
 }
 
 /** Resolves to the id of the hours, which the server has written. */

@@ -64,7 +64,8 @@ const PARSE_FAILURE = /(unexpected|unrecognized) token|json parse error|invalid 
 
 /** Whether a failure means that the person has to sign in again. */
 export function isAuthError(value: unknown): boolean {
-  const { status, code, message, details, hint } = toErrorObject(value)
+  const { kind, status, code, message, details, hint } = toErrorObject(value)
+  if (typeof kind === 'string') return kind === 'signedOut'
   // A row rule refuses with the same status as a dead session.
   if (code === '42501') return false
   if (status === 401 || status === 403) return true

@@ -1,10 +1,11 @@
 import { createLogger } from '../../config/logger'
 import { pathStorageKey } from '../../config/storageKeys'
 import { answerSoon } from '../../services/backend/backendAnswers'
+import { hasSessionEnded } from '../../services/backend/deviceSession'
 import { saveGuardPathPoints } from '../../services/guardPathService'
 import { createLogEntry } from '../../services/logService'
 import { offlineService } from '../../services/offlineService'
-import { closeShift, isSessionGone } from '../../services/shiftEndService'
+import { closeShift } from '../../services/shiftEndService'
 import { LogEntryType, PatrolLogAction } from '../../types/log'
 import type { ShiftEnd } from '../../types/patrol'
 import type { PathPoint, Site } from '../../types/site'
@@ -40,7 +41,7 @@ export async function endShift(
     }
   } catch (error) {
     logger.error('Error ending shift:', error)
-    if (await isSessionGone(error)) toast.error('Session Expired', 'Please sign in again before ending your patrol.')
+    if (await hasSessionEnded(error)) toast.error('Session Expired', 'Please sign in again before ending your patrol.')
     else toast.error('Failed to End Shift', 'Could not update your status in the database. Please try again.')
     return false
   }

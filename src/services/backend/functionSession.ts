@@ -1,6 +1,10 @@
-/** Fresh sessions for requests to edge functions that the app makes by hand. */
+/** What the backend refuses because a session ran out is asked once more with a renewed one. */
 import type { Session } from '@supabase/auth-js'
+import { createLogger } from '../../config/logger'
+import { findFailureKind } from '../../utils/failureKind'
 import { backendClient } from '../backendClient'
+
+const logger = createLogger('Session')
 
 interface SessionCheck {
   session: Session | null
@@ -29,15 +33,36 @@ export async function refreshAuthSession(): Promise<SessionCheck> {
   return { session: data.session, error: null, wasRefreshed: true }
 }
 
-/** Sends the request, and once more with a renewed token when the first was refused. */
-export async function fetchWithSessionRetry(send: (accessToken: string) => Promise<Response>): Promise<Response> {
-  const { session } = await getFreshSession()
-  if (!session) throw new Error('Not authenticated - please log in')
-  const response = await send(session.access_token)
-  if (response.status !== 401) return response
-  const renewed = await refreshAuthSession()
-  if (!renewed.session) throw new Error('Session expired. Please log in again.')
-  return send(renewed.session.access_token)
+/** `task` names the request in the log. */
+export async function repeatRenewed<Answer>(task: string, ask: () => Promise<Answer>): Promise<Answer> {
+  try {
+    return await ask()
+  } catch (refusal) {
+    if (findFailureKind(refusal) !== 'signedOut') throw refusal
+    const { session, error } = await refreshAuthSession()
+    if (!session) {
+      logger.warn(`Failed to refresh session during ${task}:`, error)
+      throw refusal
+    }
+    logger.info(`Refreshed session during ${task} retry`)
+    return ask()
+  }
+}
+
+/** The same for requests of the app's own, where the answer's status counts. */
+export async function fetchWithSessionRetry(
+  send: (accessToken: string) => Promise<Response>,
+  readToken: (isRefused: boolean) => Promise<string> = readFreshToken,
+): Promise<Response> {
+  const response = await send(await readToken(false))
+  return response.status === 401 ? send(await readToken(true)) : response
+}
+
+async function readFreshToken(isRefused: boolean): Promise<string> {
+  const { session } = await (isRefused ? refreshAuthSession() : getFreshSession())
+  if (session) return session.access_token
+  const message = isRefused ? 'Session expired. Please log in again.' : 'Not authenticated - please log in'
+  throw Object.assign(new Error(message), { kind: 'signedOut' })
 }
 
 function fail(error: string): SessionCheck {

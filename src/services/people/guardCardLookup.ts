@@ -1,26 +1,27 @@
 import { createLogger } from '../../config/logger'
 import type { GuardCard } from '../../types/user'
-import { isAuthError } from '../../utils/errors'
 import { isMissingColumn, readAnswer } from '../backend/backendAnswers'
+import { repeatRenewed } from '../backend/functionSession'
 import { requireBackendClient } from '../backendClient'
 import { type GuardCardRow, mapGuardCardRow, type ProfileRow, pickLatestGuardCardRow } from './userRows'
 
 const logger = createLogger('UserService')
 
+const TASK = 'guard card lookup'
+
 /** The person's newest card, looked up again through the profile when it does not come directly. */
 export async function fetchLatestGuardCard(userId: string): Promise<GuardCard | undefined> {
   requireBackendClient()
-  const withRefresh = createRefreshingReader()
   let directError: unknown = null
   try {
-    const row = await withRefresh(() => readCard(userId))
+    const row = await repeatRenewed(TASK, () => readCard(userId))
     if (row) return mapGuardCardRow(row)
   } catch (error) {
     logger.warn('Direct guard card lookup failed, attempting profile fallback:', error)
     directError = error
   }
   try {
-    const row = await withRefresh(() => readCardOfProfile(userId))
+    const row = await repeatRenewed(TASK, () => readCardOfProfile(userId))
     if (row) logger.info('Resolved latest guard card via profile fallback')
     return mapGuardCardRow(row)
   } catch (error) {
@@ -55,24 +56,4 @@ async function readCardOfProfile(userId: string): Promise<GuardCardRow | undefin
     requireBackendClient().from('profiles').select('guard_cards(*)').eq('id', userId).maybeSingle(),
   )
   return pickLatestGuardCardRow(profile?.guard_cards)
-}
-
-/** Runs reads; the first one that fails for its session is repeated with a fresh one. */
-function createRefreshingReader() {
-  let hasRefreshed = false
-  return async <Result>(read: () => Promise<Result>): Promise<Result> => {
-    try {
-      return await read()
-    } catch (error) {
-      if (hasRefreshed || !isAuthError(error)) throw error
-      hasRefreshed = true
-      const { data, error: refreshError } = await requireBackendClient().auth.refreshSession()
-      if (!data.session) {
-        logger.warn('Failed to refresh session during guard card lookup:', refreshError)
-        throw error
-      }
-      logger.info('Refreshed session during guard card lookup retry')
-      return read()
-    }
-  }
 }

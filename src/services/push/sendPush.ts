@@ -1,7 +1,8 @@
 import { createLogger } from '../../config/logger'
 import type { ServiceResult } from '../../types/result'
 import { getErrorMessage } from '../../utils/errors'
-import { retryChange, toBackendError } from '../backend/backendAnswers'
+import { retryChange } from '../backend/backendAnswers'
+import { invokeFunction } from '../backend/functionCalls'
 import { backendClient } from '../backendClient'
 
 const logger = createLogger('PushNotification')
@@ -21,15 +22,10 @@ interface PushPayload {
 
 /** Asks the backend to notify people on their phones. Never throws. */
 export async function sendPushNotification(payload: PushPayload): Promise<ServiceResult> {
-  const client = backendClient
-  if (!client) return { success: false, error: 'Database not configured' }
+  if (!backendClient) return { success: false, error: 'Database not configured' }
   try {
-    const data = await retryChange(async () => {
-      const answer = await client.functions.invoke('send-push-notification', { body: payload })
-      if (answer.error) throw toBackendError(answer.error, answer.response?.status ?? 0)
-      return answer.data
-    })
-    return data?.error ? { success: false, error: String(data.error) } : { success: true }
+    await retryChange(() => invokeFunction('send-push-notification', payload))
+    return { success: true }
   } catch (error) {
     logger.error('Failed to send push notification:', error)
     return { success: false, error: getErrorMessage(error, 'Network error') }
