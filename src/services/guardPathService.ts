@@ -5,8 +5,8 @@ import { splitIntoBatches } from '../utils/batches'
 import { isAuthError } from '../utils/errors'
 import { wait } from '../utils/wait'
 import { readAllPages, readAnswer, readCount } from './backend/backendAnswers'
+import { findSessionError } from './backend/deviceSession'
 import { requireBackendClient } from './backendClient'
-import { findSessionError } from './guardStatusService'
 
 const logger = createLogger('GuardService')
 

@@ -2,12 +2,12 @@ import { createLogger } from '../config/logger'
 import type { GuardStatusUpdateResult } from '../types/guard'
 import type { GeoPoint } from '../types/site'
 import { readTime } from '../utils/clock'
-import { createSessionMissingError, getErrorMessage, isAuthError } from '../utils/errors'
-import { isPassingFailure } from '../utils/networkErrors'
+import { getErrorMessage, isAuthError } from '../utils/errors'
 import { toIsoTime } from '../utils/storedTime'
 import { wait } from '../utils/wait'
 import { type BackendError, expectChange } from './backend/backendAnswers'
-import { type BackendClient, backendClient, requireBackendClient } from './backendClient'
+import { findSessionError } from './backend/deviceSession'
+import { type BackendClient, backendClient } from './backendClient'
 
 const logger = createLogger('GuardService')
 
@@ -36,18 +36,6 @@ export async function updateGuardStatus(...update: StatusUpdate): Promise<GuardS
     return { success: false, error: sessionError.message, authError: isAuthError(sessionError), cause: sessionError }
   }
   return writeStatus(backendClient, update)
-}
-
-/** Why there is no session to write with, or null when there is one. */
-export async function findSessionError(): Promise<Error | null> {
-  try {
-    const { data, error } = await requireBackendClient().auth.getSession()
-    if (data.session) return null
-    // An old session cannot be renewed without a network: that is no reason to sign in again.
-    return isPassingFailure(error) ? error : createSessionMissingError()
-  } catch {
-    return createSessionMissingError('Session check failed')
-  }
 }
 
 function deferUpdate(update: StatusUpdate, delayMs: number): void {

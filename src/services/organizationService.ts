@@ -3,9 +3,9 @@ import type { Agency } from '../types/agency'
 import { getErrorMessage } from '../utils/errors'
 import { withTimeout } from '../utils/withTimeout'
 import { expectChange, logFailure, retryChange } from './backend/backendAnswers'
+import { requireSignedInUser } from './backend/deviceSession'
 import { invokeFunction } from './backend/functionCalls'
 import { backendClient, requireBackendClient } from './backendClient'
-import { requireSignedInUser } from './sessionGuard'
 
 const logger = createLogger('OrganizationService')
 

@@ -8,7 +8,7 @@ import type {
   UserSearchResult,
 } from '../types/platform'
 import { getErrorMessage } from '../utils/errors'
-import { readDeviceSession } from './backend/deviceSession'
+import { findSessionRefusal, readDeviceSession } from './backend/deviceSession'
 import { invokeForAnswer } from './backend/functionCalls'
 import { backendClient } from './backendClient'
 
@@ -80,10 +80,10 @@ async function callSuperAdminApi<Answer extends object>(action: string, paramete
 /** Asks the backend first, which also renews the token: an operator's action is never sent with an ended session. */
 async function requireLiveSession(log?: typeof logger): Promise<void> {
   if (!backendClient) throw new Error('Backend client not configured')
-  const { data, error } = await backendClient.auth.getUser()
-  if (error || !data.user) {
-    log?.error('Auth validation failed:', error)
-    throw new Error('User not authenticated', { cause: error })
+  const refusal = await findSessionRefusal()
+  if (refusal) {
+    log?.error('Auth validation failed:', refusal)
+    throw new Error('User not authenticated', { cause: refusal })
   }
   if ((await readDeviceSession())?.access_token) return
   log?.error('No valid session found after token refresh')

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { backend, signIn } from '../testing/backend'
-import { requireSignedInUser } from './sessionGuard'
+import { backend, signIn } from '../../testing/backend'
+import { requireSignedInUser } from './deviceSession'
 
 it('asks the backend whether the session still holds', async () => {
   const user = await signIn('officer')
