@@ -121,6 +121,27 @@ create trigger protect_rights before update on public.profiles
 create trigger keep_columns before update on public.profiles
   for each row execute function app.keep_columns('id', 'organization_id', 'owner_id', 'is_super_admin');
 
+-- Two administrators who take each other's rights at the same moment would leave an agency that nobody can run.
+create function app.take_turns() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  perform from public.organizations o where o.id = old.organization_id for no key update;
+  -- By now the other one may have been faster.
+  if not app.is_admin() then
+    raise exception 'You are no longer an administrator of this agency' using errcode = '42501';
+  end if;
+  return case tg_op when 'DELETE' then old else new end;
+end
+$$;
+create trigger administrators_take_turns before update on public.profiles
+  for each row when (
+    auth.uid() <> old.id and old.role = 'ADMIN' and (new.role <> 'ADMIN' or old.is_active and not new.is_active)
+  )
+  execute function app.take_turns();
+create trigger administrators_take_turns_to_delete before delete on public.profiles
+  for each row when (auth.uid() <> old.id and old.role = 'ADMIN') execute function app.take_turns();
+
 -- Several screens save preferences at the same moment, each only those that were changed on it.
 create function app.merge_preferences() returns trigger
 language plpgsql set search_path = ''

@@ -171,7 +171,10 @@ declare
   known jsonb;
 begin
   select * into entry from public.log_entries e
-  where e.id = p_entry_id and e.user_id = auth.uid() and e."timestamp" <= app.records_until() for update;
+  where e.id = p_entry_id and e.user_id = auth.uid() and e."timestamp" <= app.records_until()
+    -- No phone keeps files for longer, and evidence must come to rest.
+    and e.created_at > now() - interval '14 days'
+  for update;
   known := entry.metadata;
   if known ? 'isUploadPending' and (p_is_last or cardinality(p_photos || p_videos) > 0) then
     -- An entry of a single photo names its path, every other one lists them, each kind under its own names.

@@ -106,6 +106,8 @@ create function app.limit_schedules() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
+  -- Of two requests at once, the second counts what the first has added.
+  perform from public.organizations o where o.id = new.organization_id for no key update;
   if (select count(*) from public.scheduled_reports r where r.organization_id = new.organization_id) >= 50 then
     raise exception 'Your organization has 50 scheduled reports. Delete one before you add another.';
   end if;

@@ -125,6 +125,9 @@ begin
   where id = p_user_id
   returning role into joined_as;
   update public.invitations set status = 'accepted', accepted_at = now() where id = invitation.id;
+  -- Another one would let the person in again after a removal.
+  update public.invitations i set status = 'revoked'
+  where i.organization_id = invitation.organization_id and lower(i.email) = lower(invitation.email) and i.status = 'pending';
   return json_build_object('organization_id', invitation.organization_id, 'role', joined_as);
 end
 $$;

@@ -130,6 +130,7 @@ describe('Accounts', () => {
         [AGENCY, ADMIN, token, changes],
       )
     await invite('good')
+    await invite('second')
     await invite('taken-back', 'revoked')
     await invite('lapsed', 'pending')
     const { client, id } = await signUp('new.officer@demo.test')
@@ -158,6 +159,7 @@ describe('Accounts', () => {
     expect(await readProfile(id)).toEqual({ role: 'ADMIN', organization_id: AGENCY, owner_id: ADMIN })
     await backend.sql("update invitations set accepted_at = now() - interval '1 hour' where token = 'good'")
     expect((await accept('good')).error?.message).toBe('This invitation has already been used')
+    expect((await accept('second')).error?.message).toBe('This invitation has been revoked')
   })
 
   it('look at an invitation with a public key of the newer kind, which is no token', async () => {
