@@ -45,7 +45,7 @@ interface Source {
 }
 
 /** The SQL files of an empty database in their order. */
-async function readSchema(): Promise<Source[]> {
+export async function readSchema(): Promise<Source[]> {
   return [{ name: 'platform', sql: await readFile(PLATFORM_FILE, 'utf8') }, ...(await readMigrations())]
 }
 
