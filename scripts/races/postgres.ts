@@ -36,8 +36,8 @@ export async function startPostgres(): Promise<{ connect(): Connection; stop(): 
   const programs = findPrograms()
   const folder = mkdtempSync(join(tmpdir(), 'races-'))
   // Postgres refuses to run as root.
-  const owner = process.getuid?.() === 0 ? { uid: readId('-u'), gid: readId('-g') } : {}
-  if (owner.uid !== undefined) chownSync(folder, owner.uid, owner.gid ?? owner.uid)
+  const owner = process.getuid?.() === 0 ? { uid: readId('-u'), gid: readId('-g') } : null
+  if (owner) chownSync(folder, owner.uid, owner.gid)
   const call = (name: string, ...options: string[]) =>
     execFileSync(join(programs, name), options, { ...owner, cwd: folder, stdio: 'ignore' })
   const data = join(folder, 'data')
