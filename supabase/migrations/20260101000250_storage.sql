@@ -87,8 +87,19 @@ create policy "People read their files, administrators those of members" on stor
       else (select app.is_admin()) and app.in_org((storage.foldername(name))[1])
     end
   );
+-- Everybody on the internet can read these, and anybody can sign up. The app removes the old picture.
+create function app.has_room_for_avatar() returns boolean
+language plpgsql stable security definer set search_path = ''
+as $$
+begin
+  return (select count(*) from storage.objects o where o.bucket_id = 'avatars' and o.name like auth.uid() || '/%') < 20;
+end
+$$;
 create policy "People add files" on storage.objects for insert to authenticated
-  with check (app.owns_file(bucket_id, name) or app.owes_file(bucket_id, name));
+  with check (
+    (app.owns_file(bucket_id, name) or app.owes_file(bucket_id, name))
+    and (bucket_id <> 'avatars' or (select app.has_room_for_avatar()))
+  );
 create policy "People replace their files" on storage.objects for update to authenticated
   using (app.owns_file(bucket_id, name) and not app.is_frozen_file(bucket_id, name, created_at));
 create policy "People delete their files" on storage.objects for delete to authenticated

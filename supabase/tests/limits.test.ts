@@ -110,6 +110,47 @@ test.each([
 
 const minute = (n: number) => new Date(Date.UTC(2026, 0, 5, 0, n)).toISOString()
 
+test('a phone that was dead for a busy month gets all of it through in one day', async () => {
+  await backend.sql('delete from daily_usage')
+  const worker = await addPerson(agency)
+  const days = Array.from({ length: 31 }, (_, n) => Date.UTC(2026, 0, 1 + n, 20))
+  const at = (time: number) => new Date(time).toISOString()
+  const person = { user_id: worker.id }
+  const rows: Record<string, Record<string, unknown>[]> = {
+    log_entries: days.flatMap((day) =>
+      Array.from({ length: 150 }, (_, n) => ({ ...entry(person), timestamp: at(day + n * 240_000) })),
+    ),
+    time_logs: days.map((day) => ({
+      ...person,
+      date: at(day).slice(0, 10),
+      start_time: at(day),
+      end_time: at(day + 4e7),
+    })),
+    shift_reports: days.map((day) =>
+      report({ guard_id: worker.id, shift_start_time: at(day), shift_end_time: at(day + 4e7) }),
+    ),
+  }
+  for (const [table, sent] of Object.entries(rows)) {
+    expect((await worker.client.from(table).insert(sent)).error, table).toBeNull()
+  }
+})
+
+test('a person stores few public pictures, and adds none to an entry of long ago', async () => {
+  const picture = new Blob(['a'], { type: 'image/png' })
+  const add = async (n: number) =>
+    (await officer.client.storage.from('avatars').upload(`${officer.id}/${n}.png`, picture)).error
+  for (let n = 0; n < 20; n++) expect(await add(n)).toBeNull()
+  expect(await add(20)).not.toBeNull()
+
+  const waiting = entry({ metadata: { photos: [], isUploadPending: true } })
+  await officer.client.from('log_entries').insert(waiting).throwOnError()
+  const complete = async () =>
+    (await officer.client.rpc('add_entry_files', { p_entry_id: waiting.id, p_photos: ['a.jpg'] })).data
+  expect(await complete()).toHaveLength(1)
+  await backend.sql("update log_entries set created_at = now() - interval '15 days' where id = $1", [waiting.id])
+  expect(await complete()).toHaveLength(0)
+})
+
 test('of too many phones of one person the newest count', async () => {
   const phones = Array.from({ length: 1000 }, (_, n) => ({
     user_id: officer.id,
