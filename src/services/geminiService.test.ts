@@ -112,7 +112,13 @@ describe('reading a guard card', () => {
       [1, 2],
     ],
     ['a dead session', [refuse(401)], { valid: false, issues: ['All extraction attempts failed: refused 401'] }, []],
-    ['a second try', ['cut', Response.json({ valid: true, cardNumber: '12' })], { valid: true, number: '12' }, [1]],
+    [
+      'a second try',
+      ['cut', Response.json({ valid: true, cardNumber: '12', expiration: '2031-05-01' })],
+      { valid: true, number: '12' },
+      [1],
+    ],
+    ['a card without a date', [Response.json({ valid: true, expiration: '' })], { valid: false }, []],
   ])('%s', async (_, answers, expected, expectedPauses) => {
     answerAi(...answers)
     expect(await extractGuardCardData('a', 'b', 'Marcus Reed')).toMatchObject(expected)

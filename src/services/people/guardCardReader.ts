@@ -78,13 +78,16 @@ async function requestCard(accessToken: string, body: object): Promise<CardAnswe
 }
 
 function toExtraction(answer: CardAnswer): GuardCardExtractionResult {
+  const expiration = readExpiration(answer.expiration)
+  // Without its last day a card opens no patrol, so a person has to look at it.
+  const isUndated = answer.valid === true && expiration === 0
   return {
     number: answer.cardNumber || '',
-    expiration: readExpiration(answer.expiration),
+    expiration,
     type: answer.type === 'ARMED' ? 'ARMED' : 'UNARMED',
     nameOnCard: answer.nameOnCard || '',
-    valid: answer.valid === true,
-    reason: answer.reason,
+    valid: answer.valid === true && !isUndated,
+    reason: isUndated ? 'No expiration date could be read on the card.' : answer.reason,
     confidence: answer.confidence,
     issues: answer.issues,
   }

@@ -4,6 +4,7 @@ import { usePageVisibility } from '../../../controllers/usePageVisibility'
 import { classNames } from '../../../utils/classNames'
 import { Badge } from '../../ui/Badge'
 import { Button } from '../../ui/Button'
+import { ConfirmDialog } from '../../ui/ConfirmDialog'
 import { LoadingState } from '../../ui/LoadingState'
 import { Notice } from '../../ui/Notice'
 import { Sheet } from '../../ui/Sheet'
@@ -53,7 +54,7 @@ function OpenWizard(props: Omit<GuardCardWizardProps, 'isOpen'>) {
           </>
         )}
         {step === 'processing' && <Processing />}
-        {step === 'review' && result && <CardVerdict result={result} />}
+        {step === 'review' && result && <CardVerdict result={result} expiryOnFile={wizard.expiryOnFile} />}
       </div>
       {cameraSide && (
         <CardCamera
@@ -63,6 +64,17 @@ function OpenWizard(props: Omit<GuardCardWizardProps, 'isOpen'>) {
           onFailure={wizard.failCamera}
         />
       )}
+      <ConfirmDialog
+        isOpen={wizard.isAskingToReplace}
+        title="Replace Your Valid Card?"
+        confirmLabel="Save for Review"
+        cancelLabel="Keep Valid Card"
+        onConfirm={wizard.saveForReview}
+        onClose={wizard.keepValidCard}
+      >
+        An administrator has to approve the new card first. Until then you cannot start a patrol, while your present
+        card still allows it.
+      </ConfirmDialog>
       <CompletionOverlay
         trigger={wizard.isCelebrating}
         variant="checkmark"
@@ -77,10 +89,17 @@ function OpenWizard(props: Omit<GuardCardWizardProps, 'isOpen'>) {
 function Buttons({ wizard }: { wizard: GuardCardWizardState }) {
   const { step, result, isSaving, canSaveForReview } = wizard
   const isReading = step === 'capture'
+  const isRenewalDue = wizard.expiryOnFile === 'EXPIRED' || wizard.expiryOnFile === 'EXPIRING'
   return (
     <>
       {!isReading && (
-        <Button icon={RefreshCw} disabled={isSaving} onClick={wizard.rescan} className="flex-1">
+        <Button
+          variant={isRenewalDue ? 'primary' : 'secondary'}
+          icon={RefreshCw}
+          disabled={isSaving}
+          onClick={wizard.rescan}
+          className="flex-1"
+        >
           Rescan Card
         </Button>
       )}
@@ -89,7 +108,7 @@ function Buttons({ wizard }: { wizard: GuardCardWizardState }) {
           variant={isReading ? 'secondary' : 'primary'}
           icon={UserCheck}
           isBusy={isSaving}
-          onClick={wizard.saveForReview}
+          onClick={wizard.askForReview}
           className="flex-1"
         >
           Save for Admin Review
@@ -105,7 +124,7 @@ function Buttons({ wizard }: { wizard: GuardCardWizardState }) {
         >
           Verify Card
         </Button>
-      ) : (
+      ) : isRenewalDue ? null : (
         <Button
           variant={result?.valid ? 'primary' : 'secondary'}
           icon={Save}

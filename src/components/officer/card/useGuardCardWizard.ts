@@ -4,7 +4,7 @@ import { extractGuardCardData, type GuardCardExtractionResult } from '../../../s
 import { downloadFile, uploadBase64ImageWithProgress } from '../../../services/storageService'
 import { type GuardCard, GuardCardValidationStatus, type UpdateUser, type User } from '../../../types/user'
 import { encodeDataUrl } from '../../../utils/dataUrl'
-import { normalizeGuardCardValidationStatus } from '../../../utils/guardCard'
+import { checkGuardCardEligibility, getExpiryState, normalizeGuardCardValidationStatus } from '../../../utils/guardCard'
 import { isStoragePath } from '../../../utils/storedPictures'
 
 const logger = createLogger('GuardCardWizard')
@@ -41,6 +41,7 @@ export function useGuardCardWizard({ user, onClose, onUpdateUser }: Omit<GuardCa
   const [isReviewOffered, setIsReviewOffered] = useState(false)
   const [isSaving, setIsSaving] = useState(false)
   const [isCelebrating, setIsCelebrating] = useState(false)
+  const [isAskingToReplace, setIsAskingToReplace] = useState(false)
   const { front, back } = images
 
   async function upload(side: CardSide, dataUrl: string) {
@@ -94,6 +95,18 @@ export function useGuardCardWizard({ user, onClose, onUpdateUser }: Omit<GuardCa
     }
   }
 
+  function saveForReview() {
+    const card = {
+      number: '',
+      type: 'UNARMED',
+      expiration: 0,
+      validationStatus: GuardCardValidationStatus.PENDING_REVIEW,
+      validationReason: 'AI verification failed - awaiting admin review',
+      nameOnCard: user.name,
+    } as const
+    return save(card, 'Failed to save. Please try again.')
+  }
+
   return {
     step,
     images,
@@ -131,27 +144,26 @@ export function useGuardCardWizard({ user, onClose, onUpdateUser }: Omit<GuardCa
       const verdict = { validationStatus: GuardCardValidationStatus.VALIDATED, validationReason: reason }
       void save({ number, type, expiration, nameOnCard, ...verdict }, 'Failed to save changes.')
     },
-    saveForReview() {
-      const card = {
-        number: '',
-        type: 'UNARMED',
-        expiration: 0,
-        validationStatus: GuardCardValidationStatus.PENDING_REVIEW,
-        validationReason: 'AI verification failed - awaiting admin review',
-        nameOnCard: user.name,
-      } as const
-      void save(card, 'Failed to save. Please try again.')
+    /** How long the card on file still counts, while it is what the review shows. */
+    expiryOnFile: result && result === start?.result ? getExpiryState(result.expiration) : null,
+    /** A card under review opens no patrol, so a valid one is not replaced by it unasked. */
+    askForReview() {
+      if (checkGuardCardEligibility(user.guardCard).canStartPatrol) setIsAskingToReplace(true)
+      else void saveForReview()
     },
+    isAskingToReplace,
+    keepValidCard: () => setIsAskingToReplace(false),
+    saveForReview,
   }
 }
 
 export type GuardCardWizardState = ReturnType<typeof useGuardCardWizard>
 
-/** A valid card with both pictures opens with what is known of it. */
+/** A valid card with both pictures opens with what is known of it; one without a date opens no patrol. */
 function readCardOnFile(card: GuardCard | undefined) {
   const isValid = normalizeGuardCardValidationStatus(card?.validationStatus) === GuardCardValidationStatus.VALIDATED
-  if (!card?.frontImage || !card.backImage || !isValid) return null
-  const { number = '', type = 'UNARMED', expiration = 0, nameOnCard = '' } = card
+  if (!card?.frontImage || !card.backImage || !card.expiration || !isValid) return null
+  const { number = '', type = 'UNARMED', expiration, nameOnCard = '' } = card
   return {
     images: { front: { reference: card.frontImage }, back: { reference: card.backImage } },
     result: { valid: true, number, type, expiration, nameOnCard },
