@@ -3,12 +3,13 @@ import { createLogger } from '../../config/logger'
 import { useAuth } from '../../providers/AuthProvider'
 import { fetchLatestGuardCard } from '../../services/people/guardCardLookup'
 import type { GuardCard, UpdateUser, User } from '../../types/user'
+import { ConfirmDialog } from '../ui/ConfirmDialog'
 import { SaveState } from '../ui/SaveState'
 import { CertificationsSection } from './profile/CertificationsSection'
 import { ContactSection } from './profile/ContactSection'
 import { LicenseSection } from './profile/LicenseSection'
 import { useAutoSave } from './profile/useAutoSave'
-import { useProfilePhoto } from './profile/useProfilePhoto'
+import { useRename } from './profile/useRename'
 
 export { GuardCardWizard } from './card/GuardCardWizard'
 
@@ -22,22 +23,32 @@ interface UserProfileProps {
 /** One's own personnel record. It saves itself. */
 export function UserProfile({ user, onUpdateUser }: UserProfileProps) {
   const { shown, status, type, change } = useAutoSave(user, onUpdateUser)
-  const photo = useProfilePhoto(user.id, shown.avatar, (avatar) => change({ avatar }))
+  const renaming = useRename(user, onUpdateUser)
   useNewestCard(user)
 
   return (
     <div className="flex flex-col gap-4 sm:gap-5">
       <header className="flex min-h-8 items-center justify-between gap-3">
         <h1 className="text-xl font-bold tracking-tight">Personnel Record</h1>
-        <SaveState state={status} />
+        <SaveState state={renaming.isBusy ? 'saving' : status} />
       </header>
-      <ContactSection user={shown} isPhotoUploading={photo.isUploading} onPhoto={photo.change} onType={type} />
+      <ContactSection user={shown} onRename={renaming.rename} onPhone={(phone) => type({ phone })} />
       <LicenseSection user={user} onUpdateUser={onUpdateUser} />
       <CertificationsSection
         userId={user.id}
         certifications={shown.certifications ?? []}
         onChange={(certifications) => void change({ certifications })}
       />
+      <ConfirmDialog
+        isOpen={renaming.askedName !== null}
+        title="Change Your Name?"
+        confirmLabel="Change Name"
+        onConfirm={renaming.confirm}
+        onClose={renaming.keep}
+      >
+        Your guard card was checked for {user.name}. For {renaming.askedName} an administrator may have to approve it
+        again, and until then you cannot start a patrol.
+      </ConfirmDialog>
     </div>
   )
 }

@@ -3,6 +3,7 @@ import { createLogger } from '../../config/logger'
 import { readSession } from '../../services/authService'
 import { watchTable } from '../../services/backend/tableChanges'
 import { watchWaitingMedia } from '../../services/media/waitingMediaWatch'
+import { watchWaitingPhoto } from '../../services/people/profilePhoto'
 import type { ProfileRow } from '../../services/people/userRows'
 import { fetchOrganizationName, fetchProfileRow } from '../../services/profileService'
 // Comes into being here, and begins to send what waits.
@@ -15,6 +16,7 @@ import { isSuspension } from './profileErrors'
 import { hydrateGuardCard, refreshCurrentUserTimeLogs } from './profileHydration'
 import { fetchProfileForSession } from './profileLoad'
 
+export { sendPendingShiftReports } from '../../services/reports/pendingReportWatch'
 export { readCurrentUserTimeLogs } from './profileHydration'
 export { fetchProfileForSession } from './profileLoad'
 export { explainSignInEnd } from './refusal'
@@ -29,11 +31,12 @@ const WATCHED_FIELDS = ['role', 'settings', 'name', 'phone'] as const
 let isUnsentWorkWatched = false
 
 /** Sends reports and pictures that wait on this device, from the first sign-in until the page is closed. */
-export function watchUnsentWork(): void {
+export function watchUnsentWork(store: AuthStore): void {
   if (isUnsentWorkWatched) return
   isUnsentWorkWatched = true
   watchPendingShiftReports()
   watchWaitingMedia()
+  watchWaitingPhoto((userId, avatar) => store.changeUser(userId, () => ({ avatar })))
 }
 
 /** Keeps the user in step with the own rows of the backend until the returned operation is called. */

@@ -9,19 +9,20 @@ import { Field } from '../../ui/Field'
 import { Input } from '../../ui/Input'
 import { PhoneInput } from '../../ui/PhoneInput'
 import { ProfileImageCapture } from './ProfileImageCapture'
+import { useProfilePhoto } from './useProfilePhoto'
 
 const PHOTO_SIZE_PX = 88
 
 interface ContactSectionProps {
   user: User
-  isPhotoUploading: boolean
-  onPhoto: (dataUrl: string) => void
-  onType: (changes: Partial<Pick<User, 'name' | 'phone'>>) => void
+  onRename: (name: string) => void
+  onPhone: (phone: string) => void
 }
 
-export function ContactSection({ user, isPhotoUploading, onPhoto, onType }: ContactSectionProps) {
+export function ContactSection({ user, onRename, onPhone }: ContactSectionProps) {
   const [isCaptureOpen, setIsCaptureOpen] = useState(false)
-  const photo = user.avatar?.includes(PLACEHOLDER_AVATAR_DOMAIN) ? undefined : user.avatar
+  const { photo: newestPhoto, isUploading: isPhotoUploading, change: changePhoto } = useProfilePhoto(user)
+  const photo = newestPhoto?.includes(PLACEHOLDER_AVATAR_DOMAIN) ? undefined : newestPhoto
   const Mark = isPhotoUploading ? LoaderCircle : Camera
   const markLook = classNames('size-6', isPhotoUploading && 'animate-spin')
   return (
@@ -54,29 +55,40 @@ export function ContactSection({ user, isPhotoUploading, onPhoto, onType }: Cont
         </button>
         <div className="grid w-full min-w-0 gap-4 sm:grid-cols-2">
           <Field label="Full Name">
-            <Input
-              autoComplete="name"
-              placeholder="Enter your name"
-              value={user.name ?? ''}
-              onChange={({ target }) => onType({ name: target.value })}
-            />
+            <NameInput name={user.name ?? ''} onRename={onRename} />
           </Field>
           <Field label="Phone Number">
-            <PhoneInput
-              autoComplete="tel"
-              placeholder="(555) 123-4567"
-              value={user.phone ?? ''}
-              onType={(phone) => onType({ phone })}
-            />
+            <PhoneInput autoComplete="tel" placeholder="(555) 123-4567" value={user.phone ?? ''} onType={onPhone} />
           </Field>
         </div>
       </div>
       <ProfileImageCapture
         isOpen={isCaptureOpen}
         onClose={() => setIsCaptureOpen(false)}
-        onCapture={onPhoto}
+        onCapture={changePhoto}
         currentImage={photo}
       />
     </Card>
+  )
+}
+
+/** Takes the name when the field is left: half of one is another name, and costs the licence. */
+function NameInput({ name, onRename }: { name: string; onRename: (name: string) => void }) {
+  const [typed, setTyped] = useState<string | null>(null)
+  return (
+    <Input
+      autoComplete="name"
+      placeholder="Enter your name"
+      value={typed ?? name}
+      onChange={({ target }) => setTyped(target.value)}
+      onKeyDown={({ key, currentTarget }) => key === 'Enter' && currentTarget.blur()}
+      onBlur={({ target }) => {
+        // The phone was locked or another app opened: the person is still at it.
+        if (document.activeElement === target) return
+        const newName = target.value.trim()
+        setTyped(null)
+        if (newName && newName !== name) onRename(newName)
+      }}
+    />
   )
 }

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { UpdateUser, User } from '../../../types/user'
 import { useAutoSave } from './useAutoSave'
 
-const officer: User = { id: 'officer', name: 'Ruben', role: 'GUARD', settings: { theme: 'dark' } }
+const officer: User = { id: 'officer', name: 'Ruben', phone: '5', role: 'GUARD', settings: { theme: 'dark' } }
 
 /** Saves that end when the test says so. */
 const saves: { user: User; end: () => void; fail: () => void }[] = []
@@ -24,27 +24,27 @@ const end = (index: number, how: 'end' | 'fail' = 'end') => act(async () => save
 
 test('typing is saved once, after a pause, and what is typed during the save stays and follows', async () => {
   const profile = open()
-  for (const name of ['R', 'Ru', 'Rube']) {
-    act(() => profile.result.current.type({ name }))
+  for (const phone of ['51', '510', '5105']) {
+    act(() => profile.result.current.type({ phone }))
     await pass(500)
   }
   expect(saves).toHaveLength(0)
   await pass(300)
-  expect(saves.map(({ user }) => user.name)).toEqual(['Rube'])
+  expect(saves.map(({ user }) => user.phone)).toEqual(['5105'])
 
-  act(() => profile.result.current.type({ name: 'Ruben C.' }))
+  act(() => profile.result.current.type({ phone: '510555' }))
   await pass(800)
   await end(0)
-  expect(profile.result.current.shown.name).toBe('Ruben C.')
-  expect(saves.map(({ user }) => user.name)).toEqual(['Rube', 'Ruben C.'])
+  expect(profile.result.current.shown.phone).toBe('510555')
+  expect(saves.map(({ user }) => user.phone)).toEqual(['5105', '510555'])
   await end(1)
   expect(profile.result.current.status).toBe('saved')
   await pass(3000)
   expect(profile.result.current.status).toBe('idle')
 
   // Nothing of the edits is left over the record: a later change from elsewhere shows.
-  profile.rerender({ ...officer, name: 'Renamed by the office' })
-  expect(profile.result.current.shown.name).toBe('Renamed by the office')
+  profile.rerender({ ...officer, phone: 'changed by the office' })
+  expect(profile.result.current.shown.phone).toBe('changed by the office')
 })
 
 test('a failed save keeps the change and goes out with the next one, or on leaving', async () => {
@@ -53,8 +53,8 @@ test('a failed save keeps the change and goes out with the next one, or on leavi
   await pass(800)
   await end(0, 'fail')
   expect(profile.result.current).toMatchObject({ status: 'failed', shown: { phone: '(510) 555-0100' } })
-  act(() => profile.result.current.type({ name: 'Ruben C.' }))
+  act(() => profile.result.current.type({ certifications: [] }))
   profile.unmount()
   await pass(0)
-  expect(saves[1]?.user).toMatchObject({ name: 'Ruben C.', phone: '(510) 555-0100' })
+  expect(saves[1]?.user).toMatchObject({ certifications: [], phone: '(510) 555-0100' })
 })

@@ -8,7 +8,7 @@ const logger = createLogger('UserProfile')
 const TYPING_PAUSE_MS = 800
 
 /** What was changed here and is not known to be stored yet. */
-type Edits = Partial<Pick<User, 'name' | 'phone' | 'avatar' | 'certifications'>>
+type Edits = Partial<Pick<User, 'phone' | 'certifications'>>
 type SaveStatus = 'idle' | 'saving' | 'saved' | 'failed'
 
 /**

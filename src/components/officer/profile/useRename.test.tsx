@@ -1,0 +1,43 @@
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { afterEach, expect, it, vi } from 'vitest'
+import { AuthContext } from '../../../providers/AuthProvider'
+import { ToastProvider } from '../../../providers/ToastProvider'
+import type { AuthContextValue } from '../../../types/auth'
+import type { User } from '../../../types/user'
+import { UserProfile } from '../UserProfile'
+
+vi.mock('../../../services/people/guardCardLookup', () => ({ fetchLatestGuardCard: async () => undefined }))
+
+afterEach(cleanup)
+
+it('stores a name only when its field is left, and asks first where the licence hangs on it', async () => {
+  const save = vi.fn(async (user: User) => user)
+  const user = { id: 'me', name: 'Maria Lopez', guardCard: { validationStatus: 'validated', number: 'G1' } } as User
+  const { unmount } = render(
+    <ToastProvider>
+      <AuthContext value={{ dbConnected: true } as AuthContextValue}>
+        <UserProfile user={user} onUpdateUser={save} />
+      </AuthContext>
+    </ToastProvider>,
+  )
+  const field = screen.getByLabelText<HTMLInputElement>('Full Name')
+  const type = (value: string) => {
+    field.focus()
+    fireEvent.change(field, { target: { value } })
+  }
+  type('Maria ')
+  // As a phone that is locked tells it: the field keeps the focus.
+  fireEvent.blur(field)
+  expect(field.value).toBe('Maria ')
+  type('Maria Lopez ')
+  field.blur()
+  expect(screen.queryByRole('dialog')).toBeNull()
+
+  type('Maria Diaz')
+  field.blur()
+  fireEvent.click(await screen.findByRole('button', { name: 'Change Name' }))
+  await waitFor(() => expect(save.mock.calls.map(([{ name }]) => name)).toEqual(['Maria Diaz']))
+  type('Mar')
+  unmount()
+  expect(save).toHaveBeenCalledTimes(1)
+})
