@@ -20,7 +20,7 @@ interface TrackingStart {
   status?: GuardStatus
   siteId?: string
   siteName?: string
-  batteryLevel?: number
+  batteryLevel?: number | null
   location?: PresenceLocation
 }
 
@@ -74,7 +74,7 @@ export function useGuardPresence({ autoTrack = false, ...options }: GuardPresenc
     const now = readTime()
     await guardPresenceService.trackPresence({
       status: 'ON_PATROL',
-      batteryLevel: 100,
+      batteryLevel: null,
       ...start,
       id: crypto.randomUUID(),
       userId: currentUser.id,
@@ -102,7 +102,7 @@ export function useGuardPresence({ autoTrack = false, ...options }: GuardPresenc
     async updatePresence(changes: Partial<GuardPresence>) {
       if (isTracking.current) await guardPresenceService.updatePresence(changes)
     },
-    broadcastLocation({ lat, lng, timestamp, accuracy }: PresenceLocation, batteryLevel?: number) {
+    broadcastLocation({ lat, lng, timestamp, accuracy }: PresenceLocation, batteryLevel?: number | null) {
       if (!userId || !isConnected) return
       guardPresenceService.broadcastLocation({ userId, lat, lng, timestamp, accuracy, batteryLevel })
     },

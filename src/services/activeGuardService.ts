@@ -19,7 +19,7 @@ export interface GuardStatusRow {
   current_location_lat: number | null
   current_location_lng: number | null
   current_location_timestamp: string | null
-  battery_level: number
+  battery_level: number | null
   shift_start_time: string | null
   site_name: string | null
   organization_id: string | null

@@ -14,7 +14,7 @@ const logger = createLogger('GuardService')
 const GUARD_STATUS_THROTTLE_MS = 30_000
 const MAX_RETRIES = 2
 
-type StatusUpdate = [userId: string, location: GeoPoint | null | undefined, batteryLevel: number]
+type StatusUpdate = [userId: string, location: GeoPoint | null | undefined, batteryLevel: number | null]
 
 let lastGuardStatusWriteAt = 0
 let pendingGuardStatus: StatusUpdate | null = null

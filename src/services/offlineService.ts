@@ -96,7 +96,7 @@ export class OfflineService {
     return this.enqueue({ type: 'OBSERVATION', payload: toEntryPayload(entry) })
   }
 
-  enqueueLocationPing(userId: string, location: GeoPoint | null, batteryLevel?: number): string {
+  enqueueLocationPing(userId: string, location: GeoPoint | null, batteryLevel?: number | null): string {
     const payload = { userId, location, batteryLevel }
     const merged = mergePing(this.queue.actions, payload)
     if (!merged) return this.enqueue({ type: 'LOCATION_PING', payload })
@@ -112,7 +112,7 @@ export class OfflineService {
     return merged.id
   }
 
-  enqueueStatusUpdate(userId: string, location: GeoPoint | null, batteryLevel: number): string {
+  enqueueStatusUpdate(userId: string, location: GeoPoint | null, batteryLevel: number | null): string {
     const isOutdated = ({ type, payload }: QueuedAction) => type === 'STATUS_UPDATE' && payload.userId === userId
     const outdated = this.queue.actions.find(isOutdated)
     if (outdated) this.queue.drop(outdated)

@@ -17,7 +17,8 @@ export interface ActiveGuard {
   name: string
   status: GuardStatus
   currentLocation?: GeoPoint
-  batteryLevel: number
+  /** Percent; null where the phone does not tell. */
+  batteryLevel: number | null
   shiftStartTime?: number
   assignedRoute: string
   profileImage?: string

@@ -50,7 +50,7 @@ export interface StatusPayload {
   userId: string
   location: GeoPoint | null
   /** Percent. */
-  batteryLevel?: number
+  batteryLevel?: number | null
 }
 
 /** Times in milliseconds. */

@@ -8,8 +8,8 @@ export interface GuardPresence {
   status: GuardStatus
   siteId?: string
   siteName?: string
-  /** Percent. */
-  batteryLevel: number
+  /** Percent; null where the device does not tell. */
+  batteryLevel: number | null
   lastLocation?: PresenceLocation
   onlineAt: number
   lastSeenAt: number
@@ -26,7 +26,7 @@ export interface PresenceLocation {
 
 export interface GuardLocationUpdate extends PresenceLocation {
   userId: string
-  batteryLevel?: number
+  batteryLevel?: number | null
 }
 
 export type PresenceConnectionStatus = 'disconnected' | 'connecting' | 'connected' | 'error'

@@ -15,7 +15,7 @@ export interface PatrolWork {
   /** The last accepted fix. */
   currentLocation: GeoPoint | null
   /** Percent. */
-  batteryLevel: number
+  batteryLevel: number | null
   addLog: (entry: LogEntry) => void
   /** Takes an entry off the screen that was stored nowhere. */
   removeLog: (entryId: string) => void

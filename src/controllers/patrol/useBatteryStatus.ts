@@ -7,14 +7,14 @@ interface BatteryManager extends EventTarget {
 }
 
 export interface BatteryStatus {
-  /** Percent; 100 where the device does not tell. */
-  level: number
+  /** Percent; null where the device does not tell, as no iPhone does. */
+  level: number | null
   charging: boolean
   supported: boolean
 }
 
 export function useBatteryStatus(): BatteryStatus {
-  const [status, setStatus] = useState<BatteryStatus>({ level: 100, charging: false, supported: true })
+  const [status, setStatus] = useState<BatteryStatus>({ level: null, charging: false, supported: true })
 
   useEffect(() => {
     const listeners = new AbortController()

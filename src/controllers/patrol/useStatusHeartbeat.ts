@@ -19,7 +19,7 @@ export function useStatusHeartbeat(
   siteName: string,
   status: GuardStatus,
   currentLocation: GeoPoint | null,
-  batteryLevel: number,
+  batteryLevel: number | null,
 ): void {
   const { id, name, organizationId } = user
   const failures = useRef(0)

@@ -29,7 +29,7 @@ const HANDLERS: Handlers = {
   OBSERVATION: (action) => sendEntry(action, LogEntryType.OBSERVATION),
   LOCATION_PING: sendLocationPing,
   PATH_POINTS: sendPathPoints,
-  STATUS_UPDATE: ({ payload }) => sendStatus({ ...payload, batteryLevel: payload.batteryLevel ?? 0 }, 'status update'),
+  STATUS_UPDATE: ({ payload }) => sendStatus(payload, 'status update'),
   SPEED_ANOMALY: sendSpeedAnomaly,
   GEOFENCE_EVENT: sendGeofenceEvent,
 }
@@ -62,7 +62,7 @@ async function sendPathPoints({ payload }: QueuedActionOf<'PATH_POINTS'>): Promi
   await savePath(dated, 'path sync', 'Failed to save guard path points')
 }
 
-async function sendStatus({ userId, location, batteryLevel = 0 }: StatusPayload, purpose: string): Promise<void> {
+async function sendStatus({ userId, location, batteryLevel = null }: StatusPayload, purpose: string): Promise<void> {
   const { success, error, authError, cause } = await updateGuardStatus(userId, location, batteryLevel)
   // Whoever was removed meanwhile has none.
   if (success || findFailureKind(cause) === 'missing') return

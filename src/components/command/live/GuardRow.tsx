@@ -65,13 +65,13 @@ export const GuardRow = memo(function GuardRow(props: GuardRowProps) {
 
 function GuardDetails({ guard, isEndingPatrol, onViewChat, onEndPatrol, onManageTimecards }: GuardRowProps) {
   const { id, name, shiftStartTime, batteryLevel, currentLocation, guardCard } = guard
-  const isBatteryLow = batteryLevel < LOW_BATTERY_PERCENT
+  const isBatteryLow = batteryLevel !== null && batteryLevel < LOW_BATTERY_PERCENT
   const BatteryIcon = isBatteryLow ? BatteryLow : BatteryMedium
   return (
     <div className="flex animate-fade-in flex-col gap-3 border-t bg-muted/30 px-4 py-3 text-sm">
       <div className="flex flex-wrap items-center gap-x-6 gap-y-1.5 text-muted-foreground">
         <span>Started: {shiftStartTime ? CLOCK.format(shiftStartTime) : '--:--'}</span>
-        {batteryLevel !== undefined && batteryLevel !== null && (
+        {typeof batteryLevel === 'number' && (
           <span className="flex items-center gap-1.5">
             <BatteryIcon aria-label="Battery" className={classNames('size-4', isBatteryLow && 'text-destructive')} />
             {batteryLevel}%
