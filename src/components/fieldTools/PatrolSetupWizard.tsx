@@ -1,5 +1,6 @@
 import { Suspense } from 'react'
 import { createLogger } from '../../config/logger'
+import { MAP_ACCESS_TOKEN } from '../../config/mapboxConfig'
 import { useMediaQuery } from '../../controllers/useMediaQuery'
 import { lazyWithRetryNamed } from '../shell/lazyWithRetry'
 import { DraggableBottomSheet } from '../ui/DraggableBottomSheet'
@@ -10,8 +11,8 @@ import { LOADING_SITES, NarrowSiteFooter, NarrowSiteStep, WideSiteStep } from '.
 import { putNearFirst } from './setup/siteOrder'
 import { type PatrolSetupProps, type PatrolSetupState, usePatrolSetup } from './setup/usePatrolSetup'
 
-/** The map's share of a phone, but never so much that the choice of the site is out of sight. */
-const SHEET_HEIGHT = 'clamp(42dvh, 21.5rem, 60dvh)'
+/** The map has the rest of a phone: where there is none, a line. The choice of the site is whole in any case. */
+const SHEET_HEIGHT = MAP_ACCESS_TOKEN ? 'clamp(46dvh, 26rem, 62dvh)' : 'calc(100dvh - 8rem - var(--spacing-safe-top))'
 
 const logger = createLogger('PatrolSetup')
 

@@ -102,13 +102,17 @@ export function MapboxMap({
 function FailedMap({ message, retryCount, onRetry }: { message: string; retryCount: number; onRetry: () => void }) {
   return (
     <div className="absolute inset-0 [container-type:size]">
+      <p className="hidden h-full items-center justify-center gap-2 px-4 text-sm text-muted-foreground [@container(height<6rem)]:flex">
+        <MapPinOff className="size-4 shrink-0" />
+        {message}
+      </p>
       <StateFrame
         role="alert"
         tone="destructive"
         icon={MapPinOff}
         title="Failed to load map"
         description={message}
-        className="h-full min-h-0! justify-center-safe overflow-y-auto"
+        className="h-full min-h-0! justify-center-safe overflow-y-auto [@container(height<6rem)]:hidden"
       >
         <div className="mt-5 flex flex-wrap justify-center gap-2">
           <Button icon={RotateCw} onClick={onRetry}>

@@ -92,7 +92,8 @@ function OnSitePrompt({
     <section
       aria-labelledby={titleId}
       aria-live="polite"
-      className="absolute inset-x-3 bottom-9 mx-auto flex max-h-[calc(100%-3rem)] max-w-md animate-rise-in flex-col rounded-2xl border border-warning/40 bg-raised text-sm shadow-raised"
+      // On phones the map may be too low for it.
+      className="absolute inset-x-3 bottom-9 mx-auto flex max-h-[calc(100%-3rem)] max-w-md max-md:fixed max-md:top-[calc(4.75rem+var(--spacing-safe-top))] max-md:bottom-auto max-md:z-drawer max-md:max-h-[60dvh] animate-rise-in flex-col rounded-2xl border border-warning/40 bg-raised text-sm shadow-raised"
     >
       <header className="flex items-center gap-3 pt-2 pr-2 pl-4">
         <TitleIcon className="size-5 shrink-0 text-warning" />

@@ -18,7 +18,7 @@ interface PatrolMapboxProps extends Pick<MapCallbacks, 'onLocationUpdate' | 'onM
 
 const NO_SITES: Site[] = []
 const PILL =
-  'pointer-events-none absolute flex items-center gap-2 rounded-full border bg-card px-3 py-1.5 text-sm font-semibold shadow-raised'
+  'pointer-events-none absolute flex [@container(height<6rem)]:hidden items-center gap-2 rounded-full border bg-card px-3 py-1.5 text-sm font-semibold shadow-raised'
 
 /** Where the officer stands, and whether a patrol of the chosen site may start there. */
 export function PatrolMapbox({
@@ -35,31 +35,33 @@ export function PatrolMapbox({
   const isIndoorSite = site?.isIndoorSite === true
 
   return (
-    <div className={classNames('relative size-full overflow-hidden', className)}>
-      <MapboxMap
-        site={site}
-        sites={sites}
-        prewarmWorker
-        maxTileCacheSize={96}
-        minAccuracy={isIndoorSite ? GPS_ACCURACY_THRESHOLDS.poor : GPS_ACCURACY_THRESHOLDS.moderate}
-        isIndoorSite={isIndoorSite}
-        onGPSChange={receiveStatus}
-        onLocationUpdate={(fix) => {
-          receiveLocation(fix)
-          onLocationUpdate?.(fix)
-        }}
-        onMapReady={onMapReady}
-        onRetryGPSRef={onRetryGPSRef}
-      />
-      {site && isAcquiring && !check.canStartPatrol && (
-        <div role="status" className={classNames(PILL, 'top-3 left-1/2 -translate-x-1/2 whitespace-nowrap')}>
-          <LoaderCircle className="size-4 animate-spin text-primary" />
-          Acquiring GPS...
-        </div>
-      )}
-      {site && check.distanceToSite !== null && (
-        <DistanceChip distanceM={check.distanceToSite} isOnSite={check.isOnSite} />
-      )}
+    <div className={classNames('relative size-full', className)}>
+      <div className="size-full overflow-hidden [container-type:size]">
+        <MapboxMap
+          site={site}
+          sites={sites}
+          prewarmWorker
+          maxTileCacheSize={96}
+          minAccuracy={isIndoorSite ? GPS_ACCURACY_THRESHOLDS.poor : GPS_ACCURACY_THRESHOLDS.moderate}
+          isIndoorSite={isIndoorSite}
+          onGPSChange={receiveStatus}
+          onLocationUpdate={(fix) => {
+            receiveLocation(fix)
+            onLocationUpdate?.(fix)
+          }}
+          onMapReady={onMapReady}
+          onRetryGPSRef={onRetryGPSRef}
+        />
+        {site && isAcquiring && !check.canStartPatrol && (
+          <div role="status" className={classNames(PILL, 'top-3 left-1/2 -translate-x-1/2 whitespace-nowrap')}>
+            <LoaderCircle className="size-4 animate-spin text-primary" />
+            Acquiring GPS...
+          </div>
+        )}
+        {site && check.distanceToSite !== null && (
+          <DistanceChip distanceM={check.distanceToSite} isOnSite={check.isOnSite} />
+        )}
+      </div>
       {site && <OnSitePrompts key={site.id} siteName={site.name} check={check} onConfirm={confirm} />}
     </div>
   )

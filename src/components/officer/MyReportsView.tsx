@@ -1,4 +1,4 @@
-import { ArrowLeft, FileText, X } from 'lucide-react'
+import { ArrowLeft, FileText } from 'lucide-react'
 import { Suspense } from 'react'
 import { GuardStatus } from '../../types/guard'
 import type { User } from '../../types/user'
@@ -9,8 +9,8 @@ import { IconButton } from '../ui/Button'
 import { DateRangeField } from '../ui/DateField'
 import { EmptyState } from '../ui/EmptyState'
 import { FailedState } from '../ui/FailedState'
+import { FilterBar } from '../ui/FilterBar'
 import { LoadingState } from '../ui/LoadingState'
-import { SearchInput } from '../ui/SearchInput'
 import { SkeletonListItem } from '../ui/Skeleton'
 import { useGrowingList } from '../ui/useGrowingList'
 import { MyReportCard } from './reports/MyReportCard'
@@ -43,20 +43,19 @@ export function MyReportsView({ user, onBack }: MyReportsViewProps) {
           </p>
         </div>
       </header>
-      <div className="flex flex-wrap items-center gap-3">
-        <SearchInput
-          value={view.search}
-          onChange={view.setSearch}
-          placeholder="Search by site..."
-          className="min-w-[min(100%,15rem)] flex-1 basis-60"
-        />
-        <div className="flex min-w-[min(100%,18rem)] flex-1 items-center gap-1 sm:max-w-96">
-          <DateRangeField label="Date Range" value={dates} onChange={view.setDates} className="flex-1" />
-          {(dates.from || dates.to) && (
-            <IconButton icon={X} label="Clear dates" onClick={() => view.setDates({ from: '', to: '' })} />
-          )}
-        </div>
-      </div>
+      <FilterBar
+        search={view.search}
+        onSearch={view.setSearch}
+        searchPlaceholder="Search by site..."
+        activeCount={dates.from || dates.to ? 1 : 0}
+        onClear={() => {
+          view.setSearch('')
+          view.setDates({ from: '', to: '' })
+        }}
+        foundCount={list.data && view.found.length}
+      >
+        <DateRangeField label="Date Range" value={dates} onChange={view.setDates} className="sm:w-72" />
+      </FilterBar>
       <ReportList view={view} />
       {view.isOpening && <LoadingDetails />}
       {shown && (
@@ -72,7 +71,7 @@ export function MyReportsView({ user, onBack }: MyReportsViewProps) {
               id: user.id,
               name: shown.report.guardName || user.name,
               status: GuardStatus.OFF_DUTY,
-              batteryLevel: 100,
+              batteryLevel: null,
               assignedRoute: shown.report.siteName || 'Unknown Site',
               profileImage: user.avatar,
             }}

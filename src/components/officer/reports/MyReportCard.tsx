@@ -1,4 +1,4 @@
-import { ChevronRight, Download } from 'lucide-react'
+import { ChevronRight, Download, MapPinCheck, ShieldCheck } from 'lucide-react'
 import { useAction } from '../../../controllers/useAction'
 import type { ShiftReport, ShiftReportStatus, VcTier } from '../../../types/shiftReport'
 import { classNames } from '../../../utils/classNames'
@@ -34,7 +34,7 @@ export function MyReportCard({ report, onOpen, onDownload }: MyReportCardProps) 
   return (
     <li
       className={classNames(
-        'group relative flex flex-col gap-2 rounded-xl border border-t-3 bg-card p-4 transition-colors hover:bg-muted/40',
+        'group relative flex flex-col gap-1.5 rounded-xl border border-t-3 bg-card px-4 py-3 sm:gap-2 sm:p-4 transition-colors hover:bg-muted/40',
         status.edge,
       )}
     >
@@ -54,11 +54,17 @@ export function MyReportCard({ report, onOpen, onDownload }: MyReportCardProps) 
         {formatReportDate(report.date, { weekday: 'short', month: 'short', day: 'numeric' })}
         <span className="font-mono font-semibold text-foreground">{formatHours(report.durationHours)}</span>
       </p>
-      {report.siteAddress && <p className="truncate text-sm text-muted-foreground">{report.siteAddress}</p>}
+      {report.siteAddress && (
+        <p className="truncate text-sm text-muted-foreground max-sm:hidden">{report.siteAddress}</p>
+      )}
       <div className="mt-auto flex flex-wrap items-center gap-2">
-        <Badge variant={compliance >= 90 ? 'success' : compliance >= 70 ? 'warning' : 'danger'}>{compliance}%</Badge>
+        <Badge icon={MapPinCheck} variant={compliance >= 90 ? 'success' : compliance >= 70 ? 'warning' : 'danger'}>
+          <span className="sr-only">Compliance </span>
+          {compliance}%
+        </Badge>
         {tier && (
-          <Badge variant={tier.variant}>
+          <Badge icon={ShieldCheck} variant={tier.variant}>
+            <span className="sr-only">Verification </span>
             {tier.label}
             {report.verificationConfidence !== null && ` (${report.verificationConfidence}%)`}
           </Badge>
@@ -71,7 +77,7 @@ export function MyReportCard({ report, onOpen, onDownload }: MyReportCardProps) 
           onClick={download.run}
           className="relative z-1 -my-1 ml-auto"
         />
-        <span aria-hidden className="flex items-center text-sm font-semibold text-primary max-[24rem]:sr-only">
+        <span aria-hidden className="flex items-center text-sm font-semibold text-primary max-sm:hidden">
           Details
           <ChevronRight className="size-4" />
         </span>
