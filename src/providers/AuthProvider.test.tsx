@@ -8,6 +8,7 @@ import { liveClient } from '../services/backend/liveClient'
 import { requireBackendClient } from '../services/backendClient'
 import { waitingMediaStore } from '../services/media/waitingMediaStore'
 import { offlineService } from '../services/offlineService'
+import { enqueuePendingShiftReport } from '../services/reports/pendingShiftReports'
 import {
   backend,
   DEMO_PASSWORD,
@@ -20,6 +21,7 @@ import {
 } from '../testing/backend'
 import { Phone } from '../testing/phone'
 import { addShift, changeUnheard, findPerson, readRow } from '../testing/rows'
+import type { SaveShiftReportParams } from '../types/shiftReport'
 import type { User } from '../types/user'
 import { readObfuscatedItem, writeObfuscatedItem } from '../utils/obfuscatedStorage'
 import { AuthProvider, useAuth } from './AuthProvider'
@@ -140,6 +142,22 @@ it('signs out for good without a network, and tells whoever leaves unsent work o
   const reloaded = openApp()
   await settle()
   await expectUser(reloaded, null)
+})
+
+it('sends a report that waits before the session ends', async () => {
+  const app = openApp()
+  await signIn(app, 'officer')
+  await expectUser(app, 'officer')
+  const { id: guardId = '', organizationId } = app.current.currentUser ?? {}
+  const start = Date.now() - 3_600_000
+  const times = { shiftStartTime: start, shiftEndTime: start + 60_000, durationHours: 1 }
+  const isOnline = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  const report = { guardId, guardName: 'Marcus', organizationId, ...times, status: 'COMPLETED', summary: 'Late report' }
+  await enqueuePendingShiftReport(report as SaveShiftReportParams)
+  isOnline.mockRestore()
+  await act(() => app.current.logout())
+  expect(await backend.sql("select 1 from shift_reports where summary = 'Late report'")).toHaveLength(1)
+  expect(app.current.error).toBeNull()
 })
 
 it('tells whoever signs out that photos still wait on the device', async () => {

@@ -49,6 +49,7 @@ async function open() {
     start: () => act(() => app.result.current.patrol.startPatrol(site)),
     end: () => act(() => app.result.current.patrol.endShift()),
     toasts: () => app.result.current.toast.toasts.map(({ title }) => title),
+    readToast: (wanted: string) => app.result.current.toast.toasts.find(({ title }) => title === wanted)?.message,
   }
 }
 
@@ -257,7 +258,7 @@ it('ends the patrol that an administrator has ended, and says so', async () => {
   const admin = await signedInClient('admin')
   await admin.functions.invoke('end-shift', { body: { targetUserId: auth.currentUser?.id } })
   await waitFor(() => expect(app.result.current.patrol.activeSite).toBeNull(), { timeout: 10_000 })
-  expect(app.toasts()).toContain('Shift Auto-Ended')
+  expect(app.readToast('Shift Ended')).toMatch(/^Your office or another phone ended your patrol/)
   expect(localStorage.getItem(STORAGE_KEYS.ACTIVE_SITE)).toBeNull()
 })
 
@@ -300,11 +301,12 @@ it('finds an end of which no live message came', async () => {
   const app = await open()
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   await app.start()
-  await changeUnheard('guards', `update guards set status = 'OFF_DUTY'`)
+  await backend.sql("update shifts set start_time = now() - interval '1 hour' where status = 'ACTIVE'")
+  await changeUnheard('guards', `select close_shift(user_id, now(), null, true) from guards where status = 'ON_PATROL'`)
   vi.advanceTimersByTime(60_000)
   await vi.waitFor(() => expect(app.result.current.patrol.activeSite).toBeNull(), 10_000)
   vi.useRealTimers()
-  expect(app.toasts()).toContain('Shift Auto-Ended')
+  expect(app.readToast('Shift Auto-Ended')).toMatch(/^Your phone was not heard of for long/)
 })
 
 it('does not take a new patrol for ended because of what was read before it', async () => {

@@ -5,6 +5,7 @@ import { watchTable } from '../services/backend/tableChanges'
 import { GuardStatus } from '../types/guard'
 import type { PatrolContextValue, ShiftEnd } from '../types/patrol'
 import type { Site } from '../types/site'
+import { readFailureMessage } from '../utils/describeFailure'
 import { useAuth } from './AuthProvider'
 import { useData } from './DataProvider'
 import { useNavigation } from './NavigationProvider'
@@ -18,6 +19,7 @@ const ON_DUTY: unknown[] = [GuardStatus.ON_PATROL, GuardStatus.INCIDENT]
 const END_CHECK_INTERVAL_MS = MINUTE_MS
 
 const loadOperations = () => import('./patrol/patrolOperations')
+const loadStart = () => import('./patrol/startPatrol')
 
 export const PatrolContext = createContext<PatrolContextValue | null>(null)
 
@@ -35,6 +37,7 @@ export function PatrolProvider({ children }: { children: ReactNode }) {
   useReturnToPatrol(store)
   useRestore(store, surroundings, state)
   useSiteUpdates(store, state.activeSite)
+  useEarlyStartCode()
 
   const value = useMemo(() => ({ ...state, ...operations }), [state, operations])
   return <PatrolContext value={value}>{children}</PatrolContext>
@@ -44,6 +47,14 @@ export function usePatrol(): PatrolContextValue {
   const value = useContext(PatrolContext)
   if (!value) throw new Error('usePatrol must be used within a PatrolProvider')
   return value
+}
+
+/** Comes while the officer chooses a site and reads: the network may be gone at the tap. */
+function useEarlyStartCode(): void {
+  const { guardViewMode } = useNavigation()
+  useEffect(() => {
+    if (guardViewMode === 'PATROL_SETUP') loadStart().catch(() => logger.info('The code of the start comes later'))
+  }, [guardViewMode])
 }
 
 function useSurroundings(): PatrolSurroundings {
@@ -63,12 +74,12 @@ function createOperations(store: PatrolStore) {
       }
       store.set({ isStartingPatrol: true })
       try {
-        // Needs a network anyway, so its code may wait until it is asked for.
-        const { startPatrol } = await import('./patrol/startPatrol')
+        const { startPatrol } = await loadStart()
         return await startPatrol(store, ...request)
       } catch (error) {
         logger.error('Error starting patrol:', error)
-        store.surroundings.toast.error('Patrol Start Failed', 'An unexpected error occurred. Please try again.')
+        const text = readFailureMessage(error, 'An unexpected error occurred. Please try again.')
+        store.surroundings.toast.error('Patrol Start Failed', text)
         return false
       } finally {
         store.set({ isStartingPatrol: false })

@@ -23,7 +23,7 @@ export interface Toast {
 type NewToast = Omit<Toast, 'id' | 'duration' | 'dismissible'> & Partial<Pick<Toast, 'duration' | 'dismissible'>>
 
 export interface ToastContextValue {
-  /** The toasts on screen, oldest first. */
+  /** Oldest first; on a phone some of them may still wait for room. */
   readonly toasts: Toast[]
   /** Gives the toast's id, as do the short forms below. */
   addToast: (toast: NewToast) => string
@@ -63,12 +63,11 @@ export function useToast(): ToastContextValue {
 
 function createToasts(show: (toasts: Toast[]) => void): ToastContextValue {
   let toasts: Toast[] = []
-  let shown: Toast[] = []
   const passingIds = new Set<string>()
 
   function change(next: Toast[]) {
     toasts = next
-    shown = chooseShown(toasts, passingIds)
+    const shown = chooseShown(toasts, passingIds)
     for (const { id, duration } of shown) {
       if (duration === 0 || passingIds.has(id)) continue
       passingIds.add(id)
@@ -98,7 +97,7 @@ function createToasts(show: (toasts: Toast[]) => void): ToastContextValue {
 
   return {
     get toasts() {
-      return shown
+      return toasts
     },
     addToast,
     removeToast,

@@ -19,6 +19,17 @@ export function buildGuardConversationId(userId: string, shiftStartTime?: number
   return `guard-${userId}-${shiftStartTime ?? new Date().toISOString().slice(0, 10)}`
 }
 
+/** When the shift was ended, and whether by nobody: its phone had been silent for too long. Null while it runs. */
+export async function fetchShiftEnd(shiftId: string): Promise<{ time: number; isAutomatic: boolean } | null> {
+  const shifts = requireBackendClient().from('shifts').select('end_time, time_logs(metadata)').eq('id', shiftId)
+  const row = await readAnswer<{
+    end_time: string | null
+    time_logs: { metadata: { autoEnded?: boolean } | null } | null
+  } | null>(shifts.maybeSingle())
+  if (!row?.end_time) return null
+  return { time: Date.parse(row.end_time), isAutomatic: row.time_logs?.metadata?.autoEnded === true }
+}
+
 export async function completeShift(shiftId: string): Promise<boolean> {
   if (!backendClient) return false
   const now = new Date(readTime()).toISOString()

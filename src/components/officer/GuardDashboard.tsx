@@ -23,7 +23,7 @@ import { LivePatrolBanner } from './home/LivePatrolBanner'
 import { OperationsOverview } from './home/OperationsOverview'
 import { useDashboardFigures } from './home/useDashboardFigures'
 import { useDashboardTab } from './home/useDashboardTab'
-import { isOnDuty, useStalePatrol } from './home/useStalePatrol'
+import { useStalePatrol } from './home/useStalePatrol'
 import { useWelcome } from './home/useWelcome'
 
 const ShiftLogTab = lazyWithRetryNamed(() => import('./ShiftLogTab'), 'ShiftLogTab')
@@ -76,7 +76,7 @@ function Home(props: GuardDashboardProps) {
   useLocationBootstrap()
 
   const cardStatus = dbConnected ? getHomeCardStatus(user.guardCard) : 'ACTIVE'
-  const isPatrolLive = activeSite !== null && (serverStatus === null || isOnDuty(serverStatus))
+  const isPatrolLive = activeSite !== null
   const openWizard = () => setIsWizardOpen(true)
 
   return (
@@ -96,7 +96,7 @@ function Home(props: GuardDashboardProps) {
         <div className="flex min-w-0 flex-1 flex-col">
           <HomeHeader onOpenMenu={() => setIsMenuOpen(true)} />
           <ConnectivityStrip {...link} />
-          {isPatrolLive && onResumePatrol && (
+          {activeSite && onResumePatrol && (
             <LivePatrolBanner
               siteName={activeSite.name}
               startTime={props.shiftStartTime ?? openedAt}

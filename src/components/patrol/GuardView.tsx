@@ -61,7 +61,7 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
   const extension = useShiftExtension(user, shiftId, view)
   const link = usePatrolLink(view.gpsSignalLost)
   const { notice, dismissNotice } = useGeofenceNotice(user, site, currentLocation)
-  const tour = usePatrolTour(user, props.onUpdateUser)
+  const tour = usePatrolTour(user, shiftId, props.onUpdateUser)
   const menu = usePatrolMenu(user, onMinimize)
   const [isTimelineOpen, setIsTimelineOpen] = useState(false)
   // It stays once it has been opened, with what was being written in it.

@@ -7,13 +7,14 @@ const logger = createLogger('GuardView')
 const ONBOARDING_TOUR_DELAY_MS = 1500
 
 /** Shows the officer around on the first patrol. Seen on one device, it is seen on all. */
-export function usePatrolTour(user: User, onUpdateUser: UpdateUser) {
+export function usePatrolTour(user: User, shiftId: string, onUpdateUser: UpdateUser) {
   const [isRunning, setIsRunning] = useState(false)
   const key = guardOnboardingSeenKey(user.id)
   const hasSeenTour = user.onboardingStatus?.guard === true
 
   useEffect(() => {
-    const isSeenHere = () => localStorage.getItem(key) === 'true'
+    // Who asks for it again on patrol gets it on the next one.
+    const isSeenHere = () => ['true', shiftId].includes(localStorage.getItem(key) ?? '')
     if (isSeenHere()) return
     if (hasSeenTour) {
       localStorage.setItem(key, 'true')
@@ -23,7 +24,7 @@ export function usePatrolTour(user: User, onUpdateUser: UpdateUser) {
       if (!isSeenHere()) setIsRunning(true)
     }, ONBOARDING_TOUR_DELAY_MS)
     return () => clearTimeout(timer)
-  }, [key, hasSeenTour])
+  }, [key, hasSeenTour, shiftId])
 
   async function complete() {
     setIsRunning(false)

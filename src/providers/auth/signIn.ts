@@ -111,9 +111,11 @@ export async function logout(store: AuthStore): Promise<void> {
   await endSignIn(store, async () => {
     if (!user) return
     await Promise.all([
-      import('./signedIn').then(({ recordSignOut, describeUnsentWork }) => {
-        void describeUnsentWork(user.id).then((error) => error && !store.presentId && store.set({ error }))
-        return recordSignOut(user, sessionId)
+      import('./signedIn').then(async ({ recordSignOut, sendPendingShiftReports, describeUnsentWork }) => {
+        // The last moment at which a report can go out in its officer's name.
+        await Promise.all([recordSignOut(user, sessionId), sendPendingShiftReports()])
+        const error = await describeUnsentWork(user.id)
+        if (error && !store.presentId) store.set({ error })
       }),
       isNativeApp() && leavePush(user.id),
     ])

@@ -18,7 +18,9 @@ export function clearPatrolSession(store: PatrolStore, options: ClearPatrolOptio
   showHome(store)
   if (!options.showToast) return
   const { toastTitle = 'Shift Ended', toastMessage } = options
-  toast.warning(toastTitle, toastMessage ?? 'This patrol was completed by the system or from another session.')
+  const message = toastMessage ?? 'This patrol was completed by the system or from another session.'
+  // It stays: the phone may lie in a pocket.
+  toast.addToast({ type: 'warning', title: toastTitle, message, duration: 0 })
 }
 
 /** What the device knows of the last shift alone. */

@@ -5,6 +5,7 @@ import { syncBackgroundActiveShift } from '../../services/backgroundRunner'
 import { getActivePatrol, isOnPatrol } from '../../services/guardService'
 import { checkAndCleanupUserOrphanedShift } from '../../services/orphanedShiftService'
 import { readPendingShiftReports } from '../../services/reports/pendingShiftReports'
+import { fetchShiftEnd } from '../../services/shiftService'
 import { fetchSitesById } from '../../services/siteService'
 import { clearStoredShiftLogs } from '../../services/timelineCache'
 import type { ActivePatrol } from '../../types/guard'
@@ -12,6 +13,7 @@ import type { ClearPatrolOptions } from '../../types/patrol'
 import type { Site } from '../../types/site'
 import { type User, UserRole } from '../../types/user'
 import { readTime } from '../../utils/clock'
+import { formatMoment } from '../../utils/timeOfDay'
 import { clearPatrolSession, showHome } from './clearPatrol'
 import type { PatrolStore } from './patrolStore'
 
@@ -40,11 +42,7 @@ export async function followRemoteEnd(store: PatrolStore): Promise<void> {
   const { user } = store.surroundings
   if (!user || !store.getState().activeSite || store.ending) return
   logger.info('Server patrol state ended while app was open, clearing local session')
-  await checkPatrol(store, user, {
-    showToast: true,
-    toastTitle: 'Shift Auto-Ended',
-    toastMessage: 'This shift was marked complete because it ended on the server or became stale.',
-  })
+  await checkPatrol(store, user)
 }
 
 /** For a message of the end that never came, or could not be followed. */
@@ -61,7 +59,7 @@ export async function followSite(store: PatrolStore, siteId: string): Promise<vo
   if (site && site.id === activeSite?.id) store.set({ activeSite: updateSite(site, activeSite) })
 }
 
-async function checkPatrol(store: PatrolStore, user: User, announcement?: ClearPatrolOptions): Promise<void> {
+async function checkPatrol(store: PatrolStore, user: User): Promise<void> {
   const { toast } = store.surroundings
   const turn = store.turns
   // What was begun or ended meanwhile is newer than the answer.
@@ -80,6 +78,8 @@ async function checkPatrol(store: PatrolStore, user: User, announcement?: ClearP
     const patrol = isEnded ? null : running
     // To a dead session the backend shows nothing, which looks like no patrol.
     if (!patrol && store.getState().activeSite) await getVerifiedSession()
+    const { activeSite, shiftId } = store.getState()
+    const announcement = !patrol && activeSite && shiftId ? await explainEnd(activeSite, shiftId) : undefined
     if (isOutdated()) return
     store.isCheckFailureTold = false
     if (patrol) resume(store, user, patrol)
@@ -92,6 +92,20 @@ async function checkPatrol(store: PatrolStore, user: User, announcement?: ClearP
   } finally {
     if (store.surroundings.user?.id === user.id) store.set({ isSessionRestored: true })
   }
+}
+
+/** Whoever finds the patrol gone has to know whether the hours are right. */
+async function explainEnd({ name }: Site, shiftId: string): Promise<ClearPatrolOptions> {
+  const end = await fetchShiftEnd(shiftId).catch(() => null)
+  const time = end && formatMoment(end.time)
+  if (!end) return { showToast: true, toastMessage: `Your patrol at ${name} was ended, but not on this phone.` }
+  return end.isAutomatic
+    ? {
+        showToast: true,
+        toastTitle: 'Shift Auto-Ended',
+        toastMessage: `Your phone was not heard of for long, so your patrol at ${name} ended when it last was: ${time}.`,
+      }
+    : { showToast: true, toastMessage: `Your office or another phone ended your patrol at ${name}: ${time}.` }
 }
 
 function resume(store: PatrolStore, user: User, { site, startTime, shiftId }: ActivePatrol): void {

@@ -4,6 +4,7 @@ import type { GuardDashboardStats } from '../../../types/guardDashboard'
 import type { GuardCardGateStatus } from '../../../types/patrol'
 import type { User } from '../../../types/user'
 import { classNames } from '../../../utils/classNames'
+import { formatMoment } from '../../../utils/timeOfDay'
 import { Avatar } from '../../ui/Avatar'
 import { Badge, type BadgeVariant } from '../../ui/Badge'
 import { Button } from '../../ui/Button'
@@ -13,6 +14,7 @@ import { DownloadBanner, WelcomeCard } from './HomeBanners'
 import { OpsIntelligence } from './OpsIntelligence'
 import { PatrolArea } from './PatrolArea'
 import type { DashboardFigures } from './useDashboardFigures'
+import { isOnDuty } from './useStalePatrol'
 import type { useWelcome } from './useWelcome'
 
 interface OperationsOverviewProps {
@@ -73,7 +75,7 @@ export function OperationsOverview(props: OperationsOverviewProps) {
             </Button>
           </p>
         )}
-        <Figures stats={stats} isLoading={figures.isLoading} />
+        <Figures stats={stats} isLoading={figures.isLoading} isPatrolLive={isPatrolLive} />
         {!isPatrolLive && (
           <PatrolArea cardStatus={cardStatus} onStartPatrol={props.onStartPatrol} onOpenWizard={onOpenWizard} />
         )}
@@ -101,9 +103,15 @@ function CardStatusBadge({ status }: { status: GuardCardGateStatus }) {
   )
 }
 
+interface FiguresProps {
+  stats: GuardDashboardStats | null
+  isLoading: boolean
+  isPatrolLive: boolean
+}
+
 /** Loading or not, the strip keeps its height: the button below it must not move from under a thumb. */
-function Figures({ stats, isLoading }: { stats: GuardDashboardStats | null; isLoading: boolean }) {
-  const isOnPatrol = stats?.guardStatus === 'On Patrol'
+function Figures({ stats, isLoading, isPatrolLive }: FiguresProps) {
+  const guardStatus = stats && isOnDuty(stats.guardStatus) === isPatrolLive ? stats.guardStatus : null
   if (isLoading) {
     return (
       <MetricStrip>
@@ -134,14 +142,15 @@ function Figures({ stats, isLoading }: { stats: GuardDashboardStats | null; isLo
             <span
               className={classNames(
                 'size-2 shrink-0 rounded-full',
-                isOnPatrol ? 'animate-pulse bg-success' : 'bg-muted-foreground',
+                isPatrolLive ? 'animate-pulse bg-success' : 'bg-muted-foreground',
               )}
             />
-            {stats?.guardStatus ?? '—'}
+            {/* As the buttons below have it, not as it was when the figures were read. */}
+            {guardStatus ?? (isPatrolLive ? 'On Patrol' : 'Off Duty')}
           </span>
         }
       >
-        <AccentBar look={isOnPatrol ? 'bg-success' : undefined} />
+        <AccentBar look={isPatrolLive ? 'bg-success' : undefined} />
       </Metric>
       <Metric label="Compliance" value={stats ? `${stats.avgCompliance}%` : '—'}>
         <AccentBar look={stats && stats.avgCompliance >= 80 ? 'bg-primary' : undefined} />
@@ -165,12 +174,4 @@ function IdentityPlaceholder() {
       <Skeleton variant="rounded" className="h-6 w-20" />
     </div>
   )
-}
-
-/** The time of today, else with its day. */
-function formatMoment(time: number): string {
-  const date = new Date(time)
-  const isToday = date.toDateString() === new Date().toDateString()
-  const clock = { hour: '2-digit', minute: '2-digit' } as const
-  return date.toLocaleString(undefined, isToday ? clock : { month: 'short', day: 'numeric', ...clock })
 }

@@ -9,16 +9,12 @@ type Status = GuardDashboardStats['guardStatus']
 
 export const isOnDuty = (status: Status) => status === 'On Patrol' || status === 'Incident'
 
-/** Drops the patrol of this device that the backend no longer knows. */
+/** Has the patrol of this device checked when the backend no longer knows it. */
 export function useStalePatrol(userId: string, siteId: string | undefined, serverStatus: Status | null): void {
-  const { clearPatrolSession } = usePatrol()
+  const { restoreSession } = usePatrol()
   useEffect(() => {
     if (!siteId || !serverStatus || isOnDuty(serverStatus)) return
-    logger.warn('Clearing stale patrol session from dashboard guard status mismatch', userId, siteId, serverStatus)
-    clearPatrolSession({
-      showToast: true,
-      toastTitle: 'Patrol Cleared',
-      toastMessage: 'This patrol is no longer active on the server, so the local session was cleared.',
-    })
-  }, [userId, siteId, serverStatus, clearPatrolSession])
+    logger.warn('The dashboard knows of no patrol, but this device does', userId, siteId, serverStatus)
+    void restoreSession()
+  }, [userId, siteId, serverStatus, restoreSession])
 }

@@ -2,6 +2,7 @@ import { guardOnboardingSeenKey } from '../../../config/storageKeys'
 import { useAction } from '../../../controllers/useAction'
 import { useAuth } from '../../../providers/AuthProvider'
 import { useData } from '../../../providers/DataProvider'
+import { usePatrol } from '../../../providers/PatrolProvider'
 import { useToast } from '../../../providers/ToastProvider'
 import { isOnPatrol } from '../../../services/guardService'
 import { saveReportFile } from '../../../services/reportDownload'
@@ -16,6 +17,7 @@ export function useAccountActions(user: User, onLogout: () => unknown) {
   const toast = useToast()
   const { updateCurrentUser } = useAuth()
   const { updateUser } = useData()
+  const { shiftId } = usePatrol()
   const organizationId = user.organizationId ?? ''
 
   const exporting = useAction(
@@ -37,7 +39,7 @@ export function useAccountActions(user: User, onLogout: () => unknown) {
     async () => {
       const onboardingStatus = { ...user.onboardingStatus, guard: false }
       updateCurrentUser(await updateUser({ ...user, onboardingStatus }, user))
-      localStorage.removeItem(guardOnboardingSeenKey(user.id))
+      localStorage.setItem(guardOnboardingSeenKey(user.id), shiftId ?? '')
       toast.success('Tour Reset', 'The patrol tour will replay on your next shift.')
     },
     { title: 'Tour Reset Failed' },
