@@ -26,7 +26,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
     let stop: (() => void) | undefined
     let isGone = false
     void import('./auth/signedIn').then(({ watchOwnRows, watchUnsentWork }) => {
-      watchUnsentWork()
+      watchUnsentWork(store)
       if (!isGone) stop = watchOwnRows(store, userId)
     })
     return () => {
