@@ -136,5 +136,5 @@ async function askAssistant(question: object): Promise<AgentReply> {
 
 /** On a silent connection the next in the chain has to answer. */
 function ask<Answer>(name: string, question: object): Promise<Answer> {
-  return withTimeout(invokeFunction<Answer>(name, question), ANSWER_TIMEOUT_MS, 'No answer before the timeout')
+  return withTimeout(invokeFunction<Answer>(name, question), ANSWER_TIMEOUT_MS)
 }

@@ -77,7 +77,7 @@ export async function refreshSession(): Promise<void> {
 /** A connection that hangs counts as lost; an answer that comes later still opens the session. */
 export async function signInWithPassword(email: string, password: string): Promise<Session> {
   const request = requireConnection().signInWithPassword({ email: email.trim().toLowerCase(), password })
-  const { data, error } = await withTimeout(request, ANSWER_TIMEOUT_MS, 'Failed to fetch')
+  const { data, error } = await withTimeout(request, ANSWER_TIMEOUT_MS)
   if (error) throw error
   return data.session
 }
@@ -112,7 +112,7 @@ export async function createAccount({ email, password, metadata, returnPath }: N
     password,
     options: { data: metadata, emailRedirectTo: getSignInReturnUrl(returnPath) },
   })
-  const { data, error } = await withTimeout(request, SIGN_UP_TIMEOUT_MS, 'Failed to fetch')
+  const { data, error } = await withTimeout(request, SIGN_UP_TIMEOUT_MS)
   if (error?.message.includes('already registered')) return { userId: null, session: null, isTaken: true }
   if (error) throw error
   return {
@@ -135,7 +135,7 @@ export async function startGoogleSignIn(): Promise<void> {
 export async function signOut(scope: 'global' | 'local' | 'others' = 'global'): Promise<void> {
   try {
     const request = requireConnection().signOut({ scope })
-    const { error } = await withTimeout(request, ANSWER_TIMEOUT_MS, 'The auth server does not answer')
+    const { error } = await withTimeout(request, ANSWER_TIMEOUT_MS)
     if (error) throw error
   } catch (error) {
     if (scope !== 'others') forgetSession()

@@ -70,7 +70,7 @@ export async function vetScan(
 async function validatePosition({ lat, lng, accuracy, timestamp }: GeoPoint): Promise<PositionValidation> {
   const position = { lat, lng, accuracy, timestamp }
   const request = invokeFunction<Partial<PositionValidation> | null>('validate-position', { position })
-  const answer = await withTimeout(request, OPINION_TIMEOUT_MS, 'No answer')
+  const answer = await withTimeout(request, OPINION_TIMEOUT_MS)
   const warnings = Array.isArray(answer?.warnings) ? answer.warnings : undefined
   return { valid: answer?.valid !== false, reason: answer?.reason, warnings }
 }

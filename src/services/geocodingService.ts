@@ -67,7 +67,7 @@ export async function geocodeAddress(
   }
   try {
     const request = fetch(buildRequestUrl(query), { headers: { Accept: 'application/json' }, signal })
-    const response = await withTimeout(request, ANSWER_TIMEOUT_MS, 'No answer in time')
+    const response = await withTimeout(request, ANSWER_TIMEOUT_MS)
     if (!response.ok) return fail('API_ERROR', `Geocoding API error: ${response.status}`)
     const { features = [] } = (await response.json()) as { features?: Feature[] }
     const expectedState = extractStateFromAddress(query)

@@ -158,7 +158,7 @@ export async function getInvitationHistory(organizationId: string): Promise<Invi
 export async function resendInvitation(invitationId: string): Promise<ResendInvitationResult> {
   if (!backendClient) return { success: true, newExpiresAt: findNewExpiry() }
   try {
-    return await withTimeout(requestResend(invitationId), SENDING_TIMEOUT_MS, 'No answer in time')
+    return await withTimeout(requestResend(invitationId), SENDING_TIMEOUT_MS)
   } catch (error) {
     logger.error('Failed to resend invitation:', error)
     const isSignedOut = findFailureKind(error) === 'signedOut'
@@ -223,7 +223,7 @@ async function requestValidation(token: string): Promise<InviteValidationResult>
   try {
     // Nobody is signed in yet: the public key stands in for a person's token.
     const request = postToFunction('validate-invite', { token }, BACKEND_ANON_KEY)
-    const response = await withTimeout(request, ANSWER_TIMEOUT_MS, 'No answer in time')
+    const response = await withTimeout(request, ANSWER_TIMEOUT_MS)
     const answer = await response.json()
     if (response.status === 429) {
       return { valid: false, isUnknown: true, error: 'Too many requests. Please wait a moment and try again.' }

@@ -42,7 +42,7 @@ export async function fetchOwnAgency(): Promise<Agency | null> {
     return data?.agency ?? null
   }
   if (!backendClient) return null
-  return withTimeout(read(backendClient), LETTERHEAD_TIMEOUT_MS, 'No answer before the timeout').catch((error) => {
+  return withTimeout(read(backendClient), LETTERHEAD_TIMEOUT_MS).catch((error) => {
     logger.warn('The agency for the letterhead could not be read:', error)
     return null
   })

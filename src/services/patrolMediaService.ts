@@ -5,7 +5,7 @@ import { decodeDataUrl } from '../utils/dataUrl'
 import { getErrorMessage } from '../utils/errors'
 import { runAlone } from '../utils/runAlone'
 import { validateStoredFile } from '../utils/storageRules'
-import { withTimeout } from '../utils/withTimeout'
+import { TimeoutError, withTimeout } from '../utils/withTimeout'
 import { readAnswer, retryChange } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 import { isRefusedFile, uploadChatImages, uploadVideoFiles } from './media/storageBatches'
@@ -25,7 +25,6 @@ const logger = createLogger('StorageService')
 /** On a slower line the device takes over, so that the officer can go on. */
 const PATIENCE_MS = 15_000
 const EXPECTED_BYTES_PER_MS = 250
-const TOO_SLOW = 'The upload takes too long'
 /** An entry that is neither on the backend nor in a queue was deleted; this long after, nobody looks for it. */
 const ORPHAN_LIFETIME_MS = 604_800_000
 
@@ -89,9 +88,10 @@ export async function uploadEvidence(userId: string, name: string, file: Blob): 
   if (refusal) throw new Error(refusal)
   if (!navigator.onLine) return null
   const patienceMs = PATIENCE_MS + file.size / EXPECTED_BYTES_PER_MS
-  const { path, error } = await withTimeout(sendEvidence(userId, name, file), patienceMs, TOO_SLOW).catch(
-    (failure) => ({ path: '', error: { message: getErrorMessage(failure) } }),
-  )
+  const { path, error } = await withTimeout(sendEvidence(userId, name, file), patienceMs).catch((failure) => ({
+    path: '',
+    error: { message: getErrorMessage(failure) },
+  }))
   if (error && isRefusedFile(error.message)) throw new Error(error.message)
   return path || null
 }
@@ -163,11 +163,12 @@ async function upload(media: MediaForAgency, getPatienceMs?: (file: MediaFile) =
     }
     const sending = slowUploads.get(media.id) ?? uploadOne(file, media)
     slowUploads.delete(media.id)
-    const { path, error = '' } = await (getPatienceMs
-      ? withTimeout(sending, getPatienceMs(file), TOO_SLOW)
-      : sending
-    ).catch((failure) => ({ path: undefined, error: getErrorMessage(failure) }))
-    if (error === TOO_SLOW) slowUploads.set(media.id, sending)
+    const { path, error = '' } = await (getPatienceMs ? withTimeout(sending, getPatienceMs(file)) : sending).catch(
+      (failure) => {
+        if (failure instanceof TimeoutError) slowUploads.set(media.id, sending)
+        return { path: undefined, error: getErrorMessage(failure) }
+      },
+    )
     if (path) (typeof file === 'string' ? stored.photoPaths : stored.videoPaths).push(path)
     else if (isRefusedFile(error)) refusal ??= error
     else stored.waitingFiles.push(file)

@@ -56,7 +56,7 @@ export async function prepareReportMedia<Item extends ReportMedia>(media: Item[]
 async function prepareItem<Item extends ReportMedia>(item: Item, timeoutMs: number): Promise<Item> {
   try {
     const work = item.isVideo ? prolongLink(item) : embedPicture(item)
-    return await withTimeout(work, timeoutMs, 'No answer before the timeout')
+    return await withTimeout(work, timeoutMs)
   } catch (error) {
     logger.warn('A picture or video could not be put into the report file:', error)
     return item

@@ -30,9 +30,10 @@ export async function transcribeAudio(recording: Blob, type: string): Promise<st
     prompt: VOCABULARY,
   }
   const request = fetchWithSessionRetry((accessToken) => postToFunction('whisper-transcribe', body, accessToken))
-  const response = await withTimeout(request, ANSWER_TIMEOUT_MS, FAILURE).catch((error) => {
+  const sending = request.catch((error) => {
     throw isAnswerMissing(error) ? new NetworkError() : error
   })
+  const response = await withTimeout(sending, ANSWER_TIMEOUT_MS, FAILURE)
   if (!response.ok) {
     const text = await response.text().catch(() => '')
     logger.error('Transcription failed:', response.status, text)

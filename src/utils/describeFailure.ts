@@ -59,7 +59,7 @@ export function describeFailure(error: unknown, { title, message }: FailureTexts
 
 /** The English of the database, of its query layer and of a programming mistake helps nobody at a screen. */
 const MACHINE_WORDS =
-  /^\s*[{[]|non-2xx|<html|<!doctype|row-level security|permission denied for|violates|relation "|column "|schema cache|syntax|JWT|JSON|statement timeout|timed? ?out|no answer/i
+  /^\s*[{[]|non-2xx|<html|<!doctype|row-level security|permission denied for|violates|relation "|column "|schema cache|syntax|JWT|JSON|statement timeout|timed? ?out/i
 
 function isWrittenForPeople(error: unknown): boolean {
   if (typeof error === 'string') return !MACHINE_WORDS.test(error)

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { isIgnorableNetworkError, isNetworkError, isPassingFailure } from './networkErrors'
+import { TimeoutError } from './withTimeout'
 
 test.each([
   [new TypeError('Failed to fetch'), true],
@@ -23,6 +24,7 @@ test.each([
   { error: { message: 'Too many requests', status: 429 }, isNetwork: false, isPassing: true },
   { error: { message: 'Unavailable', status: 503 }, isNetwork: false, isPassing: true },
   { error: new Error('Failed to save', { cause: { status: 503 } }), isNetwork: false, isPassing: true },
+  { error: new TimeoutError('Whatever it says'), isNetwork: true, isPassing: true },
   { error: new Error('Sync timeout: CHAT'), isNetwork: false, isPassing: true },
   { error: { message: 'Bad request', status: 400 }, isNetwork: false, isPassing: false },
   { error: 'Failed to fetch', isNetwork: false, isPassing: true },

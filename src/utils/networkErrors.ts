@@ -1,4 +1,5 @@
 import { findFailureKind, NETWORK_ERROR_PATTERNS } from './failureKind'
+import { TimeoutError } from './withTimeout'
 
 export { NETWORK_ERROR_PATTERNS }
 
@@ -8,6 +9,7 @@ const TOKEN_REFUSALS = new Set<unknown>(['PGRST301', 'PGRST302', 'PGRST303'])
 /** A dropped connection is everyday life on a patrol: such errors are neither logged nor reported. */
 export function isIgnorableNetworkError(value: unknown): boolean {
   if (value === null || value === undefined) return false
+  if (value instanceof TimeoutError) return true
   const text = value instanceof Error ? value.message : String(value)
   return NETWORK_ERROR_PATTERNS.some((pattern) => pattern.test(text))
 }

@@ -34,7 +34,7 @@ async function leave(farewell: () => Promise<void>): Promise<void> {
 }
 
 async function endSession(farewell: () => Promise<void>): Promise<void> {
-  await withTimeout(farewell(), FAREWELL_TIMEOUT_MS, 'No answer').catch((error) =>
+  await withTimeout(farewell(), FAREWELL_TIMEOUT_MS).catch((error) =>
     logger.warn('Recording the sign-out failed', error),
   )
   // Another tab has ended it meanwhile, and may have let the next person in.

@@ -2,10 +2,9 @@ import { createLogger } from '../../config/logger'
 import { isProfilesTableMissing } from '../../services/profileService'
 import { getErrorMessage, toErrorObject } from '../../utils/errors'
 import { findFailureKind } from '../../utils/failureKind'
+import { TimeoutError } from '../../utils/withTimeout'
 
 const logger = createLogger('Auth')
-
-export const PROFILE_TIMEOUT_MESSAGE = 'Profile fetch timed out'
 
 /** What a person is told whose profile could not be read. */
 export function describeProfileError(error: unknown): string {
@@ -24,7 +23,8 @@ export function describeProfileError(error: unknown): string {
 }
 
 export function isTimeout(error: unknown): boolean {
-  return getErrorMessage(error, '').toLowerCase().includes('timed out')
+  // The database gives up too, in words of its own.
+  return error instanceof TimeoutError || getErrorMessage(error, '').toLowerCase().includes('timed out')
 }
 
 /** The one refusal that people get for their own profile. */

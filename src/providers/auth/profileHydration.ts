@@ -62,7 +62,7 @@ export async function checkSuperAdminWithTimeout({ user }: Session): Promise<boo
   if (!user.email) return false
   try {
     const check = checkSuperAdminStatus(user.email)
-    const result = await withTimeout(check, SUPER_ADMIN_CHECK_TIMEOUT_MS, 'Super admin check timed out')
+    const result = await withTimeout(check, SUPER_ADMIN_CHECK_TIMEOUT_MS)
     if (result.errorMessage && !result.infraMissing) logger.warn('Super admin check failed:', result.errorMessage)
     return result.isSuperAdmin
   } catch (error) {

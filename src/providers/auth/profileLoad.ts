@@ -10,7 +10,7 @@ import { wait } from '../../utils/wait'
 import { withTimeout } from '../../utils/withTimeout'
 import { type AuthStore, readStoredUser } from './authStore'
 import { findAgency } from './membership'
-import { describeProfileError, isSuspension, isTimeout, PROFILE_TIMEOUT_MESSAGE } from './profileErrors'
+import { describeProfileError, isSuspension, isTimeout } from './profileErrors'
 import { checkSuperAdminWithTimeout, hydrateGuardCard, hydrateProfileInBackground } from './profileHydration'
 import { findRefusal, turnAway } from './refusal'
 import { recordSignIn } from './signInRecord'
@@ -67,7 +67,7 @@ async function readProfile(userId: string): Promise<ProfileRow | null> {
 }
 
 function readProfileOnce(userId: string): Promise<ProfileRow | null> {
-  return withTimeout(fetchProfileRow(userId), PROFILE_FETCH_TIMEOUT_MS, PROFILE_TIMEOUT_MESSAGE)
+  return withTimeout(fetchProfileRow(userId), PROFILE_FETCH_TIMEOUT_MS)
 }
 
 function showProfile(store: AuthStore, session: Session, row: ProfileRow): void {

@@ -39,7 +39,7 @@ export async function findRefusal(answer: Promise<ProfileRow | null>, session: S
 export async function explainSignInEnd(session: Session): Promise<string | null> {
   const profile = fetchProfileRow(session.user.id, session.access_token)
   try {
-    const refusal = await withTimeout(findRefusal(profile, session), ANSWER_TIMEOUT_MS, 'No answer')
+    const refusal = await withTimeout(findRefusal(profile, session), ANSWER_TIMEOUT_MS)
     const unsent = refusal === DEACTIVATED && (await describeUnsentWork(session.user.id))
     return unsent ? `${refusal} ${unsent}` : refusal
   } catch (error) {

@@ -40,7 +40,7 @@ export async function postToAi(accessToken: string, body: object, signal?: Abort
 export async function runWithin<T>(limitMs: number, work: (signal: AbortSignal) => Promise<T>): Promise<T> {
   const controller = new AbortController()
   try {
-    return await withTimeout(work(controller.signal), limitMs, 'No answer before the timeout')
+    return await withTimeout(work(controller.signal), limitMs)
   } catch (error) {
     controller.abort()
     throw error

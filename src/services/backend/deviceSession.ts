@@ -31,7 +31,7 @@ export async function findSessionError(): Promise<Error | null> {
 
 /** The device's session, once the auth server has confirmed its user. For requests to edge functions made by hand. */
 export function getVerifiedSession(): Promise<Session> {
-  return withTimeout(verifySession(), TIMEOUT_MS, 'No answer before the timeout')
+  return withTimeout(verifySession(), TIMEOUT_MS)
 }
 
 /** A session that was ended elsewhere gets the same refusals as somebody who may not do this: only the backend knows. */

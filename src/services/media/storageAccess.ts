@@ -25,7 +25,7 @@ function isEvidence(bucket: StorageBucket): boolean {
 /** The path at which the backend takes a file for `<user>/...`. Where the agency cannot be asked for, it refuses. */
 export async function placeFile(bucket: StorageBucket, path: string): Promise<string> {
   if (!isEvidence(bucket) || isUuid(path.split('/')[1])) return path
-  const context = await withTimeout(getStorageAccessContext(), PATIENCE_MS, 'No answer').catch(() => null)
+  const context = await withTimeout(getStorageAccessContext(), PATIENCE_MS).catch(() => null)
   const [ownerId, ...names] = path.split('/')
   if (!context?.orgId) return path
   return [ownerId, context.orgId, ...names].join('/')

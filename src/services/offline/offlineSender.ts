@@ -14,7 +14,7 @@ const TIMEOUT_MS = 15_000
  */
 export async function confirmSender(): Promise<string | null> {
   try {
-    return await withTimeout(findActiveUser(), TIMEOUT_MS, 'The backend does not answer')
+    return await withTimeout(findActiveUser(), TIMEOUT_MS)
   } catch (error) {
     logger.debug('Skipping offline sync because session verification failed', error)
     return null

@@ -3,6 +3,7 @@ import { createLogger } from '../../config/logger'
 import type { GuardCardType } from '../../types/user'
 import { getErrorMessage } from '../../utils/errors'
 import { wait } from '../../utils/wait'
+import { TimeoutError } from '../../utils/withTimeout'
 import { AiRequestError, postToAi, readResponseError, requireAiAddress } from '../backend/aiRequests'
 import { getVerifiedSession } from '../backend/deviceSession'
 
@@ -64,7 +65,7 @@ export async function extractGuardCardData(
     }
   }
   logger.error('Guard card extraction failed after all retries:', lastError)
-  return describeFailure(getErrorMessage(lastError, 'Unknown error'))
+  return describeFailure(lastError)
 }
 
 async function requestCard(accessToken: string, body: object): Promise<CardAnswer> {
@@ -119,14 +120,16 @@ const FAILURE_REASONS: [RegExp, string][] = [
 ]
 const FAILURE = 'Failed to analyze guard card after multiple attempts. Please try again or contact support.'
 
-function describeFailure(message: string): GuardCardExtractionResult {
+function describeFailure(error: unknown): GuardCardExtractionResult {
+  const message = getErrorMessage(error, 'Unknown error')
+  const words = error instanceof TimeoutError ? 'timeout' : message
   return {
     number: '',
     expiration: 0,
     type: 'UNARMED',
     nameOnCard: '',
     valid: false,
-    reason: FAILURE_REASONS.find(([pattern]) => pattern.test(message))?.[1] ?? FAILURE,
+    reason: FAILURE_REASONS.find(([pattern]) => pattern.test(words))?.[1] ?? FAILURE,
     confidence: 'LOW',
     issues: [`All extraction attempts failed: ${message}`],
   }

@@ -65,9 +65,7 @@ export async function saveShiftReport(params: SaveShiftReportParams, isFromQueue
   const earlierReports = isFromQueue ? [] : readPendingShiftReports()
   try {
     const write = writeReport(params, figures)
-    const row = await (isFromQueue
-      ? withTimeout(write, QUEUE_TIMEOUT_MS, 'No answer before the timeout')
-      : answerSoon(write))
+    const row = await (isFromQueue ? withTimeout(write, QUEUE_TIMEOUT_MS) : answerSoon(write))
     if (!isFromQueue) {
       // An earlier try of this shift that still waits must not overwrite what was saved now.
       removePendingShiftReports((await earlierReports).filter((report) => isSameShift(report.params, waiting)))

@@ -2,13 +2,11 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import { createLogger } from '../../../config/logger'
 import { askAdminAgent, fetchAdminChatHistory, getActiveConversationId } from '../../../services/agentService'
 import type { AgentReply } from '../../../types/agent'
-import { getErrorMessage } from '../../../utils/errors'
-import { withTimeout } from '../../../utils/withTimeout'
+import { TimeoutError, withTimeout } from '../../../utils/withTimeout'
 
 const logger = createLogger('AgentChat')
 
 const HISTORY_TIMEOUT_MS = 5000
-const TIMED_OUT = 'Chat history loading timed out'
 const NO_ANSWER = 'The assistant sent no answer. Please ask again.'
 
 export interface AgentChatMessage {
@@ -52,10 +50,10 @@ export function useAgentChat(userId: string | undefined) {
 
   useEffect(() => {
     if (!userId) return
-    withTimeout(restore(), HISTORY_TIMEOUT_MS, TIMED_OUT)
+    withTimeout(restore(), HISTORY_TIMEOUT_MS)
       .catch((error) => {
         logger.error('Failed to load chat history:', error)
-        const reason = getErrorMessage(error, '').includes('timed out') ? 'Loading timed out' : 'Failed to load history'
+        const reason = error instanceof TimeoutError ? 'Loading timed out' : 'Failed to load history'
         setLoadError(`${reason}. You can retry or start a new conversation.`)
       })
       .finally(() => setIsLoading(false))

@@ -38,7 +38,7 @@ export async function readCommandCenter(organizationId: string): Promise<Command
     fetchTodayHoursLogged(organizationId),
     fetchActivityFeed(organizationId, { limit: FEED_LIMIT }),
   ])
-  const answers = await withTimeout(reads, TIMEOUT_MS, 'No answer before the timeout')
+  const answers = await withTimeout(reads, TIMEOUT_MS)
   const [guards, summary, trend, incidentCount, todayScans, todayHours, activityFeed] = answers
   return {
     organizationId,

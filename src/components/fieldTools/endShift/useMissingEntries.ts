@@ -16,7 +16,7 @@ export function useMissingEntries(isTimelineComplete: boolean, loadTimeline: () 
   async function waitForEntries(): Promise<void> {
     if (isTimelineComplete) return
     setIsWaiting(true)
-    await withTimeout(loadTimeline(), PATIENCE_MS, 'The timeline takes too long').catch((error) =>
+    await withTimeout(loadTimeline(), PATIENCE_MS).catch((error) =>
       logger.warn('The report is written from the entries on this device:', error),
     )
     setIsWaiting(false)
