@@ -77,7 +77,11 @@ function ClientRow({ client, siteCount, isSelected, onSelect }: ClientRowProps) 
   return (
     <ListRow
       title={client.name}
-      description={[client.contactEmail, client.contactPhone].filter(Boolean).join(' · ')}
+      description={[client.contactEmail, client.contactPhone].filter(Boolean).map((contact) => (
+        <span key={contact} className="block truncate">
+          {contact}
+        </span>
+      ))}
       isSelected={isSelected}
       onClick={onSelect}
       trailing={<Badge size="sm">{countOf(siteCount, 'site')}</Badge>}

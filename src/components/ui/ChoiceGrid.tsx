@@ -10,7 +10,8 @@ const TONES = {
   destructive: 'has-checked:border-destructive has-checked:bg-destructive/10 has-checked:text-destructive',
 }
 const FILLS = {
-  primary: 'has-checked:bg-primary has-checked:text-primary-foreground',
+  primary:
+    'has-checked:bg-primary-strong has-checked:text-white dark:has-checked:bg-primary dark:has-checked:text-primary-foreground',
   success: 'has-checked:bg-success has-checked:text-primary-foreground',
   warning: 'has-checked:bg-warning has-checked:text-primary-foreground',
   orange: 'has-checked:bg-orange has-checked:text-primary-foreground',

@@ -22,9 +22,10 @@ interface MetricStripProps {
 export function MetricStrip({ children, summary, className }: MetricStripProps) {
   return (
     <div className={classNames('grid gap-px overflow-hidden rounded-xl border bg-border', className)}>
-      <dl className="flex flex-wrap gap-px">{children}</dl>
+      {/* Two stand side by side on a phone, or three, but never two above a wide third one. */}
+      <dl className="flex flex-wrap gap-px not-has-[>:nth-child(4)]:*:min-w-24">{children}</dl>
       {summary && (
-        <dl className="flex flex-wrap gap-x-6 gap-y-1 bg-card px-4 py-2 text-sm">
+        <dl className="flex flex-wrap gap-x-4 gap-y-1 sm:gap-x-6 bg-card px-4 py-2 text-sm">
           {summary.map(({ label, value, onClick }) => (
             <div key={label} className="relative flex gap-2">
               <dt className="text-muted-foreground">
@@ -74,7 +75,7 @@ export function Metric(props: MetricProps) {
   return (
     <div
       className={classNames(
-        'relative min-w-32 flex-1 sm:min-w-30 enlarged:min-w-auto enlarged:basis-32 px-3 py-2 sm:px-4 sm:py-3',
+        'relative flex min-w-32 flex-1 flex-col justify-between sm:min-w-30 enlarged:min-w-auto enlarged:basis-32 px-3 py-2 sm:px-4 sm:py-3',
         isAlarming ? 'bg-[color-mix(in_srgb,var(--color-destructive)_14%,var(--color-card))]' : 'bg-card',
         onClick && !isAlarming && 'hover:bg-[color-mix(in_srgb,var(--color-foreground)_4%,var(--color-card))]',
       )}

@@ -74,16 +74,18 @@ function TimesheetRow({ log, onApprove, onAdjust }: TimesheetRowProps) {
           {log.status}
         </Badge>
       </div>
-      <div className="flex shrink-0">
+      <div className="flex shrink-0 items-center gap-1">
         {log.status === TimeLogStatus.PENDING && (
-          <IconButton
+          <Button
             icon={Check}
             size="sm"
-            label="Approve timesheet"
-            subject={subject}
+            title="Approve timesheet"
+            aria-label={`Approve timesheet ${subject}`}
             onClick={onApprove}
             className="text-success!"
-          />
+          >
+            <span className="max-sm:hidden">Approve</span>
+          </Button>
         )}
         <IconButton icon={Pencil} size="sm" label="Edit timesheet" subject={subject} onClick={onAdjust} />
       </div>
