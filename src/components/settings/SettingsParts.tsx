@@ -40,7 +40,7 @@ interface SettingsSectionHeaderProps {
 export function SettingsSectionHeader({ title, description, actions }: SettingsSectionHeaderProps) {
   return (
     <header className={classNames('flex flex-wrap items-center gap-3', !actions && 'max-lg:sr-only')}>
-      <div className="min-w-[min(100%,12rem)] flex-1 max-lg:sr-only">
+      <div className="flex-1 max-lg:sr-only lg:min-w-48">
         <h2 className="text-xl font-bold tracking-tight">{title}</h2>
         {description && <p className="text-sm text-muted-foreground">{description}</p>}
       </div>
