@@ -28,13 +28,15 @@ async function addSite(email = 'admin@demo.test') {
   return { name, siteId: String(site?.id), checkpointId: String(checkpoint?.id) }
 }
 
-async function openSite(page: Page, email: string, name: string) {
-  // Other tests call for help in this agency meanwhile.
-  await page.addInitScript(() => {
+/** Other tests call for help in the demo agency meanwhile. */
+const hideCalls = (page: Page) =>
+  page.addInitScript(() => {
     const style = document.createElement('style')
     style.textContent = '[aria-label="Emergency alerts"] { display: none }'
     document.addEventListener('DOMContentLoaded', () => document.head.append(style))
   })
+
+async function openSite(page: Page, email: string, name: string) {
   await signIn(page, email)
   await page.locator('#nav-sites').click()
   await page.getByRole('button', { name: new RegExp(`^${name}`) }).click()
@@ -49,6 +51,7 @@ test('labels that scanners read, in each size and in the dark theme', async ({ p
     window.print = () => {}
   })
   const { name, siteId, checkpointId } = await addSite()
+  await hideCalls(page)
   await openSite(page, 'admin@demo.test', name)
   const link = `${APP_URL}/scan?cp=${checkpointId}&site=${siteId}&name=Gate%20%26%20%22Yard%22`
 
@@ -82,6 +85,8 @@ test('two administrators edit one site while an officer scans', async ({ page, b
   const colleague = await createOfficer()
   await rows(`profiles?email=eq.${colleague}`, 'PATCH', { role: 'ADMIN', onboarding_status: { admin: true } })
   const otherPage = await (await browser.newContext()).newPage()
+  await hideCalls(page)
+  await hideCalls(otherPage)
   await openSite(page, 'admin@demo.test', name)
   await openSite(otherPage, colleague, name)
   await button(page, 'Edit').click()
@@ -140,13 +145,14 @@ test('Back and an alert ask before typed text is lost, and leave no dead entry b
 
   await button(page, 'Add New Site').click()
   await page.getByLabel('Site Name').fill('North Pier')
+  // A call for help is the one alert that lies over a form.
   await page.evaluate(() => {
     const metadata = { incidentId: 'cut' }
-    const alert = { id: 'cut', type: 'SECURITY', details: 'Fence cut', read: false, timestamp: Date.now(), metadata }
+    const alert = { id: 'cut', type: 'EMERGENCY', details: 'Fence cut', read: false, timestamp: Date.now(), metadata }
     localStorage.setItem('tq_admin_alerts', JSON.stringify([alert]))
     dispatchEvent(new Event('tq_alert_update'))
   })
-  await page.getByText('Fence cut').click()
+  await button(page, 'View incident').click()
   await button(page, 'Discard').click()
   await expect(page).toHaveURL(/#\/incidents$/)
 })
