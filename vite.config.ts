@@ -16,6 +16,8 @@ export default defineConfig(({ mode }) => ({
     rolldownOptions: {
       // Phones fetch all files of a release in the background. This one, by far the largest, is the same in most.
       output: {
+        // The name of a shared chunk lists all that share it, and is written in each of them.
+        chunkFileNames: ({ name }) => `assets/${name.split('~')[0]}-[hash].js`,
         codeSplitting: {
           includeDependenciesRecursively: false,
           groups: [
