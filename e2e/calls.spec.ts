@@ -60,11 +60,11 @@ test('calls lie over the guided tour, and those below the edge of the screen are
   await acknowledge(page, 'Sixth')
   await expect(card(page, 'Sixth')).toHaveCount(0)
   const more = button(page, /more below/)
-  while (await more.isVisible()) {
-    await more.click()
-    await page.waitForTimeout(500)
-  }
-  await expect(card(page, 'First')).toBeInViewport({ ratio: 0.9 })
+  await expect(more).toBeVisible()
+  await expect(async () => {
+    if (await more.isVisible()) await more.click()
+    await expect(card(page, 'First')).toBeInViewport({ ratio: 0.9, timeout: 1000 })
+  }).toPass()
 })
 
 test('a screen says that it will be signed out, and afterwards that no calls arrive', async ({ page }) => {

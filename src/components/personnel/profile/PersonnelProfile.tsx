@@ -33,75 +33,98 @@ interface PersonnelProfileProps {
 }
 
 /** One person in full, over the list. */
-export function PersonnelProfile({ person, ...props }: PersonnelProfileProps) {
-  const goBack = () => {
-    vibrateMenu()
-    props.onBack()
-  }
+export function PersonnelProfile({ person, timesheets, onUpdate, onBack }: PersonnelProfileProps) {
+  const user = person.data
+  const [dialog, setDialog] = useState<'edit' | 'card' | TimeLog | null>(null)
   return (
     <MotionDiv {...SIDE_PANEL_MOTION} className="absolute inset-0 z-3 bg-background">
-      {person.data ? (
-        <Profile {...props} user={person.data} onBack={goBack} />
-      ) : (
-        <ScreenFrame title="Guard Profile" onBack={goBack}>
-          {person.status === 'failed' ? <FailedState error={person.error} onRetry={person.reload} /> : <LoadingState />}
-        </ScreenFrame>
+      {/* One frame throughout: it remembers where the focus came from. */}
+      <ScreenFrame
+        title="Guard Profile"
+        onBack={() => {
+          vibrateMenu()
+          onBack()
+        }}
+        actions={user && <ProfileActions user={user} timesheets={timesheets} onEdit={() => setDialog('edit')} />}
+      >
+        {user ? (
+          <div className="grid items-start gap-4 sm:gap-5 lg:grid-cols-[22rem_minmax(0,1fr)]">
+            <div className="grid min-w-0 gap-4 sm:gap-5">
+              <IdentityCard user={user} onOpenCard={() => setDialog('card')} />
+              {user.certifications?.length ? <CertificationList certifications={user.certifications} /> : null}
+            </div>
+            <TimesheetCard timesheets={timesheets} onAdjust={setDialog} />
+          </div>
+        ) : person.status === 'failed' ? (
+          <FailedState error={person.error} onRetry={person.reload} />
+        ) : (
+          <LoadingState />
+        )}
+      </ScreenFrame>
+      {user && (
+        <ProfileDialogs
+          user={user}
+          open={dialog}
+          timesheets={timesheets}
+          onUpdate={onUpdate}
+          onClose={() => setDialog(null)}
+        />
       )}
     </MotionDiv>
   )
 }
 
-function Profile({ user, timesheets, onUpdate, onBack }: Omit<PersonnelProfileProps, 'person'> & { user: User }) {
-  const { currentUser } = useAuth()
-  const [dialog, setDialog] = useState<'edit' | 'card' | TimeLog | null>(null)
-  const close = () => setDialog(null)
+interface ProfileActionsProps {
+  user: User
+  timesheets: Timesheets
+  onEdit: () => void
+}
+
+function ProfileActions({ user, timesheets, onEdit }: ProfileActionsProps) {
   const exportCsv = useAction(async () => exportPersonnelCsv({ ...user, timeLogs: await timesheets.readAll() }), {
     title: 'Export Failed',
   })
-
-  const isRemoved = user.isActive === false
-
   return (
     <>
-      <ScreenFrame
-        title="Guard Profile"
-        onBack={onBack}
-        actions={
-          <>
-            <Button icon={Download} aria-label="Export" isBusy={exportCsv.isBusy} onClick={exportCsv.run}>
-              <span className="max-sm:hidden">Export</span>
-            </Button>
-            {!isRemoved && (
-              <Button icon={Pencil} aria-label="Edit" onClick={() => setDialog('edit')}>
-                <span className="max-sm:hidden">Edit</span>
-              </Button>
-            )}
-          </>
-        }
-      >
-        <div className="grid items-start gap-4 sm:gap-5 lg:grid-cols-[22rem_minmax(0,1fr)]">
-          <div className="grid min-w-0 gap-4 sm:gap-5">
-            <IdentityCard user={user} onOpenCard={() => setDialog('card')} />
-            {user.certifications?.length ? <CertificationList certifications={user.certifications} /> : null}
-          </div>
-          <TimesheetCard timesheets={timesheets} onAdjust={setDialog} />
-        </div>
-      </ScreenFrame>
-      {dialog === 'edit' && <EditProfileDialog user={user} onUpdate={onUpdate} onClose={close} />}
+      <Button icon={Download} aria-label="Export" isBusy={exportCsv.isBusy} onClick={exportCsv.run}>
+        <span className="max-sm:hidden">Export</span>
+      </Button>
+      {user.isActive !== false && (
+        <Button icon={Pencil} aria-label="Edit" onClick={onEdit}>
+          <span className="max-sm:hidden">Edit</span>
+        </Button>
+      )}
+    </>
+  )
+}
+
+interface ProfileDialogsProps {
+  user: User
+  open: 'edit' | 'card' | TimeLog | null
+  timesheets: Timesheets
+  onUpdate: UpdateUser
+  onClose: () => void
+}
+
+function ProfileDialogs({ user, open, timesheets, onUpdate, onClose }: ProfileDialogsProps) {
+  const { currentUser } = useAuth()
+  return (
+    <>
+      {open === 'edit' && <EditProfileDialog user={user} onUpdate={onUpdate} onClose={onClose} />}
       <GuardCardViewModal
-        isOpen={dialog === 'card'}
-        onClose={close}
+        isOpen={open === 'card'}
+        onClose={onClose}
         user={user}
         isAdmin
         adminName={currentUser?.name}
-        onUpdateUser={isRemoved ? undefined : onUpdate}
+        onUpdateUser={user.isActive === false ? undefined : onUpdate}
       />
-      {typeof dialog === 'object' && dialog && (
+      {typeof open === 'object' && open && (
         <AdjustTimeDialog
           officer={user}
-          timeLog={dialog}
+          timeLog={open}
           onSaved={() => void timesheets.load.reload()}
-          onClose={close}
+          onClose={onClose}
         />
       )}
     </>
