@@ -88,16 +88,12 @@ function Sheets() {
       {name === 'incident' && (
         <IncidentModal
           {...{ isOpen, onClose, onSubmit: receive, userId, siteName: 'Harbor Logistics' }}
-          currentLocation={OFF_SITE}
           siteLocation={SITE}
           siteRadiusMeters={150}
         />
       )}
       {name.startsWith('scan') && (
-        <UnifiedScannerModal
-          {...{ isOpen, onClose, onScanComplete: receive, currentLocation: { ...OFF_SITE, ...SITE } }}
-          checkpoints={readCheckpoints(name)}
-        />
+        <UnifiedScannerModal {...{ isOpen, onClose, onScanComplete: receive }} checkpoints={readCheckpoints(name)} />
       )}
       {name === 'camera' && (
         <CameraModal {...{ isOpen, onClose, onAnalysis: receive, onMultiImageAnalysis: receive }} />

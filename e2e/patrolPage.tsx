@@ -17,6 +17,7 @@ import { NavigationProvider } from '../src/providers/NavigationProvider'
 import { PatrolProvider, usePatrol } from '../src/providers/PatrolProvider'
 import { ThemeProvider } from '../src/providers/ThemeProvider'
 import { ToastProvider, useToast } from '../src/providers/ToastProvider'
+import { isSessionRefused } from '../src/services/backend/deviceSession'
 import { uploadBase64Image } from '../src/services/media/storageUploads'
 import { readWaitingMedia } from '../src/services/media/waitingMediaStore'
 import { watchWaitingMedia } from '../src/services/media/waitingMediaWatch'
@@ -37,6 +38,7 @@ export interface Officer {
   queue: typeof offlineService
   readWaitingMedia: typeof readWaitingMedia
   fetchSitesById: typeof fetchSitesById
+  isSessionRefused: typeof isSessionRefused
   checkIn: typeof checkIn
   takePhotos: typeof takePhotos
   reportIncident: typeof reportIncident
@@ -46,6 +48,7 @@ const officer = {
   queue: offlineService,
   readWaitingMedia,
   fetchSitesById,
+  isSessionRefused,
   checkIn,
   takePhotos,
   reportIncident,

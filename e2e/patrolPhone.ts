@@ -25,6 +25,7 @@ export async function enter(page: Page, email: string, isOnPatrol: boolean): Pro
     const isReady = (wantsPatrol: boolean) =>
       officer.auth.currentUser?.guardCard && officer.patrol.isSessionRestored && (officer.view || !wantsPatrol)
     await page.waitForFunction(isReady, isOnPatrol, { timeout: 5000 })
+    expect(await page.evaluate(() => officer.isSessionRefused())).toBe(false)
   }).toPass({ timeout: 60_000 })
 }
 

@@ -27,6 +27,9 @@ beforeEach(() => {
   shiftId = crypto.randomUUID()
   startTime += 3_600_000
   endShift.mockReset().mockResolvedValue(true)
+  const fix = { coords: { latitude: 34.1, longitude: -118.2, accuracy: 10 }, timestamp: Date.now() }
+  const geolocation = { getCurrentPosition: (done: (position: typeof fix) => void) => done(fix) }
+  Object.defineProperty(navigator, 'geolocation', { configurable: true, value: geolocation })
 })
 afterEach(cleanup)
 
@@ -45,7 +48,8 @@ function draw(more: SheetState) {
           onConfirmEndShift={endShift}
           guard={{
             ...{ id: officer.id, name: 'Marcus Webb', status: 'ON_PATROL', batteryLevel: 80, assignedRoute: 'Harbor' },
-            currentLocation: { lat: 34.1, lng: -118.2, timestamp: Date.now() },
+            // The patrol's last position is hours old.
+            currentLocation: { lat: 34, lng: -118.2, timestamp: startTime },
           }}
           shiftStartTime={startTime}
           shiftId={shiftId}

@@ -3,7 +3,7 @@ import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ToastProvider } from '../../providers/ToastProvider'
 import { interceptRequests, signIn } from '../../testing/backend'
 import { Phone } from '../../testing/phone'
-import type { Checkpoint, GeoPoint } from '../../types/site'
+import type { Checkpoint } from '../../types/site'
 import { buildCheckpointNdefRecord } from '../../utils/ndef'
 
 await signIn('officer')
@@ -12,10 +12,12 @@ const { UnifiedScannerModal } = await import('./UnifiedScannerModal')
 
 const GATE = { lat: 34, lng: -118, timestamp: 1 }
 const METRE_NORTH = 1 / 111_195
-const stand = (metres: number, accuracy: number): GeoPoint => ({
-  ...{ lat: GATE.lat + metres * METRE_NORTH, lng: GATE.lng, accuracy },
-  timestamp: Date.now(),
-})
+/** The phone's next position lies so many metres north of the gate. */
+function stand(metres: number, accuracy: number) {
+  const coords = { latitude: GATE.lat + metres * METRE_NORTH, longitude: GATE.lng, accuracy }
+  phone.answer('Geolocation.checkPermissions', { location: 'granted', coarseLocation: 'granted' })
+  phone.answer('Geolocation.getCurrentPosition', { coords, timestamp: Date.now() })
+}
 const finish = vi.fn(async (..._: unknown[]) => {})
 const close = vi.fn()
 
@@ -29,8 +31,8 @@ beforeEach(() => {
 afterEach(cleanup)
 afterAll(() => phone.leave())
 
-function open(checkpoints: Checkpoint[], currentLocation: GeoPoint | null = null) {
-  const scanner = { isOpen: true, onClose: close, onScanComplete: finish, checkpoints, currentLocation }
+function open(checkpoints: Checkpoint[]) {
+  const scanner = { isOpen: true, onClose: close, onScanComplete: finish, checkpoints }
   render(
     <ToastProvider>
       <UnifiedScannerModal {...scanner} />
@@ -41,7 +43,8 @@ const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('butto
 
 async function touchTag(id: string, uid = [4, 0xa2, 0x1b]) {
   await waitFor(() => expect(phone.listHeardEvents()).toHaveLength(5))
-  await waitFor(() => expect(phone.calls.at(-1)?.[0]).toBe('CapacitorNfc.startScanning'))
+  const readLastCall = () => phone.calls.findLast(([method]) => method.startsWith('CapacitorNfc'))?.[0]
+  await waitFor(() => expect(readLastCall()).toBe('CapacitorNfc.startScanning'))
   phone.emit('nfcEvent', { type: 'ndef', tag: { id: uid, ndefMessage: [buildCheckpointNdefRecord(id)] } })
 }
 
@@ -50,15 +53,18 @@ it('accepts a tag read far away with a warning, and tells of a copied one', asyn
     url.pathname.endsWith('/validate-position') ? Response.json({ valid: false }) : undefined,
   )
   const tag: Checkpoint = { id: 'dock', name: 'Dock', type: 'NFC', gpsVerificationEnabled: true, location: GATE }
-  open([{ ...tag, nfcTagUid: '04:a2:1b' }], stand(200, 5))
+  stand(900, 5)
+  open([{ ...tag, nfcTagUid: '04:a2:1b' }])
   await touchTag('elsewhere')
   await screen.findByText('This NFC tag is not assigned to your current site.')
   press('Retry Scan')
   await touchTag('dock', [1, 2, 3])
   await screen.findByText('Tag UID mismatch detected. Possible cloned tag.')
+  stand(200, 5)
   press('Retry')
   await touchTag('dock')
   await screen.findByText('Tag UID: 04A21B')
+  await screen.findByText(/200m away/)
   expect(screen.queryByText(/mismatch/)).toBeNull()
   press('Confirm Scan')
   await waitFor(() => expect(close).toHaveBeenCalled())
@@ -69,6 +75,7 @@ it('accepts a tag read far away with a warning, and tells of a copied one', asyn
       message: 'Position validation warning (untrusted location) — scan allowed',
     }),
     expect.objectContaining({ scanMethod: 'NFC', nfcTagUid: '04A21B', nfcUidVerified: true }),
+    expect.objectContaining({ lat: GATE.lat + 200 * METRE_NORTH, accuracy: 5 }),
   )
 })
 
@@ -76,15 +83,16 @@ it.each([
   [120, 80, 'In Range', 'Scan verified - poor GPS accuracy (+/-80m)', true],
   [120, 60, 'Outside Radius', 'Too far from checkpoint - 120m away (max 50m)', false],
 ])('grades a GPS checkpoint %d m away by a fix of ±%d m: %s', async (metres, accuracy, badge, message, verified) => {
-  open([{ id: 'yard', name: 'Yard', type: 'GPS', location: GATE }], stand(metres, accuracy))
-  await screen.findByText('Location permission is blocked. Allow location in Android app settings and try again.')
-  screen.getByText(badge)
+  stand(metres, accuracy)
+  open([{ id: 'yard', name: 'Yard', type: 'GPS', location: GATE }])
+  await screen.findByText(badge)
   press(new RegExp(`^Yard.*${metres}m away`))
   const metadata = { scanMethod: 'GPS', checkpointId: 'yard', checkpointName: 'Yard' }
   expect(finish).toHaveBeenCalledWith(
     'yard',
     expect.objectContaining({ verified, message }),
     expect.objectContaining(metadata),
+    expect.objectContaining({ accuracy }),
   )
 })
 
@@ -97,6 +105,8 @@ it('asks for the method where a site has several', async () => {
   expect([/^Scan QR/, /^Scan NFC/, /^GPS/].map(isEnabled)).toEqual([true, false, true])
   press(/^GPS/)
   await screen.findByText('No GPS Fix')
+  const refusal = 'Location permission is blocked. Allow location in Android app settings and try again.'
+  expect(await screen.findAllByText(refusal)).toHaveLength(2)
   press('Back to scan methods')
   screen.getByText('Choose Scan Method')
 })

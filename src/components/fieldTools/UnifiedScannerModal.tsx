@@ -6,9 +6,10 @@ import { MethodChooser, type ScanMethod } from './scanner/MethodChooser'
 import { NfcScannerView } from './scanner/NfcScannerView'
 import { QrScannerView } from './scanner/QrScannerView'
 import type { ScannerProps } from './scanner/scannerProps'
-import { useGpsCheckpoints } from './scanner/useGpsCheckpoints'
+import { takeScanFix, useGpsCheckpoints } from './scanner/useGpsCheckpoints'
 import { useNfcScanner } from './scanner/useNfcScanner'
 import { useQrScanner } from './scanner/useQrScanner'
+import { useFreshFix } from './useFreshFix'
 
 /** Records that the officer was at a checkpoint, by its label, its tag or its place. */
 export function UnifiedScannerModal({ isOpen, ...scanner }: ScannerProps & { isOpen: boolean }) {
@@ -26,9 +27,10 @@ function OpenScanner(props: ScannerProps) {
   const methods = (['QR', 'NFC', 'GPS'] as const).filter((method) => lists[method].length > 0)
   const [method, setMethod] = useMethod(methods)
 
-  const qr = useQrScanner(method === 'QR', { ...props, checkpoints: lists.QR })
-  const nfc = useNfcScanner(method === 'NFC', { ...props, checkpoints: lists.NFC })
-  const gps = useGpsCheckpoints(method === 'GPS', { ...props, checkpoints: lists.GPS })
+  const position = useFreshFix(takeScanFix)
+  const qr = useQrScanner(method === 'QR', { ...props, position, checkpoints: lists.QR })
+  const nfc = useNfcScanner(method === 'NFC', { ...props, position, checkpoints: lists.NFC })
+  const gps = useGpsCheckpoints({ ...props, position, checkpoints: lists.GPS })
 
   if (method === 'QR') {
     const isRejected = qr.scan?.verification.verified === false

@@ -116,7 +116,7 @@ it('hands a check-in over with its fix, and keeps its notes when it was not take
 
 it('attaches evidence with and without a network, each file by itself, and keeps the report until it is taken', async () => {
   onSubmit.mockRejectedValueOnce(new Error('No room'))
-  open(<IncidentModal isOpen onClose={onClose} onSubmit={onSubmit} userId={officer.id} currentLocation={FIX} />)
+  open(<IncidentModal isOpen onClose={onClose} onSubmit={onSubmit} userId={officer.id} />)
   choose('Evidence files', [photo('a (1).jpg'), new File(['x'], 'b.gif', { type: 'image/gif' }), photo('c.jpg')])
   await screen.findByText('Failed to upload b.gif')
   await screen.findByText('2/5')
@@ -140,11 +140,14 @@ it('attaches evidence with and without a network, each file by itself, and keeps
   await screen.findByText('Incident Reported')
   expect(onSubmit).toHaveBeenCalledTimes(2)
   const path = expect.stringMatching(`^${officer.id}/.*/incidents/\\d+_a__1_.jpg$`)
-  expect(onSubmit).toHaveBeenLastCalledWith({
-    ...{ category: 'SECURITY', severity: 'LOW', description: 'Broken window', actionTaken: '' },
-    ...{ photos: [path], videos: [] },
-    waitingFiles: [expect.stringMatching(/^data:image/), video, expect.stringMatching(/^data:image/)],
-  })
+  expect(onSubmit).toHaveBeenLastCalledWith(
+    {
+      ...{ category: 'SECURITY', severity: 'LOW', description: 'Broken window', actionTaken: '' },
+      ...{ photos: [path], videos: [] },
+      waitingFiles: [expect.stringMatching(/^data:image/), video, expect.stringMatching(/^data:image/)],
+    },
+    null,
+  )
   await waitFor(async () =>
     expect(
       await backend.sql("select from storage.objects where bucket_id = 'incidents' and name like '%c.jpg'"),
@@ -162,7 +165,7 @@ it('writes down what is dictated beside what is typed meanwhile', () => {
     abort() {}
   }
   vi.stubGlobal('SpeechRecognition', Recognition)
-  open(<IncidentModal isOpen onClose={onClose} onSubmit={onSubmit} userId={officer.id} currentLocation={FIX} />)
+  open(<IncidentModal isOpen onClose={onClose} onSubmit={onSubmit} userId={officer.id} />)
   const field = 'Describe the incident details...'
   const hear = (...words: [string, boolean][]) =>
     act(() =>

@@ -4,7 +4,7 @@ import { usePatrol } from '../../providers/PatrolProvider'
 import { useToast } from '../../providers/ToastProvider'
 import type { ShiftEnd } from '../../types/patrol'
 import type { IncidentSubmission } from '../../types/patrolEntry'
-import type { Site } from '../../types/site'
+import type { GeoPoint, Site } from '../../types/site'
 import { countOf } from '../../utils/countOf'
 import { lazyWithRetryNamed } from '../shell/lazyWithRetry'
 import { OpeningState } from '../ui/LoadingState'
@@ -45,8 +45,8 @@ export function PatrolDialogs({ view, userId, site, shiftStartTime, shiftId, end
     return () => setWriting(false)
   }, [isWriting, setWriting])
 
-  async function submitIncident(incident: IncidentSubmission) {
-    await view.handleIncidentSubmit(incident)
+  async function submitIncident(incident: IncidentSubmission, position: GeoPoint | null) {
+    await view.handleIncidentSubmit(incident, position)
     const { category, photos, waitingFiles = [] } = incident
     const photoCount = photos.length + waitingFiles.filter((file) => typeof file === 'string').length
     const count = photoCount > 0 ? ` with ${countOf(photoCount, 'photo')}` : ''
@@ -62,7 +62,6 @@ export function PatrolDialogs({ view, userId, site, shiftStartTime, shiftId, end
           onSubmit={submitIncident}
           userId={userId}
           isLoading={view.isIncidentLoading}
-          currentLocation={currentLocation}
           siteLocation={siteLocation}
           siteRadiusMeters={site.geofenceRadius}
           siteName={site.name}
@@ -74,7 +73,6 @@ export function PatrolDialogs({ view, userId, site, shiftStartTime, shiftId, end
           onClose={() => view.setShowScanner(false)}
           onScanComplete={view.handleScanComplete}
           checkpoints={site.checkpoints}
-          currentLocation={currentLocation}
         />
       )}
       {view.showCameraModal && (

@@ -9,6 +9,7 @@ import { GuardStatus } from '../../types/guard'
 import { IncidentSeverity, LogAudience, type LogEntry, LogEntryType } from '../../types/log'
 import type { EntryFate, IncidentSubmission } from '../../types/patrolEntry'
 import { ShiftEventType } from '../../types/shift'
+import type { GeoPoint } from '../../types/site'
 import { isMediaUrl } from '../../utils/storageRules'
 import { wait } from '../../utils/wait'
 import { alertOffSite } from './alertOffSite'
@@ -23,7 +24,7 @@ const CLOSING_DELAY_MS = 800
 const URGENT_SEVERITIES: IncidentSeverity[] = [IncidentSeverity.HIGH, IncidentSeverity.CRITICAL]
 
 export function useIncidentAction(work: PatrolWork) {
-  const { user, site, currentLocation, sheets, setStatus } = work
+  const { user, site, sheets, setStatus } = work
   const toast = useToast()
   const { patrol, keep, reportFate, recordChat } = useEntryRecorder(work)
   const [isIncidentLoading, setIsIncidentLoading] = useState(false)
@@ -43,13 +44,16 @@ export function useIncidentAction(work: PatrolWork) {
   }, [])
 
   /** Rejects, after the officer was told, when the incident could be kept nowhere; the form then stays open. */
-  async function handleIncidentSubmit({ waitingFiles = [], ...incident }: IncidentSubmission): Promise<void> {
+  async function handleIncidentSubmit(
+    { waitingFiles = [], ...incident }: IncidentSubmission,
+    position: GeoPoint | null = null,
+  ): Promise<void> {
     const { photos, videos } = incident
     setIsIncidentLoading(true)
     setStatus(GuardStatus.INCIDENT)
     const storedPaths = [...photos, ...videos].filter((path) => !isMediaUrl(path))
     if (storedPaths.length > 0) void prefetchEvidence(storedPaths)
-    const entry = describeIncident(incident, waitingFiles.length > 0)
+    const entry = describeIncident(incident, position, waitingFiles.length > 0)
     const waitingPhotos = waitingFiles.filter((file) => typeof file === 'string')
     const shown = { ...entry, metadata: { ...entry.metadata, photos: [...photos, ...waitingPhotos] } }
     try {
@@ -57,7 +61,7 @@ export function useIncidentAction(work: PatrolWork) {
       // Stored: the form says so for a moment.
       setIsIncidentLoading(false)
       void comment(incident)
-      alertOffSite('INCIDENT', work, patrol, currentLocation, { ...incident, source: 'incident_report' })
+      alertOffSite('INCIDENT', work, patrol, position, { ...incident, source: 'incident_report' })
       await wait(CLOSING_DELAY_MS)
       sheets.setShowIncidentModal(false)
     } finally {
@@ -65,18 +69,18 @@ export function useIncidentAction(work: PatrolWork) {
     }
   }
 
-  function describeIncident(incident: IncidentSubmission, isUploadPending: boolean) {
+  function describeIncident(incident: IncidentSubmission, position: GeoPoint | null, isUploadPending: boolean) {
     const draft = createEntry(LogEntryType.INCIDENT, `[${incident.category}] ${incident.description}`)
     return {
       ...draft,
-      location: currentLocation ?? undefined,
+      location: position ?? undefined,
       audience: LogAudience.BOTH,
       metadata: {
         incidentId: draft.id,
         ...incident,
         guardName: user.name,
         siteName: site.name,
-        ...describePlace(currentLocation, site),
+        ...describePlace(position, site),
         ...(isUploadPending && { isUploadPending }),
       },
     }
@@ -92,7 +96,7 @@ export function useIncidentAction(work: PatrolWork) {
       const { keepOnDevice } = await import('../../services/patrolMediaService')
       await keepOnDevice({ id, timestamp, userId: user.id, folder: '', bucket: 'incidents', files: waitingFiles })
     }
-    const place = describePlace(currentLocation, site)
+    const place = describePlace(entry.location ?? null, site)
     const event = {
       type: ShiftEventType.INCIDENT,
       content: entry.content,

@@ -3,7 +3,7 @@ import { createLogger } from '../../config/logger'
 import { recordScan } from '../../services/patrolEntryService'
 import { LogAudience, LogEntryType } from '../../types/log'
 import type { ScanVerification } from '../../types/patrolEntry'
-import { type Checkpoint, CheckpointType } from '../../types/site'
+import { type Checkpoint, CheckpointType, type GeoPoint } from '../../types/site'
 import { getErrorMessage } from '../../utils/errors'
 import { describeScan } from '../../utils/scanDoubt'
 import { findScannedCheckpoint } from '../../utils/scannedCode'
@@ -13,7 +13,7 @@ import { createEntry, useEntryRecorder } from './useEntryRecorder'
 const logger = createLogger('GuardView')
 
 export function useScanAction(work: PatrolWork) {
-  const { site, sheets, currentLocation, addLog, markCheckpointScanned } = work
+  const { site, sheets, addLog, markCheckpointScanned } = work
   const { patrol, reportFate, tell } = useEntryRecorder(work)
   const [isScanning, setIsScanning] = useState(false)
 
@@ -22,11 +22,12 @@ export function useScanAction(work: PatrolWork) {
     code: string,
     verification?: ScanVerification | null,
     details?: Record<string, unknown>,
+    fix?: GeoPoint | null,
   ): Promise<void> {
     sheets.setShowScanner(false)
     setIsScanning(true)
     try {
-      await recordCheckpoint(findCheckpoint(code), verification ?? undefined, details)
+      await recordCheckpoint(findCheckpoint(code), verification ?? undefined, details, fix ?? undefined)
     } finally {
       setIsScanning(false)
     }
@@ -49,6 +50,7 @@ export function useScanAction(work: PatrolWork) {
     checkpoint: Checkpoint,
     verification: ScanVerification | undefined,
     details: Record<string, unknown> | undefined,
+    location: GeoPoint | undefined,
   ): Promise<void> {
     const { id: checkpointId, name: checkpointName, type } = checkpoint
     if (verification?.verified === false) {
@@ -57,7 +59,7 @@ export function useScanAction(work: PatrolWork) {
     const proof = { ...details, ...(verification && describeVerification(verification)) }
     const entry = {
       ...createEntry(LogEntryType.SCAN, describeScan(checkpointName, proof)),
-      location: currentLocation ?? undefined,
+      location,
       audience: LogAudience.ADMIN,
     }
     const metadata = {

@@ -30,6 +30,7 @@ import {
   isLocalReport,
   type ShiftFigures,
 } from '../../../utils/reports/endOfShift'
+import { useFreshFix } from '../useFreshFix'
 import { reportOffSiteEnd } from './reportOffSiteEnd'
 import { useForgottenEnd } from './useForgottenEnd'
 import { useMissingEntries } from './useMissingEntries'
@@ -80,8 +81,9 @@ export interface OpenEndShiftSheetProps {
 /** Closes the shift: first its report, then the shift itself. */
 export function useEndShift(given: OpenEndShiftSheetProps) {
   const { isTimelineComplete = true, loadTimeline = async () => {}, forgottenSince = null } = given
+  const { fix } = useFreshFix()
   // Where the officer is today says nothing of where a forgotten watch ended.
-  const guard = forgottenSince === null ? given.guard : { ...given.guard, currentLocation: undefined }
+  const guard = { ...given.guard, currentLocation: (forgottenSince === null && fix) || undefined }
   const shift = { ...given, guard }
   const { logs, checkpoints, shiftStartTime, shiftId, siteId, siteName } = shift
   const organizationId = useAuth().currentUser?.organizationId
@@ -108,9 +110,8 @@ export function useEndShift(given: OpenEndShiftSheetProps) {
   })
   const figures = computeShiftFigures({ ...shift, pings, currentLocation: guard.currentLocation }, endTime)
 
-  async function endShift(at: number): Promise<string | null> {
-    const summary = await report.getText()
-    await shift.endWalk?.(at)
+  // With the position that may have come while the text was written.
+  const endShift = useEffectEvent(async (at: number, summary: string): Promise<string | null> => {
     const acknowledgedReportId = getRememberedAcknowledgedHandoffLink(guard.id, siteId)
     let backupReason: ShiftReportSavedLocallyError['backupReason'] | undefined
     try {
@@ -146,7 +147,7 @@ export function useEndShift(given: OpenEndShiftSheetProps) {
     clearHandoffDraft(draftKey)
     if (acknowledgedReportId) clearRememberedAcknowledgedHandoffLink(guard.id, siteId)
     return null
-  }
+  })
 
   function confirm(): void {
     setConfirmedEnd(forgottenEnd?.time ?? readTime())
@@ -156,7 +157,9 @@ export function useEndShift(given: OpenEndShiftSheetProps) {
 
   const finish = useEffectEvent(async (at: number) => {
     try {
-      setFailure(await endShift(at))
+      const summary = await report.getTextSoon()
+      await shift.endWalk?.(at)
+      setFailure(await endShift(at, summary))
     } finally {
       setConfirmedEnd(null)
     }

@@ -2,12 +2,15 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { createLogger } from '../../../config/logger'
 import { useDebounced } from '../../../controllers/useDebounced'
 import { wait } from '../../../utils/wait'
+import { withTimeout } from '../../../utils/withTimeout'
 
 const logger = createLogger('EndShiftSheet')
 
 const ATTEMPTS = 3
 const RETRY_DELAY_MS = 2000
 const SETTLING_MS = 1000
+/** Whoever has confirmed the end wants to go home. */
+const PATIENCE_MS = 20_000
 
 interface ShiftReportSource {
   /** What the text tells: it is written anew when this has changed. */
@@ -33,6 +36,11 @@ export function useShiftReportText({ contents, isReady, generate, buildFallback 
     return text
   }
 
+  /** The text, or the plain one where the assistant stays silent. */
+  function getTextSoon(): Promise<string> {
+    return withTimeout(getText(), PATIENCE_MS, 'The assistant takes too long').catch(() => buildFallback())
+  }
+
   // Not with each key that an officer presses.
   const settled = useDebounced(contents, SETTLING_MS)
   const begin = useEffectEvent(async () => setWritten({ contents, text: await getText() }))
@@ -41,7 +49,7 @@ export function useShiftReportText({ contents, isReady, generate, buildFallback 
     if (isReady) void begin()
   }, [isReady, settled])
 
-  return { text: written?.contents === contents ? written.text : null, getText }
+  return { text: written?.contents === contents ? written.text : null, getTextSoon }
 }
 
 async function generateWithRetry(generate: () => Promise<string>): Promise<string> {

@@ -1,13 +1,12 @@
 import { useState } from 'react'
 import { DEFAULT_GEOFENCE_RADIUS_M } from '../../../config/constants'
 import { createLogger } from '../../../config/logger'
-import { useLoad } from '../../../controllers/useLoad'
 import { readRestoredSheet } from '../../../services/evidenceCamera'
-import { getBestPosition } from '../../../services/positionService'
 import { IncidentCategory, IncidentSeverity } from '../../../types/log'
 import type { IncidentSubmission } from '../../../types/patrolEntry'
 import type { GeoPoint } from '../../../types/site'
 import { verifyOnSite } from '../../../utils/siteVerification'
+import { useFreshFix } from '../useFreshFix'
 import { useKeptEntry } from '../useKeptEntry'
 import { useDictation } from './useDictation'
 import { type IncidentEvidence, useIncidentEvidence } from './useIncidentEvidence'
@@ -18,12 +17,11 @@ export interface IncidentModalProps {
   isOpen: boolean
   onClose: () => void
   /** Closes the panel itself; rejects, after the officer was told, when the report could not be kept. */
-  onSubmit: (incident: IncidentSubmission) => Promise<void>
+  onSubmit: (incident: IncidentSubmission, position: GeoPoint | null) => Promise<void>
   /** The owner of the evidence. */
   userId: string
   /** The report is being recorded. */
   isLoading?: boolean
-  currentLocation?: GeoPoint | null
   siteLocation?: { lat: number; lng: number }
   siteRadiusMeters?: number
   siteName?: string
@@ -38,7 +36,7 @@ const EMPTY_REPORT: IncidentText = {
   actionTaken: '',
 }
 
-export function useIncidentReport({ onSubmit, userId, ...place }: Omit<IncidentModalProps, 'isOpen'>) {
+export function useIncidentReport({ onSubmit, userId, ...site }: Omit<IncidentModalProps, 'isOpen'>) {
   const [restored] = useState(() => readRestoredSheet<IncidentText & { evidence: IncidentEvidence[] }>('incident'))
   const [report, setReport] = useKeptEntry('incident', EMPTY_REPORT, restored ? pickText(restored.content) : undefined)
   const [isSubmitted, setIsSubmitted] = useState(false)
@@ -46,7 +44,7 @@ export function useIncidentReport({ onSubmit, userId, ...place }: Omit<IncidentM
   const dictation = useDictation((text) =>
     setReport((current) => ({ ...current, description: appendWords(current.description, text) })),
   )
-  const position = useIncidentPosition(place)
+  const place = useIncidentPlace(site)
 
   const { evidence } = items
   const hasUnsavedIncidentChanges =
@@ -58,12 +56,8 @@ export function useIncidentReport({ onSubmit, userId, ...place }: Omit<IncidentM
       evidence.flatMap(({ type, path }) => (type === wanted && path ? [path] : []))
     const waitingFiles = evidence.flatMap(({ file }) => file ?? [])
     try {
-      await onSubmit({
-        ...report,
-        photos: listPaths('photo'),
-        videos: listPaths('video'),
-        ...(waitingFiles.length > 0 && { waitingFiles }),
-      })
+      const incident = { ...report, photos: listPaths('photo'), videos: listPaths('video') }
+      await onSubmit({ ...incident, ...(waitingFiles.length > 0 && { waitingFiles }) }, place.position)
     } catch (error) {
       logger.error('The report was not recorded:', error)
       setIsSubmitted(false)
@@ -75,31 +69,19 @@ export function useIncidentReport({ onSubmit, userId, ...place }: Omit<IncidentM
     change: (changes: Partial<IncidentText>) => setReport((current) => ({ ...current, ...changes })),
     items,
     dictation,
-    ...position,
+    ...place,
     hasUnsavedIncidentChanges,
     isSubmitted,
     submit,
   }
 }
 
-/** The patrol's position, or a fix of the panel's own; and how far it lies from the site. */
-function useIncidentPosition({
-  currentLocation,
+/** Where the officer reports from, and how far that lies from the site. */
+function useIncidentPlace({
   siteLocation,
   siteRadiusMeters,
-}: Pick<IncidentModalProps, 'currentLocation' | 'siteLocation' | 'siteRadiusMeters'>) {
-  const isKnown = Number.isFinite(currentLocation?.lat)
-  const ownFix = useLoad(async (): Promise<GeoPoint | null> => {
-    if (isKnown) return null
-    try {
-      const { latitude: lat, longitude: lng, accuracy, timestamp } = await getBestPosition()
-      return { lat, lng, accuracy, timestamp }
-    } catch (error) {
-      logger.warn('Failed to acquire GPS for incident modal:', error)
-      return null
-    }
-  }, [isKnown])
-  const position = isKnown ? currentLocation : ownFix.data
+}: Pick<IncidentModalProps, 'siteLocation' | 'siteRadiusMeters'>) {
+  const { fix: position, isAcquiring } = useFreshFix()
   const verification =
     siteLocation &&
     verifyOnSite(position, {
@@ -108,7 +90,7 @@ function useIncidentPosition({
     })
   return {
     position,
-    isAcquiring: !isKnown && ownFix.status === 'loading',
+    isAcquiring,
     /** Metres from the site; null where the fix does not prove it. */
     offSiteDistance: verification?.alertEligible ? verification.distanceMeters : null,
   }

@@ -1,5 +1,6 @@
 import type { ScanVerification } from '../../../types/patrolEntry'
 import type { Checkpoint, GeoPoint } from '../../../types/site'
+import type { FreshFix } from '../useFreshFix'
 
 export interface ScannerProps {
   onClose: () => void
@@ -8,8 +9,13 @@ export interface ScannerProps {
     checkpointId: string,
     verification?: ScanVerification | null,
     metadata?: Record<string, unknown>,
+    /** Where the officer stood, as far as the phone knew. */
+    fix?: GeoPoint | null,
   ) => Promise<void>
   checkpoints: Checkpoint[]
-  /** The patrol's last accepted fix. */
-  currentLocation: GeoPoint | null
+}
+
+/** What each way of scanning works with. */
+export interface ScanWork extends ScannerProps {
+  position: FreshFix
 }

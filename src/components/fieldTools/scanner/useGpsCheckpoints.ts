@@ -1,16 +1,16 @@
-import { useEffect, useEffectEvent, useState } from 'react'
 import { ensureLocationPermission } from '../../../controllers/useGPSLocation'
 import { GPS_SCAN_RADIUS_M } from '../../../services/checkpointScanService'
 import { verifyCheckpointProximity } from '../../../services/locationService'
-import { getCurrentFix } from '../../../services/positionService'
+import { type DeviceFix, getCurrentFix } from '../../../services/positionService'
 import type { ScanVerification } from '../../../types/patrolEntry'
 import type { Checkpoint, GeoPoint } from '../../../types/site'
 import { readTime } from '../../../utils/clock'
 import { calculateDistance } from '../../../utils/distance'
 import { getErrorMessage } from '../../../utils/errors'
-import type { ScannerProps } from './scannerProps'
+import type { ScanWork } from './scannerProps'
 
 const FIX_OPTIONS = { enableHighAccuracy: true, timeout: 15_000, maximumAge: 0 }
+const NO_FIX = 'Unable to get a GPS fix yet. Move to a clearer area and try again.'
 
 export interface GpsCheckpointRow {
   checkpoint: Checkpoint
@@ -21,30 +21,10 @@ export interface GpsCheckpointRow {
 
 export type GpsCheckpointsState = ReturnType<typeof useGpsCheckpoints>
 
-/** The site's GPS checkpoints by their distance from a fix that is taken for this very scan. */
-export function useGpsCheckpoints(isActive: boolean, { checkpoints, currentLocation, onScanComplete }: ScannerProps) {
-  const [ownFix, setOwnFix] = useState<GeoPoint | null>(null)
-  const [isAcquiring, setIsAcquiring] = useState(false)
-  const [error, setError] = useState<string | null>(null)
-  const fix = ownFix ?? currentLocation
-
-  async function acquire() {
-    setIsAcquiring(true)
-    setError(null)
-    try {
-      setOwnFix(await takeFix())
-    } catch (failure) {
-      setOwnFix(null)
-      const fallback = 'Unable to get a GPS fix yet. Move to a clearer area and try again.'
-      setError(getErrorMessage(failure, fallback) || fallback)
-    } finally {
-      setIsAcquiring(false)
-    }
-  }
-  const start = useEffectEvent(acquire)
-  useEffect(() => {
-    if (isActive) void start()
-  }, [isActive])
+/** The site's GPS checkpoints by their distance from where the officer stands. */
+export function useGpsCheckpoints({ checkpoints, position, onScanComplete }: ScanWork) {
+  const { fix, isAcquiring, retake } = position
+  const error = position.error === undefined ? null : getErrorMessage(position.error, NO_FIX) || NO_FIX
 
   const rows = checkpoints
     .map((checkpoint) => gradeCheckpoint(checkpoint, fix, error))
@@ -53,13 +33,14 @@ export function useGpsCheckpoints(isActive: boolean, { checkpoints, currentLocat
   function choose({ checkpoint: { id, name }, verification }: GpsCheckpointRow) {
     const metadata = { scanMethod: 'GPS', checkpointId: id, checkpointName: name, scannedAt: readTime() }
     // The patrol closes the scanner, and tells the officer when a scan does not count.
-    onScanComplete(id, verification, metadata).catch(() => {})
+    onScanComplete(id, verification, metadata, fix).catch(() => {})
   }
 
-  return { fix, isAcquiring, error, rows, choose, acquire: () => void acquire() }
+  return { fix, isAcquiring, error, rows, choose, acquire: retake }
 }
 
-async function takeFix(): Promise<GeoPoint> {
+/** One that the officer waits for, beside the checkpoint. */
+export async function takeScanFix(): Promise<DeviceFix> {
   const { granted, status } = await ensureLocationPermission()
   if (!granted) {
     throw new Error(
@@ -68,8 +49,7 @@ async function takeFix(): Promise<GeoPoint> {
         : 'Location permission is blocked. Allow location in Android app settings and try again.',
     )
   }
-  const { latitude, longitude, accuracy, timestamp } = await getCurrentFix(FIX_OPTIONS)
-  return { lat: latitude, lng: longitude, accuracy, timestamp }
+  return getCurrentFix(FIX_OPTIONS)
 }
 
 function gradeCheckpoint(checkpoint: Checkpoint, fix: GeoPoint | null, error: string | null): GpsCheckpointRow {

@@ -16,9 +16,9 @@ import {
   stopNfcSession,
 } from '../../../services/nfcService'
 import type { ScanVerification } from '../../../types/patrolEntry'
-import type { Checkpoint } from '../../../types/site'
+import type { Checkpoint, GeoPoint } from '../../../types/site'
 import { isNativeApp } from '../../../utils/deviceDetection'
-import type { ScannerProps } from './scannerProps'
+import type { ScanWork } from './scannerProps'
 
 type NfcScan =
   | { state: 'initializing' | 'ready' | 'scanning' | 'web-block' | 'unsupported' | 'disabled' }
@@ -28,34 +28,31 @@ type NfcScan =
       checkpoint: Checkpoint
       tagUid: string
       isUidVerified?: boolean
-      verification: ScanVerification
     }
 
 export type NfcScannerState = ReturnType<typeof useNfcScanner>
 
 /** Reads a tag, shows whose it is, and hands the scan over once confirmed. */
-export function useNfcScanner(isActive: boolean, props: ScannerProps) {
-  const { checkpoints, currentLocation, onScanComplete, onClose } = props
+export function useNfcScanner(isActive: boolean, props: ScanWork) {
+  const { checkpoints, position, onScanComplete, onClose } = props
   const toast = useToast()
-  const [scan, setScan] = useState<NfcScan>({ state: 'initializing' })
+  const [read, setRead] = useState<NfcScan>({ state: 'initializing' })
   const [isConfirming, setIsConfirming] = useState(false)
 
-  // A tag may be read much later than it was asked for: what counts is the site and the fix of that moment.
+  // A tag may be read much later than it was asked for: what counts is the site of that moment.
   const judge = useEffectEvent(({ checkpointId, tagUid }: NfcScanResult): NfcScan => {
     const checkpoint = checkpoints.find(({ id }) => id === checkpointId)
     if (!checkpoint) return { state: 'error', message: 'This NFC tag is not assigned to your current site.' }
     const storedUid = normalizeTagUid(checkpoint.nfcTagUid)
     const isUidVerified = storedUid ? storedUid === normalizeTagUid(tagUid) : undefined
-    // The tag itself proves the place; a distance only warns.
-    const verification = { ...verifyScan(checkpoint, currentLocation, NFC_SCAN_RADIUS_M), verified: true }
-    return { state: 'success', checkpoint, tagUid, isUidVerified, verification }
+    return { state: 'success', checkpoint, tagUid, isUidVerified }
   })
   const [attempt, setAttempt] = useState(0)
 
   useEffect(() => {
     if (!isActive) return
     let hasEnded = false
-    const show = (next: NfcScan) => !hasEnded && setScan(next)
+    const show = (next: NfcScan) => !hasEnded && setRead(next)
     const read = async () => {
       const obstacle = attempt === 0 ? await findObstacle() : null
       if (hasEnded) return
@@ -71,20 +68,25 @@ export function useNfcScanner(isActive: boolean, props: ScannerProps) {
     }
   }, [isActive, attempt])
 
+  // Anew with each drawing: the position may come after the tag.
+  const scan = read.state === 'success' ? { ...read, verification: judgePlace(read.checkpoint, position.fix) } : read
+
   async function confirm() {
     if (scan.state !== 'success' || isConfirming) return
     setIsConfirming(true)
     const { checkpoint, tagUid, isUidVerified } = scan
+    const { fix } = position
     const { verification, positionValidation } = hasUsableCheckpointLocation(checkpoint.location)
-      ? await vetScan(checkpoint, scan.verification, currentLocation)
+      ? await vetScan(checkpoint, scan.verification, fix)
       : { verification: scan.verification }
     // The patrol tells the officer when a scan does not count.
-    onScanComplete(checkpoint.id, verification, {
+    const details = {
       scanMethod: 'NFC',
       nfcTagUid: tagUid,
       ...(isUidVerified !== undefined && { nfcUidVerified: isUidVerified }),
       ...(positionValidation && { positionValidation }),
-    }).catch(() => {})
+    }
+    onScanComplete(checkpoint.id, verification, details, fix).catch(() => {})
     onClose()
   }
 
@@ -92,9 +94,17 @@ export function useNfcScanner(isActive: boolean, props: ScannerProps) {
     scan,
     isConfirming,
     confirm: () => void confirm(),
-    retry: () => setAttempt(attempt + 1),
+    retry() {
+      setAttempt(attempt + 1)
+      position.retake()
+    },
     openSettings: () => void openNfcSettings().catch(() => toast.error('NFC Settings', 'Could not open settings.')),
   }
+}
+
+/** The tag itself proves the place; a distance only warns. */
+function judgePlace(checkpoint: Checkpoint, fix: GeoPoint | null): ScanVerification {
+  return { ...verifyScan(checkpoint, fix, NFC_SCAN_RADIUS_M), verified: true }
 }
 
 async function findObstacle(): Promise<'web-block' | 'unsupported' | 'disabled' | null> {

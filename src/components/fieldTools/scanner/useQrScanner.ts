@@ -6,12 +6,12 @@ import { CameraRefusedError } from '../../../services/cameraStream'
 import { QR_SCAN_RADIUS_M, verifyScan, vetScan } from '../../../services/checkpointScanService'
 import { playErrorCue, playSuccessCue, vibrateAttention } from '../../../services/haptics'
 import type { ScanVerification } from '../../../types/patrolEntry'
-import type { Checkpoint } from '../../../types/site'
+import type { Checkpoint, GeoPoint } from '../../../types/site'
 import { parseCheckpointQr } from '../../../utils/checkpointCodes'
 import { readTime } from '../../../utils/clock'
 import { QrReader } from '../../../utils/qrReader'
 import { wait } from '../../../utils/wait'
-import type { ScannerProps } from './scannerProps'
+import type { ScanWork } from './scannerProps'
 
 const logger = createLogger('ScannerModal')
 
@@ -20,18 +20,19 @@ const RETRY_READER_MS = 1000
 interface QrScan {
   /** What the code names, also when it is none of the site's. */
   checkpoint: Checkpoint
-  verification: ScanVerification
+  /** Why the code does not count, wherever it was scanned. */
+  refusal?: string
   scannedAt: number
 }
 
 export type QrScannerState = ReturnType<typeof useQrScanner>
 
 /** Runs the camera until a code is read; what it names is then shown, and handed over once confirmed. */
-export function useQrScanner(isActive: boolean, props: ScannerProps) {
-  const { checkpoints, currentLocation, onScanComplete, onClose } = props
+export function useQrScanner(isActive: boolean, props: ScanWork) {
+  const { checkpoints, position, onScanComplete, onClose } = props
   const toast = useToast()
   const [video, setVideo] = useState<HTMLVideoElement | null>(null)
-  const [scan, setScan] = useState<QrScan | null>(null)
+  const [read, setRead] = useState<QrScan | null>(null)
   const [isConfirming, setIsConfirming] = useState(false)
 
   const camera = useRearCamera(video, (error) => {
@@ -45,44 +46,52 @@ export function useQrScanner(isActive: boolean, props: ScannerProps) {
   })
   useCodes(isActive, camera.isReady ? video : null, (code) => {
     vibrateAttention()
-    setScan({ ...judgeCode(code), scannedAt: readTime() })
+    setRead({ ...findCheckpoint(code), scannedAt: readTime() })
   })
 
-  function judgeCode(code: string): Omit<QrScan, 'scannedAt'> {
+  function findCheckpoint(code: string): Omit<QrScan, 'scannedAt'> {
     const { isValid, checkpointId = code, reason } = parseCheckpointQr(code)
     if (!isValid) {
       logger.warn('QR code rejected:', reason)
       playErrorCue()
-      return { checkpoint: { id: code, name: 'Unknown Checkpoint' }, verification: refuse(reason ?? 'Invalid QR code') }
+      return { checkpoint: { id: code, name: 'Unknown Checkpoint' }, refusal: reason ?? 'Invalid QR code' }
     }
     const checkpoint = checkpoints.find(({ id }) => id === checkpointId || id === code)
-    if (checkpoint) return { checkpoint, verification: verifyScan(checkpoint, currentLocation, QR_SCAN_RADIUS_M) }
+    if (checkpoint) return { checkpoint }
     logger.warn('Checkpoint not found for ID:', checkpointId)
     return {
       checkpoint: { id: checkpointId, name: checkpointId },
-      verification: refuse('This checkpoint is not assigned to your current site'),
+      refusal: 'This checkpoint is not assigned to your current site',
     }
   }
+
+  // Anew with each drawing: the position may come after the code.
+  const scan = read && { ...read, verification: judge(read, position.fix) }
 
   async function confirm() {
     if (!scan?.verification.verified || isConfirming) return
     setIsConfirming(true)
     const { checkpoint } = scan
-    const { verification, positionValidation } = await vetScan(checkpoint, scan.verification, currentLocation)
+    const { fix } = position
+    const { verification, positionValidation } = await vetScan(checkpoint, scan.verification, fix)
     playSuccessCue()
     // The patrol tells the officer when a scan does not count.
-    onScanComplete(checkpoint.id, verification, {
-      scanMethod: 'QR',
-      ...(positionValidation && { positionValidation }),
-    }).catch(() => {})
+    const details = { scanMethod: 'QR', ...(positionValidation && { positionValidation }) }
+    onScanComplete(checkpoint.id, verification, details, fix).catch(() => {})
     onClose()
   }
 
-  return { setVideo, camera, scan, isConfirming, confirm: () => void confirm(), retry: () => setScan(null) }
+  function retry() {
+    setRead(null)
+    position.retake()
+  }
+
+  return { setVideo, camera, scan, isConfirming, confirm: () => void confirm(), retry }
 }
 
-function refuse(message: string): ScanVerification {
-  return { verified: false, distanceMeters: -1, gpsAccuracy: null, withinRange: false, message }
+function judge({ checkpoint, refusal }: QrScan, fix: GeoPoint | null): ScanVerification {
+  if (refusal === undefined) return verifyScan(checkpoint, fix, QR_SCAN_RADIUS_M)
+  return { verified: false, distanceMeters: -1, gpsAccuracy: null, withinRange: false, message: refusal }
 }
 
 /** Reads the pictures of a running camera one after the other, up to the first code. */
