@@ -12,6 +12,7 @@ import { MODAL_STYLES } from './modalStyles'
 import { FADE_MOTION, type MotionPreset } from './motionPresets'
 import { useEntryGuard } from './useEntryGuard'
 import { useReturnedFocus } from './useReturnedFocus'
+import { useSpentTouch } from './useSpentTouch'
 
 export interface ModalProps {
   /** Left out where the dialog is drawn only while it is open; with it, the dialog also has its way out. */
@@ -89,6 +90,7 @@ function ModalContent(props: ModalContentProps) {
   const giveFocusBack = useReturnedFocus()
   const lastFocusPath = useRef<Element[]>([])
   const guard = useEntryGuard({ isForm, isSaved, isLocked, onClose })
+  useSpentTouch()
 
   function hearEscape(event: globalThis.KeyboardEvent) {
     if (isLocked || guard.hasEntries || isOpenList(event.target)) event.preventDefault()
