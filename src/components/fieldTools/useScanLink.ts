@@ -97,7 +97,8 @@ export function useScanLink() {
   }, [checkpointId, siteId, currentUser, activeSite, shiftId])
 
   const isDone = outcome?.status === 'success'
-  const leave = useEffectEvent(() => void navigate('/dashboard'))
+  // In place of the link: Back would open it again, and record a visit that nobody made.
+  const leave = useEffectEvent(() => void navigate('/dashboard', { replace: true }))
   useEffect(() => {
     if (!isDone) return
     const timer = setTimeout(() => leave(), REDIRECT_DELAY_MS)

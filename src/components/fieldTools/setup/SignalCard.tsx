@@ -1,4 +1,5 @@
 import { CircleCheck, LoaderCircle, LocateFixed, MapPinCheck, RefreshCw, ShieldCheck, Wifi } from 'lucide-react'
+import { GPS_ACCURACY_MODERATE_M } from '../../../config/constants'
 import type { GpsSignalState } from '../../../types/gps'
 import { classNames } from '../../../utils/classNames'
 import { formatDistance } from '../../../utils/distance'
@@ -6,6 +7,7 @@ import { Button, IconButton } from '../../ui/Button'
 import type { PatrolSetupState } from './usePatrolSetup'
 
 const ACCENT = 'border-primary/40 bg-primary/10 text-primary'
+const WARNING = 'border-warning/40 bg-warning/10 text-warning'
 const QUIET = 'bg-card text-muted-foreground'
 
 /** Titles for wide and narrow screens. */
@@ -15,10 +17,8 @@ const SIGNALS = {
     ...{ wide: 'GPS Signal Locked', narrow: 'Signal Locked', icon: MapPinCheck },
     tone: 'border-success/40 bg-success/10 text-success',
   },
-  coarse: {
-    ...{ wide: 'Network Triangulation', narrow: 'Low Accuracy (IP Only)', icon: Wifi },
-    tone: 'border-warning/40 bg-warning/10 text-warning',
-  },
+  vague: { wide: 'GPS Signal Locked', narrow: 'Signal Locked', icon: LocateFixed, tone: WARNING },
+  coarse: { wide: 'Network Triangulation', narrow: 'Low Accuracy (IP Only)', icon: Wifi, tone: WARNING },
   acquiring: { wide: 'Acquiring Telemetry...', narrow: 'Acquiring Signal...', icon: LocateFixed, tone: QUIET },
   ready: { wide: 'Ready for GPS Sync', narrow: 'Waiting for GPS', icon: LocateFixed, tone: QUIET },
 }
@@ -38,7 +38,9 @@ export function SignalCard({ setup, isWide }: { setup: PatrolSetupState; isWide:
   const { icon, tone, ...titles } = SIGNALS[signal]
   const SignalIcon = isSearching ? LoaderCircle : icon
   const detail = describeFix(setup, isWide)
-  const help = HELP[location.currentGPSStatus]
+  const help = isTooVague(setup)
+    ? `±${formatDistance(location.locationAccuracy ?? 0)} is too coarse, ${formatDistance(GPS_ACCURACY_MODERATE_M)} is needed. Step into the open and try again.`
+    : HELP[location.currentGPSStatus]
 
   return (
     <section
@@ -51,7 +53,7 @@ export function SignalCard({ setup, isWide }: { setup: PatrolSetupState; isWide:
       <SignalIcon className={classNames('size-5 shrink-0', isSearching && 'animate-spin')} />
       <div role="status" className="min-w-0 flex-1">
         <p className="text-sm font-semibold">{isWide ? titles.wide : titles.narrow}</p>
-        {detail && <p className="font-mono text-xs text-foreground">{detail}</p>}
+        {detail && <p className={classNames('font-mono text-xs', signal !== 'vague' && 'text-foreground')}>{detail}</p>}
         {help && <p className="text-xs text-pretty text-foreground">{help}</p>}
       </div>
       {canOverride &&
@@ -73,11 +75,20 @@ export function SignalCard({ setup, isWide }: { setup: PatrolSetupState; isWide:
   )
 }
 
-function findSignal({ location, isCoarse }: PatrolSetupState, isSearching: boolean): keyof typeof SIGNALS {
+function findSignal(setup: PatrolSetupState, isSearching: boolean): keyof typeof SIGNALS {
+  const { location, isCoarse } = setup
   if (location.gps.forceAccepted) return 'accepted'
+  if (isTooVague(setup)) return 'vague'
   if (location.isGPSUsable && location.isOnSiteUnified) return 'locked'
   if (isCoarse) return 'coarse'
   return isSearching ? 'acquiring' : 'ready'
+}
+
+/** The officer seems to be at the site, but could as well be beside it. Indoors the map asks instead. */
+function isTooVague({ site, location, isCoarse }: PatrolSetupState): boolean {
+  const { isGPSUsable, isOnSiteUnified, canStartPatrol, locationAccuracy } = location
+  const isVague = (locationAccuracy ?? 0) > GPS_ACCURACY_MODERATE_M && !isCoarse
+  return site !== null && !site.isIndoorSite && isGPSUsable && isOnSiteUnified && !canStartPatrol && isVague
 }
 
 function describeFix({ location }: PatrolSetupState, isWide: boolean): string {
