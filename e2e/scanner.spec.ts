@@ -17,7 +17,8 @@ const labelOf = (id: string) =>
 
 test.use({
   viewport: { width: 390, height: 844 },
-  permissions: ['camera'],
+  permissions: ['camera', 'geolocation'],
+  geolocation: { latitude: 34.0522, longitude: -118.2437, accuracy: 10 },
   launchOptions: addArguments(
     '--use-fake-device-for-media-stream',
     '--use-fake-ui-for-media-stream',
@@ -70,6 +71,21 @@ test('says why a code does not count, and scans on', async ({ page }) => {
 
   await open(page, '')
   await expect(page.getByText('No scannable checkpoints are configured for this site.')).toBeVisible()
+})
+
+test('judges each scan by where the officer stands then', async ({ page, context }) => {
+  await context.setGeolocation({ latitude: 34.054, longitude: -118.2437, accuracy: 10 })
+  writeFilm(FILM, { text: labelOf(GATE) })
+  await open(page, 'QR')
+  await expect(page.getByText('Too far from checkpoint - 200m away')).toBeVisible({ timeout: 30_000 })
+  await context.setGeolocation({ latitude: 34.0522, longitude: -118.2437, accuracy: 9 })
+  await page.getByRole('button', { name: 'Retry Scan' }).click()
+  await expect(page.getByText('Scan verified - 0m from checkpoint')).toBeVisible({ timeout: 30_000 })
+  // A phone that finds no position now must not go by the last one.
+  await context.clearPermissions()
+  await context.grantPermissions(['camera'])
+  await page.getByRole('button', { name: 'Retry' }).click()
+  await expect(page.getByText('GPS location unavailable — scan allowed with warning')).toBeVisible({ timeout: 30_000 })
 })
 
 test('prints how long a scan takes, and leaves the page free while it looks for a code', async ({ page, browser }) => {

@@ -12,7 +12,7 @@ const PICTURE = Buffer.from(
   'base64',
 )
 
-const takePictures = (count: number) =>
+export const takePictures = (count: number) =>
   Array.from({ length: count }, (_, n) => ({ name: `${n}.png`, mimeType: 'image/png', buffer: PICTURE }))
 
 /**

@@ -15,7 +15,7 @@ export const NFC_SCAN_RADIUS_M = 50
 export const GPS_SCAN_RADIUS_M = 50
 
 /** Nobody stands before a checkpoint for a second opinion. */
-const OPINION_TIMEOUT_MS = 5000
+const OPINION_TIMEOUT_MS = 2000
 
 /** The backend's verdict on a position. */
 export interface PositionValidation {

@@ -14,6 +14,8 @@ export { getDefaultLogAudience }
 const logger = createLogger('LogService')
 
 const MAX_CONTENT_LENGTH = 50_000
+/** Nobody stands before an open sheet for longer: the device sends the entry on behind it. */
+export const ENTRY_PATIENCE_MS = 2000
 
 /** By entry id: a correction must not overtake the entry. */
 const writesUnderWay = new Map<string, Promise<void>>()
@@ -161,7 +163,7 @@ async function writeOrQueue(
   }
   const releaseLog = holdLog(deviceEntry)
   try {
-    await answerSoon(writeLogEntry(entry))
+    await answerSoon(writeLogEntry(entry), ENTRY_PATIENCE_MS)
     return true
   } catch (error) {
     logger.error(`Failed to write ${type} log entry:`, error)

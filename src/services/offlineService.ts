@@ -3,6 +3,7 @@ import { STORAGE_KEYS } from '../config/storageKeys'
 import type {
   DeadLetterEntry,
   EntryMetadata,
+  EntryPayload,
   GeofenceEventMetadata,
   OfflineActionType,
   OfflineStatus,
@@ -17,6 +18,8 @@ import {
   correctEntry,
   createAction,
   type EntryParameters,
+  isCallForHelp,
+  isEntry,
   limitPath,
   MAX_QUEUE_SIZE,
   mergePath,
@@ -43,6 +46,7 @@ const logger = createLogger('OfflineService')
 const FILLING_UP_SIZE = 400
 
 type StatusListener = (status: OfflineStatus) => void
+type RefusalListener = (action: QueuedAction, reason: string) => void
 
 /**
  * Keeps what an officer did while the backend was out of reach, and sends it once, as what it was, when the backend
@@ -50,12 +54,15 @@ type StatusListener = (status: OfflineStatus) => void
  */
 export class OfflineService {
   private readonly syncCallbacks = new Set<StatusListener>()
+  private readonly refusalCallbacks = new Set<RefusalListener>()
   private readonly store = new OfflineStore('tq_offline', {
     onForeignChange: () => void this.sync.readStoredActions(),
     onFailure: () => this.flushQueue(),
   })
   private readonly queue = new ActionQueue(this.store, () => this.notifySubscribers())
-  private readonly deadLetters = new DeadLetterQueue(this.store)
+  private readonly deadLetters = new DeadLetterQueue(this.store, (...refused) => {
+    for (const callback of this.refusalCallbacks) callback(...refused)
+  })
   private readonly storageGuard = new StorageGuard(() => this.deadLetters.shrinkCopy())
   private readonly sync = new OfflineSync(this.queue, this.deadLetters, this.store, this)
   private readonly listeners = new AbortController()
@@ -167,6 +174,15 @@ export class OfflineService {
     )
   }
 
+  /** The entries of a patrol that will still be sent. */
+  listQueuedEntries(shiftId: string): QueuedAction[] {
+    const waiting = [...this.queue.actions, ...this.deadLetters.entries.filter(({ isPassing }) => isPassing)]
+    return waiting.filter((action) => {
+      const { metadata } = action.payload as EntryPayload
+      return isEntry(action) && metadata?.shiftId === shiftId && metadata.correction !== 'deleted'
+    })
+  }
+
   /** Counts what waits of the signed-in person: whoever shares the phone can do nothing about the others' work. */
   getStatus(): OfflineStatus {
     const ownerId = readOwner()?.id ?? this.sync.senderId
@@ -179,6 +195,7 @@ export class OfflineService {
       pendingPings: count('LOCATION_PING', 'PATH_POINTS'),
       pendingChats: count('CHAT'),
       pendingIncidents: count('INCIDENT'),
+      pendingCalls: actions.filter(isCallForHelp).length,
       ...this.sync.syncTimes,
       storageWarning: this.getStorageWarning(),
     }
@@ -188,6 +205,12 @@ export class OfflineService {
   onStatusChange(listener: StatusListener): () => void {
     this.syncCallbacks.add(listener)
     return () => void this.syncCallbacks.delete(listener)
+  }
+
+  /** Tells of what the backend will never take. Returns the function that ends the subscription. */
+  onRefusal(listener: RefusalListener): () => void {
+    this.refusalCallbacks.add(listener)
+    return () => void this.refusalCallbacks.delete(listener)
   }
 
   notifySubscribers(): void {
@@ -212,6 +235,17 @@ export class OfflineService {
   /** Whether this timeline entry waits here already. */
   holdsEntry(entryId: string): boolean {
     return [...this.queue.actions, ...this.deadLetters.entries].some((action) => standsForEntry(action, entryId))
+  }
+
+  /** Resolves once the entry has left this device. */
+  whenSent(entryId: string): Promise<void> {
+    return new Promise((done) => {
+      const stop = this.onStatusChange(() => {
+        if (this.holdsEntry(entryId)) return
+        stop()
+        done()
+      })
+    })
   }
 
   /** Gives a waiting timeline entry another text, or deletes it (null). False when there is no such entry here. */

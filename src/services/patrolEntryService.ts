@@ -5,11 +5,13 @@ import type { EntryEvent, EntryFate, PatrolReference } from '../types/patrolEntr
 import type { Checkpoint, GeoPoint } from '../types/site'
 import { ValidationError } from '../utils/errors'
 import { isNetworkError, isPassingFailure } from '../utils/networkErrors'
-import { hasSessionEnded, isSessionRefused, readDeviceSession } from './backend/deviceSession'
+import { wait } from '../utils/wait'
+import { hasSessionEnded, readDeviceSession } from './backend/deviceSession'
 import { backendClient } from './backendClient'
 import { updateCheckpointLastScanned } from './checkpointService'
-import { createLogEntry, logScanEvent } from './logService'
+import { createLogEntry, ENTRY_PATIENCE_MS, logScanEvent } from './logService'
 import { areLogWritesSuspended } from './logWriteSuspension'
+import { MEDIA_WAITING_EVENT } from './media/waitingMediaStore'
 import { keepLog } from './offlineLogService'
 import { offlineService } from './offlineService'
 import { createShiftEvent } from './shiftService'
@@ -30,7 +32,7 @@ export async function recordEntry(patrol: PatrolReference, entry: LogEntry, even
     await keepOnDevice(patrol, entry)
     return (await hasSessionEnded(error)) ? 'signedOut' : 'waiting'
   }
-  if (event) recordEventOf(entry, patrol, event)
+  if (event) completeEntry(entry, patrol, event)
   return 'stored'
 }
 
@@ -62,23 +64,21 @@ export async function recordScan(
 }
 
 /**
- * For an incident that somebody must hear of: it is on disk before it is sent, and the queue repeats its alerts until
- * they are through, also after the app has ended. Resolves once it is safe; `delivery` tells how the sending went.
+ * For an incident that somebody must hear of, and for an entry whose files still wait: it is on disk before it is sent, and
+ * the queue repeats it, with the alerts of an incident, until it is through, also after the app has ended.
  */
-export async function recordUrgentIncident(
+export async function recordByQueue(
   patrol: PatrolReference,
   entry: LogEntry,
   event: EntryEvent,
-): Promise<{ delivery: Promise<EntryFate> }> {
+  patienceMs = ENTRY_PATIENCE_MS,
+): Promise<EntryFate> {
   await keepOnDevice(patrol, entry)
-  const send = async (): Promise<EntryFate> => {
-    await offlineService.syncAll()
-    // The queue does not say why it could not send.
-    if (offlineService.holdsEntry(entry.id)) return (await isSessionRefused()) ? 'signedOut' : 'waiting'
-    recordEventOf(entry, patrol, event)
-    return 'stored'
-  }
-  return { delivery: send() }
+  const delivery = offlineService.whenSent(entry.id)
+  void delivery.then(() => completeEntry(entry, patrol, event))
+  void offlineService.syncAll()
+  const patience = wait(navigator.onLine ? patienceMs : 0)
+  return Promise.race([delivery.then(() => 'stored' as const), patience.then(() => 'waiting' as const)])
 }
 
 /** Nobody waits for these, and a failure costs the officer nothing. */
@@ -93,9 +93,10 @@ export function recordShiftEvent(
   )
 }
 
-/** Screens find the two rows of one action by the entry's id. */
-function recordEventOf({ id, location }: LogEntry, patrol: PatrolReference, event: EntryEvent): void {
+/** The backend has the entry: now its event can name it, and its files can join it. */
+function completeEntry({ id, location, metadata }: LogEntry, patrol: PatrolReference, event: EntryEvent): void {
   recordShiftEvent(patrol, location, { ...event, metadata: { ...event.metadata, originalLogId: id } })
+  if (metadata?.isUploadPending) window.dispatchEvent(new Event(MEDIA_WAITING_EVENT))
 }
 
 async function keepOnDevice({ userId, siteId, shiftId }: PatrolReference, entry: LogEntry): Promise<void> {

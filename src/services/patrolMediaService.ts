@@ -8,6 +8,7 @@ import { validateStoredFile } from '../utils/storageRules'
 import { TimeoutError, withTimeout } from '../utils/withTimeout'
 import { readAnswer, retryChange } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
+import { ENTRY_PATIENCE_MS } from './logService'
 import { isRefusedFile, uploadChatImages, uploadVideoFiles } from './media/storageBatches'
 import { uploadFile } from './media/storageUploads'
 import {
@@ -22,9 +23,6 @@ import { offlineService } from './offlineService'
 
 const logger = createLogger('StorageService')
 
-/** On a slower line the device takes over, so that the officer can go on. */
-const PATIENCE_MS = 15_000
-const EXPECTED_BYTES_PER_MS = 250
 /** An entry that is neither on the backend nor in a queue was deleted; this long after, nobody looks for it. */
 const ORPHAN_LIFETIME_MS = 604_800_000
 
@@ -34,12 +32,18 @@ const ORPHAN_LIFETIME_MS = 604_800_000
  */
 const slowUploads = new Map<string, ReturnType<typeof uploadOne>>()
 
+/** The same for evidence whose report is not sent yet, by its content. */
+const evidenceUnderWay = new Map<MediaFile, ReturnType<typeof uploadOne>>()
+
 export interface StoredMedia {
   photoPaths: string[]
   videoPaths: string[]
   /** Waiting on the device; their paths enter the entry's row later. */
   waitingFiles: MediaFile[]
 }
+
+/** Who waits for the files of an entry, by its id. */
+const waitingForFiles = new Map<string, () => void>()
 
 /** Without an agency, the files are for the one in which the officer works now. */
 type MediaForAgency = WaitingMedia & { agencyId?: string | null }
@@ -60,13 +64,11 @@ export async function storeEntryMedia(
   }
   if (!backendClient) return { photoPaths: [], videoPaths: [], waitingFiles: [] }
   const media = { id: entry.id, timestamp: Date.now(), userId, folder, files }
+  const waitUntil = Date.now() + ENTRY_PATIENCE_MS
   const releaseLog = holdLog({ ...entry, metadata: { ...entry.metadata, isUploadPending: true } })
   waitingMediaStore.put('queue', media)
   try {
-    const { refusal, ...stored } = await upload(
-      media,
-      (file) => PATIENCE_MS + toBlob(file).size / EXPECTED_BYTES_PER_MS,
-    )
+    const { refusal, ...stored } = await upload(media, waitUntil)
     if (refusal) throw new Error(refusal)
     if (stored.waitingFiles.length > 0) await keepOnDevice({ ...media, files: stored.waitingFiles })
     // The files stay until the backend has the entry with their paths.
@@ -80,24 +82,32 @@ export async function storeEntryMedia(
 }
 
 /**
- * Stores evidence before its incident is reported. Resolves to its path, or to null when it has to wait for a network:
- * `keepOnDevice` takes it together with the report. Throws when it is refused.
+ * Stores evidence while its incident is being reported. Resolves to its path, or to null when it has to wait for a network:
+ * `keepOnDevice` takes it together with the report, also while it is still on its way. Throws when it is refused.
  */
-export async function uploadEvidence(userId: string, name: string, file: Blob): Promise<string | null> {
-  const refusal = validateStoredFile('incidents', file)
-  if (refusal) throw new Error(refusal)
+export async function uploadEvidence(userId: string, name: string, file: MediaFile): Promise<string | null> {
   if (!navigator.onLine) return null
-  const patienceMs = PATIENCE_MS + file.size / EXPECTED_BYTES_PER_MS
-  const { path, error } = await withTimeout(sendEvidence(userId, name, file), patienceMs).catch((failure) => ({
-    path: '',
-    error: { message: getErrorMessage(failure) },
-  }))
-  if (error && isRefusedFile(error.message)) throw new Error(error.message)
+  const sending = sendEvidence(userId, name, file)
+  evidenceUnderWay.set(file, sending)
+  const { path, error = '' } = await sending
+  evidenceUnderWay.delete(file)
+  if (isRefusedFile(error)) throw new Error(error)
   return path || null
 }
 
-function sendEvidence(userId: string, name: string, file: Blob, folder = 'incidents') {
-  return uploadFile('incidents', `${userId}/${folder}/${Date.now()}_${name}`, file, userId)
+async function sendEvidence(userId: string, name: string, file: MediaFile, folder = 'incidents') {
+  const { path, error } = await uploadFile(
+    'incidents',
+    `${userId}/${folder}/${Date.now()}_${name}`,
+    toBlob(file),
+    userId,
+  )
+  return { path, error: error?.message }
+}
+
+/** Resolves once all files of the entry are up, if this page lives until then. */
+export function whenUploaded(entryId: string): Promise<void> {
+  return new Promise((done) => waitingForFiles.set(entryId, done))
 }
 
 /** Uploads what waits of the signed-in person; false when some of it still has to wait. */
@@ -135,6 +145,7 @@ async function completeEntry(media: WaitingMedia): Promise<boolean> {
   const isDone = stored.waitingFiles.length === 0
   waitingMediaStore.put(isDone ? 'done' : 'queue', { ...media, files: stored.waitingFiles })
   await waitingMediaStore.settle()
+  if (isDone) waitingForFiles.get(media.id)?.()
   return isDone
 }
 
@@ -153,7 +164,7 @@ async function addFiles(
 }
 
 /** One file after another; the first that gets no answer leaves the others on the device. */
-async function upload(media: MediaForAgency, getPatienceMs?: (file: MediaFile) => number) {
+async function upload(media: MediaForAgency, waitUntil?: number) {
   const stored: StoredMedia = { photoPaths: [], videoPaths: [], waitingFiles: [] }
   let refusal: string | undefined
   for (const file of media.files) {
@@ -163,7 +174,7 @@ async function upload(media: MediaForAgency, getPatienceMs?: (file: MediaFile) =
     }
     const sending = slowUploads.get(media.id) ?? uploadOne(file, media)
     slowUploads.delete(media.id)
-    const { path, error = '' } = await (getPatienceMs ? withTimeout(sending, getPatienceMs(file)) : sending).catch(
+    const { path, error = '' } = await (waitUntil ? withTimeout(sending, waitUntil - Date.now()) : sending).catch(
       (failure) => {
         if (failure instanceof TimeoutError) slowUploads.set(media.id, sending)
         return { path: undefined, error: getErrorMessage(failure) }
@@ -186,10 +197,7 @@ async function uploadOne(
     typeof file === 'string'
       ? 'photo.jpg'
       : `video.${file.type === 'video/quicktime' ? 'mov' : file.type.split('/')[1]}`
-  if (bucket === 'incidents') {
-    const { path, error } = await sendEvidence(userId, name, toBlob(file), folder)
-    return { path, error: error?.message }
-  }
+  if (bucket === 'incidents') return sendEvidence(userId, name, file, folder)
   if (typeof file === 'string') {
     const { paths, errors } = await uploadChatImages([file], userId, folder)
     return { path: paths[0], error: errors[0] }
@@ -201,6 +209,9 @@ async function uploadOne(
 
 /** They go up once their entry is written. */
 export async function keepOnDevice(media: WaitingMedia): Promise<void> {
+  const [first = ''] = media.files
+  const sending = evidenceUnderWay.get(first)
+  if (sending) slowUploads.set(media.id, sending)
   waitingMediaStore.put('queue', media)
   if (!(await waitingMediaStore.settle())) {
     waitingMediaStore.put('done', media)

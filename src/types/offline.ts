@@ -126,6 +126,8 @@ export interface OfflineStatus {
   pendingPings: number
   pendingChats: number
   pendingIncidents: number
+  /** Incidents of which nobody knows although somebody should at once. */
+  pendingCalls: number
   lastSyncAttempt: number | null
   lastSuccessfulSync: number | null
   storageWarning: string | null

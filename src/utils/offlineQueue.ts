@@ -1,5 +1,6 @@
 /** The rules of the offline queue: what goes first, what merges, what a full storage keeps. */
 
+import { IncidentSeverity, LogAudience, type LogEntry, LogEntryType } from '../types/log'
 import type {
   ActionPriority,
   EntryMetadata,
@@ -12,6 +13,7 @@ import type {
 } from '../types/offline'
 import type { GeoPoint, PathPoint } from '../types/site'
 import { readTime } from './clock'
+import { isUuid } from './uuid'
 
 export const MAX_QUEUE_SIZE = 500
 export const DEFAULT_MAX_RETRIES = 3
@@ -118,12 +120,55 @@ export function standsForEntry({ payload }: QueuedAction, entryId: string): bool
   return 'metadata' in payload && (payload.metadata as EntryMetadata)?.originalLogId === entryId
 }
 
+interface OriginalEntry {
+  id: string
+  timestamp: number
+  content?: string
+  type?: LogEntryType
+  audience?: LogAudience
+  shiftId?: string
+  metadata?: Record<string, unknown>
+}
+
+/** What the entry was on the device, as far as the action says so. */
+export function readOriginalEntry(
+  actionId: string,
+  actionTime: number,
+  given: EntryMetadata | undefined,
+): OriginalEntry {
+  const { originalType, originalAudience, originalContent, originalTimestamp, correction, ...metadata } = given ?? {}
+  const type = Object.values(LogEntryType).find((known) => known === originalType)
+  const audience = Object.values(LogAudience).find((known) => known === originalAudience)
+  return {
+    id: isUuid(metadata.originalLogId) ? metadata.originalLogId : actionId,
+    timestamp: originalTimestamp ?? actionTime,
+    ...(originalContent && { content: originalContent }),
+    ...(type && { type }),
+    ...(audience && { audience }),
+    ...(isUuid(metadata.shiftId) && { shiftId: metadata.shiftId }),
+    ...(given && { metadata }),
+  }
+}
+
+/** The entry as the officer's timeline shows it. */
+export function toTimelineEntry({ id, type, timestamp, payload }: QueuedAction): LogEntry {
+  const { content = '', location, metadata } = payload as EntryPayload
+  const { shiftId, ...original } = readOriginalEntry(id, timestamp, metadata)
+  return { content, ...original, type: original.type ?? (type as LogEntryType), location: location ?? undefined }
+}
+
 /** How the failure of a scan begins that has arrived, though its checkpoint is gone. */
 export const CHECKPOINT_GONE = 'Resource deleted: checkpoint'
 
 /** Whether it is something that an officer has noticed, and not the phone by itself. */
 export function isEntry({ type }: QueuedAction): boolean {
   return type === 'SCAN' || type === 'CHAT' || type === 'INCIDENT' || type === 'OBSERVATION'
+}
+
+/** An incident that somebody must hear of at once. */
+export function isCallForHelp({ type, payload }: QueuedAction): boolean {
+  const { severity } = (payload as EntryPayload).metadata ?? {}
+  return type === 'INCIDENT' && (severity === IncidentSeverity.HIGH || severity === IncidentSeverity.CRITICAL)
 }
 
 /** The waiting entry with another text, or, for null, as the order to delete it. */

@@ -2,6 +2,7 @@ import { WifiOff } from 'lucide-react'
 import { Suspense } from 'react'
 import { DESERTED_SINCE_KEY } from '../../config/storageKeys'
 import { useIsOnline } from '../../controllers/useIsOnline'
+import { useUnsentCall } from '../../controllers/useUnsentCall'
 import { classNames } from '../../utils/classNames'
 import { lazyWithRetryNamed } from '../shell/lazyWithRetry'
 import { LoadingState } from '../ui/LoadingState'
@@ -19,6 +20,7 @@ const SignUpForm = lazyWithRetryNamed(() => import('./SignUpForm'), 'SignUpForm'
 export function MainCard({ screen }: { screen: AuthScreenState }) {
   const { auth, invite, view, form } = screen
   const isOnline = useIsOnline()
+  const hasUnsentCall = useUnsentCall()
 
   return (
     <AuthFrame>
@@ -32,6 +34,11 @@ export function MainCard({ screen }: { screen: AuthScreenState }) {
           {!isOnline && (
             <Notice tone="warning" icon={WifiOff} isUrgent>
               You're offline. Check your connection to sign in.
+            </Notice>
+          )}
+          {hasUnsentCall && (
+            <Notice tone="destructive" title="An incident reported on this device was not sent">
+              Nobody knows of it yet: call by phone. It is sent once its officer signs in here again.
             </Notice>
           )}
           {localStorage.getItem(DESERTED_SINCE_KEY) && (

@@ -56,11 +56,11 @@ function OpenIncidentReport(props: Omit<IncidentModalProps, 'isOpen'>) {
           size="lg"
           icon={Send}
           isBusy={isSending}
-          disabled={!report.description || items.isUploading}
+          disabled={!report.description}
           onClick={() => void view.submit()}
           className="w-full"
         >
-          {isSending ? 'SUBMITTING...' : items.isUploading ? 'UPLOADING...' : 'SUBMIT REPORT'}
+          {isSending ? 'SUBMITTING...' : 'SUBMIT REPORT'}
         </Button>
       }
     >

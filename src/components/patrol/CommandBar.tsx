@@ -1,6 +1,8 @@
 import { Camera, Footprints, Keyboard, MapPin, Mic, ScanLine, Square } from 'lucide-react'
 import { useRef } from 'react'
+import { countOf } from '../../utils/countOf'
 import { ActionBar, type ActionBarStatus, ActionButton, ActionCentre } from '../ui/ActionBar'
+import { Button } from '../ui/Button'
 
 const COMMAND_BAR_DEBOUNCE_MS = 300
 const TEXT_NOTE_HOLD_MS = 500
@@ -13,6 +15,9 @@ interface CommandBarProps {
   isLocked?: boolean
   statusText?: string
   error?: string | null
+  /** Dictated notes that nobody could write down yet. */
+  unwrittenCount?: number
+  onRetryNotes?: () => void
   /** Starts or stops the dictation of a note. */
   onVoiceToggle?: () => void
   onOpenTextNote?: () => void
@@ -102,7 +107,17 @@ export function CommandBar(props: CommandBarProps) {
   )
 }
 
-function describeStatus({ error, isProcessing, isRecording, statusText }: CommandBarProps): ActionBarStatus | null {
+function describeStatus(props: CommandBarProps): ActionBarStatus | null {
+  const { error, isProcessing, isRecording, statusText, unwrittenCount = 0 } = props
+  if (unwrittenCount > 0 && !isProcessing && !isRecording) {
+    const text = `${countOf(unwrittenCount, 'dictated note')} not written down yet.`
+    const action = (
+      <Button size="sm" onClick={props.onRetryNotes}>
+        Try again
+      </Button>
+    )
+    return { text, tone: 'destructive', action }
+  }
   if (error) return { text: error, tone: 'destructive' }
   if (isProcessing) return { text: statusText || 'Processing...', tone: 'warning' }
   if (isRecording) return { text: 'Recording Note... tap to stop', tone: 'destructive', isLive: true }

@@ -16,6 +16,7 @@ import { buildShiftSummaryLine } from '../../utils/shiftSummaryLine'
 import { lazyWithRetryNamed } from '../shell/lazyWithRetry'
 import { Sidebar } from '../shell/Sidebar'
 import { AnimatePresence } from '../ui/AnimatePresence'
+import { ConfirmDialog } from '../ui/ConfirmDialog'
 import { OpeningState } from '../ui/LoadingState'
 import { CommandBar } from './CommandBar'
 import { ConnectivityStrip } from './ConnectivityStrip'
@@ -27,6 +28,7 @@ import { PatrolOverview } from './PatrolOverview'
 import { PendingHandoffBanner } from './PendingHandoffBanner'
 import { ScanVerifiedOverlay, ScanVerifyingOverlay } from './ScanOverlays'
 import { ShiftLimitBanner } from './ShiftLimitBanner'
+import { UnsentCallNotice } from './UnsentCallNotice'
 import { useGeofenceNotice } from './useGeofenceNotice'
 import { usePatrolLink } from './usePatrolLink'
 import { usePatrolTour } from './usePatrolTour'
@@ -62,7 +64,7 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
   const link = usePatrolLink(view.gpsSignalLost)
   const { notice, dismissNotice } = useGeofenceNotice(user, site, currentLocation)
   const tour = usePatrolTour(user, shiftId, props.onUpdateUser)
-  const menu = usePatrolMenu(user, onMinimize)
+  const menu = usePatrolMenu(user, onMinimize, view.isRecording || view.unwrittenCount > 0)
   const [isTimelineOpen, setIsTimelineOpen] = useState(false)
   // It stays once it has been opened, with what was being written in it.
   const [hasTimeline, setHasTimeline] = useState(false)
@@ -109,6 +111,7 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
         <div className="relative flex min-h-0 flex-1 flex-col">
           <PendingHandoffBanner guardId={user.id} siteId={site.id} />
           <ConnectivityStrip {...link} />
+          <UnsentCallNotice />
           <ShiftLimitBanner
             limits={shiftLimits}
             onRequestExtension={extension.run}
@@ -138,6 +141,7 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
             <Suspense fallback={<OpeningState />}>
               <LogFeedOverlay
                 logs={logs}
+                queuedIds={view.queuedIds}
                 user={user}
                 shiftStartTime={shiftStartTime}
                 assignedSiteName={site.name}
@@ -176,6 +180,8 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
           isLocked={shiftLimits.isLocked}
           statusText={view.statusText}
           error={view.voiceError}
+          unwrittenCount={view.unwrittenCount}
+          onRetryNotes={() => void view.retryNotes()}
           onVoiceToggle={() => {
             // Without a network nothing can write down what is said, and the words would be lost.
             if (view.isRecording || navigator.onLine) void view.toggleRecording()
@@ -189,6 +195,7 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
           isPatrolActive={isWalking}
         />
       </div>
+      {menu.question}
       {tour.isRunning && (
         <Suspense fallback={null}>
           <PatrolTour run onComplete={tour.complete} />
@@ -206,11 +213,18 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
 }
 
 /** The drawer: what it opens lies on the home, which the address names the tab for. */
-function usePatrolMenu(user: User, onMinimize: () => void) {
+function usePatrolMenu(user: User, onMinimize: () => void, wouldLoseNote: boolean) {
   const { logout } = useAuth()
   const { setAdminViewMode, resetViewModes } = useNavigation()
   const toast = useToast()
   const [isOpen, setIsOpen] = useState(false)
+  const [isAsking, setIsAsking] = useState(false)
+
+  async function leave() {
+    toast.info('Logging out...')
+    resetViewModes()
+    await logout()
+  }
   return {
     isOpen,
     show: () => setIsOpen(true),
@@ -223,10 +237,20 @@ function usePatrolMenu(user: User, onMinimize: () => void) {
     },
     async signOut() {
       setIsOpen(false)
-      toast.info('Logging out...')
-      resetViewModes()
-      await logout()
+      if (wouldLoseNote) setIsAsking(true)
+      else await leave()
     },
+    question: isAsking && (
+      <ConfirmDialog
+        title="Lose Your Dictated Note?"
+        confirmLabel="Sign Out"
+        isDestructive
+        onConfirm={leave}
+        onClose={() => setIsAsking(false)}
+      >
+        It is not written down yet, and is lost when you sign out.
+      </ConfirmDialog>
+    ),
   }
 }
 

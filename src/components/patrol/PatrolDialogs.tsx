@@ -34,20 +34,23 @@ export function PatrolDialogs({ view, userId, site, shiftStartTime, shiftId, end
   const { currentLocation, selfGuard, logs, pendingCheckInLocation } = view
   const siteLocation = site.location && { lat: site.location.lat, lng: site.location.lng }
 
-  const isWriting =
-    view.showIncidentModal ||
-    view.showCameraModal ||
-    view.showCheckInModal ||
-    view.showTextNoteModal ||
-    view.showEndShiftSummary
+  const isInOtherSheet =
+    view.showIncidentModal || view.showCameraModal || view.showTextNoteModal || view.showEndShiftSummary
+  const isWriting = isInOtherSheet || view.showCheckInModal
   useEffect(() => {
     setWriting(isWriting)
     return () => setWriting(false)
   }, [isWriting, setWriting])
 
   async function submitIncident(incident: IncidentSubmission, position: GeoPoint | null) {
-    await view.handleIncidentSubmit(incident, position)
-    const { category, photos, waitingFiles = [] } = incident
+    const fate = await view.handleIncidentSubmit(incident, position)
+    const { category, severity, photos, waitingFiles = [] } = incident
+    if (fate !== 'stored') {
+      // Of a severe one, a notice on the screen says more.
+      if (severity === 'LOW' || severity === 'MEDIUM')
+        toast.info('Incident Saved', 'It is sent as soon as there is a connection.')
+      return
+    }
     const photoCount = photos.length + waitingFiles.filter((file) => typeof file === 'string').length
     const count = photoCount > 0 ? ` with ${countOf(photoCount, 'photo')}` : ''
     toast.success('Incident Reported', `${category} incident logged${count}.`)
@@ -96,7 +99,8 @@ export function PatrolDialogs({ view, userId, site, shiftStartTime, shiftId, end
           site={site}
         />
       )}
-      {view.showCheckInModal && (
+      {/* Its position may come while the officer has begun something else. */}
+      {view.showCheckInModal && !isInOtherSheet && !view.showScanner && !view.showMapModal && (
         <CheckInModal
           isOpen
           onClose={() => view.setShowCheckInModal(false)}
@@ -122,6 +126,7 @@ export function PatrolDialogs({ view, userId, site, shiftStartTime, shiftId, end
           onClose={() => view.setShowEndShiftSummary(false)}
           onConfirmEndShift={endShift}
           endWalk={endWalk}
+          finishNotes={view.finishNotes}
           guard={selfGuard}
           logs={logs}
           isTimelineComplete={!view.hasMoreDbLogs}

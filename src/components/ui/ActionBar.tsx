@@ -12,6 +12,8 @@ export interface ActionBarStatus {
   tone?: 'primary' | 'warning' | 'destructive'
   /** Puts a pulsing dot before the text: something is running. */
   isLive?: boolean
+  /** A small button behind the text. */
+  action?: ReactNode
 }
 
 interface ActionBarProps {
@@ -48,6 +50,7 @@ export function ActionBar({ status, children, label = 'Actions' }: ActionBarProp
             >
               {status.isLive && <span className={classNames('size-2 shrink-0 animate-pulse rounded-full', tone.dot)} />}
               <span className="line-clamp-2">{status.text}</span>
+              {status.action}
             </MotionDiv>
           )}
         </AnimatePresence>

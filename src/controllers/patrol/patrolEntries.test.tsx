@@ -77,7 +77,7 @@ const incident = (severity: IncidentSubmission['severity']): IncidentSubmission 
 })
 const ACTIONS = {
   SCAN: () => patrol.result.current.handleScanComplete(site.checkpoints[0]?.id ?? ''),
-  INCIDENT: () => patrol.result.current.handleIncidentSubmit(incident('LOW')),
+  INCIDENT: async () => void (await patrol.result.current.handleIncidentSubmit(incident('LOW'))),
   OBSERVATION: () => patrol.result.current.handleObservation('A door stands open', 'safety'),
   SYSTEM: () => patrol.result.current.handleCheckInSubmit(' all quiet ', { ...FIX, timestamp: Date.now() }),
   IMAGE: () => patrol.result.current.handleImageAnalysis(PHOTO, 'back door'),
@@ -193,9 +193,9 @@ it('has a fire on disk before it is sent, and tells the administrators once, how
     if (url.pathname.endsWith('/log_entries')) wasHeld ||= page.getStatus().pendingIncidents === 1
     return url.pathname.endsWith('/raise-alert') ? faults[attempts++] : undefined
   })
-  await act(() => patrol.result.current.handleIncidentSubmit(incident('CRITICAL')))
+  await act(async () => expect(await patrol.result.current.handleIncidentSubmit(incident('CRITICAL'))).toBe('waiting'))
   expect(wasHeld).toBe(true)
-  await vi.waitFor(() => expect(readToasts()).toContain('Call for Help Not Sent Yet'))
+  expect(page.getStatus().pendingCalls).toBe(1)
   await vi.waitFor(async () => expect((await page.syncAll()).remaining).toBe(0), { timeout: 15_000 })
   const [entry] = readTimeline()
   const alerts = await backend.sql("select * from admin_alerts where metadata->>'incidentId' = $1", [entry?.id])
@@ -314,9 +314,6 @@ it('sends a photo only once over a line that is too slow to wait for', async () 
     return undefined
   })
   const finishUpload = holdAnswers('/object/chat_media/')
-  const { setTimeout } = globalThis
-  const isPatience = (ms: number) => ms >= 15_000 && ms < 16_000
-  vi.stubGlobal('setTimeout', (run: () => void, ms = 0) => setTimeout(run, isPatience(ms) ? 0 : ms))
   await act(() => ACTIONS.IMAGE())
   const [entry] = readTimeline()
   expect(entry?.metadata).toMatchObject({ isUploadPending: true })
@@ -325,7 +322,8 @@ it('sends a photo only once over a line that is too slow to wait for', async () 
 
   finishUpload()
   const { uploadWaitingMedia } = await import('../../services/patrolMediaService')
-  expect(await uploadWaitingMedia()).toBe(true)
+  await vi.waitFor(async () => expect(await uploadWaitingMedia()).toBe(true))
+  await vi.waitFor(() => expect(askedCount).toBe(1))
   const [row] = await readRows([String(entry?.id)])
   expect(row?.metadata).toMatchObject({ storagePath: expect.any(String) })
   expect(await countFiles()).toBe(before + 1)

@@ -1,9 +1,11 @@
 import { logsStorageKey } from '../../config/storageKeys'
 import { watchTable } from '../../services/backend/tableChanges'
 import { isBackendConfigured } from '../../services/backendClient'
+import { offlineService } from '../../services/offlineService'
 import { LOGS_CLEARED_EVENT, parseTimeline } from '../../services/timelineCache'
 import { type ChatRow, type LogEntryRow, mapChatRow, mapLogEntryRow } from '../../services/timelineService'
 import type { LogEntry } from '../../types/log'
+import { toTimelineEntry } from '../../utils/offlineQueue'
 import { addUnknown, mergeTimeline } from '../../utils/timeline'
 
 type Change = (update: (logs: LogEntry[]) => LogEntry[]) => void
@@ -45,6 +47,24 @@ export function followRows(
     stopEntries()
     stopChat()
   }
+}
+
+/**
+ * Follows what waits on this device to be sent: after a restart the queue may know more than the timeline's copy. Returns
+ * the function that ends it.
+ */
+export function followQueue(
+  { shiftId }: TimelineOwner,
+  change: Change,
+  showQueued: (entryIds: string[]) => void,
+): () => void {
+  const follow = () => {
+    const entries = offlineService.listQueuedEntries(shiftId).map(toTimelineEntry)
+    change((logs) => addUnknown(logs, entries))
+    showQueued(entries.map(({ id }) => id))
+  }
+  follow()
+  return offlineService.onStatusChange(follow)
 }
 
 /** Follows the other tabs of this device, and the patrol's own start and end. Returns the function that ends it. */

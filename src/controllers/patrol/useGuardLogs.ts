@@ -8,7 +8,7 @@ import { clearStoredShiftLogs, readTimelineCache, writeTimelineCache } from '../
 import { fetchShiftTimeline } from '../../services/timelineService'
 import type { LogEntry } from '../../types/log'
 import { addUnknown, mergeTimeline } from '../../utils/timeline'
-import { followDevice, followRows } from './timelineSources'
+import { followDevice, followQueue, followRows } from './timelineSources'
 
 const logger = createLogger('GuardLogs')
 
@@ -21,6 +21,7 @@ export function useGuardLogs(userId: string, shiftStart: number, shiftId: string
   )
   const [logs, setLogs] = useState(() => readTimelineCache(userId, shiftId))
   const newestLogs = useRef(logs)
+  const [queuedIds, setQueuedIds] = useState<string[]>([])
   const readingUnderWay = useRef<Promise<void> | null>(null)
   const [hasMoreDbLogs, setHasMoreDbLogs] = useState(true)
   const [isLoadingMore, setIsLoadingMore] = useState(false)
@@ -54,6 +55,10 @@ export function useGuardLogs(userId: string, shiftStart: number, shiftId: string
     return followRows(owner, change, fetchLogs)
   }, [owner, change, fetchLogs])
   useEffect(() => followDevice(owner, change), [owner, change])
+  useEffect(
+    () => followQueue(owner, change, (ids) => setQueuedIds((known) => (known.join() === ids.join() ? known : ids))),
+    [owner, change],
+  )
   useEffect(() => writeTimelineCache(userId, shiftId, logs), [userId, shiftId, logs])
 
   const addLog = useCallback((entry: LogEntry) => change((current) => addUnknown(current, [entry])), [change])
@@ -103,6 +108,8 @@ export function useGuardLogs(userId: string, shiftStart: number, shiftId: string
 
   return {
     logs,
+    /** The entries that only this device has so far. */
+    queuedIds,
     addLog,
     removeLog,
     updateLog,

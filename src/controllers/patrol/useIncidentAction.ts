@@ -4,7 +4,7 @@ import { useToast } from '../../providers/ToastProvider'
 import { UNHEARD_CALL_EVENT } from '../../services/adminAlertService'
 import { sendLocalNotification } from '../../services/localNotificationService'
 import type { MediaFile } from '../../services/media/waitingMediaStore'
-import { recordEntry, recordUrgentIncident } from '../../services/patrolEntryService'
+import { recordByQueue, recordEntry } from '../../services/patrolEntryService'
 import { GuardStatus } from '../../types/guard'
 import { IncidentSeverity, LogAudience, type LogEntry, LogEntryType } from '../../types/log'
 import type { EntryFate, IncidentSubmission } from '../../types/patrolEntry'
@@ -21,12 +21,13 @@ const logger = createLogger('GuardView')
 
 /** Long enough for the form to show that it is done. */
 const CLOSING_DELAY_MS = 800
+const UNSENT_CALL = ['Call for Help Not Sent Yet', 'It goes out by itself as soon as there is a connection.'] as const
 const URGENT_SEVERITIES: IncidentSeverity[] = [IncidentSeverity.HIGH, IncidentSeverity.CRITICAL]
 
 export function useIncidentAction(work: PatrolWork) {
   const { user, site, sheets, setStatus } = work
   const toast = useToast()
-  const { patrol, keep, reportFate, recordChat } = useEntryRecorder(work)
+  const { patrol, keep, recordChat } = useEntryRecorder(work)
   const [isIncidentLoading, setIsIncidentLoading] = useState(false)
 
   const tellUnheard = useEffectEvent(() => {
@@ -43,11 +44,14 @@ export function useIncidentAction(work: PatrolWork) {
     return () => window.removeEventListener(UNHEARD_CALL_EVENT, tell)
   }, [])
 
-  /** Rejects, after the officer was told, when the incident could be kept nowhere; the form then stays open. */
+  /**
+   * Resolves to where the incident went. Rejects, after the officer was told, when it could be kept nowhere; the form then
+   * stays open.
+   */
   async function handleIncidentSubmit(
     { waitingFiles = [], ...incident }: IncidentSubmission,
     position: GeoPoint | null = null,
-  ): Promise<void> {
+  ): Promise<EntryFate> {
     const { photos, videos } = incident
     setIsIncidentLoading(true)
     setStatus(GuardStatus.INCIDENT)
@@ -57,13 +61,19 @@ export function useIncidentAction(work: PatrolWork) {
     const waitingPhotos = waitingFiles.filter((file) => typeof file === 'string')
     const shown = { ...entry, metadata: { ...entry.metadata, photos: [...photos, ...waitingPhotos] } }
     try {
-      await keep(shown, () => store(entry, incident, waitingFiles))
-      // Stored: the form says so for a moment.
-      setIsIncidentLoading(false)
+      const fate = await keep(shown, () => store(entry, incident, waitingFiles))
       void comment(incident)
       alertOffSite('INCIDENT', work, patrol, position, { ...incident, source: 'incident_report' })
-      await wait(CLOSING_DELAY_MS)
+      if (fate === 'stored') {
+        // The form says so for a moment.
+        setIsIncidentLoading(false)
+        await wait(CLOSING_DELAY_MS)
+      } else if (incident.severity === IncidentSeverity.CRITICAL) {
+        // Whoever counts on help has to know, also with the phone in the pocket; this channel makes no sound.
+        void sendLocalNotification(...UNSENT_CALL)
+      }
       sheets.setShowIncidentModal(false)
+      return fate
     } finally {
       setIsIncidentLoading(false)
     }
@@ -102,22 +112,8 @@ export function useIncidentAction(work: PatrolWork) {
       content: entry.content,
       metadata: { category, severity, guardName: user.name, photos, videos, ...place },
     }
-    if (!URGENT_SEVERITIES.includes(severity)) return recordEntry(patrol, entry, event)
-    const { delivery } = await recordUrgentIncident(patrol, entry, event)
-    // The officer, who has other worries now, does not wait for the network.
-    const hearFate = (fate: EntryFate) => {
-      reportFate(fate)
-      if (fate === 'waiting' && severity === IncidentSeverity.CRITICAL) tellUnsent()
-    }
-    void delivery.then(hearFate, (error) => logger.error('Failed to send an incident at once:', error))
-    return 'waiting'
-  }
-
-  /** Whoever counts on help has to know, also with the phone in the pocket; this channel makes no sound. */
-  function tellUnsent(): void {
-    const [title, text] = ['Call for Help Not Sent Yet', 'It goes out by itself as soon as there is a connection.']
-    toast.warning(title, text)
-    void sendLocalNotification(title, text)
+    const record = URGENT_SEVERITIES.includes(severity) ? recordByQueue : recordEntry
+    return record(patrol, entry, event)
   }
 
   async function comment({ category, severity, description }: IncidentSubmission): Promise<void> {

@@ -1,5 +1,6 @@
 import { createLogger } from '../../config/logger'
 import type { MediaFile } from '../../services/media/waitingMediaStore'
+import { recordByQueue } from '../../services/patrolEntryService'
 import { IncidentSeverity, type LogEntry, LogEntryType } from '../../types/log'
 import type { EntryEvent, EntryFate, MediaStage } from '../../types/patrolEntry'
 import { ShiftEventType } from '../../types/shift'
@@ -7,17 +8,20 @@ import { countOf } from '../../utils/countOf'
 import { decodeDataUrl } from '../../utils/dataUrl'
 import { getErrorMessage } from '../../utils/errors'
 import { displayFirstName, isContentFreeAiMessage } from '../../utils/formatters'
+import { withTimeout } from '../../utils/withTimeout'
 import type { PatrolWork } from './patrolWork'
 import { createEntry, useEntryRecorder } from './useEntryRecorder'
 
 const logger = createLogger('GuardView')
+
+const COMMENT_WITHIN_MS = 60_000
 
 type StageListener = (stage: MediaStage) => void
 
 /** Photos, videos and the assistant's word on them. */
 export function usePatrolMedia(work: PatrolWork) {
   const { user, currentLocation, sheets, askPatrolAgent } = work
-  const { record, tell, recordChat } = useEntryRecorder(work)
+  const { patrol, keep, record, tell, recordChat } = useEntryRecorder(work)
   const folder = `shift-${work.shiftStartTime}`
 
   /** Rejects, after the officer was told, when the photo could be kept nowhere; the camera then stays open. */
@@ -38,6 +42,7 @@ export function usePatrolMedia(work: PatrolWork) {
     }
     const fate = await recordMedia(entry, { ...path, imageCount: 1 }, { ...path, image }, event)
     if (waitingFiles.length === 0) await comment(fate, [image], note, onStage)
+    else void commentLater(entry.id, [image], note)
   }
 
   /** The same for several photos, and for videos, which come as files or as data URLs. */
@@ -69,6 +74,7 @@ export function usePatrolMedia(work: PatrolWork) {
     }
     const fate = await recordMedia(entry, metadata, { ...metadata, images }, event)
     if (waitingFiles.length === 0) await comment(fate, images, note, onStage)
+    else void commentLater(entry.id, images, note)
   }
 
   /** Resolves with the assistant's answer on the timeline. */
@@ -102,8 +108,12 @@ export function usePatrolMedia(work: PatrolWork) {
 
   /** The device shows its own pictures, the row names the stored ones. */
   function recordMedia(entry: LogEntry, metadata: object, shownMetadata: object, event: EntryEvent) {
-    const row = { ...entry, location: currentLocation ?? undefined, metadata: { ...metadata } }
-    return record(row, event, { ...entry, metadata: { ...shownMetadata } })
+    const row: LogEntry = { ...entry, location: currentLocation ?? undefined, metadata: { ...metadata } }
+    const shown = { ...entry, metadata: { ...shownMetadata } }
+    // The officer has waited for the files already.
+    return row.metadata?.isUploadPending
+      ? keep(shown, () => recordByQueue(patrol, row, event, 0))
+      : record(row, event, shown)
   }
 
   async function recordPhotoCheckIn(id: string, photoProof: string, path: object): Promise<void> {
@@ -123,10 +133,17 @@ export function usePatrolMedia(work: PatrolWork) {
     sheets.confirmRecorded('Location Status Updated')
   }
 
-  /**
-   * The pictures are safe by now: a failure here ends like a success. Not for files that still wait: the assistant would
-   * take the line from them.
-   */
+  /** Once the files are up, from which the assistant would take the line. After a dead spot nobody waits for its word. */
+  async function commentLater(entryId: string, photos: string[], note: string): Promise<void> {
+    const { whenUploaded } = await import('../../services/patrolMediaService')
+    const areUp = withTimeout(whenUploaded(entryId), COMMENT_WITHIN_MS)
+    await areUp.then(
+      () => comment('stored', photos, note),
+      () => {},
+    )
+  }
+
+  /** The pictures are safe by now: a failure here ends like a success. */
   async function comment(fate: EntryFate, photos: string[], note: string, onStage?: StageListener): Promise<void> {
     try {
       // Without a connection there is nobody to ask.

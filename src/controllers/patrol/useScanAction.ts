@@ -1,10 +1,13 @@
-import { useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { createLogger } from '../../config/logger'
+import { offlineService } from '../../services/offlineService'
 import { recordScan } from '../../services/patrolEntryService'
 import { LogAudience, LogEntryType } from '../../types/log'
+import type { OfflinePayloads, QueuedAction } from '../../types/offline'
 import type { ScanVerification } from '../../types/patrolEntry'
 import { type Checkpoint, CheckpointType, type GeoPoint } from '../../types/site'
 import { getErrorMessage } from '../../utils/errors'
+import { CHECKPOINT_GONE } from '../../utils/offlineQueue'
 import { describeScan } from '../../utils/scanDoubt'
 import { findScannedCheckpoint } from '../../utils/scannedCode'
 import type { PatrolWork } from './patrolWork'
@@ -13,9 +16,18 @@ import { createEntry, useEntryRecorder } from './useEntryRecorder'
 const logger = createLogger('GuardView')
 
 export function useScanAction(work: PatrolWork) {
-  const { site, sheets, addLog, markCheckpointScanned } = work
+  const { site, sheets, addLog, removeLog, markCheckpointScanned } = work
   const { patrol, reportFate, tell } = useEntryRecorder(work)
   const [isScanning, setIsScanning] = useState(false)
+
+  // A slow line may bring the refusal only after the scanner has closed.
+  const tellRefusal = useEffectEvent(({ type, payload }: QueuedAction, reason: string) => {
+    const { checkpointId, checkpointName, metadata } = payload as OfflinePayloads['SCAN']
+    if (type !== 'SCAN' || metadata?.shiftId !== work.shiftId || reason.startsWith(CHECKPOINT_GONE)) return
+    if (metadata.originalLogId) removeLog(metadata.originalLogId)
+    tell(`The scan of ${checkpointName} failed to save. Please scan it again.`, { error: reason, checkpointId })
+  })
+  useEffect(() => offlineService.onRefusal((action, reason) => tellRefusal(action, reason)), [])
 
   /** Rejects, after the officer was told, when the scan does not count. */
   async function handleScanComplete(
@@ -72,16 +84,12 @@ export function useScanAction(work: PatrolWork) {
     try {
       const fate = await recordScan(patrol, checkpoint, { ...entry, metadata })
       markCheckpointScanned(checkpointId, entry.timestamp)
-      const isQueued = fate !== 'stored'
-      addLog(
-        isQueued
-          ? { ...entry, content: `${entry.content} (queued offline)`, metadata: { ...metadata, offlineQueued: true } }
-          : { ...entry, metadata },
-      )
-      sheets.confirmRecorded(isQueued ? `${checkpointName} (offline)` : checkpointName)
+      addLog({ ...entry, metadata })
+      sheets.confirmRecorded(fate === 'stored' ? checkpointName : `${checkpointName} (offline)`)
       reportFate(fate)
     } catch (error) {
       logger.error('Failed to record a scan:', error)
+      removeLog(entry.id)
       tell('Scan failed to save. Please try scanning again.', { error: getErrorMessage(error), checkpointId })
       throw error
     }

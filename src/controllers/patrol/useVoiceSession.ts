@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { createLogger } from '../../config/logger'
 import { recordEntry } from '../../services/patrolEntryService'
 import { LogAudience, type LogEntry, LogEntryType } from '../../types/log'
@@ -15,7 +15,9 @@ const MAX_EVENT_LENGTH = 120
 /** Notes of the officer, dictated or typed. */
 export function useVoiceSession(work: RecorderWork) {
   const { patrol, reportFate, tell } = useEntryRecorder(work)
-  const { isRecording, error, startRecording, stopRecording, cancelRecording } = useWhisperRecorder()
+  const recorder = useWhisperRecorder()
+  const { isRecording, error, unwrittenNotes, unwrittenCount, cancelRecording } = recorder
+  const writing = useRef<Promise<void>>(Promise.resolve())
   const [statusText, setStatusText] = useState('')
 
   useEffect(() => cancelRecording, [cancelRecording])
@@ -41,16 +43,34 @@ export function useVoiceSession(work: RecorderWork) {
 
   /** Starts a dictation, or ends it and saves what was said. What goes wrong on the way stands in `error`. */
   async function toggleRecording(): Promise<void> {
-    if (!isRecording) {
-      await startRecording().catch((failure) => logger.warn('No dictation:', failure))
-      return
+    if (isRecording) {
+      writing.current = write(() => recorder.stopRecording())
+      return writing.current
     }
+    await recorder.startRecording().catch((failure) => logger.warn('No dictation:', failure))
+  }
+
+  /** Another try for what could not be written down. */
+  async function retryNotes(): Promise<void> {
+    for (const note of unwrittenNotes.current) await write(() => recorder.writeDown(note), note.recordedAt)
+  }
+
+  /** Ends the dictation that is under way. Resolves to whether all that was said is written down. */
+  async function finishNotes(): Promise<boolean> {
+    if (isRecording) void toggleRecording()
+    await writing.current
+    return unwrittenNotes.current.length === 0
+  }
+
+  async function write(readText: () => Promise<string>, recordedAt?: number): Promise<void> {
     setStatusText('Transcribing...')
-    const text = await stopRecording()
+    const text = await readText()
     setStatusText('')
     // The words stay on the timeline also when they could not be saved: nobody has them in a form.
     if (text)
-      await saveNote(createNote(text)).catch((failure) => logger.error('A dictated note was not saved:', failure))
+      await saveNote(createNote(text, recordedAt)).catch((failure) =>
+        logger.error('A dictated note was not saved:', failure),
+      )
   }
 
   /** Rejects, after the officer was told, when the note could be kept nowhere; its form then stays open. */
@@ -65,12 +85,15 @@ export function useVoiceSession(work: RecorderWork) {
     }
   }
 
-  return { isRecording, isProcessing: statusText !== '', statusText, error, toggleRecording, submitText }
+  return {
+    ...{ isRecording, isProcessing: statusText !== '', statusText, error, unwrittenCount },
+    ...{ toggleRecording, submitText, retryNotes, finishNotes },
+  }
 }
 
-function createNote(text: string): LogEntry {
+function createNote(text: string, timestamp?: number): LogEntry {
   return {
-    ...createEntry(LogEntryType.OBSERVATION, text),
+    ...createEntry(LogEntryType.OBSERVATION, text, timestamp),
     audience: LogAudience.OFFICER,
     metadata: { isVoiceDictation: true },
   }

@@ -1,5 +1,6 @@
 import { useCallback, useRef, useState } from 'react'
 import { createLogger } from '../../config/logger'
+import { readTime } from '../../utils/clock'
 import { useBriefState } from '../useBriefState'
 
 const logger = createLogger('WhisperRecorder')
@@ -19,11 +20,20 @@ interface Recording {
   startedAt: number
 }
 
+/** What was said and could not be written down yet. */
+export interface UnwrittenNote {
+  recording: Blob
+  /** Milliseconds. */
+  recordedAt: number
+}
+
 /** The microphone, and what was said into it. */
 export function useWhisperRecorder() {
   const [isRecording, setIsRecording] = useState(false)
   const [isTranscribing, setIsTranscribing] = useState(false)
   const [transcript, setTranscript] = useState('')
+  const unwrittenNotes = useRef<UnwrittenNote[]>([])
+  const [unwrittenCount, setUnwrittenCount] = useState(0)
   const [error, setError] = useBriefState<string>(ERROR_MS)
   const running = useRef<Recording | null>(null)
   /** The person may stop, or leave, before the microphone is open. */
@@ -54,7 +64,34 @@ export function useWhisperRecorder() {
     }
   }, [setError])
 
-  /** Resolves to the text, or to "" with the reason in `error`. */
+  /** Resolves to the text, or to "" with the reason in `error`; a note that nobody could write down stays. */
+  const writeDown = useCallback(
+    async (note: UnwrittenNote): Promise<string> => {
+      setIsTranscribing(true)
+      const keepIf = (isUnwritten: boolean) => {
+        const others = unwrittenNotes.current.filter((other) => other !== note)
+        unwrittenNotes.current = isUnwritten ? [...others, note] : others
+        setUnwrittenCount(unwrittenNotes.current.length)
+      }
+      try {
+        const { transcribeAudio } = await import('../../services/transcriptionService')
+        const text = await transcribeAudio(note.recording, note.recording.type)
+        keepIf(false)
+        setTranscript(text)
+        setError(text ? null : "Didn't catch that. Please try again or type your message.")
+        return text
+      } catch (failure) {
+        keepIf(true)
+        setError(microphoneErrorMessage(failure))
+        return ''
+      } finally {
+        setIsTranscribing(false)
+      }
+    },
+    [setError],
+  )
+
+  /** The same for what is being said. */
   const stopRecording = useCallback(async (): Promise<string> => {
     const recording = running.current
     running.current = null
@@ -69,20 +106,13 @@ export function useWhisperRecorder() {
     try {
       if (durationMs < SHORTEST_RECORDING_MS) throw new Error('Recording too short. Please hold longer.')
       if (recording.chunks.length === 0) throw new Error('No audio captured. Please try again.')
-      setIsTranscribing(true)
-      const type = recording.recorder.mimeType || 'audio/webm'
-      const { transcribeAudio } = await import('../../services/transcriptionService')
-      const text = await transcribeAudio(new Blob(recording.chunks, { type }), type)
-      setTranscript(text)
-      setError(text ? null : "Didn't catch that. Please try again or type your message.")
-      return text
     } catch (failure) {
       setError(microphoneErrorMessage(failure))
       return ''
-    } finally {
-      setIsTranscribing(false)
     }
-  }, [setError])
+    const type = recording.recorder.mimeType || 'audio/webm'
+    return writeDown({ recording: new Blob(recording.chunks, { type }), recordedAt: readTime() })
+  }, [setError, writeDown])
 
   const cancelRecording = useCallback((): void => {
     newestStart.current++
@@ -91,7 +121,10 @@ export function useWhisperRecorder() {
     setIsRecording(false)
   }, [])
 
-  return { isRecording, isTranscribing, transcript, error, startRecording, stopRecording, cancelRecording }
+  return {
+    ...{ isRecording, isTranscribing, transcript, error, unwrittenNotes, unwrittenCount },
+    ...{ startRecording, stopRecording, writeDown, cancelRecording },
+  }
 }
 
 export function microphoneErrorMessage(error: unknown): string {

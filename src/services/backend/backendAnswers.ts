@@ -95,9 +95,9 @@ export async function logFailure<Result>(
  * For writes that an officer waits for: a connection that hangs counts as lost, so that the device can take over.
  * The write may still arrive later.
  */
-export function answerSoon<Result>(write: Promise<Result>): Promise<Result> {
+export function answerSoon<Result>(write: Promise<Result>, onlineMs = PATIENCE_MS): Promise<Result> {
   // The client first tries for half a minute to renew an old session, even where there is no network.
-  const patienceMs = navigator.onLine ? PATIENCE_MS : PATIENCE_OFFLINE_MS
+  const patienceMs = navigator.onLine ? onlineMs : PATIENCE_OFFLINE_MS
   return withTimeout(write, patienceMs, 'Network request failed: no answer in time')
 }
 

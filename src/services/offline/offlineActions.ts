@@ -14,7 +14,7 @@ export class ActionQueue {
 
   constructor(
     private readonly store: OfflineStore,
-    private readonly onUnsavedChange: () => void,
+    private readonly onChange: () => void,
   ) {}
 
   find(id: string): QueuedAction | undefined {
@@ -41,6 +41,7 @@ export class ActionQueue {
     const current = this.find(sent.id)
     if (current && current.timestamp !== sent.timestamp) this.put({ ...current, retryCount: 0 })
     else this.drop(sent)
+    this.onChange()
   }
 
   drop(action: QueuedAction): void {
@@ -73,7 +74,7 @@ export class ActionQueue {
     const unsavedCount = this.store.isFailing ? this.actions.filter(isUnsaved).length : 0
     if (unsavedCount === this.unsavedCount) return
     this.unsavedCount = unsavedCount
-    this.onUnsavedChange()
+    this.onChange()
   }
 
   stop(): void {

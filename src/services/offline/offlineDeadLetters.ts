@@ -13,7 +13,11 @@ const MAX_COPIES_WHEN_FULL = 20
 export class DeadLetterQueue {
   entries: DeadLetterEntry[] = readDeadLetterCopy()
 
-  constructor(private readonly store: OfflineStore) {}
+  constructor(
+    private readonly store: OfflineStore,
+    /** The backend will never take it. */
+    private readonly onRefusal: (action: QueuedAction, reason: string) => void,
+  ) {}
 
   moveToDeadLetterQueue(action: QueuedAction, lastError: string, isPassing = false): void {
     const now = Date.now()
@@ -27,6 +31,7 @@ export class DeadLetterQueue {
     this.store.put('deadLetter', entry)
     this.replaceAll([...kept, entry])
     logger.warn(`Action ${action.id} moved to dead letter queue after ${action.retryCount} retries:`, lastError)
+    if (!isPassing) this.onRefusal(action, lastError)
   }
 
   /** Takes the matching entries out, ready for another attempt. */

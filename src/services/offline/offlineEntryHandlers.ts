@@ -2,8 +2,7 @@
 import { AdminAlertType } from '../../types/alert'
 import { IncidentCategory, IncidentSeverity, LogAudience, LogEntryType } from '../../types/log'
 import type { EntryMetadata, QueuedAction, QueuedActionOf } from '../../types/offline'
-import { CHECKPOINT_GONE } from '../../utils/offlineQueue'
-import { isUuid } from '../../utils/uuid'
+import { CHECKPOINT_GONE, readOriginalEntry } from '../../utils/offlineQueue'
 import { raiseAlert } from '../adminAlertService'
 import { readAnswer } from '../backend/backendAnswers'
 import { backendClient } from '../backendClient'
@@ -74,30 +73,9 @@ export async function sendScan(action: QueuedActionOf<'SCAN'>, checkpoints: Know
   checkpoint.lastScanned = timestamp
 }
 
-interface OriginalEntry {
-  id: string
-  timestamp: number
-  content?: string
-  type?: LogEntryType
-  audience?: LogAudience
-  shiftId?: string
-  metadata?: Record<string, unknown>
-}
-
-/** What the entry was on the device, as far as the action says so. */
-function readOriginal({ id }: QueuedAction, actionTime: number, given: EntryMetadata | undefined): OriginalEntry {
-  const { originalType, originalAudience, originalContent, originalTimestamp, correction, ...metadata } = given ?? {}
-  const type = Object.values(LogEntryType).find((known) => known === originalType)
-  const audience = Object.values(LogAudience).find((known) => known === originalAudience)
-  return {
-    id: isUuid(metadata.originalLogId) ? metadata.originalLogId : id,
-    timestamp: pastTime(originalTimestamp ?? actionTime),
-    ...(originalContent && { content: originalContent }),
-    ...(type && { type }),
-    ...(audience && { audience }),
-    ...(isUuid(metadata.shiftId) && { shiftId: metadata.shiftId }),
-    ...(given && { metadata }),
-  }
+function readOriginal({ id }: QueuedAction, actionTime: number, metadata: EntryMetadata | undefined) {
+  const original = readOriginalEntry(id, actionTime, metadata)
+  return { ...original, timestamp: pastTime(original.timestamp) }
 }
 
 async function findCheckpoint(id: string, scanId: string, checkpoints: KnownCheckpoints) {

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { createLogger } from '../../../config/logger'
 import { useAuth } from '../../../providers/AuthProvider'
 import { useToast } from '../../../providers/ToastProvider'
@@ -30,6 +30,7 @@ import {
   isLocalReport,
   type ShiftFigures,
 } from '../../../utils/reports/endOfShift'
+import { withTimeout } from '../../../utils/withTimeout'
 import { useFreshFix } from '../useFreshFix'
 import { reportOffSiteEnd } from './reportOffSiteEnd'
 import { useForgottenEnd } from './useForgottenEnd'
@@ -38,6 +39,10 @@ import { useShiftPath } from './useShiftPath'
 import { useShiftReportText } from './useShiftReportText'
 
 const logger = createLogger('EndShiftSheet')
+
+const NOTES_PATIENCE_MS = 20_000
+const LOST_NOTE =
+  'What you dictated is not written down yet, and is lost when the watch ends. Close this and tap "Try again", or confirm once more to end without it.'
 
 const REPORTED_TYPES: LogEntryType[] = [
   LogEntryType.SCAN,
@@ -52,6 +57,8 @@ export interface OpenEndShiftSheetProps {
   onConfirmEndShift: (end: ShiftEnd) => Promise<unknown>
   /** Ends the walk that is under way, if there is one. */
   endWalk?: (endTime: number) => Promise<void>
+  /** Ends a dictation; false when what was said can't be written down now, and would be lost. */
+  finishNotes?: () => Promise<boolean>
   guard: MapGuard
   /** The shift's timeline, oldest first. */
   logs: LogEntry[]
@@ -155,8 +162,18 @@ export function useEndShift(given: OpenEndShiftSheetProps) {
     void waitForEntries()
   }
 
+  const { finishNotes = async () => true } = given
+  const beginToWriteNotes = useEffectEvent(finishNotes)
+  useEffect(() => void beginToWriteNotes(), [])
+  const isLossAccepted = useRef(false)
+
   const finish = useEffectEvent(async (at: number) => {
     try {
+      const areNotesWritten = () => withTimeout(finishNotes(), NOTES_PATIENCE_MS).catch(() => false)
+      if (!isLossAccepted.current && !(await areNotesWritten())) {
+        isLossAccepted.current = true
+        return setFailure(LOST_NOTE)
+      }
       const summary = await report.getTextSoon()
       await shift.endWalk?.(at)
       setFailure(await endShift(at, summary))

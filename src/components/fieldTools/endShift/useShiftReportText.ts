@@ -38,7 +38,7 @@ export function useShiftReportText({ contents, isReady, generate, buildFallback 
 
   /** The text, or the plain one where the assistant stays silent. */
   function getTextSoon(): Promise<string> {
-    return withTimeout(getText(), PATIENCE_MS, 'The assistant takes too long').catch(() => buildFallback())
+    return withTimeout(getText(), PATIENCE_MS).catch(() => buildFallback())
   }
 
   // Not with each key that an officer presses.

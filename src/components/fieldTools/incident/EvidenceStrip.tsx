@@ -12,7 +12,7 @@ const FILE_TYPES = 'image/*,video/mp4,video/quicktime,video/webm,video/3gpp'
 
 /** The photos of the report, then its videos. */
 export function EvidenceStrip({ items }: { items: ReturnType<typeof useIncidentEvidence> }) {
-  const { evidence, isUploading, removeEvidence } = items
+  const { evidence, isPreparing, removeEvidence } = items
   const [isSourceOpen, setIsSourceOpen] = useState(false)
   const picker = useRef<HTMLInputElement>(null)
   const pickFiles = () => picker.current?.click()
@@ -31,7 +31,7 @@ export function EvidenceStrip({ items }: { items: ReturnType<typeof useIncidentE
         {evidence.length < MAX_INCIDENT_EVIDENCE && (
           <AddMediaTile
             icon={Camera}
-            isBusy={isUploading}
+            isBusy={isPreparing}
             onClick={() => (isNativeApp() ? setIsSourceOpen(true) : pickFiles())}
           />
         )}

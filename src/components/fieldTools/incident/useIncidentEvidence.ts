@@ -8,6 +8,7 @@ import { deleteFile } from '../../../services/storageService'
 import { decodeDataUrl, encodeDataUrl } from '../../../utils/dataUrl'
 import { getErrorMessage } from '../../../utils/errors'
 import { compressDataUrl, compressImageFile } from '../../../utils/imageValidation'
+import { validateStoredFile } from '../../../utils/storageRules'
 
 const logger = createLogger('IncidentModal')
 
@@ -16,9 +17,9 @@ export const MAX_INCIDENT_EVIDENCE = 5
 export interface IncidentEvidence {
   id: string
   type: 'photo' | 'video'
-  /** Where it lies in the bucket; null while it waits for a network. */
+  /** Where it lies in the bucket; null until it is up. */
   path: string | null
-  /** What waits: a photo as a data URL, a video as a file. */
+  /** A photo as a data URL, or a video. */
   file?: string | Blob
 }
 
@@ -27,12 +28,16 @@ interface RestoredEvidence {
   photo?: string
 }
 
-/** Photos and videos of a report: each goes up at once, or with the report when there is no network. */
+/** Photos and videos of a report: they go up while it is written, and what is not up by then goes with it. */
 export function useIncidentEvidence(userId: string, restored: RestoredEvidence | null, getDraft: () => object) {
   const toast = useToast()
   const [evidence, setEvidence] = useState(restored?.content.evidence ?? [])
-  const [isUploading, setIsUploading] = useState(false)
   const newest = useRef(evidence)
+  const preparing = useRef<Promise<unknown>>(Promise.resolve())
+  const [preparingCount, setPreparingCount] = useState(0)
+  /** One after another: together they would only share a slow line. */
+  const uploading = useRef<Promise<unknown>>(Promise.resolve())
+  const isHandedOver = useRef(false)
 
   function change(update: (evidence: IncidentEvidence[]) => IncidentEvidence[]) {
     newest.current = update(newest.current)
@@ -80,73 +85,100 @@ export function useIncidentEvidence(userId: string, restored: RestoredEvidence |
     return getPhonePhoto(source, userId, 'incident', { ...getDraft(), evidence: newest.current })
   }
 
-  /** Never rejects. */
   async function addPhoto(source: 'camera' | 'gallery', photo: string | undefined): Promise<void> {
-    if (!photo) return
-    setIsUploading(true)
-    try {
-      // A photo that cannot be made smaller is worth more than none.
-      const small = await compressDataUrl(photo).catch(() => photo)
-      const path = await uploadEvidence(userId, `${source}.jpg`, decodeDataUrl(small) ?? new Blob())
-      change((current) => [...current, createEvidence('photo', path, small)])
-    } catch (error) {
-      logger.error(source === 'camera' ? 'Native camera upload failed' : 'Gallery upload failed', error)
-      toast.error('Upload Failed', 'Failed to upload photo.')
-    } finally {
-      setIsUploading(false)
-    }
+    // A photo that cannot be made smaller is worth more than none.
+    if (photo) await prepare(() => add(`${source}.jpg`, 'photo', () => compressDataUrl(photo).catch(() => photo)))
   }
 
   async function uploadEvidenceFiles(files: File[]): Promise<void> {
     if (files.length === 0) return
     const free = countFreePlaces()
-    if (free <= 0) return
-    setIsUploading(true)
-    const added: IncidentEvidence[] = []
-    for (const file of files.slice(0, free)) {
-      try {
-        added.push(await storeFile(userId, file))
-      } catch (error) {
-        logger.error('Upload failed for', file.name, error)
-        toast.error('Upload Failed', `Failed to upload ${file.name}`)
+    await prepare(async () => {
+      for (const file of files.slice(0, Math.max(0, free))) {
+        const isVideo = file.type.startsWith('video/')
+        await add(file.name, isVideo ? 'video' : 'photo', async () =>
+          isVideo ? file : encodeDataUrl(await shrink(file)),
+        )
       }
-    }
-    change((current) => [...current, ...added])
-    setIsUploading(false)
+    })
   }
 
-  function removeEvidence({ id, type, path }: IncidentEvidence): void {
+  async function prepare(work: () => Promise<void>): Promise<void> {
+    setPreparingCount((count) => count + 1)
+    const done = work()
+    preparing.current = Promise.all([preparing.current, done])
+    await done
+    setPreparingCount((count) => count - 1)
+  }
+
+  /** Never rejects. */
+  async function add(name: string, type: IncidentEvidence['type'], read: () => Promise<string | Blob>): Promise<void> {
+    try {
+      const file = await read()
+      const content = typeof file === 'string' ? (decodeDataUrl(file) ?? new Blob()) : file
+      const refusal = validateStoredFile('incidents', content)
+      if (refusal) throw new Error(refusal)
+      const item: IncidentEvidence = { id: crypto.randomUUID(), type, path: null, file }
+      change((current) => [...current, item])
+      uploading.current = uploading.current.then(() => upload(item, name))
+    } catch (error) {
+      tellRefusal(name, error)
+    }
+  }
+
+  async function upload({ id, file }: IncidentEvidence, name: string): Promise<void> {
+    const isWanted = () => newest.current.some((item) => item.id === id)
+    if (!file || !isWanted() || isHandedOver.current) return
+    try {
+      const path = await uploadEvidence(userId, name.replace(/[^a-zA-Z0-9.]/g, '_'), file)
+      if (!path) return
+      if (isWanted()) change((current) => current.map((item) => (item.id === id ? { ...item, path } : item)))
+      else deleteStored(path)
+    } catch (error) {
+      change((current) => current.filter((item) => item.id !== id))
+      tellRefusal(name, error)
+    }
+  }
+
+  function tellRefusal(name: string, error: unknown): void {
+    logger.error('Upload failed for', name, error)
+    toast.error('Upload Failed', `Failed to upload ${name}`)
+  }
+
+  function removeEvidence({ id, path }: IncidentEvidence): void {
     change((current) => current.filter((item) => item.id !== id))
-    if (!path) return
-    const name = type === 'photo' ? 'file' : 'video file'
-    deleteFile('incidents', path).then(
-      ({ error }) => error && logger.error(`Failed to delete ${name}:`, error.message),
-      (error) => logger.error(`Unexpected error deleting ${type}:`, error),
-    )
+    if (path) deleteStored(path)
+  }
+
+  /** For the report, which brings along what is not up yet. */
+  async function handOver(): Promise<IncidentEvidence[]> {
+    await preparing.current
+    isHandedOver.current = true
+    return newest.current
   }
 
   return {
     evidence,
-    isUploading,
+    isPreparing: preparingCount > 0,
     captureEvidencePhoto,
     pickEvidenceFromGallery,
     uploadEvidenceFiles,
     removeEvidence,
+    handOver,
   }
 }
 
-async function storeFile(userId: string, file: File): Promise<IncidentEvidence> {
-  const name = file.name.replace(/[^a-zA-Z0-9.]/g, '_')
-  if (file.type.startsWith('video/')) return createEvidence('video', await uploadEvidence(userId, name, file), file)
-  const small = await compressImageFile(file).catch((error) => {
+function deleteStored(path: string): void {
+  deleteFile('incidents', path).then(
+    ({ error }) => error && logger.error('Failed to delete evidence:', error.message),
+    (error) => logger.error('Unexpected error deleting evidence:', error),
+  )
+}
+
+async function shrink(file: File): Promise<Blob> {
+  return compressImageFile(file).catch((error) => {
     // Not every browser reads the photos of other phones; the backend keeps them all the same.
     if (/hei[cf]$/i.test(file.type)) return file
     throw error
   })
-  const path = await uploadEvidence(userId, name, small)
-  return createEvidence('photo', path, path ? '' : await encodeDataUrl(small))
-}
-
-function createEvidence(type: IncidentEvidence['type'], path: string | null, file: string | Blob): IncidentEvidence {
-  return { id: crypto.randomUUID(), type, path, ...(!path && { file }) }
 }

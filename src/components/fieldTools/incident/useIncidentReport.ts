@@ -52,9 +52,10 @@ export function useIncidentReport({ onSubmit, userId, ...site }: Omit<IncidentMo
 
   async function submit(): Promise<void> {
     setIsSubmitted(true)
+    const given = await items.handOver()
     const listPaths = (wanted: IncidentEvidence['type']) =>
-      evidence.flatMap(({ type, path }) => (type === wanted && path ? [path] : []))
-    const waitingFiles = evidence.flatMap(({ file }) => file ?? [])
+      given.flatMap(({ type, path }) => (type === wanted && path ? [path] : []))
+    const waitingFiles = given.flatMap(({ path, file }) => (path ? [] : (file ?? [])))
     try {
       const incident = { ...report, photos: listPaths('photo'), videos: listPaths('video') }
       await onSubmit({ ...incident, ...(waitingFiles.length > 0 && { waitingFiles }) }, place.position)

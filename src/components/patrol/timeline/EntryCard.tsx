@@ -43,6 +43,8 @@ interface EntryCardProps {
   /** The text in the note's editor; absent while it is closed. */
   draft?: string
   isDeleting: boolean
+  /** Only this device has it so far. */
+  isQueued: boolean
   /** Absent where the timeline is only read. */
   noteWork?: NoteWork
   openFiles: OpenFiles
@@ -102,6 +104,7 @@ export const EntryCard = memo(function EntryCard(props: EntryCardProps) {
           )}
           {!isIncident && <EntryText {...props} />}
           {doubt && <p className="text-warning">Unverified, {doubt}</p>}
+          {props.isQueued && <p className="text-muted-foreground">(queued offline)</p>}
         </div>
         <LocationSnapshot entry={entry} />
       </div>

@@ -34,6 +34,8 @@ const SETTLING_MS = 500
 interface LogFeedOverlayProps {
   /** Oldest first. */
   logs: LogEntry[]
+  /** Those that only this device has so far. */
+  queuedIds?: string[]
   user: Pick<User, 'name' | 'avatar'>
   /** Milliseconds. */
   shiftStartTime: number
@@ -83,6 +85,7 @@ export function LogFeedOverlay(props: LogFeedOverlayProps) {
                   officerAvatar={user.avatar}
                   draft={notes.draft?.id === entry.id ? notes.draft.text : undefined}
                   isDeleting={notes.deletingId === entry.id}
+                  isQueued={props.queuedIds?.includes(entry.id) === true}
                   noteWork={notes.work}
                   openFiles={openFiles}
                 />

@@ -1,0 +1,13 @@
+import { useUnsentCall } from '../../controllers/useUnsentCall'
+import { Notice } from '../ui/Notice'
+
+/** Stays beside the work until the backend has the incident. Without a sound: the officer may be hiding. */
+export function UnsentCallNotice() {
+  return (
+    useUnsentCall() && (
+      <Notice tone="destructive" isUrgent={false} title="Nobody knows of your incident yet" className="m-3 mb-0">
+        It is sent as soon as there is a connection. Call for help by phone.
+      </Notice>
+    )
+  )
+}
