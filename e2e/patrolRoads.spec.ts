@@ -114,6 +114,8 @@ test('each client reads of its own patrol alone, also when the next one begins a
   // Its code has to be there.
   await button(page, 'End current shift').tap()
   await button(page, 'Close').first().tap()
+  // Two taps of one finger count once.
+  await page.waitForTimeout(400)
   await context.setOffline(true)
   await end()
   const endedAt = Date.now()
