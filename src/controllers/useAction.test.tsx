@@ -1,4 +1,4 @@
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, renderHook, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { ToastProvider } from '../providers/ToastProvider'
 import { NetworkError, PermissionError, ValidationError } from '../utils/errors'
@@ -58,6 +58,16 @@ it.each([
     await press('Retry')
     expect(action).toHaveBeenCalledTimes(2)
   }
+})
+
+it('tells a form how it ended, which then shows the failure itself', async () => {
+  const action = vi.fn().mockRejectedValueOnce(new TypeError('x is undefined')).mockResolvedValue('stored')
+  const texts = { title: 'Save Failed', fallback: 'Not saved.', shown: 'inPlace' } as const
+  const { result } = renderHook(() => useAction(action, texts), { wrapper: ToastProvider })
+  expect(await act(() => result.current.run())).toBe(false)
+  expect([result.current.failure, screen.queryByRole('alert')]).toEqual(['Not saved.', null])
+  expect(await act(() => result.current.run())).toBe(true)
+  expect(result.current.failure).toBeNull()
 })
 
 it('repeats with what is entered by then, and never after another try has succeeded', async () => {

@@ -5,19 +5,25 @@ import { describeFailure, type FailureTexts } from '../utils/describeFailure'
 
 const logger = createLogger('Action')
 
+interface ActionTexts extends FailureTexts {
+  /** "inPlace": the form shows `failure`. "already": whatever the action calls has told the person. Else a toast does. */
+  shown?: 'inPlace' | 'already'
+}
+
 /**
  * Runs what a button starts: once at a time, and a failure becomes a toast. What follows a success belongs
- * into the action itself.
+ * into the action itself; `run` resolves to whether it worked.
  *
  *   const save = useAction(async () => { await updateSite(site); onClose() }, { title: 'Save Failed' })
  *   <Button isBusy={save.isBusy} onClick={save.run}>Save</Button>
  */
 export function useAction<Inputs extends unknown[]>(
   action: (...inputs: Inputs) => Promise<unknown>,
-  failureTexts: FailureTexts,
+  { shown, ...failureTexts }: ActionTexts,
 ) {
   const toast = useToast()
   const [isBusy, setIsBusy] = useState(false)
+  const [failure, setFailure] = useState<string | null>(null)
   // State is only seen at the next drawing: the second tap of a double tap comes before it.
   const isRunning = useRef(false)
   const failureToast = useRef('')
@@ -36,23 +42,27 @@ export function useAction<Inputs extends unknown[]>(
     }
   }, [toast])
 
-  async function perform(...inputs: Inputs) {
-    if (isRunning.current) return
+  async function run(...inputs: Inputs): Promise<boolean> {
+    if (isRunning.current) return false
     isRunning.current = true
     setIsBusy(true)
+    setFailure(null)
     toast.removeToast(failureToast.current)
     try {
       await newestAction.current(...inputs)
+      return true
     } catch (error) {
       logger.warn(failureTexts.title, error)
       const { title, message, canRetry } = describeFailure(error, failureTexts)
-      const onRetry = canRetry && isInUse.current ? () => void perform(...inputs) : undefined
-      failureToast.current = toast.error(title, message, { onRetry })
+      const onRetry = canRetry && isInUse.current ? () => void run(...inputs) : undefined
+      if (shown === 'inPlace') setFailure(message)
+      else if (!shown) failureToast.current = toast.error(title, message, { onRetry })
+      return false
     } finally {
       isRunning.current = false
       setIsBusy(false)
     }
   }
 
-  return { isBusy, run: (...inputs: Inputs) => void perform(...inputs) }
+  return { isBusy, failure, clearFailure: () => setFailure(null), run }
 }

@@ -13,6 +13,8 @@ export interface FailureTexts {
   title: string
   /** Shown in place of the error's own words, unless these tell the person what to do. */
   message?: string
+  /** Shown where the error has no words for people. */
+  fallback?: string
 }
 
 export interface Failure {
@@ -43,7 +45,7 @@ export function readFailureMessage(error: unknown, fallback: string): string {
 }
 
 /** Puts a failure into words for the person at the screen. */
-export function describeFailure(error: unknown, { title, message }: FailureTexts): Failure {
+export function describeFailure(error: unknown, { title, message, fallback }: FailureTexts): Failure {
   if (error instanceof ValidationError) return { title, message: error.message, canRetry: false }
   if (error instanceof PermissionError) return { title: 'Permission Denied', message: error.message, canRetry: false }
   if (error instanceof NetworkError) return { title, message: message ?? error.message, canRetry: error.retryable }
@@ -52,7 +54,7 @@ export function describeFailure(error: unknown, { title, message }: FailureTexts
   const isFinal = kind === 'missing' || kind === 'refused'
   return {
     title,
-    message: (!isFinal && message) || readFailureMessage(error, getErrorMessage(null)),
+    message: (!isFinal && message) || readFailureMessage(error, fallback ?? getErrorMessage(null)),
     canRetry: kind === 'unreachable' || kind === 'busy',
   }
 }

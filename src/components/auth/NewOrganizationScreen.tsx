@@ -24,7 +24,7 @@ export function NewOrganizationScreen({ user }: { user: User }) {
 
   function open(event: FormEvent) {
     event.preventDefault()
-    if (name.trim()) opening.run()
+    if (name.trim()) void opening.run()
   }
 
   return (

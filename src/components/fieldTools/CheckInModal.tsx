@@ -1,6 +1,5 @@
 import { MapPinCheck } from 'lucide-react'
-import { useState } from 'react'
-import { createLogger } from '../../config/logger'
+import { useAction } from '../../controllers/useAction'
 import { useNow } from '../../controllers/useNow'
 import type { PendingCheckInLocation } from '../../types/patrolEntry'
 import { formatDistance } from '../../utils/distance'
@@ -13,8 +12,6 @@ import { Textarea } from '../ui/Textarea'
 import { LocationPreview } from './LocationPreview'
 import { useDiscardQuestion } from './useDiscardQuestion'
 import { useKeptEntry } from './useKeptEntry'
-
-const logger = createLogger('CheckInModal')
 
 interface CheckInModalProps {
   isOpen: boolean
@@ -42,27 +39,18 @@ export function CheckInModal({ isOpen, ...checkIn }: CheckInModalProps) {
 function OpenCheckIn(props: Omit<CheckInModalProps, 'isOpen'>) {
   const { location, siteName, distanceToSite, offSiteWarning = false, siteRadiusMeters, onClose, onSubmit } = props
   const [notes, setNotes] = useKeptEntry('checkIn', '')
-  const [isSubmitting, setIsSubmitting] = useState(false)
+  const submission = useAction(async () => location && onSubmit(notes, location), {
+    title: 'Check-In Failed',
+    shown: 'already',
+  })
   const discarding = useDiscardQuestion(notes.trim() !== '', onClose, DISCARD_CHECK_IN)
-
-  async function submit() {
-    if (!location) return
-    setIsSubmitting(true)
-    try {
-      await onSubmit(notes, location)
-    } catch (error) {
-      logger.error('Check-in error:', error)
-    } finally {
-      setIsSubmitting(false)
-    }
-  }
 
   return (
     <Sheet
       centredFrom="sm"
       title="Location Check-In"
       description={<span className="block truncate">{siteName}</span>}
-      isLocked={isSubmitting}
+      isLocked={submission.isBusy}
       hasEntries={notes !== ''}
       onClose={discarding.close}
       className="max-h-[85%]!"
@@ -73,11 +61,11 @@ function OpenCheckIn(props: Omit<CheckInModalProps, 'isOpen'>) {
             size="lg"
             icon={MapPinCheck}
             disabled={!location}
-            isBusy={isSubmitting}
-            onClick={() => void submit()}
+            isBusy={submission.isBusy}
+            onClick={submission.run}
             className="w-full"
           >
-            {isSubmitting ? 'Verifying...' : 'Complete Check-In'}
+            {submission.isBusy ? 'Verifying...' : 'Complete Check-In'}
           </Button>
           {!location && <p className="text-sm text-muted-foreground">Waiting for precise GPS lock...</p>}
         </div>
@@ -124,7 +112,7 @@ function OpenCheckIn(props: Omit<CheckInModalProps, 'isOpen'>) {
           <Textarea
             rows={3}
             value={notes}
-            disabled={isSubmitting}
+            disabled={submission.isBusy}
             onChange={({ target }) => setNotes(target.value)}
             placeholder="Add any observations or details about this location..."
           />

@@ -1,5 +1,6 @@
 import { SendHorizontal } from 'lucide-react'
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useRef } from 'react'
+import { useAction } from '../../controllers/useAction'
 import { useMediaQuery } from '../../controllers/useMediaQuery'
 import { classNames } from '../../utils/classNames'
 import { IconButton } from '../ui/Button'
@@ -32,10 +33,17 @@ export function TextNoteModal({ isOpen, ...note }: TextNoteModalProps) {
 function OpenNote({ onClose, onSubmit, isProcessing = false }: Omit<TextNoteModalProps, 'isOpen'>) {
   const isWide = useMediaQuery('(width >= 48rem)')
   const [text, setText] = useKeptEntry('note', '')
-  const [isSubmitting, setIsSubmitting] = useState(false)
   const closeThis = useCloseThis(onClose)
   const field = useRef<HTMLTextAreaElement>(null)
   const hasMouse = useMediaQuery('(hover: hover) and (pointer: fine)')
+  const submission = useAction(
+    async () => {
+      await onSubmit(text.trim())
+      closeThis()
+    },
+    { title: 'Note Failed', shown: 'already' },
+  )
+  const isSubmitting = submission.isBusy
   const discarding = useDiscardQuestion(text.trim() !== '' && !isSubmitting, onClose, DISCARD_NOTE)
   const canSubmit = text.trim() !== '' && !isSubmitting && !isProcessing
 
@@ -45,24 +53,11 @@ function OpenNote({ onClose, onSubmit, isProcessing = false }: Omit<TextNoteModa
     return () => clearTimeout(focusing)
   }, [hasMouse])
 
-  async function submit() {
-    if (!canSubmit) return
-    setIsSubmitting(true)
-    try {
-      await onSubmit(text.trim())
-      closeThis()
-    } catch {
-      // The officer was told; the text stays for another try.
-    } finally {
-      setIsSubmitting(false)
-    }
-  }
-
   function submitOnEnter(event: KeyboardEvent) {
     // While letters are being composed, Enter only takes them over.
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
     event.preventDefault()
-    void submit()
+    if (canSubmit) void submission.run()
   }
 
   return (
@@ -94,7 +89,7 @@ function OpenNote({ onClose, onSubmit, isProcessing = false }: Omit<TextNoteModa
             variant="primary"
             disabled={!canSubmit && !isSubmitting}
             isBusy={isSubmitting}
-            onClick={() => void submit()}
+            onClick={submission.run}
           />
         </div>
       </div>

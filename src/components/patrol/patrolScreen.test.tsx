@@ -1,6 +1,7 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { ThemeProvider } from '../../providers/ThemeProvider'
+import { ToastProvider } from '../../providers/ToastProvider'
 import type { LogEntry } from '../../types/log'
 import type { ShiftLimits } from '../../types/patrol'
 import { CommandBar } from './CommandBar'
@@ -68,6 +69,7 @@ test("keeps a note's category when it is changed, and the editor open when savin
         onUpdateLog={onUpdateLog}
       />
     </ThemeProvider>,
+    { wrapper: ToastProvider },
   )
   fireEvent.click(screen.getByRole('button', { name: 'Edit note' }))
   const field = screen.getByRole('textbox', { name: 'Note' })

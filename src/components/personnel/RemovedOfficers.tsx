@@ -27,7 +27,7 @@ export function RemovedOfficers({ onOpen }: { onOpen: (user: User) => void }) {
       isOpen={isOpen}
       onToggle={(opens) => {
         setIsOpen(opens)
-        if (opens) load.run()
+        if (opens) void load.run()
       }}
     >
       <Card isFlush>

@@ -1,16 +1,12 @@
 import { Trash2, TriangleAlert } from 'lucide-react'
-import { useState } from 'react'
-import { createLogger } from '../../config/logger'
+import { useAction } from '../../controllers/useAction'
 import { useToast } from '../../providers/ToastProvider'
 import { deleteOrganization } from '../../services/organizationService'
 import type { User } from '../../types/user'
-import { readFailureMessage } from '../../utils/describeFailure'
 import { wait } from '../../utils/wait'
 import { Button } from '../ui/Button'
 import { Input } from '../ui/Input'
 import { Notice } from '../ui/Notice'
-
-const logger = createLogger('SettingsView')
 
 const READING_TIME_MS = 1500
 
@@ -32,28 +28,24 @@ export function DangerZonePanel({
   onLogout,
 }: DangerZonePanelProps) {
   const toast = useToast()
-  const [isDeleting, setIsDeleting] = useState(false)
-  const [failure, setFailure] = useState<string | null>(null)
   // An empty name would be confirmed by an empty field.
   const isConfirmed = Boolean(organizationName) && typedName === organizationName
 
-  async function confirmDeleteOrganization() {
-    if (!isConfirmed || isDeleting) return
-    setIsDeleting(true)
-    setFailure(null)
-    try {
+  const deletion = useAction(
+    async () => {
+      if (!isConfirmed) return
       await deleteOrganization(user.id)
-    } catch (error) {
-      logger.error('Failed to delete account:', error)
-      setFailure(readFailureMessage(error, 'Failed to delete account. Please try again or contact support.'))
-      setIsDeleting(false)
-      return
-    }
-    toast.success('Account Deleted', 'Account deleted successfully. You will be logged out.')
-    // The sign-in page shows nothing of before.
-    await wait(READING_TIME_MS)
-    await onLogout()
-  }
+      toast.success('Account Deleted', 'Account deleted successfully. You will be logged out.')
+      // The sign-in page shows nothing of before.
+      await wait(READING_TIME_MS)
+      await onLogout()
+    },
+    {
+      title: 'Deletion Failed',
+      fallback: 'Failed to delete account. Please try again or contact support.',
+      shown: 'inPlace',
+    },
+  )
 
   return (
     <section className="flex flex-col gap-4 rounded-2xl border border-destructive/40 bg-destructive/5 p-5">
@@ -68,12 +60,12 @@ export function DangerZonePanel({
           <strong className="text-destructive">This cannot be undone.</strong>
         </p>
       </div>
-      {failure && <Notice tone="destructive">{failure}</Notice>}
+      {deletion.failure && <Notice tone="destructive">{deletion.failure}</Notice>}
       <form
         className="flex flex-wrap gap-3"
         onSubmit={(event) => {
           event.preventDefault()
-          void confirmDeleteOrganization()
+          void deletion.run()
         }}
       >
         <Input
@@ -84,7 +76,7 @@ export function DangerZonePanel({
           onChange={({ target }) => onTypedNameChange(target.value)}
           className="min-w-[min(100%,16rem)] flex-1"
         />
-        <Button type="submit" variant="destructive" icon={Trash2} isBusy={isDeleting} disabled={!isConfirmed}>
+        <Button type="submit" variant="destructive" icon={Trash2} isBusy={deletion.isBusy} disabled={!isConfirmed}>
           Delete Account
         </Button>
       </form>

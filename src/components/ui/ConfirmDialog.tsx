@@ -1,5 +1,5 @@
-import { type ReactNode, useState } from 'react'
-import { describeFailure } from '../../utils/describeFailure'
+import type { ReactNode } from 'react'
+import { useAction } from '../../controllers/useAction'
 import { Button } from './Button'
 import { Dialog } from './Dialog'
 import { Notice } from './Notice'
@@ -30,24 +30,16 @@ export function ConfirmDialog({
   onConfirm,
   onClose,
 }: ConfirmDialogProps) {
-  const [isBusy, setIsBusy] = useState(false)
-  const [failure, setFailure] = useState<string | null>(null)
-
-  async function confirm() {
-    setIsBusy(true)
-    setFailure(null)
-    try {
+  const { isBusy, failure, clearFailure, run } = useAction(
+    async () => {
       await onConfirm()
       onClose()
-    } catch (error) {
-      setFailure(describeFailure(error, { title, message: failureMessage }).message)
-    } finally {
-      setIsBusy(false)
-    }
-  }
+    },
+    { title, message: failureMessage, shown: 'inPlace' },
+  )
 
   function close() {
-    setFailure(null)
+    clearFailure()
     onClose()
   }
 
@@ -64,7 +56,7 @@ export function ConfirmDialog({
           <Button variant="ghost" disabled={isBusy} onClick={close}>
             {cancelLabel}
           </Button>
-          <Button variant={isDestructive ? 'destructive' : 'primary'} isBusy={isBusy} onClick={() => void confirm()}>
+          <Button variant={isDestructive ? 'destructive' : 'primary'} isBusy={isBusy} onClick={run}>
             {confirmLabel}
           </Button>
         </>

@@ -1,6 +1,7 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { DAY_MS } from '../../../config/constants'
+import { ToastProvider } from '../../../providers/ToastProvider'
 import type { User } from '../../../types/user'
 import { GuardCardWizard } from './GuardCardWizard'
 
@@ -30,7 +31,7 @@ function open(daysLeft: number) {
     ...{ frontImage: 'me/front.jpg', backImage: 'me/back.jpg', expiration: Date.now() + daysLeft * DAY_MS },
   }
   const user = { id: 'me', name: 'Ruben', role: 'GUARD', guardCard } as User
-  render(<GuardCardWizard isOpen user={user} onUpdateUser={save} onClose={() => {}} />)
+  render(<GuardCardWizard isOpen user={user} onUpdateUser={save} onClose={() => {}} />, { wrapper: ToastProvider })
 }
 const press = (name: string) => act(async () => void fireEvent.click(await screen.findByRole('button', { name })))
 

@@ -1,6 +1,7 @@
 import { Check } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { DEFECT_AUDIT_CATEGORIES } from '../../../config/defectAuditCategories'
+import { useAction } from '../../../controllers/useAction'
 import { DEFECT_SEVERITY_LABELS, type DefectFinding } from '../../../types/defectAudit'
 import { Badge } from '../../ui/Badge'
 import { Button } from '../../ui/Button'
@@ -16,15 +17,13 @@ interface DefectFindingModalProps {
 }
 
 export function DefectFindingModal({ finding, onClose, onResolve }: DefectFindingModalProps) {
-  const [isBusy, setIsBusy] = useState(false)
-  const [hasFailed, setHasFailed] = useState(false)
+  const resolution = useAction(
+    async () => {
+      if (!(await onResolve(finding.id))) throw new Error('Failed to resolve finding')
+    },
+    { title: 'Failed to resolve finding', shown: 'inPlace' },
+  )
   const { severity, category, impact, filesToModify = [], testingStrategy = [] } = finding
-
-  async function resolve() {
-    setIsBusy(true)
-    setHasFailed(!(await onResolve(finding.id)))
-    setIsBusy(false)
-  }
 
   return (
     <Dialog
@@ -38,7 +37,7 @@ export function DefectFindingModal({ finding, onClose, onResolve }: DefectFindin
           {finding.isResolved ? (
             <Badge variant="success">Resolved</Badge>
           ) : (
-            <Button variant="primary" icon={Check} isBusy={isBusy} onClick={() => void resolve()}>
+            <Button variant="primary" icon={Check} isBusy={resolution.isBusy} onClick={resolution.run}>
               Mark as Resolved
             </Button>
           )}
@@ -46,7 +45,7 @@ export function DefectFindingModal({ finding, onClose, onResolve }: DefectFindin
       }
     >
       <div className="flex flex-col gap-4 text-sm">
-        {hasFailed && <Notice tone="destructive">Failed to resolve finding</Notice>}
+        {resolution.failure && <Notice tone="destructive">{resolution.failure}</Notice>}
         <p className="flex items-center gap-2">
           <Badge variant={SEVERITY_VARIANTS[severity]}>{DEFECT_SEVERITY_LABELS[severity]}</Badge>
           {DEFECT_AUDIT_CATEGORIES[category]?.label ?? category}

@@ -1,5 +1,5 @@
 import { Pencil, Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { useAction } from '../../../controllers/useAction'
 import type { LogEntry } from '../../../types/log'
 import { Button } from '../../ui/Button'
 import { Textarea } from '../../ui/Textarea'
@@ -23,7 +23,7 @@ interface NoteActionsProps {
 
 export function NoteActions({ entry, isDeleting, work }: NoteActionsProps) {
   const { startEditing, askToDelete, deleteNote } = work
-  const [isBusy, run] = useBusy(deleteNote)
+  const { isBusy, run } = useAction(deleteNote, { title: 'Delete Failed', shown: 'already' })
   if (isDeleting) {
     return (
       <div className="flex flex-wrap items-center gap-2">
@@ -54,7 +54,7 @@ export function NoteActions({ entry, isDeleting, work }: NoteActionsProps) {
 }
 
 export function NoteEditor({ draft, work }: { draft: string; work: NoteWork }) {
-  const [isBusy, run] = useBusy(work.saveDraft)
+  const { isBusy, run } = useAction(work.saveDraft, { title: 'Save Failed', shown: 'already' })
   return (
     <div className="space-y-2">
       <Textarea
@@ -82,16 +82,4 @@ export function NoteEditor({ draft, work }: { draft: string; work: NoteWork }) {
 function placeCaret(field: HTMLTextAreaElement | null): void {
   field?.focus()
   field?.setSelectionRange(field.value.length, field.value.length)
-}
-
-/** A failure was told by whoever stores the notes; what was open stays open. */
-function useBusy(action: () => Promise<void>): [isBusy: boolean, run: () => void] {
-  const [isBusy, setIsBusy] = useState(false)
-  async function run() {
-    if (isBusy) return
-    setIsBusy(true)
-    await action().catch(() => {})
-    setIsBusy(false)
-  }
-  return [isBusy, () => void run()]
 }

@@ -1,9 +1,7 @@
 import { Check, IdCard } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
-import { createLogger } from '../../../config/logger'
-import { useToast } from '../../../providers/ToastProvider'
+import type { ReactNode } from 'react'
+import { useAction } from '../../../controllers/useAction'
 import type { GuardCard, UpdateUser, User } from '../../../types/user'
-import { describeFailure } from '../../../utils/describeFailure'
 import { Badge } from '../../ui/Badge'
 import { Button } from '../../ui/Button'
 import { EmptyState } from '../../ui/EmptyState'
@@ -14,8 +12,6 @@ import { CardImages } from './CardImages'
 import { CardInitials } from './CardInitials'
 import { CardOverridePanel } from './CardOverridePanel'
 import { getGuardCardStatus } from './guardCardStatus'
-
-const logger = createLogger('GuardCardViewModal')
 
 interface GuardCardViewModalProps {
   isOpen: boolean
@@ -39,34 +35,22 @@ function CardSheet({
   isAdmin = false,
   adminName,
 }: Omit<GuardCardViewModalProps, 'isOpen'>) {
-  const toast = useToast()
-  const [isSaving, setIsSaving] = useState(false)
   const { guardCard: card, name } = user
   const { status, variant, label, daysUntilExpiry = 0 } = getGuardCardStatus(card)
   const mayReview = isAdmin && onUpdateUser !== undefined
 
-  async function save(changes: Partial<GuardCard>, original: User, failure: { title: string; log: string }) {
-    if (!onUpdateUser || !original.guardCard || isSaving) return false
-    setIsSaving(true)
-    try {
-      await onUpdateUser({ ...original, guardCard: { ...original.guardCard, ...changes } }, original)
-      return true
-    } catch (error) {
-      logger.error(failure.log, error)
-      toast.error(failure.title, describeFailure(error, failure).message)
-      return false
-    } finally {
-      setIsSaving(false)
-    }
+  async function save(changes: Partial<GuardCard>, original = user) {
+    if (!onUpdateUser || !original.guardCard) return
+    await onUpdateUser({ ...original, guardCard: { ...original.guardCard, ...changes } }, original)
   }
-
   async function decide(decision: Partial<GuardCard>) {
-    const isApproval = decision.validationStatus === 'validated'
-    const failure = isApproval
-      ? { title: 'Approval Failed', log: 'Failed to approve card' }
-      : { title: 'Rejection Failed', log: 'Failed to reject card' }
-    if (await save(decision, user, failure)) onClose()
+    await save(decision)
+    onClose()
   }
+  const approval = useAction(decide, { title: 'Approval Failed' })
+  const rejection = useAction(decide, { title: 'Rejection Failed' })
+  const adjustment = useAction(save, { title: 'Save Failed' })
+  const isSaving = approval.isBusy || rejection.isBusy || adjustment.isBusy
 
   return (
     <Sheet
@@ -107,17 +91,10 @@ function CardSheet({
                 status={status}
                 canEdit={mayReview && status !== 'PENDING_REVIEW'}
                 isSaving={isSaving}
-                onSave={(expiration, original) =>
-                  save(
-                    {
-                      expiration,
-                      expirationAdjustedBy: adminName || 'Admin',
-                      expirationAdjustedAt: Date.now(),
-                    },
-                    original,
-                    { title: 'Save Failed', log: 'Failed to update expiration' },
-                  )
-                }
+                onSave={(expiration, original) => {
+                  const adjusted = { expirationAdjustedBy: adminName || 'Admin', expirationAdjustedAt: Date.now() }
+                  return adjustment.run({ expiration, ...adjusted }, original)
+                }}
               />
             </Fact>
             {card.nameOnCard && <Fact label="Name on Card">{card.nameOnCard}</Fact>}
@@ -147,7 +124,9 @@ function CardSheet({
                 key={card.frontImage + card.backImage}
                 card={card}
                 isSaving={isSaving}
-                onDecide={(decision) => void decide(decision)}
+                onDecide={(decision) =>
+                  (decision.validationStatus === 'validated' ? approval : rejection).run(decision)
+                }
               />
             ) : (
               <Notice tone="warning" title="Awaiting Admin Review">

@@ -1,18 +1,16 @@
 import { Send, Shield } from 'lucide-react'
-import { type FormEvent, useEffect, useId, useState } from 'react'
-import { createLogger } from '../../../config/logger'
+import { useEffect, useId, useState } from 'react'
+import { useAction } from '../../../controllers/useAction'
 import { useAuth } from '../../../providers/AuthProvider'
 import { useData } from '../../../providers/DataProvider'
 import { UserRole } from '../../../types/user'
-import { readFailureMessage } from '../../../utils/describeFailure'
+import { ValidationError } from '../../../utils/errors'
 import { EMAIL_PATTERN } from '../../../utils/validation'
 import { Button } from '../../ui/Button'
 import { Field } from '../../ui/Field'
 import { Input } from '../../ui/Input'
 import { Notice } from '../../ui/Notice'
 import { Sheet } from '../../ui/Sheet'
-
-const logger = createLogger('PersonnelView')
 
 const CLOSING_DELAY_MS = 2000
 
@@ -34,8 +32,6 @@ export function InviteDialog({ draft, onChange, onSent, onClose }: InviteDialogP
   const { currentUser } = useAuth()
   const { users } = useData()
   const formId = useId()
-  const [isSending, setIsSending] = useState(false)
-  const [error, setError] = useState<string | null>(null)
   const [sentTo, setSentTo] = useState<string | null>(null)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: counts from the moment of sending.
@@ -45,19 +41,16 @@ export function InviteDialog({ draft, onChange, onSent, onClose }: InviteDialogP
     return () => clearTimeout(timer)
   }, [sentTo])
 
-  async function handleInviteSubmit(event: FormEvent) {
-    event.preventDefault()
-    if (isSending || sentTo) return
-    setError(null)
-    const { name, email } = draft
-    if (!EMAIL_PATTERN.test(email)) return setError('Please enter a valid email address.')
-    if (users.some((user) => user.email?.toLowerCase() === email.toLowerCase())) {
-      return setError('A user with this email already exists.')
-    }
-    setIsSending(true)
-    try {
+  const invitation = useAction(
+    async () => {
+      if (sentTo) return
+      const { name, email } = draft
+      if (!EMAIL_PATTERN.test(email)) throw new ValidationError('Please enter a valid email address.', 'Email')
+      if (users.some((user) => user.email?.toLowerCase() === email.toLowerCase())) {
+        throw new ValidationError('A user with this email already exists.', 'Email')
+      }
       const { sendInviteEmail } = await import('../../../services/resendService')
-      await sendInviteEmail({
+      const sending = sendInviteEmail({
         to: email,
         name,
         inviterName: currentUser?.name || 'Admin',
@@ -66,23 +59,22 @@ export function InviteDialog({ draft, onChange, onSent, onClose }: InviteDialogP
         ownerId: currentUser?.ownerId ?? currentUser?.id,
         organizationId: currentUser?.organizationId,
       })
+      await sending.catch((failure) => {
+        // Perhaps a colleague has invited this person meanwhile.
+        void onSent()
+        throw failure
+      })
       onChange(NO_INVITE)
       await onSent()
       setSentTo(email)
-    } catch (failure) {
-      logger.error('Invite error:', failure)
-      // Perhaps a colleague has invited this person meanwhile.
-      void onSent()
-      setError(
-        readFailureMessage(
-          failure,
-          'Failed to send invitation email. Please check your Resend configuration and try again.',
-        ),
-      )
-    } finally {
-      setIsSending(false)
-    }
-  }
+    },
+    {
+      title: 'Invitation Failed',
+      fallback: 'Failed to send invitation email. Please check your Resend configuration and try again.',
+      shown: 'inPlace',
+    },
+  )
+  const isSending = invitation.isBusy
 
   return (
     <Sheet
@@ -107,7 +99,14 @@ export function InviteDialog({ draft, onChange, onSent, onClose }: InviteDialogP
         </Button>
       }
     >
-      <form id={formId} onSubmit={(event) => void handleInviteSubmit(event)} className="grid gap-4">
+      <form
+        id={formId}
+        onSubmit={(event) => {
+          event.preventDefault()
+          void invitation.run()
+        }}
+        className="grid gap-4"
+      >
         <div>
           <p className="mb-1.5 text-sm font-medium">Role</p>
           <div className="flex items-center gap-3 rounded-xl border border-primary/40 bg-primary/5 px-4 py-3 text-sm">
@@ -142,7 +141,7 @@ export function InviteDialog({ draft, onChange, onSent, onClose }: InviteDialogP
             Invitation sent successfully to {sentTo}!
           </Notice>
         )}
-        {error && <Notice tone="destructive">{error}</Notice>}
+        {invitation.failure && <Notice tone="destructive">{invitation.failure}</Notice>}
         <p className="text-sm text-muted-foreground">
           Invitation expires in 7 days. Recipient must create a password to join.
         </p>

@@ -1,5 +1,6 @@
 import { useContext, useState } from 'react'
 import { HOUR_MS, MINUTE_MS } from '../../../config/constants'
+import { useAction } from '../../../controllers/useAction'
 import type { ShiftReport } from '../../../types/shiftReport'
 import { classNames } from '../../../utils/classNames'
 import { formatDuration } from '../../../utils/formatDuration'
@@ -29,23 +30,18 @@ export function CorrectShiftTimesModal({ isOpen, onClose, report, onSave }: Corr
   const timeZone = useContext(ReportTimeZone)
   const { start, end, isChanged, ...times } = useShiftTimes(shiftStartTime, shiftEndTime, timeZone)
   const [reason, setReason] = useState('')
-  const [isSaving, setIsSaving] = useState(false)
 
   const hours = start.time && end.time > start.time ? (end.time - start.time) / HOUR_MS : 0
   const problem = times.problem ?? (isChanged ? null : 'No changes made')
 
-  async function save() {
-    if (problem || isSaving) return
-    setIsSaving(true)
-    try {
+  const save = useAction(
+    async () => {
+      if (problem) return
       await onSave(start.time, end.time, reason.trim())
       onClose()
-    } catch {
-      // The toast of the failure stands beside the dialog, which keeps what was typed.
-    } finally {
-      setIsSaving(false)
-    }
-  }
+    },
+    { title: 'Correction Failed', shown: 'already' },
+  )
 
   const format = (time: number) => formatReportDateTime(time, undefined, timeZone)
   return (
@@ -53,12 +49,12 @@ export function CorrectShiftTimesModal({ isOpen, onClose, report, onSave }: Corr
       isForm
       isOpen={isOpen}
       onClose={onClose}
-      isLocked={isSaving}
-      onEnter={() => void save()}
+      isLocked={save.isBusy}
+      onEnter={save.run}
       title="Correct Shift Times"
       description={`${report.guardName} • ${report.siteName || 'Unknown Site'}`}
       footer={
-        <Button variant="primary" isBusy={isSaving} disabled={problem !== null} onClick={() => void save()}>
+        <Button variant="primary" isBusy={save.isBusy} disabled={problem !== null} onClick={save.run}>
           Save &amp; Update Report
         </Button>
       }
@@ -77,10 +73,10 @@ export function CorrectShiftTimesModal({ isOpen, onClose, report, onSave }: Corr
         )}
         <div className="grid gap-4 sm:grid-cols-2">
           <Field label="Shift Start Time">
-            <Input type="datetime-local" value={start.text} onChange={start.change} readOnly={isSaving} />
+            <Input type="datetime-local" value={start.text} onChange={start.change} readOnly={save.isBusy} />
           </Field>
           <Field label="Shift End Time">
-            <Input type="datetime-local" value={end.text} onChange={end.change} readOnly={isSaving} />
+            <Input type="datetime-local" value={end.text} onChange={end.change} readOnly={save.isBusy} />
           </Field>
         </div>
         {timeZone && <p className="-mt-2 text-sm text-muted-foreground">Times in {nameTimeZone(timeZone)}</p>}
@@ -100,7 +96,7 @@ export function CorrectShiftTimesModal({ isOpen, onClose, report, onSave }: Corr
             placeholder="e.g., Officer forgot to clock out at end of shift"
             value={reason}
             onChange={(event) => setReason(event.target.value)}
-            readOnly={isSaving}
+            readOnly={save.isBusy}
           />
         </Field>
         {problem && start.text && end.text && (

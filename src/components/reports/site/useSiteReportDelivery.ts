@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react'
 import { createLogger } from '../../../config/logger'
+import { useAction } from '../../../controllers/useAction'
 import { useLoad } from '../../../controllers/useLoad'
 import { useToast } from '../../../providers/ToastProvider'
 import { fetchClientEmailsForSite } from '../../../services/clientService'
 import { saveReportFile } from '../../../services/reportDownload'
 import { buildSiteReportFile, buildSiteReportHtml } from '../../../services/siteReportExport'
 import type { SiteReportSummary } from '../../../types/siteReport'
-import { readFailureMessage } from '../../../utils/describeFailure'
 import { toErrorObject } from '../../../utils/failureKind'
 import { toLocalDateKey } from '../../../utils/reports/reportDateTime'
 import { formatPeriodDay } from '../../../utils/reports/siteReportHtml'
@@ -23,8 +23,6 @@ const PHONE = '(width <= 40rem)'
 export function useSiteReportDelivery(report: SiteReport, organizationName: string) {
   const { summary, siteId, isLoadingMedia, timeZone, hasGapWarnings, evidence } = report
   const toast = useToast()
-  const [isSaving, setIsSaving] = useState(false)
-  const [isSharing, setIsSharing] = useState(false)
   const panel = useSharePanel(summary, siteId)
 
   const describe = (of: SiteReportSummary) => ({ summary: of, timeZone, organizationName, hasGapWarnings, evidence })
@@ -59,26 +57,25 @@ export function useSiteReportDelivery(report: SiteReport, organizationName: stri
   }
 
   async function exportSiteReport() {
-    if (!summary || isSaving || !isReady('exporting')) return
-    if (!window.matchMedia(PHONE).matches) return printSiteReport(summary)
-    setIsSaving(true)
-    try {
+    if (!summary || !isReady('exporting')) return
+    await (window.matchMedia(PHONE).matches ? saving.run() : printSiteReport(summary))
+  }
+
+  const saving = useAction(
+    async () => {
+      if (!summary) return
       const { mode, locationLabel } = await saveHtml(summary, await buildSiteReportFile(describe(summary)))
       if (mode === 'native') toast.success('Report Saved', `Site report saved to ${locationLabel}.`)
       else toast.success('Report Downloaded', 'Site report downloaded. Open it and print to PDF if needed.')
-    } catch (error) {
-      logger.error('Failed to export site report for mobile', error)
-      toast.error('Export Failed', 'Unable to save the site report on this device.')
-    }
-    setIsSaving(false)
-  }
+    },
+    { title: 'Export Failed', message: 'Unable to save the site report on this device.' },
+  )
 
-  async function shareSiteReportByEmail() {
-    if (!summary || isSharing || !isReady('sharing')) return
-    const to = readRecipientInput('sending the report')
-    if (!to) return
-    setIsSharing(true)
-    try {
+  const sharing = useAction(
+    async () => {
+      if (!summary || !isReady('sharing')) return
+      const to = readRecipientInput('sending the report')
+      if (!to) return
       const htmlContent = await buildSiteReportFile(describe(summary), MAX_ATTACHMENT_BYTES)
       const { sendSiteReportEmail } = await import('../../../services/resendService')
       const { siteName } = summary
@@ -86,19 +83,15 @@ export function useSiteReportDelivery(report: SiteReport, organizationName: stri
       const subject = buildSiteReportSubject(summary)
       await sendSiteReportEmail({ to, subject, filename: nameFile(summary), htmlContent, siteName, periodLabel })
       toast.success('Report Sent', `Site report emailed to ${to.join(', ')}`)
-    } catch (error) {
-      logger.error('Failed to share site report', error)
-      toast.error('Share Failed', readFailureMessage(error, 'Unable to send the site report.'))
-    }
-    setIsSharing(false)
-  }
+    },
+    { title: 'Share Failed', fallback: 'Unable to send the site report.' },
+  )
 
-  async function openSiteReportEmailDraft() {
-    if (!summary || isSharing || !isReady('emailing')) return
-    const to = readRecipientInput('opening an email draft')
-    if (!to) return
-    setIsSharing(true)
-    try {
+  const drafting = useAction(
+    async () => {
+      if (!summary || !isReady('emailing')) return
+      const to = readRecipientInput('opening an email draft')
+      if (!to) return
       const html = await buildSiteReportFile(describe(summary), MAX_ATTACHMENT_BYTES)
       const subject = buildSiteReportSubject(summary)
       const file = new File([html], nameFile(summary), { type: 'text/html' })
@@ -112,14 +105,18 @@ export function useSiteReportDelivery(report: SiteReport, organizationName: stri
           'Your email app should open with recipients filled in. Attach the saved report file before sending.',
         )
       }
-    } catch (error) {
-      logger.error('Failed to prepare site report email draft', error)
-      toast.error('Email Draft Failed', 'Unable to prepare the site report email draft on this device.')
-    }
-    setIsSharing(false)
-  }
+    },
+    { title: 'Email Draft Failed', message: 'Unable to prepare the site report email draft on this device.' },
+  )
 
-  return { ...panel, isSaving, isSharing, exportSiteReport, shareSiteReportByEmail, openSiteReportEmailDraft }
+  return {
+    ...panel,
+    isSaving: saving.isBusy,
+    isSharing: sharing.isBusy || drafting.isBusy,
+    exportSiteReport,
+    shareSiteReportByEmail: sharing.run,
+    openSiteReportEmailDraft: drafting.run,
+  }
 }
 
 export type SiteReportDelivery = ReturnType<typeof useSiteReportDelivery>

@@ -19,7 +19,7 @@ const startEditing = () => {
 
 it('tells that no tag came, not that the server is silent', async () => {
   const result = startEditing()
-  act(() => result.current.program.run(createCheckpoint()))
+  act(() => void result.current.program.run(createCheckpoint()))
   expect(await screen.findByText('Timed out waiting for an NFC tag to program.')).toBeDefined()
 })
 
@@ -29,7 +29,7 @@ it('leaves a checkpoint alone that is opened while the place of another one is l
   const result = startEditing()
   const [gate, roof] = [createCheckpoint(), createCheckpoint()]
   act(() => result.current.select(gate))
-  act(() => result.current.capture.run(gate))
+  act(() => void result.current.capture.run(gate))
   act(() => result.current.select(roof))
   const coords = { latitude: 37.8, longitude: -122.3, accuracy: 10 }
   await vi.waitFor(() => expect(getCurrentPosition).toHaveBeenCalled())

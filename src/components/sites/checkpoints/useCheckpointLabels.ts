@@ -44,7 +44,7 @@ export function useCheckpointLabels({ siteId, siteName, findCheckpoint }: Checkp
     if (origin !== window.location.origin || data?.type !== 'qr-resize') return
     if (!data.size || !Object.hasOwn(QR_PRINT_SIZES, data.size)) return
     const checkpoint = findCheckpoint(data.cpId ?? '')
-    if (checkpoint) print.run(checkpoint, data.size)
+    if (checkpoint) void print.run(checkpoint, data.size)
   })
   useEffect(() => {
     window.addEventListener('message', answer)
