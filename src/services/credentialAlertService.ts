@@ -2,7 +2,7 @@ import { createLogger } from '../config/logger'
 import { MOCK_USERS_KEY } from '../config/storageKeys'
 import { AdminAlertType, type CredentialExpirations } from '../types/alert'
 import type { User } from '../types/user'
-import { countDaysUntilExpiry } from '../utils/guardCard'
+import { countDaysUntilExpiry, judgeExpiry, RENEWAL_DAYS } from '../utils/guardCard'
 import { readStoredJson } from '../utils/readStoredJson'
 import { createStableId } from '../utils/stableId'
 import { createAdminAlert } from './adminAlertService'
@@ -11,7 +11,6 @@ import { backendClient } from './backendClient'
 
 const logger = createLogger('AlertService')
 
-const DEFAULT_DAYS_AHEAD = 30
 const URGENT_DAYS = 7
 
 /** An officer whose guard card may run out; `expiration` in milliseconds, 0 for none. */
@@ -30,7 +29,7 @@ interface CardHolderRow {
 /** Looks for guard cards that have expired or soon will, and alerts the administrators. Never throws. */
 export async function checkGuardCardExpirations(
   organizationId: string,
-  daysAhead = DEFAULT_DAYS_AHEAD,
+  daysAhead = RENEWAL_DAYS,
 ): Promise<CredentialExpirations> {
   logger.info('Checking guard card expirations for organization:', organizationId)
   try {
@@ -70,7 +69,7 @@ export async function createCredentialExpiryAlerts(
 
 export function countCredentialExpirations(
   officers: Pick<CardHolder, 'guardCard'>[],
-  daysAhead = DEFAULT_DAYS_AHEAD,
+  daysAhead = RENEWAL_DAYS,
   now = Date.now(),
 ): CredentialExpirations {
   const verdicts = officers.map(({ guardCard }) => judgeExpiry(guardCard, daysAhead, now))
@@ -78,18 +77,6 @@ export function countCredentialExpirations(
     expiring: verdicts.filter((verdict) => verdict === 'expiring').length,
     expired: verdicts.filter((verdict) => verdict === 'expired').length,
   }
-}
-
-/** A licence has expired when its officer may not start a patrol any more, not on its last day. */
-export function judgeExpiry(
-  card: CardHolder['guardCard'],
-  daysAhead = DEFAULT_DAYS_AHEAD,
-  now = Date.now(),
-): keyof CredentialExpirations | null {
-  if (!card?.expiration) return null
-  const days = countDaysUntilExpiry(card.expiration, now)
-  if (days < 0) return 'expired'
-  return days <= daysAhead ? 'expiring' : null
 }
 
 function describeExpiry(name: string, expiration: number, now: number) {

@@ -2,7 +2,7 @@ import type { LogEntry } from '../types/log'
 import type { StorageBucket } from '../types/media'
 import type { ReportMediaItem } from '../types/reportMedia'
 import { findLogMedia, type LogMedia, readMediaLogId } from '../utils/logMedia'
-import { isMediaUrl } from '../utils/storageRules'
+import { isMediaUrl } from '../utils/storedPictures'
 import { BACKEND_URL } from './backendClient'
 import { getSignedUrlsBatch } from './media/signedUrls'
 

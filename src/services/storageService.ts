@@ -1,6 +1,6 @@
 import { createLogger } from '../config/logger'
 import type { StorageError } from '../types/media'
-import { isMediaUrl } from '../utils/storageRules'
+import { isMediaUrl } from '../utils/storedPictures'
 import { fileStore, requireFileStore } from './backend/fileStore'
 import { findPathRefusal, NOT_INITIALISED } from './media/storageUploads'
 

@@ -1,4 +1,7 @@
-/** Which pictures and videos a timeline entry carries. The app and the edge functions read them by this one rule. */
+/** Which pictures and videos a timeline entry carries. The app and the edge functions read them by these rules alone. */
+import type { StorageBucket } from '../types/media'
+import { isMediaUrl } from './storedPictures.ts'
+import { toTexts } from './toTexts.ts'
 
 export interface EntryMedium {
   /** The end of the medium's id, after that of its entry. */
@@ -14,6 +17,13 @@ interface MediaEntry {
   type: string
   content: string
   metadata?: Record<string, unknown> | null
+}
+
+export interface EntryFiles {
+  bucket: StorageBucket
+  /** Storage paths, addresses or whole pictures. */
+  pictures: string[]
+  videos: string[]
 }
 
 type Metadata = Record<string, unknown>
@@ -32,6 +42,21 @@ export function findEntryMedia({ type, content, metadata }: MediaEntry): EntryMe
   return describe(findProof(known), notes ? `Location Check-In: ${notes}` : 'Location Check-In')
 }
 
+/** What a timeline shows at its entry: of each photo one copy, the stored one before the device's own. */
+export function findEntryFiles({ type, metadata }: MediaEntry): EntryFiles {
+  const data = metadata ?? {}
+  if (type === 'INCIDENT') return { bucket: 'incidents', pictures: toTexts(data.photos), videos: toTexts(data.videos) }
+  const places =
+    type === 'IMAGE'
+      ? [data.storagePaths, data.storagePath, data.imageUrl, data.images, data.image, data.imageBase64]
+      : [type === 'SYSTEM' && data.storagePath]
+  return {
+    bucket: 'chat_media',
+    pictures: places.map(toTexts).find((texts) => texts.length > 0) ?? [],
+    videos: type === 'IMAGE' ? toTexts(data.videoStoragePaths) : [],
+  }
+}
+
 /** The device that took the photos has them in the entry besides, and shows those: each photo once, without a network. */
 function findUploads({ images, image, storagePaths, storagePath, videoStoragePaths }: Metadata): Find[] {
   const inline = [...findInline(images, (n) => `images-${n}`), ...findInline(image, () => 'image')]
@@ -41,15 +66,14 @@ function findUploads({ images, image, storagePaths, storagePath, videoStoragePat
 
 /** Photos keep their order, whether they are stored files, addresses or whole pictures. */
 function findEvidence({ photos, videos }: Metadata): Find[] {
-  const isAddress = (text: string) => /^(data:|http)/.test(text)
   return [
     ...findTexts(photos, (text, n) =>
-      isAddress(text)
+      isMediaUrl(text)
         ? [{ name: `incident-${n}`, type: 'incident', bucket: null, reference: text }]
         : [{ name: `incident-photo-${n}`, type: 'incident', bucket: 'incidents', reference: text }],
     ),
     ...findTexts(videos, (text, n) =>
-      isAddress(text) ? [] : [{ name: `incident-video-${n}`, type: 'video', bucket: 'incidents', reference: text }],
+      isMediaUrl(text) ? [] : [{ name: `incident-video-${n}`, type: 'video', bucket: 'incidents', reference: text }],
     ),
   ]
 }

@@ -1,5 +1,5 @@
 import { DAY_MS } from '../config/constants'
-import type { GuardCardEligibility } from '../types/patrol'
+import type { GuardCardEligibility, GuardCardGateStatus } from '../types/patrol'
 import { type GuardCard, GuardCardValidationStatus, type User } from '../types/user'
 import { readTime } from './clock'
 
@@ -92,4 +92,25 @@ export function checkGuardCardEligibility(card: GuardCard | null | undefined): G
   if (daysUntilExpiry > RENEWAL_DAYS) return { status: 'ACTIVE', canStartPatrol: true, daysUntilExpiry }
   const message = `Your Guard Card expires in ${daysUntilExpiry} days. Please renew soon.`
   return { status: 'EXPIRING', canStartPatrol: true, daysUntilExpiry, message }
+}
+
+/** How the officer's own screens speak of the card. Whether a patrol may start is decided when it starts. */
+export function getHomeCardStatus(card: GuardCard | null | undefined): GuardCardGateStatus {
+  const status = normalizeGuardCardValidationStatus(card?.validationStatus)
+  if (!card || !status) return 'MISSING'
+  if (status === GuardCardValidationStatus.VALIDATED && card.expiration) return getExpiryState(card.expiration)
+  if (status === GuardCardValidationStatus.REJECTED) return 'REJECTED'
+  return card.frontImage ? 'PENDING' : 'MISSING'
+}
+
+/** A licence has expired when its officer may not start a patrol any more, not on its last day. */
+export function judgeExpiry(
+  card: Pick<GuardCard, 'expiration'> | null | undefined,
+  daysAhead = RENEWAL_DAYS,
+  now = readTime(),
+): 'expiring' | 'expired' | null {
+  if (!card?.expiration) return null
+  const days = countDaysUntilExpiry(card.expiration, now)
+  if (days < 0) return 'expired'
+  return days <= daysAhead ? 'expiring' : null
 }

@@ -16,11 +16,6 @@ export function isStorageBucket(name: string): name is StorageBucket {
   return Object.hasOwn(BUCKET_CONFIG, name)
 }
 
-/** Whether a media reference can be shown as it is; any other one is a path in a bucket. */
-export function isMediaUrl(reference: string): boolean {
-  return /^(data:|http|blob:)/.test(reference)
-}
-
 /** Everybody stores files under their own id only. Returns what is wrong with the path, or null. */
 export function validateStoragePath(path: string, userId: string): string | null {
   if (!path || !userId) return 'Path and userId are required'

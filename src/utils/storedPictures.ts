@@ -1,6 +1,10 @@
-/** Whether a picture field names an object in its bucket; else it is a picture's address or the picture itself. */
-export function isStoragePath(value: string | null | undefined): boolean {
-  return Boolean(value) && !/^(data:|http|blob:)/.test(value ?? '')
+/** Whether a media reference can be shown as it is: an address or the whole picture. Any other one is a path in a bucket. */
+export function isMediaUrl(reference: string): boolean {
+  return /^(data:|http|blob:)/.test(reference)
+}
+
+export function isStoragePath(reference: string | null | undefined): reference is string {
+  return Boolean(reference && !isMediaUrl(reference))
 }
 
 /** Where a profile photo lies in its bucket; null for one that does not. */

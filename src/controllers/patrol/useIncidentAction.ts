@@ -10,7 +10,7 @@ import { IncidentSeverity, LogAudience, type LogEntry, LogEntryType } from '../.
 import type { EntryFate, IncidentSubmission } from '../../types/patrolEntry'
 import { ShiftEventType } from '../../types/shift'
 import type { GeoPoint } from '../../types/site'
-import { isMediaUrl } from '../../utils/storageRules'
+import { isMediaUrl } from '../../utils/storedPictures'
 import { wait } from '../../utils/wait'
 import { alertOffSite } from './alertOffSite'
 import { describePlace } from './describePlace'

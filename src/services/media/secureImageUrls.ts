@@ -1,7 +1,7 @@
 import { createLogger } from '../../config/logger'
 import type { StorageBucket } from '../../types/media'
 import { ExpiringCache } from '../../utils/expiringCache'
-import { isMediaUrl } from '../../utils/storageRules'
+import { isMediaUrl } from '../../utils/storedPictures'
 import { createPerUser } from '../perUser'
 import { getSignedAddresses } from './signedUrls'
 

@@ -1,6 +1,6 @@
 import type { LogEntry } from '../../types/log'
 import type { ReportMediaItem } from '../../types/reportMedia'
-import { isMediaUrl } from '../storageRules'
+import { isMediaUrl } from '../storedPictures'
 import { classifyIncidentLine } from './reportLines'
 import type { ReportSection } from './reportParser'
 

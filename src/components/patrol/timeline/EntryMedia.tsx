@@ -1,9 +1,10 @@
 import type { LogEntry } from '../../../types/log'
 import type { StorageBucket } from '../../../types/media'
+import { findEntryFiles } from '../../../utils/entryMedia'
 import { isStoragePath } from '../../../utils/storedPictures'
 import { SecureImage } from '../../media/SecureImage'
 import { MediaStrip, MediaTile } from '../../ui/MediaStrip'
-import { findFiles, readMetadata } from './entryRules'
+import { readMetadata } from './entryRules'
 import { type OpenedVideo, VideoThumb } from './VideoThumb'
 
 export interface OpenedImages {
@@ -19,7 +20,7 @@ export interface OpenFiles {
 }
 
 export function EntryMedia({ entry, openFiles }: { entry: LogEntry; openFiles: OpenFiles }) {
-  const { bucket, pictures, videos } = findFiles(entry)
+  const { bucket, pictures, videos } = findEntryFiles(entry)
   if (pictures.length + videos.length === 0) return null
   const ownCopies = [readMetadata(entry).images ?? readMetadata(entry).image].flat()
   return (

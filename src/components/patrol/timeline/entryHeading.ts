@@ -15,9 +15,10 @@ import {
 } from 'lucide-react'
 import { type LogEntry, LogEntryType } from '../../../types/log'
 import { capitalize } from '../../../utils/capitalize'
+import { findEntryFiles } from '../../../utils/entryMedia'
 import { INCIDENT_CATEGORY_STYLES } from '../../command/incidents/incidentStyles'
 import type { Icon } from '../../ui/icon'
-import { type EntryKind, findFiles, findObservationCategory, isCheckIn, readMetadata } from './entryRules'
+import { type EntryKind, findObservationCategory, isCheckIn, readMetadata } from './entryRules'
 
 interface EntryHeading {
   icon: Icon
@@ -48,7 +49,7 @@ export function findHeading(entry: LogEntry, kind: EntryKind): EntryHeading | nu
         ? { icon: NotebookPen, text: 'General Note' }
         : { icon: MessageSquare, text: 'AI Response' }
     case LogEntryType.IMAGE: {
-      const { pictures, videos } = findFiles(entry)
+      const { pictures, videos } = findEntryFiles(entry)
       if (videos.length === 0) return { icon: Camera, text: 'Photo Evidence' }
       return pictures.length > 0 ? { icon: Images, text: 'Media Evidence' } : { icon: Film, text: 'Video Evidence' }
     }

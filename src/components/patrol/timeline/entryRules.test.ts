@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { LogEntry } from '../../../types/log'
-import { findFiles, findParagraphs, isShownEntry, splitCategoryTag } from './entryRules'
+import { findEntryFiles } from '../../../utils/entryMedia'
+import { findParagraphs, isShownEntry, splitCategoryTag } from './entryRules'
 
 const NAME = 'Officer Dizi Zizuz'
 
@@ -39,7 +40,7 @@ test("keeps a note's category and the blanks after it as they are stored", () =>
 
 test('prefers the stored copy of a photo to that on the device', () => {
   const both = entry('IMAGE', 'x', { storagePaths: ['u/a.jpg'], images: ['data:image/jpeg;base64,AA'] })
-  expect(findFiles(both).pictures).toEqual(['u/a.jpg'])
+  expect(findEntryFiles(both).pictures).toEqual(['u/a.jpg'])
   const unsent = entry('IMAGE', 'x', { storagePaths: [], images: ['data:image/jpeg;base64,AA'] })
-  expect(findFiles(unsent).pictures).toEqual(['data:image/jpeg;base64,AA'])
+  expect(findEntryFiles(unsent).pictures).toEqual(['data:image/jpeg;base64,AA'])
 })

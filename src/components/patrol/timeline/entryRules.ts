@@ -1,8 +1,6 @@
 import { type LogEntry, LogEntryType, PatrolLogAction } from '../../../types/log'
-import type { StorageBucket } from '../../../types/media'
 import { countOf } from '../../../utils/countOf'
 import { displayFirstName, isContentFreeAiMessage } from '../../../utils/formatters'
-import { toTexts } from '../../../utils/toTexts'
 
 /** Who or what speaks in an entry. */
 export type EntryKind = 'patrolStart' | 'patrolEnd' | 'officer' | 'checkIn' | 'system' | 'assistant'
@@ -100,31 +98,6 @@ export function readText({ content }: { content: unknown }): string {
   const { response, message, content: inner, text } = content as Record<string, unknown>
   const found = [response, message, inner, text].find((value) => typeof value === 'string' && value.trim())
   return typeof found === 'string' ? found : JSON.stringify(content)
-}
-
-export interface EntryFiles {
-  bucket: StorageBucket
-  /** Storage paths, addresses or whole pictures. */
-  pictures: string[]
-  videos: string[]
-}
-
-export function findFiles(entry: LogEntry): EntryFiles {
-  const data = readMetadata(entry)
-  switch (entry.type) {
-    case LogEntryType.INCIDENT:
-      return { bucket: 'incidents', pictures: toTexts(data.photos), videos: toTexts(data.videos) }
-    case LogEntryType.IMAGE: {
-      // The stored copy comes before the device's own.
-      const places = [data.storagePaths, data.storagePath, data.imageUrl, data.images, data.image, data.imageBase64]
-      const pictures = places.map(toTexts).find((texts) => texts.length > 0) ?? []
-      return { bucket: 'chat_media', pictures, videos: toTexts(data.videoStoragePaths) }
-    }
-    case LogEntryType.SYSTEM:
-      return { bucket: 'chat_media', pictures: toTexts(data.storagePath), videos: [] }
-    default:
-      return { bucket: 'chat_media', pictures: [], videos: [] }
-  }
 }
 
 /** Where a scan or check-in was made. */

@@ -2,13 +2,13 @@ import { useEffect } from 'react'
 import { prefetchSecureImages } from '../../../services/media/secureImageUrls'
 import { prefetchVideoPreviews } from '../../../services/storageService'
 import type { LogEntry } from '../../../types/log'
+import { type EntryFiles, findEntryFiles } from '../../../utils/entryMedia'
 import { isStoragePath } from '../../../utils/storedPictures'
-import { type EntryFiles, findFiles } from './entryRules'
 
 /** Asks for the addresses of all shown files at once, not for each when it comes into sight. */
 export function useMediaPrefetch(logs: LogEntry[], avatar?: string): void {
   useEffect(() => {
-    const files = logs.map(findFiles)
+    const files = logs.map(findEntryFiles)
     for (const bucket of ['chat_media', 'incidents'] as const) {
       const collect = (kind: keyof Omit<EntryFiles, 'bucket'>) =>
         files.flatMap((file) => (file.bucket === bucket ? file[kind].filter(isStoragePath) : []))

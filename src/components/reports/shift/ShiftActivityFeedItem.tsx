@@ -1,14 +1,14 @@
 import { MapPin } from 'lucide-react'
 import { memo, useContext } from 'react'
 import type { LogEntry } from '../../../types/log'
-import type { StorageBucket } from '../../../types/media'
 import { classNames } from '../../../utils/classNames'
+import { findEntryFiles } from '../../../utils/entryMedia'
 import { formatReportTime } from '../../../utils/reports/reportDateTime'
+import { isMediaUrl } from '../../../utils/storedPictures'
 import { SecureImage } from '../../media/SecureImage'
 import { Badge } from '../../ui/Badge'
 import { MediaStrip, MediaTile } from '../../ui/MediaStrip'
 import { ReportTimeZone } from '../reportTimeZone'
-import { findActivityFiles } from './activityFiles'
 import { activityBadgeStyle, OBSERVATION_CATEGORY_LOOKS } from './activityStyles'
 import { SecureVideoThumbnail } from './SecureVideoThumbnail'
 
@@ -81,10 +81,9 @@ function Chip({ text, look = 'border-border text-muted-foreground' }: { text: st
 }
 
 function ActivityMedia({ entry }: { entry: LogEntry }) {
-  const { pictures, videos } = findActivityFiles(entry)
+  const { bucket, pictures, videos } = findEntryFiles(entry)
   if (pictures.length + videos.length === 0) return null
   const isIncident = entry.type === 'INCIDENT'
-  const bucket: StorageBucket = isIncident ? 'incidents' : 'chat_media'
   const name = isIncident ? 'Evidence' : 'Photo'
   const hiddenCount = pictures.length - SHOWN_PICTURES
   return (
@@ -94,7 +93,7 @@ function ActivityMedia({ entry }: { entry: LogEntry }) {
         <MediaTile key={index} label={`${name} ${index + 1}`}>
           <SecureImage
             bucket={bucket}
-            {...(/^(data|https?):/.test(picture) ? { src: picture } : { storagePath: picture })}
+            {...(isMediaUrl(picture) ? { src: picture } : { storagePath: picture })}
             alt={`${name} ${index + 1}`}
           />
         </MediaTile>
