@@ -1,6 +1,8 @@
 import { Compass, Download, LoaderCircle, Trash2 } from 'lucide-react'
 import { type ReactNode, Suspense, useState } from 'react'
-import type { User } from '../../types/user'
+import { type SwitchWords, useNotificationSwitches } from '../../controllers/useNotificationSwitches'
+import { useOwnSettings } from '../../controllers/useOwnSettings'
+import type { User, UserSettings } from '../../types/user'
 import { classNames } from '../../utils/classNames'
 import { isAdministrator } from '../../utils/roles'
 import { SettingsRow } from '../settings/SettingsParts'
@@ -11,7 +13,17 @@ import { Input } from '../ui/Input'
 import type { Icon } from '../ui/icon'
 import { Toggle } from '../ui/Toggle'
 import { useAccountActions } from './settings/useAccountActions'
-import { useNotificationPreferences } from './settings/useNotificationPreferences'
+
+const SWITCH_WORDS: SwitchWords = {
+  unsupported: ['Push Unavailable', 'Push notifications are not supported on this device.'],
+  blocked: [
+    'Push Blocked',
+    'Android notification permission is blocked. Enable notifications for Tarvoxen Quarn in system settings.',
+  ],
+  unregistered: ['Push Unavailable', 'Could not register for push notifications. Check your device settings.'],
+  emailNotifications: ['Failed to save preference', 'Unknown error'],
+  pushNotifications: ['Failed to save preference', 'Unknown error'],
+}
 
 const NotificationSoundSettings = lazyWithRetryNamed(
   () => import('./NotificationSoundSettings'),
@@ -25,7 +37,10 @@ interface GuardSettingsViewProps {
 
 /** An officer's own preferences, data and account. */
 export function GuardSettingsView({ user, onLogout }: GuardSettingsViewProps) {
-  const { email, push, updateNotificationPreference } = useNotificationPreferences(user)
+  const saveSettings = useOwnSettings(user)
+  const save = (changes: UserSettings) =>
+    saveSettings({ ...changes, dataRetention: user.settings?.dataRetention ?? true })
+  const switches = useNotificationSwitches(user, save, SWITCH_WORDS)
   const { exporting, replaying, deleting } = useAccountActions(user, onLogout)
   return (
     <div className="mx-auto flex max-w-3xl flex-col gap-5">
@@ -40,18 +55,10 @@ export function GuardSettingsView({ user, onLogout }: GuardSettingsViewProps) {
       </SettingsGroup>
       <SettingsGroup title="Notifications">
         <SettingsRow title="Email Alerts" description="Shift reminders, updates & escalations">
-          <Toggle
-            ariaLabel="Email Alerts"
-            checked={email}
-            onChange={(isOn) => updateNotificationPreference('emailNotifications', isOn)}
-          />
+          <Toggle ariaLabel="Email Alerts" checked={switches.email} onChange={switches.changeEmail} />
         </SettingsRow>
         <SettingsRow title="Push Notifications" description="Urgent alerts and 30-minute cadence reminders">
-          <Toggle
-            ariaLabel="Push Notifications"
-            checked={push}
-            onChange={(isOn) => updateNotificationPreference('pushNotifications', isOn)}
-          />
+          <Toggle ariaLabel="Push Notifications" checked={switches.push} onChange={switches.changePush} />
         </SettingsRow>
       </SettingsGroup>
       <Suspense fallback={null}>

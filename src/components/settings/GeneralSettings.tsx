@@ -1,4 +1,7 @@
 import { Check, Save } from 'lucide-react'
+import { type SwitchWords, useNotificationSwitches } from '../../controllers/useNotificationSwitches'
+import { isPushSupported } from '../../services/pushService'
+import type { UserSettings } from '../../types/user'
 import { Badge } from '../ui/Badge'
 import { Button } from '../ui/Button'
 import { Card } from '../ui/Card'
@@ -7,9 +10,20 @@ import { Toggle } from '../ui/Toggle'
 import { SettingsRow } from './SettingsParts'
 import type { SettingsViewProps } from './SettingsView'
 import { managesSettings } from './settingsSections'
-import { useNotificationSwitches } from './useNotificationSwitches'
 import type { useOrganizationName } from './useOrganizationName'
 import { PUSH_ROUTING_CATEGORIES, usePushRouting } from './usePushRouting'
+
+const PUSH_FAILED = 'Push Setup Failed'
+const SWITCH_WORDS: SwitchWords = {
+  unsupported: [PUSH_FAILED, 'Push notifications can only be enabled from the mobile app.'],
+  blocked: [
+    PUSH_FAILED,
+    'Push permission is blocked in Android settings. Enable notifications for Tarvoxen Quarn and try again.',
+  ],
+  unregistered: [PUSH_FAILED, 'Could not register this device for push notifications.'],
+  emailNotifications: ['Email Preference Failed', 'Could not update email notifications.'],
+  pushNotifications: [PUSH_FAILED, 'Could not update push notifications.'],
+}
 
 interface GeneralSettingsProps extends Pick<SettingsViewProps, 'user' | 'onUpdateUser'> {
   organizationId: string | undefined
@@ -17,9 +31,21 @@ interface GeneralSettingsProps extends Pick<SettingsViewProps, 'user' | 'onUpdat
 }
 
 export function GeneralSettings(props: GeneralSettingsProps) {
-  const { user, organizationId, organization } = props
+  const { user, onUpdateUser, organizationId, organization } = props
   const isAdmin = managesSettings(user)
-  const switches = useNotificationSwitches(props)
+  const switches = useNotificationSwitches(
+    { ...user, organizationId: user.organizationId ?? organizationId },
+    saveProfileSettings,
+    SWITCH_WORDS,
+  )
+
+  /** Only the changed key is written into the stored preferences, so that no switch undoes another. */
+  async function saveProfileSettings(changes: UserSettings) {
+    const settings = { ...user.settings, dataRetention: user.settings?.dataRetention ?? false, ...changes }
+    await onUpdateUser?.({ ...user, settings }, user).catch((error) => {
+      throw new Error('Failed to save notification settings to database.', { cause: error })
+    })
+  }
 
   return (
     <>
@@ -30,7 +56,7 @@ export function GeneralSettings(props: GeneralSettingsProps) {
               ariaLabel="Toggle Email Notifications"
               checked={switches.email}
               disabled={switches.isSavingEmail}
-              onChange={switches.setEmailNotificationsEnabled}
+              onChange={switches.changeEmail}
             />
           </SettingsRow>
           <form
@@ -80,7 +106,7 @@ export function GeneralSettings(props: GeneralSettingsProps) {
               description={
                 <>
                   Enable push notifications for urgent alerts on mobile devices.
-                  {switches.pushNotes.map((note) => (
+                  {describePush(switches.push).map((note) => (
                     <p key={note}>{note}</p>
                   ))}
                 </>
@@ -90,7 +116,7 @@ export function GeneralSettings(props: GeneralSettingsProps) {
                 ariaLabel="Toggle Push Notifications"
                 checked={switches.push}
                 disabled={switches.isSavingPush}
-                onChange={switches.setPushNotificationsEnabled}
+                onChange={switches.changePush}
               />
             </SettingsRow>
           </Card>
@@ -99,6 +125,14 @@ export function GeneralSettings(props: GeneralSettingsProps) {
       )}
     </>
   )
+}
+
+function describePush(isOn: boolean): string[] {
+  if (isPushSupported()) return isOn ? ['Enabled on this device'] : []
+  return [
+    'Push notifications require the mobile app. Install on your device to receive alerts.',
+    ...(isOn ? ['Enabled for your account. Use the mobile app to register this device.'] : []),
+  ]
 }
 
 function PushRouting({ organizationId }: { organizationId: string | undefined }) {

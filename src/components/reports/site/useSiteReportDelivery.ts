@@ -36,7 +36,8 @@ export function useSiteReportDelivery(report: SiteReport, organizationName: stri
   }
 
   /** Null after a toast that says what is missing. */
-  function readRecipientInput(purpose: string): string[] | null {
+  function readRecipientInput(step: string, purpose: string): string[] | null {
+    if (!isReady(step)) return null
     const recipients = splitRecipientList(panel.recipients)
     const invalid = findInvalidRecipient(recipients)
     if (invalid) toast.error('Invalid Email', `"${invalid}" is not a valid email address.`)
@@ -73,8 +74,7 @@ export function useSiteReportDelivery(report: SiteReport, organizationName: stri
 
   const sharing = useAction(
     async () => {
-      if (!summary || !isReady('sharing')) return
-      const to = readRecipientInput('sending the report')
+      const to = summary && readRecipientInput('sharing', 'sending the report')
       if (!to) return
       const htmlContent = await buildSiteReportFile(describe(summary), MAX_ATTACHMENT_BYTES)
       const { sendSiteReportEmail } = await import('../../../services/resendService')
@@ -89,8 +89,7 @@ export function useSiteReportDelivery(report: SiteReport, organizationName: stri
 
   const drafting = useAction(
     async () => {
-      if (!summary || !isReady('emailing')) return
-      const to = readRecipientInput('opening an email draft')
+      const to = summary && readRecipientInput('emailing', 'opening an email draft')
       if (!to) return
       const html = await buildSiteReportFile(describe(summary), MAX_ATTACHMENT_BYTES)
       const subject = buildSiteReportSubject(summary)
