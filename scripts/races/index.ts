@@ -1,7 +1,9 @@
 /**
- * `npm run test:races`: two requests at the same moment, on a real Postgres. Each pair is held open side by side, so that
- * neither sees what the other has done until it has committed.
+ * `npm run test:races`: two requests at the same moment, on a real Postgres. Each pair is first held open side by side, so
+ * that the second sees nothing of the first until it has committed; then let go some milliseconds apart, which finds those
+ * that wait for each other.
  */
+import { wait } from '../../src/utils/wait.ts'
 import { type Connection, startPostgres } from './postgres.ts'
 
 const AGENCY = '00000000-0000-4000-8000-00000000000a'
@@ -22,6 +24,9 @@ const SCHEDULES = `insert into scheduled_reports (name, report_type, frequency, 
 const demote = (id: string) => `update profiles set role = 'GUARD' where id = '${id}'`
 const START = `update guards set status = 'ON_PATROL', shift_id = gen_random_uuid(), shift_start_time = now()
   where user_id = '${OFFICER}' and status <> 'ON_PATROL'`
+const RUNNING = `insert into shifts (user_id, organization_id, start_time) values ('${OFFICER}', '${AGENCY}', '${STARTED}');
+  insert into guards (user_id, status, shift_start_time, shift_id) select user_id, 'ON_PATROL', start_time, id from shifts`
+const END = `update guards set status = 'OFF_DUTY' where user_id = '${OFFICER}'`
 
 interface Race {
   name: string
@@ -29,7 +34,7 @@ interface Race {
   /** Who sends what; null for the server itself. */
   first: [string | null, string]
   second: [string | null, string]
-  /** What the second one reads. */
+  /** What the second one reads, held open. */
   hears?: string
   /** What stands in the database afterwards. */
   left: string
@@ -66,18 +71,29 @@ const RACES: Race[] = [
     ...{ left: SUM_OF_HOURS, expected: '1|8' },
   },
   {
+    name: 'the report and the end of the patrol arrive together',
+    before: RUNNING,
+    ...{ first: [OFFICER, REPORT], second: [OFFICER, END] },
+    ...{ left: SUM_OF_HOURS, expected: '1|8' },
+  },
+  {
+    name: 'the end of the patrol and the report arrive together',
+    before: RUNNING,
+    ...{ first: [OFFICER, END], second: [OFFICER, REPORT] },
+    ...{ left: SUM_OF_HOURS, expected: '1|8' },
+  },
+  {
     name: 'two administrators who answer one call read the same name',
     before: CALL,
     ...{ first: [ANN, ANSWER], second: [BEN, ANSWER], hears: 'Ann' },
-    ...{ left: 'select answered_by_name from admin_alerts', expected: 'Ann' },
+    ...{ left: 'select count(answered_at) from admin_alerts', expected: '1' },
   },
   {
     name: 'two runs of the jobs share the messages of an alert',
-    before: CALL,
-    first: [null, 'create table claimed as select id from claim_alert_messages(1)'],
-    second: [null, 'create table also_claimed as select id from claim_alert_messages(8)'],
-    left: `select count(*), count(distinct id) from (select * from claimed union all select * from also_claimed) c`,
-    expected: '2|2',
+    before: `${CALL}; create table if not exists claimed (id bigint); truncate claimed`,
+    first: [null, 'insert into claimed select id from claim_alert_messages(1)'],
+    second: [null, 'insert into claimed select id from claim_alert_messages(8)'],
+    ...{ left: 'select count(*), count(distinct id) from claimed', expected: '2|2' },
   },
   {
     name: 'an agency gets no more than 50 schedules',
@@ -104,20 +120,33 @@ const server = await startPostgres()
 let failures = 0
 try {
   const [owner, one, other] = [server.connect(), server.connect(), server.connect()]
-  for (const race of RACES) {
+  const prepare = async ({ before = '' }: Race) => {
     await owner.run('truncate organizations, auth.users, daily_usage, outbox, admin_alerts, shifts, time_logs cascade')
-    await owner.run(`${FIXTURES} ${race.before ?? ''}`)
+    await owner.run(`${FIXTURES} ${before}`)
+  }
+  for (const race of RACES) {
+    await prepare(race)
     await begin(one, race.first)
     const second = begin(other, race.second)
     // It has ended by now, or waits for the first.
-    await Promise.race([second, new Promise((done) => setTimeout(done, 300))])
+    await Promise.race([second, wait(300)])
     await one.run('commit')
     const answer = await second
     await other.run('commit')
-    const left = await owner.run(race.left)
-    const isWon = left === race.expected && answer === (race.hears ?? answer)
-    if (!isWon) failures++
-    console.log(isWon ? `ok      ${race.name}` : `FAILED  ${race.name}: ${left}\n${answer}`)
+    const outcomes = [answer === (race.hears ?? answer) ? await owner.run(race.left) : `The second one read: ${answer}`]
+
+    for (let delayMs = 0; delayMs < 20; delayMs++) {
+      await prepare(race)
+      const send = async (connection: Connection, request: Race['first']) =>
+        (await begin(connection, request)) + (await connection.run('commit'))
+      const answers = await Promise.all([send(one, race.first), wait(delayMs / 2).then(() => send(other, race.second))])
+      outcomes.push(answers.join().includes('deadlock') ? 'They waited for each other' : await owner.run(race.left))
+    }
+    const wrong = outcomes.filter((outcome) => outcome !== race.expected)
+    if (wrong.length > 0) failures++
+    console.log(
+      wrong.length === 0 ? `ok      ${race.name}` : `FAILED  ${race.name}: ${wrong.length} times, ${wrong[0]}`,
+    )
   }
   for (const connection of [owner, one, other]) connection.close()
 } finally {

@@ -42,7 +42,17 @@ export async function startPostgres(): Promise<{ connect(): Connection; stop(): 
     execFileSync(join(programs, name), options, { ...owner, cwd: folder, stdio: 'ignore' })
   const data = join(folder, 'data')
   call('initdb', '-D', data, '-U', 'postgres', '-A', 'trust', '-E', 'UTF8', '--locale', 'C.UTF-8')
-  call('pg_ctl', '-D', data, '-w', '-l', join(folder, 'log'), '-o', `-k ${folder} -c listen_addresses=''`, 'start')
+  call(
+    'pg_ctl',
+    '-D',
+    data,
+    '-w',
+    '-l',
+    join(folder, 'log'),
+    '-o',
+    `-k ${folder} -c listen_addresses='' -c fsync=off`,
+    'start',
+  )
   const server = {
     connect: () => connect(join(programs, 'psql'), folder),
     stop() {

@@ -425,6 +425,22 @@ create policy "Officers hand in hours" on public.time_logs for insert to authent
 create policy "Administrators approve and correct hours" on public.time_logs for update to authenticated
   using (organization_id = (select app.admin_org()));
 
+-- Whatever decides about an officer's hours takes turns: report, hours and the end of the patrol may arrive at once. Taken
+-- before any row is locked, or two of them would wait for each other.
+create function app.take_turn(officer uuid) returns void
+language sql set search_path = ''
+as $$ select pg_advisory_xact_lock(hashtextextended(officer::text, 0)) $$;
+create function app.take_own_turn() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  perform app.take_turn(auth.uid());
+  return null;
+end
+$$;
+create trigger take_turn before update of status on public.guards
+  for each statement execute function app.take_own_turn();
+
 -- before insert, (user, start and end column): hours and reports belong to the shift that they name, or that began with
 -- them, and to its agency. Where it could not be recorded when it began, it is now, and takes along what belongs to it.
 create function app.fill_shift() returns trigger
@@ -437,8 +453,8 @@ declare
   ended constant timestamptz := sent ->> tg_argv[2];
   shift record;
 begin
-  -- Hours and report may arrive at once: the second waits here until it sees the shift of the first.
-  perform pg_advisory_xact_lock(hashtextextended(officer::text, 0));
+  -- The second waits here until it sees the shift of the first.
+  perform app.take_turn(officer);
   select s.id, s.organization_id into shift from public.shifts s
   where s.user_id = officer and (s.id = new.shift_id or s.start_time = started)
   order by s.id is not distinct from new.shift_id desc limit 1;

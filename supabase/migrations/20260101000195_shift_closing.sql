@@ -39,7 +39,7 @@ declare
   shift public.shifts;
   ended timestamptz;
 begin
-  -- Two calls at once (phone and job) take turns here.
+  perform app.take_turn(p_user_id);
   perform from public.guards g where g.user_id = p_user_id for update;
 
   for shift in

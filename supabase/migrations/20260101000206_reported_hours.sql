@@ -111,7 +111,7 @@ begin
     and r.shift_end_time between r.shift_start_time + interval '1 minute' and now()
   on conflict (shift_id) do update set end_time = excluded.end_time, date = excluded.date, status = 'PENDING'
   where case t.status
-    when 'PENDING' then t.end_time < excluded.end_time + interval '1 minute' or t.created_at < now()
+    when 'PENDING' then t.end_time < excluded.end_time + interval '1 minute' or t.created_at <> now()
     when 'APPROVED' then t.end_time not between excluded.end_time - interval '1 minute' and excluded.end_time + interval '1 minute'
   end;
   return null;

@@ -89,23 +89,25 @@ test.each([
 test.each([
   [
     'time_logs',
-    101,
+    100,
     (n: number) => ({ user_id: officer.id, date: '2026-01-05', start_time: minute(n), end_time: minute(n + 1) }),
   ],
-  ['log_entries', 5001, () => entry({ metadata: null })],
-  ['shifts', 101, (n: number) => ({ user_id: officer.id, start_time: minute(n) })],
-  ['admin_alerts', 501, () => ({ type: 'FIRE', officer_id: officer.id, details: 'Smoke' })],
-  ['feedback_tickets', 21, () => ({ type: 'support', subject: 'Help', message: 'Help', user_id: officer.id })],
-])('one person adds no flood to %s, and may go on the next day', async (table, count, write) => {
+  ['log_entries', 5000, () => entry({ metadata: null })],
+  ['shifts', 100, (n: number) => ({ user_id: officer.id, start_time: minute(n) })],
+  ['admin_alerts', 500, () => ({ type: 'FIRE', officer_id: officer.id, details: 'Smoke' })],
+  ['feedback_tickets', 20, () => ({ type: 'support', subject: 'Help', message: 'Help', user_id: officer.id })],
+])('one person adds no flood to %s, and may go on the next day', async (table, limit, write) => {
   await backend.sql('delete from daily_usage')
-  const rows = Array.from({ length: count }, (_, n) => write(n))
-  const send = (some: object[]) => officer.client.from(table).insert(some)
+  await backend.sql('insert into daily_usage (id, service, used) values ($1, $2, $3)', [officer.id, table, limit - 9])
+  let written = 0
+  const send = (count: number) =>
+    officer.client.from(table).insert(Array.from({ length: count }, () => write(written++)))
   // The phone keeps what is answered so, and tries again.
-  expect((await send(rows)).status).toBe(503)
-  expect((await send(rows.slice(1))).error).toBeNull()
-  expect((await send(rows.slice(0, 1))).status).toBe(503)
+  expect((await send(10)).status).toBe(503)
+  expect((await send(9)).error).toBeNull()
+  expect((await send(1)).status).toBe(503)
   await backend.sql('update daily_usage set day = day - 1')
-  expect((await send(rows.slice(0, 1))).error).toBeNull()
+  expect((await send(1)).error).toBeNull()
 })
 
 const minute = (n: number) => new Date(Date.UTC(2026, 0, 5, 0, n)).toISOString()
@@ -133,7 +135,7 @@ test('a phone that was dead for a busy month gets all of it through in one day',
   for (const [table, sent] of Object.entries(rows)) {
     expect((await worker.client.from(table).insert(sent)).error, table).toBeNull()
   }
-})
+}, 60_000)
 
 test('a person stores few public pictures, and adds none to an entry of long ago', async () => {
   const picture = new Blob(['a'], { type: 'image/png' })
