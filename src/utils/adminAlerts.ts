@@ -31,18 +31,24 @@ export function isGrave({ type }: AdminAlert): boolean {
 }
 
 /**
- * The one to show beside the calls for help: the gravest that nobody has seen here. Another of the same gravity waits its
- * turn, and what is older than an hour does not come up any more.
+ * What waits to be shown beside the calls for help, the first of it now: the gravest that nobody has seen here, one after
+ * another. Routine alerts older than an hour do not come up any more, nor do severe ones from before the page was opened.
  */
-export function choosePopUp(alerts: AdminAlert[], shownId: string | undefined, now: number): AdminAlert | undefined {
+export function listPopUps(
+  alerts: AdminAlert[],
+  shownId: string | undefined,
+  now: number,
+  openedAt: number,
+): AdminAlert[] {
   const waiting = alerts.filter(
     (alert) =>
       !alert.read &&
       !TOLD_ELSEWHERE.includes(alert.type) &&
-      (alert.id === shownId || readArrival(alert) > now - HOUR_MS),
+      (alert.id === shownId || readArrival(alert) > (isGrave(alert) ? openedAt : now) - HOUR_MS),
   )
   const gravest = waiting.some(isGrave) ? waiting.filter(isGrave) : waiting
-  return gravest.find(({ id }) => id === shownId) ?? gravest[0]
+  const isShown = ({ id }: AdminAlert) => id === shownId
+  return [...gravest.filter(isShown), ...gravest.filter((alert) => !isShown(alert))]
 }
 
 /** When the officer called, and when the call came in if that was later: the phone may have been without a network. */

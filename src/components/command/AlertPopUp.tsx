@@ -4,8 +4,9 @@ import { ALERT_POPUP_DURATION_MS } from '../../config/constants'
 import { changeStoredAlerts } from '../../services/adminAlertList'
 import type { AdminAlert } from '../../types/alert'
 import type { User } from '../../types/user'
-import { choosePopUp, findAlertPath, isGrave, isMailed } from '../../utils/adminAlerts'
+import { findAlertPath, isGrave, isMailed, listPopUps } from '../../utils/adminAlerts'
 import { classNames } from '../../utils/classNames'
+import { readTime } from '../../utils/clock'
 import { AnimatePresence } from '../ui/AnimatePresence'
 import { Badge } from '../ui/Badge'
 import { Button, IconButton } from '../ui/Button'
@@ -21,7 +22,8 @@ export function AlertPopUp({ user }: { user: Pick<User, 'id' | 'organizationId'>
   const box = useRef<HTMLDivElement>(null)
   const openPage = useDashboardPage()
 
-  const alert = choosePopUp(alerts, shownId, Date.now())
+  const [openedAt] = useState(readTime)
+  const [alert, ...others] = listPopUps(alerts, shownId, readTime(), openedAt)
   if (alert?.id !== shownId) setShownId(alert?.id)
 
   function markSeen({ id }: AdminAlert) {
@@ -47,6 +49,7 @@ export function AlertPopUp({ user }: { user: Pick<User, 'id' | 'organizationId'>
           <MotionDiv key={alert.id} {...FROM_RIGHT_MOTION}>
             <AlertCard
               alert={alert}
+              waitingCount={isGrave(alert) ? others.length : 0}
               onClose={() => markSeen(alert)}
               onOpen={() => {
                 markSeen(alert)
@@ -70,12 +73,14 @@ function isInSight(box: HTMLElement | null): boolean {
 
 interface AlertCardProps {
   alert: AdminAlert
+  /** Severe ones that nobody has seen either. */
+  waitingCount: number
   onOpen: () => void
   onClose: () => void
 }
 
 /** Two lines, so that it covers little; a press shows the rest, or the page that it is about. */
-function AlertCard({ alert, onOpen, onClose }: AlertCardProps) {
+function AlertCard({ alert, waitingCount, onOpen, onClose }: AlertCardProps) {
   const [isWhole, setIsWhole] = useState(false)
   const isOvertime = (alert.type as string) === 'OVERTIME'
   const hasPage = findAlertPath(alert) !== null
@@ -96,6 +101,7 @@ function AlertCard({ alert, onOpen, onClose }: AlertCardProps) {
           <Badge size="sm" variant={isOvertime ? 'danger' : 'warning'}>
             {alert.type} ALERT
           </Badge>
+          {waitingCount > 0 && <Badge size="sm">+{waitingCount} more</Badge>}
           {isMailed(alert) && <span className="text-xs text-muted-foreground">Email sent to Admin.</span>}
         </div>
         <button

@@ -113,14 +113,17 @@ it('pops up each lesser alert once: severe incidents first, and until they are s
 
   await receive(alert('3', 'FIRE', 'Ben at Mill: Smoke', { metadata: { incidentId: 'b' } }))
   await receive(alert('4', 'MISSED_SCAN', 'Gate 3'))
-  await follow(() => vi.advanceTimersByTime(60_000))
-  expect(popUp()).toContain('Smoke')
+  await receive(alert('5', 'SECURITY', 'Cem at Mill: Fence cut'))
+  // Nobody is in the office for hours.
+  await follow(() => vi.advanceTimersByTime(8_000_000))
+  await receive(alert('6', 'MISSED_SCAN', 'Gate 4'))
+  expect(popUp()).toMatch(/\+1 more.*Smoke/)
   await follow(() => fireEvent.click(screen.getByRole('button', { name: 'View details' })))
   expect(screen.getByRole('status').textContent).toBe('/dashboard?incident=b#/incidents')
 
-  expect(popUp()).toContain('Gate 3')
-  await follow(() => vi.advanceTimersByTime(8000))
-  expect(popUp()).toContain('Gate 2')
+  expect(popUp()).toMatch(/^(?!.*more).*Fence cut/)
+  await follow(() => fireEvent.click(screen.getByRole('button', { name: 'Close alert' })))
+  expect(popUp()).toContain('Gate 4')
   await follow(() => vi.advanceTimersByTime(8000))
   expect(popUp()).toBe('')
 })
