@@ -125,6 +125,7 @@ test('each client reads of its own patrol alone, also when the next one begins a
   await expect.poll(async () => (await readShifts()).map(({ status }) => status)).toEqual(['COMPLETED', 'COMPLETED'])
   expect(Date.parse(String((await readShifts())[1]?.end_time))).toBeLessThanOrEqual(endedAt)
   await expect(page.getByRole('button', { name: 'Initiate Patrol' })).toBeVisible()
+  await expect(page.locator('main')).toContainText(/Shifts\s*2/i)
   const reports = await rows<{ summary: string }>(`shift_reports?guard_id=eq.${id}&order=shift_start_time`)
   expect(reports.map(({ summary }) => summary.includes('Fence cut'))).toEqual([true, false])
 })

@@ -5,6 +5,7 @@ import { OfflineStore } from '../offline/offlineStore'
 const logger = createLogger('ReportService')
 
 export const REPORT_WAITING_EVENT = 'tq_report_waiting'
+export const REPORTS_SENT_EVENT = 'tq_reports_sent'
 
 const PENDING_REPORTS_KEY = 'tq_pending_shift_reports'
 /** A file as an address; an officer's own words may begin with "data:" too. */

@@ -26,6 +26,7 @@ import { confirmSender } from '../offline/offlineSender'
 import {
   enqueuePendingShiftReport,
   isSameShift,
+  REPORTS_SENT_EVENT,
   readPendingShiftReports,
   removePendingShiftReports,
 } from './pendingShiftReports'
@@ -126,6 +127,7 @@ async function sendWaitingReports(): Promise<number> {
       logger.warn('A pending shift report still waits', error)
     }
   }
+  if (savedCount > 0) window.dispatchEvent(new Event(REPORTS_SENT_EVENT))
   return savedCount
 }
 

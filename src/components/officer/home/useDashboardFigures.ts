@@ -9,6 +9,7 @@ import {
   recallGuardDashboard,
   rememberGuardDashboard,
 } from '../../../services/guardDashboardService'
+import { REPORTS_SENT_EVENT } from '../../../services/reports/pendingShiftReports'
 import type { User } from '../../../types/user'
 
 const logger = createLogger('GuardDashboard')
@@ -35,7 +36,13 @@ export function useDashboardFigures(user: User, activeSiteId: string | undefined
   }
   // biome-ignore lint/correctness/useExhaustiveDependencies: another patrol or link makes the answer worth asking again.
   const loaded = useLoad(load, [user.id, user.organizationId, activeSiteId, isOnline])
-  const { status, data } = loaded
+  const { status, data, reload } = loaded
+  // The network is back before the report of a patrol that ended without one has gone out.
+  useEffect(() => {
+    const count = () => void reload()
+    window.addEventListener(REPORTS_SENT_EVENT, count)
+    return () => window.removeEventListener(REPORTS_SENT_EVENT, count)
+  }, [reload])
 
   const [hasSettled, setHasSettled] = useState(false)
   if (status !== 'loading' && !hasSettled) setHasSettled(true)
@@ -53,7 +60,7 @@ export function useDashboardFigures(user: User, activeSiteId: string | undefined
     /** When the shown figures came, where newer ones could not be had. */
     asOf: status === 'failed' ? (seen.loadedAt ?? null) : null,
     hasFailed: status === 'failed',
-    reload: loaded.reload,
+    reload,
     /** The status as the backend has just told it; null while it has not. */
     serverStatus: data?.isStatusKnown ? data.stats.guardStatus : null,
     organizationName: organizationName ?? seen.organizationName ?? null,
