@@ -3,6 +3,7 @@ import { saveShiftReport } from '../../src/services/reports/shiftReportSaving'
 import { backend, signedInClient, signIn } from '../../src/testing/backend'
 import { postFunction } from '../../src/testing/functions'
 import { findPerson, readRow } from '../../src/testing/rows'
+import { buildLocalShiftReport } from '../../src/utils/reports/localShiftReport'
 
 const HILLCREST = 'c0000000-0000-4000-8000-000000000004'
 const officer = await findPerson('officer')
@@ -160,4 +161,21 @@ it('A report is renewed once with what it lacks, and says when', async () => {
   expect([await runJobs(), await runJobs()]).toEqual([1, 0])
   expect(await readReport(shift)).toMatchObject({ compliance_score: 20, summary: expect.stringContaining('Oxygen') })
   expect(await readHours(shift)).toMatchObject({ hours: 3 })
+})
+
+it('The text of a phone without a network gives way to one that a client can read', async () => {
+  await signIn('officer')
+  const [start, end] = [minutesAgo(200), minutesAgo(20)]
+  const shift = await endPatrol(start, end)
+  await fileReport(
+    shift,
+    start,
+    end,
+    buildLocalShiftReport([], 'Marcus Reed', { shiftStartTime: start, shiftEndTime: end }),
+  )
+  expect([await runJobs(), await runJobs()]).toEqual([1, 0])
+  expect(await readReport(shift)).toMatchObject({
+    summary: expect.stringMatching(/^# Shift Report: Hillcrest/),
+    renewed_at: null,
+  })
 })

@@ -1,12 +1,7 @@
 import { expect, it } from 'vitest'
 import type { LogEntry } from '../../types/log'
-import {
-  buildEndShiftFallbackReport,
-  checkEndLocation,
-  computeShiftFigures,
-  type FinishedShift,
-  isLocalReport,
-} from './endOfShift'
+import { buildEndShiftFallbackReport, checkEndLocation, computeShiftFigures, type FinishedShift } from './endOfShift'
+import { isLocalReport } from './isLocalReport'
 
 const START = Date.UTC(2026, 5, 1, 8)
 const SITE = { lat: 40, lng: -100 }

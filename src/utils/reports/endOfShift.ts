@@ -5,6 +5,7 @@ import type { LogEntry, LogEntryType } from '../../types/log'
 import type { ReportMediaItem } from '../../types/reportMedia'
 import type { GeoPoint } from '../../types/site'
 import { readTime } from '../clock'
+import { END_SHIFT_REPORT_MARK } from './isLocalReport'
 import { isLocated, measure, type ShiftEvidence, scoreEvidence } from './shiftEvidence'
 import { gatherShiftFacts, isIncident, type ShiftCheckpoint } from './shiftFacts'
 
@@ -55,9 +56,6 @@ export function checkEndLocation({ siteLocation, currentLocation, geofenceRadius
   return { status: distance <= limit ? 'verified' : 'off_site', distance }
 }
 
-const END_SHIFT_REPORT_MARK = '*Locally generated summary*'
-const LOCAL_REPORT_HEAD = '# Shift Report (Locally Generated)'
-
 /** Stored reports are parsed by this layout. */
 export function buildEndShiftFallbackReport(
   guardName: string,
@@ -91,11 +89,6 @@ export function buildEndShiftFallbackReport(
     END_SHIFT_REPORT_MARK,
     '',
   ].join('\n')
-}
-
-/** Whether the text was put together on the device, by this sheet or by the service that asks the AI. */
-export function isLocalReport(summary: string): boolean {
-  return summary.startsWith(LOCAL_REPORT_HEAD) || summary.trimEnd().endsWith(END_SHIFT_REPORT_MARK)
 }
 
 function formatShiftHours(start: number, end: number): string {

@@ -1,5 +1,6 @@
 import type { LogEntry, LogEntryType } from '../../types/log'
 import type { StructuredReportData } from '../../types/structuredReport'
+import { LOCAL_REPORT_HEAD } from './isLocalReport'
 import { REPORT_EXCLUDED_LOG_TYPES } from './shiftReportDigest'
 
 /** The shift's report when no AI can write one. The officer's talk with the assistant is none of its readers' business. */
@@ -12,7 +13,7 @@ export function buildLocalShiftReport(
   const count = (type: LogEntryType) => logs.filter((log) => log.type === type).length
   const observations = logs.filter(({ type }) => type === 'OBSERVATION')
   return [
-    '# Shift Report (Locally Generated)',
+    LOCAL_REPORT_HEAD,
     '',
     '## Executive Summary',
     `**Officer:** ${guardName}`,

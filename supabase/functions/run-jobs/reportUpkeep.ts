@@ -1,5 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import type { StructuredReportData } from '../../../src/types/structuredReport.ts'
+import { isLocalReport } from '../../../src/utils/reports/isLocalReport.ts'
 import { scoreEvidence } from '../../../src/utils/reports/shiftEvidence.ts'
 import { countToldEntries } from '../../../src/utils/reports/shiftFacts.ts'
 import { createAssistantClock } from '../_shared/assistant/clock.ts'
@@ -38,7 +39,10 @@ interface ShiftRow {
   shift_reports: StoredReport[]
 }
 
-/** Writes the reports that no officer has filed, and anew those that lack what was recorded; resolves to their number. */
+/**
+ * Writes the reports that no officer has filed, and anew those that lack what was recorded or were put together by a phone
+ * without a network; resolves to their number.
+ */
 export async function keepReports(): Promise<number> {
   const client = createServiceClient()
   const claims: Claim[] = unwrap(await client.rpc('claim_shifts_to_report', { p_limit: MAX_SHIFTS }))
@@ -66,9 +70,10 @@ async function keepReport(client: SupabaseClient, shiftId: string): Promise<bool
     const officer = shift.profile_ref ? shift.officer_name || 'Unknown Officer' : 'Deleted Officer'
     return insertReport(client, shift, officer, { ...writeFigures(shift, record, facts, officer), told_entries })
   }
-  if (isComplete(report, facts, told_entries)) return false
+  const lacksEntries = !isComplete(report, facts, told_entries)
+  if (!lacksEntries && !isLocalReport(report.summary)) return false
   const figures = writeFigures(shift, record, facts, report.guard_name ?? 'Unknown Officer')
-  const changes = { ...figures, told_entries, renewed_at: new Date().toISOString() }
+  const changes = { ...figures, told_entries, ...(lacksEntries && { renewed_at: new Date().toISOString() }) }
   unwrap(await client.from('shift_reports').update(changes).eq('id', report.id))
   unwrap(await client.from('audit_logs').insert(describeRenewal(report, figures)))
   return true

@@ -24,12 +24,8 @@ import type { SaveShiftReportParams } from '../../../types/shiftReport'
 import type { Checkpoint, GeoPoint } from '../../../types/site'
 import { readTime } from '../../../utils/clock'
 import { getErrorMessage } from '../../../utils/errors'
-import {
-  buildEndShiftFallbackReport,
-  computeShiftFigures,
-  isLocalReport,
-  type ShiftFigures,
-} from '../../../utils/reports/endOfShift'
+import { buildEndShiftFallbackReport, computeShiftFigures, type ShiftFigures } from '../../../utils/reports/endOfShift'
+import { isLocalReport } from '../../../utils/reports/isLocalReport'
 import { withTimeout } from '../../../utils/withTimeout'
 import { useFreshFix } from '../useFreshFix'
 import { reportOffSiteEnd } from './reportOffSiteEnd'
