@@ -162,7 +162,7 @@ describe('the shift report', () => {
     )
     const start = Date.parse('2026-02-01T06:00:00Z')
     const rewrite = () =>
-      generateShiftReport([], 'Marcus Reed', officer.id, String(shift.id), 'x', [], [], start, start + 28_800_000)
+      generateShiftReport([], 'Marcus Reed', officer.id, String(shift.id), 'x', [], [], start, start + 28_859_000)
     expect(await rewrite()).toContain('Jan 31, 10:00 PM — Feb 1, 6:00 AM (8 h 00 min)')
     answerAi(refuse(400))
     expect(await rewrite()).toContain(`**Date:** ${new Date(start).toLocaleDateString()}`)

@@ -40,6 +40,7 @@ it('counts and shows a live incident and scan once, in whichever order their row
     const { incidentCount, todayScans, activityFeed } = order.reduce(addLiveItem, snapshot())
     expect([incidentCount, todayScans]).toEqual([1, 1])
     expect(activityFeed.map(({ id }) => id).sort()).toEqual(['a', 'b', 'c'])
+    expect(activityFeed.at(-1)?.id).toBe('c')
   }
 })
 

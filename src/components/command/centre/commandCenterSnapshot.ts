@@ -67,10 +67,11 @@ export function addLiveItem(snapshot: CommandCenterSnapshot, item: ActivityItem)
   const { activityFeed, incidentCount, todayScans } = snapshot
   if (activityFeed.some(({ id }) => id === item.id)) return snapshot
   // What a phone sends after hours without a network may be of another day.
+  const newestFirst = [item, ...activityFeed].sort((one, other) => other.timestamp - one.timestamp)
   const isCounted = !tellsKnownAction(item, activityFeed) && Date.now() - item.timestamp < DAY_MS
   return {
     ...snapshot,
-    activityFeed: keepOnePerAction([item, ...activityFeed]).slice(0, MAX_FEED_ITEMS),
+    activityFeed: keepOnePerAction(newestFirst).slice(0, MAX_FEED_ITEMS),
     incidentCount: incidentCount + (isCounted && item.type === ActivityType.INCIDENT ? 1 : 0),
     todayScans: todayScans + (isCounted && item.type === ActivityType.SCAN ? 1 : 0),
   }

@@ -1,5 +1,4 @@
 import { useContext, useState } from 'react'
-import { HOUR_MS, MINUTE_MS } from '../../../config/constants'
 import { useAction } from '../../../controllers/useAction'
 import type { ShiftReport } from '../../../types/shiftReport'
 import { classNames } from '../../../utils/classNames'
@@ -31,7 +30,8 @@ export function CorrectShiftTimesModal({ isOpen, onClose, report, onSave }: Corr
   const { start, end, isChanged, ...times } = useShiftTimes(shiftStartTime, shiftEndTime, timeZone)
   const [reason, setReason] = useState('')
 
-  const hours = start.time && end.time > start.time ? (end.time - start.time) / HOUR_MS : 0
+  const lengthMs = start.time && end.time > start.time ? end.time - start.time : 0
+  const storedLengthMs = shiftStartTime && shiftEndTime ? shiftEndTime - shiftStartTime : 0
   const problem = times.problem ?? (isChanged ? null : 'No changes made')
 
   const save = useAction(
@@ -80,13 +80,13 @@ export function CorrectShiftTimesModal({ isOpen, onClose, report, onSave }: Corr
           </Field>
         </div>
         {timeZone && <p className="-mt-2 text-sm text-muted-foreground">Times in {nameTimeZone(timeZone)}</p>}
-        {hours > 0 && (
+        {lengthMs > 0 && (
           <p className="text-sm">
             New duration:{' '}
-            <strong className={classNames('font-mono', isChanged && 'text-warning')}>{formatHours(hours)}</strong>
-            {isChanged && report.durationHours ? (
-              <span className="text-muted-foreground"> (was {formatHours(report.durationHours)})</span>
-            ) : null}
+            <strong className={classNames('font-mono', isChanged && 'text-warning')}>{formatDuration(lengthMs)}</strong>
+            {isChanged && storedLengthMs > 0 && (
+              <span className="text-muted-foreground"> (was {formatDuration(storedLengthMs)})</span>
+            )}
           </p>
         )}
         <Field label="Reason for Correction">
@@ -110,8 +110,4 @@ export function CorrectShiftTimesModal({ isOpen, onClose, report, onSave }: Corr
       </div>
     </Dialog>
   )
-}
-
-function formatHours(hours: number): string {
-  return formatDuration(Math.round(hours * 60) * MINUTE_MS)
 }

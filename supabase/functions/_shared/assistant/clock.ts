@@ -26,8 +26,9 @@ export function createAssistantClock(timeZone: unknown, now = Date.now()): Assis
   }
 }
 
+/** Cut to whole minutes, as hours are everywhere: a report must not tell the client more than the timesheet. */
 export function formatDuration(durationMs: number): string {
-  const minutes = Math.max(0, Math.round(durationMs / 60_000))
+  const minutes = Math.max(0, Math.floor(durationMs / 60_000))
   const hours = Math.floor(minutes / 60)
   return hours > 0 ? `${hours} h ${String(minutes % 60).padStart(2, '0')} min` : `${minutes} min`
 }
