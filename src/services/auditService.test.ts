@@ -66,7 +66,7 @@ it('pages, filters and counts the trail', async () => {
   await log('Mill')
   const stats = await getAuditStats(organizationId, 7.5)
   expect(stats).toMatchObject({ totalActions: 9, actionsByType: { user_updated: 5, site_deleted: 2, site_created: 2 } })
-  expect(stats.actionsByUser[0]).toEqual({ userId: adminId, email: 'admin@demo.test', count: 2 })
+  expect(stats.actionsByUser).toEqual([{ userId: adminId, email: 'admin@demo.test', count: 2 }])
   expect(stats.recentActivity).toHaveLength(10)
 })
 

@@ -3,6 +3,7 @@ import { AUDIT_ACTIONS } from '../config/auditActions'
 import { DAY_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import type { AuditAction, AuditChanges, AuditLog, AuditLogFilters, AuditSeverity, AuditStats } from '../types/audit'
+import { UserRole } from '../types/user'
 import { buildContainsFilter } from '../utils/containsFilter'
 import { logFailure, readCountedPage } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
@@ -56,7 +57,9 @@ export async function getAuditStats(organizationId: string, days = 30): Promise<
 
   const total = await inWindow('id', { count: 'exact', head: true })
   const actions = await inWindow('action').limit(MAX_ROWS_FOR_STATS).returns<{ action: string }[]>()
-  const actors = await inWindow('actor_id, actor_email').limit(MAX_ROWS_FOR_STATS).returns<ActorRow[]>()
+  // Officers stand in the trail, too: they sign in, and correct their entries.
+  const admins = inWindow('actor_id, actor_email').eq('actor_role', UserRole.ADMIN)
+  const actors = await admins.limit(MAX_ROWS_FOR_STATS).returns<ActorRow[]>()
   const recent = await client
     .from('audit_logs')
     .select('*')

@@ -93,7 +93,7 @@ export interface AuditLogFilters {
 export interface AuditStats {
   totalActions: number
   actionsByType: Record<string, number>
-  /** The ten most active people, most active first. */
+  /** The ten most active administrators, most active first. */
   actionsByUser: { userId: string; email: string; count: number }[]
   /** The ten newest events, whatever their age. */
   recentActivity: AuditLog[]
