@@ -4,7 +4,7 @@ import type { ShiftReport } from '../types/shiftReport'
 import type { GeoPoint, Site } from '../types/site'
 import type { StructuredReportData } from '../types/structuredReport'
 import { parseDateKey } from '../utils/reports/reportDateTime'
-import { invokeFunction } from './backend/functionCalls'
+import { invokeFunction, postToFunction } from './backend/functionCalls'
 import { BACKEND_ANON_KEY, BACKEND_URL } from './backendClient'
 
 export interface ReportShareLink {
@@ -38,11 +38,7 @@ export async function createReportShareLink(reportId: string): Promise<ReportSha
 /** Reads a shared report without any user. */
 export async function fetchPublicShiftReport(token: string): Promise<PublicShiftReportPayload | null> {
   if (!BACKEND_URL) throw new Error('The backend URL is not configured')
-  const response = await fetch(`${BACKEND_URL}/functions/v1/get-public-shift-report`, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json', apikey: BACKEND_ANON_KEY },
-    body: JSON.stringify({ token }),
-  })
+  const response = await postToFunction('get-public-shift-report', { token }, BACKEND_ANON_KEY)
   const answer = await response.json().catch(() => null)
   if (!response.ok) {
     throw new Error(typeof answer?.error === 'string' ? answer.error : 'Failed to load shared report')
