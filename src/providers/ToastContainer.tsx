@@ -22,7 +22,7 @@ export const PHONE_QUERY = '(width < 40rem), (height < 32rem)'
 const placeChanges = new EventTarget()
 
 export function ToastContainer({ toasts, removeToast }: ToastContainerProps) {
-  const place = useSyncExternalStore(watchPlaces, findPlace)
+  const place = useSyncExternalStore(watchPlaces, findToastPlace)
   if (toasts.length === 0) return null
   return createPortal(
     <div
@@ -54,10 +54,17 @@ export function ToastPlace() {
   return <div data-toast-place className="shrink-0" />
 }
 
+/** For what must be seen at once on any screen, and cover nothing: the place of the page, or of the dialog over it. */
+export function usePlaceInSight(): Element {
+  return useSyncExternalStore(watchPlaces, findPlaceInSight)
+}
+
+const findToastPlace = () => (window.matchMedia?.(PHONE_QUERY).matches ? findPlaceInSight() : document.body)
+
 /** Without one, beside the app's root, which an open dialog hides from screen readers. */
-function findPlace(): Element {
-  const places = window.matchMedia?.(PHONE_QUERY).matches ? document.querySelectorAll('[data-toast-place]') : []
-  return [...places].findLast((place) => place.getClientRects().length > 0) ?? document.body
+function findPlaceInSight(): Element {
+  const places = [...document.querySelectorAll('[data-toast-place]')]
+  return places.findLast((place) => place.getClientRects().length > 0) ?? document.body
 }
 
 function watchPlaces(onChange: () => void): () => void {

@@ -1,6 +1,8 @@
 import { TriangleAlert, X } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
 import { ALERT_POPUP_DURATION_MS } from '../../config/constants'
+import { usePlaceInSight } from '../../providers/ToastContainer'
 import { changeStoredAlerts } from '../../services/adminAlertList'
 import type { AdminAlert } from '../../types/alert'
 import type { User } from '../../types/user'
@@ -21,6 +23,7 @@ export function AlertPopUp({ user }: { user: Pick<User, 'id' | 'organizationId'>
   const [shownId, setShownId] = useState<string>()
   const box = useRef<HTMLDivElement>(null)
   const openPage = useDashboardPage()
+  const place = usePlaceInSight()
 
   const [openedAt] = useState(readTime)
   const [alert, ...others] = listPopUps(alerts, shownId, readTime(), openedAt)
@@ -41,9 +44,12 @@ export function AlertPopUp({ user }: { user: Pick<User, 'id' | 'organizationId'>
     return () => clearInterval(timer)
   }, [passingId])
 
-  return (
+  const popUp = (
     // In the page's flow: it would lie over what a hand is after. At its lower edge, so that nothing above it moves.
-    <div ref={box} className="shrink-0 overflow-x-clip px-3 pt-2 empty:hidden xl:px-6 xl:pb-3 min-[112rem]:[zoom:1.4]">
+    <div
+      ref={box}
+      className="@container shrink-0 overflow-x-clip px-3 pt-2 empty:hidden xl:px-6 xl:pb-3 min-[112rem]:[zoom:1.4]"
+    >
       <AnimatePresence mode="wait">
         {alert && (
           <MotionDiv key={alert.id} {...FROM_RIGHT_MOTION}>
@@ -61,6 +67,8 @@ export function AlertPopUp({ user }: { user: Pick<User, 'id' | 'organizationId'>
       </AnimatePresence>
     </div>
   )
+  // Those that pass by themselves wait until the page is in sight again.
+  return alert && isGrave(alert) ? createPortal(popUp, place) : popUp
 }
 
 /** Neither in a page that lies behind others, nor under a dialog. */
@@ -88,15 +96,15 @@ function AlertCard({ alert, waitingCount, onOpen, onClose }: AlertCardProps) {
     <div
       role="alert"
       className={classNames(
-        'flex items-start gap-3 rounded-2xl border bg-raised py-2 pr-2 pl-4 shadow-raised xl:items-center',
+        'flex items-start gap-3 rounded-2xl border bg-raised py-2 pr-2 pl-4 shadow-raised @3xl:items-center',
         isOvertime ? 'border-destructive/60' : 'border-warning/60',
       )}
     >
       <TriangleAlert
         aria-hidden
-        className={classNames('mt-0.5 size-5 shrink-0 xl:mt-0', isOvertime ? 'text-destructive' : 'text-warning')}
+        className={classNames('mt-0.5 size-5 shrink-0 @3xl:mt-0', isOvertime ? 'text-destructive' : 'text-warning')}
       />
-      <div className="min-w-0 flex-1 xl:flex xl:items-center xl:gap-4">
+      <div className="min-w-0 flex-1 @3xl:flex @3xl:items-center @3xl:gap-4">
         <div className="flex shrink-0 flex-wrap items-center gap-x-2 gap-y-1">
           <Badge size="sm" variant={isOvertime ? 'danger' : 'warning'}>
             {alert.type} ALERT
@@ -108,14 +116,14 @@ function AlertCard({ alert, waitingCount, onOpen, onClose }: AlertCardProps) {
           type="button"
           onClick={hasPage ? onOpen : () => setIsWhole(true)}
           className={classNames(
-            'mt-0.5 min-h-6 w-full text-left text-sm font-bold wrap-anywhere xl:mt-0',
+            'mt-0.5 min-h-6 w-full text-left text-sm font-bold wrap-anywhere @3xl:mt-0',
             !isWhole && 'line-clamp-2',
           )}
         >
           {alert.details}
         </button>
         {hasPage && (
-          <Button variant="link" size="sm" className="shrink-0 max-xl:hidden" onClick={onOpen}>
+          <Button variant="link" size="sm" className="shrink-0 @max-3xl:hidden" onClick={onOpen}>
             View details
           </Button>
         )}
