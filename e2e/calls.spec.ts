@@ -55,8 +55,10 @@ test('calls lie over the guided tour, and those below the edge of the screen are
   await signIn(page, agency.email)
   await expect(page.getByText('Quick Tour')).toBeVisible()
 
-  const texts = ['First', 'Second', 'Third', 'Fourth', 'Fifth', 'Sixth']
-  await call(agency, officer, ...texts)
+  // Only the newest calls of one officer are shown.
+  const other = await agency.addPerson(`cem.${agency.email}`, 'Cem Ulu', 'GUARD')
+  await call(agency, other, 'First', 'Second', 'Third')
+  await call(agency, officer, 'Fourth', 'Fifth', 'Sixth')
   await acknowledge(page, 'Sixth')
   await expect(card(page, 'Sixth')).toHaveCount(0)
   const more = button(page, /more below/)
