@@ -1,6 +1,8 @@
 import { type Browser, expect, type Page, test } from '@playwright/test'
+import { openPhone, setUpPatrol } from './agencyPeople.ts'
 import { button, signIn } from './app.ts'
 import { foundAgency, rows } from './backend.ts'
+import { license } from './patrolPhone.ts'
 
 type Agency = Awaited<ReturnType<typeof foundAgency>>
 
@@ -44,6 +46,30 @@ test('a call for help reaches every administrator, wherever in the app, and one 
   await expect(patrol.getByRole('alertdialog')).toHaveCount(0)
   await page.context().setOffline(false)
   await expect(card(page, 'Smoke in the cellar')).toHaveCount(0)
+})
+
+test('an administrator on patrol can call for help while calls of others are open', async ({ browser }) => {
+  const agency = await foundAgency()
+  const officer = await agency.addPerson(`ruben.${agency.email}`, 'Ruben Castillo', 'GUARD')
+  await license(agency.id)
+  const pier = { location_lat: 37.8044, location_lng: -122.2712, instructions: 'Walk the quay first.' }
+  const [site] = await rows<{ id: string }>('sites', 'POST', {
+    organization_id: agency.organizationId,
+    name: 'Pier 7',
+    ...pier,
+  })
+  const phone = await openPhone(browser)
+  await signIn(phone, agency.email)
+  await button(phone, 'Open menu').click()
+  await button(phone, 'Initiate Deployment').click()
+  await setUpPatrol(phone, String(site?.id))
+  await call(agency, officer, 'Smoke in the cellar', 'Door forced', 'Man overboard')
+  await expect(card(phone, 'Door forced')).toBeVisible()
+  await button(phone, 'Report incident').click()
+  await phone.getByLabel('CRITICAL', { exact: true }).check()
+  await phone.getByPlaceholder('Describe the incident details...').fill('I am alone')
+  await button(phone, 'SUBMIT REPORT').click()
+  await expect.poll(() => rows(`admin_alerts?officer_id=eq.${agency.id}`)).toHaveLength(1)
 })
 
 test('calls lie over the guided tour, and those below the edge of the screen are counted and reached', async ({

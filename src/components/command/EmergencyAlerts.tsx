@@ -4,6 +4,7 @@ import { createPortal } from 'react-dom'
 import { PUSH_TAP_EVENT, takeTappedPath } from '../../services/push/tappedPush'
 import type { User } from '../../types/user'
 import { findAlertPath } from '../../utils/adminAlerts'
+import { classNames } from '../../utils/classNames'
 import { Button } from '../ui/Button'
 import { EmergencyAlertOverlay } from './EmergencyAlertOverlay'
 import { useAlarmFocus } from './useAlarmFocus'
@@ -42,7 +43,13 @@ export function EmergencyAlerts({ user, isOnPatrol, openDashboard }: EmergencyAl
       <div
         ref={layer}
         data-alarm={calls.length > 0 ? '' : undefined}
-        className="pointer-events-none fixed top-[max(1.25rem,var(--spacing-safe-top))] right-[max(1.25rem,var(--spacing-safe-right))] z-alarm flex max-h-[calc(100dvh-2.5rem)] w-96 max-w-[calc(100vw-2.5rem)] flex-col gap-3 min-[112rem]:[zoom:1.4]"
+        className={classNames(
+          'pointer-events-none fixed right-[max(1.25rem,var(--spacing-safe-right))] z-alarm flex w-96 max-w-[calc(100vw-2.5rem)] flex-col gap-3 min-[112rem]:[zoom:1.4]',
+          // Below the patrol's own bar, one at a time: whoever patrols must be able to call for help beside them.
+          isOnPatrol
+            ? 'top-[calc(4rem+var(--spacing-safe-top))] max-h-72'
+            : 'top-[max(1.25rem,var(--spacing-safe-top))] max-h-[calc(100dvh-2.5rem)]',
+        )}
       >
         <EmergencyAlertOverlay
           activeAlerts={calls}
