@@ -15,20 +15,22 @@ const logger = createLogger('AdminDashboard')
 export function useEmergencyCalls(user: Pick<User, 'id' | 'organizationId'>, isOnPatrol: boolean) {
   const toast = useToast()
   const { playSiren, stopSiren, isMuted } = useEmergencyAudio()
-  const openIds = useRef<string[]>([])
+  const heard = useRef<AdminAlert[]>([])
   const { alerts, reload } = useAgencyAlerts({ user, isOnPatrol, onNews: hearNews })
 
   function hearNews(news: AdminAlert[]) {
-    const calls = news.filter(isActiveEmergency)
-    if (calls.length > 0) playSiren()
-    else stopSiren()
+    const before = new Map(heard.current.map((alert) => [alert.id, alert]))
+    heard.current = news
+    // Neither the answer to another call may howl, nor the own call of somebody who hides with this phone.
+    if (!news.some(isActiveEmergency)) stopSiren()
+    else if (news.some(({ id }) => !before.has(id))) playSiren()
     for (const call of news) {
       const { answer } = call
-      if (!answer || answer.userId === user.id || !openIds.current.includes(call.id)) continue
+      const earlier = before.get(call.id)
+      if (!answer || answer.userId === user.id || !earlier || !isActiveEmergency(earlier)) continue
       const time = CLOCK.format(answer.time)
       toast.info(`${answer.name || 'A colleague'} is on it`, `Acknowledged at ${time}: ${readSender(call)}`)
     }
-    openIds.current = calls.map(({ id }) => id)
   }
 
   const { organizationId } = user
