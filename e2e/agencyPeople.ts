@@ -120,6 +120,7 @@ export async function photographCard(page: Page, side: 'front' | 'back'): Promis
 export async function startPatrol(page: Page, site: string, orders?: string): Promise<void> {
   await button(page, /^Initiate Patrol/).click()
   await setUpPatrol(page, site, orders)
+  await button(page, 'Skip').click()
 }
 
 export async function setUpPatrol(page: Page, site: string, orders = 'Walk the quay first.'): Promise<void> {
@@ -133,7 +134,6 @@ export async function setUpPatrol(page: Page, site: string, orders = 'Walk the q
   await expect(page.getByText(orders).first()).toBeAttached()
   await page.getByRole('checkbox').check()
   await button(page, 'Authorize Deployment').click()
-  await button(page, 'Skip').click()
 }
 
 export async function scan(page: Page, code: string): Promise<void> {

@@ -106,6 +106,7 @@ test('an owner patrols, goes back to the office, and leaves the computer to anot
   await button(computer, 'Initiate Deployment').click()
   await computer.setViewportSize({ width: 390, height: 844 })
   await setUpPatrol(computer, site)
+  await button(computer, 'Skip').click()
   await write(computer, owner)
   await button(computer, 'End current shift').click()
   await button(computer, 'Confirm End of Watch').click()
