@@ -124,7 +124,7 @@ it('finds an alert of which no live message came, and reads no other again', asy
   await raise('After')
   await vi.waitFor(() => expect(readDetails()).toEqual(['After', 'Before']), 5000)
   vi.advanceTimersByTime(15_000)
-  await vi.waitFor(() => expect(readDetails()).toContain('Lost'), 5000)
+  await vi.waitFor(() => expect(readDetails()).toEqual(['After', 'Lost', 'Before']), 5000)
   vi.advanceTimersByTime(15_000)
   await vi.waitFor(async () => expect(await readCounts()).toEqual([2, 0]), 5000)
   vi.useRealTimers()

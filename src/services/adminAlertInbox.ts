@@ -109,11 +109,11 @@ function keepReceivedAlerts(rows: AlertRow[], closed: AdminAlert[] = []): void {
       hasNews ||= isActiveEmergency(alert)
       return { ...alert, metadata, read: true, status, answer }
     })
-    // Newest first. Of an answered one that nobody here has seen, there is nothing to tell.
+    // Of an answered one that nobody here has seen, there is nothing to tell.
     const added = [...received.values()].filter(({ status }) => !status)
-    added.sort((one, other) => readArrival(other) - readArrival(one))
     hasNews ||= added.length > 0
-    return [...added, ...known]
+    // Newest first: one that the live connection has lost comes after later ones.
+    return [...added, ...known].sort((one, other) => readArrival(other) - readArrival(one))
   })
   if (hasNews) window.dispatchEvent(new Event(ALERT_UPDATE_EVENT))
 }
