@@ -160,6 +160,36 @@ it('takes no scan that the backend refuses for good', async () => {
   expect(page.getStatus().queueSize).toBe(0)
 })
 
+it('tells of a scan that is refused only after the scanner has closed', async () => {
+  failEntries('cut')
+  await act(ACTIONS.SCAN)
+  expect(readTimeline()).toMatchObject([{ type: 'SCAN' }])
+  failEntries(() => refuse(400, '22P02'))
+  await act(() => vi.waitFor(async () => expect((await page.syncAll()).failed).toBe(1)))
+  expect(readToasts()).toEqual(['The scan of Site Gate failed to save. Please scan it again.'])
+  expect(readTimeline().map(({ type }) => type)).toEqual(['SYSTEM'])
+})
+
+it('shows after a restart what only the queue still knows, and marks it until it has arrived', async () => {
+  failEntries('cut')
+  await act(ACTIONS.INCIDENT)
+  const [entry] = readTimeline()
+  await page.whenSaved()
+  cleanup()
+  kill(page)
+  // Browsers write it to disk seconds later.
+  localStorage.clear()
+  page = await openPage()
+  await signIn('officer')
+  patrol = await startPatrol()
+  const readMarks = () => patrol.result.current.timeline.queuedIds
+  await vi.waitFor(() => expect(readMarks()).toEqual([entry?.id]))
+  expect(readTimeline()).toMatchObject([{ id: entry?.id, type: 'INCIDENT', content: entry?.content }])
+  interceptRequests(null)
+  await act(() => vi.waitFor(async () => expect((await page.syncAll()).remaining).toBe(0)))
+  expect(readMarks()).toEqual([])
+})
+
 it('takes a scan after a dead spot in which the session ran out, and sends it once the backend answers', async () => {
   const { requireBackendClient } = await import('../../services/backendClient')
   const { ConnectivityService } = await import('../../services/connectivityService')

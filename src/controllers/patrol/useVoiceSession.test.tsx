@@ -70,6 +70,20 @@ it.each([
   expect(logs).toEqual([])
 })
 
+it('keeps what was said while there is no network, and writes it down later with its time', async () => {
+  interceptRequests(() => 'cut')
+  const session = openSession()
+  await dictate(session, 2000)
+  const saidAt = Date.now()
+  expect(session.current.unwrittenCount).toBe(1)
+  expect(await session.current.finishNotes()).toBe(false)
+  interceptRequests(null)
+  vi.setSystemTime(saidAt + 60_000)
+  await act(() => session.current.retryNotes())
+  expect(session.current.unwrittenCount).toBe(0)
+  expect(logs).toMatchObject([{ type: 'OBSERVATION', timestamp: expect.closeTo(saidAt, -3) }])
+})
+
 it('lets the microphone go when the screen closes', async () => {
   const session = openSession()
   await act(() => session.current.toggleRecording())
