@@ -1,7 +1,9 @@
 import { expect, type Page, type Route, test } from '@playwright/test'
+import { localKeys } from '../local-backend/keys.ts'
+import { BACKEND_URL } from '../playwright.config.ts'
 import type { LogEntry } from '../src/types/log.ts'
 import { findEntryMedia } from '../src/utils/entryMedia.ts'
-import { addArguments, button, signIn } from './app.ts'
+import { addArguments, button, fillInSignIn, readAccessToken, signIn } from './app.ts'
 import { rows } from './backend.ts'
 import { MAP_BROWSER_ARGUMENTS, replaceMapProvider } from './mapProvider.ts'
 import { hireLicensedOfficer, type Staff } from './patrolPhone.ts'
@@ -54,16 +56,23 @@ const NOTICE = 'Nobody knows of your incident yet'
 
 test('a call for help that nobody has heard says so until somebody can', async ({ page }) => {
   test.setTimeout(120_000)
-  const { id } = await beginPatrol(page)
+  const { id, email } = await beginPatrol(page)
   const answer = await silence(page)
   await report(page, 'Man with a knife', 'CRITICAL')
   await button(page, 'SUBMIT REPORT').tap()
   await expect(page.getByRole('dialog')).toBeHidden()
   await expect(page.getByText(NOTICE)).toBeVisible()
   await expect(page.getByText('Incident Reported', { exact: true })).toBeHidden()
+
+  const headers = { Authorization: `Bearer ${await readAccessToken(page)}`, apikey: localKeys.anonKey }
+  await fetch(`${BACKEND_URL}/auth/v1/logout?scope=global`, { method: 'POST', headers })
   await answer()
-  await expect(page.getByText(NOTICE)).toBeHidden({ timeout: 60_000 })
-  expect(await rows(`admin_alerts?officer_id=eq.${id}`)).toHaveLength(1)
+  await expect(page.getByText('An incident reported on this device was not sent')).toBeVisible({ timeout: 60_000 })
+  await expect(page.getByText('Man with a knife')).toBeHidden()
+  await fillInSignIn(page, email)
+  await expect.poll(() => rows(`admin_alerts?officer_id=eq.${id}`), { timeout: 60_000 }).toHaveLength(1)
+  await expect(button(page, 'End current shift')).toBeVisible()
+  await expect(page.getByText(NOTICE)).toBeHidden()
 })
 
 test('what is recorded names the place where the officer stands now', async ({ page, context }) => {
