@@ -22,7 +22,7 @@ export const PHONE_QUERY = '(width < 40rem), (height < 32rem)'
 const placeChanges = new EventTarget()
 
 export function ToastContainer({ toasts, removeToast }: ToastContainerProps) {
-  const place = useSyncExternalStore(watchPlaces, findToastPlace)
+  const place = useToastPlace()
   if (toasts.length === 0) return null
   return createPortal(
     <div
@@ -52,6 +52,11 @@ export function ToastPlace() {
     return tell
   }, [])
   return <div data-toast-place className="shrink-0" />
+}
+
+/** The page's body where toasts lie over it. */
+export function useToastPlace(): Element {
+  return useSyncExternalStore(watchPlaces, findToastPlace)
 }
 
 /** For what must be seen at once on any screen, and cover nothing: the place of the page, or of the dialog over it. */

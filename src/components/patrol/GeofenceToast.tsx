@@ -1,5 +1,7 @@
 import { LogOut, MapPin, MapPinCheck, TriangleAlert, Undo2 } from 'lucide-react'
 import { useEffect, useEffectEvent } from 'react'
+import { createPortal } from 'react-dom'
+import { useToastPlace } from '../../providers/ToastContainer'
 import type { GeofenceEventType } from '../../types/offline'
 import { classNames } from '../../utils/classNames'
 import type { Icon } from '../ui/icon'
@@ -49,6 +51,7 @@ const FROM_ABOVE = { initial: { y: -80, opacity: 0 }, animate: { y: 0, opacity: 
 /** Tells for some seconds that the officer reached or left the site. Slides out inside an `AnimatePresence`. */
 export function GeofenceToast(props: GeofenceToastProps) {
   const { eventType, siteName, distance, timestamp, onDismiss, autoDismissMs = 5000 } = props
+  const place = useToastPlace()
   const dismiss = useEffectEvent(onDismiss)
   useEffect(() => {
     if (autoDismissMs <= 0) return
@@ -58,16 +61,16 @@ export function GeofenceToast(props: GeofenceToastProps) {
 
   const look = LOOKS[eventType] ?? OTHER_LOOK
   const EventIcon = look.icon
-  return (
+  return createPortal(
     <MotionDiv
       {...FROM_ABOVE}
       transition={SPRING}
       role="status"
-      className={classNames(
-        // On phones in the page's flow, above the buttons at its lower edge.
-        'shrink-0 px-3 pt-2 sm:fixed sm:top-[calc(4.5rem+var(--spacing-safe-top))] sm:right-3 sm:w-80 sm:p-0',
-        MODAL_STYLES.ALERT_Z_INDEX,
-      )}
+      className={
+        place === document.body
+          ? `fixed inset-x-3 top-[calc(4.5rem+var(--spacing-safe-top))] sm:left-auto sm:w-80 ${MODAL_STYLES.ALERT_Z_INDEX}`
+          : 'px-3 py-2'
+      }
     >
       <button
         type="button"
@@ -89,6 +92,7 @@ export function GeofenceToast(props: GeofenceToastProps) {
           {new Date(timestamp).toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' })}
         </time>
       </button>
-    </MotionDiv>
+    </MotionDiv>,
+    place,
   )
 }
