@@ -3,36 +3,24 @@ import { localKeys } from '../local-backend/keys.ts'
 import { BACKEND_URL } from '../playwright.config.ts'
 import type { LogEntry } from '../src/types/log.ts'
 import { findEntryMedia } from '../src/utils/entryMedia.ts'
-import { addArguments, button, fillInSignIn, readAccessToken, signIn } from './app.ts'
+import { button, fillInSignIn, readAccessToken, signIn } from './app.ts'
 import { rows } from './backend.ts'
-import { MAP_BROWSER_ARGUMENTS, replaceMapProvider } from './mapProvider.ts'
-import { hireLicensedOfficer, type Staff } from './patrolPhone.ts'
+import { replaceMapProvider } from './mapProvider.ts'
+import { beginPatrol, HELD_PHONE, hireLicensedOfficer, type Staff } from './patrolPhone.ts'
 import { takePictures } from './sheetWork.ts'
 
-test.use({
-  launchOptions: addArguments(...MAP_BROWSER_ARGUMENTS),
-  permissions: ['geolocation'],
-  contextOptions: { reducedMotion: 'reduce' },
-  viewport: { width: 390, height: 844 },
-  hasTouch: true,
-})
+test.use(HELD_PHONE)
 test.afterEach(({ page }) => page.unrouteAll({ behavior: 'ignoreErrors' }))
 
 const BACKEND = /\/(rest|auth|functions|storage)\/v1\//
 const METRES_NORTH = 1 / 111_195
 
 /** An officer who has just begun a patrol at the gate. */
-async function beginPatrol(page: Page): Promise<Staff> {
+async function goOnPatrol(page: Page): Promise<Staff> {
   const staff = await hireLicensedOfficer()
-  await page.context().setGeolocation({ ...staff.place, accuracy: 10 })
   await replaceMapProvider(page)
   await signIn(page, staff.email)
-  await page.getByRole('button', { name: 'Initiate Patrol' }).tap()
-  await page.getByLabel('Patrol Location').selectOption(staff.siteId)
-  await button(page, 'Continue to Briefing').tap()
-  await page.getByRole('checkbox', { name: 'I have read all site instructions' }).tap()
-  await button(page, 'Authorize Deployment').tap()
-  await expect(button(page, 'End current shift')).toBeVisible()
+  await beginPatrol(page, staff.siteId, staff.place)
   return staff
 }
 
@@ -56,7 +44,7 @@ const NOTICE = 'Nobody knows of your incident yet'
 
 test('a call for help that nobody has heard says so until somebody can', async ({ page }) => {
   test.setTimeout(120_000)
-  const { id, email } = await beginPatrol(page)
+  const { id, email } = await goOnPatrol(page)
   const answer = await silence(page)
   await report(page, 'Man with a knife', 'CRITICAL')
   await button(page, 'SUBMIT REPORT').tap()
@@ -77,7 +65,7 @@ test('a call for help that nobody has heard says so until somebody can', async (
 
 test('what is recorded names the place where the officer stands now', async ({ page, context }) => {
   test.setTimeout(120_000)
-  const { id, place } = await beginPatrol(page)
+  const { id, place } = await goOnPatrol(page)
   // Two kilometres from the site, and no check-in since the start.
   await context.setGeolocation({ ...place, latitude: place.latitude + 2000 * METRES_NORTH, accuracy: 9 })
   await report(page, 'Fence cut')
@@ -97,7 +85,7 @@ test('what is recorded names the place where the officer stands now', async ({ p
 
 test('a line that does not answer keeps nobody before an open sheet', async ({ page }) => {
   test.setTimeout(180_000)
-  const { id } = await beginPatrol(page)
+  const { id } = await goOnPatrol(page)
   // Its code comes with the first use.
   for (const name of ['Report incident', 'Photo', 'Check In']) {
     await button(page, name).tap()

@@ -1,10 +1,32 @@
 /** A licensed officer, and their phone with the patrol page. */
 import { expect, type Page } from '@playwright/test'
 import { APP_URL } from '../playwright.config.ts'
+import { addArguments, button } from './app.ts'
 import { DEMO_PASSWORD, hireOfficer, rows } from './backend.ts'
+import { MAP_BROWSER_ARGUMENTS } from './mapProvider.ts'
 import type { Officer } from './patrolPage.tsx'
 
 declare const officer: Officer
+
+/** For `test.use`: the phone in an officer's hand, which shows maps. */
+export const HELD_PHONE = {
+  launchOptions: addArguments(...MAP_BROWSER_ARGUMENTS),
+  permissions: ['geolocation'],
+  contextOptions: { reducedMotion: 'reduce' as const },
+  viewport: { width: 390, height: 844 },
+  hasTouch: true,
+}
+
+/** From the home to the patrol screen. The browser tells each position once: another accuracy makes a new one. */
+export async function beginPatrol(page: Page, siteId: string, place: Staff['place'], accuracy = 10): Promise<void> {
+  await page.getByRole('button', { name: 'Initiate Patrol' }).tap()
+  await page.context().setGeolocation({ ...place, accuracy })
+  await page.getByLabel('Patrol Location').selectOption(siteId)
+  await button(page, 'Continue to Briefing').tap()
+  await page.getByRole('checkbox', { name: 'I have read all site instructions' }).tap()
+  await button(page, 'Authorize Deployment').tap()
+  await expect(button(page, 'End current shift')).toBeVisible()
+}
 
 export async function openPatrolPage(page: Page): Promise<void> {
   page.once('dialog', (dialog) => void dialog.accept().catch(() => {}))

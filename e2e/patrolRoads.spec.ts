@@ -1,16 +1,10 @@
 import { expect, type Locator, type Page, test } from '@playwright/test'
-import { addArguments, button, signIn } from './app.ts'
+import { button, signIn } from './app.ts'
 import { rows } from './backend.ts'
-import { MAP_BROWSER_ARGUMENTS, replaceMapProvider } from './mapProvider.ts'
-import { hireLicensedOfficer } from './patrolPhone.ts'
+import { replaceMapProvider } from './mapProvider.ts'
+import { beginPatrol, HELD_PHONE, hireLicensedOfficer } from './patrolPhone.ts'
 
-test.use({
-  launchOptions: addArguments(...MAP_BROWSER_ARGUMENTS),
-  permissions: ['geolocation'],
-  contextOptions: { reducedMotion: 'reduce' },
-  viewport: { width: 390, height: 844 },
-  hasTouch: true,
-})
+test.use(HELD_PHONE)
 
 test.afterEach(({ page }) => page.unrouteAll({ behavior: 'ignoreErrors' }))
 
@@ -87,30 +81,20 @@ test('each client reads of its own patrol alone, also when the next one begins a
   await replaceMapProvider(page)
   await signIn(page, email)
 
-  const begin = async (target: string, accuracy: number) => {
-    await page.getByRole('button', { name: 'Initiate Patrol' }).tap()
-    // The browser tells a position once.
-    await context.setGeolocation({ ...place, accuracy })
-    await page.getByLabel('Patrol Location').selectOption(target)
-    await button(page, 'Continue to Briefing').tap()
-    await page.getByRole('checkbox', { name: 'I have read all site instructions' }).tap()
-    await button(page, 'Authorize Deployment').tap()
-    await expect(button(page, 'End current shift')).toBeVisible()
-  }
   const end = async () => {
     await button(page, 'End current shift').tap()
     await button(page, 'Confirm End of Watch').tap()
     await expect(page.getByRole('button', { name: 'Initiate Patrol' })).toBeVisible({ timeout: 30_000 })
   }
 
-  await begin(siteId, 10)
+  await beginPatrol(page, siteId, place)
   await button(page, 'Report incident').tap()
   await page.getByPlaceholder('Describe the incident details...').fill('Fence cut')
   await button(page, 'SUBMIT REPORT').tap()
   await expect(page.getByText('Incident Reported', { exact: true })).toBeVisible()
   await end()
 
-  await begin(String(docks?.id), 11)
+  await beginPatrol(page, String(docks?.id), place, 11)
   // Its code has to be there.
   await button(page, 'End current shift').tap()
   await button(page, 'Close').first().tap()

@@ -240,11 +240,13 @@ export class OfflineService {
   /** Resolves once the entry has left this device. */
   whenSent(entryId: string): Promise<void> {
     return new Promise((done) => {
-      const stop = this.onStatusChange(() => {
+      const look = () => {
         if (this.holdsEntry(entryId)) return
         stop()
         done()
-      })
+      }
+      const stop = this.onStatusChange(look)
+      look()
     })
   }
 

@@ -145,7 +145,10 @@ async function completeEntry(media: WaitingMedia): Promise<boolean> {
   const isDone = stored.waitingFiles.length === 0
   waitingMediaStore.put(isDone ? 'done' : 'queue', { ...media, files: stored.waitingFiles })
   await waitingMediaStore.settle()
-  if (isDone) waitingForFiles.get(media.id)?.()
+  if (isDone) {
+    waitingForFiles.get(media.id)?.()
+    waitingForFiles.delete(media.id)
+  }
   return isDone
 }
 
