@@ -16,7 +16,6 @@ import { buildShiftSummaryLine } from '../../utils/shiftSummaryLine'
 import { lazyWithRetryNamed } from '../shell/lazyWithRetry'
 import { Sidebar } from '../shell/Sidebar'
 import { AnimatePresence } from '../ui/AnimatePresence'
-import { ConfirmDialog } from '../ui/ConfirmDialog'
 import { OpeningState } from '../ui/LoadingState'
 import { CommandBar } from './CommandBar'
 import { ConnectivityStrip } from './ConnectivityStrip'
@@ -33,6 +32,7 @@ import { useGeofenceNotice } from './useGeofenceNotice'
 import { usePatrolLink } from './usePatrolLink'
 import { usePatrolTour } from './usePatrolTour'
 
+const ConfirmDialog = lazyWithRetryNamed(() => import('../ui/ConfirmDialog'), 'ConfirmDialog')
 const LogFeedOverlay = lazyWithRetryNamed(() => import('./timeline/LogFeedOverlay'), 'LogFeedOverlay')
 // Most officers have seen it.
 const PatrolTour = lazyWithRetryNamed(() => import('./PatrolTour'), 'PatrolTour')
@@ -195,7 +195,7 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
           isPatrolActive={isWalking}
         />
       </div>
-      {menu.question}
+      <Suspense fallback={null}>{menu.question}</Suspense>
       {tour.isRunning && (
         <Suspense fallback={null}>
           <PatrolTour run onComplete={tour.complete} />
