@@ -3,7 +3,7 @@ import '../src/index.css'
 import type { ComponentProps } from 'react'
 import { createRoot } from 'react-dom/client'
 import { StyledReportRenderer } from '../src/components/reports/StyledReportRenderer'
-import { generateReportHtml } from '../src/services/reportHtmlExport'
+import { generateReportHtml } from '../src/services/reports/reportHtmlExport'
 
 const root = createRoot(document.getElementById('root') as HTMLElement)
 

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { createLogger } from '../config/logger'
 import { useToast } from '../providers/ToastProvider'
-import { closeCamera, hasTorch, openRearCamera, switchTorch } from '../services/cameraStream'
+import { closeCamera, hasTorch, openRearCamera, switchTorch } from '../services/media/cameraStream'
 
 const logger = createLogger('Camera')
 

@@ -4,13 +4,13 @@ import { readMails } from '../testing/functions'
 import { findPerson, readRow } from '../testing/rows'
 import type { AdminAlertType } from '../types/alert'
 import { wait } from '../utils/wait'
-import { readStoredAlerts } from './adminAlertList'
 import {
   createAdminAlert,
   createLocationMismatchAlert,
   notifyAdminOfAlert,
   raiseAlertSurely,
 } from './adminAlertService'
+import { readStoredAlerts } from './alerts/adminAlertList'
 
 vi.mock('../utils/wait', () => ({ wait: vi.fn(async () => {}) }))
 
@@ -133,7 +133,7 @@ it('keeps alerts on the device alone without a backend', async () => {
   vi.stubEnv('VITE_BACKEND_URL', '')
   vi.resetModules()
   const mock = await import('./adminAlertService')
-  const { readStoredAlerts: readList } = await import('./adminAlertList')
+  const { readStoredAlerts: readList } = await import('./alerts/adminAlertList')
   expect(await mock.createAdminAlert({ type: 'FIRE', details: 'Smoke', officerId: 'G-1' })).toEqual({ success: true })
   expect(readList()).toMatchObject([{ type: 'FIRE', officer_id: 'G-1', timestamp: expect.any(String) }])
 })

@@ -6,7 +6,7 @@ import { withTimeout } from '../utils/withTimeout'
 import { invokeFunction } from './backend/functionCalls'
 import { backendClient } from './backendClient'
 import { verifyCheckpointProximity } from './locationService'
-import { requiresGpsVerification } from './siteRows'
+import { requiresGpsVerification } from './sites/siteRows'
 
 const logger = createLogger('ScannerModal')
 

@@ -4,7 +4,7 @@ import { readTime } from '../utils/clock'
 import { answerSoon, logFailure, readAnswer } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { cacheService } from './cacheService'
-import { type CheckpointRow, mapCheckpointRow } from './siteRows'
+import { type CheckpointRow, mapCheckpointRow } from './sites/siteRows'
 
 const logger = createLogger('SiteService')
 

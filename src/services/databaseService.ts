@@ -60,6 +60,13 @@ export {
   getCheckpointScans,
 } from './logStatisticsService'
 export { checkAndCleanupUserOrphanedShift, cleanupOrphanedShifts } from './orphanedShiftService'
+export {
+  forceLogoutSession,
+  forceLogoutUser,
+  getOrganizationSessions,
+  getSessionStats,
+  getUserSessions,
+} from './people/sessionOversight'
 export { getDeleteUserPreview, validateUserDeletion } from './people/userDeletionCheck'
 export {
   fetchMyShiftReports,
@@ -89,13 +96,6 @@ export {
   updateScheduledReport,
   updateScheduledReport as updateEmailReport,
 } from './scheduledReportService'
-export {
-  forceLogoutSession,
-  forceLogoutUser,
-  getOrganizationSessions,
-  getSessionStats,
-  getUserSessions,
-} from './sessionOversight'
 export { checkSessionValid, createSession, endSession, updateSessionActivity } from './sessionService'
 export { getSessionSettings, updateSessionSettings } from './sessionSettingsService'
 export {
@@ -108,9 +108,9 @@ export {
   createShiftEvent,
   fetchShiftEventsForReport,
 } from './shiftService'
-export { deleteSite, saveSite } from './siteEditing'
 export { generateSiteReportSummary } from './siteReportService'
 export { fetchSites, invalidateSitesCache } from './siteService'
+export { deleteSite, saveSite } from './sites/siteEditing'
 export { createTimeLog } from './timeLogService'
 export { fetchShiftTimeline } from './timelineService'
 export { deleteUserData, exportUserData } from './userDataService'

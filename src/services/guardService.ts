@@ -9,7 +9,7 @@ import { hasSessionEnded } from './backend/deviceSession'
 import { invokeFunction } from './backend/functionCalls'
 import { requireBackendClient } from './backendClient'
 import { readCheckpoints } from './checkpointService'
-import { mapSiteRow, type SiteRow } from './siteRows'
+import { mapSiteRow, type SiteRow } from './sites/siteRows'
 
 const logger = createLogger('GuardService')
 

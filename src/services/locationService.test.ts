@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import type { GeofenceState } from './geofenceStates'
 import { judgePosition, verifyCheckpointProximity } from './locationService'
+import type { GeofenceState } from './sites/geofenceStates'
 
 const SECOND = 1000
 const START = Date.UTC(2026, 0, 1)

@@ -10,8 +10,8 @@ import { calculateDistance } from '../utils/distance'
 import { getDriftBuffer } from '../utils/siteVerification'
 import { readAnswer } from './backend/backendAnswers'
 import { backendClient } from './backendClient'
-import { type GeofenceState, readGeofenceState, removeGeofenceState, writeGeofenceState } from './geofenceStates'
 import { offlineService } from './offlineService'
+import { type GeofenceState, readGeofenceState, removeGeofenceState, writeGeofenceState } from './sites/geofenceStates'
 
 const logger = createLogger('LocationService')
 

@@ -5,9 +5,9 @@ import type { GeoPoint } from '../types/site'
 import { validateRequiredText } from '../utils/validation'
 import { answerSoon, expectChange } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
-import { getDefaultLogAudience, type NewLogEntry, pastTime, writeLogEntry } from './logEntryWriter'
 import { correctQueuedLog, holdLog, queueLogOffline } from './offlineLogService'
 import { createShiftEvent } from './shiftService'
+import { getDefaultLogAudience, type NewLogEntry, pastTime, writeLogEntry } from './timeline/logEntryWriter'
 
 export { getDefaultLogAudience }
 

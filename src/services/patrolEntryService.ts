@@ -10,11 +10,11 @@ import { hasSessionEnded, readDeviceSession } from './backend/deviceSession'
 import { backendClient } from './backendClient'
 import { updateCheckpointLastScanned } from './checkpointService'
 import { createLogEntry, ENTRY_PATIENCE_MS, logScanEvent } from './logService'
-import { areLogWritesSuspended } from './logWriteSuspension'
 import { MEDIA_WAITING_EVENT } from './media/waitingMediaStore'
 import { keepLog } from './offlineLogService'
 import { offlineService } from './offlineService'
 import { createShiftEvent } from './shiftService'
+import { areLogWritesSuspended } from './timeline/logWriteSuspension'
 
 const logger = createLogger('GuardView')
 

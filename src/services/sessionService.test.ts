@@ -9,7 +9,7 @@ import {
   getOrganizationSessions,
   getSessionStats,
   getUserSessions,
-} from './sessionOversight'
+} from './people/sessionOversight'
 import { checkSessionValid, createSession, endSession, resumeSession, updateSessionActivity } from './sessionService'
 
 type Person = Awaited<ReturnType<typeof findPerson>>

@@ -2,8 +2,8 @@ import { beforeAll, describe, expect, it, vi } from 'vitest'
 import { backend, holdAnswers, interceptRequests, signIn, trackRequests } from '../testing/backend'
 import { findPerson, readRow } from '../testing/rows'
 import { type Checkpoint, CheckpointType, type Site } from '../types/site'
-import { createProvisionalSiteId, deleteSite, saveSite, updateSiteLocation } from './siteEditing'
 import { fetchSites, findChangedSites, invalidateSitesCache, updateCheckpointLastScanned } from './siteService'
+import { createProvisionalSiteId, deleteSite, saveSite, updateSiteLocation } from './sites/siteEditing'
 
 vi.mock('../utils/wait', () => ({ wait: async () => {} }))
 

@@ -4,10 +4,10 @@ import { groupBy } from '../utils/groupBy'
 import { isMissingTable, readAnswer } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
 import { CACHE_CONFIG, CACHE_KEYS, cacheService } from './cacheService'
-import { type CheckpointRow, mapSiteRow, type SiteRow } from './siteRows'
+import { type CheckpointRow, mapSiteRow, type SiteRow } from './sites/siteRows'
 
 export { updateCheckpointLastScanned } from './checkpointService'
-export { mapCheckpointRow, mapSiteRow, requiresGpsVerification } from './siteRows'
+export { mapCheckpointRow, mapSiteRow, requiresGpsVerification } from './sites/siteRows'
 
 const logger = createLogger('SiteService')
 

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { DESERTED_SINCE_KEY } from '../../config/storageKeys'
+import { useEmergencyAudio } from '../../controllers/useEmergencyAudio'
 import { formatMoment } from '../../utils/timeOfDay'
-import { useEmergencyAudio } from '../command/useEmergencyAudio'
 import { Notice } from '../ui/Notice'
 
 /** An administrator's screen was signed out by itself: whoever relies on it has to see and hear that from across the room. */

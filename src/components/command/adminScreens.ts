@@ -1,4 +1,4 @@
-import { lazyWithRetryNamed } from '../shell/lazyWithRetry'
+import { lazyWithRetryNamed } from '../ui/lazyWithRetry'
 
 // The code of each tab arrives with its first use.
 export const SimpleLiveOperationsView = lazyWithRetryNamed(

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useEffectEvent, useState } from 'react'
 import { STORAGE_KEYS } from '../../config/storageKeys'
-import { ALERT_UPDATE_EVENT, readStoredAlerts } from '../../services/adminAlertList'
+import { ALERT_UPDATE_EVENT, readStoredAlerts } from '../../services/alerts/adminAlertList'
 import { type AdminAlert, AdminAlertType } from '../../types/alert'
 import type { User } from '../../types/user'
 import { isNativeApp } from '../../utils/deviceDetection'

@@ -1,13 +1,13 @@
 import { useEffect, useRef } from 'react'
 import { createLogger } from '../../config/logger'
+import { useEmergencyAudio } from '../../controllers/useEmergencyAudio'
 import { useToast } from '../../providers/ToastProvider'
-import { answerAdminAlert, receiveAdminAlerts } from '../../services/adminAlertInbox'
+import { answerAdminAlert, receiveAdminAlerts } from '../../services/alerts/adminAlertInbox'
 import type { AdminAlert } from '../../types/alert'
 import type { User } from '../../types/user'
 import { isActiveEmergency, readSender } from '../../utils/adminAlerts'
 import { CLOCK } from '../../utils/timeOfDay'
 import { useAgencyAlerts } from './useAgencyAlerts'
-import { useEmergencyAudio } from './useEmergencyAudio'
 
 const logger = createLogger('AdminDashboard')
 

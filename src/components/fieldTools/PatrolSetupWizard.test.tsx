@@ -16,7 +16,7 @@ vi.mock('../maps/PatrolMapbox', () => ({
   },
 }))
 vi.mock('../../providers/DataProvider', () => ({ useData: () => ({ refreshData }) }))
-vi.mock('../../services/siteEditing', () => ({ updateSiteLocation }))
+vi.mock('../../services/sites/siteEditing', () => ({ updateSiteLocation }))
 const readPatrolSite = vi.hoisted(() => vi.fn())
 vi.mock('../../services/patrolSiteService', () => ({ readPatrolSite, keepPatrolSite() {} }))
 

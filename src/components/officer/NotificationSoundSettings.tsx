@@ -22,7 +22,7 @@ import {
 } from '../../services/haptics'
 import type { User } from '../../types/user'
 import { classNames } from '../../utils/classNames'
-import { SettingsRow } from '../settings/SettingsParts'
+import { SettingsRow } from '../ui/SettingsParts'
 import { Slider } from '../ui/Slider'
 import { Toggle } from '../ui/Toggle'
 import { useSoundSettings } from './settings/useSoundSettings'

@@ -1,4 +1,4 @@
-import { lazyWithRetryNamed } from '../shell/lazyWithRetry'
+import { lazyWithRetryNamed } from '../ui/lazyWithRetry'
 
 // Each view's code arrives with its first use.
 export const PlatformOverview = lazyWithRetryNamed(() => import('./PlatformOverview'), 'PlatformOverview')

@@ -13,10 +13,11 @@ import type { UpdateUser, User } from '../../types/user'
 import { readTime } from '../../utils/clock'
 import { isAdministrator } from '../../utils/roles'
 import { buildShiftSummaryLine } from '../../utils/shiftSummaryLine'
-import { lazyWithRetryNamed } from '../shell/lazyWithRetry'
 import { Sidebar } from '../shell/Sidebar'
+import { ShiftLimitBanner } from '../timeline/ShiftLimitBanner'
 import { AnimatePresence } from '../ui/AnimatePresence'
 import { OpeningState } from '../ui/LoadingState'
+import { lazyWithRetryNamed } from '../ui/lazyWithRetry'
 import { CommandBar } from './CommandBar'
 import { ConnectivityStrip } from './ConnectivityStrip'
 import { GeofenceToast } from './GeofenceToast'
@@ -26,14 +27,13 @@ import { PatrolDialogs } from './PatrolDialogs'
 import { PatrolOverview } from './PatrolOverview'
 import { PendingHandoffBanner } from './PendingHandoffBanner'
 import { ScanVerifiedOverlay, ScanVerifyingOverlay } from './ScanOverlays'
-import { ShiftLimitBanner } from './ShiftLimitBanner'
 import { UnsentCallNotice } from './UnsentCallNotice'
 import { useGeofenceNotice } from './useGeofenceNotice'
 import { usePatrolLink } from './usePatrolLink'
 import { usePatrolTour } from './usePatrolTour'
 
 const ConfirmDialog = lazyWithRetryNamed(() => import('../ui/ConfirmDialog'), 'ConfirmDialog')
-const LogFeedOverlay = lazyWithRetryNamed(() => import('./timeline/LogFeedOverlay'), 'LogFeedOverlay')
+const LogFeedOverlay = lazyWithRetryNamed(() => import('../timeline/LogFeedOverlay'), 'LogFeedOverlay')
 // Most officers have seen it.
 const PatrolTour = lazyWithRetryNamed(() => import('./PatrolTour'), 'PatrolTour')
 

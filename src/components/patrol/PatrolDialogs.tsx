@@ -6,8 +6,8 @@ import type { ShiftEnd } from '../../types/patrol'
 import type { IncidentSubmission } from '../../types/patrolEntry'
 import type { GeoPoint, Site } from '../../types/site'
 import { countOf } from '../../utils/countOf'
-import { lazyWithRetryNamed } from '../shell/lazyWithRetry'
 import { OpeningState } from '../ui/LoadingState'
+import { lazyWithRetryNamed } from '../ui/lazyWithRetry'
 
 const IncidentModal = lazyWithRetryNamed(() => import('../fieldTools/IncidentModal'), 'IncidentModal')
 const UnifiedScannerModal = lazyWithRetryNamed(() => import('../fieldTools/UnifiedScannerModal'), 'UnifiedScannerModal')

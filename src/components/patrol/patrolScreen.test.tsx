@@ -4,9 +4,9 @@ import { ThemeProvider } from '../../providers/ThemeProvider'
 import { ToastProvider } from '../../providers/ToastProvider'
 import type { LogEntry } from '../../types/log'
 import type { ShiftLimits } from '../../types/patrol'
+import { LogFeedOverlay } from '../timeline/LogFeedOverlay'
+import { ShiftLimitBanner } from '../timeline/ShiftLimitBanner'
 import { CommandBar } from './CommandBar'
-import { ShiftLimitBanner } from './ShiftLimitBanner'
-import { LogFeedOverlay } from './timeline/LogFeedOverlay'
 
 afterEach(() => {
   cleanup()

@@ -17,9 +17,9 @@ import { classNames } from '../../utils/classNames'
 import { countOf } from '../../utils/countOf'
 import { isToldElsewhere } from '../../utils/reports/documentText'
 import { Badge } from '../ui/Badge'
+import { useReportTime } from '../ui/reportTimeZone'
 import { MediaThumbnail } from './MediaThumbnail'
 import { ReportMediaViewer } from './ReportMediaViewer'
-import { useReportTime } from './reportTimeZone'
 import { ReportCard } from './SectionCard'
 
 const MAX_ALWAYS_SHOWN = 8

@@ -6,8 +6,8 @@ import { countOf } from '../../utils/countOf'
 import { listMissedCheckpoints } from '../../utils/reports/patrolRounds'
 import { Badge, type BadgeVariant } from '../ui/Badge'
 import type { Icon } from '../ui/icon'
+import { useReportTime } from '../ui/reportTimeZone'
 import { Dot } from './reportItems'
-import { useReportTime } from './reportTimeZone'
 import { ReportCard } from './SectionCard'
 
 const QR_BADGE: { label: string; variant: BadgeVariant; icon: Icon } = { label: 'QR', variant: 'info', icon: QrCode }

@@ -1,6 +1,6 @@
 import { ArrowRightLeft, CircleCheck } from 'lucide-react'
 import { Badge } from '../ui/Badge'
-import { useReportTime } from './reportTimeZone'
+import { useReportTime } from '../ui/reportTimeZone'
 
 interface HandoffCardProps {
   notes: string

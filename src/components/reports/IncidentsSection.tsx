@@ -5,8 +5,8 @@ import type { ReportIncident } from '../../types/structuredReport'
 import { classNames } from '../../utils/classNames'
 import type { IncidentMedium } from '../../utils/reports/incidentMedia'
 import { Badge, type BadgeVariant } from '../ui/Badge'
+import { useReportTime } from '../ui/reportTimeZone'
 import { MediaGallery } from './MediaGallery'
-import { useReportTime } from './reportTimeZone'
 import { ReportCard } from './SectionCard'
 
 const LOW = { look: 'border-success/30 bg-success/5', variant: 'success' as BadgeVariant }

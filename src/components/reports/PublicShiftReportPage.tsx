@@ -14,7 +14,7 @@ import { Badge } from '../ui/Badge'
 import { Button } from '../ui/Button'
 import { Card } from '../ui/Card'
 import { LoadingState } from '../ui/LoadingState'
-import { ReportTimeZone } from './reportTimeZone'
+import { ReportTimeZone } from '../ui/reportTimeZone'
 import { METRIC_FRAME, MetricCard, MetricRow } from './ShiftMetricsGrid'
 import { StyledReportRenderer } from './StyledReportRenderer'
 

@@ -4,7 +4,7 @@ import { LOGO_PATH } from '../../config/constants'
 import type { VcBreakdown, VcTier } from '../../types/shiftReport'
 import { classNames } from '../../utils/classNames'
 import { type CorrectedTimes, describeCorrection } from '../../utils/reports/reportState'
-import { ReportTimeZone } from './reportTimeZone'
+import { ReportTimeZone } from '../ui/reportTimeZone'
 import { METRIC_FRAME, MetricCard, MetricRow } from './ShiftMetricsGrid'
 import { VCDisplay } from './VCDisplay'
 

@@ -4,7 +4,7 @@ import { formatReportDateTime } from '../../utils/reports/reportDateTime'
 import { AnimatePresence } from '../ui/AnimatePresence'
 import { Lightbox } from '../ui/Lightbox'
 import { Picture } from '../ui/Picture'
-import { ReportTimeZone } from './reportTimeZone'
+import { ReportTimeZone } from '../ui/reportTimeZone'
 
 interface ReportMediaViewerProps {
   media?: ReportMediaItem[]

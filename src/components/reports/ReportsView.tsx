@@ -1,9 +1,9 @@
 import { FileText } from 'lucide-react'
 import { EmptyState } from '../ui/EmptyState'
+import { ReportTimeZone } from '../ui/reportTimeZone'
 import { SplitScreen } from '../ui/SplitScreen'
 import { ReportDetailPane } from './detail/ReportDetailPane'
 import { ReportListPanel } from './list/ReportListPanel'
-import { ReportTimeZone } from './reportTimeZone'
 import { SiteReportModal } from './site/SiteReportModal'
 import { type ReportsViewProps, useReportsView } from './useReportsView'
 

@@ -3,7 +3,7 @@ import type { ActiveGuard } from '../../types/guard'
 import type { LogEntry } from '../../types/log'
 import type { VcBreakdown } from '../../types/shiftReport'
 import type { Checkpoint, GeoPoint } from '../../types/site'
-import { ReportTimeZone } from './reportTimeZone'
+import { ReportTimeZone } from '../ui/reportTimeZone'
 import { ShiftDetail } from './shift/ShiftDetail'
 
 export interface ShiftDetailModalProps {

@@ -1,7 +1,7 @@
 import { memo, type ReactNode } from 'react'
 import type { StructuredReportData } from '../../types/structuredReport'
 import { classNames } from '../../utils/classNames'
-import { useReportTime } from './reportTimeZone'
+import { useReportTime } from '../ui/reportTimeZone'
 
 /** Figures in cells that share their lines and always fill the row; narrow ones stand three abreast on phones. */
 export function MetricRow({ isNarrow = false, children }: { isNarrow?: boolean; children: ReactNode }) {

@@ -4,7 +4,7 @@ import type { ComponentProps } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { ReportMediaItem } from '../../types/reportMedia'
 import type { StructuredReportData } from '../../types/structuredReport'
-import { ReportTimeZone } from './reportTimeZone'
+import { ReportTimeZone } from '../ui/reportTimeZone'
 import { ReportMediaViewer, StyledReportRenderer } from './StyledReportRenderer'
 import { VCDisplay } from './VCDisplay'
 

@@ -1,5 +1,5 @@
 import type { ToastContextValue } from '../../providers/ToastProvider'
-import type { SavedReport } from '../../services/reportFiles'
+import type { SavedReport } from '../../services/reports/reportFiles'
 
 /** Says where the person finds the file. */
 export function announceSavedReport(toast: ToastContextValue, { kind, file }: SavedReport): void {

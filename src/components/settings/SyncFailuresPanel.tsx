@@ -7,7 +7,7 @@ import type { DeadLetterEntry } from '../../types/offline'
 import { countOf } from '../../utils/countOf'
 import { Button, IconButton } from '../ui/Button'
 import { EmptyState } from '../ui/EmptyState'
-import { SettingsSectionHeader } from './SettingsParts'
+import { SettingsSectionHeader } from '../ui/SettingsParts'
 
 /** What people of the agency recorded offline on this device and could not send for good. */
 export function SyncFailuresPanel() {

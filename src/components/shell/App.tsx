@@ -3,11 +3,11 @@ import { Navigate, Route, Routes } from 'react-router'
 import { FEATURE_FLAGS } from '../../config/featureFlags'
 import { useDeepLinkSignIn } from '../../controllers/useDeepLinkSignIn'
 import { useAuth } from '../../providers/AuthProvider'
+import { lazyWithRetryNamed } from '../ui/lazyWithRetry'
 // Not by its folder's index, which would bring the skeletons of every screen to the sign-in page.
 import { Skeleton } from '../ui/Skeleton/Skeleton'
 import { AuthGate } from './AuthGate'
 import { ErrorBoundary } from './ErrorBoundary'
-import { lazyWithRetryNamed } from './lazyWithRetry'
 import {
   AuthScreen,
   DownloadPage,

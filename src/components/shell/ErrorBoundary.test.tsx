@@ -1,9 +1,9 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { Suspense } from 'react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { lazyWithRetry, lazyWithRetryNamed } from '../ui/lazyWithRetry'
 import { ErrorBoundary } from './ErrorBoundary'
 import { ErrorFallback } from './ErrorFallback'
-import { lazyWithRetry, lazyWithRetryNamed } from './lazyWithRetry'
 
 const RELOAD_KEY = 'tq_chunk_reload_attempted'
 const LOAD_FAILURE = new TypeError('Failed to fetch dynamically imported module: /assets/Home.js')

@@ -4,8 +4,8 @@ import { STORAGE_KEYS } from '../../config/storageKeys'
 import { type ReportContext, reportError } from '../../services/monitoringService'
 import { isIgnorableNetworkError } from '../../utils/networkErrors'
 import { parseStoredUser, readObfuscatedItem } from '../../utils/obfuscatedStorage'
+import { forgetFailedScreens } from '../ui/lazyWithRetry'
 import { ErrorFallback } from './ErrorFallback'
-import { forgetFailedScreens } from './lazyWithRetry'
 
 const logger = createLogger('ErrorBoundary')
 

@@ -1,4 +1,4 @@
-import { lazyWithRetry, lazyWithRetryNamed } from './lazyWithRetry'
+import { lazyWithRetry, lazyWithRetryNamed } from '../ui/lazyWithRetry'
 
 // Screens whose code arrives with their first use.
 export const GuardDashboard = lazyWithRetryNamed(() => import('../officer/GuardDashboard'), 'GuardDashboard')

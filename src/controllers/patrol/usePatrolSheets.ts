@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { SCAN_SUCCESS_DISPLAY_MS } from '../../config/constants'
-import { watchRestoredPhotos } from '../../services/evidenceCamera'
+import { watchRestoredPhotos } from '../../services/media/evidenceCamera'
 import type { PendingCheckInLocation } from '../../types/patrolEntry'
 
 /** Which sheets of the patrol screen are open, and what was just recorded. */

@@ -7,7 +7,7 @@ import { checkAndCleanupUserOrphanedShift } from '../../services/orphanedShiftSe
 import { readPendingShiftReports } from '../../services/reports/pendingShiftReports'
 import { fetchShiftEnd } from '../../services/shiftService'
 import { fetchSitesById } from '../../services/siteService'
-import { clearStoredShiftLogs } from '../../services/timelineCache'
+import { clearStoredShiftLogs } from '../../services/timeline/timelineCache'
 import type { ActivePatrol } from '../../types/guard'
 import type { ClearPatrolOptions } from '../../types/patrol'
 import type { Site } from '../../types/site'

@@ -9,7 +9,7 @@ import { isDuplicate, readAnswer } from '../backend/backendAnswers'
 import { backendClient } from '../backendClient'
 import { saveGuardPathPoints } from '../guardPathService'
 import { updateGuardStatus } from '../guardStatusService'
-import { pastTime } from '../logEntryWriter'
+import { pastTime } from '../timeline/logEntryWriter'
 import { type KnownCheckpoints, sendEntry, sendIncident, sendScan } from './offlineEntryHandlers'
 
 const logger = createLogger('OfflineService')

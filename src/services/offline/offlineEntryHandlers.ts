@@ -7,7 +7,7 @@ import { raiseAlert } from '../adminAlertService'
 import { readAnswer } from '../backend/backendAnswers'
 import { backendClient } from '../backendClient'
 import { updateCheckpointLastScanned } from '../checkpointService'
-import { getDefaultLogAudience, pastTime, writeLogEntry } from '../logEntryWriter'
+import { getDefaultLogAudience, pastTime, writeLogEntry } from '../timeline/logEntryWriter'
 
 /** The checkpoints that a sync has met, with their last scan (ms). */
 export type KnownCheckpoints = Map<string, { lastScanned: number }>

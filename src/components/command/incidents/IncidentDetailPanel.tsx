@@ -4,11 +4,11 @@ import type { IncidentRecord } from '../../../types/incident'
 import { SHIFT_EVENT_PREFIX } from '../../../utils/incidents'
 import { Badge } from '../../ui/Badge'
 import { Button } from '../../ui/Button'
+import { INCIDENT_CATEGORY_STYLES } from '../../ui/incidentStyles'
 import { SeverityMark } from '../../ui/SeverityMark'
 import { StaticMap } from '../StaticMap'
 import { IncidentEvidence } from './IncidentEvidence'
 import { formatFullIncidentTime, formatIncidentTime } from './incidentDates'
-import { INCIDENT_CATEGORY_STYLES } from './incidentStyles'
 
 interface IncidentDetailPanelProps {
   incident: IncidentRecord

@@ -3,9 +3,9 @@ import type { Site } from '../../../types/site'
 import { type User, UserRole } from '../../../types/user'
 import { countOf } from '../../../utils/countOf'
 import { FilterBar } from '../../ui/FilterBar'
+import { INCIDENT_CATEGORY_STYLES } from '../../ui/incidentStyles'
 import { Select } from '../../ui/Select'
 import { INCIDENT_DATE_RANGE_OPTIONS } from './incidentDates'
-import { INCIDENT_CATEGORY_STYLES } from './incidentStyles'
 import type { useIncidentFilters } from './useIncidentFilters'
 
 const SEVERITIES = [

@@ -4,10 +4,10 @@ import { classNames } from '../../../utils/classNames'
 import { formatAge } from '../../../utils/formatAge'
 import { countMedia } from '../../../utils/incidents'
 import { Badge } from '../../ui/Badge'
+import { INCIDENT_CATEGORY_STYLES } from '../../ui/incidentStyles'
 import { SeverityMark } from '../../ui/SeverityMark'
 import type { TableColumn } from '../../ui/Table'
 import { formatIncidentTime } from './incidentDates'
-import { INCIDENT_CATEGORY_STYLES } from './incidentStyles'
 
 const LINES = 'my-1.5 leading-4.5 whitespace-normal as-cards:my-0 as-cards:leading-5'
 /** Those that begin alike differ in their last words. */

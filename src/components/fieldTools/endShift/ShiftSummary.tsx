@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { HANDOFF_BROADCAST, type HandoffDraft } from '../../../services/handoffDraftStore'
+import { HANDOFF_BROADCAST, type HandoffDraft } from '../../../services/reports/handoffDraftStore'
 import { formatDistance } from '../../../utils/distance'
 import type { EndLocationCheck, ShiftFigures } from '../../../utils/reports/endOfShift'
 import { formatReportTime } from '../../../utils/reports/reportDateTime'

@@ -3,6 +3,7 @@ import { createLogger } from '../../../config/logger'
 import { useAuth } from '../../../providers/AuthProvider'
 import { useToast } from '../../../providers/ToastProvider'
 import { generateShiftReport } from '../../../services/geminiService'
+import { ShiftReportSavedLocallyError, saveShiftReport } from '../../../services/reportService'
 import {
   clearHandoffDraft,
   EMPTY_HANDOFF_DRAFT,
@@ -11,8 +12,7 @@ import {
   handoffDraftKey,
   readHandoffDraft,
   saveHandoffDraft,
-} from '../../../services/handoffDraftStore'
-import { ShiftReportSavedLocallyError, saveShiftReport } from '../../../services/reportService'
+} from '../../../services/reports/handoffDraftStore'
 import {
   clearRememberedAcknowledgedHandoffLink,
   getRememberedAcknowledgedHandoffLink,

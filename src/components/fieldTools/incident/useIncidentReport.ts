@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { DEFAULT_GEOFENCE_RADIUS_M } from '../../../config/constants'
 import { createLogger } from '../../../config/logger'
-import { readRestoredSheet } from '../../../services/evidenceCamera'
+import { readRestoredSheet } from '../../../services/media/evidenceCamera'
 import { IncidentCategory, IncidentSeverity } from '../../../types/log'
 import type { IncidentSubmission } from '../../../types/patrolEntry'
 import type { GeoPoint } from '../../../types/site'

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { prefetchSecureImages } from '../../../services/media/secureImageUrls'
 import type { GuardCard } from '../../../types/user'
 import { isStoragePath } from '../../../utils/storedPictures'
-import { CardPicture } from '../../officer/card/CardPicture'
+import { CardPicture } from '../../media/CardPicture'
 import { Lightbox } from '../../ui/Lightbox'
 
 const SIDES = [

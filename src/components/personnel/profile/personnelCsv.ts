@@ -1,5 +1,5 @@
 import { HOUR_MS } from '../../../config/constants'
-import { saveReportFile } from '../../../services/reportDownload'
+import { saveReportFile } from '../../../services/reports/reportDownload'
 import type { TimeLog, User } from '../../../types/user'
 import { buildCsvLines } from '../../../utils/csv'
 import { formatExpiryDay } from '../../../utils/expiryDay'

@@ -9,8 +9,8 @@ import { Dialog } from '../../ui/Dialog'
 import { Field } from '../../ui/Field'
 import { Input } from '../../ui/Input'
 import { Notice } from '../../ui/Notice'
+import { ReportTimeZone } from '../../ui/reportTimeZone'
 import { Textarea } from '../../ui/Textarea'
-import { ReportTimeZone } from '../reportTimeZone'
 import { useShiftTimes } from './useShiftTimes'
 
 const MAX_REASON_LENGTH = 500

@@ -4,8 +4,8 @@ import type { GeoPoint } from '../../../types/site'
 import { classNames } from '../../../utils/classNames'
 import { formatReportTime } from '../../../utils/reports/reportDateTime'
 import { Button, IconButton } from '../../ui/Button'
+import { ReportTimeZone } from '../../ui/reportTimeZone'
 import { Slider } from '../../ui/Slider'
-import { ReportTimeZone } from '../reportTimeZone'
 
 const SPEEDS = [1, 2, 5, 10]
 const MIN_GAP_MS = 100

@@ -8,7 +8,7 @@ import { isMediaUrl } from '../../../utils/storedPictures'
 import { SecureImage } from '../../media/SecureImage'
 import { Badge } from '../../ui/Badge'
 import { MediaStrip, MediaTile } from '../../ui/MediaStrip'
-import { ReportTimeZone } from '../reportTimeZone'
+import { ReportTimeZone } from '../../ui/reportTimeZone'
 import { activityBadgeStyle, OBSERVATION_CATEGORY_LOOKS } from './activityStyles'
 import { SecureVideoThumbnail } from './SecureVideoThumbnail'
 

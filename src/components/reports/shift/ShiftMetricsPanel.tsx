@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { classNames } from '../../../utils/classNames'
 import { Badge } from '../../ui/Badge'
-import { useReportTime } from '../reportTimeZone'
+import { useReportTime } from '../../ui/reportTimeZone'
 import { METRIC_FRAME, MetricCard, MetricRow } from '../ShiftMetricsGrid'
 import { SCORE_LOOKS, scoreBand } from './scoreBand'
 import type { ShiftFacts } from './useShiftFigures'

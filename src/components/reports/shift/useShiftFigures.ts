@@ -8,7 +8,7 @@ import type { ReportMediaItem } from '../../../types/reportMedia'
 import type { Checkpoint, GeoPoint } from '../../../types/site'
 import { readTime } from '../../../utils/clock'
 import { computeShiftFigures } from '../../../utils/reports/endOfShift'
-import { ReportTimeZone } from '../reportTimeZone'
+import { ReportTimeZone } from '../../ui/reportTimeZone'
 import type { ShiftDetailProps } from './ShiftDetail'
 
 /** Signed addresses are valid for an hour. */

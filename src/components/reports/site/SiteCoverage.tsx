@@ -3,7 +3,7 @@ import { type ReactNode, useContext } from 'react'
 import type { SiteReportSummary } from '../../../types/siteReport'
 import { formatReportSpan } from '../../../utils/reports/reportDateTime'
 import { Notice } from '../../ui/Notice'
-import { ReportTimeZone } from '../reportTimeZone'
+import { ReportTimeZone } from '../../ui/reportTimeZone'
 
 interface SiteCoverageProps {
   coverage: SiteReportSummary['coverageAnalysis']

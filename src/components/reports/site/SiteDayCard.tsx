@@ -5,7 +5,7 @@ import { countOf } from '../../../utils/countOf'
 import { formatReportDate, toLocalDateKey } from '../../../utils/reports/reportDateTime'
 import { Badge } from '../../ui/Badge'
 import { Collapsible } from '../../ui/Collapsible'
-import { useReportTime } from '../reportTimeZone'
+import { useReportTime } from '../../ui/reportTimeZone'
 import { SiteEventCard } from './SiteEventCard'
 import type { OpenedMedia } from './SiteReportContent'
 

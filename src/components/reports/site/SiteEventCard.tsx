@@ -10,9 +10,9 @@ import {
   fieldEventPlace,
 } from '../../../utils/reports/fieldEvents'
 import { Badge, type BadgeVariant } from '../../ui/Badge'
+import { useReportTime } from '../../ui/reportTimeZone'
 import { SeverityMark } from '../../ui/SeverityMark'
 import { MediaThumbnail } from '../MediaThumbnail'
-import { useReportTime } from '../reportTimeZone'
 import type { OpenedMedia } from './SiteReportContent'
 
 const LOOKS: Record<FieldEventKind, { card: string; icon: string; badge: BadgeVariant }> = {

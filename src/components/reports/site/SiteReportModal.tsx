@@ -1,6 +1,6 @@
 import type { Site } from '../../../types/site'
+import { ReportTimeZone } from '../../ui/reportTimeZone'
 import { Sheet } from '../../ui/Sheet'
-import { ReportTimeZone } from '../reportTimeZone'
 import { SiteReportContent } from './SiteReportContent'
 import { SiteReportForm } from './SiteReportForm'
 import { useSiteReport } from './useSiteReport'

@@ -10,8 +10,8 @@ import { Button } from '../../ui/Button'
 import { Card } from '../../ui/Card'
 import { FailedState } from '../../ui/FailedState'
 import { LoadingState } from '../../ui/LoadingState'
+import { SettingsRow } from '../../ui/SettingsParts'
 import { Toggle } from '../../ui/Toggle'
-import { SettingsRow } from '../SettingsParts'
 import { NumberField } from './NumberField'
 
 interface SessionPolicyFormProps {

@@ -5,7 +5,7 @@ import {
   forceLogoutUser,
   getOrganizationSessions,
   getSessionStats,
-} from '../../../services/sessionOversight'
+} from '../../../services/people/sessionOversight'
 import type { UserSession } from '../../../types/session'
 import { groupBy } from '../../../utils/groupBy'
 

@@ -1,7 +1,7 @@
 import { LocateFixed, MapPin, Printer, QrCode, X } from 'lucide-react'
 import { DEFAULT_CHECKPOINT_CADENCE_MIN } from '../../../config/constants'
 import { MAX_SCAN_DISTANCE_M } from '../../../services/locationService'
-import { requiresGpsVerification } from '../../../services/siteRows'
+import { requiresGpsVerification } from '../../../services/sites/siteRows'
 import { type Checkpoint, CheckpointType } from '../../../types/site'
 import { classNames } from '../../../utils/classNames'
 import { Button, IconButton } from '../../ui/Button'

@@ -1,5 +1,5 @@
 import { DEFAULT_CHECKPOINT_CADENCE_MIN } from '../../../config/constants'
-import { requiresGpsVerification } from '../../../services/siteRows'
+import { requiresGpsVerification } from '../../../services/sites/siteRows'
 import { type Checkpoint, CheckpointType } from '../../../types/site'
 
 export const MIN_CADENCE_MIN = 5

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useAction } from '../../../controllers/useAction'
-import { saveReportFile } from '../../../services/reportDownload'
+import { saveReportFile } from '../../../services/reports/reportDownload'
 import type { Checkpoint } from '../../../types/site'
 import { decodeDataUrl } from '../../../utils/dataUrl'
 import { buildScanLink, drawQrCode } from './checkpointCode'

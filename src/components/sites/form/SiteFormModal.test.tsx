@@ -1,7 +1,7 @@
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ToastProvider } from '../../../providers/ToastProvider'
-import { createProvisionalSiteId, saveSite } from '../../../services/siteEditing'
+import { createProvisionalSiteId, saveSite } from '../../../services/sites/siteEditing'
 import { backend, signIn } from '../../../testing/backend'
 import { findPerson, readRow } from '../../../testing/rows'
 import type { Site } from '../../../types/site'

@@ -1,6 +1,6 @@
 import { DEFAULT_GEOFENCE_RADIUS_M } from '../../../config/constants'
 import { validateCoordinatesForAddress } from '../../../services/geocodingService'
-import { createProvisionalSiteId } from '../../../services/siteEditing'
+import { createProvisionalSiteId } from '../../../services/sites/siteEditing'
 import type { GeoPoint, Site } from '../../../types/site'
 import { findStateTimeZone } from '../../../utils/usAddress'
 import type { TextConflict } from './siteMerge'

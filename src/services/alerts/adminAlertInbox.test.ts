@@ -1,0 +1,155 @@
+import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { backend, interceptRequests, signedInClient, signIn } from '../../testing/backend'
+import { changeUnheard, findPerson } from '../../testing/rows'
+import { answerAdminAlert, receiveAdminAlerts } from './adminAlertInbox'
+import { changeStoredAlerts, readStoredAlerts } from './adminAlertList'
+
+let officer: { id: string; organizationId: string }
+let phone: Awaited<ReturnType<typeof signedInClient>>
+
+beforeAll(async () => {
+  await signIn('admin')
+  officer = await findPerson('officer')
+  phone = await signedInClient('officer')
+})
+beforeEach(async () => {
+  localStorage.removeItem('tq_admin_alerts')
+  await backend.sql('delete from admin_alerts')
+})
+
+async function raise(details: string, phoneTime = new Date()): Promise<string> {
+  const id = crypto.randomUUID()
+  const metadata = { phone: '555' }
+  const row = { id, type: 'EMERGENCY', details, officer_id: officer.id, metadata, timestamp: phoneTime.toISOString() }
+  const { error } = await phone.from('admin_alerts').insert(row)
+  if (error) throw error
+  return id
+}
+const INSERT = 'insert into admin_alerts (type, details, officer_id, organization_id, "timestamp")'
+const readDetails = () => readStoredAlerts().map(({ details }) => details)
+const readStatus = (id: string) => readStoredAlerts().find((alert) => alert.id === id)?.status
+
+/** What the live connection or the timer ask for, and how many alerts came back. */
+function countRows() {
+  const counts: Promise<number>[] = []
+  const { fetch } = globalThis
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
+    const answer = await fetch(...request)
+    if (String(request[0]).includes('/read_alerts'))
+      counts.push(
+        answer
+          .clone()
+          .json()
+          .then((rows) => rows.length),
+      )
+    return answer
+  })
+  return () => Promise.all(counts)
+}
+
+it('takes in alerts as they are raised, open calls of any age, and others of the last hour, each once', async () => {
+  await backend.sql(
+    `${INSERT} values ('EMERGENCY', 'Open', $1, $2, now() - interval '3 days'), ('FIRE', 'Old', $1, $2, now() - interval '2 hours')`,
+    [officer.id, officer.organizationId],
+  )
+  const hear = vi.fn()
+  window.addEventListener('tq_alert_update', hear)
+  const stop = receiveAdminAlerts(officer.organizationId)
+  await vi.waitFor(() => expect(readDetails()).toEqual(['Open']), 5000)
+  await raise('Now')
+  await vi.waitFor(() => expect(readDetails()).toEqual(['Now', 'Open']), 5000)
+  expect(readStoredAlerts()[0]).toMatchObject({ officer_id: officer.id, metadata: { phone: '555' }, read: false })
+  expect(hear).toHaveBeenCalledTimes(2)
+  stop()
+  window.removeEventListener('tq_alert_update', hear)
+})
+
+it('is answered for all: for those who watch, and for those who were away', async () => {
+  const [watched, missed] = [await raise('Watched'), await raise('Missed')]
+  let stop = receiveAdminAlerts(officer.organizationId)
+  await vi.waitFor(() => expect(readStoredAlerts()).toHaveLength(2), 5000)
+  const colleague = await signedInClient('admin')
+  await colleague.rpc('answer_alert', { p_alert_id: watched }).throwOnError()
+  await vi.waitFor(() => expect(readStatus(watched)).toBe('acknowledged'), 5000)
+  expect(readStoredAlerts().find(({ id }) => id === watched)?.answer?.name).toBe('Dana Whitfield')
+
+  stop()
+  await colleague.rpc('answer_alert', { p_alert_id: missed }).throwOnError()
+  stop = receiveAdminAlerts(officer.organizationId)
+  await vi.waitFor(() => expect(readStatus(missed)).toBe('acknowledged'), 5000)
+  stop()
+})
+
+it('stays open when the answer does not arrive', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const id = await raise('Help')
+  const stop = receiveAdminAlerts(officer.organizationId)
+  await vi.waitFor(() => expect(readStoredAlerts()).toHaveLength(1), 5000)
+  interceptRequests(() => 'cut')
+  await expect(answerAdminAlert(id)).rejects.toThrow()
+  expect(readStatus(id)).toBeUndefined()
+  interceptRequests(null)
+  expect(await answerAdminAlert(id)).toMatchObject({ status: 'acknowledged', answer: { name: 'Dana Whitfield' } })
+  stop()
+})
+
+it('catches up when the page is seen again, whatever the time of a phone, and leaves seen alerts seen', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const seen = await raise('Seen', new Date('2099-01-01'))
+  const stop = receiveAdminAlerts(officer.organizationId)
+  await vi.waitFor(() => expect(readDetails()).toEqual(['Seen']), 5000)
+  changeStoredAlerts((alerts) => alerts.map((alert) => ({ ...alert, read: true })))
+
+  interceptRequests(() => 'cut')
+  document.dispatchEvent(new Event('visibilitychange'))
+  interceptRequests(null)
+  await backend.sql(`${INSERT} values ('FIRE', 'Missed', $1, $2, now())`, [officer.id, officer.organizationId])
+  document.dispatchEvent(new Event('visibilitychange'))
+  await vi.waitFor(() => expect(readDetails()).toEqual(['Missed', 'Seen']), 5000)
+  expect(readStoredAlerts()[1]).toMatchObject({ id: seen, read: true })
+  stop()
+})
+
+it('finds an alert of which no live message came, and reads no other again', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  await raise('Before')
+  const stop = receiveAdminAlerts(officer.organizationId)
+  await vi.waitFor(() => expect(readDetails()).toEqual(['Before']), 5000)
+  const readCounts = countRows()
+  await changeUnheard('admin_alerts', `${INSERT} values ('EMERGENCY', 'Lost', $1, $2, now())`, [
+    officer.id,
+    officer.organizationId,
+  ])
+  // The live connection brings a later one.
+  await raise('After')
+  await vi.waitFor(() => expect(readDetails()).toEqual(['After', 'Before']), 5000)
+  vi.advanceTimersByTime(15_000)
+  await vi.waitFor(() => expect(readDetails()).toEqual(['After', 'Lost', 'Before']), 5000)
+  vi.advanceTimersByTime(15_000)
+  await vi.waitFor(async () => expect(await readCounts()).toEqual([2, 0]), 5000)
+  vi.useRealTimers()
+  stop()
+})
+
+it.each([
+  ['alerts', 'FIRE' as const, 101],
+  ["calls of somebody else's", 'EMERGENCY' as const, 6],
+])('keeps an unanswered call for help behind a hundred other %s', (_, type, count) => {
+  const common = { details: 'x', officer_id: 'o', read: false, timestamp: 0 }
+  const others = Array.from({ length: 120 }, (_, n) => ({ ...common, id: `${n}`, type }))
+  const kept = changeStoredAlerts(() => [...others, { ...common, id: 'sos', officer_id: 'p', type: 'EMERGENCY' }])
+  expect([kept.length, kept.at(-1)?.id]).toEqual([count, 'sos'])
+})
+
+it('shows a call for help although the browser has no room left', () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const call = { id: 'sos', type: 'EMERGENCY' as const, details: 'x', officer_id: 'o', read: false, timestamp: 0 }
+  const setItem = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new Error('Quota exceeded')
+  })
+  changeStoredAlerts(() => [call])
+  expect(readStoredAlerts()).toEqual([call])
+  setItem.mockRestore()
+  changeStoredAlerts((alerts) => alerts)
+  expect(JSON.parse(localStorage.getItem('tq_admin_alerts') ?? '')).toEqual([call])
+})

@@ -1,0 +1,141 @@
+import { createLogger } from '../../config/logger'
+import type { AdminAlert, AdminAlertType } from '../../types/alert'
+import { isActiveEmergency, readArrival } from '../../utils/adminAlerts'
+import { toMilliseconds } from '../../utils/storedTime'
+import { isUuid } from '../../utils/uuid'
+import { answerSoon, readAnswer, retryChange } from '../backend/backendAnswers'
+import { watchTable } from '../backend/tableChanges'
+import { backendClient } from '../backendClient'
+import { ALERT_UPDATE_EVENT, changeStoredAlerts, readStoredAlerts } from './adminAlertList'
+
+const logger = createLogger('AlertService')
+
+const CATCH_UP_INTERVAL_MS = 15_000
+/** Of two alerts raised together, the one with the earlier time may arrive last. */
+const OVERLAP_MS = 10_000
+
+interface AlertRow extends Record<string, unknown> {
+  id: string
+  type: AdminAlertType
+  details: string
+  officer_id: string
+  organization_id: string | null
+  metadata: Record<string, unknown> | null
+  read: boolean
+  occurred_at: string | null
+  timestamp: string
+  answered_at: string | null
+  answered_by: string | null
+  answered_by_name: string | null
+}
+
+/**
+ * Brings the agency's alerts and their answers into this browser's list until the returned operation is called: at once
+ * while the connection holds, and after a break or a sleep those that were missed.
+ */
+export function receiveAdminAlerts(organizationId: string): () => void {
+  const client = backendClient
+  if (!client) return () => {}
+  /** Whatever the live connection brings does not count: it may have lost an earlier one. */
+  let readUpTo: number | null = null
+  let isStopped = false
+  /** This browser may have been off for days: what is still open, the first answer names. */
+  const leftOpen = readStoredAlerts().filter(
+    (alert) => isActiveEmergency(alert) && alert.organization_id === organizationId,
+  )
+
+  const catchUp = async (overlapMs = 0) => {
+    const since = readUpTo && new Date(readUpTo + 1 - overlapMs).toISOString()
+    try {
+      const rows = await readAnswer<AlertRow[]>(client.rpc('read_alerts', { p_since: since }))
+      if (isStopped) return
+      const times = rows.flatMap(({ timestamp, answered_at }) => [timestamp, answered_at ?? timestamp])
+      if (rows.length > 0) readUpTo = Math.max(readUpTo ?? 0, ...times.map((time) => Date.parse(time)))
+      const open = new Set(rows.map(({ id }) => id))
+      keepReceivedAlerts(rows, since ? [] : leftOpen.filter(({ id }) => !open.has(id)))
+    } catch (error) {
+      logger.warn('Failed to read missed alerts:', error)
+    }
+  }
+
+  const catchUpWhenSeen = () => document.visibilityState === 'visible' && void catchUp(OVERLAP_MS)
+  document.addEventListener('visibilitychange', catchUpWhenSeen)
+  // Whatever the live connection loses, a call for help still arrives, only later.
+  const timer = setInterval(() => void catchUp(), CATCH_UP_INTERVAL_MS)
+  const stopWatching = watchTable<AlertRow>({
+    channelName: `admin_alerts:${organizationId}`,
+    table: 'admin_alerts',
+    filter: `organization_id=eq.${organizationId}`,
+    onChange(change) {
+      if (change && change.eventType !== 'DELETE' && !isStopped) keepReceivedAlerts([change.new])
+    },
+    // Where no live connection comes about, the alerts of the start do not wait for the timer.
+    onStatus: (status) => (status === 'SUBSCRIBED' || readUpTo === null) && void catchUp(OVERLAP_MS),
+  })
+  return () => {
+    isStopped = true
+    document.removeEventListener('visibilitychange', catchUpWhenSeen)
+    clearInterval(timer)
+    stopWatching()
+  }
+}
+
+/** Answers a call for help for all administrators. The first answer stays: resolves to the alert as it is then. */
+export async function answerAdminAlert(id: string): Promise<AdminAlert | undefined> {
+  // Without a backend, alerts have ids of another kind.
+  const client = isUuid(id) && backendClient
+  if (client) {
+    const answer = () => answerSoon(readAnswer<AlertRow | null>(client.rpc('answer_alert', { p_alert_id: id })))
+    const row = await retryChange(answer)
+    if (row?.id) keepReceivedAlerts([row])
+  }
+  // Also one that is gone from the backend.
+  const alerts = changeStoredAlerts((stored) =>
+    stored.map((alert) => (alert.id === id ? { ...alert, read: true, status: 'acknowledged' } : alert)),
+  )
+  return alerts.find((alert) => alert.id === id)
+}
+
+/** Alerts never change but for their answer, and what was seen here stays so. */
+function keepReceivedAlerts(rows: AlertRow[], closed: AdminAlert[] = []): void {
+  let hasNews = false
+  changeStoredAlerts((alerts) => {
+    const received = new Map(rows.map((row) => [row.id, toStoredAlert(row)]))
+    for (const alert of closed) received.set(alert.id, { ...alert, read: true, status: 'acknowledged' })
+    const known = alerts.map((alert) => {
+      const { status, answer, metadata = alert.metadata } = received.get(alert.id) ?? {}
+      received.delete(alert.id)
+      if (!status) return { ...alert, metadata }
+      hasNews ||= isActiveEmergency(alert)
+      return { ...alert, metadata, read: true, status, answer }
+    })
+    // Of an answered one that nobody here has seen, there is nothing to tell.
+    const added = [...received.values()].filter(({ status }) => !status)
+    hasNews ||= added.length > 0
+    // Newest first: one that the live connection has lost comes after later ones.
+    return [...added, ...known].sort((one, other) => readArrival(other) - readArrival(one))
+  })
+  if (hasNews) window.dispatchEvent(new Event(ALERT_UPDATE_EVENT))
+}
+
+function toStoredAlert(row: AlertRow): AdminAlert {
+  return {
+    id: row.id,
+    type: row.type,
+    details: row.details,
+    officer_id: row.officer_id,
+    organization_id: row.organization_id ?? undefined,
+    metadata: row.metadata ?? undefined,
+    read: row.read,
+    timestamp: Date.parse(row.timestamp),
+    occurredAt: toMilliseconds(row.occurred_at),
+    ...(row.answered_at && {
+      status: 'acknowledged',
+      answer: {
+        userId: row.answered_by ?? '',
+        name: row.answered_by_name ?? '',
+        time: Date.parse(row.answered_at),
+      },
+    }),
+  }
+}

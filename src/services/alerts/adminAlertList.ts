@@ -1,0 +1,48 @@
+/** The alerts that this browser knows of, newest first. */
+import { createLogger } from '../../config/logger'
+import { STORAGE_KEYS } from '../../config/storageKeys'
+import type { AdminAlert } from '../../types/alert'
+import { isActiveEmergency } from '../../utils/adminAlerts'
+import { readStoredJson } from '../../utils/readStoredJson'
+import { onUserChange } from '../perUser'
+
+const logger = createLogger('AlertService')
+
+export const MAX_STORED_ALERTS = 100
+const MAX_CALLS_OF_OFFICER = 5
+export const ALERT_UPDATE_EVENT = 'tq_alert_update'
+
+/** The list of this page, while the browser has no room for it: a call for help is shown all the same. */
+let unstored: AdminAlert[] | null = null
+onUserChange(() => {
+  unstored = null
+})
+
+export function readStoredAlerts(): AdminAlert[] {
+  return unstored ?? readStoredJson<AdminAlert[]>(STORAGE_KEYS.ADMIN_ALERTS, [])
+}
+
+/** Changes the list as it is now, since other pages write to it too. */
+export function changeStoredAlerts(change: (alerts: AdminAlert[]) => AdminAlert[]): AdminAlert[] {
+  const calls = new Map<string, number>()
+  // No flood washes an unanswered call for help away: neither lesser alerts nor the many calls of somebody else.
+  const alerts = change(readStoredAlerts()).filter((alert, index) => {
+    if (!isActiveEmergency(alert)) return index < MAX_STORED_ALERTS
+    const count = (calls.get(alert.officer_id) ?? 0) + 1
+    calls.set(alert.officer_id, count)
+    return count <= MAX_CALLS_OF_OFFICER
+  })
+  try {
+    localStorage.setItem(STORAGE_KEYS.ADMIN_ALERTS, JSON.stringify(alerts))
+    unstored = null
+  } catch (error) {
+    logger.warn('No room for the alerts:', error)
+    unstored = alerts
+  }
+  return alerts
+}
+
+export function storeAlert(alert: AdminAlert): void {
+  changeStoredAlerts((alerts) => [alert, ...alerts])
+  window.dispatchEvent(new Event(ALERT_UPDATE_EVENT))
+}
