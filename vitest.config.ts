@@ -27,6 +27,7 @@ export default defineConfig({
           include: ['src/**/*.test.{ts,tsx}'],
           exclude: withBackend,
           environment: './src/testing/environment.ts',
+          setupFiles: ['src/testing/patience.ts'],
         },
       },
       {
@@ -35,7 +36,7 @@ export default defineConfig({
           name: 'backend',
           include: withBackend,
           environment: './src/testing/environment.ts',
-          setupFiles: ['src/testing/backend.ts'],
+          setupFiles: ['src/testing/patience.ts', 'src/testing/backend.ts'],
           testTimeout: 20_000,
           hookTimeout: 60_000,
         },
