@@ -120,11 +120,11 @@ it('attaches evidence with and without a network, each file by itself, and keeps
   choose('Evidence files', [photo('a (1).jpg'), new File(['x'], 'b.gif', { type: 'image/gif' }), photo('c.jpg')])
   await screen.findByText('Failed to upload b.gif')
   await screen.findByText('2/5')
-  interceptRequests(() => 'cut')
+  // Until the end: a line that came back earlier would take some of them up.
+  interceptRequests(({ url }) => (/[d-g]\.(jpg|mp4)$/.test(url.pathname) ? 'cut' : undefined))
   const video = new File(['video'], 'd.mp4', { type: 'video/mp4' })
   choose('Evidence files', [photo('e.jpg'), video, photo('f.jpg'), photo('g.jpg')])
   await screen.findByText('5/5')
-  interceptRequests(null)
   fireEvent.click(screen.getAllByRole('button', { name: 'Remove photo' })[1] as HTMLElement)
   expect(screen.getByText('4/5')).toBeTruthy()
 
