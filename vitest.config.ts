@@ -10,6 +10,7 @@ const withBackend = [
   'src/components/reports/shift/**/*.test.tsx',
   'src/components/sites/form/**/*.test.tsx',
   'src/components/command/centre/readCommandCenter.test.ts',
+  'src/testing/**/*.test.ts',
   'supabase/**/*.test.ts',
 ]
 

@@ -173,6 +173,8 @@ test('an opened report names site and day in full on a phone, and its maps leave
 }) => {
   await replaceMapProvider(page)
   await openReports(page, 'admin@demo.test')
+  // Other tests file reports in this agency meanwhile.
+  await page.getByPlaceholder('Search reports...').fill('Marcus Reed')
   await page.setViewportSize({ width: 390, height: 844 })
   await page
     .getByRole('button', { name: /Marcus Reed.*Incident.*Bayline/i })

@@ -108,6 +108,8 @@ async function answer(
 ): Promise<void> {
   outgoing.setHeader('Access-Control-Allow-Origin', '*')
   outgoing.setHeader('Access-Control-Expose-Headers', EXPOSED_HEADERS)
+  // By the clock that the tests may move; devices correct theirs by it.
+  outgoing.setHeader('Date', new Date().toUTCString())
   if (incoming.method === 'OPTIONS') {
     outgoing.writeHead(204, {
       'Access-Control-Allow-Methods': 'GET, HEAD, POST, PUT, PATCH, DELETE, OPTIONS',

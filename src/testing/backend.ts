@@ -14,6 +14,7 @@ import { createClient, type SupabaseClient, type User } from '@supabase/supabase
 import { afterAll, afterEach, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import type { BackendClient } from '../services/backendClient'
+import { playTime } from './playedClock'
 
 export const DEMO_PASSWORD = 'demo-Password-1'
 export const DEMO_PEOPLE = {
@@ -31,6 +32,8 @@ export interface TestBackend {
   serviceKey: string
   /** Runs a statement as the database's owner, past all row rules. */
   sql<Row = Record<string, unknown>>(sql: string, parameters?: unknown[]): Promise<Row[]>
+  /** Moves its clock and that of the test (ms); both run on from there. */
+  playTime(time: number): Promise<void>
 }
 
 type Interceptor = (request: {
@@ -116,8 +119,8 @@ async function startBackend(): Promise<TestBackend> {
     stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
   })
   afterAll(() => child.disconnect())
-  const started = await new Promise<Omit<TestBackend, 'sql'>>((done, fail) => {
-    child.once('message', (message) => done(message as Omit<TestBackend, 'sql'>))
+  const started = await new Promise<Omit<TestBackend, 'sql' | 'playTime'>>((done, fail) => {
+    child.once('message', (message) => done(message as Omit<TestBackend, 'sql' | 'playTime'>))
     child.once('exit', (code) => fail(new Error(`The test backend ended with code ${code}`)))
   })
   vi.stubEnv('VITE_BACKEND_URL', started.url)
@@ -125,7 +128,17 @@ async function startBackend(): Promise<TestBackend> {
   globalThis.fetch = sendThroughFaults
   // The client library looks for a socket at creation; Node 20 has none of its own.
   Object.assign(globalThis, { WebSocket })
-  return { ...started, sql: createSqlChannel(child) }
+  const sql = createSqlChannel(child)
+  return {
+    ...started,
+    sql,
+    async playTime(time) {
+      playTime(time)
+      child.send({ time })
+      // Answered after that.
+      await sql('select 1')
+    },
+  }
 }
 
 async function sendThroughFaults(...[input, init]: Parameters<typeof fetch>): Promise<Response> {

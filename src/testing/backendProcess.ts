@@ -1,4 +1,5 @@
 import { startLocalBackend } from '../../local-backend/server.ts'
+import { playTime } from './playedClock.ts'
 
 // Runs the local backend for one test file, apart from the test's clock and globals.
 interface SqlRequest {
@@ -14,7 +15,8 @@ const backend = await startLocalBackend({
   settings: JSON.parse(process.env.TEST_BACKEND_SETTINGS ?? '{}'),
 })
 
-process.on('message', (request: SqlRequest) => {
+process.on('message', (request: SqlRequest | { time: number }) => {
+  if ('time' in request) return playTime(request.time)
   backend.context.database
     .ownerTransaction((transaction) => transaction.query(request.sql, request.parameters))
     .then(({ rows }) => process.send?.({ id: request.id, rows }))
