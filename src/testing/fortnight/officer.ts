@@ -78,7 +78,7 @@ export class Officer {
     const { app } = this.phone.page
     const siteId = this.shift && dice.happens(0.3) ? this.shift.site.id : dice.pick(this.siteIds)
     // After a long time without a network, the sign-in is renewed first.
-    const [site] = await waitFor(() => app.fetchSitesById([siteId]).catch(() => null), 'the site')
+    const [site] = await waitFor(() => app.fetchSitesById([siteId]), 'the site')
     // The office has deleted it.
     if (!site) return
     this.phone.device.place = site.location

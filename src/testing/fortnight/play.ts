@@ -17,20 +17,25 @@ export async function playLives(lives: Life[]): Promise<void> {
 
 const PATIENCE_MS = 3000
 
-/** Resolves to the first value that is one. For whoever has to wait for long, the minutes pass. */
+/** Resolves to the first value that is one; `read` may fail before. For whoever has to wait for long, the minutes pass. */
 export async function waitFor<Value>(
   read: () => Value | Promise<Value>,
   what: string,
 ): Promise<Exclude<Value, null | undefined | false>> {
+  let failure: unknown
   for (let minute = 0; minute < 10; minute++) {
     for (const since = performance.now(); performance.now() - since < PATIENCE_MS; ) {
-      const value = await read()
+      const value = await Promise.resolve()
+        .then(read)
+        .catch((error) => {
+          failure = error
+        })
       if (value) return value as Exclude<Value, null | undefined | false>
       await new Promise((done) => setTimeout(done, 4))
     }
     await backend.playTime(Date.now() + 60_000)
   }
-  throw new Error(`Waited in vain for ${what}`)
+  throw new Error(`Waited in vain for ${what}`, { cause: failure })
 }
 
 /** The same seed, the same draws: mulberry32. */
