@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, it, test, vi } from 'vitest'
-import { backend, type DemoPerson, interceptRequests, signedInClient, signIn } from '../testing/backend'
+import { backend, type DemoPerson, interceptRequests, signedInClient, signIn, trackRequests } from '../testing/backend'
 import { postFunction } from '../testing/functions'
 import { readRow } from '../testing/rows'
 import type { LogEntry, LogEntryType } from '../types/log'
@@ -189,6 +189,12 @@ describe('the shift report', () => {
     answerAi(...answers)
     expect((await write()).split('\n')[0]).toBe(firstLine)
     expect(pauses).toEqual(expectedPauses)
+  })
+
+  it('is written on the device at once where there is no network', async () => {
+    const isOnline = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+    expect(await trackRequests(write)).toEqual([])
+    isOnline.mockRestore()
   })
 
   it('tells the writer the important entries first', () => {

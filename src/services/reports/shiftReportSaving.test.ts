@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
-import { backend, holdAnswers, interceptRequests, signIn } from '../../testing/backend'
+import { backend, holdAnswers, interceptRequests, signIn, trackRequests } from '../../testing/backend'
 import { readRow } from '../../testing/rows'
 import type { LogEntry } from '../../types/log'
 import type { SaveShiftReportParams } from '../../types/shiftReport'
@@ -159,6 +159,14 @@ describe('a report that the backend does not take', () => {
     await vi.advanceTimersByTimeAsync(60_000)
     expect(await flush).toBe(0)
     vi.unstubAllGlobals()
+    expect(await flushPendingShiftReports()).toBe(1)
+  })
+
+  it('waits on the device at once where there is no network', async () => {
+    const isOnline = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+    const save = () => expect(saveShiftReport(makeParams())).rejects.toMatchObject({ backupReason: 'network' })
+    expect(await trackRequests(save)).toEqual([])
+    isOnline.mockRestore()
     expect(await flushPendingShiftReports()).toBe(1)
   })
 

@@ -2,7 +2,7 @@ import { HOUR_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import type { SaveShiftReportParams, ShiftReport, VcBreakdown } from '../../types/shiftReport'
 import { readTime } from '../../utils/clock'
-import { toErrorObject } from '../../utils/errors'
+import { NetworkError, toErrorObject } from '../../utils/errors'
 import { isNetworkError, isPassingFailure } from '../../utils/networkErrors'
 import { gatherShiftFacts } from '../../utils/reports/shiftFacts'
 import {
@@ -65,6 +65,8 @@ export async function saveShiftReport(params: SaveShiftReportParams, isFromQueue
   const waiting = { ...params, shiftStartTime: figures.startTime, shiftEndTime: figures.endTime }
   const earlierReports = isFromQueue ? [] : readPendingShiftReports()
   try {
+    // An officer who goes home does not wait for the renewal of a sign-in that has no network.
+    if (!navigator.onLine) throw new NetworkError()
     const write = writeReport(params, figures)
     const row = await (isFromQueue ? withTimeout(write, QUEUE_TIMEOUT_MS) : answerSoon(write))
     if (!isFromQueue) {

@@ -74,6 +74,8 @@ export async function generateShiftReport(
 }
 
 async function askForReport(body: object): Promise<string | null> {
+  // After an hour without a network, it takes the client half a minute to find out that the sign-in can't be renewed.
+  if (!navigator.onLine) return null
   let lastFailure: unknown
   for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt++) {
     const label = `(attempt ${attempt + 1}/${MAX_ATTEMPTS})`
