@@ -66,7 +66,8 @@ begin
   return exists (select from public.time_logs t where t.shift_id = shift) or exists (
     select from public.shift_events e where e.shift_id = shift and e.event_type not in ('SHIFT_START', 'SHIFT_END')
   ) or exists (
-    select from public.log_entries e where e.shift_id = shift and e.type not in ('SYSTEM', 'CHAT')
+    select from public.log_entries e
+    where e.shift_id = shift and (e.type not in ('SYSTEM', 'CHAT') or e.metadata ? 'isManualCheckIn')
   );
 end
 $$;
