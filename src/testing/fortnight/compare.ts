@@ -44,6 +44,9 @@ export async function compareAll(ledger: Ledger, office: Office, officers: Offic
         positions: facts?.locationPingCount,
         compliance: facts?.complianceScore ?? null,
       }
+      const doubts = facts?.visits.flatMap(({ rounds }) => rounds.flat()).filter(({ doubt }) => doubt).length
+      // Of two scans in one visit, the better one counts.
+      if (count.visits === count.scans && doubts !== count.doubts) complain(`${name}: ${doubts} scans in doubt`)
       const { incidents, visits, photos, positions, compliance } = count
       const plain = { incidents, visits, photos, positions, compliance }
       if (JSON.stringify(told) !== JSON.stringify(plain)) {

@@ -8,7 +8,7 @@ import { Officer } from './officer'
 import { Dice, playLives } from './play'
 
 /** A longer one, or the same again: FORTNIGHT_DUTIES=20 FORTNIGHT_SEED=7 npx vitest run src/testing/fortnight */
-const SEED = Number(process.env.FORTNIGHT_SEED ?? 1)
+const SEED = Number(process.env.FORTNIGHT_SEED ?? 3)
 const DUTIES = Number(process.env.FORTNIGHT_DUTIES ?? 2)
 /** In a longer one they meet at their sites. */
 const NAMES = ['Ada', 'Ben', 'Cleo', 'Dora', 'Eli', 'Finn'].slice(0, DUTIES > 2 ? 6 : 3)

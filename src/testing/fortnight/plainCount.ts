@@ -20,6 +20,8 @@ interface ShiftRow {
 export interface Count {
   incidents: number
   scans: number
+  /** Too far from their checkpoint. */
+  doubts: number
   /** As reports count them: a code read again within five minutes belongs to the same visit. */
   visits: number
   photos: number
@@ -57,6 +59,7 @@ export async function countRows(agencyId: string): Promise<Map<string, Count>> {
       const count = {
         incidents: own.filter(({ type }) => type === 'INCIDENT').length,
         scans: scans.length,
+        doubts: scans.filter(({ metadata }) => metadata?.scanVerified === false).length,
         visits: countVisits(scans),
         photos: own.reduce((sum, { metadata }) => sum + countPaths(metadata), 0),
         positions,
