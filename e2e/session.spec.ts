@@ -79,20 +79,25 @@ test('the next person stays signed in although another tab is still ending the l
   await expect(officerHome(otherTab)).toBeVisible()
 })
 
-test('a forced sign-out reaches the device at once', async ({ page }) => {
-  const isListening = page
-    .waitForEvent('websocket')
-    .then((line) => line.waitForEvent('framereceived', ({ payload }) => /profile:.*phx_reply/.test(`${payload}`)))
-  const email = await createOfficer()
-  await signIn(page, email)
-  await isListening
-  // Only then do administrators have the device in their list.
-  const readDevices = () => rows(`user_sessions?select=id,profiles!inner(email)&profiles.email=eq.${email}`)
-  await expect.poll(readDevices).toHaveLength(1)
-  await forceOut(email)
-  await expect(signInForm(page)).toBeVisible()
-  await expect(page.getByRole('alert')).toContainText('You have been signed out')
-})
+for (const [end, bringAbout] of [
+  ['a forced sign-out', forceOut],
+  ['a new password', changePasswordElsewhere],
+] as const) {
+  test(`${end} reaches the device at once`, async ({ page }) => {
+    const isListening = page
+      .waitForEvent('websocket')
+      .then((line) => line.waitForEvent('framereceived', ({ payload }) => /profile:.*phx_reply/.test(`${payload}`)))
+    const email = await createOfficer()
+    await signIn(page, email)
+    await isListening
+    // Only then do administrators have the device in their list.
+    const readDevices = () => rows(`user_sessions?select=id,profiles!inner(email)&profiles.email=eq.${email}`)
+    await expect.poll(readDevices).toHaveLength(1)
+    await bringAbout(email)
+    await expect(signInForm(page)).toBeVisible()
+    await expect(page.getByRole('alert')).toContainText('You have been signed out')
+  })
+}
 
 test('a forced sign-out reaches the device at its heartbeat where no live connection comes about', async ({ page }) => {
   await page.clock.install()

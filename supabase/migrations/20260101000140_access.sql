@@ -100,22 +100,21 @@ begin
     where d.user_id = old.user_id and d.active
       and not exists (select from auth.sessions a where a.id = d.auth_session_id);
   end if;
+  -- From now on the row rules show the device nothing, which looks like an agency without people, shifts and alarms: the
+  -- touched profile tells the open app to ask.
+  update public.profiles set updated_at = now() where id = old.user_id;
   return null;
 end
 $$;
 create trigger end_session_rows after delete on auth.sessions
   for each row execute function app.end_session_rows();
 
--- Only a forced logout ends the sign-in. From then on the row rules show the device nothing, which looks like an agency
--- without people, shifts and alarms: the touched profile tells the open app to ask.
+-- Only a forced logout ends the sign-in.
 create function app.end_sign_in() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
   delete from auth.sessions where id = new.auth_session_id and user_id = new.user_id;
-  if found then
-    update public.profiles set updated_at = now() where id = new.user_id;
-  end if;
   return null;
 end
 $$;
