@@ -317,3 +317,17 @@ test('a profile takes no address that mails cannot reach, and numbers of other c
   const stored = await rows(`profiles?id=eq.${officer}&select=email,phone`)
   expect(stored).toEqual([{ email: 'noor@haddad.test', phone: '+52 664 123 4567' }])
 })
+
+test('the menu leads from a profile back to the list, also from one that the address names', async ({ page }) => {
+  const agency = await foundAgency()
+  const officer = await agency.addPerson(`ruben.${agency.email}`, 'Ruben Castillo', 'GUARD')
+  await signIn(page, agency.email)
+  await page.goto(`/dashboard/personnel/${officer}`)
+  const profile = page.getByRole('heading', { name: 'Guard Profile' })
+  for (const isAgain of [false, true]) {
+    if (isAgain) await button(page, 'Ruben Castillo').click()
+    await expect(profile).toBeVisible()
+    await page.locator('#nav-personnel').click()
+    await expect(profile).toBeHidden()
+  }
+})

@@ -36,7 +36,7 @@ export interface AdminDashboardProps {
 /** The home of administrators: the menu, and the screen of the chosen tab. */
 export function AdminDashboard(props: AdminDashboardProps) {
   const { user } = props
-  const { activeTab, switchTab, incidentId } = useAdminTab()
+  const { activeTab, visit, switchTab, incidentId } = useAdminTab()
   const [isMenuOpen, setIsMenuOpen] = useState(false)
   const [isFeedbackOpen, setIsFeedbackOpen] = useState(false)
   const incidentCount = useIncidentBadge(user.organizationId)
@@ -69,7 +69,13 @@ export function AdminDashboard(props: AdminDashboardProps) {
         >
           <PageTransitionGroup>
             <PageTransition key={activeTab} label={ADMIN_TITLES[activeTab]}>
-              <AdminTabScreen tab={activeTab} dashboard={props} incidentId={incidentId} switchTab={switchTab} />
+              <AdminTabScreen
+                tab={activeTab}
+                visit={visit}
+                dashboard={props}
+                incidentId={incidentId}
+                switchTab={switchTab}
+              />
             </PageTransition>
           </PageTransitionGroup>
         </div>

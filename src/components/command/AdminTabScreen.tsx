@@ -44,6 +44,7 @@ const PLACEHOLDERS: Record<AdminTab, ReactNode> = {
 
 interface AdminTabScreenProps {
   tab: AdminTab
+  visit: number
   dashboard: AdminDashboardProps
   incidentId?: string
   switchTab: (tab: AdminTab) => void
@@ -60,9 +61,11 @@ export function AdminTabScreen(props: AdminTabScreenProps) {
   )
 }
 
-function TabContent({ tab, dashboard, incidentId, switchTab }: AdminTabScreenProps) {
+function TabContent({ tab, visit, dashboard, incidentId, switchTab }: AdminTabScreenProps) {
   const { user, sites } = dashboard
-  const { reportId, guardId } = useParams()
+  const address = useParams()
+  // What the address names is opened once, not whenever its screen is chosen.
+  const { reportId, guardId } = visit === 0 ? address : {}
   const { organizationName: knownName, setOrganizationName, dbConnected } = useAuth()
   const organizationName = knownName ?? (dbConnected ? null : 'Acme Security Co')
 
@@ -85,14 +88,23 @@ function TabContent({ tab, dashboard, incidentId, switchTab }: AdminTabScreenPro
     case 'live':
       return <SimpleLiveOperationsView user={user} sites={sites} />
     case 'reports':
-      return <ReportsView sites={sites} user={user} organizationName={organizationName} initialSelectedId={reportId} />
+      return (
+        <ReportsView
+          key={visit}
+          sites={sites}
+          user={user}
+          organizationName={organizationName}
+          initialSelectedId={reportId}
+        />
+      )
     case 'incidents':
       return <IncidentLogView user={user} sites={sites} initialSelectedIncidentId={incidentId} />
     case 'personnel':
-      return <PersonnelView currentUserId={user.id} initialSelectedUserId={guardId} />
+      return <PersonnelView key={visit} currentUserId={user.id} initialSelectedUserId={guardId} />
     case 'sites':
       return (
         <SitesView
+          key={visit}
           sites={sites}
           onUpdateSites={dashboard.onUpdateSites}
           user={user}

@@ -6,6 +6,8 @@ import { ADMIN_TABS, type AdminTab } from '../../types/navigation'
 /** The screen shown. It lives in the address, so that a reload or a shared link opens the same one. */
 export function useAdminTab() {
   const [activeTab, setActiveTab] = useState(getInitialAdminTab)
+  /** Counts what was chosen: the open screen chosen again shows its list, in place of what was opened from it. */
+  const [visit, setVisit] = useState(0)
   /** The incident of a link, until another screen is opened. */
   const [incidentId, setIncidentId] = useState<string>()
   const [search] = useSearchParams()
@@ -22,6 +24,7 @@ export function useAdminTab() {
       const offeredTab = toOfferedTab(tab)
       if (window.location.hash !== `#/${offeredTab}`) window.location.hash = `#/${offeredTab}`
       showTab(offeredTab)
+      setVisit((count) => count + 1)
     },
     [showTab],
   )
@@ -44,7 +47,7 @@ export function useAdminTab() {
     void navigate({ search: '', hash: '#/incidents' }, { replace: true })
   }, [linkedId, showTab, navigate])
 
-  return { activeTab, switchTab, incidentId }
+  return { activeTab, visit, switchTab, incidentId }
 }
 
 export function getInitialAdminTab(): AdminTab {
