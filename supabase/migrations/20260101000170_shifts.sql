@@ -398,6 +398,8 @@ create table public.time_logs (
   user_id uuid not null,
   organization_id uuid references public.organizations on delete cascade,
   date date not null,
+  -- As it was recorded. Reports by mail go by it: a corrected date would move the hours into a week that was told before.
+  first_date date not null,
   start_time timestamptz not null,
   end_time timestamptz,
   -- Phone and server may both write down the end of one shift.
@@ -409,6 +411,7 @@ create table public.time_logs (
 );
 create index on public.time_logs (user_id, date desc);
 create index on public.time_logs (organization_id, date desc);
+create index on public.time_logs (organization_id, first_date);
 
 alter table public.time_logs enable row level security;
 create policy "Officers read their hours, administrators all" on public.time_logs for select to authenticated
@@ -507,9 +510,19 @@ create trigger fill_organization before insert on public.time_logs
 create trigger fill_shift before insert on public.time_logs
   for each row execute function app.fill_shift('user_id', 'start_time', 'end_time');
 create trigger keep_columns before update on public.time_logs
-  for each row execute function app.keep_columns('user_id', 'organization_id', 'metadata', 'shift_id');
+  for each row execute function app.keep_columns('user_id', 'organization_id', 'metadata', 'shift_id', 'first_date');
 -- Triggers run in the order of their names: by now the shift is known, and the hours of its report are taken.
 create trigger tell_day before insert or update of start_time on public.time_logs
   for each row execute function app.date_hours_at_site();
+create function app.keep_first_date() returns trigger
+language plpgsql set search_path = ''
+as $$
+begin
+  new.first_date := new.date;
+  return new;
+end
+$$;
+create trigger tell_first_date before insert on public.time_logs
+  for each row execute function app.keep_first_date();
 create trigger touch_updated_at before update on public.time_logs
   for each row execute function app.touch_updated_at();

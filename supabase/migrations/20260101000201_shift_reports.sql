@@ -14,6 +14,8 @@ create table public.shift_reports (
   summary text not null default '',
   status text not null check (status in ('COMPLETED', 'PENDING', 'INCIDENT_REVIEW')),
   date date not null,
+  -- As it was recorded; see `time_logs`.
+  first_date date not null,
   duration_hours double precision,
   compliance_score double precision,
   verification_confidence double precision,
@@ -52,6 +54,7 @@ create table public.shift_reports (
 -- One report a shift, also when its start is corrected: a repeated save meets this key, and the app updates the row.
 create unique index on public.shift_reports (guard_id, coalesce(original_shift_start_time, shift_start_time));
 create index on public.shift_reports (organization_id, date desc, created_at desc);
+create index on public.shift_reports (organization_id, first_date);
 create index on public.shift_reports (organization_id, created_at desc);
 create index on public.shift_reports (guard_id, date desc);
 create index on public.shift_reports (site_id, date);
@@ -187,7 +190,7 @@ create trigger fill_shift before insert on public.shift_reports
   for each row execute function app.fill_shift('guard_id', 'shift_start_time', 'shift_end_time');
 create trigger keep_columns before update on public.shift_reports
   for each row execute function app.keep_columns(
-    'organization_id', 'guard_id', 'guard_name', 'shift_id', 'profile_ref', 'created_at',
+    'organization_id', 'guard_id', 'guard_name', 'shift_id', 'profile_ref', 'created_at', 'first_date',
     'site_id', 'site_name', 'site_address', 'client_name', 'timezone'
   );
 create function app.copy_place_of_shift() returns trigger
@@ -236,6 +239,8 @@ create trigger keep_start before update on public.shift_reports
   for each row when (not app.is_admin()) execute function app.keep_columns('shift_start_time');
 create trigger protect_shift_report before update on public.shift_reports
   for each row execute function app.protect_shift_report();
+create trigger tell_first_date before insert on public.shift_reports
+  for each row execute function app.keep_first_date();
 create trigger touch_updated_at before update on public.shift_reports
   for each row execute function app.touch_updated_at();
 

@@ -126,8 +126,8 @@ it('What mail and PDF have no room for comes as a list, but the PDF itself names
   const agency = await readRow<{ id: string }>("insert into organizations (name) values ('Large Agency') returning id")
   await backend.sql('alter table time_logs disable trigger user')
   await backend.sql(
-    `insert into time_logs (user_id, organization_id, date, start_time, end_time)
-     select gen_random_uuid(), $1, current_date - 1, now() - interval '32 hours', now() - interval '24 hours'
+    `insert into time_logs (user_id, organization_id, date, first_date, start_time, end_time)
+     select gen_random_uuid(), $1, current_date - 1, current_date - 1, now() - interval '32 hours', now() - interval '24 hours'
      from generate_series(1, 600)`,
     [agency.id],
   )
@@ -345,6 +345,45 @@ describe('The delivery', () => {
     }
     expect(await tell('2019-06-03T15:00Z')).toMatchObject({ shifts: 1 })
     expect(await tell('2019-06-04T15:00Z')).toMatchObject({ shifts: 0 })
+  })
+
+  it('tells a shift once when a correction moves its start over the midnight between two weeks', async () => {
+    const guard = await findPerson('otherOfficer')
+    const [sunday, monday] = ['2022-01-02', '2022-01-03']
+    for (const [date, start] of [
+      [sunday, '23:57'],
+      [monday, '00:02'],
+    ]) {
+      const values = [guard.id, organizationId, date, `${date} ${start} ${LOS_ANGELES}`]
+      const recorded = "timestamptz '2022-01-03T15:00Z'"
+      await backend.sql(
+        `insert into time_logs (user_id, organization_id, date, start_time, end_time, created_at)
+         values ($1, $2, $3, $4, ${recorded}, ${recorded})`,
+        values,
+      )
+      await backend.sql(
+        `insert into shift_reports (
+           guard_id, organization_id, status, date, shift_start_time, shift_end_time, created_at
+         ) values ($1, $2, 'COMPLETED', $3, $4, ${recorded}, ${recorded})`,
+        values,
+      )
+    }
+    const reports = ['shift_summary', 'payroll_report']
+    const ids = await Promise.all(reports.map((report_type) => addSchedule({ report_type, guard_ids: [guard.id] })))
+    const tell = async (due: string) => {
+      const counts: unknown[] = []
+      for (const id of ids) {
+        await deliverScheduledReport(await readSchedule(id), null, Date.parse(due))
+        counts.push((await readLog(id)).metrics_snapshot)
+      }
+      return counts
+    }
+    expect(await tell('2022-01-03T16:00Z')).toMatchObject([{ shifts: 1 }, { shifts: 1 }])
+    for (const table of ['time_logs', 'shift_reports']) {
+      const correct = `update ${table} set date = case date when $1 then $2::date else $1 end where date in ($1, $2)`
+      await backend.sql(correct, [sunday, monday])
+    }
+    expect(await tell('2022-01-10T16:00Z')).toMatchObject([{ shifts: 1 }, { shifts: 1 }])
   })
 
   it("adds a client's weeks up to the month, names a correction there, and no other client", async () => {

@@ -75,7 +75,7 @@ export function createReportSource(client: SupabaseClient, schedule: ScheduleRow
   const { days, lastDay, told } = period
   const due = period.due.toISOString()
   const usualZone = chooseTimeZone(schedule.timezone)
-  const isNew = told ? `date.gt.${told.day},created_at.gte."${told.at}"` : `date.gte.${days[0]}`
+  const isNew = told ? `first_date.gt.${told.day},created_at.gte."${told.at}"` : `first_date.gte.${days[0]}`
   // Filtered here, because a long list of ids makes an address that gateways refuse.
   const isWanted = (officerId: string) => !officerIds?.length || officerIds.includes(officerId)
   const isWantedSite = (siteId: string | null) => !siteIds?.length || (siteId !== null && siteIds.includes(siteId))
@@ -100,7 +100,7 @@ export function createReportSource(client: SupabaseClient, schedule: ScheduleRow
         .from('shift_reports')
         .select(`${SHIFT_COLUMNS}, shifts(${CLIENT_COLUMNS}, log_entries(${INCIDENT_COLUMNS}))`)
         .eq('organization_id', organizationId)
-        .lte('date', lastDay)
+        .lte('first_date', lastDay)
         .lt('created_at', due)
         .or(isNew)
         .eq('shifts.log_entries.type', 'INCIDENT')
@@ -145,7 +145,7 @@ export function createReportSource(client: SupabaseClient, schedule: ScheduleRow
           : []
       }
       const [report] = row.shifts.shift_reports
-      if (!told || !report || report.date > told.day || Date.parse(report.created_at) >= Date.parse(told.at)) return []
+      if (!told || !report || report.first_date > told.day || Date.parse(report.created_at) >= Date.parse(told.at)) return []
       return isTheirs({ ...report, shifts: row.shifts }) ? [toIncident(row, report.guard_id, report, usualZone)] : []
     })
   }
@@ -182,7 +182,7 @@ export function createReportSource(client: SupabaseClient, schedule: ScheduleRow
         )
         .eq('organization_id', organizationId)
         .not('end_time', 'is', null)
-        .lte('date', lastDay)
+        .lte('first_date', lastDay)
         .lt('created_at', due)
         .or(isNew)
         .order('start_time')
@@ -211,7 +211,7 @@ export function createReportSource(client: SupabaseClient, schedule: ScheduleRow
 export type ReportSource = ReturnType<typeof createReportSource>
 
 const SHIFT_COLUMNS =
-  'guard_id, guard_name, site_id, site_name, timezone, date, created_at, shift_start_time, shift_end_time, corrected_at, original_shift_start_time, original_shift_end_time, duration_hours, compliance_score, verification_confidence'
+  'guard_id, guard_name, site_id, site_name, timezone, date, first_date, created_at, shift_start_time, shift_end_time, corrected_at, original_shift_start_time, original_shift_end_time, duration_hours, compliance_score, verification_confidence'
 const CLIENT_COLUMNS = 'client_id, client_name, sites!site_id(client_id, client_name)'
 const INCIDENT_COLUMNS = 'timestamp, content, severity, metadata'
 
@@ -222,6 +222,8 @@ interface ReportRow extends CorrectedRow {
   site_name: string | null
   timezone: string | null
   date: string
+  /** Before a correction. */
+  first_date: string
   created_at: string
   duration_hours: number | null
   compliance_score: number | null
