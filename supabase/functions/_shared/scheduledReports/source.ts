@@ -145,7 +145,8 @@ export function createReportSource(client: SupabaseClient, schedule: ScheduleRow
           : []
       }
       const [report] = row.shifts.shift_reports
-      if (!told || !report || report.first_date > told.day || Date.parse(report.created_at) >= Date.parse(told.at)) return []
+      if (!told || !report || report.first_date > told.day || Date.parse(report.created_at) >= Date.parse(told.at))
+        return []
       return isTheirs({ ...report, shifts: row.shifts }) ? [toIncident(row, report.guard_id, report, usualZone)] : []
     })
   }
