@@ -161,6 +161,9 @@ test('a bad night: every alert reaches each who should have it once, calls for h
       metadata: { severity: 'HIGH', siteName: 'Mill' },
     },
   }))
+  const [late] = alerts
+  Object.assign(late?.body ?? {}, { occurredAt: new Date(Date.now() - 52 * 60_000).toISOString() })
+  Object.assign(late?.body.metadata ?? {}, { incidentId: late?.body.id })
   const send = async ({ by, body }: (typeof alerts)[number]) => {
     const token = (await by.client.auth.getSession()).data.session?.access_token
     const request = new Request('https://functions.test/raise-alert', {
@@ -176,6 +179,7 @@ test('a bad night: every alert reaches each who should have it once, calls for h
   await Promise.all(background)
   const [pushes, failed] = [sent.splice(0), await sendAlertMessages()]
   expect([pushes.length, failed]).toEqual([40 * 3 - 2 * 2, 0])
+  expect(pushes.filter(({ text }) => text.startsWith('52m ago: Officer 0 at Mill'))).not.toEqual([])
 
   // Minutes later two runs of the jobs meet.
   await backend.sql('update outbox set due_at = now() where due_at is not null')

@@ -11,6 +11,7 @@ import type { UpdateUser, User } from '../../types/user'
 import { readTime } from '../../utils/clock'
 import { getHomeCardStatus } from '../../utils/guardCard'
 import { ConnectivityStrip } from '../patrol/ConnectivityStrip'
+import { UnsentCallNotice } from '../patrol/UnsentCallNotice'
 import { Sidebar } from '../shell/Sidebar'
 import { AnimatePresence } from '../ui/AnimatePresence'
 import { BottomTabs } from '../ui/BottomTabs'
@@ -96,6 +97,7 @@ function Home(props: GuardDashboardProps) {
         <div className="flex min-w-0 flex-1 flex-col">
           <HomeHeader onOpenMenu={() => setIsMenuOpen(true)} />
           <ConnectivityStrip {...link} />
+          <UnsentCallNotice />
           {activeSite && onResumePatrol && (
             <LivePatrolBanner
               siteName={activeSite.name}

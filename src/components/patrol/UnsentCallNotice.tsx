@@ -1,7 +1,7 @@
 import { useUnsentCall } from '../../controllers/useUnsentCall'
 import { Notice } from '../ui/Notice'
 
-/** Stays beside the work until the backend has the incident. Without a sound: the officer may be hiding. */
+/** Stays on every screen of the officer, also when the patrol has ended, until the backend has the incident. Without a sound: the officer may be hiding. */
 export function UnsentCallNotice() {
   return (
     useUnsentCall() && (

@@ -2,6 +2,7 @@
 import { AdminAlertType } from '../../types/alert'
 import { IncidentCategory, IncidentSeverity, LogAudience, LogEntryType } from '../../types/log'
 import type { EntryMetadata, QueuedAction, QueuedActionOf } from '../../types/offline'
+import { formatDistance } from '../../utils/distance'
 import { CHECKPOINT_GONE, readOriginalEntry } from '../../utils/offlineQueue'
 import { raiseAlert } from '../adminAlertService'
 import { readAnswer } from '../backend/backendAnswers'
@@ -38,7 +39,9 @@ export async function sendIncident(action: QueuedActionOf<'INCIDENT'>): Promise<
   const { id, timestamp, shiftId } = readOriginal(action, action.timestamp, metadata)
   const category = toText(metadata.category) ?? IncidentCategory.OTHER
   const siteName = toText(metadata.siteName)
-  const place = `${toText(metadata.guardName) ?? 'Officer'} at ${siteName ?? 'site'}`
+  // Whoever sends help goes by these words.
+  const distance = metadata.offSiteWarning ? ` (phone ${formatDistance(Number(metadata.siteDistanceMeters))} away)` : ''
+  const place = `${toText(metadata.guardName) ?? 'Officer'} at ${siteName ?? 'site'}${distance}`
   const alert = raiseAlert({
     id,
     type: isCritical ? AdminAlertType.EMERGENCY : (category as AdminAlertType),

@@ -226,14 +226,17 @@ it('saves positions, speed anomalies and geofence events once, with their times'
 })
 
 it('alerts the administrators of a severe incident once it has arrived, however often that breaks off', async () => {
-  const metadata = { category: 'FIRE', severity: 'HIGH', description: 'Smoke in the cellar', photos: ['p.jpg'] }
+  const place = { offSiteWarning: true, siteDistanceMeters: 1223 }
+  const metadata = { category: 'FIRE', severity: 'HIGH', description: 'Smoke in the cellar', ...place }
   const id = page.enqueueIncident(officer.id, checkpoint.site_id, '[FIRE] Smoke in the cellar', null, metadata)
   const faults = ['cut', 'cut-after'] as const
   let attempts = 0
   interceptRequests(({ url }) => (url.pathname.endsWith('/raise-alert') ? faults[attempts++] : undefined))
   for (const remaining of [1, 1, 0]) expect(await page.syncAll()).toMatchObject({ remaining })
   const alerts = await backend.sql("select * from admin_alerts where metadata->>'incidentId' = $1", [id])
-  expect(alerts).toMatchObject([{ id, type: 'FIRE', details: 'Officer at site: Smoke in the cellar' }])
+  expect(alerts).toMatchObject([
+    { id, type: 'FIRE', details: 'Officer at site (phone 1.2km away): Smoke in the cellar' },
+  ])
 })
 
 it('calls for help although the backend refuses the entry', async () => {

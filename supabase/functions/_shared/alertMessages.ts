@@ -1,6 +1,7 @@
 import { buildAlertMail } from '../../../src/utils/alertMail.ts'
 import { formatAlertTitle } from '../../../src/utils/alertTitle.ts'
 import { cutText } from '../../../src/utils/cutText.ts'
+import { formatDuration } from '../../../src/utils/formatDuration.ts'
 import { appUrl } from './appUrl.ts'
 import { createServiceClient, unwrap } from './clients.ts'
 import { prepareMail, sendPatiently } from './mail.ts'
@@ -12,6 +13,8 @@ const MAX_SENDING_MS = 60_000
 /** All of them must have been tried before the first is due again. */
 const BATCH_SIZE = 8
 const MAX_PUSH_BODY_LENGTH = 200
+/** As the dashboard does, which tells when such an alert came in. */
+const MAX_DELAY_MS = 120_000
 
 interface AlertMessage {
   id: number
@@ -61,12 +64,15 @@ async function sendInTurn(messages: AlertMessage[]): Promise<number> {
 }
 
 function composePush({ alert, payload: { tokens } }: AlertMessage) {
-  const { id: alertId, type, details } = alert
+  const { id: alertId, type, details, metadata, occurred_at, timestamp } = alert
+  const delayMs = Date.parse(timestamp) - Date.parse(occurred_at ?? timestamp)
+  // An incident may have waited on the officer's phone: shown as news, it would send help to where that was an hour ago.
+  const age = metadata?.incidentId && delayMs > MAX_DELAY_MS ? `${formatDuration(delayMs)} ago: ` : ''
   const channelId = type === 'EMERGENCY' ? 'emergency_alerts' : 'incident_alerts'
   return preparePush({
     tokens,
     title: formatAlertTitle(type),
-    body: cutText(details, MAX_PUSH_BODY_LENGTH),
+    body: cutText(age + details, MAX_PUSH_BODY_LENGTH),
     data: { alertId, alertType: type, channelId, path: findPath(alert) },
   })
 }
