@@ -170,6 +170,7 @@ create policy "Whoever reads the schedule reads its deliveries" on public.schedu
 -- Takes reports whose time has come and moves each to its next slot, so that a second run at the same moment finds none.
 -- Whoever sends them takes a few at a time, and loses no more than these when it is stopped. Null takes all. The rows
 -- come with the slot that tells the report's period: after a standstill the newest, whose mail tells all that was missed.
+-- The first mail of all tells of one period alone: it has the oldest, and the second one the rest.
 create function public.claim_due_reports(p_limit integer default null) returns setof public.scheduled_reports
 language sql security definer set search_path = ''
 as $$
@@ -187,7 +188,8 @@ as $$
   set next_scheduled_at = app.next_report_slot(r), retry_at = null
   from due where r.id = due.id
   returning (jsonb_populate_record(r, jsonb_build_object('next_scheduled_at', greatest(due.next_scheduled_at, (
-    select max(slot) from app.report_slots(r, now() - interval '32 days') slot where slot <= now()
+    select max(slot) from app.report_slots(r, now() - interval '32 days') slot
+    where slot <= now() and r.told_day is not null
   ))))).*;
 $$;
 revoke execute on function public.claim_due_reports from public, anon, authenticated;

@@ -70,17 +70,23 @@ describe('Scheduled reports', () => {
     expect(names).toEqual(['Large', 'Small', 'Large', 'Large'])
   })
 
-  it('that were missed for weeks come as the newest one alone', async () => {
+  it.each([
+    ['one that goes on where the last one ended comes as the newest slot', 22, 0],
+    ['the first of all comes as the oldest', null, 21],
+  ])('that were missed for weeks come once: %s', async (_, toldDaysAgo, expected) => {
     await backend.sql(
-      `update scheduled_reports set frequency = 'daily', timezone = 'UTC', hour_of_day = 0 where name = 'Payroll hours'`,
+      `update scheduled_reports set frequency = 'daily', timezone = 'UTC', hour_of_day = 0,
+         told_day = current_date - $1::integer
+       where name = 'Payroll hours'`,
+      [toldDaysAgo],
     )
     await backend.sql(
       `update scheduled_reports set next_scheduled_at = date_trunc('day', now(), 'UTC') - interval '21 days'
        where name = 'Payroll hours'`,
     )
     const claim = () =>
-      backend.sql("select next_scheduled_at = date_trunc('day', now(), 'UTC') as newest from claim_due_reports()")
-    expect([await claim(), await claim()]).toEqual([[{ newest: true }], []])
+      backend.sql('select extract(day from now() - next_scheduled_at)::integer as "daysAgo" from claim_due_reports()')
+    expect([await claim(), await claim()]).toEqual([[{ daysAgo: expected }], []])
   })
 })
 

@@ -162,6 +162,10 @@ export function PatrolDialogs({ view, userId, site, shiftStartTime, shiftId, end
 /** A phone on its first night keeps no copy of the app yet, and its network may end before a tool is needed. */
 async function preloadFieldTools(): Promise<void> {
   for (const tool of FIELD_TOOLS) await tool.preload()
-  // Nor would a photo be kept without these.
-  await Promise.allSettled([import('../../services/patrolMediaService'), import('../../utils/imageValidation')])
+  // Without these no photo would be kept, and no watch ended.
+  await Promise.allSettled([
+    import('../../services/patrolMediaService'),
+    import('../../utils/imageValidation'),
+    import('../../providers/patrol/endShift'),
+  ])
 }
