@@ -507,9 +507,13 @@ it('tells the people of an agency at once that it was deleted', async () => {
   await join()
   await waitFor(() => expect(app.current.needsOrganization).toBe(false))
   await settle()
+  interceptRequests(({ url }) => (url.pathname.endsWith('/log_entries') ? 'cut' : undefined))
+  const call = { category: 'FIRE', severity: 'HIGH' }
+  offlineService.enqueueIncident(String(app.current.currentUser?.id), null, 'Fire', null, call)
   await backend.sql('select delete_organization($1)', [id])
   await waitFor(() => expect(app.current.error).toMatch(/^Your agency has been deleted.*support/))
   expect(app.current.currentUser).toBeNull()
+  expect(offlineService.getStatus().pendingCalls, 'what nobody can ever send').toBe(0)
 })
 
 it('ends the session of a person who closed the app while signing out, and not the next one', async () => {

@@ -278,6 +278,14 @@ export class OfflineService {
     return true
   }
 
+  /** Forgets what waits of a person whose account is gone. */
+  clearWork(userId: string): void {
+    const isTheirs = ({ payload }: QueuedAction) => payload.userId === userId
+    for (const action of this.queue.actions.filter(isTheirs)) this.queue.drop(action)
+    this.deadLetters.remove(isTheirs)
+    this.notifySubscribers()
+  }
+
   clearQueue(): void {
     for (const action of this.queue.actions) this.queue.drop(action)
     this.notifySubscribers()

@@ -2,6 +2,7 @@
 import { SUPPORT_EMAIL } from '../../config/buildSettings'
 import { createLogger } from '../../config/logger'
 import { isAccountDeleted, type Session } from '../../services/authService'
+import { offlineService } from '../../services/offlineService'
 import type { ProfileRow } from '../../services/people/userRows'
 import { fetchProfileRow, isAgencyDeleted } from '../../services/profileService'
 import { toErrorObject } from '../../utils/errors'
@@ -44,6 +45,8 @@ async function explainDeletion({ user, access_token }: Session): Promise<string>
     : 'Your account has been deleted.'
   const contact = isWithAgency || (person && isAdministrator(person)) ? SUPPORT_EMAIL : 'your administrator'
   const lost = !isWithAgency && (await hasUnsentWork(user.id)) ? ` ${LOST}` : ''
+  // A call for help that can never be sent must not stand above everybody's sign-in for good.
+  offlineService.clearWork(user.id)
   return `${reason} If you did not expect this, please contact ${contact}.${lost}`
 }
 
