@@ -10,6 +10,8 @@ import { getWebAppUrl } from './webAppUrl'
 /** Besides them, alerts named after an incident's category. */
 const MAILED_TYPES: string[] = [
   AdminAlertType.EMERGENCY,
+  AdminAlertType.GUARD_UNRESPONSIVE,
+  AdminAlertType.GUARD_HEARD_AGAIN,
   AdminAlertType.GPS_OVERRIDE,
   AdminAlertType.MISSED_SCAN,
   AdminAlertType.HEARTBEAT_FAILURE,

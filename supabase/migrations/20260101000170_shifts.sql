@@ -203,8 +203,8 @@ create trigger lose_checkpoints before update of status on public.shifts
   for each row when (new.status = 'COMPLETED' and old.status <> 'COMPLETED' and new.site_id is not null)
   execute function app.drop_lost_checkpoints();
 
--- The day of a moment of this shift, where it was worked.
-create function app.shift_date(shift uuid, moment timestamptz) returns date
+-- Day and time of a moment of this shift, where it was worked.
+create function app.shift_clock(shift uuid, moment timestamptz) returns timestamp
 language plpgsql stable security definer set search_path = ''
 as $$
 begin
@@ -499,7 +499,7 @@ create function app.date_hours_at_site() returns trigger
 language plpgsql set search_path = ''
 as $$
 begin
-  new.date := coalesce(app.shift_date(new.shift_id, new.start_time), new.date);
+  new.date := coalesce(app.shift_clock(new.shift_id, new.start_time), new.date);
   return new;
 end
 $$;

@@ -141,7 +141,7 @@ begin
     end if;
     -- Whoever corrects the start may sit in another time zone: its date is that of the site.
     new.date := case when new.shift_start_time = old.shift_start_time then old.date
-      else coalesce(app.shift_date(new.shift_id, new.shift_start_time), new.date) end;
+      else coalesce(app.shift_clock(new.shift_id, new.shift_start_time), new.date) end;
     -- Everybody acknowledges for oneself alone: the note stays open for the others. Two may do so at once, each sending
     -- back the whole record as it was read.
     new.handoff_acknowledged_at := case when app.uid() = old.handoff_to_guard_id and app.uid() <> old.guard_id
@@ -204,7 +204,7 @@ begin
   new.site_address := coalesce(shift.site_address, new.site_address);
   new.client_name := coalesce(shift.client_name, new.client_name);
   new.timezone := shift.timezone;
-  new.date := coalesce(app.shift_date(shift.id, new.shift_start_time), new.date);
+  new.date := coalesce(app.shift_clock(shift.id, new.shift_start_time), new.date);
   return new;
 end
 $$;

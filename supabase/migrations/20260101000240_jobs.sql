@@ -112,6 +112,56 @@ begin
 end
 $$;
 
+-- When the jobs ran last, and since when without a break.
+create table app.job_runs (ran_at timestamptz not null default now(), unbroken_since timestamptz not null default now());
+insert into app.job_runs default values;
+
+-- An officer whose phone falls silent on patrol may lie unconscious: tells the administrators, once for each silence, and
+-- once when the phone is heard again. A phone in a pocket sleeps until the next scan is due, and cellars and lifts have no
+-- network. While the jobs did not run, perhaps nobody could be heard: no silence counts from before.
+create function public.alert_silences() returns void
+language plpgsql security definer set search_path = ''
+as $$
+declare
+  listening_since timestamptz;
+begin
+  update app.job_runs set
+    ran_at = now(),
+    unbroken_since = case when ran_at > now() - interval '15 minutes' then unbroken_since else now() end
+  returning unbroken_since into listening_since;
+
+  insert into public.admin_alerts (id, type, details, officer_id, organization_id, occurred_at, metadata)
+  select
+    md5(concat(news.type, s.id, extract(epoch from news.cause)))::uuid, news.type,
+    concat(coalesce(p.name, 'An officer'), ' at ' || s.site_name, ': ', news.text),
+    g.user_id, g.organization_id, g.updated_at,
+    jsonb_strip_nulls(jsonb_build_object(
+      'siteId', s.site_id, 'siteName', s.site_name, 'actionUrl', '/dashboard/personnel/' || g.user_id,
+      'occurredAt', to_char(heard.clock, 'Mon FMDD, YYYY, FMHH12:MI AM')
+    ))
+  from public.guards g
+  join public.profiles p on p.id = g.user_id
+  join public.shifts s on s.id = g.shift_id
+  cross join lateral app.shift_clock(s.id, g.updated_at) heard (clock)
+  cross join lateral (
+    select 'GUARD_UNRESPONSIVE' as type, g.updated_at as cause, format(
+      'the phone fell silent at %s. Please check on the officer.',
+      coalesce(to_char(heard.clock, 'FMHH12:MI AM'), to_char(g.updated_at at time zone 'UTC', 'FMHH12:MI AM "UTC"'))
+    ) as text
+    where greatest(g.updated_at, listening_since) < now() - make_interval(mins => greatest(30, 15 + least(60, (
+      select min((c ->> 'required_cadence_min')::integer) from jsonb_array_elements(s.checkpoints) c
+    ))))
+    union all
+    select 'GUARD_HEARD_AGAIN', a."timestamp", 'the phone is heard again.'
+    from public.admin_alerts a
+    where a.officer_id = g.user_id and a.type = 'GUARD_UNRESPONSIVE'
+      and a."timestamp" between s.start_time and g.updated_at
+  ) news
+  where g.status in ('ON_PATROL', 'INCIDENT') and g.organization_id is not null
+  on conflict (id) do nothing;
+end
+$$;
+
 -- Daily, for agencies that want it; returns how many. On its own, for years of records may take longer than a request
 -- may, and would take the other jobs along.
 create function public.clean_organizations() returns integer
@@ -138,4 +188,4 @@ begin
   return cleaned;
 end
 $$;
-revoke execute on function public.run_jobs, public.clean_organizations from public, anon, authenticated;
+revoke execute on function public.run_jobs, public.alert_silences, public.clean_organizations from public, anon, authenticated;

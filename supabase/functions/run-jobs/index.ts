@@ -17,7 +17,13 @@ Deno.serve(
   answerPost(async (body, request) => {
     requireServiceKey(request)
     if (body.task === 'keep_reports') return { done: await keepReports(body.officerId) }
-    if (body.task === 'send_alerts') return { done: await sendAlertMessages() }
+    if (body.task === 'send_alerts') {
+      const silences = await createServiceClient().rpc('alert_silences')
+      // A failure of these must not hold up the others.
+      const done = await sendAlertMessages()
+      unwrap(silences)
+      return { done }
+    }
     if (body.task === 'send_report') {
       const report = body.report as ScheduleRow
       return deliverScheduledReport(report, null, Date.parse(report.next_scheduled_at ?? ''))

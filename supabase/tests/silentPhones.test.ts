@@ -1,0 +1,111 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { backend } from '../../src/testing/backend'
+import { postFunction } from '../../src/testing/functions'
+import { addShift, readRow } from '../../src/testing/rows'
+import { addPerson, type Person } from './attempts'
+
+const MINUTE = 60_000
+const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * MINUTE).toISOString()
+
+let agency: string
+let officer: Person
+
+beforeAll(async () => {
+  ;({ id: agency } = await readRow<{ id: string }>(
+    "insert into organizations (name) values ('Silent Watch') returning id",
+  ))
+  await addPerson(agency, 'ADMIN')
+  officer = await addPerson(agency)
+  await backend.sql("update profiles set name = 'Ann Reed' where id = $1", [officer.id])
+  // Other people's patrols are not what these tests count.
+  await backend.sql('delete from guards')
+})
+
+beforeEach(async () => {
+  for (const [table, column] of [
+    ['guards', 'user_id'],
+    ['shift_reports', 'guard_id'],
+    ['shifts', 'user_id'],
+    ['admin_alerts', 'officer_id'],
+  ]) {
+    await backend.sql(`delete from ${table} where ${column} = $1`, [officer.id])
+  }
+  await backend.sql("update app.job_runs set ran_at = now(), unbroken_since = now() - interval '1 day'")
+})
+
+/** A patrol whose phone was last heard so many minutes ago; resolves to its shift. */
+async function startPatrol(silentMinutes: number, cadenceMinutes: number | null = 15, timezone = 'Asia/Tokyo') {
+  const site = await readRow<{ id: string }>(
+    "insert into sites (organization_id, name, timezone) values ($1, 'Mill', $2) returning id",
+    [agency, timezone],
+  )
+  await backend.sql(
+    `insert into checkpoints (site_id, name, required_cadence_min, created_at)
+     select $1, 'Gate', minutes, '2026-01-01' from unnest(array[$2::integer, 480]) minutes where $2 is not null`,
+    [site.id, cadenceMinutes],
+  )
+  const person = { id: officer.id, organizationId: agency }
+  const shift = await addShift(person, Date.now() - (silentMinutes + 60) * MINUTE, site.id)
+  await backend.sql(
+    "insert into guards (user_id, status, shift_id, site_id, updated_at) values ($1, 'ON_PATROL', $2, $3, $4)",
+    [officer.id, shift, site.id, minutesAgo(silentMinutes)],
+  )
+  return shift
+}
+
+/** The alerts that one run of the jobs adds. */
+async function findNews(): Promise<unknown[]> {
+  const read = () =>
+    backend.sql<{ type: string }>('select type from admin_alerts where officer_id = $1 order by timestamp', [
+      officer.id,
+    ])
+  const known = await read()
+  await backend.sql('select alert_silences()')
+  return (await read()).slice(known.length).map(({ type }) => type)
+}
+const hear = (silentMinutes: number) =>
+  backend.sql('update guards set updated_at = $2 where user_id = $1', [officer.id, minutesAgo(silentMinutes)])
+
+test('a silent phone alerts the agency once, tells when it is back, and alerts again when it falls silent anew', async () => {
+  await startPatrol(40)
+  const clock = new Intl.DateTimeFormat('en-US', { timeZone: 'Asia/Tokyo', timeStyle: 'short' })
+  const heard = await readRow<{ at: string }>('select updated_at as at from guards where user_id = $1', [officer.id])
+  const since = clock.format(Date.parse(heard.at)).replace(/\s/, ' ')
+  // All in one run: nobody waits for the mail until the next.
+  const { body } = await postFunction('run-jobs', {}, backend.serviceKey)
+  expect(body).toMatchObject({ sent_alert_messages: 1 })
+  const alert = await readRow(
+    `select a.type, a.details, o.payload ->> 'subject' as subject from admin_alerts a join outbox o on o.alert_id = a.id
+     where officer_id = $1`,
+    [officer.id],
+  )
+  expect(alert).toMatchObject({
+    type: 'GUARD_UNRESPONSIVE',
+    details: expect.stringContaining(`Ann Reed at Mill: the phone fell silent at ${since}.`),
+    subject: '[ALERT] Ann Reed at Mill: GUARD_UNRESPONSIVE',
+  })
+  expect(await findNews()).toEqual([])
+  await hear(0)
+  expect([await findNews(), await findNews()]).toEqual([['GUARD_HEARD_AGAIN'], []])
+  await hear(31)
+  expect([await findNews(), await findNews()]).toEqual([['GUARD_UNRESPONSIVE'], []])
+})
+
+test.each([
+  ['a cellar', 29, 15, 0],
+  ['a phone that sleeps between two rounds', 70, 60, 0],
+  ['a round that is missed', 76, 60, 1],
+  ['a site without rounds', 70, null, 0],
+  ['a site without rounds, for longer', 76, null, 1],
+])('how long a phone may be silent: %s', async (_, minutes, cadence, expected) => {
+  await startPatrol(minutes, cadence, 'Nowhere/Unknown')
+  expect(await findNews()).toHaveLength(expected)
+})
+
+test('a failure of the whole platform wakes nobody, and a phone that stays silent after it does', async () => {
+  await startPatrol(300)
+  await backend.sql("update app.job_runs set ran_at = now() - interval '4 hours'")
+  expect([await findNews(), await findNews()]).toEqual([[], []])
+  await backend.sql("update app.job_runs set unbroken_since = now() - interval '31 minutes'")
+  expect(await findNews()).toHaveLength(1)
+})
