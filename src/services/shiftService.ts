@@ -21,13 +21,13 @@ export function buildGuardConversationId(userId: string, shiftStartTime?: number
 
 /** When the shift was ended, and whether by nobody: its phone had been silent for too long. Null while it runs. */
 export async function fetchShiftEnd(shiftId: string): Promise<{ time: number; isAutomatic: boolean } | null> {
-  const shifts = requireBackendClient().from('shifts').select('end_time, time_logs(metadata)').eq('id', shiftId)
+  const shifts = requireBackendClient().from('shifts').select('end_time, is_auto_ended').eq('id', shiftId)
   const row = await readAnswer<{
     end_time: string | null
-    time_logs: { metadata: { autoEnded?: boolean } | null } | null
+    is_auto_ended: boolean | null
   } | null>(shifts.maybeSingle())
   if (!row?.end_time) return null
-  return { time: Date.parse(row.end_time), isAutomatic: row.time_logs?.metadata?.autoEnded === true }
+  return { time: Date.parse(row.end_time), isAutomatic: row.is_auto_ended === true }
 }
 
 export async function completeShift(shiftId: string): Promise<boolean> {

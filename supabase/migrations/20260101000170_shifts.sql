@@ -21,6 +21,8 @@ create table public.shifts (
   status text not null default 'ACTIVE' check (status in ('ACTIVE', 'COMPLETED', 'LOCKED')),
   start_time timestamptz not null,
   end_time timestamptz,
+  -- Neither its officer nor the office has ended it.
+  is_auto_ended boolean,
   override_until timestamptz,
   conversation_id text,
   soft_limit_minutes integer,
@@ -57,6 +59,11 @@ create policy "Officers start shifts" on public.shifts for insert to authenticat
   );
 create policy "Officers change their shifts" on public.shifts for update to authenticated
   using (user_id = (select app.uid()) and organization_id is not distinct from (select app.org()));
+-- What an officer has done, unlike talk and what the app notes by itself.
+create function app.is_deed(type text, metadata jsonb) returns boolean
+language sql immutable set search_path = ''
+as $$ select type not in ('SYSTEM', 'CHAT') or coalesce(metadata ? 'isManualCheckIn', false) $$;
+
 -- Whether a shift holds more than its own begin and end. Deleting it would take its incidents along, and let its hours be
 -- handed in once more. What was recorded without a network leaves an entry and no event.
 create function app.has_records(shift uuid) returns boolean
@@ -67,7 +74,7 @@ begin
     select from public.shift_events e where e.shift_id = shift and e.event_type not in ('SHIFT_START', 'SHIFT_END')
   ) or exists (
     select from public.log_entries e
-    where e.shift_id = shift and (e.type not in ('SYSTEM', 'CHAT') or e.metadata ? 'isManualCheckIn')
+    where e.shift_id = shift and app.is_deed(e.type, e.metadata)
   );
 end
 $$;
@@ -143,7 +150,7 @@ create trigger keep_columns before update on public.shifts
   for each row execute function app.keep_columns(
     'organization_id', 'user_id', 'profile_ref', 'officer_name', 'site_name', 'site_address', 'site_location_lat', 'site_location_lng',
     'client_id', 'client_name', 'timezone', 'checkpoints', 'start_time', 'created_at',
-    'soft_limit_minutes', 'hard_limit_minutes', 'locked_at', 'locked_reason'
+    'soft_limit_minutes', 'hard_limit_minutes', 'locked_at', 'locked_reason', 'is_auto_ended'
   );
 create trigger protect_shift before update on public.shifts
   for each row execute function app.protect_shift();

@@ -54,7 +54,7 @@ begin
       where later.user_id = p_user_id and later.start_time > shift.start_time
     )));
     perform app.log_hours(shift, ended, p_timezone, p_auto);
-    update public.shifts set status = 'COMPLETED', end_time = ended where id = shift.id;
+    update public.shifts set status = 'COMPLETED', end_time = ended, is_auto_ended = p_auto where id = shift.id;
     if shift.organization_id is not null then
       insert into public.shift_events (shift_id, organization_id, event_type, content, "timestamp")
       values (shift.id, shift.organization_id, 'SHIFT_END', concat('Patrol ended', ' at ' || shift.site_name), ended);

@@ -137,3 +137,45 @@ end
 $$;
 create trigger end_shift after insert on public.shift_reports
   for each row execute function app.end_with_report();
+
+-- A shift that ended by itself, when its phone was last heard, lasted as long as its officer worked: until the last of what
+-- that phone hands in later. The office has to approve these hours too; once it has adjusted them, or the officer has
+-- reported, they stay. No shift lasts for a day: what a phone records after one, not knowing of the end, is no part of it.
+create function app.extend_shift() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+declare
+  shift public.shifts;
+begin
+  if not exists (
+    select from public.shifts s
+    where s.id = new.shift_id and s.is_auto_ended
+      and new."timestamp" > s.end_time and new."timestamp" < s.start_time + interval '1 day'
+  ) then
+    return null;
+  end if;
+  perform app.take_turn(new.user_id);
+  update public.shifts s set end_time = least(new."timestamp", now(), app.next_start(s.user_id, s.start_time))
+  where s.id = new.shift_id
+    and s.end_time < least(new."timestamp", now(), app.next_start(s.user_id, s.start_time))
+    and not exists (select from public.time_logs t where t.shift_id = s.id and t.status = 'ADJUSTED')
+    and not exists (
+      select from public.shift_reports r where r.shift_id = s.id and (r.is_plain is not true or r.is_corrected)
+    )
+  returning * into shift;
+  if found then
+    update public.time_logs t set end_time = shift.end_time, status = 'PENDING' where t.shift_id = shift.id;
+    perform app.log_hours(shift, shift.end_time, null, true);
+    update public.shift_reports r set
+      shift_end_time = shift.end_time,
+      duration_hours = round(extract(epoch from shift.end_time - r.shift_start_time) / 3600, 2)
+    where r.shift_id = shift.id;
+    update public.shift_events e set "timestamp" = shift.end_time
+    where e.shift_id = shift.id and e.event_type = 'SHIFT_END';
+  end if;
+  return null;
+end
+$$;
+create trigger extend_shift after insert on public.log_entries
+  for each row when (new.shift_id is not null and app.is_deed(new.type, new.metadata))
+  execute function app.extend_shift();

@@ -26,7 +26,7 @@ create trigger uncheck_report after insert on public.shift_reports
 create trigger uncheck_changed_report after update of summary on public.shift_reports
   for each row when (current_user = 'authenticated' and new.summary <> old.summary) execute function app.uncheck_report();
 create trigger uncheck_report after insert on public.log_entries
-  for each row when (new.type in ('SCAN', 'INCIDENT', 'OBSERVATION') and new.shift_id is not null)
+  for each row when (new.shift_id is not null and app.is_deed(new.type, new.metadata))
   execute function app.uncheck_report();
 
 create index on public.shifts (end_time);

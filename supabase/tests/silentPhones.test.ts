@@ -5,6 +5,8 @@ import { addShift, readRow } from '../../src/testing/rows'
 import { addPerson, type Person } from './attempts'
 
 const MINUTE = 60_000
+/** After a day, the jobs close a patrol. */
+const SILENT_MINUTES = 25 * 60
 const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * MINUTE).toISOString()
 
 let agency: string
@@ -108,4 +110,68 @@ test('a failure of the whole platform wakes nobody, and a phone that stays silen
   expect([await findNews(), await findNews()]).toEqual([[], []])
   await backend.sql("update app.job_runs set unbroken_since = now() - interval '31 minutes'")
   expect(await findNews()).toHaveLength(1)
+})
+
+/** What waited on the phone, recorded so many minutes after it was last heard. */
+async function handIn(shift: string, type: string, minutes: number, metadata = {}): Promise<string> {
+  const timestamp = minutesAgo(SILENT_MINUTES - minutes)
+  const entry = { user_id: officer.id, shift_id: shift, type, content: 'Found', audience: 'both', metadata, timestamp }
+  await officer.client.from('log_entries').insert(entry).throwOnError()
+  return timestamp
+}
+
+const readEnds = (shift: string) =>
+  readRow(
+    `select s.end_time as shift, t.end_time as hours, t.status, r.shift_end_time as report, e.timestamp as event
+     from shifts s left join time_logs t on t.shift_id = s.id left join shift_reports r on r.shift_id = s.id
+     left join shift_events e on e.shift_id = s.id and e.event_type = 'SHIFT_END' where s.id = $1`,
+    [shift],
+  )
+
+test('a night in a dead spot is paid until its last entry, and every document tells that end', async () => {
+  const shift = await startPatrol(SILENT_MINUTES)
+  await backend.sql("update shifts set start_time = start_time + interval '59 minutes 30 seconds' where id = $1", [
+    shift,
+  ])
+  await backend.sql('select run_jobs()')
+  expect(await readEnds(shift)).toMatchObject({ hours: null, report: null })
+
+  const scan = await handIn(shift, 'SCAN', 300)
+  await handIn(shift, 'OBSERVATION', 200)
+  // The phone warned of missed scans when its officer was at home.
+  await handIn(shift, 'SYSTEM', 900)
+  // Whoever is back on the next evening may record something before the phone knows of the end.
+  await handIn(shift, 'SCAN', 1460)
+  await postFunction('run-jobs', {}, backend.serviceKey)
+  expect(await readEnds(shift)).toEqual({ shift: scan, hours: scan, status: 'PENDING', report: scan, event: scan })
+
+  await backend.sql("update time_logs set status = 'APPROVED' where shift_id = $1", [shift])
+  const photo = await handIn(shift, 'IMAGE', 480)
+  await postFunction('run-jobs', {}, backend.serviceKey)
+  expect(await readEnds(shift)).toEqual({ shift: photo, hours: photo, status: 'PENDING', report: photo, event: photo })
+  expect(await readRow('select duration_hours, summary from shift_reports where shift_id = $1', [shift])).toEqual({
+    duration_hours: 8.01,
+    summary: expect.stringContaining('(8 h 00 min)'),
+  })
+})
+
+const byJobs = 'select run_jobs()'
+const byOffice = 'select close_shift(user_id, updated_at) from guards'
+test.each([
+  ['the office has ended', byOffice, 'select $1::uuid', 0],
+  ['has adjusted hours', byJobs, "update time_logs set status = 'ADJUSTED' where shift_id = $1", 0],
+  [
+    'was followed by another',
+    byJobs,
+    `insert into shifts (user_id, start_time) select user_id, end_time + interval '2 hours' from shifts where id = $1`,
+    120,
+  ],
+])('late entries do not move the end of a shift that %s any further', async (_, close, change, expected) => {
+  const shift = await startPatrol(SILENT_MINUTES)
+  await backend.sql(close)
+  const { shift: heard } = await readEnds(shift)
+  await backend.sql(change, [shift])
+  await handIn(shift, 'SCAN', 300)
+  const end = new Date(Date.parse(String(heard)) + expected * MINUTE).toISOString()
+  expect(await readEnds(shift)).toMatchObject({ shift: end, hours: end })
 })

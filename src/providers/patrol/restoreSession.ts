@@ -103,7 +103,7 @@ async function explainEnd({ name }: Site, shiftId: string): Promise<ClearPatrolO
     ? {
         showToast: true,
         toastTitle: 'Shift Auto-Ended',
-        toastMessage: `Your phone was not heard of for long, so your patrol at ${name} ended when it last was: ${time}.`,
+        toastMessage: `Your phone was not heard of for long, so your patrol at ${name} was ended. It counts until ${time}; what this phone has yet to send may add to that.`,
       }
     : { showToast: true, toastMessage: `Your office or another phone ended your patrol at ${name}: ${time}.` }
 }

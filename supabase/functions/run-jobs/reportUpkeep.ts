@@ -19,6 +19,7 @@ interface Claim {
 }
 
 interface StoredReport extends ReportRow {
+  is_plain: boolean | null
   told_entries: number | null
 }
 
@@ -72,8 +73,10 @@ async function keepReport(client: SupabaseClient, shiftId: string): Promise<bool
     return insertReport(client, shift, officer, { ...writeFigures(shift, record, facts, officer), told_entries })
   }
   const lacksEntries = !isComplete(report, facts, told_entries)
-  if (!lacksEntries && !isLocalReport(report.summary)) return false
+  if (!lacksEntries && !report.is_plain && !isLocalReport(report.summary)) return false
   const figures = writeFigures(shift, record, facts, report.guard_name ?? 'Unknown Officer')
+  // A photo that came late may have moved the shift's end.
+  if (!lacksEntries && figures.summary === report.summary) return false
   const changes = { ...figures, told_entries, ...(lacksEntries && { renewed_at: new Date().toISOString() }) }
   unwrap(await client.from('shift_reports').update(changes).eq('id', report.id))
   unwrap(await client.from('audit_logs').insert(describeRenewal(report, figures)))
