@@ -145,14 +145,14 @@ begin
   cross join lateral app.shift_clock(s.id, g.updated_at) heard (clock)
   cross join lateral (
     select 'GUARD_UNRESPONSIVE' as type, g.updated_at as cause, format(
-      'the phone fell silent at %s. Please check on the officer.',
+      'phone silent from %s. Please check on the officer.',
       coalesce(to_char(heard.clock, 'FMHH12:MI AM'), to_char(g.updated_at at time zone 'UTC', 'FMHH12:MI AM "UTC"'))
     ) as text
     where greatest(g.updated_at, listening_since) < now() - make_interval(mins => greatest(30, 15 + least(60, (
       select min((c ->> 'required_cadence_min')::integer) from jsonb_array_elements(s.checkpoints) c
     ))))
     union all
-    select 'GUARD_HEARD_AGAIN', a."timestamp", 'the phone is heard again.'
+    select 'GUARD_HEARD_AGAIN', a."timestamp", 'phone heard again.'
     from public.admin_alerts a
     where a.officer_id = g.user_id and a.type = 'GUARD_UNRESPONSIVE'
       and a."timestamp" between s.start_time and g.updated_at

@@ -83,7 +83,7 @@ test('a silent phone alerts the agency once, tells when it is back, and alerts a
   )
   expect(alert).toMatchObject({
     type: 'GUARD_UNRESPONSIVE',
-    details: expect.stringContaining(`Ann Reed at Mill: the phone fell silent at ${since}.`),
+    details: expect.stringContaining(`Ann Reed at Mill: phone silent from ${since}.`),
     subject: '[ALERT] Ann Reed at Mill: GUARD_UNRESPONSIVE',
   })
   expect(await findNews()).toEqual([])
