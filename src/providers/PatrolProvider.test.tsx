@@ -255,7 +255,7 @@ it('finds the patrol again after a reload, and keeps it while the backend is out
   expect(await other.start(), 'one patrol for all phones').toBe(false)
 })
 
-it('leaves the open office page as it is when its administrator begins a patrol on the phone', async () => {
+it('opens the patrol of an administrator on the device that began it alone', async () => {
   auth = { ...auth, currentUser: { ...auth.currentUser, role: 'ADMIN' } } as AuthContextValue
   const office = await open()
   const phone = await open()
@@ -263,6 +263,9 @@ it('leaves the open office page as it is when its administrator begins a patrol 
   await act(() => office.result.current.patrol.restoreSession())
   expect(office.result.current).toMatchObject({ adminView: 'DASHBOARD', patrol: { activeSite: { id: site.id } } })
   expect((await open()).result.current.adminView, 'after a reload').toBe('PATROL')
+  localStorage.removeItem(STORAGE_KEYS.SHIFT_ID)
+  localStorage.removeItem(STORAGE_KEYS.ACTIVE_SITE)
+  expect((await open()).result.current.adminView, 'on another device').toBe('DASHBOARD')
 })
 
 it('ends the patrol that an administrator has ended, and says so', async () => {

@@ -121,8 +121,9 @@ function resume(store: PatrolStore, user: User, { site, startTime, shiftId }: Ac
   if (isKnown && isSessionRestored) return
   const { setGuardViewMode, setAdminViewMode } = store.surroundings
   setGuardViewMode('ACTIVE_PATROL')
-  // An administrator who begins a patrol on the phone leaves the office page open, perhaps with half a form in it.
-  if (user.role !== UserRole.GUARD && !isSessionRestored) setAdminViewMode('PATROL')
+  // An administrator who patrols with the phone has the laptop in the office: on the patrol screen it would tell its own
+  // place as the officer's. From there one press leads to the patrol.
+  if (user.role !== UserRole.GUARD && isKnown) setAdminViewMode('PATROL')
 }
 
 function standDown(store: PatrolStore, announcement?: ClearPatrolOptions): void {
