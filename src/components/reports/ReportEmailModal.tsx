@@ -1,7 +1,7 @@
 import { Send } from 'lucide-react'
 import { EMAIL_PATTERN } from '../../utils/validation'
-import { Button } from '../ui/Button'
 import { Field } from '../ui/Field'
+import { FormButtons } from '../ui/FormButtons'
 import { Input } from '../ui/Input'
 import { LoadingState } from '../ui/LoadingState'
 import { Sheet } from '../ui/Sheet'
@@ -29,16 +29,12 @@ export function ReportEmailModal(props: ReportEmailModalProps) {
       title="Email Report"
       description={props.subtitle}
       onClose={onClose}
+      isLocked={isSending}
       centredFrom="sm"
       footer={
-        <>
-          <Button variant="ghost" onClick={onClose}>
-            Cancel
-          </Button>
-          <Button variant="primary" icon={Send} isBusy={isSending} disabled={!isValid} onClick={onSend}>
-            {isSending ? 'Sending...' : 'Send Report'}
-          </Button>
-        </>
+        <FormButtons onCancel={onClose} icon={Send} isBusy={isSending} disabled={!isValid} onClick={onSend}>
+          {isSending ? 'Sending...' : 'Send Report'}
+        </FormButtons>
       }
     >
       <form
