@@ -1,5 +1,6 @@
 import { cleanup, renderHook, waitFor } from '@testing-library/react'
 import { afterEach, expect, it } from 'vitest'
+import { HOUR_MS } from '../../config/constants'
 import { backend, signIn } from '../../testing/backend'
 import { addShift, findPerson } from '../../testing/rows'
 import { useShiftLimits } from './useShiftLimits'
@@ -16,4 +17,13 @@ it('has the limits of its own shift', async () => {
   await addShift(officer, startTime + 1)
   const { result } = renderHook(() => useShiftLimits(officer.id, startTime, shiftId))
   await waitFor(() => expect(result.current.shiftLimits.softLimitMinutes).toBe(360), { timeout: 5000 })
+})
+
+it('expects the lock by itself where the network went after the limits were read', async () => {
+  await signIn('officer')
+  const startTime = Date.now() - 13 * HOUR_MS
+  const shiftId = await addShift(await findPerson('officer'), startTime)
+  const { result } = renderHook(() => useShiftLimits('nobody', startTime, shiftId))
+  await waitFor(() => expect(result.current.areLimitsKnown).toBe(true), { timeout: 5000 })
+  expect(result.current.shiftLimits.lockedAt).toBe(startTime + 12.25 * HOUR_MS)
 })

@@ -25,24 +25,18 @@ const UNKNOWN_LIMITS = {
   overrideUntil: null as number | null,
 }
 
-/** How long the shift has run against its limits; locks are the backend's word. */
+/** How long the shift has run against its limits. */
 export function useShiftLimits(userId: string, shiftStartTime: number, shiftId: string) {
   const [limits, setLimits] = useState(UNKNOWN_LIMITS)
-  const [reading, setReading] = useState<'underWay' | 'done' | 'failed'>('underWay')
+  const [areLimitsKnown, setAreLimitsKnown] = useState(false)
   const [now, setNow] = useState(readTime)
 
   useEffect(() => {
     const load = () =>
-      void fetchShiftLimits(shiftId).then(
-        (loaded) => {
-          if (loaded) setLimits(loaded)
-          setReading('done')
-        },
-        (error) => {
-          logger.error('Error fetching shift limits:', error)
-          setReading((known) => (known === 'done' ? known : 'failed'))
-        },
-      )
+      void fetchShiftLimits(shiftId)
+        .then((loaded) => loaded && setLimits(loaded))
+        .catch((error) => logger.error('Error fetching shift limits:', error))
+        .finally(() => setAreLimitsKnown(true))
     load()
     return watchShiftLock(userId, (lock) => {
       if (lock) setLimits((known) => ({ ...known, ...lock }))
@@ -67,15 +61,18 @@ export function useShiftLimits(userId: string, shiftStartTime: number, shiftId: 
   }
 
   const elapsedMinutes = Math.max(0, Math.floor((now - shiftStartTime) / MINUTE_MS))
-  // Without a network the phone has to tell by itself.
-  const expectedLock = shiftStartTime + (limits.hardLimitMinutes + LOCK_DELAY_MIN) * MINUTE_MS
+  // The backend's word may not come through for days.
+  const expectedLock = Math.max(
+    shiftStartTime + (limits.hardLimitMinutes + LOCK_DELAY_MIN) * MINUTE_MS,
+    limits.overrideUntil ?? 0,
+  )
   const isExtended = limits.overrideUntil !== null && now < limits.overrideUntil
   const shiftLimits: ShiftLimits = {
     ...limits,
-    lockedAt: reading === 'failed' && now >= expectedLock ? expectedLock : limits.lockedAt,
+    lockedAt: limits.lockedAt ?? (now >= expectedLock ? expectedLock : null),
     elapsedMinutes,
     isWarning: !isExtended && elapsedMinutes >= limits.softLimitMinutes,
     isOvertime: !isExtended && elapsedMinutes >= limits.hardLimitMinutes,
   }
-  return { shiftLimits, areLimitsKnown: reading !== 'underWay', applyOverride }
+  return { shiftLimits, areLimitsKnown, applyOverride }
 }
