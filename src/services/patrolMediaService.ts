@@ -130,13 +130,16 @@ export async function uploadWaitingMedia(): Promise<boolean> {
   return isDone
 }
 
-async function completeEntry(media: WaitingMedia): Promise<boolean> {
-  const entry = await addFiles(media.id)
-  const isOrphan = !offlineService.holdsEntry(media.id) && Date.now() - media.timestamp > ORPHAN_LIFETIME_MS
+async function completeEntry(listed: WaitingMedia): Promise<boolean> {
+  const entry = await addFiles(listed.id)
+  const isOrphan = !offlineService.holdsEntry(listed.id) && Date.now() - listed.timestamp > ORPHAN_LIFETIME_MS
   // Without its mark the entry is complete: only the answer to that was lost.
   const isOver = entry ? !entry.is_pending : isOrphan
-  if (isOver) waitingMediaStore.put('done', media)
+  if (isOver) waitingMediaStore.put('done', listed)
   if (isOver || !entry) return isOver
+  // The officer's own tap may have sent some of the files since the list was read, and then recorded the entry with them.
+  const media = await waitingMediaStore.find(listed.id)
+  if (!media) return true
   // The officer may work for another agency by now.
   const { refusal, waitingFiles, ...added } = await upload({ ...media, agencyId: entry.organization_id })
   if (refusal) logger.error(`A file of entry ${media.id} was refused:`, refusal)

@@ -413,6 +413,27 @@ it('shows each photo once although the answer to the first is lost', async () =>
   expect(row?.metadata?.photos).toHaveLength(2)
 })
 
+it('sends the photos that an entry lacks when its turn comes, not those that it lacked when the first one began', async () => {
+  const waitingFiles = [PHOTO, `data:image/jpeg;base64,${btoa('another')}`]
+  const report = () => patrol.result.current.handleIncidentSubmit({ ...incident('LOW'), waitingFiles })
+  await act(report)
+  await act(report)
+  const { uploadWaitingMedia } = await import('../../services/patrolMediaService')
+  const { readWaitingMedia, waitingMediaStore } = await import('../../services/media/waitingMediaStore')
+  const release = holdAnswers('/rpc/add_entry_files')
+  const uploading = uploadWaitingMedia()
+  const [, media] = await readWaitingMedia()
+  if (!media) throw new Error('The second report has no photos')
+  await backend.sql(`update log_entries set metadata = metadata || '{"photos": ["sent.jpg"]}' where id = $1`, [
+    media.id,
+  ])
+  waitingMediaStore.put('queue', { ...media, files: media.files.slice(1) })
+  release()
+  expect(await uploading).toBe(true)
+  const [row] = await readRows([media.id])
+  expect(row?.metadata?.photos).toHaveLength(2)
+})
+
 it('keeps a photo whose session ends between its upload and its entry', async () => {
   await act(() => patrol.result.current.handleIncidentSubmit({ ...incident('LOW'), waitingFiles: [PHOTO] }))
   const { fetch } = globalThis

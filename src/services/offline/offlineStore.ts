@@ -91,6 +91,12 @@ export class OfflineStore<Work extends StoredWork = QueuedAction | DeadLetterEnt
     }
   }
 
+  /** As it is now; nothing once it is done. */
+  async find(id: string): Promise<Work | undefined> {
+    const record = this.pending.get(id) ?? (await this.run((database) => database.get('actions', id)))
+    return record?.action
+  }
+
   /** Removes the traces of actions that were done long ago. */
   async forgetDone(records: Iterable<ActionRecord<unknown>>): Promise<void> {
     const oldest = Date.now() - DONE_LIFETIME_MS
