@@ -35,11 +35,15 @@ create table public.scheduled_reports (
   created_by uuid,
   -- Who decided last where it goes; the server's word.
   recipients_set_by uuid,
+  -- Tells the former client of its only site the last shifts for them, and then is deleted. The agency sees what it sends
+  -- as deliveries of this report.
+  last_of uuid references public.scheduled_reports on delete cascade,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now()
 );
 create index on public.scheduled_reports (organization_id);
 create index on public.scheduled_reports (next_scheduled_at) where is_active;
+create index on public.scheduled_reports (last_of);
 
 -- The send times after `since`, for two months, which is long enough for every rhythm; none for a paused schedule.
 create function app.report_slots(schedule public.scheduled_reports, since timestamptz) returns setof timestamptz
@@ -102,8 +106,11 @@ begin
     and (new.recipients, new.is_active) is distinct from (old.recipients, old.is_active))
   then
     new.recipients_set_by := coalesce(auth.uid(), new.created_by);
-    new.left_sites := '[]';
     new.failure := null;
+  end if;
+  -- The other sites say whose report it is.
+  if tg_op = 'UPDATE' and (new.site_ids && old.site_ids) is not true then
+    new.left_sites := '[]';
   end if;
   return new;
 end
@@ -128,10 +135,10 @@ create trigger fill_organization before insert on public.scheduled_reports
 create trigger keep_columns before update on public.scheduled_reports
   for each row execute function app.keep_columns(
     'last_sent_at', 'next_scheduled_at', 'retry_at', 'failure', 'send_count', 'recipients_set_by', 'told_day', 'told_at',
-    'stop_reason', 'left_sites'
+    'stop_reason', 'left_sites', 'last_of'
   );
 create trigger limit_schedules before insert on public.scheduled_reports
-  for each row execute function app.limit_schedules();
+  for each row when (new.last_of is null) execute function app.limit_schedules();
 create trigger schedule_report before insert or update on public.scheduled_reports
   for each row execute function app.schedule_report();
 create trigger touch_updated_at before update on public.scheduled_reports
@@ -139,7 +146,7 @@ create trigger touch_updated_at before update on public.scheduled_reports
 
 alter table public.scheduled_reports enable row level security;
 create policy "Administrators read schedules" on public.scheduled_reports for select to authenticated
-  using (organization_id = (select app.admin_org()) or (select app.is_free_operator()));
+  using (last_of is null and (organization_id = (select app.admin_org()) or (select app.is_free_operator())));
 create policy "Administrators add schedules" on public.scheduled_reports for insert to authenticated
   with check (organization_id = (select app.admin_org()));
 create policy "Administrators change schedules" on public.scheduled_reports for update to authenticated
@@ -194,18 +201,26 @@ as $$
 $$;
 revoke execute on function public.claim_due_reports from public, anon, authenticated;
 
+-- The addresses that are a person's own beyond doubt: an officer could have written a client's into the profile.
+create function app.addresses_of(person public.profiles) returns setof text
+language sql stable security definer set search_path = ''
+as $$
+  select lower(person.email) where person.role <> 'GUARD' and person.email is not null
+  union
+  select lower(u.email) from auth.users u where u.id = person.id and u.email is not null
+$$;
+create function public.list_member_addresses(p_organization_id uuid) returns setof text
+language sql stable security definer set search_path = ''
+as $$ select app.addresses_of(p) from public.profiles p where p.organization_id = p_organization_id and p.is_active $$;
+revoke execute on function public.list_member_addresses from public, anon, authenticated;
+
 -- Whoever leaves an agency gets no more of its reports, and neither does whoever was given a link. Where a payroll report
 -- of theirs goes besides, an administrator has to look at first.
 create function app.end_report_access() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 declare
-  -- An officer could have written a client's address into the profile.
-  addresses constant text[] := array(
-    select lower(email) from (
-      select old.email where old.role <> 'GUARD' union select u.email from auth.users u where u.id = old.id
-    ) own
-  );
+  addresses constant text[] := array(select app.addresses_of(old));
 begin
   -- A client who opens such a link reads whom to ask for another one.
   update public.report_share_links l set expires_at = least(l.expires_at, now())
@@ -232,38 +247,61 @@ create trigger end_report_access_of_leavers after update on public.profiles
   )
   execute function app.end_report_access();
 
--- What the client of a site gets ends with the contract. Reports about other sites too go on, and tell its last shifts for
--- them; one about this site alone stops until somebody has said who else reads it. What only the agency's own people get
--- stays as it is.
-create function app.stop_reports_of_site() returns trigger
+-- What the client of a site gets ends with the contract, once the last shifts for them are told. Reports about other sites
+-- too go on and tell these besides. One about this site alone stops until somebody has said who else reads it, and a copy
+-- tells them. What only the agency's own people get stays as it is, and so does the payroll.
+create function app.end_reports_of_client() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 declare
-  members constant text[] := array(
-    select lower(p.email) from public.profiles p where p.organization_id = new.organization_id and p.email is not null
-  );
+  members constant text[] := array(select public.list_member_addresses(new.organization_id));
+  report public.scheduled_reports;
+  clients text[];
 begin
-  -- Without any site left it would tell of all.
-  update public.scheduled_reports r
-  set site_ids = array_remove(r.site_ids, new.id),
-    left_sites = r.left_sites || jsonb_build_object(
+  for report in
+    select * from public.scheduled_reports r
+    where r.organization_id = new.organization_id and new.id = any (r.site_ids)
+      and r.last_of is null and r.report_type <> 'payroll_report' and old.client_name <> ''
+  loop
+    clients := array(select address from unnest(report.recipients) address where lower(trim(address)) <> all (members));
+    continue when clients = '{}';
+    report.left_sites := report.left_sites || jsonb_build_object(
       'site_id', new.id, 'client_id', old.client_id, 'client_name', old.client_name
-    )
-  where r.organization_id = new.organization_id and new.id = any (r.site_ids)
-    and array_remove(r.site_ids, new.id) <> '{}'
-    and exists (select from unnest(r.recipients) address where lower(trim(address)) <> all (members));
+    );
+    -- Without any site left it would tell of all.
+    if array_remove(report.site_ids, new.id) <> '{}' then
+      update public.scheduled_reports r
+      set site_ids = array_remove(r.site_ids, new.id), left_sites = report.left_sites
+      where r.id = report.id;
+    else
+      insert into public.scheduled_reports
+      select (jsonb_populate_record(report, jsonb_build_object(
+        'id', gen_random_uuid(), 'last_of', report.id, 'recipients', clients
+      ))).*;
+      update public.scheduled_reports r
+      set is_active = false,
+        stop_reason = new.name || ' has a new client. The former one is sent the last shifts for them in any case.',
+        recipients = array(select address from unnest(r.recipients) address where address <> all (clients)),
+        left_sites = '[]'
+      where r.id = report.id;
+    end if;
+  end loop;
+  -- A client who is back is no former one. Forms save while they are open: perhaps the other one was a slip.
+  with back as (
+    delete from public.scheduled_reports r
+    where r.last_of is not null
+      and r.left_sites @> jsonb_build_array(jsonb_build_object('site_id', new.id, 'client_name', new.client_name))
+    returning r.last_of, r.recipients, r.told_at
+  )
   update public.scheduled_reports r
-  set is_active = false,
-    stop_reason = new.name || ' has a new client.',
-    recipients = array(select address from unnest(r.recipients) address where lower(trim(address)) = any (members))
-  where r.organization_id = new.organization_id and new.id = any (r.site_ids)
-    and exists (select from unnest(r.recipients) address where lower(trim(address)) <> all (members));
+  set is_active = true, recipients = r.recipients || back.recipients
+  from back
+  where r.id = back.last_of and not r.is_active and r.told_at is not distinct from back.told_at;
   return null;
 end
 $$;
-create trigger stop_reports_of_site after update of client_name on public.sites
+create trigger end_reports_of_client after update of client_name on public.sites
   for each row when (
-    old.client_name <> '' and new.client_name is distinct from old.client_name
-    and (new.client_id = old.client_id) is not true
+    new.client_name is distinct from old.client_name and (new.client_id = old.client_id) is not true
   )
-  execute function app.stop_reports_of_site();
+  execute function app.end_reports_of_client();

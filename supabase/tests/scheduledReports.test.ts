@@ -435,9 +435,14 @@ describe('The delivery', () => {
     expect((await readMails())[0]?.subject).toBe('Monday report: March 2 – 11, 2020')
   })
 
-  it('says that a shift was still under way', async () => {
-    const text = 'No incidents were reported. 1 shift was still under way and will be in the next report.'
-    await backend.sql("update shifts set start_time = start_time - interval '1 day' where status = 'ACTIVE'")
+  it('says which shifts it cannot tell yet: one under way, and one that has just ended', async () => {
+    const text =
+      'No incidents were reported in finished shifts. 2 shifts had no report yet and will be in the next mail.'
+    await backend.sql(
+      `insert into shifts (user_id, organization_id, site_id, status, start_time, end_time)
+       values ($1, $2, $3, 'COMPLETED', now() - interval '8 hours', now())`,
+      [SAMUEL, organizationId, HILLCREST],
+    )
     await send(await addSchedule({ frequency: 'daily', site_ids: [HILLCREST], report_type: 'incident_report' }))
     expect((await readMails())[0]?.text).toContain(text)
   })
@@ -589,11 +594,14 @@ describe('A site that gets a new client', () => {
     const [figures, bothFigures] = [await readFigures(), await readFigures(both)]
     await admin.from('clients').update({ name: 'Merritt Group' }).eq('name', 'Merritt Property Group').throwOnError()
     expect(await readStop(own)).toMatchObject({ is_active: true })
+    await giveSiteTo('A Slip')
+    await giveSiteTo('Merritt Group')
+    expect(await readStop(own)).toMatchObject({ is_active: true, recipients: recipients.toReversed() })
     await giveSiteTo('Bayline Logistics')
     expect(await readStop(all)).toMatchObject({ is_active: true })
     expect(await readStop(own)).toEqual({
       is_active: false,
-      stop_reason: 'Foundry Square Shops has a new client.',
+      stop_reason: expect.stringMatching(/^Foundry Square Shops has a new client\. The former one is sent /),
       recipients: ['admin@demo.test'],
       site_ids: [FOUNDRY_SQUARE],
     })
@@ -602,13 +610,44 @@ describe('A site that gets a new client', () => {
       recipients: ['client@mill.test'],
       site_ids: [LAKESIDE_TOWER],
     })
+    const changeBoth = (values: object) => admin.from('scheduled_reports').update(values).eq('id', both).throwOnError()
+    await changeBoth({ recipients: ['client@mill.test', 'legal@mill.test'] })
     expect(await readFigures(both)).toEqual(bothFigures)
+    await changeBoth({ site_ids: [HILLCREST] })
+    await changeBoth({ site_ids: [LAKESIDE_TOWER] })
+    expect(await readFigures(both)).toMatchObject({ sites: 1 })
     expect(await readStop(inHouse)).toMatchObject({ is_active: true, site_ids })
 
     await admin.from('scheduled_reports').update({ is_active: true }).eq('id', own).throwOnError()
     expect(await readStop(own)).toMatchObject({ stop_reason: null })
-    expect(await readFigures()).toMatchObject({ shifts: 0, incidents: 0 })
-    await giveSiteTo('Merritt Group')
     expect(await readFigures()).toEqual(figures)
+  })
+
+  it('reads also of shifts from before the site had its name', async () => {
+    const id = await addSchedule({ site_ids: [LAKESIDE_TOWER] })
+    await backend.sql('update shifts set client_name = null, client_id = null where site_id = $1', [LAKESIDE_TOWER])
+    await send(id)
+    expect((await readMails())[0]?.text).toMatch(/^Shifts: [1-9]/m)
+  })
+
+  it('tells its former one the last shifts for them, once, the new one nothing of these, and the agency all', async () => {
+    await giveSiteTo('Merritt Group')
+    const id = await addSchedule({ site_ids: [FOUNDRY_SQUARE], recipients: ['client@mill.test', 'admin@demo.test'] })
+    const runJobs = async () => {
+      const before = (await readMails()).length
+      await backend.sql('update scheduled_reports set next_scheduled_at = now() where $1 in (id, last_of)', [id])
+      await postFunction('run-jobs', {}, backend.serviceKey)
+      const mails = await readMails()
+      return Object.fromEntries(mails.slice(0, mails.length - before).map(({ to, text }) => [to[0], text]))
+    }
+    await giveSiteTo('Bayline Logistics')
+    expect(await runJobs()).toEqual({ 'client@mill.test': expect.stringMatching(/^Shifts: [1-9]/m) })
+    const recipients = ['admin@demo.test', 'new@bayline.test']
+    await admin.from('scheduled_reports').update({ is_active: true, recipients }).eq('id', id).throwOnError()
+    expect(await runJobs()).toEqual({
+      'admin@demo.test': expect.stringMatching(/^Shifts: [1-9]/m),
+      'new@bayline.test': expect.stringMatching(/tells only of the shifts since then\. .*No incidents/),
+    })
+    expect(await backend.sql('select from scheduled_reports where last_of = $1', [id])).toEqual([])
   })
 })

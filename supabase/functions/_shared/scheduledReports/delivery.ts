@@ -1,11 +1,12 @@
 import { createStableId } from '../../../../src/utils/stableId.ts'
 import { isEmailAddress, Refusal } from '../answers.ts'
-import { createServiceClient } from '../clients.ts'
+import { createServiceClient, unwrap } from '../clients.ts'
 import type { ServiceUser } from '../dailyLimits.ts'
 import { MAX_RECIPIENTS, type Mail, sendMail, sendPatiently } from '../mail.ts'
 import { chooseTimeZone } from '../reportClock.ts'
-import { composeReport, type ReportContent } from './content.ts'
+import type { ReportContent } from './content.ts'
 import { findReportPeriod, type ReportPeriod } from './period.ts'
+import { composeForReaders } from './readers.ts'
 import { buildReportMail } from './reportMail.ts'
 import { createReportSource, type ScheduleRow } from './source.ts'
 
@@ -36,6 +37,11 @@ export async function deliverScheduledReport(
   const told =
     isByTimer && schedule.told_day && schedule.told_at ? { day: schedule.told_day, at: schedule.told_at } : null
   const period = findReportPeriod(schedule.frequency, timeZone, due, told)
+  // A former client has read of the last shifts for them.
+  if (schedule.last_of && !(await createReportSource(createServiceClient(), schedule, period).hasNews())) {
+    unwrap(await createServiceClient().from('scheduled_reports').delete().eq('id', schedule.id))
+    return { status: 'success', sent: [], failed: [], error: null }
+  }
   const recipients = listRecipients(schedule)
   let content: ReportContent | null = null
   let delivery: Delivery = { status: 'failed', sent: [], failed: recipients, error: BROKEN_OFF }
@@ -48,10 +54,14 @@ export async function deliverScheduledReport(
     if (recipients.length > MAX_RECIPIENTS) {
       throw new Refusal(400, `A report can go to at most ${MAX_RECIPIENTS} recipients.`)
     }
-    const source = createReportSource(createServiceClient(), schedule, period)
-    content = await composeReport(schedule.report_type, { source, period })
-    const sender = { id: userId, organizationId: schedule.organization_id }
-    delivery = await sendToAll(recipients, await buildReportMail(schedule, period, content), sender, logId)
+    const readers = await composeForReaders(schedule, period, recipients)
+    content = readers[0].content
+    const mails = new Map<string, Omit<Mail, 'to'>>()
+    for (const own of readers) {
+      const mail = await buildReportMail(schedule, period, own.content)
+      for (const address of own.addresses) mails.set(address, mail)
+    }
+    delivery = await sendToAll(mails, { id: userId, organizationId: schedule.organization_id }, logId)
   } catch (error) {
     if (!(error instanceof Refusal)) console.error('A scheduled report could not be built', error)
     const reason = error instanceof Refusal ? error.message : 'The report could not be built.'
@@ -67,16 +77,11 @@ function listRecipients({ recipients }: ScheduleRow): string[] {
 }
 
 /** A mail for each, so that clients do not see each other and one bad address stops nobody else's. */
-async function sendToAll(
-  recipients: string[],
-  mail: Omit<Mail, 'to'>,
-  sender: ServiceUser,
-  key: string,
-): Promise<Delivery> {
+async function sendToAll(mails: Map<string, Omit<Mail, 'to'>>, sender: ServiceUser, key: string): Promise<Delivery> {
   const sent: string[] = []
   const failed: string[] = []
   let error: string | null = null
-  for (const address of recipients) {
+  for (const [address, mail] of mails) {
     try {
       if (!isEmailAddress(address)) throw new Refusal(400, `"${address}" is not a valid email address.`)
       await sendPatiently(() => sendMail({ ...mail, to: [address] }, sender, `${key}:${address}`))
@@ -100,7 +105,7 @@ async function record(
   const client = createServiceClient()
   const log = await client.from('scheduled_report_logs').upsert({
     id: logId,
-    scheduled_report_id: schedule.id,
+    scheduled_report_id: schedule.last_of ?? schedule.id,
     sent_at: new Date().toISOString(),
     status,
     recipients_sent: sent,
@@ -128,7 +133,9 @@ async function plan(
     ? { next_scheduled_at: due.toISOString(), retry_at: new Date(retryTime).toISOString() }
     : {
         ...(status !== 'failed' && { last_sent_at: new Date(now).toISOString(), send_count: schedule.send_count + 1 }),
-        ...(status !== 'failed' && isByTimer && { told_day: lastDay, told_at: due.toISOString() }),
+        // Nobody can mend the address of a former client.
+        ...((status !== 'failed' || schedule.last_of) &&
+          isByTimer && { told_day: lastDay, told_at: due.toISOString() }),
         ...(status === 'success' && { failure: null }),
         ...(status !== 'success' &&
           isByTimer && { failure: `The report for ${label} could not be delivered${missing}. ${error}` }),

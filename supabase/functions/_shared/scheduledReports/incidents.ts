@@ -51,20 +51,19 @@ export function listIncidents(incidents: Incident[], timeZones: string[]): FactT
           .join('\n'),
         values: [capitalize(incident.severity)],
       })),
-    empty: 'No incidents were reported.',
+    empty: 'None in this report.',
   }
 }
 
-/** A shift that is still under way tells its incidents with the next report. */
+/** A shift tells its incidents with its report. */
 export function describeIncidents(incidents: Incident[], openShifts: number): string {
   const severe = incidents.filter(({ severity }) => severity === 'CRITICAL' || severity === 'HIGH').length
   const verb = incidents.length === 1 ? 'was' : 'were'
   return [
     incidents.length === 0
-      ? 'No incidents were reported.'
+      ? `No incidents were reported${openShifts > 0 ? ' in finished shifts' : ''}.`
       : `${count(incidents.length, 'incident')} ${verb} reported${severe > 0 ? `, ${incidents.length > 1 ? `${severe} ` : ''}of high or critical severity` : ''}.`,
-    openShifts > 0 &&
-      `${count(openShifts, 'shift')} ${openShifts === 1 ? 'was' : 'were'} still under way and will be in the next report.`,
+    openShifts > 0 && `${count(openShifts, 'shift')} had no report yet and will be in the next mail.`,
   ]
     .filter(Boolean)
     .join(' ')

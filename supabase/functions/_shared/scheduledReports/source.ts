@@ -17,6 +17,7 @@ const MAX_ROWS = 50_000
 
 export interface ScheduleRow extends ScheduleColumns {
   left_sites: (ClientOfSite & { site_id: string })[]
+  last_of: string | null
   told_day: string | null
   told_at: string | null
 }
@@ -68,9 +69,15 @@ export interface WorkedTime {
 /**
  * Reads what the schedule asks for: its agency's records of the period, of its sites and officers. Everything is told once,
  * each shift with all that it holds. One that was still under way when its own mail was due, or waited on a phone, is in
- * the next, and so is an incident that came later than its shift's report.
+ * the next, and so is an incident that came later than its shift's report. Of chosen sites, clients read only the shifts
+ * for them.
  */
-export function createReportSource(client: SupabaseClient, schedule: ScheduleRow, period: ReportPeriod) {
+export function createReportSource(
+  client: SupabaseClient,
+  schedule: ScheduleRow,
+  period: ReportPeriod,
+  isForClients = true,
+) {
   const { organization_id: organizationId, site_ids: siteIds, left_sites: leftSites, guard_ids: officerIds } = schedule
   const { days, lastDay, told } = period
   const due = period.due.toISOString()
@@ -79,13 +86,17 @@ export function createReportSource(client: SupabaseClient, schedule: ScheduleRow
   // Filtered here, because a long list of ids makes an address that gateways refuse.
   const isWanted = (officerId: string) => !officerIds?.length || officerIds.includes(officerId)
   const isWantedSite = (siteId: string | null) => !siteIds?.length || (siteId !== null && siteIds.includes(siteId))
-  // Who reads of a site is its client of today: shifts for an earlier one are none of theirs.
-  const isTheirs = ({ guard_id, site_id, shifts }: ShiftRow) => {
-    if (!isWanted(guard_id)) return false
-    if (!isWantedSite(site_id)) {
-      return leftSites.some((left) => left.site_id === site_id && shifts !== null && isSameClient(shifts, left))
-    }
-    return !siteIds?.length || !shifts?.sites || isSameClient(shifts, shifts.sites)
+  let hasLeftOut = false
+  const isTold = (officerId: string, siteId: string | null, shift: ShiftClient | null) => {
+    if (!isWanted(officerId)) return false
+    const left = leftSites.find(({ site_id }) => site_id === siteId)
+    if (left) return shift !== null && isSameClient(shift, left)
+    if (!isWantedSite(siteId)) return false
+    // A site may get the name of its client later than its first shifts.
+    if (!isForClients || !siteIds?.length || !shift?.client_name || !shift.sites) return true
+    const isTheirs = isSameClient(shift, shift.sites)
+    hasLeftOut ||= !isTheirs
+    return isTheirs
   }
 
   let shifts: Promise<Shift[]> | undefined
@@ -110,7 +121,7 @@ export function createReportSource(client: SupabaseClient, schedule: ScheduleRow
         .order('shift_start_time')
         .overrideTypes<ShiftRow[], { merge: false }>(),
     )
-    return rows.filter(isTheirs).map((row) => toShift(row, usualZone))
+    return rows.filter((row) => isTold(row.guard_id, row.site_id, row.shifts)).map((row) => toShift(row, usualZone))
   }
 
   async function readIncidents(): Promise<Incident[]> {
@@ -140,14 +151,14 @@ export function createReportSource(client: SupabaseClient, schedule: ScheduleRow
           site_name: row.sites?.name ?? null,
           timezone: row.sites?.timezone ?? null,
         }
-        return isWanted(row.user_id) && isWantedSite(row.site_id)
-          ? [toIncident(row, row.user_id, place, usualZone)]
-          : []
+        return isTold(row.user_id, row.site_id, null) ? [toIncident(row, row.user_id, place, usualZone)] : []
       }
       const [report] = row.shifts.shift_reports
       if (!told || !report || report.first_date > told.day || Date.parse(report.created_at) >= Date.parse(told.at))
         return []
-      return isTheirs({ ...report, shifts: row.shifts }) ? [toIncident(row, report.guard_id, report, usualZone)] : []
+      return isTold(report.guard_id, report.site_id, row.shifts)
+        ? [toIncident(row, report.guard_id, report, usualZone)]
+        : []
     })
   }
 
@@ -160,18 +171,31 @@ export function createReportSource(client: SupabaseClient, schedule: ScheduleRow
     return (await Promise.all(answers)).flatMap(unwrap).map(({ name }) => name)
   }
 
-  /** How many shifts of these days have no report yet, and so are in the next mail. */
+  /** How many shifts of these days had no report yet, and so are in the next mail. */
   async function countOpenShifts(): Promise<number> {
+    // The report of a shift follows its end within minutes, and one that was begun by mistake has none.
+    const lately = new Date(period.due.getTime() - 24 * HOUR_MS).toISOString()
     const rows = unwrapWhole(
       await client
         .from('shifts')
-        .select('user_id, site_id')
+        .select(`user_id, site_id, start_time, end_time, ${CLIENT_COLUMNS}, shift_reports(created_at)`)
         .eq('organization_id', organizationId)
-        .in('status', ['ACTIVE', 'LOCKED'])
-        .lt('start_time', period.end.toISOString())
-        .overrideTypes<{ user_id: string; site_id: string | null }[], { merge: false }>(),
+        .lt('start_time', schedule.frequency === 'daily' ? due : period.end.toISOString())
+        .or(`end_time.is.null,end_time.gte."${lately}"`)
+        .overrideTypes<OpenShiftRow[], { merge: false }>(),
     )
-    return rows.filter((row) => isWanted(row.user_id) && isWantedSite(row.site_id)).length
+    return rows.filter(
+      (row) =>
+        isTold(row.user_id, row.site_id, row) &&
+        (row.end_time === null || Date.parse(row.end_time) - Date.parse(row.start_time) >= 60_000) &&
+        !row.shift_reports.some(({ created_at }) => Date.parse(created_at) < period.due.getTime()),
+    ).length
+  }
+
+  /** Whether there is anything to tell, now or in the next mail. */
+  async function hasNews(): Promise<boolean> {
+    const [shifts, incidents, openShifts] = await Promise.all([readShifts(), readIncidents(), countOpenShifts()])
+    return shifts.length + incidents.length + openShifts > 0
   }
 
   async function readWorkedTimes(): Promise<WorkedTime[]> {
@@ -206,7 +230,16 @@ export function createReportSource(client: SupabaseClient, schedule: ScheduleRow
     ])
   }
 
-  return { readShifts, readIncidents, readWorkedTimes, readQuietSites, countOpenShifts }
+  return {
+    readShifts,
+    readIncidents,
+    readWorkedTimes,
+    readQuietSites,
+    countOpenShifts,
+    hasNews,
+    /** Whether what was read so far lacks shifts for another client. */
+    hasLeftOut: () => hasLeftOut,
+  }
 }
 
 export type ReportSource = ReturnType<typeof createReportSource>
@@ -231,8 +264,21 @@ interface ReportRow extends CorrectedRow {
   verification_confidence: number | null
 }
 
+/** Whom a shift was for, and whose its site is now. */
+interface ShiftClient extends ClientOfSite {
+  sites: ClientOfSite | null
+}
+
 interface ShiftRow extends ReportRow {
-  shifts: (ClientOfSite & { sites: ClientOfSite | null; log_entries?: IncidentRow[] }) | null
+  shifts: (ShiftClient & { log_entries?: IncidentRow[] }) | null
+}
+
+interface OpenShiftRow extends ShiftClient {
+  user_id: string
+  site_id: string | null
+  start_time: string
+  end_time: string | null
+  shift_reports: { created_at: string }[]
 }
 
 interface IncidentRow {
@@ -247,7 +293,7 @@ interface LateIncidentRow extends IncidentRow {
   site_id: string | null
   profiles: { name: string | null } | null
   sites: { name: string; timezone: string | null } | null
-  shifts: (ClientOfSite & { sites: ClientOfSite | null; shift_reports: ReportRow[] }) | null
+  shifts: (ShiftClient & { shift_reports: ReportRow[] }) | null
 }
 
 interface WorkedRow {
