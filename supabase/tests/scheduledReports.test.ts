@@ -386,6 +386,28 @@ describe('The delivery', () => {
     expect(await tell('2022-01-10T16:00Z')).toMatchObject([{ shifts: 1 }, { shifts: 1 }])
   })
 
+  it('makes up for hours that change after the payroll has told them, once', async () => {
+    const guard = await findPerson('otherOfficer')
+    const DAY_MS = 86_400_000
+    const start = Date.now() - 2 * DAY_MS
+    const toHours = (hours: number) => new Date(start + hours * 3_600_000)
+    const [log] = await backend.sql(
+      `insert into time_logs (user_id, organization_id, date, start_time, end_time, created_at)
+       values ($1, $2, $3::timestamptz, $3, $4::timestamptz, $4) returning id`,
+      [guard.id, organizationId, toHours(0), toHours(1)],
+    )
+    const id = await addSchedule({ report_type: 'payroll_report', frequency: 'daily', guard_ids: [guard.id] })
+    const tell = async (due: number) => {
+      await deliverScheduledReport(await readSchedule(id), null, due)
+      return (await readLog(id)).metrics_snapshot
+    }
+    expect(await tell(start + DAY_MS)).toMatchObject({ shifts: 1, hours: 1 })
+    await backend.sql('update time_logs set end_time = $2 where id = $1', [log?.id, toHours(8)])
+    expect(await tell(Date.now() + 60_000)).toMatchObject({ shifts: 0, hours: 7 })
+    expect((await readMails())[0]?.text).toContain('Changed; an earlier report told 1 hour.')
+    expect(await tell(Date.now() + DAY_MS)).toMatchObject({ shifts: 0, hours: 0 })
+  })
+
   it("adds a client's weeks up to the month, names a correction there, and no other client", async () => {
     const guard = await findPerson('officer')
     // February 2021 is four whole weeks. Each night ends after midnight.

@@ -20,6 +20,7 @@ export async function composePayroll({ source, period }: ReportContext): Promise
   const officers = [...groupBy(times, ({ officerId }) => officerId).values()].sort(
     (one, other) => sumHours(other) - sumHours(one),
   )
+  const countShifts = (own: WorkedTime[]) => own.filter(({ toldHours }) => toldHours === null).length
   const isPending = ({ status }: WorkedTime) => status === 'PENDING'
   const hours = sumHours(times)
   const pendingHours = sumHours(times.filter(isPending))
@@ -39,9 +40,12 @@ export async function composePayroll({ source, period }: ReportContext): Promise
         tone: pendingHours > 0 ? 'warning' : undefined,
       },
       { label: 'Officers', value: String(officers.length) },
-      { label: 'Shifts', value: String(times.length) },
+      { label: 'Shifts', value: String(countShifts(times)) },
     ],
-    chart: { title: 'Hours by officer', bars: rank(officers.map((own) => toHoursBar(own[0]?.officer ?? '', own))) },
+    chart: {
+      title: 'Hours by officer',
+      bars: rank(officers.map((own) => toHoursBar(own[0]?.officer ?? '', own))).filter(({ value }) => value > 0),
+    },
     tables: [
       {
         title: 'Officers',
@@ -49,7 +53,7 @@ export async function composePayroll({ source, period }: ReportContext): Promise
         columns: ['Officer', 'Shifts', 'Waiting', 'Hours'],
         rows: officers.map((own) => ({
           name: own[0]?.officer ?? '',
-          values: [String(own.length), writeNumber(sumHours(own.filter(isPending))), writeNumber(sumHours(own))],
+          values: [String(countShifts(own)), writeNumber(sumHours(own.filter(isPending))), writeNumber(sumHours(own))],
         })),
         empty,
       },
@@ -59,6 +63,7 @@ export async function composePayroll({ source, period }: ReportContext): Promise
         rows: officers.flat().map((time) => ({
           name: time.officer,
           note: clock.span(time.start, time.end, time.timeZone),
+          text: time.toldHours === null ? undefined : `Changed; an earlier report told ${writeHours(time.toldHours)}.`,
           values: [capitalize(time.status), writeNumber(time.hours)],
         })),
         empty,
@@ -67,7 +72,7 @@ export async function composePayroll({ source, period }: ReportContext): Promise
     timeZones,
     metrics: {
       officers: officers.length,
-      shifts: times.length,
+      shifts: countShifts(times),
       hours: round(hours),
       pending_hours: round(pendingHours),
     },

@@ -10,6 +10,8 @@ import { type CorrectedRow, readTimes } from '../shiftRecord.ts'
 import type { ReportPeriod } from './period.ts'
 
 const HOUR_MS = 3_600_000
+/** What is less does not show in two decimals. */
+const LEAST_HOURS = 0.005
 /** Longer lists make an address that gateways refuse. */
 const MAX_IDS_PER_REQUEST = 100
 /** As in `supabase/config.toml`. */
@@ -62,7 +64,10 @@ export interface WorkedTime {
   start: number
   end: number
   timeZone: string
+  /** Of times that an earlier report has told otherwise, what it lacked; less than nothing where it told too many. */
   hours: number
+  /** What that one has told. */
+  toldHours: number | null
   status: string
 }
 
@@ -203,19 +208,25 @@ export function createReportSource(
       await client
         .from('time_logs')
         .select(
-          'user_id, date, start_time, end_time, status, shifts(officer_name, site_id, timezone, shift_reports(site_id))',
+          'user_id, date, first_date, start_time, end_time, status, earlier_hours, created_at, shifts(officer_name, site_id, timezone, shift_reports(site_id))',
         )
         .eq('organization_id', organizationId)
         .not('end_time', 'is', null)
         .lte('first_date', lastDay)
         .lt('created_at', due)
-        .or(isNew)
+        .or(told ? `${isNew},updated_at.gte."${told.at}"` : isNew)
         .order('start_time')
         .overrideTypes<WorkedRow[], { merge: false }>(),
     )
     const wanted = rows.filter((row) => isWanted(row.user_id) && isWantedSite(findSite(row)))
     const names = await readNames(wanted)
-    return wanted.map((row) => toWorkedTime(row, names.get(row.user_id), usualZone))
+    return wanted.flatMap((row) => {
+      const wasTold = told !== null && row.first_date <= told.day && Date.parse(row.created_at) < Date.parse(told.at)
+      const toldHours = wasTold ? readHours(row, told.at) : null
+      const time = toWorkedTime(row, names.get(row.user_id), usualZone)
+      const hours = readHours(row, due) - (toldHours ?? 0)
+      return wasTold && Math.abs(hours) < LEAST_HOURS ? [] : [{ ...time, hours, toldHours }]
+    })
   }
 
   /** Of people who have left, as they were called here: their last hours must be paid. */
@@ -299,6 +310,9 @@ interface LateIncidentRow extends IncidentRow {
 interface WorkedRow {
   user_id: string
   date: string
+  first_date: string
+  created_at: string
+  earlier_hours: { until: string; hours: number }[]
   start_time: string
   end_time: string
   status: string
@@ -365,7 +379,13 @@ function toIncident(
   }
 }
 
-function toWorkedTime(row: WorkedRow, name: string | null | undefined, usualZone: string): WorkedTime {
+/** How many there were at a moment. */
+function readHours({ earlier_hours, start_time, end_time }: WorkedRow, moment: string): number {
+  const earlier = earlier_hours.find(({ until }) => Date.parse(until) >= Date.parse(moment))
+  return earlier?.hours ?? Math.max(0, Date.parse(end_time) - Date.parse(start_time)) / HOUR_MS
+}
+
+function toWorkedTime(row: WorkedRow, name: string | null | undefined, usualZone: string) {
   const [start, end] = [Date.parse(row.start_time), Date.parse(row.end_time)]
   return {
     officerId: row.user_id,
@@ -374,7 +394,6 @@ function toWorkedTime(row: WorkedRow, name: string | null | undefined, usualZone
     start,
     end,
     timeZone: chooseTimeZone(row.shifts?.timezone, usualZone),
-    hours: Math.max(0, end - start) / HOUR_MS,
     status: row.status,
   }
 }
