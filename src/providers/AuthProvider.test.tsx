@@ -445,19 +445,26 @@ it.each([
   offlineService.clearDeadLetterQueue()
 })
 
-it('lets a removed person in who signs in at the invitation of another agency', async () => {
+it.each([
+  ['a removed person', 'update profiles set is_active = false where id = $1'],
+  [
+    'somebody of a suspended agency',
+    'update organizations o set is_suspended = true from profiles p where p.organization_id = o.id and p.id = $1',
+  ],
+])('lets %s in who signs in at the invitation of another agency', async (_, lockOut) => {
   const { id, organizationId } = await findPerson('otherOfficer')
   const target = (await findPerson('admin')).organizationId
-  await backend.sql('update profiles set is_active = false where id = $1', [id])
-  await backend.sql("insert into invitations (organization_id, email, name, token) values ($1, $2, 'New', 'next')", [
-    target,
-    DEMO_PEOPLE.otherOfficer,
-  ])
-  window.history.replaceState(null, '', '/auth/accept-invite?token=next')
+  await backend.sql(lockOut, [id])
+  const { token } = await readRow<{ token: string }>(
+    "insert into invitations (organization_id, email, name) values ($1, $2, 'New') returning token",
+    [target, DEMO_PEOPLE.otherOfficer],
+  )
+  window.history.replaceState(null, '', `/auth/accept-invite?token=${token}`)
   const app = openApp()
   await signIn(app, 'otherOfficer')
   await waitFor(() => expect(app.current.currentUser?.organizationId).toBe(target))
   window.history.replaceState(null, '', '/')
+  await backend.sql('update organizations set is_suspended = false where id = $1', [organizationId])
   await backend.sql('update profiles set organization_id = $1 where id = $2', [organizationId, id])
 })
 

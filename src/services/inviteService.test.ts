@@ -93,6 +93,16 @@ describe('a link that no longer works', () => {
     expect(await acceptExistingUserInvite(token, (await findPerson('officer')).id)).toEqual({ accepted: false, error })
   })
 
+  it('works again once the suspension of its agency has ended', async () => {
+    const { token } = await addInvitation()
+    const suspend = (isSuspended: boolean) =>
+      backend.sql('update organizations set is_suspended = $1 where id = $2', [isSuspended, admin.organizationId])
+    await suspend(true)
+    expect(await validateInvite(token)).toEqual({ valid: false, error: expect.stringMatching(/^This agency is susp/) })
+    await suspend(false)
+    expect(await validateInvite(token)).toMatchObject({ valid: true })
+  })
+
   it('is of no use to another person', async () => {
     const { token } = await addInvitation()
     await signIn('officer')

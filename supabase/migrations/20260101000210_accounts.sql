@@ -66,7 +66,7 @@ as $$
 $$;
 
 -- An administrator can read the link that was mailed: only the invited person's own sign-in proves who accepts. Whoever
--- was removed from one agency may join another, with the same address.
+-- was removed from one agency, or is locked out with all of it, may join another with the same address.
 create function public.accept_invitation(p_token text, p_user_id uuid) returns json
 language plpgsql security definer set search_path = ''
 as $$
@@ -75,12 +75,11 @@ declare
   joined_as text;
   removed_from uuid;
 begin
-  select p.organization_id into removed_from
-  from public.profiles p join auth.sessions s on s.user_id = p.id
-  where p.id = auth.uid() and not p.is_active and s.id = (auth.jwt() ->> 'session_id')::uuid;
-  perform app.require(p_user_id = case when removed_from is null then app.uid() else auth.uid() end and exists (
-    select from auth.users u where u.id = p_user_id and u.email_confirmed_at is not null
+  perform app.require(p_user_id = auth.uid() and app.is_signed_in() and exists (
+    select from public.profiles p join auth.users u on u.id = p.id
+    where p.id = p_user_id and u.email_confirmed_at is not null
   ));
+  select p.organization_id into removed_from from public.profiles p where p.id = p_user_id and not p.is_active;
   select * into invitation from public.invitations i where i.token = p_token for update;
 
   -- A phone that lost the answer asks again, and must not hear that somebody else was faster.
@@ -102,6 +101,8 @@ begin
     raise exception 'This invitation has been revoked';
   elsif invitation.status = 'expired' or invitation.expires_at <= now() then
     raise exception 'This invitation has expired';
+  elsif exists (select from public.organizations o where o.id = invitation.organization_id and o.is_suspended) then
+    raise exception 'This agency is suspended, and nobody can join it. Open this invitation again when the suspension has ended.';
   elsif not exists (
     select from auth.users u where u.id = p_user_id and lower(u.email) = lower(invitation.email)
   ) then

@@ -73,6 +73,22 @@ test('whoever was removed from one agency may join another, but not come back by
   expect(await readRow('select is_active from profiles where id = $1', [id])).toEqual({ is_active: true })
 })
 
+test('nobody joins a suspended agency; its own people may join another, save the only administrator', async () => {
+  const { id, agency, accept } = person
+  const suspend = (organization: string, isSuspended = true) =>
+    backend.sql('update organizations set is_suspended = $1 where id = $2', [isSuspended, organization])
+  await suspend(target)
+  expect((await accept()).error?.message).toMatch(/^This agency is suspended/)
+  expect(await readRow('select organization_id from profiles where id = $1', [id])).toEqual({ organization_id: agency })
+  await suspend(target, false)
+
+  await suspend(agency)
+  const colleague = await openAgency()
+  await backend.sql("update profiles set organization_id = $1, role = 'GUARD' where id = $2", [agency, colleague.id])
+  expect((await accept()).error?.message).toMatch(/^You are the only administrator/)
+  expect((await colleague.accept()).data).toEqual({ organization_id: target, role: 'GUARD' })
+})
+
 test('nobody leaves in the middle of a patrol', async () => {
   const { id, client, accept } = person
   await addGuardCard(id)

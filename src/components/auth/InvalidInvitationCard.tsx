@@ -13,6 +13,7 @@ const HINTS = [
     cause: 'already been used',
     text: "This invitation has already been accepted. If you've already created your account, please sign in below.",
   },
+  { cause: 'suspended', icon: Clock, text: 'Whoever invited you can tell you when that will be.' },
 ]
 
 export function InvalidInvitationCard({ reason }: { reason?: string }) {

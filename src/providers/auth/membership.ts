@@ -4,20 +4,31 @@ import type { Session } from '../../services/authService'
 import type { ProfileRow } from '../../services/people/userRows'
 import { createOrganization, fetchProfileRow } from '../../services/profileService'
 import { isPassingFailure } from '../../utils/networkErrors'
+import { isSuspension } from './profileErrors'
 
-/** The profile, after the person has got an agency where there was a way to one. */
-export function findAgency(row: ProfileRow, session: Session): Promise<ProfileRow> {
-  return row.is_active === false ? joinNextAgency(row) : openAgency(row, session)
+/** The profile that the answer brings, after the person has got an agency where there was a way to one. */
+export async function findAgency(answer: Promise<ProfileRow | null>, session: Session): Promise<ProfileRow | null> {
+  const userId = session.user.id
+  const row = await answer.catch(async (error) => {
+    const joined = isSuspension(error) && (await joinNextAgency(userId))
+    if (joined) return joined
+    throw error
+  })
+  if (row?.is_active === false) return (await joinNextAgency(userId)) ?? row
+  return row && openAgency(row, session)
 }
 
-/** Whoever was removed from one agency and signs in at the invitation of another has nothing to leave: they join it. */
-async function joinNextAgency(row: ProfileRow): Promise<ProfileRow> {
+/**
+ * Whoever was removed from one agency, or is locked out with all of it, and signs in at the invitation of another has
+ * nothing to leave: they join it.
+ */
+async function joinNextAgency(userId: string): Promise<ProfileRow | null> {
   const { pathname, search } = window.location
   const token = pathname === '/auth/accept-invite' && new URLSearchParams(search).get('token')
-  if (!token) return row
+  if (!token) return null
   const { acceptExistingUserInvite } = await import('../../services/inviteService')
-  const { accepted } = await acceptExistingUserInvite(token, row.id)
-  return (accepted && (await fetchProfileRow(row.id))) || row
+  const { accepted } = await acceptExistingUserInvite(token, userId)
+  return accepted ? fetchProfileRow(userId) : null
 }
 
 /** Whoever signed up with Google named the agency before leaving the page; it is opened on the return, once. */

@@ -40,7 +40,7 @@ async function bringIn(store: AuthStore, session: Session): Promise<void> {
   store.set({ error: null, isLoading: !stored })
   if (stored) store.set({ currentUser: stored })
   try {
-    const profile = readProfile(session.user.id).then((found) => found && findAgency(found, session))
+    const profile = findAgency(readProfile(session.user.id), session)
     const refusal = await findRefusal(profile, session)
     if (presence.aborted) return
     if (refusal) return turnAway(store, session.user.id, refusal)

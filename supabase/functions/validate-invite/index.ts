@@ -3,7 +3,10 @@ import { readBearer } from '../_shared/caller.ts'
 import { createCallerClient, createServiceClient, unwrap } from '../_shared/clients.ts'
 import type { InvitationRow } from '../_shared/invitationMail.ts'
 
-const COLUMNS = 'id, email, name, role, organization_id, owner_id, inviter_name, expires_at, status'
+const COLUMNS =
+  'id, email, name, role, organization_id, owner_id, inviter_name, expires_at, status, organization:organizations(is_suspended)'
+
+type Invitation = InvitationRow & { organization: { is_suspended: boolean } }
 
 Deno.serve(
   answerInvoke(async (body, request) => {
@@ -21,7 +24,7 @@ async function accept(token: string, body: Body, request: Request): Promise<obje
 
 async function validate(token: string): Promise<object> {
   const invitation = unwrap(
-    await createServiceClient().from('invitations').select(COLUMNS).eq('token', token).maybeSingle<InvitationRow>(),
+    await createServiceClient().from('invitations').select(COLUMNS).eq('token', token).maybeSingle<Invitation>(),
   )
   const error = findFault(invitation)
   if (error || !invitation) return { valid: false, error }
@@ -40,12 +43,15 @@ async function validate(token: string): Promise<object> {
   }
 }
 
-/** The app remembers these verdicts by their exact text. */
-function findFault(invitation: InvitationRow | null): string | null {
+/** The app remembers these verdicts by their exact text, save for the last: a suspension may end. */
+function findFault(invitation: Invitation | null): string | null {
   if (!invitation) return 'Invalid invitation token'
-  const { status, expires_at } = invitation
+  const { status, expires_at, organization } = invitation
   if (status === 'accepted') return 'This invitation has already been used'
   if (status === 'revoked') return 'This invitation has been revoked'
   if (status === 'expired' || Date.parse(expires_at) <= Date.now()) return 'This invitation has expired'
+  if (organization.is_suspended) {
+    return 'This agency is suspended, and nobody can join it. Open this invitation again when the suspension has ended.'
+  }
   return null
 }

@@ -2,7 +2,6 @@ import { Send, Shield } from 'lucide-react'
 import { useEffect, useId, useState } from 'react'
 import { useAction } from '../../../controllers/useAction'
 import { useAuth } from '../../../providers/AuthProvider'
-import { useData } from '../../../providers/DataProvider'
 import { UserRole } from '../../../types/user'
 import { ValidationError } from '../../../utils/errors'
 import { EMAIL_PATTERN } from '../../../utils/validation'
@@ -30,7 +29,6 @@ interface InviteDialogProps {
 
 export function InviteDialog({ draft, onChange, onSent, onClose }: InviteDialogProps) {
   const { currentUser } = useAuth()
-  const { users } = useData()
   const formId = useId()
   const [sentTo, setSentTo] = useState<string | null>(null)
 
@@ -46,9 +44,6 @@ export function InviteDialog({ draft, onChange, onSent, onClose }: InviteDialogP
       if (sentTo) return
       const { name, email } = draft
       if (!EMAIL_PATTERN.test(email)) throw new ValidationError('Please enter a valid email address.', 'Email')
-      if (users.some((user) => user.email?.toLowerCase() === email.toLowerCase())) {
-        throw new ValidationError('A user with this email already exists.', 'Email')
-      }
       const { sendInviteEmail } = await import('../../../services/resendService')
       const sending = sendInviteEmail({
         to: email,
