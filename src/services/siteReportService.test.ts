@@ -38,7 +38,9 @@ it('tells a whole busy month, without chats and internal notes', async () => {
   interceptRequests(({ url }) =>
     url.pathname.endsWith('log_entries') ? Response.json({}, { status: 400 }) : undefined,
   )
-  expect(await report(siteId)).toMatchObject({ totalShifts: 501, fieldEvents: [] })
+  const broken = await report(siteId)
+  expect(broken).toMatchObject({ totalShifts: 501, fieldEvents: [] })
+  expect(broken?.incompleteShiftWarnings[0]).toMatch(/may be missing/)
 })
 
 it('tells one client of the own shifts, whole nights, and of those under way', async () => {

@@ -14,6 +14,9 @@ import { toZonedDateKey } from './timeLogService'
 const logger = createLogger('ReportService')
 
 const EVENTS_PER_READ = 2000
+/** The client reads it, too: figures that lack something must not look whole. */
+const ENTRIES_MISSING =
+  'What the officers recorded could not be read. Incidents, photos and scans may be missing: create this report again.'
 const EVENT_COLUMNS = 'id, shift_id, user_id, type, content, timestamp, location_lat, location_lng, audience, metadata'
 
 interface FieldEventRow {
@@ -47,7 +50,7 @@ export async function generateSiteReportSummary(
   const days = [toDateKey(startDate), toDateKey(endDate)] as const
   const [found, openShifts] = await Promise.all([
     fetchSiteReports(siteId, startDate, endDate, organizationId),
-    fetchOpenShifts(siteId, days).catch(() => []),
+    fetchOpenShifts(siteId, days).catch(() => null),
   ])
   const newest = found.at(-1)
   if (!newest) return null
@@ -55,12 +58,14 @@ export async function generateSiteReportSummary(
   const reports = found.filter((report) => isSameClient(readClient(report), client))
   const others = found.filter((report) => !reports.includes(report)).flatMap(({ clientName }) => clientName ?? [])
   const told = reports.map(({ shiftId: id, guardName, date }) => ({ id, guardName, date: toLocalDateKey(date) }))
-  const open = openShifts.filter((shift) => isSameClient(shift.client, client))
+  const open = (openShifts ?? []).filter((shift) => isSameClient(shift.client, client))
   const events = await fetchShiftFieldEvents([...told, ...open]).catch((error) => {
     logger.warn('Failed to fetch site field events, continuing without them:', error)
-    return []
+    return null
   })
-  return buildSiteReport({ siteId, startDate, endDate }, reports, events, [...new Set(others)])
+  const summary = buildSiteReport({ siteId, startDate, endDate }, reports, events ?? [], [...new Set(others)])
+  if (!openShifts || !events) summary.incompleteShiftWarnings.unshift(ENTRIES_MISSING)
+  return summary
 }
 
 function readClient({ clientId, clientName }: ShiftReport): ClientOfSite {

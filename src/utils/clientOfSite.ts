@@ -4,7 +4,9 @@ export interface ClientOfSite {
   client_name: string | null
 }
 
-/** A client may have a new name, or may have been deleted and only its name remain. */
+/** Names may change, and may belong to two clients in turn: they count only where one was deleted and nothing else remains. */
 export function isSameClient(one: ClientOfSite, other: ClientOfSite): boolean {
-  return (one.client_id !== null && one.client_id === other.client_id) || one.client_name === other.client_name
+  return one.client_id !== null && other.client_id !== null
+    ? one.client_id === other.client_id
+    : one.client_name === other.client_name
 }
