@@ -389,6 +389,7 @@ describe('The delivery', () => {
   it('makes up for hours that change after the payroll has told them, once', async () => {
     const guard = await findPerson('otherOfficer')
     const DAY_MS = 86_400_000
+    await backend.sql('delete from time_logs where user_id = $1', [guard.id])
     const start = Date.now() - 2 * DAY_MS
     const toHours = (hours: number) => new Date(start + hours * 3_600_000)
     const [log] = await backend.sql(
