@@ -17,7 +17,7 @@ const logger = createLogger('Auth')
 
 const ANSWER_TIMEOUT_MS = 4000
 const SUSPENDED =
-  'Your organization has been suspended, and nobody of it can sign in. What you recorded and could not send stays on this device until the suspension ends. Please contact'
+  'Your organization has been suspended, and nobody of it can sign in. No call for help is answered here now, not even one already sent: call by phone. What you recorded and could not send stays on this device until the suspension ends. Please contact'
 const DEACTIVATED =
   'Your account has been deactivated by your organization administrator. Please contact them for assistance.'
 
