@@ -10,7 +10,7 @@ create table public.scheduled_reports (
   include_pdf boolean not null default true,
   include_charts boolean not null default true,
   site_ids uuid[],
-  -- Chosen ones that have another client since, each with `site_id` and whom it was guarded for, `client_id` and
+  -- Chosen ones that have another client since, or were deleted, each with `site_id` and whom it was guarded for, `client_id` and
   -- `client_name`: the last shifts for them are told yet.
   left_sites jsonb not null default '[]',
   guard_ids uuid[],
@@ -300,6 +300,21 @@ begin
   return null;
 end
 $$;
+-- Whose a deleted site was tells nobody else: its last client must not read of an earlier one's shifts.
+create function app.keep_last_client() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  update public.scheduled_reports r
+  set left_sites = r.left_sites || jsonb_build_object(
+    'site_id', old.id, 'client_id', old.client_id, 'client_name', old.client_name
+  )
+  where r.organization_id = old.organization_id and old.id = any (r.site_ids) and r.last_of is null;
+  return null;
+end
+$$;
+create trigger keep_last_client after delete on public.sites
+  for each row execute function app.keep_last_client();
 create trigger end_reports_of_client after update of client_name on public.sites
   for each row when (
     new.client_name is distinct from old.client_name and (new.client_id = old.client_id) is not true

@@ -667,10 +667,14 @@ describe('A site that gets a new client', () => {
     expect(await runJobs()).toEqual({ 'client@mill.test': expect.stringMatching(/^Shifts: [1-9]/m) })
     const recipients = ['admin@demo.test', 'new@bayline.test']
     await admin.from('scheduled_reports').update({ is_active: true, recipients }).eq('id', id).throwOnError()
-    expect(await runJobs()).toEqual({
+    const told = {
       'admin@demo.test': expect.stringMatching(/^Shifts: [1-9]/m),
       'new@bayline.test': expect.stringMatching(/tells only of the shifts since then\. .*No incidents/),
-    })
+    }
+    expect(await runJobs()).toEqual(told)
+    await backend.sql('update scheduled_reports set told_day = null where id = $1', [id])
+    await admin.from('sites').delete().eq('id', FOUNDRY_SQUARE).throwOnError()
+    expect(await runJobs(), 'the same after the site is deleted').toEqual(told)
     expect(await backend.sql('select from scheduled_reports where last_of = $1', [id])).toEqual([])
   })
 })

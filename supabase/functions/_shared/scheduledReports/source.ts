@@ -94,13 +94,15 @@ export function createReportSource(
   let hasLeftOut = false
   const isTold = (officerId: string, siteId: string | null, shift: ShiftClient | null) => {
     if (!isWanted(officerId)) return false
+    const isChosen = isWantedSite(siteId)
+    if (isChosen && !isForClients) return true
     const left = leftSites.find(({ site_id }) => site_id === siteId)
-    if (left) return shift !== null && isSameClient(shift, left)
-    if (!isWantedSite(siteId)) return false
+    if (!left && !isChosen) return false
+    const owner = left ?? shift?.sites
     // A site may get the name of its client later than its first shifts.
-    if (!isForClients || !siteIds?.length || !shift?.client_name || !shift.sites) return true
-    const isTheirs = isSameClient(shift, shift.sites)
-    hasLeftOut ||= !isTheirs
+    if (!left && (!siteIds?.length || !shift?.client_name || !owner)) return true
+    const isTheirs = shift !== null && !!owner && isSameClient(shift, owner)
+    hasLeftOut ||= isChosen && !isTheirs && !schedule.last_of
     return isTheirs
   }
 
