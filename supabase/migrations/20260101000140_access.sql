@@ -91,15 +91,13 @@ language plpgsql security definer set search_path = ''
 as $$
 begin
   update public.user_sessions set is_active = false where auth_session_id = old.id and is_active;
-  -- A device gets the pushes of whoever is signed in there. A limit of time alone silences no phone in a pocket: calls for
-  -- help still reach it, until the person signs out anywhere or somebody else uses it.
-  if not exists (
-    select from public.user_sessions s where s.auth_session_id = old.id and s.force_logout_reason = 'Session timeout'
-  ) then
-    update public.device_tokens d set active = false
-    where d.user_id = old.user_id and d.active
-      and not exists (select from auth.sessions a where a.id = d.auth_session_id);
-  end if;
+  -- A device gets the pushes of whoever is signed in there. A limit that ends the sign-in, with nobody behind it, silences
+  -- no phone in a pocket: calls for help still reach it.
+  update public.device_tokens d set active = false
+  where d.user_id = old.user_id and d.auth_session_id = old.id and not exists (
+    select from public.user_sessions s
+    where s.auth_session_id = old.id and s.force_logout_at is not null and s.force_logout_by is null
+  );
   -- From now on the row rules show the device nothing, which looks like an agency without people, shifts and alarms: the
   -- touched profile tells the open app to ask.
   update public.profiles set updated_at = now() where id = old.user_id;

@@ -40,6 +40,8 @@ begin
   where user_id = p_user_id and is_active;
   get diagnostics ended = row_count;
   delete from auth.sessions where user_id = p_user_id;
+  -- A lost phone may have been signed out by a limit before, which leaves it the pushes.
+  update public.device_tokens set active = false where user_id = p_user_id and active;
   return ended;
 end
 $$;
