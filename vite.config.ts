@@ -92,9 +92,10 @@ function preloadFirstScreen(): Plugin {
         if (!bundle) return
         const chunks = Object.values(bundle).filter((file) => file.type === 'chunk')
         const find = (screen: string) => chunks.find(({ moduleIds }) => moduleIds.some((id) => id.endsWith(screen)))
-        const signIn = listWithImports(bundle, [find('/auth/AuthScreen.tsx')])
-        const shell = listWithImports(bundle, [find('/shell/DashboardShell.tsx')])
-        const patrol = listWithImports(bundle, [find('/shell/DashboardShell.tsx'), find('/patrol/GuardView.tsx')])
+        const [entry, home] = [find('/src/main.tsx'), find('/shell/DashboardShell.tsx')]
+        const signIn = listWithImports(bundle, [entry, find('/auth/AuthScreen.tsx')])
+        const shell = listWithImports(bundle, [entry, home])
+        const patrol = listWithImports(bundle, [entry, home, find('/patrol/GuardView.tsx')])
         const signInStyles = chunks.flatMap(({ fileName, isEntry, viteMetadata }) =>
           signIn.includes(fileName) && !isEntry ? [...(viteMetadata?.importedCss ?? [])] : [],
         )
@@ -107,7 +108,11 @@ function preloadFirstScreen(): Plugin {
           attrs: { ...attrs, crossorigin: true },
           injectTo: 'head' as const,
         }))
-        return [{ tag: 'script', children: preloadByStorage(signIn, shell, patrol), injectTo: 'head' }, ...links]
+        // Before the style sheet, which a script below it would wait for.
+        return [
+          { tag: 'script', children: preloadByStorage(signIn, shell, patrol), injectTo: 'head-prepend' },
+          ...links,
+        ]
       },
     },
   }
@@ -126,5 +131,7 @@ function preloadByStorage(signIn: string[], shell: string[], patrol: string[]): 
   const [signedOut, signedIn, onPatrol] = [signIn, shell, patrol].map((files) => JSON.stringify(files))
   const files = `!has('tq_user')?${signedOut}:has('tq_active_site')?${onPatrol}:${signedIn}`
   const link = "Object.assign(document.createElement('link'),{rel:'modulepreload',crossOrigin:'',href:'/'+file})"
-  return `try{const has=(key)=>localStorage.getItem(key)!==null;for(const file of ${files})document.head.append(${link})}catch{}`
+  // The first formatted date costs a phone a quarter of a second, which it has while the code is on its way.
+  const warmUp = "has('tq_user')&&setTimeout(()=>new Intl.DateTimeFormat())"
+  return `try{const has=(key)=>localStorage.getItem(key)!==null;for(const file of ${files})document.head.append(${link});${warmUp}}catch{}`
 }
