@@ -10,12 +10,10 @@ import { SkeletonTable } from '../ui/Skeleton/lists'
 import { SkeletonCommandCenter } from '../ui/Skeleton/SkeletonCommandCenter'
 import { SkeletonStatGrid } from '../ui/Skeleton/SkeletonStatGrid'
 import { ErrorBoundary } from './ErrorBoundary'
+import { OfficerShell } from './OfficerShell'
 import { RoleGate } from './RoleGate'
 import { AdminDashboard, SuperAdminDashboard } from './screens'
 import { type DashboardShellState, useDashboardShell } from './useDashboardShell'
-
-// It brings the animation library, which the sign-in page can do without.
-const OfficerShell = lazyWithRetryNamed(() => import('./OfficerShell'), 'OfficerShell')
 
 const EmergencyAlerts = lazyWithRetryNamed(() => import('../command/EmergencyAlerts'), 'EmergencyAlerts')
 

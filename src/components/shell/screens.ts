@@ -1,3 +1,6 @@
+import { STORAGE_KEYS } from '../../config/storageKeys'
+import { readStoredUser } from '../../providers/auth/authStore'
+import { isAdministrator } from '../../utils/roles'
 import { lazyWithRetry, lazyWithRetryNamed } from '../ui/lazyWithRetry'
 
 // Screens whose code arrives with their first use.
@@ -31,7 +34,15 @@ export const SimulationDashboard = lazyWithRetryNamed(
   'SimulationDashboard',
 )
 
-/** Most visits begin at the sign-in form, whose code arrives together with the entry's. */
+/**
+ * Most visits begin at the sign-in form, whose code arrives together with the entry's. That of a home comes while the app
+ * starts, so that it is at hand when the home is drawn.
+ */
 export async function preloadFirstScreen(path: string): Promise<void> {
+  const user = readStoredUser()
+  if (user) {
+    const patrolScreen = localStorage.getItem(STORAGE_KEYS.ACTIVE_SITE) ? GuardView : GuardDashboard
+    void (isAdministrator(user) ? AdminDashboard : patrolScreen).preload()
+  }
   if (['/', '/login', '/auth/accept-invite'].includes(path)) await AuthScreen.preload()
 }
