@@ -13,6 +13,7 @@ import {
   removeObfuscatedItem,
   writeObfuscatedItem,
 } from '../../utils/obfuscatedStorage'
+import { isSameJson } from '../../utils/pickChanges'
 
 const logger = createLogger('Auth')
 
@@ -107,11 +108,14 @@ export class AuthStore {
   }
 
   set(changes: Partial<AuthState>): void {
-    const { currentUser } = this.state
-    this.show(changes)
-    if (this.state.currentUser === currentUser) return
-    keepUser(this.state.currentUser)
-    if (this.state.currentUser) localStorage.removeItem(DESERTED_SINCE_KEY)
+    const { currentUser: known } = this.state
+    const { currentUser: user = known } = changes
+    // Each start reads the person several times: no screen is drawn anew for a record that stayed the same.
+    const isNews = user !== known && !isSameJson(user, known)
+    this.show({ ...changes, currentUser: isNews ? user : known })
+    if (user === known) return
+    keepUser(user)
+    if (user) localStorage.removeItem(DESERTED_SINCE_KEY)
   }
 
   setPasswordRecovery(isPending: boolean): void {
