@@ -68,7 +68,6 @@ function Home(props: GuardDashboardProps) {
   const figures = useDashboardFigures(user, activeSite?.id)
   const { stats, serverStatus, isLoading, organizationName } = figures
   const welcome = useWelcome(user, isLoading ? null : (stats?.totalShifts ?? null))
-  const link = useLinkState(user.id)
   const [isMenuOpen, setIsMenuOpen] = useState(false)
   const [isWizardOpen, setIsWizardOpen] = useState(false)
   const [openedAt] = useState(readTime)
@@ -96,7 +95,7 @@ function Home(props: GuardDashboardProps) {
         />
         <div className="flex min-w-0 flex-1 flex-col">
           <HomeHeader onOpenMenu={() => setIsMenuOpen(true)} />
-          <ConnectivityStrip {...link} />
+          <HomeLink userId={user.id} />
           <UnsentCallNotice />
           {activeSite && onResumePatrol && (
             <LivePatrolBanner
@@ -163,6 +162,11 @@ function Home(props: GuardDashboardProps) {
       </AnimatePresence>
     </>
   )
+}
+
+/** Apart from the home, which a probe every few seconds must not draw anew. */
+function HomeLink({ userId }: { userId: string }) {
+  return <ConnectivityStrip {...useLinkState(userId)} />
 }
 
 function HomeHeader({ onOpenMenu }: { onOpenMenu: () => void }) {

@@ -61,7 +61,6 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
   const walk = useWalkToggle({ ...view, user, site, shiftStartTime, shiftId })
   const { shiftLimits, forgottenSince, setShowEndShiftSummary } = view
   const extension = useShiftExtension(user, shiftId, view)
-  const link = usePatrolLink(user.id, view.gpsSignalLost)
   const { notice, dismissNotice } = useGeofenceNotice(user, site, currentLocation)
   const tour = usePatrolTour(user, shiftId, props.onUpdateUser)
   const menu = usePatrolMenu(user, onMinimize)
@@ -115,7 +114,7 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
         />
         <div className="relative flex min-h-0 flex-1 flex-col">
           <PendingHandoffBanner guardId={user.id} siteId={site.id} />
-          <ConnectivityStrip {...link} />
+          <PatrolLink userId={user.id} gpsSignalLost={view.gpsSignalLost} />
           <UnsentCallNotice />
           <ShiftLimitBanner
             limits={shiftLimits}
@@ -214,6 +213,11 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
       {view.showScanSuccess && <ScanVerifiedOverlay name={view.scannedCheckpointName} />}
     </div>
   )
+}
+
+/** Apart from the screen, which a probe every few seconds must not draw anew. */
+function PatrolLink({ userId, gpsSignalLost }: { userId: string; gpsSignalLost: boolean }) {
+  return <ConnectivityStrip {...usePatrolLink(userId, gpsSignalLost)} />
 }
 
 /** The drawer: what it opens lies on the home, which the address names the tab for. */
