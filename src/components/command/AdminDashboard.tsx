@@ -17,7 +17,6 @@ import { SignOutNotice } from './SignOutNotice'
 import { useAdminOnboarding } from './useAdminOnboarding'
 import { useAdminTab } from './useAdminTab'
 import { useGuardCardCheck } from './useGuardCardCheck'
-import { useIncidentBadge } from './useIncidentBadge'
 
 export interface AdminDashboardProps {
   user: User
@@ -39,7 +38,6 @@ export function AdminDashboard(props: AdminDashboardProps) {
   const { activeTab, visit, switchTab, incidentId } = useAdminTab()
   const [isMenuOpen, setIsMenuOpen] = useState(false)
   const [isFeedbackOpen, setIsFeedbackOpen] = useState(false)
-  const incidentCount = useIncidentBadge(user.organizationId)
   const { isTourRunning, completeTour } = useAdminOnboarding(user, props.onUpdateUser)
   const patrolEntries = usePatrolEntries(props.onEnterPatrol)
   useGuardCardCheck(user.organizationId)
@@ -81,9 +79,7 @@ export function AdminDashboard(props: AdminDashboardProps) {
         </div>
         <ToastPlace />
         <AlertPopUp user={user} />
-        {activeTab !== 'agent' && (
-          <AdminBottomNavigation activeTab={activeTab} incidentCount={incidentCount} switchTab={switchTab} />
-        )}
+        <AdminBottomNavigation activeTab={activeTab} organizationId={user.organizationId} switchTab={switchTab} />
       </div>
       <AdminShortcuts switchTab={switchTab} />
       <Suspense fallback={null}>

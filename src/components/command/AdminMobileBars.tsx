@@ -3,6 +3,7 @@ import { vibrateMenu } from '../../services/haptics'
 import type { AdminTab } from '../../types/navigation'
 import { type BottomTab, BottomTabs } from '../ui/BottomTabs'
 import { IconButton } from '../ui/Button'
+import { useIncidentBadge } from './useIncidentBadge'
 
 export const ADMIN_TITLES: Record<AdminTab, string> = {
   command: 'Command Center',
@@ -45,11 +46,13 @@ export function AdminMobileHeader({ activeTab, onOpenMenu }: { activeTab: AdminT
 
 interface AdminBottomNavigationProps {
   activeTab: AdminTab
-  incidentCount: number
+  organizationId: string | undefined
   switchTab: (tab: AdminTab) => void
 }
 
-export function AdminBottomNavigation({ activeTab, incidentCount, switchTab }: AdminBottomNavigationProps) {
+export function AdminBottomNavigation({ activeTab, organizationId, switchTab }: AdminBottomNavigationProps) {
+  const incidentCount = useIncidentBadge(organizationId)
+  if (activeTab === 'agent') return null
   return (
     <BottomTabs
       label="Quick access"

@@ -1,7 +1,8 @@
-import { Suspense, useEffect, useMemo, useState } from 'react'
+import { type ComponentProps, memo, Suspense, useEffect, useMemo, useState } from 'react'
 import { useShiftExtension } from '../../controllers/patrol/useShiftExtension'
 import { useWalkToggle } from '../../controllers/patrol/useWalkToggle'
 import { type GuardViewState, useGuardView } from '../../controllers/useGuardView'
+import { useNow } from '../../controllers/useNow'
 import { useNavigation } from '../../providers/NavigationProvider'
 import { ToastPlace } from '../../providers/ToastContainer'
 import type { LogEntry } from '../../types/log'
@@ -49,11 +50,14 @@ interface GuardViewProps {
   onEnterSuperAdmin: () => void
 }
 
-/** What an officer has in one hand all night. Hidden behind the home, it goes on working. */
-export function GuardView(props: GuardViewProps) {
+/**
+ * What an officer has in one hand all night. Hidden behind the home, it goes on working. Drawn anew for its own news alone:
+ * around it, each answer of the backend changes something.
+ */
+export const GuardView = memo(function GuardView(props: GuardViewProps) {
   const view = useGuardView(props.user, props.assignedSite, props.shiftStartTime, props.shiftId)
   return <PatrolScreen {...props} view={view} />
-}
+})
 
 export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardViewState }) {
   const { user, assignedSite: site, shiftStartTime, shiftId, endShift, onMinimize, onUnwrittenNote } = props
@@ -131,9 +135,8 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
                 <span className="font-mono">{walk.formattedPatrolTime}</span>
               </p>
             )}
-            <PatrolOverview
+            <CurrentOverview
               site={site}
-              currentTime={readTime()}
               aiSummary={summaryLine}
               logs={logs}
               isAiUpdating={view.isProcessing || walk.isProcessingPatrol || view.isIncidentLoading}
@@ -213,6 +216,11 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
       {view.showScanSuccess && <ScanVerifiedOverlay name={view.scannedCheckpointName} />}
     </div>
   )
+}
+
+/** With a clock and ages that go on by themselves. */
+function CurrentOverview(props: Omit<ComponentProps<typeof PatrolOverview>, 'currentTime'>) {
+  return <PatrolOverview {...props} currentTime={useNow(undefined, readTime)} />
 }
 
 /** Apart from the screen, which a probe every few seconds must not draw anew. */

@@ -1,3 +1,4 @@
+import { useStableCallback } from '../../controllers/useStableCallback'
 import { UserRole } from '../../types/user'
 import { PageTransition, PageTransitionGroup } from '../ui/PageTransition'
 import { ErrorBoundary } from './ErrorBoundary'
@@ -12,6 +13,7 @@ export function OfficerShell({ shell }: { shell: DashboardShellState }) {
   const leaving = useSignOutQuestion(shell.signOut)
   const isAdministrator = user.role !== UserRole.GUARD
   const leavePatrolMode = () => setAdminViewMode('DASHBOARD')
+  const minimize = useStableCallback(() => setGuardViewMode('DASHBOARD'))
 
   return (
     <div className="relative h-dvh overflow-hidden">
@@ -27,7 +29,7 @@ export function OfficerShell({ shell }: { shell: DashboardShellState }) {
               shiftStartTime={patrol.shiftStartTime}
               shiftId={patrol.shiftId}
               endShift={patrol.endShift}
-              onMinimize={() => setGuardViewMode('DASHBOARD')}
+              onMinimize={minimize}
               onLogout={leaving.signOut}
               onUnwrittenNote={leaving.setHasUnwrittenNote}
               onUpdateUser={shell.updateUser}

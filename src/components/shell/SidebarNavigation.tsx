@@ -1,5 +1,6 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { classNames } from '../../utils/classNames'
+import { isSameJson } from '../../utils/pickChanges'
 import { MotionDiv } from '../ui/MotionDiv'
 import { useScrollEdges } from '../ui/useTabMeasures'
 import type { SidebarItem, SidebarSection } from './sidebarSections'
@@ -81,7 +82,8 @@ function useActiveItemPosition(navigation: RefObject<HTMLElement | null>, active
     const measure = () => {
       const item = element.querySelector<HTMLElement>('[aria-current="page"]')
       item?.scrollIntoView?.({ block: 'nearest' })
-      setPosition(item?.offsetHeight ? { top: item.offsetTop, height: item.offsetHeight } : null)
+      const measured = item?.offsetHeight ? { top: item.offsetTop, height: item.offsetHeight } : null
+      setPosition((known) => (isSameJson(known, measured) ? known : measured))
     }
     measure()
     const observer = new ResizeObserver(measure)

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { useStableCallback } from '../../controllers/useStableCallback'
 import { useAuth } from '../../providers/AuthProvider'
 import { useData } from '../../providers/DataProvider'
 import { useNavigation } from '../../providers/NavigationProvider'
@@ -18,6 +19,12 @@ export function useDashboardShell() {
   const toast = useToast()
   const { isSuperAdmin } = useSuperAdmin()
   const [isSuperAdminConsoleOpen, setIsSuperAdminConsoleOpen] = useState(false)
+  const openConsole = useStableCallback(() => setIsSuperAdminConsoleOpen(true))
+  const updateUser = useStableCallback(async (user: User, original: User) => {
+    const stored = await data.updateUser(user, original)
+    if (user.id === currentUser?.id) updateCurrentUser(stored)
+    return stored
+  })
 
   if (!currentUser) return null
   return {
@@ -27,13 +34,9 @@ export function useDashboardShell() {
     patrol,
     isSuperAdmin,
     isSuperAdminConsoleOpen,
-    openConsole: () => setIsSuperAdminConsoleOpen(true),
+    openConsole,
     closeConsole: () => setIsSuperAdminConsoleOpen(false),
-    async updateUser(user: User, original: User) {
-      const stored = await data.updateUser(user, original)
-      if (user.id === currentUser.id) updateCurrentUser(stored)
-      return stored
-    },
+    updateUser,
     async removeUser(userId: string) {
       const result = await data.removeUser(userId)
       if (!result.success && result.error) toast.error('Delete Failed', result.error)

@@ -1,4 +1,5 @@
 import { Suspense, useState } from 'react'
+import { useStableCallback } from '../../controllers/useStableCallback'
 import { useToast } from '../../providers/ToastProvider'
 import { lazyWithRetryNamed } from '../ui/lazyWithRetry'
 
@@ -16,10 +17,10 @@ export function useSignOutQuestion(signOut: () => Promise<void>) {
   }
   return {
     setHasUnwrittenNote,
-    async signOut() {
+    signOut: useStableCallback(async () => {
       if (hasUnwrittenNote) setIsAsking(true)
       else await leave()
-    },
+    }),
     question: isAsking && (
       <Suspense fallback={null}>
         <ConfirmDialog
