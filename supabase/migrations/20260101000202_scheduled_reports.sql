@@ -10,8 +10,8 @@ create table public.scheduled_reports (
   include_pdf boolean not null default true,
   include_charts boolean not null default true,
   site_ids uuid[],
-  -- Chosen ones that have another client since, or were deleted, each with `site_id` and whom it was guarded for, `client_id` and
-  -- `client_name`: the last shifts for them are told yet.
+  -- Chosen ones that have another client since, or were deleted, each with `site_id` and whom it was guarded for,
+  -- `client_id` and `client_name`: the last shifts for them are told yet.
   left_sites jsonb not null default '[]',
   guard_ids uuid[],
   day_of_week integer not null default 1,
