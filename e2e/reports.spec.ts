@@ -21,7 +21,7 @@ test('a new report is announced, corrected, downloaded, mailed and shared', asyn
   await expect(page.getByText('Showing 1-10 of 93 reports')).toBeVisible()
 
   const start = Date.parse('2026-04-02T06:00-07:00')
-  const [filed] = await rows<{ id: string }>('shift_reports', 'POST', {
+  const [filed] = await rows<{ id: string; shift_id: string }>('shift_reports', 'POST', {
     organization_id: organizationId,
     guard_id: officers[0],
     guard_name: 'Marcus Reed',
@@ -42,6 +42,18 @@ test('a new report is announced, corrected, downloaded, mailed and shared', asyn
   await expect(banner).toBeHidden()
   const pane = page.getByRole('region', { name: 'Report of Marcus Reed' })
   await expect(pane.getByText('The pump house was flooded.')).toBeVisible()
+
+  // A phone without a network brings it while the office reads.
+  await rows('log_entries', 'POST', {
+    user_id: officers[0],
+    shift_id: filed?.shift_id,
+    type: 'INCIDENT',
+    content: '[FIRE] The pump burns',
+    audience: 'both',
+    severity: 'CRITICAL',
+    timestamp: new Date(start + HOUR_MS).toISOString(),
+  })
+  await expect(pane.getByText('The pump burns').first()).toBeVisible()
 
   // Without the timeline no new text can be written, but the times are stored.
   const timeline = '**/rest/v1/log_entries?*'

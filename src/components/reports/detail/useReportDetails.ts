@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import { createLogger } from '../../../config/logger'
+import { useLiveList } from '../../../controllers/useLiveList'
 import { useLoad } from '../../../controllers/useLoad'
 import { countShiftPath } from '../../../services/guardPathService'
 import { resolveMediaFromLogs } from '../../../services/media/mediaResolver'
@@ -10,9 +11,12 @@ import { gatherShiftFacts } from '../../../utils/reports/shiftFacts'
 
 const logger = createLogger('ReportsView')
 const NO_MEDIA: ReportMediaItem[] = []
-const NOTHING = { ...NO_RECORD, pingCount: 0 }
+const NOTHING = { ...NO_RECORD, pingCount: 0, media: NO_MEDIA }
 
-/** What the officer recorded during the shift; without it the report is its text alone. */
+/**
+ * What the officer recorded during the shift; without it the report is its text alone. Follows what a phone brings later: a
+ * report that says "no incidents" beside a late one would go to the client.
+ */
 export function useReportDetails(report: ShiftReport) {
   const { shiftId, shiftStartTime, shiftEndTime, createdAt: reportedAt } = report
   const conversationId = findConversationId(report)
@@ -23,22 +27,19 @@ export function useReportDetails(report: ShiftReport) {
         fetchShiftRecord(shiftId, conversationId),
         countShiftPath(shiftId).catch(() => 0),
       ])
-      return { ...record, pingCount }
+      const media = await resolveMediaFromLogs(record.logs).catch((error) => {
+        logger.error('Failed to resolve report media:', error)
+        return NO_MEDIA
+      })
+      return { ...record, pingCount, media }
     } catch (error) {
       logger.error('Failed to fetch report logs for structured data:', error)
-      return null
+      throw error
     }
   }, [shiftId, conversationId, shiftStartTime, shiftEndTime])
-  const { logs, checkpoints, pingCount: locationPingCount } = shift.data ?? NOTHING
-
-  const resolved = useLoad(async () => {
-    if (logs.length === 0) return NO_MEDIA
-    return resolveMediaFromLogs(logs).catch((error) => {
-      logger.error('Failed to resolve report media:', error)
-      return NO_MEDIA
-    })
-  }, [logs])
-  const media = resolved.data ?? NO_MEDIA
+  const entries = { channelName: `report_entries:${shiftId}`, table: 'log_entries', filter: `shift_id=eq.${shiftId}` }
+  useLiveList(shiftId ? entries : null, { list: shift, receive: () => void shift.reload() })
+  const { logs, checkpoints, pingCount: locationPingCount, media } = shift.data ?? NOTHING
 
   const structuredData = useMemo(() => {
     if (logs.length === 0 || !shiftStartTime || !shiftEndTime) return undefined
@@ -46,7 +47,7 @@ export function useReportDetails(report: ShiftReport) {
     return gatherShiftFacts({ ...times, entries: logs, checkpoints, locationPingCount, media })
   }, [logs, media, shiftStartTime, shiftEndTime, reportedAt, locationPingCount, checkpoints])
 
-  return { media, structuredData, isLoading: shift.status === 'loading' || resolved.status === 'loading' }
+  return { media, structuredData, isLoading: shift.status === 'loading' }
 }
 
 export type ReportDetails = ReturnType<typeof useReportDetails>
