@@ -412,9 +412,9 @@ create table public.time_logs (
   -- Phone and server may both write down the end of one shift.
   shift_id uuid unique references public.shifts on delete set null,
   status text not null default 'PENDING' check (status in ('PENDING', 'APPROVED', 'ADJUSTED')),
-  -- What was paid by a mail and changes afterwards must be made up for by the next one: how many `hours` there were until
-  -- each change.
-  earlier_hours jsonb not null default '[]',
+  -- What was paid by a mail and changes afterwards must be made up for by the next one: `start_time` and `end_time` as they
+  -- were until each change.
+  earlier_times jsonb not null default '[]',
   metadata jsonb,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now()
@@ -520,7 +520,7 @@ create trigger fill_organization before insert on public.time_logs
 create trigger fill_shift before insert on public.time_logs
   for each row execute function app.fill_shift('user_id', 'start_time', 'end_time');
 create trigger keep_columns before update on public.time_logs
-  for each row execute function app.keep_columns('user_id', 'organization_id', 'metadata', 'shift_id', 'first_date', 'earlier_hours');
+  for each row execute function app.keep_columns('user_id', 'organization_id', 'metadata', 'shift_id', 'first_date', 'earlier_times');
 -- Triggers run in the order of their names: by now the shift is known, and the hours of its report are taken.
 create trigger tell_day before insert or update of start_time on public.time_logs
   for each row execute function app.date_hours_at_site();
@@ -532,19 +532,19 @@ begin
   return new;
 end
 $$;
-create function app.note_earlier_hours() returns trigger
+create function app.note_earlier_times() returns trigger
 language plpgsql set search_path = ''
 as $$
 begin
-  new.earlier_hours := old.earlier_hours || jsonb_build_object(
-    'until', now(), 'hours', coalesce(extract(epoch from old.end_time - old.start_time) / 3600, 0)
+  new.earlier_times := old.earlier_times || jsonb_build_object(
+    'until', now(), 'start_time', old.start_time, 'end_time', old.end_time
   );
   return new;
 end
 $$;
-create trigger note_earlier_hours before update on public.time_logs
+create trigger note_earlier_times before update on public.time_logs
   for each row when ((new.start_time, new.end_time) is distinct from (old.start_time, old.end_time))
-  execute function app.note_earlier_hours();
+  execute function app.note_earlier_times();
 create trigger tell_first_date before insert on public.time_logs
   for each row execute function app.keep_first_date();
 create trigger touch_updated_at before update on public.time_logs

@@ -210,7 +210,7 @@ export function createReportSource(
       await client
         .from('time_logs')
         .select(
-          'user_id, date, first_date, start_time, end_time, status, earlier_hours, created_at, shifts(officer_name, site_id, timezone, shift_reports(site_id))',
+          'user_id, date, first_date, start_time, end_time, status, earlier_times, created_at, shifts(officer_name, site_id, timezone, shift_reports(site_id))',
         )
         .eq('organization_id', organizationId)
         .not('end_time', 'is', null)
@@ -222,12 +222,13 @@ export function createReportSource(
     )
     const wanted = rows.filter((row) => isWanted(row.user_id) && isWantedSite(findSite(row)))
     const names = await readNames(wanted)
-    return wanted.flatMap((row) => {
+    return wanted.flatMap((row): WorkedTime[] => {
       const wasTold = told !== null && row.first_date <= told.day && Date.parse(row.created_at) < Date.parse(told.at)
-      const toldHours = wasTold ? readHours(row, told.at) : null
-      const time = toWorkedTime(row, names.get(row.user_id), usualZone)
-      const hours = readHours(row, due) - (toldHours ?? 0)
-      return wasTold && Math.abs(hours) < LEAST_HOURS ? [] : [{ ...time, hours, toldHours }]
+      const time = toWorkedTime(row, due, names.get(row.user_id), usualZone)
+      if (!wasTold) return [{ ...time, toldHours: null }]
+      const toldHours = countHours(readTimesAt(row, told.at))
+      const hours = time.hours - toldHours
+      return Math.abs(hours) < LEAST_HOURS ? [] : [{ ...time, hours, toldHours }]
     })
   }
 
@@ -309,14 +310,17 @@ interface LateIncidentRow extends IncidentRow {
   shifts: (ShiftClient & { shift_reports: ReportRow[] }) | null
 }
 
-interface WorkedRow {
+interface StoredTimes {
+  start_time: string
+  end_time: string | null
+}
+
+interface WorkedRow extends StoredTimes {
   user_id: string
   date: string
   first_date: string
   created_at: string
-  earlier_hours: { until: string; hours: number }[]
-  start_time: string
-  end_time: string
+  earlier_times: (StoredTimes & { until: string })[]
   status: string
   shifts: {
     officer_name: string | null
@@ -381,20 +385,23 @@ function toIncident(
   }
 }
 
-/** How many there were at a moment. */
-function readHours({ earlier_hours, start_time, end_time }: WorkedRow, moment: string): number {
-  const earlier = earlier_hours.find(({ until }) => Date.parse(until) >= Date.parse(moment))
-  return earlier?.hours ?? Math.max(0, Date.parse(end_time) - Date.parse(start_time)) / HOUR_MS
+/** As they were at a moment. */
+function readTimesAt(row: WorkedRow, moment: string): { start: number; end: number } {
+  const earlier = row.earlier_times.find(({ until }) => Date.parse(until) >= Date.parse(moment))
+  const { start_time, end_time } = earlier ?? row
+  return { start: Date.parse(start_time), end: Date.parse(end_time ?? start_time) }
 }
 
-function toWorkedTime(row: WorkedRow, name: string | null | undefined, usualZone: string) {
-  const [start, end] = [Date.parse(row.start_time), Date.parse(row.end_time)]
+const countHours = ({ start, end }: { start: number; end: number }) => Math.max(0, end - start) / HOUR_MS
+
+function toWorkedTime(row: WorkedRow, moment: string, name: string | null | undefined, usualZone: string) {
+  const times = readTimesAt(row, moment)
   return {
     officerId: row.user_id,
     officer: name || 'Former Officer',
     day: row.date,
-    start,
-    end,
+    ...times,
+    hours: countHours(times),
     timeZone: chooseTimeZone(row.shifts?.timezone, usualZone),
     status: row.status,
   }
