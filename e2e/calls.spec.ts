@@ -96,7 +96,8 @@ test('calls lie over the guided tour, and those below the edge of the screen are
 })
 
 test('a screen says that it will be signed out, and afterwards that no calls arrive', async ({ page }) => {
-  const { id, email } = await foundAgency()
+  const agency = await foundAgency()
+  const { id, email } = agency
   await signIn(page, email)
   const change = (changes: object) => rows(`user_sessions?user_id=eq.${id}`, 'PATCH', changes)
   // Until the device knows its row, a reload would begin another.
@@ -104,6 +105,9 @@ test('a screen says that it will be signed out, and afterwards that no calls arr
   await change({ sign_out_at: new Date(Date.now() + 3_600_000).toISOString() })
   await page.reload()
   await expect(page.getByText(/^This screen will be signed out at/)).toBeVisible()
+  await call(agency, id, 'Smoke in the cellar')
+  await expect(card(page, 'Smoke in the cellar')).toBeVisible()
+  await button(page, 'Sign In Again').click({ trial: true })
 
   await change({ is_active: false, force_logout_at: new Date().toISOString() })
   await expect(page.getByText('No calls for help arrive here')).toBeVisible()

@@ -85,6 +85,8 @@ test('a call for help reaches the wall at once and counts once, also after the l
 
   await page.getByRole('button', { name: 'View incident' }).first().click()
   await expect(page.getByRole('button', { name: 'Mark Reviewed' })).toBeVisible()
+  await page.getByRole('button', { name: 'Acknowledge emergency alert' }).first().click()
+  await expect(page.getByText(/^Acknowledged by/)).toBeVisible()
 })
 
 test('the feed finds incidents that many later entries have pushed out of it', async ({ page }) => {

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useState } from 'react'
+import { MINUTE_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 
 const logger = createLogger('AdminDashboard')
@@ -12,12 +13,18 @@ const START_MS = 300
 
 /**
  * The siren of a call for help: one rise and fall each time it is played. After a reload browsers keep a page silent until
- * somebody touches it; `isMuted` says so.
+ * somebody touches it; `isMuted` says so, before the first call if nobody does for a minute.
  */
 export function useEmergencyAudio() {
   const [isMuted, setIsMuted] = useState(false)
   const siren = useMemo(() => createSiren(setIsMuted), [])
-  useEffect(() => siren.stopSiren, [siren])
+  useEffect(() => {
+    const timer = setTimeout(siren.testSound, MINUTE_MS)
+    return () => {
+      clearTimeout(timer)
+      siren.stopSiren()
+    }
+  }, [siren])
   useEffect(() => {
     if (!isMuted) return
     // Any touch lets the next siren sound.
@@ -37,13 +44,13 @@ function createSiren(onMuted: (isMuted: boolean) => void) {
     context = null
   }
 
-  function playSiren() {
+  function play(volume: number) {
     stopSiren()
     try {
       context = new AudioContext()
       const start = context.currentTime
       const gain = context.createGain()
-      gain.gain.value = GAIN
+      gain.gain.value = volume
       const tone = context.createOscillator()
       tone.type = 'triangle'
       tone.frequency.setValueAtTime(LOW_HZ, start)
@@ -64,5 +71,7 @@ function createSiren(onMuted: (isMuted: boolean) => void) {
     }
   }
 
-  return { playSiren, stopSiren }
+  const playSiren = () => play(GAIN)
+  const testSound = () => context ?? play(0)
+  return { playSiren, stopSiren, testSound }
 }

@@ -29,8 +29,8 @@ export const MAX_USERS_PER_REQUEST = 200
 const DEVICE_ONLY_ID = /^[AG]-/
 
 const ALL_COLUMNS = '*, guard_cards(*), certifications(*)'
-/** The front of a licence tells that there is one. */
-const LIST_COLUMNS = `id, name, email, role, avatar_url, organization_id, is_active, deactivated_at, updated_at,
+/** The front of a licence tells that there is one, the settings whether the person takes mails. */
+const LIST_COLUMNS = `id, name, email, role, avatar_url, organization_id, is_active, deactivated_at, updated_at, settings,
   guard_cards(number, type, expiration, validation_status, front_image_url, updated_at)`
 
 interface FetchUsersOptions {

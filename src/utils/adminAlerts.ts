@@ -2,8 +2,10 @@
 import { HOUR_MS } from '../config/constants'
 import { type AdminAlert, AdminAlertType } from '../types/alert'
 import { IncidentCategory } from '../types/log'
+import type { User } from '../types/user'
 import { formatAge } from './formatAge'
 import { parseUrl } from './parseUrl'
+import { isAdministrator } from './roles'
 import { describeDelay, formatMoment } from './timeOfDay'
 import { getWebAppUrl } from './webAppUrl'
 
@@ -53,8 +55,8 @@ export function listPopUps(
   return [...gravest.filter(isShown), ...gravest.filter((alert) => !isShown(alert))]
 }
 
-/** When the officer called, and when the call came in if that was later: the phone may have been without a network. */
-export function describeCallTime(alert: AdminAlert): string {
+/** When it happened, and when the alert came in if that was later: the phone may have been without a network. */
+export function describeAlertTime(alert: AdminAlert): string {
   const arrival = readArrival(alert)
   const { occurredAt = arrival } = alert
   if (Number.isNaN(occurredAt)) return ''
@@ -66,9 +68,18 @@ export function readArrival({ timestamp }: AdminAlert): number {
   return typeof timestamp === 'number' ? timestamp : Date.parse(timestamp)
 }
 
-/** Nobody is mailed what they have reported themselves, so a reader who did cannot know of a mail. */
-export function isMailed({ type, officer_id }: AdminAlert, readerId: string): boolean {
-  return MAILED_TYPES.includes(type) && officer_id !== readerId
+/** Whether a mail went to any of these people: nobody is mailed what they have reported themselves. */
+export function isMailed({ type, officer_id }: AdminAlert, people: User[]): boolean {
+  return (
+    MAILED_TYPES.includes(type) &&
+    people.some(
+      (person) =>
+        isAdministrator(person) &&
+        person.isActive !== false &&
+        person.id !== officer_id &&
+        person.settings?.emailNotifications !== false,
+    )
+  )
 }
 
 /** Who sends it: "Officer 12 at North Gate" comes from Officer 12. */

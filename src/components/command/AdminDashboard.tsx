@@ -78,7 +78,7 @@ export function AdminDashboard(props: AdminDashboardProps) {
           </PageTransitionGroup>
         </div>
         <ToastPlace />
-        <AlertPopUp user={user} />
+        <AlertPopUp user={user} people={props.allUsers} />
         <AdminBottomNavigation activeTab={activeTab} organizationId={user.organizationId} switchTab={switchTab} />
       </div>
       <AdminShortcuts switchTab={switchTab} />

@@ -1,12 +1,13 @@
 import { TriangleAlert, X } from 'lucide-react'
 import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { ALERT_POPUP_DURATION_MS } from '../../config/constants'
+import { ALERT_POPUP_DURATION_MS, MINUTE_MS } from '../../config/constants'
+import { useNow } from '../../controllers/useNow'
 import { useToastPlace } from '../../providers/ToastContainer'
 import { changeStoredAlerts } from '../../services/alerts/adminAlertList'
 import type { AdminAlert } from '../../types/alert'
 import type { User } from '../../types/user'
-import { findAlertPath, isGrave, isMailed, listPopUps } from '../../utils/adminAlerts'
+import { describeAlertTime, findAlertPath, isGrave, isMailed, listPopUps } from '../../utils/adminAlerts'
 import { classNames } from '../../utils/classNames'
 import { readTime } from '../../utils/clock'
 import { AnimatePresence } from '../ui/AnimatePresence'
@@ -18,7 +19,7 @@ import { useAgencyAlerts } from './useAgencyAlerts'
 import { useDashboardPage } from './useDashboardPage'
 
 /** One alert after another, the gravest first: routine ones for a moment, severe incidents until somebody has seen them. */
-export function AlertPopUp({ user }: { user: Pick<User, 'id' | 'organizationId'> }) {
+export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organizationId'>; people: User[] }) {
   const { alerts, reload } = useAgencyAlerts({ user })
   const [shownId, setShownId] = useState<string>()
   const box = useRef<HTMLDivElement>(null)
@@ -58,7 +59,7 @@ export function AlertPopUp({ user }: { user: Pick<User, 'id' | 'organizationId'>
           <MotionDiv key={alert.id} {...FROM_RIGHT_MOTION}>
             <AlertCard
               alert={alert}
-              isMailed={isMailed(alert, user.id)}
+              isMailed={isMailed(alert, people)}
               waitingCount={counted.length}
               onClose={() => markSeen(alert)}
               onOpen={() => {
@@ -99,6 +100,7 @@ interface AlertCardProps {
 /** Two lines, so that it covers little; a press shows the rest, or the page that it is about. */
 function AlertCard({ alert, isMailed, waitingCount, onOpen, onClose }: AlertCardProps) {
   const [isWhole, setIsWhole] = useState(false)
+  useNow(MINUTE_MS)
   const isOvertime = (alert.type as string) === 'OVERTIME'
   const hasPage = findAlertPath(alert) !== null
   return (
@@ -119,6 +121,7 @@ function AlertCard({ alert, isMailed, waitingCount, onOpen, onClose }: AlertCard
             {alert.type} ALERT
           </Badge>
           {waitingCount > 0 && <Badge size="sm">+{waitingCount} more</Badge>}
+          <span className="font-mono text-xs text-muted-foreground">{describeAlertTime(alert)}</span>
           {isMailed && <span className="text-xs text-muted-foreground">Email sent to Admin.</span>}
         </div>
         <button

@@ -2,17 +2,21 @@ import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-libra
 import { MemoryRouter, useLocation } from 'react-router'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ToastProvider } from '../../providers/ToastProvider'
+import { UserRole } from '../../types/user'
 import { AlertPopUp } from './AlertPopUp'
 import { EmergencyAlerts } from './EmergencyAlerts'
 
 const startTone = vi.fn()
+let audioState = 'running'
 const LIST = 'tq_admin_alerts'
-const ADMIN = { id: 'ada', organizationId: 'agency' }
+const ADMIN = { id: 'ada', name: 'Ada', role: UserRole.ADMIN, organizationId: 'agency' }
+const UNMAILED = { ...ADMIN, id: 'cleo', settings: { emailNotifications: false } }
 
 beforeEach(() => {
   const frequency = { setValueAtTime() {}, exponentialRampToValueAtTime() {} }
   const node = { connect: (next: unknown) => next, gain: {}, frequency, start: startTone, stop() {} }
   class SilentAudio {
+    state = audioState
     createGain = () => node
     createOscillator = () => node
     close() {}
@@ -23,6 +27,7 @@ afterEach(() => {
   cleanup()
   localStorage.clear()
   startTone.mockClear()
+  audioState = 'running'
   vi.useRealTimers()
 })
 
@@ -48,7 +53,7 @@ const open = ({ isOnPatrol = false, openDashboard = () => {} } = {}) =>
     <MemoryRouter>
       <ToastProvider>
         <EmergencyAlerts user={ADMIN} isOnPatrol={isOnPatrol} openDashboard={openDashboard} />
-        {!isOnPatrol && <AlertPopUp user={ADMIN} />}
+        {!isOnPatrol && <AlertPopUp user={ADMIN} people={[ADMIN, UNMAILED]} />}
         <Address />
       </ToastProvider>
     </MemoryRouter>,
@@ -113,6 +118,18 @@ it('sounds the siren again and again until somebody answers, but once on patrol'
   expect(startTone).toHaveBeenCalledTimes(4)
 })
 
+it('says before the first call that a page which nobody has touched since its start is silent', async () => {
+  vi.useFakeTimers()
+  audioState = 'suspended'
+  open()
+  const hint = () => screen.queryByRole('button', { name: 'Tap here to hear calls for help' })
+  await follow(() => vi.advanceTimersByTime(59_000))
+  expect(hint()).toBeNull()
+  await follow(() => vi.advanceTimersByTime(2000))
+  await follow(() => fireEvent.click(hint() as HTMLElement))
+  expect([hint(), startTone.mock.calls.length]).toEqual([null, 1])
+})
+
 it('names the colleague who was first', async () => {
   store(alert('1', 'EMERGENCY', 'Officer 12 at North Gate'))
   open()
@@ -175,13 +192,14 @@ it('pops up each lesser alert once: severe incidents first, and until they are s
   expect(popUp()).toContain('Gate 2')
   expect(screen.queryByRole('button', { name: 'View details' })).toBeNull()
 
-  await receive(alert('3', 'FIRE', 'Ben at Mill: Smoke', { metadata: { incidentId: 'b' } }))
+  const occurredAt = Date.now() - 3_600_000
+  await receive(alert('3', 'FIRE', 'Ben at Mill: Smoke', { metadata: { incidentId: 'b' }, occurredAt }))
   await receive(alert('4', 'MISSED_SCAN', 'Gate 3'))
   await receive(alert('5', 'SECURITY', 'Ada at Mill: Fence cut', { officer_id: ADMIN.id }))
   // Nobody is in the office for hours.
   await follow(() => vi.advanceTimersByTime(8_000_000))
   await receive(alert('6', 'MISSED_SCAN', 'Gate 4'))
-  expect(popUp()).toMatch(/\+1 more.*Email sent.*Smoke/)
+  expect(popUp()).toMatch(/\+1 more.* · arrived .*Email sent.*Smoke/)
   await follow(() => fireEvent.click(screen.getByRole('button', { name: 'View details' })))
   expect(screen.getByRole('status').textContent).toBe('/dashboard?incident=b#/incidents')
 

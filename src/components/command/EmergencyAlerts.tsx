@@ -60,9 +60,14 @@ export function EmergencyAlerts({ user, isOnPatrol, openDashboard }: EmergencyAl
           onViewOnMap={() => openPage('/dashboard#/live')}
           onOpen={(alert) => openPage(findAlertPath(alert))}
         />
-        {isMuted && calls.length > 0 && (
-          <Button variant="destructive" icon={VolumeOff} className="pointer-events-auto" onClick={playSiren}>
-            Tap here for sound
+        {isMuted && (
+          <Button
+            variant="destructive"
+            icon={VolumeOff}
+            className="pointer-events-auto"
+            onClick={() => calls.length > 0 && playSiren()}
+          >
+            Tap here to hear calls for help
           </Button>
         )}
       </div>

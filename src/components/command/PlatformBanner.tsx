@@ -6,20 +6,18 @@ import { usePlatformHealth } from './usePlatformHealth'
 export function PlatformBanner() {
   const { isOnline } = useOfflineSync()
   const { status, dbLatencyMs } = usePlatformHealth(isOnline)
-  if (!isOnline) {
+  if (!isOnline || status === 'unhealthy') {
     return (
       <Notice tone="destructive" title="No calls for help arrive here" className="mx-4 mt-3 shrink-0 sm:mx-6">
-        This device has no connection.
+        {isOnline ? 'Platform services unavailable — guard tracking may be affected' : 'This device has no connection.'}
       </Notice>
     )
   }
   if (status === 'unknown') return null
   const latency = dbLatencyMs === undefined ? '' : ` (${Math.round(dbLatencyMs)}ms latency)`
   return (
-    <Notice tone={status === 'degraded' ? 'warning' : 'destructive'} className="mx-4 mt-3 shrink-0 sm:mx-6">
-      {status === 'degraded'
-        ? `Platform connectivity degraded${latency}`
-        : 'Platform services unavailable — guard tracking may be affected'}
+    <Notice tone="warning" className="mx-4 mt-3 shrink-0 sm:mx-6">
+      Platform connectivity degraded{latency}
     </Notice>
   )
 }

@@ -24,13 +24,14 @@ export function SignOutNotice({ onSignOut }: { onSignOut: () => Promise<void> })
       isUrgent
       title={`This screen will be signed out at ${CLOCK.format(time)}`}
       className="mx-4 mt-3 shrink-0 sm:mx-6"
-      action={
+    >
+      {/* Beside the text: the right edge lies under the cards of open calls. */}
+      <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
+        No calls for help arrive after that.
         <Button size="sm" onClick={() => void onSignOut()}>
           Sign In Again
         </Button>
-      }
-    >
-      No calls for help arrive after that.
+      </div>
     </Notice>
   )
 }

@@ -1,6 +1,5 @@
 import { useCallback, useEffect, useEffectEvent, useState } from 'react'
-import { STORAGE_KEYS } from '../../config/storageKeys'
-import { ALERT_UPDATE_EVENT, readStoredAlerts } from '../../services/alerts/adminAlertList'
+import { readStoredAlerts, watchStoredAlerts } from '../../services/alerts/adminAlertList'
 import { type AdminAlert, AdminAlertType } from '../../types/alert'
 import type { User } from '../../types/user'
 import { isNativeApp } from '../../utils/deviceDetection'
@@ -37,14 +36,9 @@ export function useAgencyAlerts({ user, isOnPatrol = false, onNews }: AgencyAler
 
   useEffect(() => {
     const hearNews = () => tellNews(reload())
-    const hearOtherPages = ({ key }: StorageEvent) => (key === null || key === STORAGE_KEYS.ADMIN_ALERTS) && hearNews()
-    window.addEventListener('storage', hearOtherPages)
-    window.addEventListener(ALERT_UPDATE_EVENT, hearNews)
+    const stop = watchStoredAlerts(hearNews)
     hearNews()
-    return () => {
-      window.removeEventListener('storage', hearOtherPages)
-      window.removeEventListener(ALERT_UPDATE_EVENT, hearNews)
-    }
+    return stop
   }, [reload])
 
   return { alerts, reload }

@@ -22,6 +22,17 @@ export function readStoredAlerts(): AdminAlert[] {
   return unstored ?? readStoredJson<AdminAlert[]>(STORAGE_KEYS.ADMIN_ALERTS, [])
 }
 
+/** Hears of new alerts and answers, whichever page of the browser stored them. */
+export function watchStoredAlerts(hear: () => void): () => void {
+  const hearOtherPages = ({ key }: StorageEvent) => (key === null || key === STORAGE_KEYS.ADMIN_ALERTS) && hear()
+  window.addEventListener('storage', hearOtherPages)
+  window.addEventListener(ALERT_UPDATE_EVENT, hear)
+  return () => {
+    window.removeEventListener('storage', hearOtherPages)
+    window.removeEventListener(ALERT_UPDATE_EVENT, hear)
+  }
+}
+
 /** Changes the list as it is now, since other pages write to it too. */
 export function changeStoredAlerts(change: (alerts: AdminAlert[]) => AdminAlert[]): AdminAlert[] {
   const calls = new Map<string, number>()

@@ -2,6 +2,7 @@ import { BadgeCheck, Clock3 } from 'lucide-react'
 import { memo, type ReactNode, useEffect, useRef } from 'react'
 import { useLoad } from '../../../controllers/useLoad'
 import { fetchCallAnswer } from '../../../services/alerts/adminAlertInbox'
+import { watchStoredAlerts } from '../../../services/alerts/adminAlertList'
 import type { IncidentRecord } from '../../../types/incident'
 import { SHIFT_EVENT_PREFIX } from '../../../utils/incidents'
 import { Badge } from '../../ui/Badge'
@@ -83,7 +84,8 @@ function Fact({ label, children }: { label: string; children: ReactNode }) {
 function ReviewBox({ incident, onReview, reviewLoading }: IncidentDetailPanelProps) {
   const { id, reviewed = false, reviewedAt, reviewedByName } = incident
   const Mark = reviewed ? BadgeCheck : Clock3
-  const { data: answer } = useLoad(() => fetchCallAnswer(id), [id])
+  const { data: answer, reload } = useLoad(() => fetchCallAnswer(id), [id])
+  useEffect(() => watchStoredAlerts(() => void reload()), [reload])
   return (
     <div className="flex flex-wrap items-center gap-x-3 gap-y-2 rounded-xl border bg-card px-4 py-3">
       <Mark aria-hidden className={`size-5 ${reviewed ? 'text-success' : 'text-warning'}`} />
