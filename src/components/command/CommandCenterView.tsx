@@ -1,3 +1,4 @@
+import { memo } from 'react'
 import { useNow } from '../../controllers/useNow'
 import type { AdminTab } from '../../types/navigation'
 import type { ListedSite } from '../../types/site'
@@ -25,10 +26,10 @@ const TITLE = (
   </>
 )
 
-/** The agency at a glance, and what its officers are doing. */
-export function CommandCenterView(props: CommandCenterViewProps) {
+/** The agency at a glance, and what its officers are doing. Its long feed is not drawn anew for changes around it. */
+export const CommandCenterView = memo(function CommandCenterView(props: CommandCenterViewProps) {
   return <CommandCenter key={props.user.organizationId} {...props} />
-}
+})
 
 function CommandCenter({ user, sites, onNavigateToTab }: CommandCenterViewProps) {
   const centre = useCommandCenter(user.organizationId, sites)

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { useLoad } from '../../../controllers/useLoad'
 import { fetchActivityFeed } from '../../../services/activityFeedService'
 import type { ActivityItem, ActivityType } from '../../../types/activity'
@@ -23,11 +23,11 @@ export function useLiveFeed(organizationId: string | undefined, { snapshot, isRe
         : fetchActivityFeed(organizationId, { types: [filter], limit: KIND_LIMIT }),
     [organizationId, filter],
   )
-  const { reload } = kind
   // What was not heard live comes with the next refresh, of this kind too.
+  const refreshKind = useEffectEvent(() => filter !== 'ALL' && void kind.reload())
   useEffect(() => {
-    if (!isRefreshing) void reload()
-  }, [isRefreshing, reload])
+    if (!isRefreshing) refreshKind()
+  }, [isRefreshing])
 
   const newest = snapshot?.activityFeed ?? []
   return { filter, setFilter, kind, items: filter === 'ALL' ? newest : mergeKind(filter, newest, kind.data ?? []) }
