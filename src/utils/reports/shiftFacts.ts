@@ -91,9 +91,13 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
   }
 }
 
-/** Nothing is refused for coming late, so readers must see what a report's author could add at leisure. */
+/**
+ * Nothing is refused for coming late, so readers must see what a report's author could add at leisure. Incidents stand first:
+ * of many entries only some are named.
+ */
 function findLateEntries(entries: ShiftEntry[], reportedAt = Number.POSITIVE_INFINITY): LateEntry[] | undefined {
-  const late = entries.flatMap(({ type, timestamp, receivedAt = timestamp, content }) =>
+  const ordered = [...entries.filter(isIncident), ...entries.filter((entry) => !isIncident(entry))]
+  const late = ordered.flatMap(({ type, timestamp, receivedAt = timestamp, content }) =>
     TOLD_TYPES.test(type) && receivedAt > reportedAt + SENDING_TIME_MS ? { timestamp, receivedAt, content } : [],
   )
   return late.length > 0 ? late : undefined

@@ -8,6 +8,7 @@ import { createReportShareLink, type ReportShareLink } from '../../../services/r
 import { describeStoredReport, saveReport } from '../../../services/reports/reportFiles'
 import type { ShiftReport } from '../../../types/shiftReport'
 import { copyText } from '../../../utils/copyText'
+import { describeLateEntries, LATE_ENTRIES_TITLE } from '../../../utils/reports/reportState'
 import { announceSavedReport } from '../announceSavedReport'
 import type { ReportDetails } from './useReportDetails'
 
@@ -44,7 +45,10 @@ export function useReportDelivery(report: ShiftReport, details: ReportDetails, t
   async function emailShiftReport() {
     const { sendReportEmail } = await import('../../../services/resendService')
     const address = recipient.trim()
-    await sendReportEmail(report.summary, guardName, id, address, describeForMail(report))
+    const lateEntries = describeLateEntries(details.structuredData?.lateEntries, timeZone).map((line) => `- ${line}`)
+    // First, since the text may still say that nothing happened.
+    const addition = lateEntries.length > 0 ? [`## ${LATE_ENTRIES_TITLE}`, ...lateEntries, '', ''].join('\n') : ''
+    await sendReportEmail(addition + report.summary, guardName, id, address, describeForMail(report))
     toast.success('Report Sent', `Report emailed to ${address}`)
     closeEmail()
   }
