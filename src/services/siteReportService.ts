@@ -56,14 +56,14 @@ export async function generateSiteReportSummary(
   if (!newest) return null
   const client = readClient(newest)
   const reports = found.filter((report) => isSameClient(readClient(report), client))
-  const others = found.filter((report) => !reports.includes(report)).flatMap(({ clientName }) => clientName ?? [])
+  const others = found.filter((report) => !reports.includes(report))
   const told = reports.map(({ shiftId: id, guardName, date }) => ({ id, guardName, date: toLocalDateKey(date) }))
   const open = (openShifts ?? []).filter((shift) => isSameClient(shift.client, client))
   const events = await fetchShiftFieldEvents([...told, ...open]).catch((error) => {
     logger.warn('Failed to fetch site field events, continuing without them:', error)
     return null
   })
-  const summary = buildSiteReport({ siteId, startDate, endDate }, reports, events ?? [], [...new Set(others)])
+  const summary = buildSiteReport({ siteId, startDate, endDate }, reports, events ?? [], others)
   if (!openShifts || !events) summary.incompleteShiftWarnings.unshift(ENTRIES_MISSING)
   return summary
 }

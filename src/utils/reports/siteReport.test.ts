@@ -102,6 +102,25 @@ it('tells officers, days and totals', () => {
   })
 })
 
+it('takes the time in which the site was guarded for another client for no gap, and names nobody of it', () => {
+  const on = (day: number, start: string, end: string, changes: Partial<ShiftReport> = {}) => {
+    const times = { date: at('12:00', day), shiftStartTime: at(start, day), shiftEndTime: at(end, day) }
+    return shift(start, end, { id: `${day} ${start}`, ...times, ...changes })
+  }
+  const foreign = { guardName: 'Eve', clientName: 'Mill' }
+  const summary = buildSiteReport(
+    { siteId: 's', startDate: new Date(at('00:00', 1)), endDate: new Date(at('23:59', 9)) },
+    [on(1, '08:00', '10:00'), on(1, '11:00', '20:00'), on(8, '08:00', '10:00'), on(8, '14:00', '20:00')],
+    [],
+    [on(3, '08:00', '20:00', foreign), on(5, '08:00', '20:00', foreign), on(8, '10:00', '13:00', foreign)],
+  )
+  expect(summary.coverageAnalysis).toMatchObject({ coverageGaps: [{ gapStart: at('10:00', 1) }], totalGapMinutes: 60 })
+  expect(summary.dailyBreakdown.map(({ gapMinutes }) => gapMinutes)).toEqual([60, 0])
+  expect(summary.otherClients).toEqual(['Mill'])
+  const page = renderSiteReportHtml({ summary, organizationName: 'Harbor', hasGapWarnings: true, evidence: [] }, '')
+  expect(page).not.toMatch(/Mill|Eve/)
+})
+
 it('counts the same photos on screen, by officer and on paper', () => {
   const shared = { shiftId: 's1', date: '2026-03-02', timestamp: at('10:00'), guardName: 'Ana' }
   const entry = { ...shared, audience: 'both', location: null } as const

@@ -1,5 +1,6 @@
 import type { ShiftReport } from '../../types/shiftReport'
 import type {
+  CoverageGap,
   FieldEventsByType,
   OfficerFieldEventSummary,
   SiteDayBreakdown,
@@ -27,18 +28,18 @@ export interface SiteReportRange {
 
 /**
  * Puts a site report together from the range's shift reports, oldest first, and the timeline entries of their shifts and of
- * those under way.
+ * those under way. Of the shifts for other clients it tells nothing but whom they were for.
  */
 export function buildSiteReport(
   { siteId, startDate, endDate }: SiteReportRange,
   reports: ShiftReport[],
   fieldEvents: SiteFieldEvent[],
-  otherClients: string[] = [],
+  others: ShiftReport[] = [],
 ): SiteReportSummary {
   const newest = reports.at(-1)
   const fieldEventsByType = groupFieldEventsByType(fieldEvents)
   const overlappingShifts = detectOverlappingShifts(reports)
-  const coverageGaps = detectCoverageGaps(reports)
+  const coverageGaps = findGaps(reports, others)
   const officerFieldEventSummaries = summarizeOfficerFieldEvents(
     fieldEvents,
     findForgottenIncidents(reports, fieldEvents),
@@ -48,7 +49,7 @@ export function buildSiteReport(
     siteName: newest?.siteName ?? 'Unknown Site',
     siteAddress: newest?.siteAddress,
     clientName: newest?.clientName,
-    otherClients,
+    otherClients: [...new Set(others.flatMap(({ clientName }) => clientName ?? []))],
     startDate,
     endDate,
     totalShifts: reports.length,
@@ -56,7 +57,7 @@ export function buildSiteReport(
     averageComplianceScore: averageCompliance(reports),
     totalIncidents: officerFieldEventSummaries.reduce((sum, { incidents }) => sum + incidents, 0),
     officersWorked: summarizeOfficers(reports, fieldEvents),
-    dailyBreakdown: buildDays(reports, fieldEvents),
+    dailyBreakdown: buildDays(reports, fieldEvents, others),
     reports,
     fieldEvents,
     fieldEventsByType,
@@ -153,20 +154,25 @@ function summarizeOfficers(reports: ShiftReport[], events: SiteFieldEvent[]): Si
     .sort((one, other) => other.hours - one.hours)
 }
 
-function buildDays(reports: ShiftReport[], fieldEvents: SiteFieldEvent[]): SiteDayBreakdown[] {
+function buildDays(reports: ShiftReport[], fieldEvents: SiteFieldEvent[], others: ShiftReport[]): SiteDayBreakdown[] {
   const reportsByDay = groupBy(reports, ({ date }) => toLocalDateKey(date))
   const eventsByDay = groupBy(fieldEvents, ({ date }) => date)
   return [...new Set([...reportsByDay.keys(), ...eventsByDay.keys()])]
     .sort()
-    .map((date) => buildDay(date, reportsByDay.get(date) ?? [], eventsByDay.get(date) ?? []))
+    .map((date) => buildDay(date, reportsByDay.get(date) ?? [], eventsByDay.get(date) ?? [], others))
 }
 
-function buildDay(date: string, reports: ShiftReport[], events: SiteFieldEvent[]): SiteDayBreakdown {
+function buildDay(
+  date: string,
+  reports: ShiftReport[],
+  events: SiteFieldEvent[],
+  others: ShiftReport[],
+): SiteDayBreakdown {
   const fieldEvents = events.toSorted(
     (one, other) => one.timestamp - other.timestamp || one.guardName.localeCompare(other.guardName),
   )
   const officers = new Set([...reports, ...events].map(({ guardName }) => guardName))
-  const gaps = detectCoverageGaps(reports)
+  const gaps = findGaps(reports, others)
   return {
     date,
     shifts: reports.length,
@@ -179,6 +185,14 @@ function buildDay(date: string, reports: ShiftReport[], events: SiteFieldEvent[]
     fieldEvents,
     fieldEventsByType: groupFieldEventsByType(fieldEvents),
   }
+}
+
+/** The time in which the site was another client's is no gap. */
+function findGaps(reports: ShiftReport[], others: ShiftReport[]): CoverageGap[] {
+  const own = new Set(reports.map(({ id }) => id))
+  return detectCoverageGaps([...reports, ...others]).filter(
+    ({ precedingReportId, followingReportId }) => own.has(precedingReportId) && own.has(followingReportId),
+  )
 }
 
 function describeShift(report: ShiftReport): SiteShiftTimelineEntry {
