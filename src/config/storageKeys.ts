@@ -3,6 +3,7 @@ export const STORAGE_KEYS = {
   ACTIVE_SITE: 'tq_active_site',
   START_TIME: 'tq_start_time',
   SHIFT_ID: 'tq_shift_id',
+  PATROL_HERE: 'tq_patrol_here',
   ADMIN_VIEW_MODE: 'tq_admin_view_mode',
   ADMIN_ALERTS: 'tq_admin_alerts',
   /** The older home of the theme choice; the theme provider moves it. */

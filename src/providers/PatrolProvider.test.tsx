@@ -263,9 +263,11 @@ it('opens the patrol of an administrator on the device that began it alone', asy
   await act(() => office.result.current.patrol.restoreSession())
   expect(office.result.current).toMatchObject({ adminView: 'DASHBOARD', patrol: { activeSite: { id: site.id } } })
   expect((await open()).result.current.adminView, 'after a reload').toBe('PATROL')
-  localStorage.removeItem(STORAGE_KEYS.SHIFT_ID)
-  localStorage.removeItem(STORAGE_KEYS.ACTIVE_SITE)
-  expect((await open()).result.current.adminView, 'on another device').toBe('DASHBOARD')
+  localStorage.clear()
+  await signIn('officer')
+  for (const visit of ['on another device', 'and after a reload there']) {
+    expect((await open()).result.current.adminView, visit).toBe('DASHBOARD')
+  }
 })
 
 it('ends the patrol that an administrator has ended, and says so', async () => {

@@ -88,6 +88,7 @@ function createOperations(store: PatrolStore) {
       return store.ending
     },
     restoreSession: async () => (await loadOperations()).restoreSession(store),
+    takeUpPatrol: () => store.set({ isHere: true }),
     clearPatrolSession: (options) =>
       void loadOperations().then(({ clearPatrolSession }) => clearPatrolSession(store, options)),
     setWriting(isWriting) {

@@ -32,12 +32,19 @@ export interface PatrolContextValue {
   activeSite: Site | null
   shiftStartTime: number | null
   shiftId: string | null
+  /**
+   * Whether the officer patrols with this device. An administrator's laptop knows of the patrol too, but must not tell its
+   * own place as that of the phone.
+   */
+  isHere: boolean
   isStartingPatrol: boolean
   isEndingShift: boolean
   isSessionRestored: boolean
   startPatrol: (site: Site, options?: PatrolStartOptions) => Promise<boolean>
   endShift: (end?: ShiftEnd) => Promise<boolean>
   restoreSession: () => Promise<void>
+  /** An administrator goes on with this device. */
+  takeUpPatrol: () => void
   /** Drops the patrol on this device alone. */
   clearPatrolSession: (options?: ClearPatrolOptions) => void
   /** While a sheet is open for writing, a patrol that was ended elsewhere stays on this device for some minutes. */

@@ -99,10 +99,11 @@ export function AdminDashboard(props: AdminDashboardProps) {
 
 /** The menu offers neither way into a patrol before it is known whether one is running. */
 function usePatrolEntries(onEnterPatrol: () => void) {
-  const { activeSite, isSessionRestored } = usePatrol()
+  const { activeSite, isSessionRestored, takeUpPatrol } = usePatrol()
   const { setAdminViewMode, setGuardViewMode } = useNavigation()
   if (!isSessionRestored) return {}
   const onResumePatrol = () => {
+    takeUpPatrol()
     setAdminViewMode('PATROL')
     setGuardViewMode('ACTIVE_PATROL')
   }

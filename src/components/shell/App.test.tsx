@@ -22,7 +22,12 @@ vi.mock('./screens', async () => {
   return Object.fromEntries(names.map((name) => [name, drawAs(name)]))
 })
 
-const patrol = vi.hoisted(() => ({ activeSite: null as Partial<Site> | null, shiftStartTime: 1, shiftId: 'shift' }))
+const patrol = vi.hoisted(() => ({
+  activeSite: null as Partial<Site> | null,
+  shiftStartTime: 1,
+  shiftId: 'shift',
+  isHere: true,
+}))
 vi.mock('../../providers/PatrolProvider', () => ({
   PatrolProvider: ({ children }: { children: React.ReactNode }) => children,
   usePatrol: () => patrol,
@@ -125,6 +130,20 @@ it('keeps a running patrol mounted behind the officer home', async () => {
   await press('GuardView', 'onMinimize')
   await expectScreens('GuardDashboard')
   expect(screen.queryByText('onExitPatrolMode')).toBeNull()
+})
+
+it("keeps an administrator's patrol going behind the office, but not that of another device", async () => {
+  const patrolScreen = () => screen.queryByRole('region', { name: 'GuardView', hidden: true })
+  patrol.activeSite = { name: 'Harbour' }
+  open('/dashboard', 'ADMIN')
+  await expectScreens('AdminDashboard')
+  await waitFor(() => expect(patrolScreen()?.closest('[hidden]')).not.toBeNull())
+  cleanup()
+  patrol.isHere = false
+  open('/dashboard', 'ADMIN')
+  await expectScreens('AdminDashboard')
+  expect(patrolScreen()).toBeNull()
+  patrol.isHere = true
 })
 
 it('asks before a sign-out from the home that would lose a note dictated on patrol', async () => {

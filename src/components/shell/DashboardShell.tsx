@@ -64,8 +64,9 @@ function NoAlerts() {
 
 /** Picked by role and view mode. */
 function Home({ shell }: { shell: DashboardShellState }) {
-  const { user, data, navigation, isSuperAdmin } = shell
+  const { user, patrol, navigation, isSuperAdmin } = shell
   const mayCommand = isAdministrator(user)
+  const isPatrolShown = user.role === UserRole.GUARD || (mayCommand && navigation.adminViewMode === 'PATROL')
 
   if (isSuperAdmin && shell.isSuperAdminConsoleOpen) {
     return (
@@ -76,16 +77,25 @@ function Home({ shell }: { shell: DashboardShellState }) {
       </ErrorBoundary>
     )
   }
-  if (user.role === UserRole.GUARD || (mayCommand && navigation.adminViewMode === 'PATROL')) {
-    return (
-      <RoleGate user={user} allowedRoles={[UserRole.GUARD, ...ADMINISTRATORS]}>
-        <Suspense fallback={<SkeletonStatGrid className="p-4 sm:p-6" />}>
-          <OfficerShell shell={shell} />
-        </Suspense>
-      </RoleGate>
-    )
-  }
-  if (!mayCommand) return null
+  return (
+    <>
+      {(isPatrolShown || (mayCommand && patrol.activeSite && patrol.isHere)) && (
+        // Behind the office a patrol goes on: the phone is heard, and tells when a checkpoint is due.
+        <div hidden={!isPatrolShown}>
+          <RoleGate user={user} allowedRoles={[UserRole.GUARD, ...ADMINISTRATORS]}>
+            <Suspense fallback={<SkeletonStatGrid className="p-4 sm:p-6" />}>
+              <OfficerShell shell={shell} isShown={isPatrolShown} />
+            </Suspense>
+          </RoleGate>
+        </div>
+      )}
+      {mayCommand && !isPatrolShown && <Office shell={shell} />}
+    </>
+  )
+}
+
+function Office({ shell }: { shell: DashboardShellState }) {
+  const { user, data, navigation, isSuperAdmin } = shell
   return (
     <RoleGate user={user} allowedRoles={ADMINISTRATORS}>
       <ErrorBoundary>

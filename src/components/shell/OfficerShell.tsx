@@ -7,9 +7,11 @@ import type { DashboardShellState } from './useDashboardShell'
 import { useSignOutQuestion } from './useSignOutQuestion'
 
 /** An officer's three layers: the patrol screen below, then the home or the set-up wizard. */
-export function OfficerShell({ shell }: { shell: DashboardShellState }) {
+export function OfficerShell({ shell, isShown }: { shell: DashboardShellState; isShown: boolean }) {
   const { user, data, patrol, navigation, isSuperAdmin } = shell
-  const { guardViewMode, setGuardViewMode, setAdminViewMode } = navigation
+  const { setGuardViewMode, setAdminViewMode } = navigation
+  // Behind the office, only the patrol itself goes on.
+  const guardViewMode = isShown ? navigation.guardViewMode : 'ACTIVE_PATROL'
   const leaving = useSignOutQuestion(shell.signOut)
   const isAdministrator = user.role !== UserRole.GUARD
   const leavePatrolMode = () => setAdminViewMode('DASHBOARD')

@@ -15,7 +15,7 @@ const EARLIEST_START = Date.UTC(2020)
 
 export type PatrolState = Pick<
   PatrolContextValue,
-  'activeSite' | 'shiftStartTime' | 'shiftId' | 'isStartingPatrol' | 'isEndingShift' | 'isSessionRestored'
+  'activeSite' | 'shiftStartTime' | 'shiftId' | 'isHere' | 'isStartingPatrol' | 'isEndingShift' | 'isSessionRestored'
 >
 
 /** What the patrol needs of the providers above it, as it is at the moment. */
@@ -27,7 +27,7 @@ export interface PatrolSurroundings
   toast: ToastContextValue
 }
 
-const NO_PATROL = { activeSite: null, shiftStartTime: null, shiftId: null }
+const NO_PATROL = { activeSite: null, shiftStartTime: null, shiftId: null, isHere: false }
 
 /** The one patrol of this device, which outlives reloads in local storage. */
 export class PatrolStore {
@@ -56,9 +56,10 @@ export class PatrolStore {
       readStartTime(),
       localStorage.getItem(STORAGE_KEYS.SHIFT_ID),
     ]
+    const isHere = localStorage.getItem(STORAGE_KEYS.PATROL_HERE) !== null
     this.state = {
       // What is incomplete is for the backend to tell.
-      ...(activeSite && shiftStartTime && shiftId ? { activeSite, shiftStartTime, shiftId } : NO_PATROL),
+      ...(activeSite && shiftStartTime && shiftId ? { activeSite, shiftStartTime, shiftId, isHere } : NO_PATROL),
       isStartingPatrol: false,
       isEndingShift: false,
       isSessionRestored: false,
@@ -75,11 +76,12 @@ export class PatrolStore {
   set(changes: Partial<PatrolState>): void {
     const before = this.state
     this.state = { ...before, ...changes }
-    const { activeSite, shiftStartTime, shiftId } = this.state
+    const { activeSite, shiftStartTime, shiftId, isHere } = this.state
     if (activeSite !== before.activeSite) keep(STORAGE_KEYS.ACTIVE_SITE, activeSite && JSON.stringify(activeSite))
     if (shiftStartTime !== before.shiftStartTime)
       keep(STORAGE_KEYS.START_TIME, shiftStartTime ? String(shiftStartTime) : null)
     if (shiftId !== before.shiftId) keep(STORAGE_KEYS.SHIFT_ID, shiftId)
+    if (isHere !== before.isHere) keep(STORAGE_KEYS.PATROL_HERE, isHere ? 'true' : null)
     for (const listener of this.listeners) listener()
   }
 

@@ -109,21 +109,21 @@ async function explainEnd({ name }: Site, shiftId: string): Promise<ClearPatrolO
 }
 
 function resume(store: PatrolStore, user: User, { site, startTime, shiftId }: ActivePatrol): void {
-  const { activeSite, shiftId: knownId, isSessionRestored } = store.getState()
+  const { activeSite, shiftId: knownId, isHere: wasHere, isSessionRestored } = store.getState()
   const isKnown = knownId === shiftId
+  const isHere = user.role === UserRole.GUARD || (isKnown && wasHere)
   store.set({
     activeSite: isKnown && activeSite ? updateSite(site, activeSite) : site,
     shiftStartTime: startTime,
     shiftId,
+    isHere,
   })
   void syncBackgroundActiveShift(shiftId, site, startTime)
   // Whoever returns to the app in the middle of something else stays there.
   if (isKnown && isSessionRestored) return
   const { setGuardViewMode, setAdminViewMode } = store.surroundings
   setGuardViewMode('ACTIVE_PATROL')
-  // An administrator who patrols with the phone has the laptop in the office: on the patrol screen it would tell its own
-  // place as the officer's. From there one press leads to the patrol.
-  if (user.role !== UserRole.GUARD && isKnown) setAdminViewMode('PATROL')
+  if (user.role !== UserRole.GUARD && isHere) setAdminViewMode('PATROL')
 }
 
 function standDown(store: PatrolStore, announcement?: ClearPatrolOptions): void {

@@ -54,7 +54,7 @@ export async function startPatrol(store: PatrolStore, site: Site, options?: Patr
     const start = describeStart(site, startTime, place, options)
     writeTimelineCache(user.id, shiftId, [start])
     store.turns++
-    store.set({ activeSite: site, shiftStartTime: startTime, shiftId })
+    store.set({ activeSite: site, shiftStartTime: startTime, shiftId, isHere: true })
     setGuardViewMode('ACTIVE_PATROL')
     toast.removeToast(store.endToastId)
 
