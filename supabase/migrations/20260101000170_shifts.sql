@@ -6,6 +6,8 @@ create table public.shifts (
   -- As it was then: whoever leaves has another agency's profile, or none.
   officer_name text,
   site_id uuid,
+  -- The same, also after the site is deleted: reports written later still belong to it.
+  original_site_id uuid,
   -- The site as it was when the shift began: whatever the office renames, moves or deletes later changes no document of
   -- this shift.
   site_name text,
@@ -148,7 +150,8 @@ create trigger name_officer before insert on public.shifts
   for each row execute function app.name_officer();
 create trigger keep_columns before update on public.shifts
   for each row execute function app.keep_columns(
-    'organization_id', 'user_id', 'profile_ref', 'officer_name', 'site_name', 'site_address', 'site_location_lat', 'site_location_lng',
+    'organization_id', 'user_id', 'profile_ref', 'officer_name', 'original_site_id',
+    'site_name', 'site_address', 'site_location_lat', 'site_location_lng',
     'client_id', 'client_name', 'timezone', 'checkpoints', 'start_time', 'created_at',
     'soft_limit_minutes', 'hard_limit_minutes', 'locked_at', 'locked_reason', 'is_auto_ended'
   );
@@ -165,6 +168,7 @@ declare
 begin
   select * into site from public.sites s where s.id = new.site_id and s.organization_id = new.organization_id;
   new.site_id := site.id;
+  new.original_site_id := site.id;
   -- A shift may be recorded after its site has changed or gone: then its report still tells these. Nobody else's word
   -- counts.
   if current_user = 'authenticated' then

@@ -200,6 +200,7 @@ declare
   shift public.shifts;
 begin
   select * into shift from public.shifts s where s.id = new.shift_id;
+  new.site_id := coalesce(shift.original_site_id, new.site_id);
   new.site_name := coalesce(shift.site_name, new.site_name);
   new.site_address := coalesce(shift.site_address, new.site_address);
   new.client_name := coalesce(shift.client_name, new.client_name);

@@ -124,7 +124,9 @@ declare
 begin
   -- Of two requests at once, the second counts what the first has added.
   perform from public.organizations o where o.id = new.organization_id for no key update;
-  if (select count(*) from public.scheduled_reports r where r.organization_id = new.organization_id) >= most then
+  if (
+    select count(*) from public.scheduled_reports r where r.organization_id = new.organization_id and r.last_of is null
+  ) >= most then
     raise exception 'Your organization has % scheduled reports. Delete one before you add another.', most;
   end if;
   return new;
@@ -290,13 +292,17 @@ begin
   with back as (
     delete from public.scheduled_reports r
     where r.last_of is not null
-      and r.left_sites @> jsonb_build_array(jsonb_build_object('site_id', new.id, 'client_name', new.client_name))
-    returning r.last_of, r.recipients, r.told_at
+      -- Two clients may have one name in turn.
+      and r.left_sites @> jsonb_build_array(jsonb_build_object('site_id', new.id) || case
+        when new.client_id is null then jsonb_build_object('client_name', new.client_name)
+        else jsonb_build_object('client_id', new.client_id)
+      end)
+    returning r.last_of, r.recipients, r.told_day, r.told_at
   )
   update public.scheduled_reports r
-  set is_active = true, recipients = r.recipients || back.recipients
+  set is_active = true, recipients = r.recipients || back.recipients, told_day = back.told_day, told_at = back.told_at
   from back
-  where r.id = back.last_of and not r.is_active and r.told_at is not distinct from back.told_at;
+  where r.id = back.last_of and not r.is_active;
   return null;
 end
 $$;

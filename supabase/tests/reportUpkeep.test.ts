@@ -2,7 +2,7 @@ import { beforeEach, expect, it, test } from 'vitest'
 import { saveShiftReport } from '../../src/services/reports/shiftReportSaving'
 import { backend, signedInClient, signIn } from '../../src/testing/backend'
 import { postFunction } from '../../src/testing/functions'
-import { findPerson, readRow } from '../../src/testing/rows'
+import { addSite, findPerson, readRow } from '../../src/testing/rows'
 import { buildLocalShiftReport } from '../../src/utils/reports/localShiftReport'
 
 const HILLCREST = 'c0000000-0000-4000-8000-000000000004'
@@ -20,13 +20,13 @@ const readHours = (shift: string) =>
   )
 
 /** A patrol that the server has closed; resolves to its shift. */
-async function endPatrol(startedAt: number, endedAt: number): Promise<string> {
+async function endPatrol(startedAt: number, endedAt: number, siteId = HILLCREST): Promise<string> {
   const shift = crypto.randomUUID()
   await backend.sql('delete from guards where user_id = $1', [officer.id])
   await backend.sql(`insert into shifts (id, user_id, site_id, start_time) values ($1, $2, $3, $4)`, [
     shift,
     officer.id,
-    HILLCREST,
+    siteId,
     new Date(startedAt).toISOString(),
   ])
   await backend.sql('select close_shift($1, $2)', [officer.id, new Date(endedAt).toISOString()])
@@ -131,6 +131,14 @@ it('What a phone hands in that was silent since the start of its patrol is repor
   await record(shift, 'INCIDENT', 'Broken window', start + 3_600_000)
   expect([await runJobs(), await runJobs()]).toEqual([1, 0])
   expect(await readReport(shift)).toMatchObject({ summary: expect.stringContaining('Broken window') })
+})
+
+it('The report of a site that was deleted in the meantime still belongs to it', async () => {
+  const site = await addSite(officer.organizationId, 'Glass House')
+  const shift = await endPatrol(minutesAgo(480), minutesAgo(20), site)
+  await backend.sql('delete from sites where id = $1', [site])
+  expect(await runJobs()).toBe(1)
+  expect(await readReport(shift)).toMatchObject({ site_id: site, site_name: 'Glass House', is_plain: true })
 })
 
 it('Nobody who has deleted the account is named', async () => {

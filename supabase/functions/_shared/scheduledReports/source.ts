@@ -210,7 +210,7 @@ export function createReportSource(
       await client
         .from('time_logs')
         .select(
-          'user_id, date, first_date, start_time, end_time, status, earlier_times, created_at, shifts(officer_name, site_id, timezone, shift_reports(site_id))',
+          'user_id, date, first_date, start_time, end_time, status, earlier_times, created_at, shifts(officer_name, original_site_id, timezone, shift_reports(site_id))',
         )
         .eq('organization_id', organizationId)
         .not('end_time', 'is', null)
@@ -324,7 +324,7 @@ interface WorkedRow extends StoredTimes {
   status: string
   shifts: {
     officer_name: string | null
-    site_id: string | null
+    original_site_id: string | null
     timezone: string | null
     shift_reports: { site_id: string | null }[]
   } | null
@@ -339,7 +339,7 @@ function unwrapWhole<Row>(answer: Parameters<typeof unwrap<Row[]>>[0]): Row[] {
 
 /** Only its reports still know a deleted site, whose last hours must be paid. */
 function findSite({ shifts }: WorkedRow): string | null {
-  return shifts?.site_id ?? shifts?.shift_reports[0]?.site_id ?? null
+  return shifts?.original_site_id ?? shifts?.shift_reports[0]?.site_id ?? null
 }
 
 function toShift(row: ShiftRow, usualZone: string): Shift {
