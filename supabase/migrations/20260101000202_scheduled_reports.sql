@@ -259,6 +259,11 @@ declare
   members constant text[] := array(select public.list_member_addresses(new.organization_id));
   report public.scheduled_reports;
   clients text[];
+  -- Two clients may have one name in turn.
+  former constant jsonb := jsonb_build_array(jsonb_build_object('site_id', new.id) || case
+    when new.client_id is null then jsonb_build_object('client_name', new.client_name)
+    else jsonb_build_object('client_id', new.client_id)
+  end);
 begin
   for report in
     select * from public.scheduled_reports r
@@ -291,18 +296,19 @@ begin
   -- A client who is back is no former one. Forms save while they are open: perhaps the other one was a slip.
   with back as (
     delete from public.scheduled_reports r
-    where r.last_of is not null
-      -- Two clients may have one name in turn.
-      and r.left_sites @> jsonb_build_array(jsonb_build_object('site_id', new.id) || case
-        when new.client_id is null then jsonb_build_object('client_name', new.client_name)
-        else jsonb_build_object('client_id', new.client_id)
-      end)
+    where r.last_of is not null and r.left_sites @> former
     returning r.last_of, r.recipients, r.told_day, r.told_at
   )
   update public.scheduled_reports r
   set is_active = true, recipients = r.recipients || back.recipients, told_day = back.told_day, told_at = back.told_at
   from back
   where r.id = back.last_of and not r.is_active;
+  update public.scheduled_reports r
+  set site_ids = r.site_ids || new.id, left_sites = (
+    select coalesce(jsonb_agg(other), '[]') from jsonb_array_elements(r.left_sites) other
+    where other ->> 'site_id' <> new.id::text
+  )
+  where r.last_of is null and r.left_sites @> former and new.id <> all (r.site_ids);
   return null;
 end
 $$;

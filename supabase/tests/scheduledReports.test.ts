@@ -633,6 +633,9 @@ describe('A site that gets a new client', () => {
       recipients: ['client@mill.test'],
       site_ids: [LAKESIDE_TOWER],
     })
+    await giveSiteTo('Merritt Group')
+    expect(await readStop(both)).toMatchObject({ site_ids: [LAKESIDE_TOWER, FOUNDRY_SQUARE] })
+    await giveSiteTo('Bayline Logistics')
     const changeBoth = (values: object) => admin.from('scheduled_reports').update(values).eq('id', both).throwOnError()
     await changeBoth({ recipients: ['client@mill.test', 'legal@mill.test'] })
     expect(await readFigures(both)).toEqual(bothFigures)
