@@ -678,6 +678,8 @@ describe('A site that gets a new client', () => {
     await backend.sql('update scheduled_reports set told_day = null where id = $1', [id])
     await admin.from('sites').delete().eq('id', FOUNDRY_SQUARE).throwOnError()
     expect(await runJobs(), 'the same after the site is deleted').toEqual(told)
+    expect(await runJobs(), 'and then no more').toEqual({})
+    expect(await readStop(id)).toMatchObject({ is_active: false, stop_reason: 'Its sites were deleted.' })
     expect(await backend.sql('select from scheduled_reports where last_of = $1', [id])).toEqual([])
   })
 })

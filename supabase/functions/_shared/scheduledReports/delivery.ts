@@ -13,6 +13,7 @@ import { createReportSource, type ScheduleRow } from './source.ts'
 /** A failing mail service gets so long to recover. */
 const MAX_TRYING_MS = 86_400_000
 const RETRY_PAUSE_MS = 1_800_000
+const SITES_DELETED = 'Its sites were deleted.'
 const BROKEN_OFF = 'The delivery broke off. Some recipients may have the report.'
 
 export interface Delivery {
@@ -37,10 +38,14 @@ export async function deliverScheduledReport(
   const told =
     isByTimer && schedule.told_day && schedule.told_at ? { day: schedule.told_day, at: schedule.told_at } : null
   const period = findReportPeriod(schedule.frequency, timeZone, due, told)
-  // A former client has read of the last shifts for them.
-  if (schedule.last_of && !(await createReportSource(createServiceClient(), schedule, period).hasNews())) {
-    unwrap(await createServiceClient().from('scheduled_reports').delete().eq('id', schedule.id))
-    return { status: 'success', sent: [], failed: [], error: null }
+  if (isByTimer && mayBeOver(schedule)) {
+    const client = createServiceClient()
+    if (!(await createReportSource(client, schedule, period, schedule.last_of !== null).hasNews())) {
+      const report = client.from('scheduled_reports')
+      const end = schedule.last_of ? report.delete() : report.update({ is_active: false, stop_reason: SITES_DELETED })
+      unwrap(await end.eq('id', schedule.id))
+      return { status: 'success', sent: [], failed: [], error: null }
+    }
   }
   const recipients = listRecipients(schedule)
   let content: ReportContent | null = null
@@ -70,6 +75,12 @@ export async function deliverScheduledReport(
   await record(logId, schedule, period, content, delivery)
   await plan(schedule, period, delivery, isByTimer)
   return delivery
+}
+
+/** Once the last shifts are told, to a former client or of sites that were deleted. */
+function mayBeOver({ last_of, site_ids, left_sites }: ScheduleRow): boolean {
+  const isDeleted = (siteId: string) => left_sites.some(({ site_id }) => site_id === siteId)
+  return last_of !== null || (!!site_ids?.length && site_ids.every(isDeleted))
 }
 
 function listRecipients({ recipients }: ScheduleRow): string[] {

@@ -185,7 +185,7 @@ export function createReportSource(
     const rows = unwrapWhole(
       await client
         .from('shifts')
-        .select(`user_id, site_id, start_time, end_time, ${CLIENT_COLUMNS}, shift_reports(created_at)`)
+        .select(`user_id, site_id:original_site_id, start_time, end_time, ${CLIENT_COLUMNS}, shift_reports(created_at)`)
         .eq('organization_id', organizationId)
         .lt('start_time', schedule.frequency === 'daily' ? due : period.end.toISOString())
         .or(`end_time.is.null,end_time.gte."${lately}"`)
