@@ -36,8 +36,8 @@ create table public.scheduled_reports (
   -- Who decided last where it goes; the server's word.
   recipients_set_by uuid,
   -- Tells the former client of its only site the last shifts for them, and then is deleted. The agency sees what it sends
-  -- as deliveries of this report.
-  last_of uuid references public.scheduled_reports on delete cascade,
+  -- as deliveries of this report. Its own id once that is deleted.
+  last_of uuid,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now()
 );
@@ -312,6 +312,21 @@ begin
   return null;
 end
 $$;
+-- Whoever tidies up a stopped report takes nothing from the former client; one that is still running ends as a whole.
+create function app.part_from_copies() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  if old.is_active then
+    delete from public.scheduled_reports r where r.last_of = old.id;
+  else
+    update public.scheduled_reports r set last_of = r.id where r.last_of = old.id;
+  end if;
+  return null;
+end
+$$;
+create trigger part_from_copies after delete on public.scheduled_reports
+  for each row when (old.last_of is null) execute function app.part_from_copies();
 -- Whose a deleted site was tells nobody else: its last client must not read of an earlier one's shifts.
 create function app.keep_last_client() returns trigger
 language plpgsql security definer set search_path = ''

@@ -656,6 +656,26 @@ describe('A site that gets a new client', () => {
     expect((await readMails())[0]?.text).toMatch(/^Shifts: [1-9]/m)
   })
 
+  it('tells its former one the last shifts also where the stopped report is deleted, not one that runs again', async () => {
+    await giveSiteTo('Merritt Group')
+    const addOwn = (recipient: string) => addSchedule({ site_ids: [FOUNDRY_SQUARE], recipients: [recipient] })
+    const [stopped, running] = [await addOwn('stopped@mill.test'), await addOwn('running@mill.test')]
+    await giveSiteTo('Bayline Logistics')
+    await admin.from('scheduled_reports').update({ is_active: true }).eq('id', running).throwOnError()
+    await admin.from('scheduled_reports').delete().in('id', [stopped, running]).throwOnError()
+    const copies = "from scheduled_reports where recipients && '{stopped@mill.test,running@mill.test}'"
+    // The second run finds nothing new to tell, and ends the copy.
+    for (const _ of ['tells', 'ends']) {
+      await backend.sql(`update scheduled_reports set next_scheduled_at = now() where id in (select id ${copies})`)
+      await postFunction('run-jobs', {}, backend.serviceKey)
+    }
+    const mails = (await readMails()).filter(({ to }) => /stopped|running/.test(String(to)))
+    expect(mails).toEqual([
+      expect.objectContaining({ to: ['stopped@mill.test'], text: expect.stringMatching(/^Shifts: [1-9]/m) }),
+    ])
+    expect(await backend.sql(`select ${copies}`)).toEqual([])
+  })
+
   it('tells its former one the last shifts for them, once, the new one nothing of these, and the agency all', async () => {
     await giveSiteTo('Merritt Group')
     const id = await addSchedule({ site_ids: [FOUNDRY_SQUARE], recipients: ['client@mill.test', 'admin@demo.test'] })
