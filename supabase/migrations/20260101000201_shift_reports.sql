@@ -69,7 +69,7 @@ create policy "Officers read their reports, administrators all" on public.shift_
     or organization_id = (select app.admin_org())
     or (select app.is_operator())
     -- A report that is being filed right now: the answer holds it.
-    or (guard_id = (select auth.uid()) and created_at = now())
+    or (guard_id = (select auth.uid()) and updated_at = now())
   );
 create policy "Members read handoff notes meant for them" on public.shift_reports for select to authenticated
   using (
@@ -84,8 +84,6 @@ create policy "Officers file their reports, administrators any" on public.shift_
       and coalesce(shift_start_time, created_at) <= (select app.records_until())
       -- `fill_shift` has found or made an own one, with its agency.
       and (shift_id is not null or organization_id is not distinct from (select app.org()))
-      -- Another time would keep the report out of the scheduled ones.
-      and created_at = now()
       -- That is for the next officer to say.
       and handoff_acknowledged_at is null
       and handoff_acknowledged_by is null
@@ -212,22 +210,6 @@ $$;
 -- Triggers run in the order of their names: by now the shift is known.
 create trigger name_place before insert on public.shift_reports
   for each row execute function app.copy_place_of_shift();
--- To officers who have left, the plain report of their shift is closed: their own, which waited on the phone, takes its place.
-create function app.replace_plain_report() returns trigger
-language plpgsql security definer set search_path = ''
-as $$
-declare
-  plain_id uuid;
-begin
-  delete from public.shift_reports r
-  where r.shift_id = new.shift_id and r.is_plain and r.organization_id is distinct from app.org()
-  returning r.id into plain_id;
-  new.id := coalesce(plain_id, new.id);
-  return new;
-end
-$$;
-create trigger replace_plain before insert on public.shift_reports
-  for each row when (new.guard_id = auth.uid()) execute function app.replace_plain_report();
 create trigger keep_upkeep before insert or update on public.shift_reports
   for each row execute function app.keep_columns('is_plain', 'renewed_at', 'was_reviewed');
 create trigger keep_corrections before insert or update on public.shift_reports
@@ -244,6 +226,39 @@ create trigger tell_first_date before insert on public.shift_reports
   for each row execute function app.keep_first_date();
 create trigger touch_updated_at before update on public.shift_reports
   for each row execute function app.touch_updated_at();
+-- To officers who have left, the plain report of their shift is closed: their own, which waited on the phone, takes its
+-- place. Mails that have told the shift know it by its first date and creation, and corrected times hold for both.
+create function app.replace_plain_report() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+declare
+  plain public.shift_reports;
+  kept text[] := '{id,created_at,first_date}';
+begin
+  -- Another time would keep the report out of the scheduled ones.
+  if new.created_at <> now() then
+    raise exception 'When a report was filed is the server''s word' using errcode = '42501';
+  end if;
+  delete from public.shift_reports r
+  where r.shift_id = new.shift_id and r.is_plain and r.organization_id is distinct from app.org()
+  returning * into plain;
+  if found then
+    if plain.is_corrected then
+      kept := kept || '{
+        date,shift_start_time,shift_end_time,duration_hours,is_corrected,corrected_at,corrected_by,correction_reason,
+        original_shift_start_time,original_shift_end_time
+      }';
+    end if;
+    new := jsonb_populate_record(new, (
+      select jsonb_object_agg(name, to_jsonb(plain) -> name) from unnest(kept) name
+    ));
+  end if;
+  return new;
+end
+$$;
+-- Triggers run in the order of their names: after this one, none may set times or dates.
+create trigger use_place_of_plain before insert on public.shift_reports
+  for each row when (new.guard_id = auth.uid()) execute function app.replace_plain_report();
 
 -- The text in which administrators search. This collation ignores case several times faster than the database's own.
 create function app.report_text(id uuid, guard_name text, site_name text, summary text) returns text

@@ -1,4 +1,4 @@
-import { beforeEach, expect, it, test } from 'vitest'
+import { beforeEach, expect, it, onTestFinished, test } from 'vitest'
 import { saveShiftReport } from '../../src/services/reports/shiftReportSaving'
 import { backend, signedInClient, signIn } from '../../src/testing/backend'
 import { postFunction } from '../../src/testing/functions'
@@ -53,6 +53,13 @@ const fileReport = (
     handoffNotes,
   })
 
+const setActive = async (isActive: boolean) => {
+  await backend.sql(
+    'update profiles set is_active = $2, deactivated_at = case when not $2 then now() end where id = $1',
+    [officer.id, isActive],
+  )
+}
+
 beforeEach(async () => {
   await backend.sql('delete from shift_reports where guard_id = $1', [officer.id])
   await backend.sql('delete from shifts where user_id = $1', [officer.id])
@@ -100,18 +107,32 @@ it('A phone that falls silent proves no quiet night', async () => {
   })
 })
 
-it('Times that the office corrected in a plain report hold for the own one', async () => {
+test.each([
+  ['is still there', true],
+  ['has left', false],
+])('Of an officer who %s, the own report keeps what the plain one was told and corrected by', async (_, is_active) => {
   const [start, end] = [minutesAgo(600), minutesAgo(420)]
   const shift = await endPatrol(start, end)
   await runJobs()
+  await backend.sql(
+    "update shift_reports set created_at = created_at - interval '1 day', first_date = first_date - 1 where shift_id = $1",
+    [shift],
+  )
   const corrected = new Date(minutesAgo(300)).toISOString()
-  const correction = { shift_end_time: corrected, duration_hours: 5, is_corrected: true, corrected_at: corrected }
+  const correction = {
+    ...{ shift_end_time: corrected, duration_hours: 5, is_corrected: true, corrected_at: corrected },
+    ...{ original_shift_end_time: new Date(end).toISOString(), correction_reason: 'Stayed longer' },
+  }
   await office.from('shift_reports').update(correction).eq('shift_id', shift).throwOnError()
+  const { id, created_at, first_date, corrected_by } = await readReport(shift)
   await signIn('officer')
+  await setActive(is_active)
+  onTestFinished(() => setActive(true))
   await fileReport(shift, start, minutesAgo(120), 'Own words', 'The gate sticks')
   expect(await readReport(shift)).toMatchObject({
-    ...{ summary: 'Own words', handoff_notes: 'The gate sticks' },
-    ...{ shift_end_time: corrected, duration_hours: 5, is_corrected: true },
+    ...{ summary: 'Own words', handoff_notes: 'The gate sticks', is_plain: null },
+    ...{ id, created_at, first_date, corrected_by },
+    ...correction,
   })
   expect(await readHours(shift)).toMatchObject({ hours: 5 })
 })
