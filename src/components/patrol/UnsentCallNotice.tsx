@@ -1,7 +1,10 @@
 import { useUnsentCall } from '../../controllers/useUnsentCall'
 import { Notice } from '../ui/Notice'
 
-/** Stays on every screen of the officer, also when the patrol has ended, until the backend has the incident. Without a sound: the officer may be hiding. */
+/**
+ * Stays on every screen of the officer, also when the patrol has ended, until the backend has the incident. Without a sound:
+ * the officer may be hiding.
+ */
 export function UnsentCallNotice() {
   return (
     useUnsentCall() && (
