@@ -150,7 +150,7 @@ alter table public.scheduled_reports enable row level security;
 create policy "Administrators read schedules" on public.scheduled_reports for select to authenticated
   using (last_of is null and (organization_id = (select app.admin_org()) or (select app.is_free_operator())));
 create policy "Administrators add schedules" on public.scheduled_reports for insert to authenticated
-  with check (organization_id = (select app.admin_org()));
+  with check (organization_id = (select app.admin_org()) and last_of is null);
 create policy "Administrators change schedules" on public.scheduled_reports for update to authenticated
   using (organization_id = (select app.admin_org()));
 create policy "Administrators delete schedules" on public.scheduled_reports for delete to authenticated
