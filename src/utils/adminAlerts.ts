@@ -1,5 +1,5 @@
 /** What administrators see of their alerts. */
-import { HOUR_MS } from '../config/constants'
+import { DAY_MS, HOUR_MS } from '../config/constants'
 import { type AdminAlert, AdminAlertType } from '../types/alert'
 import { IncidentCategory } from '../types/log'
 import type { User } from '../types/user'
@@ -44,15 +44,25 @@ export function listPopUps(
   now: number,
   openedAt: number,
 ): AdminAlert[] {
-  const waiting = alerts.filter(
-    (alert) =>
-      !alert.read &&
-      !TOLD_ELSEWHERE.includes(alert.type) &&
-      (alert.id === shownId || readArrival(alert) > (isGrave(alert) ? openedAt : now) - HOUR_MS),
-  )
+  const waiting = alerts.filter((alert) => {
+    const { type, read, id } = alert
+    if (read || TOLD_ELSEWHERE.includes(type)) return false
+    // It goes on until the phone is heard: whoever comes later must know as well.
+    if (type === AdminAlertType.GUARD_UNRESPONSIVE) return !isOver(alert, alerts) && readArrival(alert) > now - DAY_MS
+    return id === shownId || readArrival(alert) > (isGrave(alert) ? openedAt : now) - HOUR_MS
+  })
   const gravest = waiting.some(isGrave) ? waiting.filter(isGrave) : waiting
   const isShown = ({ id }: AdminAlert) => id === shownId
   return [...gravest.filter(isShown), ...gravest.filter((alert) => !isShown(alert))]
+}
+
+function isOver(silence: AdminAlert, alerts: AdminAlert[]): boolean {
+  return alerts.some(
+    (alert) =>
+      alert.type === AdminAlertType.GUARD_HEARD_AGAIN &&
+      alert.officer_id === silence.officer_id &&
+      readArrival(alert) > readArrival(silence),
+  )
 }
 
 /** When it happened, and when the alert came in if that was later: the phone may have been without a network. */

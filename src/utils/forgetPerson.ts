@@ -16,6 +16,7 @@ const UNSENT_WORK = [
   'tq_path_',
   'tq_last_path_save:',
   'tq_patrol_walk:',
+  'tq_patrol_here',
   'tq_end_shift_handoff_draft:',
   'tq_acknowledged_handoff_link:',
   'tq_pending_shift_reports',

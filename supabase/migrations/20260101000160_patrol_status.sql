@@ -38,8 +38,9 @@ create trigger cap_times before insert on public.guards
   for each row execute function app.cap_times('updated_at');
 create trigger keep_columns before update on public.guards
   for each row execute function app.keep_columns('user_id', 'id', 'organization_id', 'updated_at');
+-- When the officer was last heard: what the office changes, or deletes, is no sign of life.
 create trigger touch_updated_at before update on public.guards
-  for each row execute function app.touch_updated_at();
+  for each row when (old.user_id = auth.uid()) execute function app.touch_updated_at();
 
 create table public.guard_paths (
   id bigint generated always as identity primary key,

@@ -132,8 +132,11 @@ begin
 
   insert into public.admin_alerts (id, type, details, officer_id, organization_id, occurred_at, metadata)
   select
-    md5(concat(news.type, s.id, extract(epoch from news.cause)))::uuid, news.type,
-    concat(coalesce(p.name, 'An officer'), ' at ' || s.site_name, ': ', news.text),
+    md5(concat('GUARD_UNRESPONSIVE', s.id, extract(epoch from g.updated_at)))::uuid, 'GUARD_UNRESPONSIVE',
+    concat(coalesce(p.name, 'An officer'), ' at ' || s.site_name, format(
+      ': phone silent from %s. Please check on the officer.',
+      coalesce(to_char(heard.clock, 'FMHH12:MI AM'), to_char(g.updated_at at time zone 'UTC', 'FMHH12:MI AM "UTC"'))
+    )),
     g.user_id, g.organization_id, g.updated_at,
     jsonb_strip_nulls(jsonb_build_object(
       'siteId', s.site_id, 'siteName', s.site_name, 'actionUrl', '/dashboard/personnel/' || g.user_id,
@@ -142,22 +145,25 @@ begin
   from public.guards g
   join public.profiles p on p.id = g.user_id
   join public.shifts s on s.id = g.shift_id
+  -- A suspension signs all phones out.
+  join public.organizations o on o.id = g.organization_id and not o.is_suspended
   cross join lateral app.shift_clock(s.id, g.updated_at) heard (clock)
-  cross join lateral (
-    select 'GUARD_UNRESPONSIVE' as type, g.updated_at as cause, format(
-      'phone silent from %s. Please check on the officer.',
-      coalesce(to_char(heard.clock, 'FMHH12:MI AM'), to_char(g.updated_at at time zone 'UTC', 'FMHH12:MI AM "UTC"'))
-    ) as text
-    where greatest(g.updated_at, listening_since) < now() - make_interval(mins => greatest(30, 15 + least(60, (
+  where g.status in ('ON_PATROL', 'INCIDENT')
+    and greatest(g.updated_at, listening_since) < now() - make_interval(mins => greatest(30, 15 + least(60, (
       select min((c ->> 'required_cadence_min')::integer) from jsonb_array_elements(s.checkpoints) c
     ))))
-    union all
-    select 'GUARD_HEARD_AGAIN', a."timestamp", 'phone heard again.'
-    from public.admin_alerts a
-    where a.officer_id = g.user_id and a.type = 'GUARD_UNRESPONSIVE'
-      and a."timestamp" between s.start_time and g.updated_at
-  ) news
-  where g.status in ('ON_PATROL', 'INCIDENT') and g.organization_id is not null
+  on conflict (id) do nothing;
+
+  -- Colleagues may be out looking for somebody whose phone is back, or whose watch is over.
+  insert into public.admin_alerts (id, type, details, officer_id, organization_id, metadata)
+  select
+    md5(concat('GUARD_HEARD_AGAIN', a.id))::uuid, 'GUARD_HEARD_AGAIN',
+    split_part(a.details, ': phone silent', 1)
+      || case when g.status = 'OFF_DUTY' then ': the watch has ended.' else ': phone heard again.' end,
+    a.officer_id, a.organization_id, a.metadata - 'occurredAt'
+  from public.admin_alerts a join public.guards g on g.user_id = a.officer_id
+  where a.type = 'GUARD_UNRESPONSIVE' and a."timestamp" > now() - interval '2 days'
+    and (g.updated_at > a."timestamp" or g.status = 'OFF_DUTY')
   on conflict (id) do nothing;
 end
 $$;

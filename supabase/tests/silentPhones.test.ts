@@ -93,6 +93,25 @@ test('a silent phone alerts the agency once, tells when it is back, and alerts a
   expect([await findNews(), await findNews()]).toEqual([['GUARD_UNRESPONSIVE'], []])
 })
 
+test('what the office does is no sign of life, and whoever looks for an officer hears that the watch is over', async () => {
+  await startPatrol(40)
+  expect(await findNews()).toEqual(['GUARD_UNRESPONSIVE'])
+  await backend.sql("delete from sites where name = 'Mill' and organization_id = $1", [agency])
+  expect(await findNews()).toEqual([])
+  await backend.sql('select close_shift($1)', [officer.id])
+  expect(await findNews()).toEqual(['GUARD_HEARD_AGAIN'])
+  expect(await readRow("select details from admin_alerts where type = 'GUARD_HEARD_AGAIN'")).toEqual({
+    details: 'Ann Reed at Mill: the watch has ended.',
+  })
+})
+
+test('a suspension is not told as the silence of everybody on patrol', async () => {
+  await startPatrol(40)
+  await backend.sql('update organizations set is_suspended = true where id = $1', [agency])
+  expect(await findNews()).toEqual([])
+  await backend.sql('update organizations set is_suspended = false where id = $1', [agency])
+})
+
 test.each([
   ['a cellar', 29, 15, 0],
   ['a phone that sleeps between two rounds', 70, 60, 0],

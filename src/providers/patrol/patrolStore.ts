@@ -56,7 +56,7 @@ export class PatrolStore {
       readStartTime(),
       localStorage.getItem(STORAGE_KEYS.SHIFT_ID),
     ]
-    const isHere = localStorage.getItem(STORAGE_KEYS.PATROL_HERE) !== null
+    const isHere = isPatrolHere(shiftId)
     this.state = {
       // What is incomplete is for the backend to tell.
       ...(activeSite && shiftStartTime && shiftId ? { activeSite, shiftStartTime, shiftId, isHere } : NO_PATROL),
@@ -81,7 +81,8 @@ export class PatrolStore {
     if (shiftStartTime !== before.shiftStartTime)
       keep(STORAGE_KEYS.START_TIME, shiftStartTime ? String(shiftStartTime) : null)
     if (shiftId !== before.shiftId) keep(STORAGE_KEYS.SHIFT_ID, shiftId)
-    if (isHere !== before.isHere) keep(STORAGE_KEYS.PATROL_HERE, isHere ? 'true' : null)
+    // Stays: whoever signs out and in again goes on with the same phone.
+    if (isHere && shiftId) keep(STORAGE_KEYS.PATROL_HERE, shiftId)
     for (const listener of this.listeners) listener()
   }
 
@@ -99,6 +100,10 @@ export class PatrolStore {
     )
     this.set({ activeSite: { ...activeSite, checkpoints } })
   }
+}
+
+export function isPatrolHere(shiftId: string | null): boolean {
+  return shiftId !== null && localStorage.getItem(STORAGE_KEYS.PATROL_HERE) === shiftId
 }
 
 function readSite(): Site | null {

@@ -15,7 +15,7 @@ import { type User, UserRole } from '../../types/user'
 import { readTime } from '../../utils/clock'
 import { formatMoment } from '../../utils/timeOfDay'
 import { clearPatrolSession, showHome } from './clearPatrol'
-import type { PatrolStore } from './patrolStore'
+import { isPatrolHere, type PatrolStore } from './patrolStore'
 
 const logger = createLogger('PatrolContext')
 
@@ -109,9 +109,9 @@ async function explainEnd({ name }: Site, shiftId: string): Promise<ClearPatrolO
 }
 
 function resume(store: PatrolStore, user: User, { site, startTime, shiftId }: ActivePatrol): void {
-  const { activeSite, shiftId: knownId, isHere: wasHere, isSessionRestored } = store.getState()
+  const { activeSite, shiftId: knownId, isSessionRestored } = store.getState()
   const isKnown = knownId === shiftId
-  const isHere = user.role === UserRole.GUARD || (isKnown && wasHere)
+  const isHere = user.role === UserRole.GUARD || isPatrolHere(shiftId)
   store.set({
     activeSite: isKnown && activeSite ? updateSite(site, activeSite) : site,
     shiftStartTime: startTime,
@@ -123,7 +123,8 @@ function resume(store: PatrolStore, user: User, { site, startTime, shiftId }: Ac
   if (isKnown && isSessionRestored) return
   const { setGuardViewMode, setAdminViewMode } = store.surroundings
   setGuardViewMode('ACTIVE_PATROL')
-  if (user.role !== UserRole.GUARD && isHere) setAdminViewMode('PATROL')
+  // An open office page stays as it is, perhaps with half a form in it.
+  if (user.role !== UserRole.GUARD && isHere && !isSessionRestored) setAdminViewMode('PATROL')
 }
 
 function standDown(store: PatrolStore, announcement?: ClearPatrolOptions): void {
