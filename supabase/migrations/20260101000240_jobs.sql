@@ -149,7 +149,7 @@ begin
   join public.organizations o on o.id = g.organization_id and not o.is_suspended
   cross join lateral app.shift_clock(s.id, g.updated_at) heard (clock)
   where g.status in ('ON_PATROL', 'INCIDENT')
-    and greatest(g.updated_at, listening_since) < now() - make_interval(mins => greatest(30, 15 + least(60, (
+    and greatest(g.updated_at, listening_since) < now() - make_interval(mins => greatest(30, 15 + least(240, (
       select min((c ->> 'required_cadence_min')::integer) from jsonb_array_elements(s.checkpoints) c
     ))))
   on conflict (id) do nothing;

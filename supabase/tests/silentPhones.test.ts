@@ -116,8 +116,8 @@ test.each([
   ['a cellar', 29, 15, 0],
   ['a phone that sleeps between two rounds', 70, 60, 0],
   ['a round that is missed', 76, 60, 1],
-  ['a site without rounds', 70, null, 0],
-  ['a site without rounds, for longer', 76, null, 1],
+  ['a site without rounds', 250, null, 0],
+  ['a site without rounds, for longer', 256, null, 1],
 ])('how long a phone may be silent: %s', async (_, minutes, cadence, expected) => {
   await startPatrol(minutes, cadence, 'Nowhere/Unknown')
   expect(await findNews()).toHaveLength(expected)

@@ -5,6 +5,7 @@ import { ToastPlace } from '../../providers/ToastContainer'
 import type { AdminTab } from '../../types/navigation'
 import type { ListedSite } from '../../types/site'
 import type { UpdateUser, User } from '../../types/user'
+import { UnsentCallNotice } from '../patrol/UnsentCallNotice'
 import { Sidebar } from '../shell/Sidebar'
 import { PageTransition, PageTransitionGroup } from '../ui/PageTransition'
 import { ADMIN_TITLES, AdminBottomNavigation, AdminMobileHeader } from './AdminMobileBars'
@@ -59,6 +60,7 @@ export function AdminDashboard(props: AdminDashboardProps) {
       <div className="flex min-w-0 flex-1 flex-col">
         <AdminMobileHeader activeTab={activeTab} onOpenMenu={() => setIsMenuOpen(true)} />
         <PlatformBanner />
+        <UnsentCallNotice />
         <SignOutNotice onSignOut={props.onLogout} />
         {/* On small screens the bars above and below keep clear of notches, so the screen between them need not. */}
         <div

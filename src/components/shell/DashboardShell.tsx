@@ -24,7 +24,7 @@ export function DashboardShell() {
   const shell = useDashboardShell()
   if (!shell) return <Navigate to="/login" />
 
-  const { user, navigation, closeConsole } = shell
+  const { user, patrol, navigation, closeConsole } = shell
   return (
     <>
       <Home shell={shell} />
@@ -34,7 +34,8 @@ export function DashboardShell() {
           <Suspense fallback={null}>
             <EmergencyAlerts
               user={user}
-              isOnPatrol={navigation.adminViewMode === 'PATROL'}
+              // Also in the office screens on the phone: the siren would give away whoever hides.
+              isOnPatrol={navigation.adminViewMode === 'PATROL' || (patrol.activeSite !== null && patrol.isHere)}
               openDashboard={() => {
                 closeConsole()
                 navigation.setAdminViewMode('DASHBOARD')
