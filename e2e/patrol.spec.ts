@@ -50,8 +50,8 @@ test("an officer's night arrives whole, whatever happens to the phone", async ()
     if (isSafe) expect.soft(entry, `entry ${tag}, ${type}`).toBeDefined()
     if (!entry) continue
     expect.soft(entry.type, tag).toBe(type)
-    // A check-in has the time of its position, which may be the one that its tab was opened with.
-    const earliest = from - (type === 'SYSTEM' ? 5000 : 1000)
+    // A check-in has the time of its position, which may be half a minute old.
+    const earliest = from - (type === 'SYSTEM' ? 30_000 : 1000)
     expect.soft(Date.parse(entry.timestamp), `time of ${tag}`).toBeGreaterThanOrEqual(earliest)
     expect.soft(Date.parse(entry.timestamp), `time of ${tag}`).toBeLessThanOrEqual(to)
     if (!isSafe) continue

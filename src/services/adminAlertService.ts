@@ -90,9 +90,9 @@ export async function raiseAlert({ occurredAt = readTime(), ...alert }: NewAdmin
 
 /** Raises an alert however long a dead spot lasts. Nobody waits for it. */
 export async function raiseAlertSurely(alert: NewAdminAlert): Promise<void> {
-  const { id = crypto.randomUUID() } = alert
+  const { id = crypto.randomUUID(), occurredAt = readTime() } = alert
   while (true) {
-    const { success, cause } = await createAdminAlert({ ...alert, id })
+    const { success, cause } = await createAdminAlert({ ...alert, id, occurredAt })
     if (success || (navigator.onLine && !isPassingFailure(cause))) return
     await wait(RETRY_DELAY_MS)
   }
