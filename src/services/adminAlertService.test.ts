@@ -64,7 +64,7 @@ it('tells the administrators by push and mail, and leaves no alarm on the own de
         payload: {
           tokens: ['phone'],
           title: 'Alert: FIRE',
-          body: 'Ann at Mill: Smoke <dense>',
+          body: expect.stringMatching(/^\d+h \d+m ago: Ann at Mill: Smoke <dense>$/),
           data: { alertId: id, alertType: 'FIRE', channelId: 'incident_alerts', path },
         },
       },
