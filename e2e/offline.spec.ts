@@ -169,7 +169,7 @@ test("another person on the same phone does not send the first one's work", asyn
   await signIn(page, colleague)
   const ownWork = await record(page, colleague, 2)
   expect(await page.evaluate(() => device.queue.syncAll())).toMatchObject({ synced: 0, failed: 0, remaining: 3 })
-  expect(await readStatus(page)).toMatchObject({ queueSize: 0 })
+  await expect.poll(async () => (await readStatus(page)).queueSize).toBe(0)
   await expectArrival(colleague, ownWork)
   await expectArrival(officer, [])
   await page.evaluate(() => device.signOut())
