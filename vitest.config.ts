@@ -18,8 +18,9 @@ export default defineConfig({
   plugins: [react()],
   test: {
     silent: 'passed-only',
-    // A page's timers and writes go on for a moment after its test, when the page is gone.
-    onUnhandledError: ({ message }) => !/^(document|window|localStorage) is not defined$/.test(message ?? ''),
+    // A page's timers, writes and loads go on for a moment after its test, when the page is gone.
+    onUnhandledError: ({ message }) =>
+      !/^(document|window|localStorage) is not defined$|after the environment was torn down/.test(message ?? ''),
     projects: [
       {
         extends: true,

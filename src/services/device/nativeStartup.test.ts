@@ -5,6 +5,7 @@ import { startNativeShell } from './nativeStartup'
 const ready = vi.hoisted(() => vi.fn(() => Promise.reject(new Error('No plugin'))))
 vi.mock('@capawesome/capacitor-live-update', () => ({ LiveUpdate: { ready } }))
 vi.mock('../push/pushChannels', () => ({ createNotificationChannels: async () => {} }))
+vi.mock('./unsentCallNotice', () => ({ withdrawOnceSent() {} }))
 
 it('tells the live updates of each good start, and drops what a service worker kept, with one reload', async () => {
   vi.spyOn(Capacitor, 'isNativePlatform').mockReturnValue(true)
