@@ -439,6 +439,7 @@ create policy "Officers hand in hours" on public.time_logs for insert to authent
     and (shift_id is not null or organization_id is not distinct from (select app.org()))
     and status = 'PENDING'
     and metadata is null
+    and earlier_times = '[]'
   );
 create policy "Administrators approve and correct hours" on public.time_logs for update to authenticated
   using (organization_id = (select app.admin_org()));
@@ -536,19 +537,20 @@ begin
   return new;
 end
 $$;
+-- before update, (columns): remembers what they were until now.
 create function app.note_earlier_times() returns trigger
 language plpgsql set search_path = ''
 as $$
 begin
-  new.earlier_times := old.earlier_times || jsonb_build_object(
-    'until', now(), 'start_time', old.start_time, 'end_time', old.end_time
+  new.earlier_times := old.earlier_times || (
+    select jsonb_build_object('until', now()) || jsonb_object_agg(name, to_jsonb(old) -> name) from unnest(tg_argv) name
   );
   return new;
 end
 $$;
 create trigger note_earlier_times before update on public.time_logs
   for each row when ((new.start_time, new.end_time) is distinct from (old.start_time, old.end_time))
-  execute function app.note_earlier_times();
+  execute function app.note_earlier_times('start_time', 'end_time');
 create trigger tell_first_date before insert on public.time_logs
   for each row execute function app.keep_first_date();
 create trigger touch_updated_at before update on public.time_logs

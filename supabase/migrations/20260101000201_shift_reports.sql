@@ -39,6 +39,8 @@ create table public.shift_reports (
   correction_reason text,
   original_shift_start_time timestamptz,
   original_shift_end_time timestamptz,
+  -- Of what a mail has told, the next one tells the changes; see `time_logs`.
+  earlier_times jsonb not null default '[]',
   -- Written by the jobs from the shift's records, until the officer's own arrives.
   is_plain boolean,
   -- How many scans, incidents and observations it tells; null from older apps.
@@ -61,6 +63,7 @@ create index on public.shift_reports (site_id, date);
 create index on public.shift_reports (site_id, shift_end_time desc);
 create index on public.shift_reports (profile_ref);
 create index on public.shift_reports (shift_id);
+create index on public.shift_reports (organization_id, updated_at) where earlier_times <> '[]';
 
 alter table public.shift_reports enable row level security;
 create policy "Officers read their reports, administrators all" on public.shift_reports for select to authenticated
@@ -84,6 +87,7 @@ create policy "Officers file their reports, administrators any" on public.shift_
       and coalesce(shift_start_time, created_at) <= (select app.records_until())
       -- `fill_shift` has found or made an own one, with its agency.
       and (shift_id is not null or organization_id is not distinct from (select app.org()))
+      and earlier_times = '[]'
       -- That is for the next officer to say.
       and handoff_acknowledged_at is null
       and handoff_acknowledged_by is null
@@ -189,7 +193,7 @@ create trigger fill_shift before insert on public.shift_reports
 create trigger keep_columns before update on public.shift_reports
   for each row execute function app.keep_columns(
     'organization_id', 'guard_id', 'guard_name', 'shift_id', 'profile_ref', 'created_at', 'first_date',
-    'site_id', 'site_name', 'site_address', 'client_name', 'timezone'
+    'site_id', 'site_name', 'site_address', 'client_name', 'timezone', 'earlier_times'
   );
 create function app.copy_place_of_shift() returns trigger
 language plpgsql security definer set search_path = ''
@@ -220,6 +224,11 @@ create trigger keep_corrections before insert or update on public.shift_reports
 -- It tells which shift the report is about, and its date.
 create trigger keep_start before update on public.shift_reports
   for each row when (not app.is_admin()) execute function app.keep_columns('shift_start_time');
+create trigger note_earlier_times before update on public.shift_reports
+  for each row when (
+    (new.shift_start_time, new.shift_end_time) is distinct from (old.shift_start_time, old.shift_end_time)
+  )
+  execute function app.note_earlier_times('shift_start_time', 'shift_end_time');
 create trigger protect_shift_report before update on public.shift_reports
   for each row execute function app.protect_shift_report();
 create trigger tell_first_date before insert on public.shift_reports

@@ -114,6 +114,11 @@ begin
     when 'PENDING' then t.end_time < excluded.end_time + interval '1 minute' or t.created_at <> now()
     when 'APPROVED' then t.end_time not between excluded.end_time - interval '1 minute' and excluded.end_time + interval '1 minute'
   end;
+  -- The office's feed shows the end of the patrol beside the report.
+  if found then
+    update public.shift_events e set "timestamp" = t.end_time from public.time_logs t
+    where t.shift_id = shift and e.shift_id = shift and e.event_type = 'SHIFT_END';
+  end if;
   return null;
 end
 $$;

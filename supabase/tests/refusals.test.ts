@@ -180,6 +180,17 @@ test('shift_reports: an officer signs with no other name', async () => {
   expect(await backend.sql(trail, [id])).toEqual([{ name: 'Signe Holm' }])
 })
 
+test('time_logs, shift_reports: an officer invents no earlier times, which a mail would tell', async () => {
+  const { id, client } = await addPerson(agency)
+  const date = new Date().toISOString().slice(0, 10)
+  const handIn = async (values: object) => [
+    (await client.from('time_logs').insert({ user_id: id, date, start_time: date, ...values })).error?.code,
+    (await client.from('shift_reports').insert({ guard_id: id, date, status: 'COMPLETED', ...values })).error?.code,
+  ]
+  expect(await handIn({ earlier_times: [{ until: '2100-01-01' }] })).toEqual(['42501', '42501'])
+  expect(await handIn({})).toEqual([undefined, undefined])
+})
+
 test('feedback_tickets: the server says who sends one', async () => {
   const ticket = { user_id: stranger.id, type: 'support', subject: 'Help', message: 'Help' }
   const claim = { user_name: 'Boss', user_email: 'admin@demo.test', user_role: 'SUPER_ADMIN', organization_id: agency }

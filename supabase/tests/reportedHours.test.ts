@@ -77,10 +77,13 @@ test.each([...orders, ...ordersOf(['close', 'hours', 'report'])].map((order) => 
     ])
     for (const step of order) await steps[step]()
 
-    const hours = await backend.sql('select date::text, start_time, end_time from time_logs where user_id = $1', [
-      officer,
-    ])
-    expect(hours).toEqual([{ date, ...(order.includes('correction') ? corrected : worked) }])
+    const hours = await backend.sql(
+      `select date::text, t.start_time, t.end_time, e.timestamp as event from time_logs t
+       join shift_events e on e.shift_id = t.shift_id and e.event_type = 'SHIFT_END' where user_id = $1`,
+      [officer],
+    )
+    const times = order.includes('correction') ? corrected : worked
+    expect(hours).toEqual([{ date, ...times, event: times.end_time }])
   },
 )
 

@@ -398,16 +398,67 @@ describe('The delivery', () => {
       [guard.id, organizationId, toHours(0), toHours(1)],
     )
     const id = await addSchedule({ report_type: 'payroll_report', frequency: 'daily', guard_ids: [guard.id] })
-    const tell = async (due: number) => {
+    const tell = async (due = Date.now() + 1) => {
       await deliverScheduledReport(await readSchedule(id), null, due)
       return (await readLog(id)).metrics_snapshot
     }
     expect(await tell(start + DAY_MS)).toMatchObject({ shifts: 1, hours: 1 })
     await backend.sql('update time_logs set end_time = $2 where id = $1', [log?.id, toHours(8)])
-    expect(await tell(Date.now() + 60_000)).toMatchObject({ shifts: 0, hours: 7 })
+    expect(await tell()).toMatchObject({ shifts: 0, hours: 7 })
     expect((await readMails())[0]?.text).toContain('Changed; an earlier report told 1 hour.')
+    await backend.sql('update time_logs set end_time = $2 where id = $1', [log?.id, toHours(7.5)])
+    expect(await tell()).toMatchObject({ shifts: 0, hours: -0.5 })
+    expect((await readMails())[0]?.text).toContain(
+      'No new hours were recorded. Earlier reports counted 0.5 hours too many.',
+    )
     expect(await tell(Date.now() + DAY_MS)).toMatchObject({ shifts: 0, hours: 0 })
   })
+
+  it.each(['shift_summary', 'performance_report'])(
+    'tells a client once of each correction that came after the mail: %s',
+    async (report_type) => {
+      const guard = await findPerson('officer')
+      const HOUR_MS = 3_600_000
+      await backend.sql('delete from shift_reports where guard_id = $1', [guard.id])
+      const start = Date.now() - 48 * HOUR_MS
+      const toHours = (hours: number) => new Date(start + hours * HOUR_MS)
+      for (const offset of [0, 12]) {
+        await backend.sql(
+          `insert into shift_reports (
+             guard_id, organization_id, site_id, status, date, shift_start_time, shift_end_time, created_at
+           ) values ($1, $2, $3, 'COMPLETED', $4::timestamptz, $4, $5::timestamptz, $5)`,
+          [guard.id, organizationId, FOUNDRY_SQUARE, toHours(offset), toHours(offset + 8)],
+        )
+      }
+      // The second was for the client before.
+      await backend.sql(
+        `update shifts set client_id = null, client_name = 'Old Mill Ltd' from shift_reports r
+         where r.shift_id = shifts.id and r.guard_id = $1 and r.shift_start_time = $2`,
+        [guard.id, toHours(12)],
+      )
+      const id = await addSchedule({
+        ...{ report_type, frequency: 'daily', site_ids: [FOUNDRY_SQUARE], guard_ids: [guard.id] },
+        recipients: ['client@mill.test', 'admin@demo.test'],
+      })
+      const tell = async (due = Date.now() + 1) => {
+        await deliverScheduledReport(await readSchedule(id), null, due)
+        const mails = (await readMails()).slice(0, 2)
+        return Object.fromEntries(mails.map(({ to, text }) => [to[0], text?.match(/Hours Before.*/g)]))
+      }
+      const correct = (hours: number) =>
+        backend.sql(
+          "update shift_reports set shift_end_time = shift_start_time + $2 * interval '1 hour' where guard_id = $1",
+          [guard.id, hours],
+        )
+      const twice = (text: string) => ({ 'client@mill.test': [text], 'admin@demo.test': [text, text] })
+      await tell(start + 24 * HOUR_MS)
+      await correct(6)
+      expect(await tell()).toEqual(twice('Hours Before 8, Hours Now 6'))
+      await correct(7)
+      expect(await tell()).toEqual(twice('Hours Before 6, Hours Now 7'))
+      expect(await tell()).toEqual({ 'client@mill.test': null, 'admin@demo.test': null })
+    },
+  )
 
   it("adds a client's weeks up to the month, names a correction there, and no other client", async () => {
     const guard = await findPerson('officer')

@@ -1,5 +1,6 @@
 import { groupBy } from '../../../../src/utils/groupBy.ts'
 import type { ReportContent, ReportContext } from './content.ts'
+import type { ReportPeriod } from './period.ts'
 import type { WorkedTime } from './source.ts'
 import {
   capitalize,
@@ -24,14 +25,17 @@ export async function composePayroll({ source, period }: ReportContext): Promise
   const isPending = ({ status }: WorkedTime) => status === 'PENDING'
   const hours = sumHours(times)
   const pendingHours = sumHours(times.filter(isPending))
+  const approval =
+    pendingHours > 0
+      ? `${writeHours(pendingHours)} still wait for approval.`
+      : times.some(isPending)
+        ? 'Some changes still wait for approval.'
+        : 'All of them are approved.'
   const timeZones = listTimeZones(times)
   const clock = createClock(timeZones)
   const empty = 'No hours were recorded in this period.'
   return {
-    summary:
-      times.length > 0
-        ? `${count(officers.length, 'officer')} worked ${writeHours(hours)}.${describeEarlier(times, period)} ${pendingHours > 0 ? `${writeHours(pendingHours)} still wait for approval.` : 'All of them are approved.'}`
-        : empty,
+    summary: times.length > 0 ? `${describeWork(times, period)} ${approval}` : empty,
     figures: [
       { label: 'Hours', value: writeNumber(hours) },
       {
@@ -77,4 +81,19 @@ export async function composePayroll({ source, period }: ReportContext): Promise
       pending_hours: round(pendingHours),
     },
   }
+}
+
+/** Nobody works less than nothing: what earlier reports told too many of is said by itself. */
+function describeWork(times: WorkedTime[], period: ReportPeriod): string {
+  const worked = times.filter(({ toldHours }) => toldHours === null)
+  const officers = groupBy(worked, ({ officerId }) => officerId).size
+  const change = round(sumHours(times.filter(({ toldHours }) => toldHours !== null)))
+  return [
+    worked.length > 0
+      ? `${count(officers, 'officer')} worked ${writeHours(sumHours(worked))}.${describeEarlier(worked, period)}`
+      : 'No new hours were recorded.',
+    change !== 0 && `Earlier reports counted ${writeHours(Math.abs(change))} too ${change > 0 ? 'few' : 'many'}.`,
+  ]
+    .filter(Boolean)
+    .join(' ')
 }

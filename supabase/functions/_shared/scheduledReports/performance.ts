@@ -1,9 +1,26 @@
 import { groupBy } from '../../../../src/utils/groupBy.ts'
 import type { ReportContent, ReportContext } from './content.ts'
-import { average, count, NO_SHIFTS, rank, round, sumHours, writeHours, writeNumber, writeScore } from './words.ts'
+import {
+  average,
+  count,
+  listCorrections,
+  listTimeZones,
+  NO_SHIFTS,
+  rank,
+  round,
+  sumHours,
+  writeHours,
+  writeNumber,
+  writeScore,
+} from './words.ts'
 
 export async function composePerformance({ source }: ReportContext): Promise<ReportContent> {
-  const [shifts, incidents] = await Promise.all([source.readShifts(), source.readIncidents()])
+  const [shifts, corrections, incidents] = await Promise.all([
+    source.readShifts(),
+    source.readCorrections(),
+    source.readIncidents(),
+  ])
+  const timeZones = listTimeZones(corrections)
   // An incident may come later than its shift, which an earlier report has told.
   const shiftsOf = groupBy(shifts, ({ officerId }) => officerId)
   const incidentsOf = groupBy(incidents, ({ officerId }) => officerId)
@@ -58,7 +75,9 @@ export async function composePerformance({ source }: ReportContext): Promise<Rep
         })),
         empty: NO_SHIFTS,
       },
+      ...listCorrections(corrections, timeZones),
     ],
+    timeZones,
     metrics: {
       officers: workedCount,
       shifts: shifts.length,

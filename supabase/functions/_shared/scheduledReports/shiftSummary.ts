@@ -7,6 +7,7 @@ import {
   average,
   count,
   describeEarlier,
+  listCorrections,
   listShifts,
   listTimeZones,
   NO_SHIFTS,
@@ -21,15 +22,16 @@ import {
 } from './words.ts'
 
 export async function composeShiftSummary({ source, period }: ReportContext): Promise<ReportContent> {
-  const [shifts, incidents, openShifts] = await Promise.all([
+  const [shifts, corrections, incidents, openShifts] = await Promise.all([
     source.readShifts(),
+    source.readCorrections(),
     source.readIncidents(),
     source.countOpenShifts(),
   ])
   const officers = groupBy(shifts, ({ officerId }) => officerId).size
   const sites = [...groupBy(shifts, ({ siteKey }) => siteKey).values()]
   const quietSites = await source.readQuietSites(shifts)
-  const timeZones = listTimeZones([...shifts, ...incidents])
+  const timeZones = listTimeZones([...shifts, ...corrections, ...incidents])
   const hours = sumHours(shifts)
   const worked = `${count(officers, 'officer')} worked ${count(shifts.length, 'shift')} at ${count(sites.length, 'site')}, ${writeHours(hours)} in all.${describeEarlier(shifts, period)}`
   return {
@@ -67,6 +69,7 @@ export async function composeShiftSummary({ source, period }: ReportContext): Pr
         ],
         empty: NO_SHIFTS,
       },
+      ...listCorrections(corrections, timeZones),
       listShifts('Shifts', shifts, timeZones),
     ],
     timeZones,

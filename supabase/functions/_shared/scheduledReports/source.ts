@@ -43,6 +43,11 @@ export interface Shift {
   incidents: Incident[]
 }
 
+/** One that an earlier mail may have told with other times. */
+export interface CorrectedShift extends Shift {
+  before: Shift
+}
+
 export interface Incident {
   officerId: string
   officer: string
@@ -131,6 +136,29 @@ export function createReportSource(
     return rows.filter((row) => isTold(row.guard_id, row.site_id, row.shifts)).map((row) => toShift(row, usualZone))
   }
 
+  /** Shifts of earlier mails whose times have changed since the last one. */
+  async function readCorrections(): Promise<CorrectedShift[]> {
+    if (!told) return []
+    const rows = unwrapWhole(
+      await client
+        .from('shift_reports')
+        .select(`${SHIFT_COLUMNS}, earlier_times, shifts(${CLIENT_COLUMNS})`)
+        .eq('organization_id', organizationId)
+        .lte('first_date', told.day)
+        .lt('created_at', told.at)
+        .gte('updated_at', told.at)
+        .neq('earlier_times', '[]')
+        .order('shift_start_time')
+        .overrideTypes<(ShiftRow & ChangedRow)[], { merge: false }>(),
+    )
+    return rows.flatMap((row) => {
+      const before = toShift(readAt(row, told.at), usualZone)
+      const shift = toShift(readAt(row, due), usualZone)
+      const isSame = shift.start === before.start && shift.end === before.end
+      return !isSame && isTold(row.guard_id, row.site_id, row.shifts) ? [{ ...shift, before }] : []
+    })
+  }
+
   async function readIncidents(): Promise<Incident[]> {
     const [shifts, late] = await Promise.all([readShifts(), readLateIncidents()])
     return [...shifts.flatMap(({ incidents }) => incidents), ...late].sort((one, other) => one.time - other.time)
@@ -201,8 +229,8 @@ export function createReportSource(
 
   /** Whether there is anything to tell, now or in the next mail. */
   async function hasNews(): Promise<boolean> {
-    const [shifts, incidents, openShifts] = await Promise.all([readShifts(), readIncidents(), countOpenShifts()])
-    return shifts.length + incidents.length + openShifts > 0
+    const news = await Promise.all([readShifts(), readCorrections(), readIncidents()])
+    return news.some(({ length }) => length > 0) || (await countOpenShifts()) > 0
   }
 
   async function readWorkedTimes(): Promise<WorkedTime[]> {
@@ -246,6 +274,7 @@ export function createReportSource(
 
   return {
     readShifts,
+    readCorrections,
     readIncidents,
     readWorkedTimes,
     readQuietSites,
@@ -310,17 +339,18 @@ interface LateIncidentRow extends IncidentRow {
   shifts: (ShiftClient & { shift_reports: ReportRow[] }) | null
 }
 
-interface StoredTimes {
-  start_time: string
-  end_time: string | null
+interface ChangedRow {
+  /** Each with the times that held until then. */
+  earlier_times: { until: string }[]
 }
 
-interface WorkedRow extends StoredTimes {
+interface WorkedRow extends ChangedRow {
   user_id: string
+  start_time: string
+  end_time: string | null
   date: string
   first_date: string
   created_at: string
-  earlier_times: (StoredTimes & { until: string })[]
   status: string
   shifts: {
     officer_name: string | null
@@ -385,10 +415,13 @@ function toIncident(
   }
 }
 
-/** As they were at a moment. */
+/** With the times that it had at a moment. */
+function readAt<Row extends ChangedRow>(row: Row, moment: string): Row {
+  return { ...row, ...row.earlier_times.find(({ until }) => Date.parse(until) >= Date.parse(moment)) }
+}
+
 function readTimesAt(row: WorkedRow, moment: string): { start: number; end: number } {
-  const earlier = row.earlier_times.find(({ until }) => Date.parse(until) >= Date.parse(moment))
-  const { start_time, end_time } = earlier ?? row
+  const { start_time, end_time } = readAt(row, moment)
   return { start: Date.parse(start_time), end: Date.parse(end_time ?? start_time) }
 }
 

@@ -1,6 +1,6 @@
 import type { BarChart, FactRow, FactTable, Tone } from '../figures.ts'
 import { type ReportPeriod, toPlainSpaces } from './period.ts'
-import type { Shift } from './source.ts'
+import type { CorrectedShift, Shift } from './source.ts'
 
 // How the reports count and write.
 
@@ -18,13 +18,36 @@ export function listShifts(title: string, shifts: Shift[], timeZones: string[]):
     rows: shifts.map(
       (shift): FactRow => ({
         name: shift.officer,
-        note: `${shift.start && shift.end ? clock.span(shift.start, shift.end, shift.timeZone) : writeDay(shift.day)}, ${shift.site}`,
+        note: `${describeTimes(shift, clock)}, ${shift.site}`,
         text: shift.correction ?? undefined,
         values: [writeNumber(shift.hours), writeScore(shift.compliance).value],
       }),
     ),
     empty: NO_SHIFTS,
   }
+}
+
+/** None without any. */
+export function listCorrections(shifts: CorrectedShift[], timeZones: string[]): FactTable[] {
+  if (shifts.length === 0) return []
+  const clock = createClock(timeZones)
+  return [
+    {
+      title: 'Corrected since the last report',
+      columns: ['Officer', 'Hours Before', 'Hours Now'],
+      rows: shifts.map(({ before, ...shift }) => ({
+        name: shift.officer,
+        note: `${describeTimes(shift, clock)}, ${shift.site}`,
+        text: `Before: ${describeTimes(before, clock)}`,
+        values: [writeNumber(before.hours), writeNumber(shift.hours)],
+      })),
+      empty: '',
+    },
+  ]
+}
+
+function describeTimes({ start, end, day, timeZone }: Shift, clock: ReturnType<typeof createClock>): string {
+  return start && end ? clock.span(start, end, timeZone) : writeDay(day)
 }
 
 export function writeScore(score: number | null): { value: string; tone?: Tone } {
