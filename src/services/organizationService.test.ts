@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { interceptRequests, signIn, trackRequests } from '../testing/backend'
 import { findPerson } from '../testing/rows'
-import { isIgnorableNetworkError } from '../utils/networkErrors'
+import { isAnswerMissing, isIgnorableNetworkError } from '../utils/networkErrors'
 import { requireBackendClient } from './backendClient'
 import { deleteOrganization } from './organizationService'
 
@@ -22,6 +22,8 @@ it('an administrator deletes the agency; failures come in words for the person',
   await expect(deleteOrganization(admin.id)).rejects.toThrow('Down for repair')
   interceptRequests(({ url }) => (url.pathname.includes('/functions/') ? 'cut' : undefined))
   await expect(deleteOrganization(admin.id)).rejects.toSatisfy(isIgnorableNetworkError)
+  interceptRequests(() => 'cut')
+  await expect(deleteOrganization(admin.id)).rejects.toSatisfy(isAnswerMissing)
 
   let isLost = false
   interceptRequests(({ url }) => {

@@ -46,7 +46,9 @@ export async function isSessionRefused(): Promise<boolean> {
 
 /** For what destroys something: a stale session fails before it. */
 export async function requireSignedInUser(): Promise<void> {
-  if (await findSessionRefusal()) throw new Error('No active session. Please sign in again.')
+  const refusal = await findSessionRefusal()
+  // Screens ask the cause first: without a network, signing in again would not help.
+  if (refusal) throw new Error('No active session. Please sign in again.', { cause: refusal })
 }
 
 async function verifySession(): Promise<Session> {
