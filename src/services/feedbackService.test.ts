@@ -1,5 +1,5 @@
 import { beforeAll, expect, it, vi } from 'vitest'
-import { backend, signIn } from '../testing/backend'
+import { backend, interceptRequests, signIn } from '../testing/backend'
 import { readMails } from '../testing/functions'
 import { findPerson } from '../testing/rows'
 import type { FeedbackTicket, NewFeedbackTicket } from '../types/feedback'
@@ -49,6 +49,16 @@ it('stores a ticket and tells the operators', async () => {
   expect(mail?.html).toContain('★★☆☆☆')
   expect(mail?.html).toContain('&lt;script&gt;gone')
   expect(mail?.html).not.toContain('<script>')
+})
+
+it('stands once, however often it was sent before an answer came', async () => {
+  const again = { ...input, id: crypto.randomUUID(), subject: 'Sent again' }
+  interceptRequests(({ method }) => (method === 'POST' ? 'cut-after' : undefined))
+  await expect(createFeedbackTicket(again)).rejects.toThrow()
+  interceptRequests(null)
+  expect(await createFeedbackTicket(again)).toMatchObject({ id: again.id, subject: 'Sent again' })
+  expect((await fetchFeedbackTickets({ search: 'Sent again' })).total).toBe(1)
+  await backend.sql('delete from feedback_tickets where id = $1', [again.id])
 })
 
 it('answers, moves and closes it as an operator', async () => {

@@ -14,7 +14,15 @@ import type {
 import { buildContainsFilter } from '../utils/containsFilter'
 import { groupBy } from '../utils/groupBy'
 import { buildTicketClosedMail, buildTicketResponseMail } from '../utils/ticketMail'
-import { expectChange, logFailure, readAllPages, readAnswer, readCountedPage } from './backend/backendAnswers'
+import {
+  expectChange,
+  logFailure,
+  ONCE_BY_ID,
+  readAllPages,
+  readAnswer,
+  readCountedPage,
+  retryChange,
+} from './backend/backendAnswers'
 import { invokeFunction } from './backend/functionCalls'
 import { requireBackendClient } from './backendClient'
 import { sendEmail } from './resendService'
@@ -60,10 +68,12 @@ interface ResponseRow {
   created_at: string
 }
 
-/** Stores a ticket and tells the operators by mail, without waiting for it. */
+/** Stores a ticket and tells the operators by mail, without waiting for it. Sent again under the same id, it stands once. */
 export async function createFeedbackTicket(ticket: NewFeedbackTicket): Promise<FeedbackTicket> {
   logger.info('Creating feedback ticket', { type: ticket.type, userId: ticket.userId })
+  const { id = crypto.randomUUID() } = ticket
   const row = {
+    id,
     organization_id: ticket.organizationId,
     user_id: ticket.userId,
     user_name: ticket.userName,
@@ -82,8 +92,11 @@ export async function createFeedbackTicket(ticket: NewFeedbackTicket): Promise<F
       submittedAt: new Date().toISOString(),
     },
   }
-  const insertion = readAnswer<TicketRow>(tickets().insert(row).select('*').single())
-  const stored = mapFeedbackTicketRow(await logFailure(logger, 'Failed to create feedback ticket', insertion))
+  const creation = retryChange(async () => {
+    await readAnswer(tickets().upsert(row, ONCE_BY_ID))
+    return readAnswer<TicketRow>(tickets().select('*').eq('id', id).single())
+  })
+  const stored = mapFeedbackTicketRow(await logFailure(logger, 'Failed to create feedback ticket', creation))
   logger.info('Feedback ticket created', stored.id)
   notifySuperAdminsOfTicket(stored).catch((error) => logger.warn('Failed to send new ticket notification email', error))
   return stored

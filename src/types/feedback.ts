@@ -67,7 +67,10 @@ export type NewFeedbackTicket = Pick<
   | 'message'
   | 'rating'
   | 'metadata'
->
+> & {
+  /** Made with the form: sent again after a lost answer, it is still one ticket. */
+  id?: string
+}
 
 /** An absent or empty field does not filter. */
 export interface FeedbackTicketFilters {

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { createLogger } from '../../../config/logger'
 import { useToast } from '../../../providers/ToastProvider'
 import { createFeedbackTicket } from '../../../services/feedbackService'
@@ -16,6 +16,9 @@ export function useFeedbackForm(user: User, organizationId: string, onClose: () 
   const [subject, setSubject] = useState('')
   const [message, setMessage] = useState('')
   const [progress, setProgress] = useState<'editing' | 'sending' | 'sent'>('editing')
+  // The answer to the first try may have been lost. What has been changed since must arrive, too: that is another ticket.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the id belongs to these entries.
+  const id = useMemo(() => crypto.randomUUID(), [type, rating, subject, message])
 
   useEffect(() => {
     if (progress !== 'sent') return
@@ -31,6 +34,7 @@ export function useFeedbackForm(user: User, organizationId: string, onClose: () 
     setProgress('sending')
     try {
       await createFeedbackTicket({
+        id,
         organizationId,
         userId: user.id,
         userName: user.name,
