@@ -3,9 +3,10 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, type Page, test } from '@playwright/test'
 import { QR_PRINT_SIZES } from '../src/components/sites/checkpoints/printPages.ts'
-import { addArguments, openPart, signIn } from './app.ts'
+import { addArguments, button, openPart, signIn } from './app.ts'
 import { createOfficer } from './backend.ts'
 import { writeFilm } from './cameraFilm.ts'
+import { enter, hireLicensedOfficer, openPatrolPage, tapStart } from './patrolPhone.ts'
 
 const FILM = join(tmpdir(), `camera-${process.pid}.y4m`)
 /** How wide a phone's camera sees, as a share of the distance. */
@@ -57,6 +58,20 @@ test('reads labels of each size from the distance that they name, also tilted an
     await expect(page.locator('output')).toContainText(`"${GATE}",{"verified":true`)
     await expect(page.getByRole('dialog')).toBeHidden()
   }
+})
+
+test("reads a label where the network of a phone's first night ends before the first scan", async ({ page, context }) => {
+  const { email, siteId, place, checkpointIds } = await hireLicensedOfficer()
+  writeFilm(FILM, { text: labelOf(String(checkpointIds[0])) })
+  await context.setGeolocation({ ...place, accuracy: 10 })
+  await openPatrolPage(page)
+  await enter(page, email, false)
+  const decoder = page.waitForEvent('requestfinished', { predicate: (request) => request.url().endsWith('.wasm') })
+  await tapStart(page, siteId)
+  await decoder
+  await context.setOffline(true)
+  await button(page, 'Scan').click()
+  await expect(page.getByText('Checkpoint Verified')).toBeVisible({ timeout: 30_000 })
 })
 
 test('says why a code does not count, and scans on', async ({ page }) => {

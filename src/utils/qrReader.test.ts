@@ -6,7 +6,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-it('opens another decoder when the first one never answers', async () => {
+it('opens another decoder when the first one never answers, and has it at hand for the next scanner', async () => {
   vi.useFakeTimers()
   let workers = 0
   class Decoder {
@@ -23,4 +23,5 @@ it('opens another decoder when the first one never answers', async () => {
   await vi.advanceTimersByTimeAsync(10_000)
   await first
   expect(await reader.read(video)).toBe('gate')
+  expect([await new QrReader().read(video), workers]).toEqual(['gate', 2])
 })

@@ -14,19 +14,22 @@ interface PlatformDetectorClass {
   getSupportedFormats(): Promise<string[]>
 }
 
+/** Stays for the next scan: on a phone's first night, its files may be out of reach by then. */
+let worker: Worker | null = null
+/** The scanner may be opened again while a picture is still being read. */
+let lastReading: Promise<unknown> = Promise.resolve()
+
 /** Finds QR codes in a camera's pictures, by the platform's own decoder or in a worker: the page stays free. */
 export class QrReader {
-  private worker: Worker | null = null
   private detector = findPlatformDetector()
-  private hasEnded = false
   private patienceMs = FIRST_PATIENCE_MS
 
   constructor() {
     // Our decoder loads while the camera opens.
-    void this.detector.then((detector) => detector ?? this.openWorker())
+    void this.detector.then((detector) => detector ?? openWorker())
   }
 
-  /** The text of a code in the present picture; null without one. One call at a time. */
+  /** The text of a code in the present picture; null without one. */
   async read(video: HTMLVideoElement): Promise<string | null> {
     const detector = await this.detector
     if (detector) {
@@ -38,54 +41,48 @@ export class QrReader {
         this.detector = Promise.resolve(null)
       }
     }
+    const picture = await takePicture(video)
+    const reading = lastReading.then(() => withTimeout(askWorker(picture), this.patienceMs))
+    lastReading = reading.catch(() => {})
     try {
-      return await withTimeout(this.askWorker(await takePicture(video)), this.patienceMs)
+      return await reading
     } catch (error) {
       // While a new release takes over, a browser may let the decoder's files hang for good. Another worker gets them,
       // and on a weak line more time.
       if (error instanceof TimeoutError) {
-        this.closeWorker()
+        closeWorker()
         this.patienceMs *= 2
       }
       throw error
     }
   }
+}
 
-  end(): void {
-    this.hasEnded = true
-    this.closeWorker()
+function openWorker(): Worker {
+  if (!worker) {
+    worker = new Worker(new URL('./qrWorker.ts', import.meta.url), { type: 'module' })
+    worker.onerror = closeWorker
   }
+  return worker
+}
 
-  private openWorker(): Worker | null {
-    if (this.hasEnded) return null
-    this.worker ??= new Worker(new URL('./qrWorker.ts', import.meta.url), { type: 'module' })
-    return this.worker
-  }
+function closeWorker(): void {
+  worker?.terminate()
+  worker = null
+}
 
-  private closeWorker(): void {
-    this.worker?.terminate()
-    this.worker = null
-  }
-
-  private askWorker(picture: VideoFrame | ImageBitmap): Promise<string | null> {
-    const worker = this.openWorker()
-    if (!worker) {
-      // The scanner was closed meanwhile, and a camera has few frames to lend.
-      picture.close()
-      return Promise.resolve(null)
+function askWorker(picture: VideoFrame | ImageBitmap): Promise<string | null> {
+  return new Promise((found, fail) => {
+    const asked = openWorker()
+    const giveUp = (reason: string) => {
+      closeWorker()
+      fail(new Error(reason))
     }
-    return new Promise((found, fail) => {
-      worker.onmessage = ({ data }: MessageEvent<{ text: string | null; failure?: string }>) => {
-        if (data.failure) fail(new Error(data.failure))
-        else found(data.text)
-      }
-      worker.onerror = () => {
-        this.closeWorker()
-        fail(new Error('The code reader could not be started'))
-      }
-      worker.postMessage(picture, [picture])
-    })
-  }
+    asked.onmessage = ({ data }: MessageEvent<{ text: string | null; failure?: string }>) =>
+      data.failure ? giveUp(data.failure) : found(data.text)
+    asked.onerror = () => giveUp('The code reader could not be started')
+    asked.postMessage(picture, [picture])
+  })
 }
 
 /** A frame is handed over as it is; a bitmap is first converted on the page's own thread. */

@@ -162,10 +162,11 @@ export function PatrolDialogs({ view, userId, site, shiftStartTime, shiftId, end
 /** A phone on its first night keeps no copy of the app yet, and its network may end before a tool is needed. */
 async function preloadFieldTools(): Promise<void> {
   for (const tool of FIELD_TOOLS) await tool.preload()
-  // Without these no photo would be kept, and no watch ended.
+  // Without these no photo would be kept, no code read, and no watch ended.
   await Promise.allSettled([
     import('../../services/patrolMediaService'),
     import('../../utils/imageValidation'),
+    import('../../utils/qrReader').then(({ QrReader }) => new QrReader()),
     import('../../providers/patrol/endShift'),
   ])
 }

@@ -101,10 +101,7 @@ function useCodes(isActive: boolean, video: HTMLVideoElement | null, onCode: (co
 
   // Before the camera runs: its code loads meanwhile.
   useEffect(() => {
-    if (!isActive) return
-    const opened = new QrReader()
-    setReader(opened)
-    return () => opened.end()
+    if (isActive) setReader(new QrReader())
   }, [isActive])
 
   useEffect(() => {
