@@ -293,7 +293,7 @@ begin
       where r.id = report.id;
     end if;
   end loop;
-  -- A client who is back is no former one. Forms save while they are open: perhaps the other one was a slip.
+  -- A client who is back is no former one: perhaps the other one was a slip.
   with back as (
     delete from public.scheduled_reports r
     where r.last_of is not null and r.left_sites @> former

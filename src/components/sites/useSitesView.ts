@@ -46,7 +46,7 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
   const siteList = useSiteList(sites, user)
   const [clientSearch, setClientSearch] = useState('')
   const [dialog, setDialog] = useState<SitesDialog | null>(null)
-  /** Waits until the form is closed, which saves while it is open. */
+  /** Waits until no other dialog is open. */
   const [offer, setOffer] = useState<SitesDialog | null>(null)
   const selectedSite = sites.find(({ id }) => id === navigation.selectedSiteId)
   const openedSite = useOpenedSite(selectedSite)
@@ -104,7 +104,6 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
       onUpdateSites((listed) => putById(listed, site))
       openedSite.updateData((opened) => (opened?.id === site.id ? site : opened))
       if (!before) navigation.selectSite(site.id)
-      // The form saves while it is open: also a choice that is taken back has changed the reports.
       if (site.clientName !== before?.clientName) void reviewSchedules(site)
     },
 

@@ -4,6 +4,7 @@ import { ToastProvider } from '../../../providers/ToastProvider'
 import { createProvisionalSiteId, saveSite } from '../../../services/sites/siteEditing'
 import { backend, signIn } from '../../../testing/backend'
 import { findPerson, readRow } from '../../../testing/rows'
+import type { Client } from '../../../types/client'
 import type { Site } from '../../../types/site'
 import type { User } from '../../../types/user'
 import { SiteFormModal } from './SiteFormModal'
@@ -35,7 +36,7 @@ beforeEach(async () => {
       <SiteFormModal
         site={site}
         user={{ ...admin, name: 'Dana Whitfield', role: 'ADMIN' } as User}
-        clients={[]}
+        clients={[{ id: 'quay', name: 'Quayside' }] as Client[]}
         onSaved={() => {}}
         onSaveClient={async (client) => client}
         onClose={onClose}
@@ -53,24 +54,27 @@ const type = (label: RegExp, value: string) => {
   fireEvent.blur(screen.getByLabelText(label))
 }
 const readStored = () =>
-  readRow<{ contact_name: string; instructions: string; checkpoints: string[] }>(
-    `select contact_name, instructions, array(select c.name from checkpoints c where c.site_id = s.id order by c.name) as checkpoints
+  readRow<{ client_name: string; contact_name: string; instructions: string; checkpoints: string[] }>(
+    `select client_name, contact_name, instructions, array(select c.name from checkpoints c where c.site_id = s.id order by c.name) as checkpoints
     from sites s where id = $1`,
     [site.id],
   )
 const storeElsewhere = (sql: string) => backend.sql(sql, [site.id])
 
-it('deletes checkpoints with "Save Changes" alone, while all else saves itself', async () => {
+it('deletes checkpoints and changes the client with "Save Changes" alone, while all else saves itself', async () => {
   openTab(/^Checkpoints/)
   press('Delete Gate')
   openTab(/^General/)
+  fireEvent.click(screen.getByLabelText(/^Client/))
+  fireEvent.click(screen.getByRole('option', { name: 'Quayside' }))
   type(/^Contact Name/, 'Ines Park')
   await screen.findByText('Saved')
-  expect(await readStored()).toMatchObject({ contact_name: 'Ines Park', checkpoints: ['Gate', 'Roof'] })
+  const kept = { client_name: 'Calder Builders', checkpoints: ['Gate', 'Roof'] }
+  expect(await readStored()).toMatchObject({ ...kept, contact_name: 'Ines Park' })
 
   press('Save Changes')
   await waitFor(() => expect(onClose).toHaveBeenCalled())
-  expect((await readStored()).checkpoints).toEqual(['Roof'])
+  expect(await readStored()).toMatchObject({ client_name: 'Quayside', checkpoints: ['Roof'] })
 })
 
 it('keeps what a colleague has stored meanwhile, and shows it where both wrote', async () => {

@@ -62,7 +62,8 @@ export function checkSiteLocation(location: GeoPoint | undefined, address: strin
 
 /**
  * What an auto-save stores. As they were stay: an emptied text, an address without a position, a text for which somebody
- * else has found other words, and deleted checkpoints, since a deletion can still be cancelled.
+ * else has found other words, and what can still be cancelled: deletions of checkpoints, and another client, who would be
+ * sent the site's reports.
  */
 export function completeDraft(edited: SiteDraft, stored: Site, conflicts: TextConflict[]): Site {
   const draft = { ...edited, ...Object.fromEntries(conflicts.map(({ text }) => [text, ''])) }
@@ -71,7 +72,7 @@ export function completeDraft(edited: SiteDraft, stored: Site, conflicts: TextCo
   return {
     ...draft,
     name: draft.name || stored.name,
-    clientName: draft.clientName || stored.clientName,
+    clientName: stored.clientName || draft.clientName,
     contactName: draft.contactName || stored.contactName,
     contactPhone: draft.contactPhone || stored.contactPhone,
     instructions: draft.instructions || stored.instructions,
