@@ -133,10 +133,7 @@ begin
   insert into public.admin_alerts (id, type, details, officer_id, organization_id, occurred_at, metadata)
   select
     md5(concat('GUARD_UNRESPONSIVE', s.id, extract(epoch from g.updated_at)))::uuid, 'GUARD_UNRESPONSIVE',
-    concat(coalesce(p.name, 'An officer'), ' at ' || s.site_name, format(
-      ': phone silent from %s. Please check on the officer.',
-      coalesce(to_char(heard.clock, 'FMHH12:MI AM'), to_char(g.updated_at at time zone 'UTC', 'FMHH12:MI AM "UTC"'))
-    )),
+    concat(coalesce(p.name, 'An officer'), ' at ' || s.site_name, ': phone silent. Please check on the officer.'),
     g.user_id, g.organization_id, g.updated_at,
     jsonb_strip_nulls(jsonb_build_object(
       'siteId', s.site_id, 'siteName', s.site_name, 'actionUrl', '/dashboard/personnel/' || g.user_id,

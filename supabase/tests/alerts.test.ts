@@ -163,7 +163,6 @@ test('a bad night: every alert reaches each who should have it once, calls for h
   }))
   const [late] = alerts
   Object.assign(late?.body ?? {}, { occurredAt: new Date(Date.now() - 52 * 60_000).toISOString() })
-  Object.assign(late?.body.metadata ?? {}, { incidentId: late?.body.id })
   const send = async ({ by, body }: (typeof alerts)[number]) => {
     const token = (await by.client.auth.getSession()).data.session?.access_token
     const request = new Request('https://functions.test/raise-alert', {

@@ -77,14 +77,15 @@ test('a silent phone alerts the agency once, tells when it is back, and alerts a
   const { body } = await postFunction('run-jobs', {}, backend.serviceKey)
   expect(body).toMatchObject({ sent_alert_messages: 1 })
   const alert = await readRow(
-    `select a.type, a.details, o.payload ->> 'subject' as subject from admin_alerts a join outbox o on o.alert_id = a.id
-     where officer_id = $1`,
+    `select a.type, a.details, a.metadata ->> 'occurredAt' as time, o.payload ->> 'subject' as subject
+     from admin_alerts a join outbox o on o.alert_id = a.id where officer_id = $1`,
     [officer.id],
   )
   expect(alert).toMatchObject({
     type: 'GUARD_UNRESPONSIVE',
-    details: expect.stringContaining(`Ann Reed at Mill: phone silent from ${since}.`),
+    details: 'Ann Reed at Mill: phone silent. Please check on the officer.',
     subject: '[ALERT] Ann Reed at Mill: GUARD_UNRESPONSIVE',
+    time: expect.stringContaining(`, ${since}`),
   })
   expect(await findNews()).toEqual([])
   await hear(0)

@@ -64,10 +64,10 @@ async function sendInTurn(messages: AlertMessage[]): Promise<number> {
 }
 
 function composePush({ alert, payload: { tokens } }: AlertMessage) {
-  const { id: alertId, type, details, metadata, occurred_at, timestamp } = alert
+  const { id: alertId, type, details, occurred_at, timestamp } = alert
   const delayMs = Date.parse(timestamp) - Date.parse(occurred_at ?? timestamp)
-  // An incident may have waited on the officer's phone: shown as news, it would send help to where that was an hour ago.
-  const age = metadata?.incidentId && delayMs > MAX_DELAY_MS ? `${formatDuration(delayMs)} ago: ` : ''
+  // Shown as news, what has waited on a phone would send help to where that was an hour ago.
+  const age = delayMs > MAX_DELAY_MS ? `${formatDuration(delayMs)} ago: ` : ''
   const channelId = type === 'EMERGENCY' ? 'emergency_alerts' : 'incident_alerts'
   return preparePush({
     tokens,
