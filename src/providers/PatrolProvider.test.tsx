@@ -205,7 +205,10 @@ it('leads to the patrol that was begun on another phone', async () => {
     .throwOnError()
   expect(await app.start()).toBe(false)
   act(() => app.result.current.toast.toasts[0]?.onResume?.())
-  await waitFor(() => expect(app.result.current.patrol).toMatchObject({ shiftId, activeSite: { id: site.id } }))
+  const known = { shiftId, activeSite: { id: site.id } }
+  await waitFor(() => expect(app.result.current.patrol).toMatchObject({ ...known, isHere: false }))
+  act(() => app.result.current.patrol.setWriting(true))
+  expect(app.result.current.patrol.isHere, 'once it is worked with').toBe(true)
 })
 
 it('begins no patrol with an expired licence', async () => {

@@ -33,8 +33,8 @@ export interface PatrolContextValue {
   shiftStartTime: number | null
   shiftId: string | null
   /**
-   * Whether the officer patrols with this device. An administrator's laptop knows of the patrol too, but must not tell its
-   * own place as that of the phone.
+   * Whether the officer patrols with this device: the patrol was begun on it, or something scanned or written since. A
+   * laptop at home knows of the patrol too, but must not tell its own place as that of the phone, nor hide its silence.
    */
   isHere: boolean
   isStartingPatrol: boolean

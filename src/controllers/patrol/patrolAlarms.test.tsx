@@ -78,14 +78,16 @@ it('warns of an overdue checkpoint once at each level, and tells the administrat
   expect(alert).toMatchObject({ type: 'MISSED_SCAN', details: expect.stringContaining('missed Dock') })
 })
 
-it('tells the administrators once of an officer who is not heard of three times in a row', async () => {
+it('tells the administrators once of an officer who is not heard of three times in a row, by the phone on patrol', async () => {
   let beats = 0
   interceptRequests(({ url, method }) => {
     if (method !== 'PATCH' || !url.pathname.endsWith('/guards')) return undefined
     beats++
     return Response.json({ message: 'Broken' }, { status: 500 })
   })
-  renderHook(() => useStatusHeartbeat(user, 'Mill', 'ON_PATROL', null, 80))
+  const open = (isHere: boolean) => renderHook(() => useStatusHeartbeat(isHere, user, 'Mill', 'ON_PATROL', null, 80))
+  open(false)
+  open(true)
   for (const count of [1, 2, 3, 4, 5]) {
     await vi.waitFor(() => expect(beats).toBe(count))
     vi.advanceTimersByTime(5 * MINUTE_MS)

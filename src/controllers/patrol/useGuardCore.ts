@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { MAX_PATH_POINTS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import { pathStorageKey } from '../../config/storageKeys'
+import { usePatrol } from '../../providers/PatrolProvider'
 import { GuardStatus } from '../../types/guard'
 import type { PathPoint, Site } from '../../types/site'
 import type { User } from '../../types/user'
@@ -39,7 +40,7 @@ export function useGuardCore(user: User, site: Site, shiftStartTime: number, shi
     isPaused,
   })
   const trackingGap = usePatrolOfflineSync(user.id, unsavedPathPointsRef)
-  useStatusHeartbeat(user, site.name, status, currentLocation, battery.level)
+  useStatusHeartbeat(usePatrol().isHere, user, site.name, status, currentLocation, battery.level)
 
   useEffect(() => {
     if (pathHistory.length === 0) return

@@ -15,6 +15,7 @@ const HEARTBEAT_FAILURE_LIMIT = 3
 
 /** Tells the backend every five minutes that the officer is there, and where. */
 export function useStatusHeartbeat(
+  isHere: boolean,
   user: User,
   siteName: string,
   status: GuardStatus,
@@ -30,6 +31,7 @@ export function useStatusHeartbeat(
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: A new status begins with a report.
   useEffect(() => {
+    if (!isHere) return
     async function beat() {
       const result = await report()
       if (result.success) failures.current = 0
@@ -60,5 +62,5 @@ export function useStatusHeartbeat(
       clearInterval(timer)
       document.removeEventListener('visibilitychange', wake)
     }
-  }, [id, name, siteName, organizationId, status, isLocated])
+  }, [isHere, id, name, siteName, organizationId, status, isLocated])
 }

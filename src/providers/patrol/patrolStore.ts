@@ -98,7 +98,7 @@ export class PatrolStore {
     const checkpoints = activeSite.checkpoints.map((checkpoint) =>
       checkpoint.id === checkpointId ? { ...checkpoint, lastScanned: scannedAt } : checkpoint,
     )
-    this.set({ activeSite: { ...activeSite, checkpoints } })
+    this.set({ activeSite: { ...activeSite, checkpoints }, isHere: true })
   }
 }
 

@@ -111,7 +111,7 @@ async function explainEnd({ name }: Site, shiftId: string): Promise<ClearPatrolO
 function resume(store: PatrolStore, user: User, { site, startTime, shiftId }: ActivePatrol): void {
   const { activeSite, shiftId: knownId, isSessionRestored } = store.getState()
   const isKnown = knownId === shiftId
-  const isHere = user.role === UserRole.GUARD || isPatrolHere(shiftId)
+  const isHere = isPatrolHere(shiftId)
   store.set({
     activeSite: isKnown && activeSite ? updateSite(site, activeSite) : site,
     shiftStartTime: startTime,
