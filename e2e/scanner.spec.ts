@@ -60,7 +60,7 @@ test('reads labels of each size from the distance that they name, also tilted an
   }
 })
 
-test("reads a label where the network of a phone's first night ends before the first scan", async ({ page, context }) => {
+test("reads a label without a network on a phone's first night", async ({ page, context }) => {
   const { email, siteId, place, checkpointIds } = await hireLicensedOfficer()
   writeFilm(FILM, { text: labelOf(String(checkpointIds[0])) })
   await context.setGeolocation({ ...place, accuracy: 10 })
