@@ -447,20 +447,22 @@ it.each([
 
 it.each([
   ['a removed person', 'update profiles set is_active = false where id = $1'],
-  [
-    'somebody of a suspended agency',
-    'update organizations o set is_suspended = true from profiles p where p.organization_id = o.id and p.id = $1',
-  ],
-])('lets %s in who signs in at the invitation of another agency', async (_, lockOut) => {
+  ['somebody of a suspended agency', "select suspend_organization(organization_id, '') from profiles where id = $1"],
+])('lets %s in at the invitation of another agency, once they sign in there', async (_, lockOut) => {
   const { id, organizationId } = await findPerson('otherOfficer')
   const target = (await findPerson('admin')).organizationId
-  await backend.sql(lockOut, [id])
   const { token } = await readRow<{ token: string }>(
     "insert into invitations (organization_id, email, name) values ($1, $2, 'New') returning token",
     [target, DEMO_PEOPLE.otherOfficer],
   )
   window.history.replaceState(null, '', `/auth/accept-invite?token=${token}`)
   const app = openApp()
+  await signIn(app, 'otherOfficer')
+  await settle()
+  // Until then, they have only read it.
+  await backend.sql(lockOut, [id])
+  await waitFor(() => expect(app.current.currentUser).toBeNull())
+  expect(await findPerson('otherOfficer')).toMatchObject({ organizationId })
   await signIn(app, 'otherOfficer')
   await waitFor(() => expect(app.current.currentUser?.organizationId).toBe(target))
   window.history.replaceState(null, '', '/')

@@ -6,22 +6,26 @@ import { createOrganization, fetchProfileRow } from '../../services/profileServi
 import { isPassingFailure } from '../../utils/networkErrors'
 import { isSuspension } from './profileErrors'
 
-/** The profile that the answer brings, after the person has got an agency where there was a way to one. */
-export async function findAgency(answer: Promise<ProfileRow | null>, session: Session): Promise<ProfileRow | null> {
+/**
+ * The profile that the answer brings, after the person has got an agency where there was a way to one. Whoever was removed
+ * from one agency, or is locked out with all of it, and signs in at the invitation of another has nothing to leave: they
+ * join it. Whoever was signed in already has only read the invitation.
+ */
+export async function findAgency(
+  answer: Promise<ProfileRow | null>,
+  session: Session,
+  isSigningIn: boolean,
+): Promise<ProfileRow | null> {
   const userId = session.user.id
   const row = await answer.catch(async (error) => {
-    const joined = isSuspension(error) && (await joinNextAgency(userId))
+    const joined = isSigningIn && isSuspension(error) && (await joinNextAgency(userId))
     if (joined) return joined
     throw error
   })
-  if (row?.is_active === false) return (await joinNextAgency(userId)) ?? row
+  if (row?.is_active === false) return (isSigningIn && (await joinNextAgency(userId))) || row
   return row && openAgency(row, session)
 }
 
-/**
- * Whoever was removed from one agency, or is locked out with all of it, and signs in at the invitation of another has
- * nothing to leave: they join it.
- */
 async function joinNextAgency(userId: string): Promise<ProfileRow | null> {
   const { pathname, search } = window.location
   const token = pathname === '/auth/accept-invite' && new URLSearchParams(search).get('token')

@@ -36,11 +36,12 @@ export function fetchProfileForSession(store: AuthStore, session: Session): Prom
 
 async function bringIn(store: AuthStore, session: Session): Promise<void> {
   const { presence, savedRecords } = store
+  const isSigningIn = store.currentUser?.id !== session.user.id
   const stored = readStoredUser(session.user.id)
   store.set({ error: null, isLoading: !stored })
   if (stored) store.set({ currentUser: stored })
   try {
-    const profile = findAgency(readProfile(session.user.id), session)
+    const profile = findAgency(readProfile(session.user.id), session, isSigningIn)
     const refusal = await findRefusal(profile, session)
     if (presence.aborted) return
     if (refusal) return turnAway(store, session.user.id, refusal)
