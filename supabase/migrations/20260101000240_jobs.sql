@@ -151,16 +151,21 @@ begin
     ))))
   on conflict (id) do nothing;
 
-  -- Colleagues may be out looking for somebody whose phone is back, or whose watch is over.
-  insert into public.admin_alerts (id, type, details, officer_id, organization_id, metadata)
+  -- Colleagues may be out looking for somebody who is back. An end of the watch calls nobody off: the office may have set it
+  -- because the officer does not answer.
+  insert into public.admin_alerts (id, type, details, officer_id, organization_id, occurred_at, metadata)
   select
     md5(concat('GUARD_HEARD_AGAIN', a.id))::uuid, 'GUARD_HEARD_AGAIN',
     split_part(a.details, ': phone silent', 1)
-      || case when g.status = 'OFF_DUTY' then ': the watch has ended.' else ': phone heard again.' end,
-    a.officer_id, a.organization_id, a.metadata - 'occurredAt'
-  from public.admin_alerts a join public.guards g on g.user_id = a.officer_id
+      || case when g.status = 'OFF_DUTY' then ': heard again. The watch has ended.' else ': phone heard again.' end,
+    a.officer_id, a.organization_id, g.updated_at,
+    a.metadata || jsonb_build_object('occurredAt', to_char(heard.clock, 'Mon FMDD, YYYY, FMHH12:MI AM'))
+  from public.admin_alerts a
+  join public.guards g on g.user_id = a.officer_id and g.updated_at > a."timestamp"
+  cross join lateral app.shift_clock((
+    select s.id from public.shifts s where s.user_id = g.user_id order by s.start_time desc limit 1
+  ), g.updated_at) heard (clock)
   where a.type = 'GUARD_UNRESPONSIVE' and a."timestamp" > now() - interval '2 days'
-    and (g.updated_at > a."timestamp" or g.status = 'OFF_DUTY')
   on conflict (id) do nothing;
 end
 $$;

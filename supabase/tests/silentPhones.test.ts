@@ -94,15 +94,25 @@ test('a silent phone alerts the agency once, tells when it is back, and alerts a
   expect([await findNews(), await findNews()]).toEqual([['GUARD_UNRESPONSIVE'], []])
 })
 
-test('what the office does is no sign of life, and whoever looks for an officer hears that the watch is over', async () => {
+test.each([
+  ['the office does', 'select close_shift($1)'],
+  ['the jobs do', "update guards set updated_at = now() - interval '25 hours' where user_id = $1", 'select run_jobs()'],
+])('what %s is no sign of life, not even the end of the watch', async (_, end, closing = 'select 1') => {
   await startPatrol(40)
   expect(await findNews()).toEqual(['GUARD_UNRESPONSIVE'])
   await backend.sql("delete from sites where name = 'Mill' and organization_id = $1", [agency])
+  await backend.sql(end, [officer.id])
+  await backend.sql(closing)
+  expect(await readRow('select status from guards where user_id = $1', [officer.id])).toEqual({ status: 'OFF_DUTY' })
   expect(await findNews()).toEqual([])
-  await backend.sql('select close_shift($1)', [officer.id])
+  // The phone is charged again, and learns of the end.
+  await officer.client.from('guards').update({ battery_level: 5 }).eq('user_id', officer.id).throwOnError()
   expect(await findNews()).toEqual(['GUARD_HEARD_AGAIN'])
-  expect(await readRow("select details from admin_alerts where type = 'GUARD_HEARD_AGAIN'")).toEqual({
-    details: 'Ann Reed at Mill: the watch has ended.',
+  const told = await readRow("select details, metadata from admin_alerts where type = 'GUARD_HEARD_AGAIN'")
+  expect(told).toMatchObject({
+    details: 'Ann Reed at Mill: heard again. The watch has ended.',
+    // By the site's clock, as the silence.
+    metadata: { occurredAt: expect.stringMatching(/^\w{3} \d+, \d{4}, \d+:\d\d [AP]M$/) },
   })
 })
 
