@@ -42,6 +42,18 @@ create trigger keep_columns before update on public.guards
 create trigger touch_updated_at before update on public.guards
   for each row when (old.user_id = auth.uid()) execute function app.touch_updated_at();
 
+-- The office finds who is at a site by its name.
+create function app.rename_site_of_guards() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  update public.guards set site_name = new.name where site_id = new.id;
+  return null;
+end
+$$;
+create trigger rename_site_of_guards after update on public.sites
+  for each row when (new.name <> old.name) execute function app.rename_site_of_guards();
+
 create table public.guard_paths (
   id bigint generated always as identity primary key,
   guard_id uuid not null references public.guards (id) on delete cascade,

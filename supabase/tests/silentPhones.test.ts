@@ -116,6 +116,15 @@ test.each([
   })
 })
 
+test('a site that gets another name keeps its officers, which is no sign of life either', async () => {
+  await startPatrol(40)
+  await backend.sql("update sites set name = 'Old Mill' where name = 'Mill' and organization_id = $1", [agency])
+  expect(await readRow('select site_name from guards where user_id = $1', [officer.id])).toEqual({
+    site_name: 'Old Mill',
+  })
+  expect(await findNews()).toEqual(['GUARD_UNRESPONSIVE'])
+})
+
 test('a suspension is not told as the silence of everybody on patrol', async () => {
   await startPatrol(40)
   await backend.sql('update organizations set is_suspended = true where id = $1', [agency])
