@@ -326,10 +326,16 @@ it('finds an end of which no live message came', async () => {
   await app.start()
   await backend.sql("update shifts set start_time = now() - interval '1 hour' where status = 'ACTIVE'")
   await changeUnheard('guards', `select close_shift(user_id, now(), null, true) from guards where status = 'ON_PATROL'`)
+  const readHeard = () => readRow<{ at: string }>('select updated_at as at from guards')
+  const { at: heardBefore } = await readHeard()
+  // One report each half minute, and earlier tests have sent theirs.
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000)
   vi.advanceTimersByTime(60_000)
   await vi.waitFor(() => expect(app.result.current.patrol.activeSite).toBeNull(), 10_000)
   vi.useRealTimers()
   expect(app.readToast('Shift Auto-Ended')).toMatch(/^Your phone was not heard of for long/)
+  await vi.waitFor(async () => expect((await readHeard()).at).not.toEqual(heardBefore), 10_000)
+  clock.mockRestore()
 })
 
 it('does not take a new patrol for ended because of what was read before it', async () => {

@@ -3,6 +3,7 @@ import { createLogger } from '../../config/logger'
 import { getVerifiedSession } from '../../services/backend/deviceSession'
 import { syncBackgroundActiveShift } from '../../services/device/backgroundRunner'
 import { getActivePatrol, isOnPatrol } from '../../services/guardService'
+import { updateGuardStatus } from '../../services/guardStatusService'
 import { checkAndCleanupUserOrphanedShift } from '../../services/orphanedShiftService'
 import { readPendingShiftReports } from '../../services/reports/pendingShiftReports'
 import { fetchShiftEnd } from '../../services/shiftService'
@@ -83,7 +84,7 @@ async function checkPatrol(store: PatrolStore, user: User): Promise<void> {
     if (isOutdated()) return
     store.isCheckFailureTold = false
     if (patrol) resume(store, user, patrol)
-    else standDown(store, announcement)
+    else standDown(store, user, announcement)
   } catch (error) {
     logger.error('Error checking for active patrol:', error)
     if (isOutdated() || store.isCheckFailureTold) return
@@ -127,12 +128,14 @@ function resume(store: PatrolStore, user: User, { site, startTime, shiftId }: Ac
   if (user.role !== UserRole.GUARD && isHere && !isSessionRestored) setAdminViewMode('PATROL')
 }
 
-function standDown(store: PatrolStore, announcement?: ClearPatrolOptions): void {
-  const { activeSite, isSessionRestored } = store.getState()
+function standDown(store: PatrolStore, user: User, announcement?: ClearPatrolOptions): void {
+  const { activeSite, isHere, isSessionRestored } = store.getState()
   // What is being written would be lost. The next check comes within a minute.
   if (activeSite && Date.now() - store.writingSince < WRITING_TIME_MS) return
   if (activeSite) {
     logger.info('Clearing orphaned local patrol state (not found in database)')
+    // The office may have ended it because this phone was silent, and still be looking for the officer.
+    if (isHere) void updateGuardStatus(user.id, null, null)
     clearPatrolSession(store, announcement)
   } else if (!isSessionRestored) showHome(store)
 }
