@@ -71,6 +71,9 @@ describe('erasing a person', () => {
     await files.upload(`${officer.id}/avatar_1.jpg`, new Blob(['x'], { type: 'image/jpeg' }))
     const entries = await countRows('log_entries', 'user_id', officer.id)
     expect(entries).toBeGreaterThan(0)
+    await backend.sql("update shift_reports set summary = '**Officer:** ' || guard_name where guard_id = $1", [
+      officer.id,
+    ])
 
     interceptRequests(({ url }) => (url.pathname.includes('/functions/') ? 'cut' : undefined))
     const first = await deleteUserData(officer.organizationId, officer.id, officer.id, ALL)
@@ -100,8 +103,10 @@ describe('erasing a person', () => {
 
     // The agency's records stay, without the name.
     expect(await countRows('log_entries', 'user_id', officer.id)).toBeGreaterThanOrEqual(entries)
-    const names = await backend.sql('select distinct guard_name from shift_reports where guard_id = $1', [officer.id])
-    expect(names).toEqual([{ guard_name: 'Deleted Officer' }])
+    const names = await backend.sql('select distinct guard_name, summary from shift_reports where guard_id = $1', [
+      officer.id,
+    ])
+    expect(names).toEqual([{ guard_name: 'Deleted Officer', summary: '**Officer:** Deleted Officer' }])
   })
 
   it('succeeds for an administrator although one table fails, and records what happened', async () => {

@@ -197,7 +197,11 @@ begin
   perform public.close_shift(old.id, now(), null, true);
   -- Both at once, before the key does its part: each change of a report renews its entries in the search index, and
   -- years of reports would take longer than a request may.
-  update public.shift_reports set guard_name = 'Deleted Officer', profile_ref = null where guard_id = old.id;
+  update public.shift_reports
+  set guard_name = 'Deleted Officer', profile_ref = null,
+    -- Their text names the officer, too.
+    summary = replace(summary, coalesce(guard_name, ''), 'Deleted Officer')
+  where guard_id = old.id;
   update public.shifts set officer_name = null where user_id = old.id;
   return old;
 end
