@@ -89,7 +89,8 @@ end
 $$;
 
 -- What an office screen does not know yet: alerts and answers since a time. At first, without one, all open calls for
--- help and the last hour. Calls stand first, and of each officer the newest: no flood crowds them out.
+-- help, the last hour, and a day of silent phones with those heard again: whoever takes over the desk goes on looking.
+-- Calls stand first, and of each officer the newest: no flood crowds them out.
 create function public.read_alerts(p_since timestamptz default null) returns setof public.admin_alerts
 language sql stable set search_path = ''
 as $$
@@ -98,6 +99,8 @@ as $$
     and (
       a."timestamp" > coalesce(p_since, now() - interval '1 hour')
       or (a.type = 'EMERGENCY' and (a.answered_at > p_since or (p_since is null and a.answered_at is null)))
+      or (p_since is null and a.type in ('GUARD_UNRESPONSIVE', 'GUARD_HEARD_AGAIN')
+        and a."timestamp" > now() - interval '1 day')
     )
   order by a.type = 'EMERGENCY' desc,
     row_number() over (partition by a.officer_id, a.type = 'EMERGENCY' order by a."timestamp" desc),
