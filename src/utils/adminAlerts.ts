@@ -35,25 +35,28 @@ export function isGrave({ type }: AdminAlert): boolean {
 }
 
 /**
- * What waits to be shown beside the calls for help, the first of it now: the gravest that nobody has seen here, one after
- * another. Routine alerts older than an hour do not come up any more, nor do severe ones from before the page was opened.
+ * What waits to be shown beside the calls for help, newest first: officers whose phones are silent, and apart from them,
+ * since somebody may be looking for hours, the other news. Of these, severe incidents come before routine ones. Routine
+ * alerts older than an hour do not come up any more, nor do severe ones from before the page was opened.
  */
-export function listPopUps(
-  alerts: AdminAlert[],
-  shownId: string | undefined,
-  now: number,
-  openedAt: number,
-): AdminAlert[] {
-  const waiting = alerts.filter((alert) => {
-    const { type, read, id } = alert
-    if (read || TOLD_ELSEWHERE.includes(type)) return false
-    // It goes on until the phone is heard: whoever comes later must know as well.
-    if (type === AdminAlertType.GUARD_UNRESPONSIVE) return !isOver(alert, alerts) && readArrival(alert) > now - DAY_MS
-    return id === shownId || readArrival(alert) > (isGrave(alert) ? openedAt : now) - HOUR_MS
-  })
-  const gravest = waiting.some(isGrave) ? waiting.filter(isGrave) : waiting
-  const isShown = ({ id }: AdminAlert) => id === shownId
-  return [...gravest.filter(isShown), ...gravest.filter((alert) => !isShown(alert))]
+export function listPopUps(alerts: AdminAlert[], now: number, openedAt: number) {
+  const waiting = alerts.filter(({ type, read }) => !read && !TOLD_ELSEWHERE.includes(type))
+  const isSilence = ({ type }: AdminAlert) => type === AdminAlertType.GUARD_UNRESPONSIVE
+  const news = waiting.filter(
+    (alert) => !isSilence(alert) && readArrival(alert) > (isGrave(alert) ? openedAt : now) - HOUR_MS,
+  )
+  return {
+    // A silence goes on until the phone is heard: whoever comes later must know as well.
+    silences: waiting.filter(
+      (alert) => isSilence(alert) && !isOver(alert, alerts) && readArrival(alert) > now - DAY_MS,
+    ),
+    news: news.some(isGrave) ? news.filter(isGrave) : news.filter((alert) => isSameNews(alert, news[0])),
+  }
+}
+
+/** Whoever skips a whole round misses every checkpoint in the same minute. */
+function isSameNews(alert: AdminAlert, newest?: AdminAlert): boolean {
+  return alert.type === newest?.type && alert.officer_id === newest.officer_id
 }
 
 function isOver(silence: AdminAlert, alerts: AdminAlert[]): boolean {

@@ -18,29 +18,45 @@ import { FROM_RIGHT_MOTION } from '../ui/motionPresets'
 import { useAgencyAlerts } from './useAgencyAlerts'
 import { useDashboardPage } from './useDashboardPage'
 
-/** One alert after another, the gravest first: routine ones for a moment, severe incidents until somebody has seen them. */
+/** What administrators must see wherever they are in the office: silent phones, and the other news beside them. */
 export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organizationId'>; people: User[] }) {
   const { alerts, reload } = useAgencyAlerts({ user })
-  const [shownId, setShownId] = useState<string>()
-  const box = useRef<HTMLDivElement>(null)
-  const openPage = useDashboardPage()
-
   const [openedAt] = useState(readTime)
-  const [alert, ...others] = listPopUps(alerts, shownId, readTime(), openedAt)
-  if (alert?.id !== shownId) setShownId(alert?.id)
-  /** Whoever skips a whole round misses every checkpoint in the same minute: that is one piece of news. */
-  const isSameNews = ({ type, officer_id }: AdminAlert) => type === alert?.type && officer_id === alert.officer_id
-  const counted = alert && isGrave(alert) ? others : others.filter(isSameNews)
+  const { silences, news } = listPopUps(alerts, readTime(), openedAt)
 
-  function markSeen(seen: AdminAlert) {
-    const ids = isGrave(seen) ? [seen.id] : [seen, ...counted].map(({ id }) => id)
+  function markSeen(seen: AdminAlert[]) {
+    const ids = seen.map(({ id }) => id)
     changeStoredAlerts((stored) => stored.map((other) => (ids.includes(other.id) ? { ...other, read: true } : other)))
     reload()
   }
 
-  const passingId = alert && !isGrave(alert) ? alert.id : undefined
+  const popUps = (
+    <>
+      <NewestAlert waiting={silences} people={people} markSeen={markSeen} />
+      <NewestAlert waiting={news} people={people} markSeen={markSeen} />
+    </>
+  )
+  // Those that pass by themselves wait until the page is in sight again.
+  return [...silences, ...news].some(isGrave) ? <InSight>{popUps}</InSight> : popUps
+}
+
+interface NewestAlertProps {
+  waiting: AdminAlert[]
+  people: User[]
+  markSeen: (alerts: AdminAlert[]) => void
+}
+
+/** One alert after another: routine ones for a moment, grave ones until somebody has seen them. */
+function NewestAlert({ waiting, people, markSeen }: NewestAlertProps) {
+  const box = useRef<HTMLDivElement>(null)
+  const openPage = useDashboardPage()
+  const [alert] = waiting
+  const isPassing = alert && !isGrave(alert)
+  const close = () => alert && markSeen(isPassing ? waiting : [alert])
+
+  const passingId = isPassing ? alert.id : undefined
   const pass = useEffectEvent(() => {
-    if (alert && isInSight(box.current)) markSeen(alert)
+    if (isInSight(box.current)) close()
   })
   useEffect(() => {
     if (!passingId) return
@@ -48,7 +64,7 @@ export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organiza
     return () => clearInterval(timer)
   }, [passingId])
 
-  const popUp = (
+  return (
     // In the page's flow: it would lie over what a hand is after. At its lower edge, so that nothing above it moves.
     <div
       ref={box}
@@ -60,10 +76,10 @@ export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organiza
             <AlertCard
               alert={alert}
               isMailed={isMailed(alert, people)}
-              waitingCount={counted.length}
-              onClose={() => markSeen(alert)}
+              waitingCount={waiting.length - 1}
+              onClose={close}
               onOpen={() => {
-                markSeen(alert)
+                close()
                 openPage(findAlertPath(alert))
               }}
             />
@@ -72,8 +88,6 @@ export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organiza
       </AnimatePresence>
     </div>
   )
-  // Those that pass by themselves wait until the page is in sight again.
-  return alert && isGrave(alert) ? <InSight>{popUp}</InSight> : popUp
 }
 
 function InSight({ children }: { children: ReactNode }) {

@@ -60,7 +60,9 @@ const open = ({ isOnPatrol = false, openDashboard = () => {} } = {}) =>
   )
 const listCards = () => screen.queryAllByRole('alertdialog').map((card) => card.getAttribute('aria-label'))
 const answerButton = () => screen.getAllByRole('button', { name: 'Acknowledge emergency alert' })[0] as HTMLElement
-const popUp = () => screen.queryByRole('button', { name: 'Close alert' })?.closest('[role="alert"]')?.textContent ?? ''
+const popUps = () =>
+  screen.queryAllByRole('button', { name: 'Close alert' }).map((close) => close.closest('[role="alert"]')?.textContent)
+const popUp = () => popUps().join()
 
 it('shows a card for each unanswered call for help until it is acknowledged', async () => {
   store(
@@ -181,6 +183,19 @@ it('tells of a missed round once for each officer', async () => {
   expect(popUp()).toBe('')
 })
 
+it('hides neither a silent phone behind incidents nor a new incident behind others, until the phone is heard', async () => {
+  vi.useFakeTimers()
+  store(alert('1', 'PROPERTY', 'Truck leaks fuel'))
+  open()
+  await receive(alert('2', 'GUARD_UNRESPONSIVE', 'Olga: phone silent', { officer_id: 'olga' }))
+  expect(popUps()).toEqual([expect.stringContaining('Olga'), expect.stringContaining('Truck')])
+  await receive(alert('3', 'FIRE', 'Smoke'))
+  expect(popUps()).toEqual([expect.stringContaining('Olga'), expect.stringMatching(/\+1 more.*Smoke/)])
+  await follow(() => vi.advanceTimersByTime(1000))
+  await receive(alert('4', 'GUARD_HEARD_AGAIN', 'Olga: phone heard again.', { officer_id: 'olga' }))
+  expect(popUps()).toEqual([expect.stringMatching(/\+1 more.*Smoke/)])
+})
+
 it('pops up each lesser alert once: severe incidents first, and until they are seen', async () => {
   vi.useFakeTimers()
   store(
@@ -199,12 +214,12 @@ it('pops up each lesser alert once: severe incidents first, and until they are s
   // Nobody is in the office for hours.
   await follow(() => vi.advanceTimersByTime(8_000_000))
   await receive(alert('6', 'MISSED_SCAN', 'Gate 4'))
-  expect(popUp()).toMatch(/\+1 more.* · arrived .*Email sent.*Smoke/)
+  expect(popUp()).toMatch(/^(?!.*Email sent).*\+1 more.*Fence cut/)
+  await follow(() => fireEvent.click(screen.getByRole('button', { name: 'Close alert' })))
+
+  expect(popUp()).toMatch(/^(?!.*more).* · arrived .*Email sent.*Smoke/)
   await follow(() => fireEvent.click(screen.getByRole('button', { name: 'View details' })))
   expect(screen.getByRole('status').textContent).toBe('/dashboard?incident=b#/incidents')
-
-  expect(popUp()).toMatch(/^(?!.*(more|Email sent)).*Fence cut/)
-  await follow(() => fireEvent.click(screen.getByRole('button', { name: 'Close alert' })))
   expect(popUp()).toContain('Gate 4')
   await follow(() => vi.advanceTimersByTime(8000))
   expect(popUp()).toBe('')
