@@ -135,7 +135,7 @@ function Message({ message, officerName }: { message: OfficerChatRow; officerNam
 }
 
 function Pictures({ metadata }: { metadata: Record<string, unknown> }) {
-  const paths = toTexts(metadata.storagePaths)
+  const paths = toTexts(metadata.storagePaths ?? metadata.storagePath)
   const pathKey = JSON.stringify(paths)
   const urls = useLoad(() => getChatImageUrls(JSON.parse(pathKey)), [pathKey])
   const inline = toTexts(metadata.images).slice(0, MAX_INLINE_IMAGES)

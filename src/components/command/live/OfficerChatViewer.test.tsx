@@ -1,0 +1,24 @@
+import { cleanup, render, screen } from '@testing-library/react'
+import { afterEach, expect, it, vi } from 'vitest'
+import { fetchOfficerChat } from '../../../services/liveOperationsService'
+import { getChatImageUrls } from '../../../services/storageService'
+import { LogEntryType } from '../../../types/log'
+import { OfficerChatViewer } from './OfficerChatViewer'
+
+vi.mock('../../../services/liveOperationsService', async (load) => ({ ...(await load()), fetchOfficerChat: vi.fn() }))
+vi.mock('../../../services/storageService')
+
+afterEach(cleanup)
+
+it('shows the photos of an entry, be it one or several', async () => {
+  const image = { type: LogEntryType.IMAGE, content: 'Broken lamp', timestamp: new Date().toISOString() }
+  vi.mocked(fetchOfficerChat).mockResolvedValue([
+    { ...image, id: 'one', metadata: { storagePath: 'a', imageCount: 1 } },
+    { ...image, id: 'two', metadata: { storagePaths: ['b', 'c'], imageCount: 2 } },
+  ])
+  vi.mocked(getChatImageUrls).mockImplementation(async (paths) => paths.map((path) => `https://files.test/${path}`))
+  render(<OfficerChatViewer isOpen onClose={() => {}} officerId="ann" officerName="Ann" />)
+  await vi.waitFor(() => expect(screen.getAllByRole('link')).toHaveLength(3))
+  const links = screen.getAllByRole('link').map((link) => link.getAttribute('href'))
+  expect(links).toEqual(['a', 'b', 'c'].map((path) => `https://files.test/${path}`))
+})
