@@ -58,6 +58,22 @@ $$;
 create trigger follow_calling_officer before insert on public.admin_alerts
   for each row when (new.officer_id = auth.uid()) execute function app.follow_calling_officer();
 
+-- A phone without a network does not know that the office has ended its watch, and goes on missing rounds.
+create function app.drop_idle_warning() returns trigger
+language plpgsql set search_path = ''
+as $$
+declare
+  missed_at constant timestamptz := coalesce(new.occurred_at, now());
+begin
+  return case when missed_at > (
+    select s.end_time from public.shifts s where s.user_id = new.officer_id and s.start_time <= missed_at
+    order by s.start_time desc limit 1
+  ) then null else new end;
+end
+$$;
+create trigger drop_idle_warning before insert on public.admin_alerts
+  for each row when (new.type = 'MISSED_SCAN') execute function app.drop_idle_warning();
+
 -- Dashboards that were cut off read by this time what they missed, and phones' clocks are wrong by hours.
 create function app.stamp_alert() returns trigger
 language plpgsql set search_path = ''

@@ -125,6 +125,26 @@ test('a site that gets another name keeps its officers, which is no sign of life
   expect(await findNews()).toEqual(['GUARD_UNRESPONSIVE'])
 })
 
+test('a phone that does not know of the end of its watch warns nobody of the rounds since then', async () => {
+  await startPatrol(60)
+  await backend.sql("select close_shift($1, now() - interval '20 minutes')", [officer.id])
+  for (const [type, details, minutes] of [
+    ['MISSED_SCAN', 'on watch', 30],
+    ['MISSED_SCAN', 'at home', 10],
+    ['EMERGENCY', 'at home', 5],
+  ] as const) {
+    const alert = { type, details, officer_id: officer.id, occurred_at: minutesAgo(minutes) }
+    await officer.client.from('admin_alerts').insert(alert).throwOnError()
+  }
+  const told = await backend.sql('select type, details from admin_alerts where officer_id = $1 order by occurred_at', [
+    officer.id,
+  ])
+  expect(told).toEqual([
+    { type: 'MISSED_SCAN', details: 'on watch' },
+    { type: 'EMERGENCY', details: 'at home' },
+  ])
+})
+
 test('a suspension is not told as the silence of everybody on patrol', async () => {
   await startPatrol(40)
   await backend.sql('update organizations set is_suspended = true where id = $1', [agency])
