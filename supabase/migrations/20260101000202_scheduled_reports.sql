@@ -297,11 +297,10 @@ begin
   with back as (
     delete from public.scheduled_reports r
     where r.last_of is not null and r.left_sites @> former
-    returning r.last_of, r.recipients, r.told_day, r.told_at
+    returning r.last_of, r.recipients
   )
-  update public.scheduled_reports r
-  set is_active = true, recipients = r.recipients || back.recipients, told_day = back.told_day, told_at = back.told_at
-  from back
+  -- It goes on where it stopped: rather tell the client a night twice than the agency's own people never.
+  update public.scheduled_reports r set is_active = true, recipients = r.recipients || back.recipients from back
   where r.id = back.last_of and not r.is_active;
   update public.scheduled_reports r
   set site_ids = r.site_ids || new.id, left_sites = (
@@ -309,6 +308,13 @@ begin
     where other ->> 'site_id' <> new.id::text
   )
   where r.last_of is null and r.left_sites @> former and new.id <> all (r.site_ids);
+  -- Shifts that began during the slip and still run are for the client of those before it.
+  update public.shifts s set client_id = new.client_id, client_name = new.client_name
+  where s.site_id = new.id and s.status <> 'COMPLETED' and (
+    select coalesce(last.client_id = new.client_id, last.client_name = new.client_name) from public.shifts last
+    where last.site_id = new.id and not coalesce(last.client_id = old.client_id, last.client_name = old.client_name)
+    order by last.start_time desc limit 1
+  );
   return null;
 end
 $$;

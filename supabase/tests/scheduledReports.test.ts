@@ -655,6 +655,26 @@ describe('A site that gets a new client', () => {
   const giveSiteTo = (client_name: string) =>
     admin.from('sites').update({ client_name }).eq('id', FOUNDRY_SQUARE).throwOnError()
 
+  it.each([
+    ['that runs on when a third one comes', 'ACTIVE', 'Bayline Logistics', 'A Slip'],
+    ['that has ended when the former one is back', 'COMPLETED', 'Merritt Property Group', 'A Slip'],
+    ['that still runs when the former one is back', 'ACTIVE', 'Merritt Property Group', 'Merritt Property Group'],
+  ])('leaves a shift %s to whom it belongs', async (_, status, next, client_name) => {
+    const startShift = (state: string) =>
+      readRow(
+        `insert into shifts (user_id, organization_id, site_id, status, start_time) values ($1, $2, $3, $4, now())
+         returning id`,
+        [SAMUEL, organizationId, FOUNDRY_SQUARE, state],
+      )
+    await giveSiteTo('Merritt Property Group')
+    const before = await startShift('COMPLETED')
+    await giveSiteTo('A Slip')
+    const { id } = await startShift(status)
+    await giveSiteTo(next)
+    const end = 'delete from shifts where id = any ($1) returning id, client_name'
+    expect(await backend.sql(end, [[before.id, id]])).toContainEqual({ id, client_name })
+  })
+
   it('stops its own reports until somebody says who reads them, and tells the new one nothing of before', async () => {
     const recipients = ['client@mill.test', 'admin@demo.test']
     const [own, all] = [await addSchedule({ site_ids: [FOUNDRY_SQUARE], recipients }), await addSchedule()]
@@ -727,17 +747,28 @@ describe('A site that gets a new client', () => {
     expect(await backend.sql(`select ${copies}`)).toEqual([])
   })
 
+  const runReport = async (id: string) => {
+    const before = (await readMails()).length
+    await backend.sql('update scheduled_reports set next_scheduled_at = now() where $1 in (id, last_of)', [id])
+    await postFunction('run-jobs', {}, backend.serviceKey)
+    const mails = await readMails()
+    return Object.fromEntries(mails.slice(0, mails.length - before).map(({ to, text }) => [to[0], text]))
+  }
+
+  it('tells the agency all once the former one is back, also what only that one was told meanwhile', async () => {
+    await giveSiteTo('Merritt Group')
+    const id = await addSchedule({ site_ids: [FOUNDRY_SQUARE], recipients: ['client@mill.test', 'admin@demo.test'] })
+    await giveSiteTo('A Slip')
+    expect(Object.keys(await runReport(id))).toEqual(['client@mill.test'])
+    await giveSiteTo('Merritt Group')
+    expect(await runReport(id)).toMatchObject({ 'admin@demo.test': expect.stringMatching(/^Shifts: [1-9]/m) })
+  })
+
   it('tells its former one the last shifts for them, once, the new one nothing of these, and the agency all', async () => {
     await giveSiteTo('Merritt Group')
     const id = await addSchedule({ site_ids: [FOUNDRY_SQUARE], recipients: ['client@mill.test', 'admin@demo.test'] })
-    const runJobs = async () => {
-      const before = (await readMails()).length
-      await backend.sql('update scheduled_reports set next_scheduled_at = now() where $1 in (id, last_of)', [id])
-      await postFunction('run-jobs', {}, backend.serviceKey)
-      const mails = await readMails()
-      return Object.fromEntries(mails.slice(0, mails.length - before).map(({ to, text }) => [to[0], text]))
-    }
     await giveSiteTo('Bayline Logistics')
+    const runJobs = () => runReport(id)
     expect(await runJobs()).toEqual({ 'client@mill.test': expect.stringMatching(/^Shifts: [1-9]/m) })
     const recipients = ['admin@demo.test', 'new@bayline.test']
     await admin.from('scheduled_reports').update({ is_active: true, recipients }).eq('id', id).throwOnError()
