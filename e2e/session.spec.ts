@@ -116,6 +116,7 @@ interface Employment {
 }
 
 const GENERAL_REASON = /^You have been signed out: by an administrator.* or changed your password/
+const UNSENT = 'What you recorded and could not send yet stays on this device.'
 const ENDS: [string, (employment: Employment) => Promise<unknown>, RegExp][] = [
   [
     'a suspension',
@@ -158,6 +159,7 @@ for (const [end, bringAbout, reason] of ENDS) {
       await bringAbout({ officer, organizationId, adminEmail })
       await context.setOffline(false)
       for (const tab of [page, otherTab]) await expect(tab.getByText(reason)).toBeVisible()
+      if (!isEarly && reason === GENERAL_REASON) await expect(page.getByText(UNSENT)).toBeVisible()
     })
   }
 }

@@ -162,19 +162,16 @@ async function confirmSignedOut(store: AuthStore): Promise<void> {
     if (isNetworkError(error) || isPassingFailure(error)) return
   }
   logger.warn('The session has ended')
-  const { presence, lastSession } = store
-  const reason =
-    lastSession &&
-    (await loadSignedIn().then(
-      ({ explainSignInEnd }) => explainSignInEnd(lastSession),
-      () => null,
-    ))
+  const { presence, lastSession, presentId } = store
+  const signedIn = await loadSignedIn().catch(() => null)
+  const reason = lastSession && signedIn ? await signedIn.explainSignInEnd(lastSession) : null
+  const unsent = presentId && (await signedIn?.describeUnsentWork(presentId).catch(() => null))
   // Whoever else noticed it may have told the person meanwhile.
   if (presence.aborted) return
   if (!reason && store.currentUser && isAdministrator(store.currentUser)) {
     localStorage.setItem(DESERTED_SINCE_KEY, String(Date.now()))
   }
-  store.resetAuthState(reason ?? SIGN_IN_ENDED)
+  store.resetAuthState(reason ?? [SIGN_IN_ENDED, unsent].filter(Boolean).join(' '))
 }
 
 /** A new password ends every other sign-in of the person. */
