@@ -4,6 +4,15 @@ as $$
   select make_interval(mins => app.number_setting(organization.session_settings, 'session_timeout_minutes', 480, 30, 10080))
 $$;
 
+-- When an officer on patrol gave the last sign of life: the phone tells of itself every few minutes only, and may have died
+-- after an entry.
+create function app.last_heard(guard public.guards) returns timestamptz
+language sql stable set search_path = ''
+as $$
+  select greatest(guard.updated_at, max(e."timestamp")) from public.log_entries e
+  where e.shift_id = guard.shift_id and app.is_deed(e.type, e.metadata)
+$$;
+
 -- Everything that happens by the clock and needs no mail. Runs every few minutes, perhaps twice at once; returns how many
 -- of each it found.
 create function public.run_jobs() returns json
@@ -19,14 +28,14 @@ declare
 begin
   -- Patrols whose phone has been silent for a day ended when it was last heard.
   for patrol in
-    select g.user_id, g.updated_at from public.guards g
+    select g.user_id, app.last_heard(g) as heard_at from public.guards g
     where g.status in ('ON_PATROL', 'INCIDENT') and g.updated_at < now() - interval '24 hours'
     -- A second run would wait for the first, and then close what the officer has begun meanwhile.
     for update skip locked
   loop
     -- Its times come from a phone: one that cannot be must not stop the jobs of all.
     begin
-      perform public.close_shift(patrol.user_id, patrol.updated_at, null, true);
+      perform public.close_shift(patrol.user_id, patrol.heard_at, null, true);
       patrols := patrols + 1;
     exception when others then
       raise warning 'The patrol of % could not be closed: %', patrol.user_id, sqlerrm;
@@ -134,7 +143,7 @@ begin
   select
     md5(concat('GUARD_UNRESPONSIVE', s.id, extract(epoch from g.updated_at)))::uuid, 'GUARD_UNRESPONSIVE',
     concat(coalesce(p.name, 'An officer'), ' at ' || s.site_name, ': phone silent. Please check on the officer.'),
-    g.user_id, g.organization_id, g.updated_at,
+    g.user_id, g.organization_id, heard_at,
     jsonb_strip_nulls(jsonb_build_object(
       'siteId', s.site_id, 'siteName', s.site_name, 'actionUrl', '/dashboard/personnel/' || g.user_id,
       'occurredAt', to_char(heard.clock, 'Mon FMDD, YYYY, FMHH12:MI AM')
@@ -144,7 +153,8 @@ begin
   join public.shifts s on s.id = g.shift_id
   -- A suspension signs all phones out.
   join public.organizations o on o.id = g.organization_id and not o.is_suspended
-  cross join lateral app.shift_clock(s.id, g.updated_at) heard (clock)
+  cross join lateral app.last_heard(g) heard_at
+  cross join lateral app.shift_clock(s.id, heard_at) heard (clock)
   where g.status in ('ON_PATROL', 'INCIDENT')
     and greatest(g.updated_at, listening_since) < now() - make_interval(mins => greatest(30, 15 + least(240, (
       select min((c ->> 'required_cadence_min')::integer) from jsonb_array_elements(s.checkpoints) c

@@ -187,6 +187,17 @@ const readEnds = (shift: string) =>
     [shift],
   )
 
+test('a phone that dies after an entry was heard until then: so the silence is told, and the shift is paid', async () => {
+  const shift = await startPatrol(SILENT_MINUTES)
+  const scan = await handIn(shift, 'SCAN', 4)
+  await findNews()
+  expect(await readRow('select occurred_at as at from admin_alerts where officer_id = $1', [officer.id])).toEqual({
+    at: scan,
+  })
+  await backend.sql('select run_jobs()')
+  expect(await readEnds(shift)).toMatchObject({ shift: scan, hours: scan })
+})
+
 test('a night in a dead spot is paid until its last entry, and every document tells that end', async () => {
   const shift = await startPatrol(SILENT_MINUTES)
   await backend.sql("update shifts set start_time = start_time + interval '59 minutes 30 seconds' where id = $1", [
