@@ -94,20 +94,14 @@ create policy "Officers file their reports, administrators any" on public.shift_
     )
     or (organization_id = (select app.admin_org()) and app.in_org(guard_id::text))
   );
-create policy "Officers change uncorrected reports, administrators all" on public.shift_reports
+-- What of it, `protect_shift_report` decides.
+create policy "Officers change their reports, administrators all" on public.shift_reports
   for update to authenticated
   using (
     organization_id = (select app.admin_org())
     or (
       guard_id = (select app.uid())
-      and (
-        is_plain
-        or (
-          organization_id is not distinct from (select app.org())
-          and is_corrected is not true
-          and app.is_open(shift_start_time, created_at)
-        )
-      )
+      and (is_plain or organization_id is not distinct from (select app.org()))
     )
   )
   -- The report that takes the place of a plain one is closed from then on.
@@ -133,11 +127,19 @@ begin
         new.shift_end_time := old.shift_end_time;
         new.duration_hours := old.duration_hours;
       end if;
-    -- An incoming officer acknowledges the note; the report stays its author's, and a corrected one the administrators'.
+    -- An incoming officer acknowledges the note; the report stays its author's, and a corrected one the administrators'. Of
+    -- two phones on which somebody ended the same shift, the later one tells it.
     elsif not app.is_admin() and (
       old.guard_id <> app.uid() or old.is_corrected or not app.is_open(old.shift_start_time, old.created_at)
+    ) or new.corrected_at is not distinct from old.corrected_at and (
+      new.shift_end_time < old.shift_end_time or old.is_corrected and new.shift_end_time > old.shift_end_time
     ) then
       new := old;
+      -- It may have waited for a network until the report was closed.
+      if old.guard_id = app.uid() and old.is_corrected is not true and sent.shift_end_time > old.shift_end_time then
+        new.shift_end_time := sent.shift_end_time;
+        new.duration_hours := round(extract(epoch from new.shift_end_time - new.shift_start_time) / 3600, 2);
+      end if;
     elsif new.corrected_at is distinct from old.corrected_at or new.corrected_by is distinct from old.corrected_by then
       new.corrected_by := app.uid();
     end if;
@@ -152,6 +154,13 @@ begin
       then coalesce(old.handoff_acknowledged_by, '{}')
         || jsonb_build_object(app.uid(), now())
       else old.handoff_acknowledged_by end;
+    -- The notes of both phones stand, and nobody has read the second.
+    new.handoff_notes := old.handoff_notes;
+    if (old.guard_id = app.uid() or app.is_admin()) and strpos(concat(old.handoff_notes), sent.handoff_notes) = 0 then
+      new.handoff_notes := concat_ws(E'\n\n', old.handoff_notes, sent.handoff_notes);
+      new.handoff_acknowledged_at := null;
+      new.handoff_acknowledged_by := null;
+    end if;
   end if;
   return new;
 end
@@ -224,13 +233,14 @@ create trigger keep_corrections before insert or update on public.shift_reports
 -- It tells which shift the report is about, and its date.
 create trigger keep_start before update on public.shift_reports
   for each row when (not app.is_admin()) execute function app.keep_columns('shift_start_time');
-create trigger note_earlier_times before update on public.shift_reports
+create trigger protect_shift_report before update on public.shift_reports
+  for each row execute function app.protect_shift_report();
+-- Triggers run in the order of their names: by now it is decided which times stand.
+create trigger remember_earlier_times before update on public.shift_reports
   for each row when (
     (new.shift_start_time, new.shift_end_time) is distinct from (old.shift_start_time, old.shift_end_time)
   )
   execute function app.note_earlier_times('shift_start_time', 'shift_end_time');
-create trigger protect_shift_report before update on public.shift_reports
-  for each row execute function app.protect_shift_report();
 create trigger tell_first_date before insert on public.shift_reports
   for each row execute function app.keep_first_date();
 create trigger touch_updated_at before update on public.shift_reports

@@ -61,6 +61,39 @@ describe('saving', () => {
     expect(await countReports()).toBe(before + 2)
   })
 
+  it.each([
+    ['within minutes', 0, 'Later'],
+    ['a day later', 24, 'Earlier'],
+  ])('two phones that each end the shift and tell it %s lose no word and no hour', async (_, hoursAgo, summary) => {
+    const end = Date.now() - hoursAgo * HOUR
+    const phones = [
+      { summary: 'Earlier', shiftEndTime: end - HOUR / 6, handoffNotes: 'Boiler leaks' },
+      { summary: 'Later', shiftEndTime: end, handoffNotes: 'Dog on the quay' },
+    ]
+    for (const [start, order] of [
+      [end - 5 * HOUR, phones],
+      [end - 9 * HOUR, phones.toReversed()],
+    ] as const) {
+      for (const report of order) {
+        const { id } = await saveShiftReport(makeParams({ shiftStartTime: start, ...report }))
+        const read = `update shift_reports set handoff_acknowledged_by = '{"next": "10:00"}' where id = $1`
+        if (report === order[0]) await backend.sql(read, [id])
+      }
+      const stored = await readRow(
+        `select summary, r.shift_end_time, t.end_time, duration_hours, handoff_notes, handoff_acknowledged_by as read
+         from shift_reports r join time_logs t using (shift_id) where guard_id = $1 and shift_start_time = $2`,
+        [officer.id, new Date(start).toISOString()],
+      )
+      const endTime = new Date(end).toISOString()
+      expect(stored).toEqual({
+        summary: order === phones ? summary : 'Later',
+        ...{ shift_end_time: endTime, end_time: endTime, duration_hours: (end - start) / HOUR },
+        handoff_notes: order.map(({ handoffNotes }) => handoffNotes).join('\n\n'),
+        read: null,
+      })
+    }
+  })
+
   it('scores the shift only when timeline and checkpoints are known', async () => {
     expect(await saveShiftReport(makeParams({ logs: [], checkpoints: [] }))).toMatchObject({
       verificationConfidence: 5,
@@ -94,14 +127,14 @@ describe('a report that the backend does not take', () => {
   })
 
   it('does not come back over a later try, nor over what an administrator has corrected', async () => {
-    const params = makeParams({ summary: 'data: first try' })
+    const params = makeParams({ summary: 'data: first try', handoffNotes: 'Dog on the quay' })
     const block = () =>
       interceptRequests(({ url }) => (url.pathname.endsWith('shift_reports') ? 'cut-after' : undefined))
     block()
     await expect(saveShiftReport(params)).rejects.toMatchObject({ backupReason: 'network' })
     expect((await readPendingShiftReports())[0]?.params.summary).toBe('data: first try')
     interceptRequests(null)
-    const { id } = await saveShiftReport({ ...params, summary: 'Second try' })
+    const { id } = await saveShiftReport({ ...params, summary: 'Second try', handoffNotes: undefined })
     expect(await readPendingShiftReports()).toEqual([])
 
     block()
@@ -112,8 +145,10 @@ describe('a report that the backend does not take', () => {
       where id = $1 returning guard_id, date::text`
     const { guard_id, date } = await readRow(correct, [id])
     expect(await flushPendingShiftReports()).toBe(1)
-    const stored = 'select summary from shift_reports where guard_id = $1 and date = $2'
-    expect(await backend.sql(stored, [guard_id, date])).toEqual([{ summary: 'Corrected' }])
+    const stored = 'select summary, handoff_notes from shift_reports where guard_id = $1 and date = $2'
+    expect(await backend.sql(stored, [guard_id, date])).toEqual([
+      { summary: 'Corrected', handoff_notes: 'Dog on the quay' },
+    ])
   })
 
   it('is sent at the start of the app, on a reconnection and after a sign-in', async () => {

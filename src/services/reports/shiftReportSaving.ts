@@ -184,13 +184,13 @@ async function updateExistingReport(payload: ShiftReportPayload): Promise<ShiftR
   const { id: _newId, guard_id: _officer, shift_start_time: _start, ...changes } = payload
   try {
     const stored = await findExistingReport(payload)
-    // Once an administrator has corrected the report, it stays as it is. Of one that the backend wrote, only the times do.
-    if (!stored || (stored.is_corrected && !stored.is_plain)) return stored
-    // The officer may have ended the shift on two phones: notes for the next one stay where there are no new ones.
+    if (!stored) return null
+    // The officer may have ended the shift on two phones, and an administrator corrected it: what of this one still counts is
+    // for the backend to say. It adds the note for the next officer; where there is none, what belongs to the first stays.
     const news = Object.entries(changes).filter(([column, value]) => value !== null || !column.startsWith('handoff_'))
     const reports = requireBackendClient().from('shift_reports')
     const update = reports.update(Object.fromEntries(news)).eq('id', stored.id).select('*').maybeSingle()
-    return (await readAnswer<ShiftReportRow | null>(update)) ?? stored
+    return await readAnswer<ShiftReportRow | null>(update)
   } catch (error) {
     logger.error('Failed to update existing completed report:', error)
     if (isPassingFailure(error)) throw error
