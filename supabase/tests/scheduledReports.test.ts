@@ -197,6 +197,32 @@ it('Clients read the clocks of each site, corrected times as such, and every sit
   expect(text).toMatch(/ PST, Foundry Square Shops\n {2}Corrected .*; before: \d+ [AP]M to \d+ [AP]M/)
 })
 
+it('A renamed site goes by its newest name', async () => {
+  await backend.sql(
+    `update shift_reports set site_name = 'Old Tower'
+     where site_id = $1 and date < (select max(date) from shift_reports where site_id = $1)`,
+    [LAKESIDE_TOWER],
+  )
+  await send(await addSchedule({ site_ids: [LAKESIDE_TOWER] }))
+  const text = (await readMails())[0]?.text
+  expect(text).toContain(', Old Tower')
+  expect(text?.match(/^- .*Tower: Shifts/gm)).toEqual(['- Lakeside Tower: Shifts'])
+})
+
+it('Whoever pays by the mails knows officers of one name apart, and extra copies from regular reports', async () => {
+  const { name, email } = await readRow(
+    'update profiles p set name = o.name from profiles o where p.id = $1 and o.id = $2 returning p.name, p.email',
+    [SAMUEL, (await findPerson('officer')).id],
+  )
+  const id = await addSchedule({ report_type: 'payroll_report', guard_ids: [SAMUEL] })
+  await send(id)
+  await backend.sql('update scheduled_reports set next_scheduled_at = now() where id = $1', [id])
+  await postFunction('run-jobs', {}, backend.serviceKey)
+  const [regular, extra] = (await readMails()).map(({ text }) => text)
+  expect(regular).toContain(`\n- ${name} (${email}): Shifts `)
+  expect([regular, extra].map((text) => text?.includes('sent on request'))).toEqual([false, true])
+})
+
 it('What the PDF has no letters for comes as a page', async () => {
   await send(await addSchedule({ name: 'تقرير' }))
   const [attachment] = (await readMails())[0]?.attachments ?? []

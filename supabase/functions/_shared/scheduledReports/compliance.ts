@@ -1,6 +1,15 @@
-import { groupBy } from '../../../../src/utils/groupBy.ts'
 import type { ReportContent, ReportContext } from './content.ts'
-import { average, count, GOOD_SCORE, listShifts, listTimeZones, NO_SHIFTS, rank, writeScore } from './words.ts'
+import {
+  average,
+  count,
+  GOOD_SCORE,
+  groupBySite,
+  listShifts,
+  listTimeZones,
+  NO_SHIFTS,
+  rank,
+  writeScore,
+} from './words.ts'
 
 export async function composeCompliance({ source }: ReportContext): Promise<ReportContent> {
   const shifts = (await source.readShifts()).filter(({ compliance }) => compliance !== null)
@@ -9,11 +18,7 @@ export async function composeCompliance({ source }: ReportContext): Promise<Repo
   const mean = average(shifts, 'compliance')
   const timeZones = listTimeZones(weak)
   const quietSites = await source.readQuietSites(shifts)
-  const sites = [...groupBy(shifts, ({ siteKey }) => siteKey).values()].map((own) => ({
-    site: own[0]?.site ?? '',
-    own,
-    mean: average(own, 'compliance') ?? 0,
-  }))
+  const sites = groupBySite(shifts).map((site) => ({ ...site, mean: average(site.own, 'compliance') ?? 0 }))
   return {
     summary:
       mean === null

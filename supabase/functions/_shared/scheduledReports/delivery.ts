@@ -14,6 +14,8 @@ import { createReportSource, type ScheduleRow } from './source.ts'
 const MAX_TRYING_MS = 86_400_000
 const RETRY_PAUSE_MS = 1_800_000
 const SITES_DELETED = 'Its sites were deleted.'
+/** Whoever pays by these mails would pay twice. */
+const ON_REQUEST = 'This report was sent on request; the regular ones may tell the same again.'
 const BROKEN_OFF = 'The delivery broke off. Some recipients may have the report.'
 
 export interface Delivery {
@@ -63,7 +65,8 @@ export async function deliverScheduledReport(
     content = readers[0].content
     const mails = new Map<string, Omit<Mail, 'to'>>()
     for (const own of readers) {
-      const mail = await buildReportMail(schedule, period, own.content)
+      const summary = isByTimer ? own.content.summary : `${own.content.summary} ${ON_REQUEST}`
+      const mail = await buildReportMail(schedule, period, { ...own.content, summary })
       for (const address of own.addresses) mails.set(address, mail)
     }
     delivery = await sendToAll(mails, { id: userId, organizationId: schedule.organization_id }, logId)

@@ -7,6 +7,7 @@ import {
   average,
   count,
   describeEarlier,
+  groupBySite,
   listCorrections,
   listShifts,
   listTimeZones,
@@ -29,7 +30,7 @@ export async function composeShiftSummary({ source, period }: ReportContext): Pr
     source.countOpenShifts(),
   ])
   const officers = groupBy(shifts, ({ officerId }) => officerId).size
-  const sites = [...groupBy(shifts, ({ siteKey }) => siteKey).values()]
+  const sites = groupBySite(shifts)
   const quietSites = await source.readQuietSites(shifts)
   const timeZones = listTimeZones([...shifts, ...corrections, ...incidents])
   const hours = sumHours(shifts)
@@ -53,7 +54,7 @@ export async function composeShiftSummary({ source, period }: ReportContext): Pr
               ),
             ),
           }
-        : { title: 'Hours by site', bars: rank(sites.map((own) => toHoursBar(own[0]?.site ?? '', own))) },
+        : { title: 'Hours by site', bars: rank(sites.map(({ site, own }) => toHoursBar(site, own))) },
     tables: [
       // Whoever reads of a theft wants to know what is gone.
       ...(incidents.length > 0 ? [listIncidents(incidents, timeZones)] : []),
@@ -63,8 +64,8 @@ export async function composeShiftSummary({ source, period }: ReportContext): Pr
         columns: ['Site', 'Shifts', 'Hours'],
         rows: [
           ...sites
-            .toSorted((one, other) => sumHours(other) - sumHours(one))
-            .map((own) => ({ name: own[0]?.site ?? '', values: [String(own.length), writeNumber(sumHours(own))] })),
+            .toSorted((one, other) => sumHours(other.own) - sumHours(one.own))
+            .map(({ site, own }) => ({ name: site, values: [String(own.length), writeNumber(sumHours(own))] })),
           ...quietSites.map((name) => ({ name, values: ['0', '0'] })),
         ],
         empty: NO_SHIFTS,

@@ -2,6 +2,7 @@ import type { SupabaseClient } from '@supabase/supabase-js'
 import type { ScheduleColumns } from '../../../../src/types/scheduledReport.ts'
 import { splitIntoBatches } from '../../../../src/utils/batches.ts'
 import { type ClientOfSite, isSameClient } from '../../../../src/utils/clientOfSite.ts'
+import { groupBy } from '../../../../src/utils/groupBy.ts'
 import { describeCorrection } from '../../../../src/utils/reports/reportState.ts'
 import { Refusal } from '../answers.ts'
 import { unwrap } from '../clients.ts'
@@ -262,14 +263,18 @@ export function createReportSource(
 
   /** Of people who have left, as they were called here: their last hours must be paid. */
   async function readNames(times: WorkedRow[]): Promise<Map<string, string | null>> {
-    const ids = splitIntoBatches([...new Set(times.map((row) => row.user_id))], MAX_IDS_PER_REQUEST)
-    const readMembers = (batch: string[]) =>
-      client.from('profiles').select('id, name').eq('organization_id', organizationId).in('id', batch)
-    const answers = await Promise.all(ids.map(readMembers))
-    return new Map([
+    const members = unwrapWhole<{ id: string; name: string | null; email: string | null }>(
+      await client.from('profiles').select('id, name, email').eq('organization_id', organizationId),
+    )
+    const names = new Map([
       ...times.map((row) => [row.user_id, row.shifts?.officer_name ?? null] as const),
-      ...answers.flatMap(unwrap).map(({ id, name }) => [id, name] as const),
+      ...members.map(({ id, name }) => [id, name] as const),
     ])
+    const people = groupBy([...names.values()], (name) => name)
+    for (const { id, name, email } of members) {
+      if (name && email && people.get(name)?.[1]) names.set(id, `${name} (${email})`)
+    }
+    return names
   }
 
   return {

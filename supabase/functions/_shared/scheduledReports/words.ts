@@ -1,3 +1,4 @@
+import { groupBy } from '../../../../src/utils/groupBy.ts'
 import type { BarChart, FactRow, FactTable, Tone } from '../figures.ts'
 import { type ReportPeriod, toPlainSpaces } from './period.ts'
 import type { CorrectedShift, Shift } from './source.ts'
@@ -25,6 +26,12 @@ export function listShifts(title: string, shifts: Shift[], timeZones: string[]):
     ),
     empty: NO_SHIFTS,
   }
+}
+
+/** A site goes by its newest name. */
+export function groupBySite(shifts: Shift[]): { site: string; own: Shift[] }[] {
+  const sites = groupBy(shifts, ({ siteKey }) => siteKey).values()
+  return [...sites].map((own) => ({ site: own.at(-1)?.site ?? '', own }))
 }
 
 /** None without any. */
