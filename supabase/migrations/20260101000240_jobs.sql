@@ -13,6 +13,20 @@ as $$
   where e.shift_id = guard.shift_id and app.is_deed(e.type, e.metadata)
 $$;
 
+-- Whose phone must stay signed in: on patrol, and after it as long as the phone is silent. A call for help may wait there.
+create function app.is_expected(officer uuid) returns boolean
+language sql stable set search_path = ''
+as $$
+  select exists (
+    select from public.guards g
+    where g.user_id = officer and (g.status in ('ON_PATROL', 'INCIDENT') or exists (
+      select from public.admin_alerts a
+      where a.officer_id = officer and a.type = 'GUARD_UNRESPONSIVE'
+        and a."timestamp" > greatest(g.updated_at, now() - interval '2 days')
+    ))
+  )
+$$;
+
 -- Everything that happens by the clock and needs no mail. Runs every few minutes, perhaps twice at once; returns how many
 -- of each it found.
 create function public.run_jobs() returns json
@@ -85,9 +99,7 @@ begin
         5 + app.number_setting(o.session_settings, 'idle_timeout_minutes', 60, 5, 1440))
       or s.sign_out_at <= now()
     )
-    and not exists (
-      select from public.guards g where g.user_id = s.user_id and g.status in ('ON_PATROL', 'INCIDENT')
-    );
+    and not app.is_expected(s.user_id);
   get diagnostics sessions = row_count;
 
   -- A sign-in whose app says nothing of itself, or has told that it is over, lives no longer for that.
@@ -104,9 +116,7 @@ begin
         select from public.user_sessions s where s.auth_session_id = a.id and s.is_active
       ))
     )
-    and not exists (
-      select from public.guards g where g.user_id = a.user_id and g.status in ('ON_PATROL', 'INCIDENT')
-    );
+    and not app.is_expected(a.user_id);
 
   -- Sent and unsent messages stay for a month, for whoever looks for one. The oldest have the lowest numbers.
   delete from public.outbox

@@ -145,6 +145,26 @@ test('a phone that does not know of the end of its watch warns nobody of the rou
   ])
 })
 
+test('a silent phone stays signed in after its watch until it is heard: a call for help may wait on it', async () => {
+  await startPatrol(120)
+  expect(await findNews()).toEqual(['GUARD_UNRESPONSIVE'])
+  await backend.sql('select close_shift($1)', [officer.id])
+  await backend.sql("update organizations set session_settings = '{}' where id = $1", [agency])
+  await backend.sql("insert into user_sessions (user_id, last_active_at) values ($1, now() - interval '2 hours')", [
+    officer.id,
+  ])
+  const isSignedIn = async () => {
+    await backend.sql('select run_jobs()')
+    return (
+      await readRow<{ is_active: boolean }>('select is_active from user_sessions where user_id = $1', [officer.id])
+    ).is_active
+  }
+  expect(await isSignedIn()).toBe(true)
+  await hear(0)
+  expect(await isSignedIn()).toBe(false)
+  await backend.sql('update organizations set session_settings = null where id = $1', [agency])
+})
+
 test('a suspension is not told as the silence of everybody on patrol', async () => {
   await startPatrol(40)
   await backend.sql('update organizations set is_suspended = true where id = $1', [agency])
