@@ -308,11 +308,11 @@ begin
     where other ->> 'site_id' <> new.id::text
   )
   where r.last_of is null and r.left_sites @> former and new.id <> all (r.site_ids);
-  -- Shifts that began during the slip and still run are for the client of those before it.
+  -- It was a slip where the last whole shift was for the client who is back: those that run are, too.
   update public.shifts s set client_id = new.client_id, client_name = new.client_name
   where s.site_id = new.id and s.status <> 'COMPLETED' and (
     select coalesce(last.client_id = new.client_id, last.client_name = new.client_name) from public.shifts last
-    where last.site_id = new.id and not coalesce(last.client_id = old.client_id, last.client_name = old.client_name)
+    where last.site_id = new.id and last.status = 'COMPLETED'
     order by last.start_time desc limit 1
   );
   return null;

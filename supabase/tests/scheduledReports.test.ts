@@ -681,24 +681,27 @@ describe('A site that gets a new client', () => {
   const giveSiteTo = (client_name: string) =>
     admin.from('sites').update({ client_name }).eq('id', FOUNDRY_SQUARE).throwOnError()
 
+  const [MERRITT, BAYLINE] = ['Merritt Property Group', 'Bayline Logistics']
   it.each([
-    ['that runs on when a third one comes', 'ACTIVE', 'Bayline Logistics', 'A Slip'],
-    ['that has ended when the former one is back', 'COMPLETED', 'Merritt Property Group', 'A Slip'],
-    ['that still runs when the former one is back', 'ACTIVE', 'Merritt Property Group', 'Merritt Property Group'],
-  ])('leaves a shift %s to whom it belongs', async (_, status, next, client_name) => {
-    const startShift = (state: string) =>
-      readRow(
+    ['a third one comes', [MERRITT, 'A Slip'], 'ACTIVE', BAYLINE, 'A Slip'],
+    ['they take turns', [BAYLINE, MERRITT, MERRITT], 'ACTIVE', BAYLINE, MERRITT],
+    ['it has ended when the former one is back', [MERRITT, 'A Slip'], 'COMPLETED', MERRITT, 'A Slip'],
+    ['it still runs when the former one is back', [MERRITT, 'A Slip'], 'ACTIVE', MERRITT, MERRITT],
+  ])('leaves the last shift to whom it belongs where %s', async (_, clients, status, next, expected) => {
+    const ids: unknown[] = []
+    for (const client of clients) {
+      await backend.sql("update shifts set status = 'COMPLETED' where id = any ($1)", [ids])
+      await giveSiteTo(client)
+      const { id } = await readRow(
         `insert into shifts (user_id, organization_id, site_id, status, start_time) values ($1, $2, $3, $4, now())
          returning id`,
-        [SAMUEL, organizationId, FOUNDRY_SQUARE, state],
+        [SAMUEL, organizationId, FOUNDRY_SQUARE, status],
       )
-    await giveSiteTo('Merritt Property Group')
-    const before = await startShift('COMPLETED')
-    await giveSiteTo('A Slip')
-    const { id } = await startShift(status)
+      ids.push(id)
+    }
     await giveSiteTo(next)
-    const end = 'delete from shifts where id = any ($1) returning id, client_name'
-    expect(await backend.sql(end, [[before.id, id]])).toContainEqual({ id, client_name })
+    const shifts = await backend.sql('delete from shifts where id = any ($1) returning id, client_name', [ids])
+    expect(shifts).toContainEqual({ id: ids.at(-1), client_name: expected })
   })
 
   it('stops its own reports until somebody says who reads them, and tells the new one nothing of before', async () => {
