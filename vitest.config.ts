@@ -7,6 +7,7 @@ const withBackend = [
   'src/providers/**/*.test.{ts,tsx}',
   'src/controllers/patrol/**/*.test.{ts,tsx}',
   'src/components/fieldTools/**/*.test.tsx',
+  'src/components/patrol/PendingHandoffBanner.test.tsx',
   'src/components/reports/shift/**/*.test.tsx',
   'src/components/sites/form/**/*.test.tsx',
   'src/components/command/centre/readCommandCenter.test.ts',

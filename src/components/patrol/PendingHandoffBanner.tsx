@@ -2,8 +2,10 @@ import { Check, ChevronDown, Clock, Handshake, TriangleAlert, X } from 'lucide-r
 import { useState } from 'react'
 import { createLogger } from '../../config/logger'
 import { useAction } from '../../controllers/useAction'
+import { useLiveList } from '../../controllers/useLiveList'
 import { useLoad } from '../../controllers/useLoad'
 import { useToast } from '../../providers/ToastProvider'
+import { vibrateAttention } from '../../services/haptics'
 import {
   acknowledgeHandoff,
   getPendingHandoffs,
@@ -33,9 +35,13 @@ interface PendingHandoffBannerProps {
 
 /** What earlier officers left for this one; each note waits until it is acknowledged. */
 export function PendingHandoffBanner({ guardId, siteId }: PendingHandoffBannerProps) {
-  const { handoffs, acknowledge } = usePendingHandoffs(guardId, siteId)
   const [isExpanded, setIsExpanded] = useState(true)
   const [isDismissed, setIsDismissed] = useState(false)
+  const { handoffs, acknowledge } = usePendingHandoffs(guardId, siteId, () => {
+    setIsDismissed(false)
+    setIsExpanded(true)
+    vibrateAttention()
+  })
 
   return (
     <AnimatePresence>
@@ -76,9 +82,9 @@ export function PendingHandoffBanner({ guardId, siteId }: PendingHandoffBannerPr
   )
 }
 
-function usePendingHandoffs(guardId: string, siteId: string) {
+function usePendingHandoffs(guardId: string, siteId: string, onNews: () => void) {
   const toast = useToast()
-  const { data: handoffs = [], updateData } = useLoad(async () => {
+  async function readHandoffs() {
     if (!guardId || !siteId) return []
     try {
       const pending = await getPendingHandoffs(guardId, siteId)
@@ -88,7 +94,22 @@ function usePendingHandoffs(guardId: string, siteId: string) {
       logger.error('Failed to fetch pending handoffs:', error)
       return []
     }
-  }, [guardId, siteId])
+  }
+  const list = useLoad(readHandoffs, [guardId, siteId])
+  const { data: handoffs = [], updateData } = list
+
+  // Whoever relieves a colleague begins before that one ends, and writes the note. A read that fails finds none: what is
+  // shown stays until it is acknowledged.
+  async function lookForNews() {
+    const isShown = (note: ShiftReport) =>
+      handoffs.some(({ id, handoffNotes }) => id === note.id && handoffNotes === note.handoffNotes)
+    const news = (await readHandoffs()).filter((note) => !isShown(note))
+    if (news.length === 0) return
+    updateData((known) => [...news, ...known.filter(({ id }) => !news.some((note) => note.id === id))])
+    onNews()
+  }
+  const rows = { channelName: `handoff_notes:${siteId}`, table: 'shift_reports', filter: `site_id=eq.${siteId}` }
+  useLiveList(siteId ? rows : null, { list, reload: lookForNews, receive: () => void lookForNews() })
 
   async function acknowledge(reportId: string) {
     if (!(await acknowledgeHandoff(reportId, guardId))) return toast.error('Failed', 'Could not acknowledge handoff')
