@@ -1,4 +1,5 @@
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ToastProvider } from '../../../providers/ToastProvider'
 import { createProvisionalSiteId, saveSite } from '../../../services/sites/siteEditing'
@@ -44,7 +45,10 @@ beforeEach(async () => {
     </ToastProvider>,
   )
 })
-afterEach(cleanup)
+afterEach(() => {
+  cleanup()
+  vi.unstubAllGlobals()
+})
 
 /** Of two "Save Changes" the form's own, not the checkpoint's. */
 const press = (name: string) => fireEvent.click(screen.getAllByRole('button', { name }).at(-1) as HTMLElement)
@@ -96,4 +100,20 @@ it('says that a checkpoint was deleted while it was changed here', async () => {
   expect(await screen.findByText(/Somebody else has deleted "(Main g|G)ate"/)).toBeDefined()
   expect((await readStored()).checkpoints).toEqual(['Roof'])
   expect(onClose).not.toHaveBeenCalled()
+})
+
+it('takes the position of the device for an address that the map does not know', async () => {
+  const { fetch } = globalThis
+  vi.stubGlobal('fetch', (...request: Parameters<typeof fetch>) =>
+    String(request[0]).includes('/geocode/') ? Promise.resolve(Response.json({})) : fetch(...request),
+  )
+  const fix = { coords: { latitude: 37.81, longitude: -122.27, accuracy: 8 }, timestamp: Date.now() }
+  const geolocation = { getCurrentPosition: (done: (position: typeof fix) => void) => done(fix) }
+  vi.stubGlobal('navigator', Object.create(navigator, { geolocation: { value: geolocation } }))
+  const address = screen.getByLabelText(/^Address/)
+  await userEvent.clear(address)
+  await userEvent.type(address, 'New Quay 12')
+  await screen.findByText(/^Address not geocoded/, {}, { timeout: 3000 })
+  await userEvent.click(screen.getByRole('button', { name: 'Use Current Location' }))
+  expect(await screen.findByText('37.81000, -122.27000')).toBeDefined()
 })

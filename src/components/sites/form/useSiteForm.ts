@@ -131,10 +131,13 @@ export function useSiteForm({ site: stored, user, onSaved, onClose, onIncomplete
       lookup.schedule(address)
     },
 
-    /** An address is only saved together with its position. */
+    /**
+     * An address is only saved together with its position. What was looked up in vain is not looked up again: that would
+     * take away "Use Current Location" under the finger that leaves the field for it.
+     */
     async leaveAddress() {
       const { location, address } = newest.current.draft
-      if (known && !location) await lookup.lookUp(address)
+      if (known && !location && !lookup.isUnknown) await lookup.lookUp(address)
       autoSave()
     },
 
