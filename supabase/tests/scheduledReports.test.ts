@@ -537,7 +537,7 @@ describe('The delivery', () => {
 
   it('says which shifts it cannot tell yet: one under way, and one that has just ended', async () => {
     const text =
-      'No incidents were reported in finished shifts. 2 shifts had no report yet and will be in the next mail.'
+      'No incidents were reported in finished shifts. 2 shifts had no report yet and will be in a later mail.'
     await backend.sql(
       `insert into shifts (user_id, organization_id, site_id, status, start_time, end_time)
        values ($1, $2, $3, 'COMPLETED', now() - interval '8 hours', now())`,
@@ -764,17 +764,24 @@ describe('A site that gets a new client', () => {
     await admin.from('scheduled_reports').update({ is_active: true }).eq('id', running).throwOnError()
     await admin.from('scheduled_reports').delete().in('id', [stopped, running]).throwOnError()
     const copies = "from scheduled_reports where recipients && '{stopped@mill.test,running@mill.test}'"
-    // The second run finds nothing new to tell, and ends the copy.
-    for (const _ of ['tells', 'ends']) {
-      await backend.sql(`update scheduled_reports set next_scheduled_at = now() where id in (select id ${copies})`)
-      await postFunction('run-jobs', {}, backend.serviceKey)
-    }
+    await backend.sql(`update scheduled_reports set next_scheduled_at = now() where id in (select id ${copies})`)
+    await postFunction('run-jobs', {}, backend.serviceKey)
+    await runMonthLater(`select to_jsonb(r) as report from scheduled_reports r where id in (select id ${copies})`)
     const mails = (await readMails()).filter(({ to }) => /stopped|running/.test(String(to)))
     expect(mails).toEqual([
       expect.objectContaining({ to: ['stopped@mill.test'], text: expect.stringMatching(/^Shifts: [1-9]/m) }),
     ])
     expect(await backend.sql(`select ${copies}`)).toEqual([])
   })
+
+  /** Phones may bring records of the last shifts late: until then nothing ends. */
+  const runMonthLater = async (schedules: string, parameters?: unknown[]) => {
+    const next_scheduled_at = new Date(Date.now() + 40 * 86_400_000).toISOString()
+    for (const { report } of await backend.sql<{ report: object }>(schedules, parameters)) {
+      const body = { task: 'send_report', report: { ...report, next_scheduled_at } }
+      await postFunction('run-jobs', body, backend.serviceKey)
+    }
+  }
 
   const runReport = async (id: string) => {
     const before = (await readMails()).length
@@ -789,8 +796,10 @@ describe('A site that gets a new client', () => {
     const id = await addSchedule({ site_ids: [FOUNDRY_SQUARE], recipients: ['client@mill.test', 'admin@demo.test'] })
     await giveSiteTo('A Slip')
     expect(Object.keys(await runReport(id))).toEqual(['client@mill.test'])
+    expect(await runReport(id), 'with nothing new').toEqual({})
     await giveSiteTo('Merritt Group')
-    expect(await runReport(id)).toMatchObject({ 'admin@demo.test': expect.stringMatching(/^Shifts: [1-9]/m) })
+    const told = expect.stringMatching(/^Shifts: [1-9]/m)
+    expect(await runReport(id)).toEqual({ 'admin@demo.test': told, 'client@mill.test': told })
   })
 
   it('tells its former one the last shifts for them, once, the new one nothing of these, and the agency all', async () => {
@@ -810,6 +819,8 @@ describe('A site that gets a new client', () => {
     await admin.from('sites').delete().eq('id', FOUNDRY_SQUARE).throwOnError()
     expect(await runJobs(), 'the same after the site is deleted').toEqual(told)
     expect(await runJobs(), 'and then no more').toEqual({})
+    expect(await readStop(id)).toMatchObject({ is_active: true })
+    await runMonthLater('select to_jsonb(r) as report from scheduled_reports r where $1 in (id, last_of)', [id])
     expect(await readStop(id)).toMatchObject({ is_active: false, stop_reason: 'Its sites were deleted.' })
     expect(await backend.sql('select from scheduled_reports where last_of = $1', [id])).toEqual([])
   })

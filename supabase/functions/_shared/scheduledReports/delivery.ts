@@ -13,6 +13,8 @@ import { createReportSource, type ScheduleRow } from './source.ts'
 /** A failing mail service gets so long to recover. */
 const MAX_TRYING_MS = 86_400_000
 const RETRY_PAUSE_MS = 1_800_000
+/** So long a phone without a network may keep records of the last shifts, and a client of a slip may be back. */
+const LAST_NEWS_MS = 31 * 86_400_000
 const SITES_DELETED = 'Its sites were deleted.'
 /** Whoever pays by these mails would pay twice. */
 const ON_REQUEST = 'This report was sent on request; the regular ones may tell the same again.'
@@ -43,9 +45,11 @@ export async function deliverScheduledReport(
   if (isByTimer && mayBeOver(schedule)) {
     const client = createServiceClient()
     if (!(await createReportSource(client, schedule, period, schedule.last_of !== null).hasNews())) {
-      const report = client.from('scheduled_reports')
-      const end = schedule.last_of ? report.delete() : report.update({ is_active: false, stop_reason: SITES_DELETED })
-      unwrap(await end.eq('id', schedule.id))
+      if (Date.parse(schedule.told_at ?? schedule.created_at) < due - LAST_NEWS_MS) {
+        const report = client.from('scheduled_reports')
+        const end = schedule.last_of ? report.delete() : report.update({ is_active: false, stop_reason: SITES_DELETED })
+        unwrap(await end.eq('id', schedule.id))
+      }
       return { status: 'success', sent: [], failed: [], error: null }
     }
   }
@@ -80,7 +84,7 @@ export async function deliverScheduledReport(
   return delivery
 }
 
-/** Once the last shifts are told, to a former client or of sites that were deleted. */
+/** After the last shifts, for a former client or at sites that were deleted: it goes out only with news. */
 function mayBeOver({ last_of, site_ids, left_sites }: ScheduleRow): boolean {
   const isDeleted = (siteId: string) => left_sites.some(({ site_id }) => site_id === siteId)
   return last_of !== null || (!!site_ids?.length && site_ids.every(isDeleted))

@@ -63,7 +63,7 @@ export function describeIncidents(incidents: Incident[], openShifts: number): st
     incidents.length === 0
       ? `No incidents were reported${openShifts > 0 ? ' in finished shifts' : ''}.`
       : `${count(incidents.length, 'incident')} ${verb} reported${severe > 0 ? `, ${incidents.length > 1 ? `${severe} ` : ''}of high or critical severity` : ''}.`,
-    openShifts > 0 && `${count(openShifts, 'shift')} had no report yet and will be in the next mail.`,
+    openShifts > 0 && `${count(openShifts, 'shift')} had no report yet and will be in a later mail.`,
   ]
     .filter(Boolean)
     .join(' ')

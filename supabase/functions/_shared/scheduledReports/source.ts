@@ -23,6 +23,7 @@ export interface ScheduleRow extends ScheduleColumns {
   last_of: string | null
   told_day: string | null
   told_at: string | null
+  created_at: string
 }
 
 export interface Shift {
@@ -207,7 +208,7 @@ export function createReportSource(
     return (await Promise.all(answers)).flatMap(unwrap).map(({ name }) => name)
   }
 
-  /** How many shifts of these days had no report yet, and so are in the next mail. */
+  /** How many shifts of these days had no report yet, and so are in a later mail. */
   async function countOpenShifts(): Promise<number> {
     // The report of a shift follows its end within minutes, and one that was begun by mistake has none.
     const lately = new Date(period.due.getTime() - 24 * HOUR_MS).toISOString()
@@ -228,10 +229,9 @@ export function createReportSource(
     ).length
   }
 
-  /** Whether there is anything to tell, now or in the next mail. */
   async function hasNews(): Promise<boolean> {
     const news = await Promise.all([readShifts(), readCorrections(), readIncidents()])
-    return news.some(({ length }) => length > 0) || (await countOpenShifts()) > 0
+    return news.some(({ length }) => length > 0)
   }
 
   async function readWorkedTimes(): Promise<WorkedTime[]> {
