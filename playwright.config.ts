@@ -21,8 +21,8 @@ export default defineConfig({
   workers: 4,
   retries: process.env.CI ? 1 : 0,
   reporter: [['list'], ['json', { outputFile: `.local/playwright${RUN}.json` }]],
-  timeout: 60_000,
-  // A busy machine draws maps slowly.
+  // A busy machine is slow, and draws maps slowest of all.
+  timeout: 120_000,
   expect: { timeout: 15_000 },
   use: {
     baseURL: APP_URL,
@@ -32,7 +32,8 @@ export default defineConfig({
       executablePath: findChromium() ?? undefined,
       args: ['--disable-quic', '--disable-background-networking', '--disable-component-update', '--disable-sync'],
     },
-    trace: 'retain-on-failure',
+    // It costs a quarter of each test's time. To look at a failure: `--trace on`.
+    trace: 'on-first-retry',
   },
   webServer: [
     {

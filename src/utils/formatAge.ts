@@ -1,3 +1,5 @@
+import { readTime } from './clock'
+
 interface AgeWords {
   /** For less than a minute, and for times ahead of a clock that runs behind. */
   justNow?: string
@@ -7,10 +9,10 @@ interface AgeWords {
   formatDate?: (date: Date) => string
 }
 
-/** "Just now", "5m ago", "3h ago", "6d ago", then the date. `time` in milliseconds. */
+/** "Just now", "5m ago", "3h ago", "6d ago", then the date. `time` as the backend tells it (ms). */
 export function formatAge(time: number, words: AgeWords = {}): string {
   const { justNow = 'Just now', maxDays = 7, formatDate = (date) => date.toLocaleDateString() } = words
-  const minutes = Math.floor((Date.now() - time) / 60_000)
+  const minutes = Math.floor((readTime() - time) / 60_000)
   const hours = Math.floor(minutes / 60)
   const days = Math.floor(hours / 24)
   if (minutes < 1) return justNow
