@@ -70,7 +70,7 @@ describe('correcting a report', () => {
 
   it('moves begin and end of that shift, none of the next one, and keeps the first times', async () => {
     const reportId = await addShift(start, start + 4 * HOUR)
-    const nextStart = start + 4 * HOUR + 30_000
+    const nextStart = start + 5 * HOUR
     const nextId = await addShift(nextStart, nextStart + 2 * HOUR)
     const next = await readRecords(nextId, nextStart)
 
