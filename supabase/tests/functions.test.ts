@@ -209,7 +209,7 @@ describe('Officers', () => {
       [OFFICER, AGENCY],
     )
     const sum = (values: (number | null)[]) => values.reduce<number>((total, value) => total + (value ?? 0), 0)
-    const scored = reports.flatMap(({ compliance_score: score }) => score || [])
+    const scored = reports.flatMap(({ compliance_score: score }) => score ?? [])
     expect(data).toEqual([
       {
         total_shifts: reports.length,
