@@ -18,6 +18,8 @@ export interface IncidentRecord {
   /** Paths in the bucket "incidents", or whole addresses. */
   photos?: string[]
   videos?: string[]
+  /** The officer's phone still has some of them. */
+  isUploadPending?: boolean
   location?: { lat: number; lng: number }
   reviewed?: boolean
   reviewedAt?: number

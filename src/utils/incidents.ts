@@ -42,6 +42,7 @@ export function toIncidentRecord(row: IncidentRow, origin: IncidentOrigin): Inci
     actionTaken: readText(metadata.actionTaken),
     photos: readTexts(metadata.photos),
     videos: readTexts(metadata.videos),
+    isUploadPending: metadata.isUploadPending === true || undefined,
     location:
       row.location_lat !== null && row.location_lng !== null
         ? { lat: row.location_lat, lng: row.location_lng }

@@ -24,6 +24,7 @@ interface IncidentDetailPanelProps {
 export const IncidentDetailPanel = memo(function IncidentDetailPanel(props: IncidentDetailPanelProps) {
   const { incident, theme } = props
   const { id, description, actionTaken, location, photos = [], videos = [], severity, category } = incident
+  const { isUploadPending } = incident
   const hasMedia = photos.length + videos.length > 0
   const panel = useRef<HTMLDivElement>(null)
   useRowInView(panel)
@@ -40,7 +41,8 @@ export const IncidentDetailPanel = memo(function IncidentDetailPanel(props: Inci
           </Fact>
         )}
         {hasMedia && <IncidentEvidence photos={photos} videos={videos} />}
-        {!actionTaken && !location && !hasMedia && (
+        {isUploadPending && <p className="text-warning">Some files are still on the officer's phone.</p>}
+        {!actionTaken && !location && !hasMedia && !isUploadPending && (
           <p className="text-muted-foreground">No additional evidence, location, or action taken recorded.</p>
         )}
       </div>
