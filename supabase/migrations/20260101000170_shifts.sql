@@ -551,6 +551,27 @@ $$;
 create trigger note_earlier_times before update on public.time_logs
   for each row when ((new.start_time, new.end_time) is distinct from (old.start_time, old.end_time))
   execute function app.note_earlier_times('start_time', 'end_time');
+-- Whoever corrects hours sees those of one shift alone. What overlapped before may still be put right step by step.
+create function app.refuse_double_hours() returns trigger
+language plpgsql set search_path = ''
+as $$
+begin
+  if exists (
+    select from public.time_logs t
+    where t.user_id = new.user_id and t.id <> new.id
+      and (t.start_time, t.end_time) overlaps (new.start_time, new.end_time)
+      and ((t.start_time, t.end_time) overlaps (old.start_time, old.end_time)) is not true
+  ) then
+    raise exception 'These times run into another shift of this officer. Correct that one first.';
+  end if;
+  return new;
+end
+$$;
+create trigger refuse_double_hours before update on public.time_logs
+  for each row when (
+    current_user = 'authenticated' and (new.start_time, new.end_time) is distinct from (old.start_time, old.end_time)
+  )
+  execute function app.refuse_double_hours();
 create trigger tell_first_date before insert on public.time_logs
   for each row execute function app.keep_first_date();
 create trigger touch_updated_at before update on public.time_logs

@@ -48,6 +48,13 @@ it('corrects the hours together with their report, or neither', async () => {
   expect(await read(log)).toEqual({ status: 'ADJUSTED', paid: 6, reported: 6 })
 })
 
+it.each([true, false])('pays no hour twice (report: %s)', async (hasReport) => {
+  const log = await addHours(start + (hasReport ? 240 : 288) * HOUR, hasReport)
+  await addHours(log.endTime, false)
+  await expect(correct(log, log.endTime + HOUR)).rejects.toThrow('These times run into another shift of this officer')
+  expect(await read(log)).toEqual({ status: 'PENDING', paid: 8, reported: hasReport ? 8 : null })
+})
+
 it.each([true, false])('keeps what another administrator has corrected meanwhile (report: %s)', async (hasReport) => {
   const log = await addHours(start + (hasReport ? 144 : 192) * HOUR, hasReport)
   await correct(log, log.endTime - 2 * HOUR)

@@ -74,14 +74,15 @@ describe('correcting a report', () => {
     const nextId = await addShift(nextStart, nextStart + 2 * HOUR)
     const next = await readRecords(nextId, nextStart)
 
-    expect(await correct(reportId, {})).toMatchObject({ durationHours: 5, originalShiftEndTime: start + 4 * HOUR })
+    const shorter = await correct(reportId, { newShiftEndTime: start + 2 * HOUR })
+    expect(shorter).toMatchObject({ durationHours: 2, originalShiftEndTime: start + 4 * HOUR })
     expect(await readRecords(reportId, start)).toEqual([
       'SHIFT_START 0',
       'hours from 0',
       `Patrol Started at Dock ${20_000 / HOUR}`,
-      'Patrol Ended at Dock after 5 5',
-      'SHIFT_END 5',
-      'hours to 5',
+      'Patrol Ended at Dock after 2 2',
+      'SHIFT_END 2',
+      'hours to 2',
     ])
     const again = await correct(reportId, { newShiftStartTime: start + HOUR, newShiftEndTime: start + 3 * HOUR })
     expect(again).toMatchObject({ originalShiftStartTime: start, originalShiftEndTime: start + 4 * HOUR })
