@@ -70,7 +70,7 @@ async function refuseKnownAddress({ client, organizationId }: Admin, email: stri
       409,
       member.is_active
         ? 'A user with this email already exists.'
-        : 'This person is a deactivated member of your organization. Reactivate the account instead.',
+        : 'This person was removed from your team. Choose "Restore" under "Show Removed Officers" instead.',
     )
   }
   const open = client.from('invitations').select('id').eq('organization_id', organizationId).eq('status', 'pending')
