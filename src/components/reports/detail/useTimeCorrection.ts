@@ -3,6 +3,7 @@ import { useToast } from '../../../providers/ToastProvider'
 import { correctShiftReportTimes, regenerateShiftReportSummary } from '../../../services/reports/shiftReportCorrection'
 import type { ShiftReport } from '../../../types/shiftReport'
 import type { User } from '../../../types/user'
+import { readFailureMessage } from '../../../utils/describeFailure'
 
 const logger = createLogger('ReportsView')
 
@@ -23,7 +24,7 @@ export function useTimeCorrection(report: ShiftReport, user: User, onReplace: (r
       })
     } catch (error) {
       logger.error('Failed to correct shift times', error)
-      toast.error('Correction Failed', 'Failed to update shift times. Please try again.')
+      toast.error('Correction Failed', readFailureMessage(error, 'Failed to update shift times. Please try again.'))
       throw error
     }
     try {
