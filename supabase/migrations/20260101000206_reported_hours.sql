@@ -19,30 +19,6 @@ $$;
 create trigger correct_hours after update on public.shift_reports
   for each row when (new.corrected_at is distinct from old.corrected_at) execute function app.correct_hours();
 
--- All other ends are cut where the officer's next shift begins. A correction that runs into another one is a slip, or tells the
--- clock of the other site.
-create function app.refuse_double_hours() returns trigger
-language plpgsql set search_path = ''
-as $$
-begin
-  if exists (
-    select from public.shifts s
-    left join public.time_logs t on t.shift_id = s.id
-    cross join lateral (
-      values (coalesce(t.start_time, s.start_time), coalesce(t.end_time, s.end_time, now()))
-    ) other (start_time, end_time)
-    where s.user_id = new.user_id and s.id <> new.shift_id and (t.id is not null or s.status <> 'COMPLETED')
-      and (other.start_time, other.end_time) overlaps (new.start_time, new.end_time)
-      and not (other.start_time, other.end_time) overlaps (old.start_time, old.end_time)
-  ) then
-    raise exception 'These times run into another shift of the same officer. No hour can be paid twice.';
-  end if;
-  return null;
-end
-$$;
-create trigger refuse_double_hours after update of start_time, end_time on public.time_logs
-  for each row when (current_user = 'authenticated') execute function app.refuse_double_hours();
-
 -- Begin and end of the shift in its timeline and among its events tell the corrected times, too. All else that was recorded
 -- keeps its own.
 create function app.correct_boundaries() returns trigger

@@ -134,31 +134,6 @@ test('a shift of seconds is paid once its times are corrected', async () => {
   expect(await readHours()).toEqual([{ start_time: actual.shift_start_time, end_time: end }])
 })
 
-test('a correction pays no hour twice', async () => {
-  const person = await findPerson('officer')
-  for (const table of ['guards', 'shifts', 'time_logs']) {
-    await backend.sql(`delete from ${table} where user_id = $1`, [officer])
-  }
-  const start = Date.now() - 20 * HOUR
-  const [first] = [await addShift(person, start), await addShift(person, start + 10 * HOUR)]
-  const at = (hours: number) => new Date(start + hours * HOUR).toISOString()
-  const report = { guard_id: officer, shift_id: first, status: 'COMPLETED', date }
-  await phone
-    .from('shift_reports')
-    .insert({ ...report, shift_start_time: at(0), shift_end_time: at(8) })
-    .throwOnError()
-  const correct = async (end: string) => {
-    const changes = { is_corrected: true, corrected_at: new Date().toISOString(), shift_end_time: end }
-    const { error } = await office.from('shift_reports').update(changes).eq('shift_id', first)
-    return error?.message
-  }
-  expect(await correct(at(11))).toMatch(/^These times run into another shift/)
-  expect(await correct(at(10))).toBeUndefined()
-  expect(await backend.sql('select end_time from time_logs where shift_id = $1', [first])).toEqual([
-    { end_time: at(10) },
-  ])
-})
-
 test('approved hours that a corrected report changes no longer look approved', async () => {
   await backend.sql('delete from time_logs where user_id = $1', [officer])
   await backend.sql('delete from shift_reports where guard_id = $1', [officer])
