@@ -59,6 +59,8 @@ export interface ReportIncident {
   severity: string
   description: string
   actionTaken?: string
+  /** Some of its photos or videos are still on the officer's phone. */
+  isUploadPending?: boolean
   /** By the office. */
   isReviewed?: boolean
 }

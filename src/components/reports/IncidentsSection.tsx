@@ -4,6 +4,7 @@ import type { ReportMediaItem } from '../../types/reportMedia'
 import type { ReportIncident } from '../../types/structuredReport'
 import { classNames } from '../../utils/classNames'
 import type { IncidentMedium } from '../../utils/reports/incidentMedia'
+import { PendingFiles } from '../media/PendingFiles'
 import { Badge, type BadgeVariant } from '../ui/Badge'
 import { useReportTime } from '../ui/reportTimeZone'
 import { MediaGallery } from './MediaGallery'
@@ -73,6 +74,11 @@ function IncidentCard({ number, incident, media }: IncidentCardProps) {
         </div>
       )}
       <MediaGallery media={media} inline />
+      {incident.isUploadPending && (
+        <div className="mt-3">
+          <PendingFiles />
+        </div>
+      )}
     </li>
   )
 }

@@ -2,6 +2,7 @@ import type { LogEntry } from '../../types/log'
 import type { StorageBucket } from '../../types/media'
 import { findEntryFiles } from '../../utils/entryMedia'
 import { isStoragePath } from '../../utils/storedPictures'
+import { PendingFiles } from '../media/PendingFiles'
 import { SecureImage } from '../media/SecureImage'
 import { MediaStrip, MediaTile } from '../ui/MediaStrip'
 import { readMetadata } from './entryRules'
@@ -21,37 +22,38 @@ export interface OpenFiles {
 
 export function EntryMedia({ entry, openFiles }: { entry: LogEntry; openFiles: OpenFiles }) {
   const { bucket, pictures, videos } = findEntryFiles(entry)
-  if (pictures.length + videos.length === 0) {
-    // They are on the officer's phone, which may have no network until the next shift.
-    return readMetadata(entry).isUploadPending ? (
-      <p className="text-muted-foreground">(files not uploaded yet)</p>
-    ) : null
-  }
+  // The phone that took them shows its own.
+  const isPending = Boolean(readMetadata(entry).isUploadPending) && pictures.every(isStoragePath)
   const ownCopies = [readMetadata(entry).images ?? readMetadata(entry).image].flat()
   return (
-    <MediaStrip label="Evidence">
-      {pictures.map((picture, index) => {
-        const ownCopy = ownCopies[index]
-        return (
-          <MediaTile
-            // biome-ignore lint/suspicious/noArrayIndexKey: one entry may hold the same picture twice.
-            key={`${index}-${picture.slice(-64)}`}
-            label={`View image ${index + 1} of ${pictures.length}`}
-            onOpen={() => openFiles.showImages({ images: pictures, bucket, initialIndex: index })}
-          >
-            <SecureImage
-              bucket={bucket}
-              {...(isStoragePath(picture) ? { storagePath: picture } : { src: picture })}
-              alt={`Evidence ${index + 1}`}
-              // Without a network the device still has what it took.
-              fallbackSrc={typeof ownCopy === 'string' ? ownCopy : undefined}
-            />
-          </MediaTile>
-        )
-      })}
-      {videos.map((path) => (
-        <VideoThumb key={path} storagePath={path} bucket={bucket} onOpen={openFiles.showVideo} />
-      ))}
-    </MediaStrip>
+    <>
+      {pictures.length + videos.length > 0 && (
+        <MediaStrip label="Evidence">
+          {pictures.map((picture, index) => {
+            const ownCopy = ownCopies[index]
+            return (
+              <MediaTile
+                // biome-ignore lint/suspicious/noArrayIndexKey: one entry may hold the same picture twice.
+                key={`${index}-${picture.slice(-64)}`}
+                label={`View image ${index + 1} of ${pictures.length}`}
+                onOpen={() => openFiles.showImages({ images: pictures, bucket, initialIndex: index })}
+              >
+                <SecureImage
+                  bucket={bucket}
+                  {...(isStoragePath(picture) ? { storagePath: picture } : { src: picture })}
+                  alt={`Evidence ${index + 1}`}
+                  // Without a network the device still has what it took.
+                  fallbackSrc={typeof ownCopy === 'string' ? ownCopy : undefined}
+                />
+              </MediaTile>
+            )
+          })}
+          {videos.map((path) => (
+            <VideoThumb key={path} storagePath={path} bucket={bucket} onOpen={openFiles.showVideo} />
+          ))}
+        </MediaStrip>
+      )}
+      {isPending && <PendingFiles />}
+    </>
   )
 }

@@ -82,6 +82,7 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
       severity: readText(metadata, 'severity') ?? 'LOW',
       description: readText(metadata, 'description') ?? content,
       actionTaken: readText(metadata, 'actionTaken'),
+      isUploadPending: metadata?.isUploadPending === true,
       isReviewed: metadata?.reviewed === true,
     })),
     activityTimeline: entries.filter(({ type }) => !NO_ACTIVITY.has(type)).map((entry) => toActivity(entry, media)),

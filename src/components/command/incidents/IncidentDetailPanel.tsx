@@ -5,6 +5,7 @@ import { fetchCallAnswer } from '../../../services/alerts/adminAlertInbox'
 import { watchStoredAlerts } from '../../../services/alerts/adminAlertList'
 import type { IncidentRecord } from '../../../types/incident'
 import { SHIFT_EVENT_PREFIX } from '../../../utils/incidents'
+import { PendingFiles } from '../../media/PendingFiles'
 import { Badge } from '../../ui/Badge'
 import { Button } from '../../ui/Button'
 import { INCIDENT_CATEGORY_STYLES } from '../../ui/incidentStyles'
@@ -24,7 +25,6 @@ interface IncidentDetailPanelProps {
 export const IncidentDetailPanel = memo(function IncidentDetailPanel(props: IncidentDetailPanelProps) {
   const { incident, theme } = props
   const { id, description, actionTaken, location, photos = [], videos = [], severity, category } = incident
-  const { isUploadPending } = incident
   const hasMedia = photos.length + videos.length > 0
   const panel = useRef<HTMLDivElement>(null)
   useRowInView(panel)
@@ -41,8 +41,8 @@ export const IncidentDetailPanel = memo(function IncidentDetailPanel(props: Inci
           </Fact>
         )}
         {hasMedia && <IncidentEvidence photos={photos} videos={videos} />}
-        {isUploadPending && <p className="text-warning">Some files are still on the officer's phone.</p>}
-        {!actionTaken && !location && !hasMedia && !isUploadPending && (
+        {incident.isUploadPending && <PendingFiles />}
+        {!actionTaken && !location && !hasMedia && !incident.isUploadPending && (
           <p className="text-muted-foreground">No additional evidence, location, or action taken recorded.</p>
         )}
       </div>
