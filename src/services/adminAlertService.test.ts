@@ -82,7 +82,7 @@ it.each(['twice', 'cut', 'cut-after'] as const)('is raised once when every other
 it('waits for the end of a dead spot, and then tells once', async () => {
   let tries = 0
   interceptRequests(({ url }) => (url.pathname.endsWith('/raise-alert') && tries++ < 5 ? 'cut-after' : undefined))
-  await raiseAlertSurely({ type: 'MISSED_SCAN', details: 'Ann missed the gate', officerId: officer.id })
+  await raiseAlertSurely({ type: 'SHIFT_ENDED_OFF_SITE', details: 'Ann left early', officerId: officer.id })
   expect([tries, vi.mocked(wait).mock.calls.flat().includes(60_000)]).toEqual([6, true])
   expect(await readAlerts()).toHaveLength(1)
 })
