@@ -2,6 +2,7 @@ import { describe, expect, it, vi } from 'vitest'
 import { backend, holdAnswers, interceptRequests, signIn } from '../../testing/backend'
 import { addSite, findPerson, readRow } from '../../testing/rows'
 import { toLocalDateKey } from '../../utils/reports/reportDateTime'
+import { fetchShiftReportById } from '../reportService'
 import { correctShiftReportTimes, regenerateShiftReportSummary } from './shiftReportCorrection'
 import { parseReportDate } from './shiftReportRows'
 import { saveShiftReport } from './shiftReportSaving'
@@ -222,5 +223,6 @@ it('writes the text again from all that the shift holds, whatever its new times 
 
   // The agency has cleaned up.
   await backend.sql('delete from log_entries where shift_id = $1 and type <> $2', [shiftId, 'INCIDENT'])
-  expect(await regenerateShiftReportSummary(id)).toEqual(report)
+  await expect(regenerateShiftReportSummary(id)).rejects.toThrow('no longer tell the shift')
+  expect(await fetchShiftReportById(id)).toEqual(report)
 })

@@ -116,8 +116,10 @@ export async function regenerateShiftReportSummary(reportId: string, _organizati
     fetchShiftRecord(shiftId, findConversationId(report)),
     fetchShiftPath(shiftId),
   ])
-  // The agency deletes old entries, the oldest first: what is left no longer tells the shift.
-  if (!logs.some(({ metadata }) => metadata?.action === PatrolLogAction.PATROL_START)) return report
+  // The agency deletes old entries, the oldest first.
+  if (!logs.some(({ metadata }) => metadata?.action === PatrolLogAction.PATROL_START)) {
+    throw new Error('The entries that are left no longer tell the shift: its text stays')
+  }
 
   const times = [shiftStartTime, shiftEndTime] as const
   const summary = await generateShiftReport(logs, guardName, guardId, shiftId, siteId, checkpoints, path, ...times)
