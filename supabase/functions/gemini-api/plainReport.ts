@@ -58,6 +58,7 @@ function writeSummary({ clock, logs, facts }: ReportMatter, observationCount: nu
   const scannedCount = checkpoints.length
   const coverage =
     scannedCount === visits.length ? 'Every checkpoint' : `${scannedCount} of ${count(visits.length, 'checkpoint')}`
+  const isOne = scannedCount === visits.length || [scannedCount, visits.length].includes(1)
   const events = [
     incidents.length > 0 && count(incidents.length, 'incident'),
     observationCount > 0 && count(observationCount, 'observation'),
@@ -69,7 +70,7 @@ function writeSummary({ clock, logs, facts }: ReportMatter, observationCount: nu
     ? 'No incidents or observations were recorded.'
     : 'The shift passed without incidents or special observations.'
   return [
-    visits.length > 0 && `${coverage} ${scannedCount === 1 || coverage.startsWith('Every') ? 'was' : 'were'} scanned.`,
+    visits.length > 0 && `${coverage} ${isOne ? 'was' : 'were'} scanned.`,
     events.length > 0 ? `The officer recorded ${events.join(' and ')}.` : calm,
     isSilent && `Nothing was recorded after ${clock.time(lastSign)}.`,
   ]
