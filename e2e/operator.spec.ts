@@ -10,7 +10,10 @@ async function openConsole(page: Page, view: string) {
 
 test('people of a suspended agency learn it in the open app, and come back after it', async ({ page, browser }) => {
   const name = `Pier Guards ${crypto.randomUUID().slice(0, 6)}`
-  const { email } = await foundAgency(name)
+  const { email, organizationId: organization_id, addPerson } = await foundAgency(name)
+  const officer = await addPerson(`ruben.${email}`, 'Ruben Castillo', 'GUARD')
+  await rows('guards', 'POST', { user_id: officer, organization_id, status: 'ON_PATROL' })
+  await rows('admin_alerts', 'POST', { type: 'EMERGENCY', details: 'Help', officer_id: officer, organization_id })
   const office = await (await browser.newContext()).newPage()
   await signIn(office, email)
   await expect(office.locator('#nav-command')).toBeVisible()
@@ -20,6 +23,9 @@ test('people of a suspended agency learn it in the open app, and come back after
   await expect(page.getByText('1 organization found')).toBeVisible()
   await page.getByRole('button', { name }).click()
   await page.getByRole('button', { name: 'Suspend' }).click()
+  await expect(page.getByRole('dialog')).toContainText(
+    'Users will not be able to access the platform. 1 officer is on patrol and 1 call for help is open.',
+  )
   await page.getByRole('dialog').getByRole('button', { name: 'Suspend' }).click()
   await expect(page.getByText('Organization Suspended')).toBeVisible()
   await expect(office.getByText(/^Your organization has been suspended/)).toBeVisible()

@@ -1,8 +1,9 @@
 import { createLogger } from '../config/logger'
 import type { Agency } from '../types/agency'
+import { ACTIVE_STATUSES } from '../types/guard'
 import { getErrorMessage } from '../utils/errors'
 import { withTimeout } from '../utils/withTimeout'
-import { expectChange, logFailure, retryChange } from './backend/backendAnswers'
+import { expectChange, logFailure, readCount, retryChange } from './backend/backendAnswers'
 import { requireSignedInUser } from './backend/deviceSession'
 import { invokeFunction } from './backend/functionCalls'
 import { backendClient, requireBackendClient } from './backendClient'
@@ -22,6 +23,20 @@ export async function deleteOrganization(userId: string): Promise<object | null>
     logger.error('Error deleting organization:', error)
     throw new Error(getErrorMessage(error) || 'Failed to delete organization. Please try again.', { cause: error })
   }
+}
+
+/** Officers on patrol, and calls for help that no administrator has answered. */
+export async function countOpenWork(organizationId: string): Promise<{ officers: number; calls: number }> {
+  const select = (table: string) =>
+    requireBackendClient()
+      .from(table)
+      .select('id', { count: 'exact', head: true })
+      .eq('organization_id', organizationId)
+  const [officers, calls] = await Promise.all([
+    readCount(select('guards').in('status', ACTIVE_STATUSES)),
+    readCount(select('admin_alerts').eq('type', 'EMERGENCY').is('answered_at', null)),
+  ])
+  return { officers, calls }
 }
 
 export async function saveOrganizationName(organizationId: string, name: string): Promise<void> {

@@ -8,6 +8,7 @@ import {
   suspendOrganization,
   unsuspendOrganization,
 } from '../../services/administration/superAdminApi'
+import { OpenWork } from '../settings/OpenWork'
 import { Badge } from '../ui/Badge'
 import { Button } from '../ui/Button'
 import { ConfirmDialog } from '../ui/ConfirmDialog'
@@ -130,6 +131,7 @@ export function OrganizationDetailView({ organizationId, onBack }: OrganizationD
         onConfirm={async () => suspend.run()}
       >
         Are you sure you want to suspend this organization? Users will not be able to access the platform.
+        <OpenWork organizationId={organizationId} />
       </ConfirmDialog>
     </div>
   )

@@ -7,6 +7,7 @@ import { wait } from '../../utils/wait'
 import { Button } from '../ui/Button'
 import { Input } from '../ui/Input'
 import { Notice } from '../ui/Notice'
+import { OpenWork } from './OpenWork'
 
 const READING_TIME_MS = 1500
 
@@ -58,6 +59,7 @@ export function DangerZonePanel({
         <p className="text-sm text-muted-foreground">
           Permanently delete your agency account, all sites, personnel records, and logs.{' '}
           <strong className="text-destructive">This cannot be undone.</strong>
+          {user.organizationId && <OpenWork organizationId={user.organizationId} />}
         </p>
       </div>
       {deletion.failure && <Notice tone="destructive">{deletion.failure}</Notice>}
