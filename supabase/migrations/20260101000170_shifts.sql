@@ -551,16 +551,20 @@ $$;
 create trigger note_earlier_times before update on public.time_logs
   for each row when ((new.start_time, new.end_time) is distinct from (old.start_time, old.end_time))
   execute function app.note_earlier_times('start_time', 'end_time');
--- Whoever corrects hours sees those of one shift alone. What overlapped before may still be put right step by step.
+-- Whoever corrects hours sees those of one shift alone; the next one may still run. What overlapped before may still be put
+-- right step by step.
 create function app.refuse_double_hours() returns trigger
 language plpgsql set search_path = ''
 as $$
 begin
   if exists (
-    select from public.time_logs t
-    where t.user_id = new.user_id and t.id <> new.id
-      and (t.start_time, t.end_time) overlaps (new.start_time, new.end_time)
-      and ((t.start_time, t.end_time) overlaps (old.start_time, old.end_time)) is not true
+    select from public.shifts s left join public.time_logs t on t.shift_id = s.id
+    cross join lateral (
+      values (coalesce(t.start_time, s.start_time), coalesce(t.end_time, now()))
+    ) other (start_time, end_time)
+    where s.user_id = new.user_id and s.id <> new.shift_id and (t.id is not null or s.status <> 'COMPLETED')
+      and (other.start_time, other.end_time) overlaps (new.start_time, new.end_time)
+      and ((other.start_time, other.end_time) overlaps (old.start_time, old.end_time)) is not true
   ) then
     raise exception 'These times run into another shift of this officer. Correct that one first.';
   end if;

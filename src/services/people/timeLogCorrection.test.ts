@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { backend, interceptRequests, signIn } from '../../testing/backend'
-import { findPerson, readRow } from '../../testing/rows'
+import { addShift, findPerson, readRow } from '../../testing/rows'
 import type { TimeLog } from '../../types/user'
 import { approveTimeLog } from '../timesheetService'
 import { correctTimeLog } from './timeLogCorrection'
@@ -50,7 +50,9 @@ it('corrects the hours together with their report, or neither', async () => {
 
 it.each([true, false])('pays no hour twice (report: %s)', async (hasReport) => {
   const log = await addHours(start + (hasReport ? 240 : 288) * HOUR, hasReport)
-  await addHours(log.endTime, false)
+  // The next shift of the one still runs.
+  if (hasReport) await addHours(log.endTime, false)
+  else await addShift({ id: officerId, organizationId }, log.endTime)
   await expect(correct(log, log.endTime + HOUR)).rejects.toThrow('These times run into another shift of this officer')
   expect(await read(log)).toEqual({ status: 'PENDING', paid: 8, reported: hasReport ? 8 : null })
 })
