@@ -297,11 +297,13 @@ begin
   with back as (
     delete from public.scheduled_reports r
     where r.last_of is not null and r.left_sites @> former
-    returning r.last_of, r.recipients
+    returning r.last_of, r.recipients, r.is_active
   )
   -- It goes on where it stopped: rather tell the client a night twice than the agency's own people never.
-  update public.scheduled_reports r set is_active = true, recipients = r.recipients || back.recipients from back
-  where r.id = back.last_of and not r.is_active;
+  update public.scheduled_reports r
+  set is_active = r.is_active or back.is_active, stop_reason = null, recipients = r.recipients || back.recipients
+  from back
+  where r.id = back.last_of;
   update public.scheduled_reports r
   set site_ids = r.site_ids || new.id, left_sites = (
     select coalesce(jsonb_agg(other), '[]') from jsonb_array_elements(r.left_sites) other

@@ -710,6 +710,7 @@ describe('A site that gets a new client', () => {
     const site_ids = [FOUNDRY_SQUARE, LAKESIDE_TOWER]
     const both = await addSchedule({ site_ids })
     const inHouse = await addSchedule({ site_ids, recipients: ['Admin@demo.test'] })
+    const paused = await addSchedule({ site_ids: [FOUNDRY_SQUARE], is_active: false })
     const readFigures = async (id = own) => {
       await send(id)
       return (await readLog(id)).metrics_snapshot
@@ -718,8 +719,11 @@ describe('A site that gets a new client', () => {
     await admin.from('clients').update({ name: 'Merritt Group' }).eq('name', 'Merritt Property Group').throwOnError()
     expect(await readStop(own)).toMatchObject({ is_active: true })
     await giveSiteTo('A Slip')
+    const startForOffice = admin.from('scheduled_reports').update({ is_active: true }).eq('id', own)
+    await startForOffice.throwOnError()
     await giveSiteTo('Merritt Group')
     expect(await readStop(own)).toMatchObject({ is_active: true, recipients: recipients.toReversed() })
+    expect(await readStop(paused)).toMatchObject({ is_active: false, stop_reason: null })
     await giveSiteTo('Bayline Logistics')
     expect(await readStop(all)).toMatchObject({ is_active: true })
     expect(await readStop(own)).toEqual({
