@@ -52,12 +52,12 @@ it('keeps what others changed, and renames the sites of a client with it', async
   await expect(saveClient(saved, adminId, undefined, saved), 'deleted meanwhile').rejects.toThrow('Nothing was changed')
 })
 
-it('refuses the name of another client, whatever its case and outer blanks', async () => {
+it('refuses the name of another client, whatever its case and blanks', async () => {
   await saveClient({ name: ' Bay Foods ' }, adminId)
   const other = await saveClient({ name: 'Harbor Group' }, adminId)
   const taken = 'There is a client named "BAY FOODS" already.'
   await expect(saveClient({ name: 'BAY FOODS' }, adminId)).rejects.toThrow(taken)
-  await expect(saveClient({ ...other, name: 'BAY FOODS ' }, adminId, undefined, other)).rejects.toThrow(taken)
+  await expect(saveClient({ ...other, name: 'BAY  FOODS ' }, adminId, undefined, other)).rejects.toThrow(taken)
 })
 
 it('lists a new client once and a deleted one no longer, also when the first answer is lost', async () => {

@@ -179,7 +179,8 @@ async function findOrganization(userId: string | undefined): Promise<string> {
 
 function toClientRow(client: ClientToSave) {
   return {
-    name: client.name.trim(),
+    // Lists show several blanks as one: two such clients would look the same.
+    name: client.name.trim().replace(/\s+/g, ' '),
     industry: client.industry || null,
     contact_name: client.contactName || null,
     contact_email: client.contactEmail || null,
