@@ -22,6 +22,9 @@ beforeAll(async () => {
   ;({ organizationId } = await findPerson('admin'))
 })
 
+// An agency may have 50.
+beforeEach(() => backend.sql('delete from scheduled_reports'))
+
 /** A weekly schedule of the demo agency; resolves to its id. */
 async function addSchedule(values: Record<string, unknown> = {}): Promise<string> {
   const schedule = {
