@@ -672,8 +672,11 @@ it.each([
   ['daily', '2026-03-08', '2026-03-10T15:00Z', 'Monday, March 9, 2026'],
   ['daily', '2026-02-28', '2026-04-01T15:00Z', 'March 2026'],
   ['weekly', '2026-03-01', '2026-03-12T15:00Z', 'March 2 – 11, 2026'],
-  ['monthly', '2026-03-09', '2026-04-01T15:00Z', 'March 10 – 31, 2026'],
-] as const)('A %s report after one up to %s begins the day after', (frequency, day, due, label) => {
+  ['monthly', '2026-03-08', '2026-04-01T15:00Z', 'March 9 – 31, 2026'],
+  // A daily one has told only the morning of its own day.
+  ['daily', '2026-03-09', '2026-03-12T15:00Z', 'March 9 – 11, 2026'],
+  ['weekly', '2026-03-09', '2026-03-16T15:00Z', 'March 9 – 15, 2026'],
+] as const)('A %s report after one up to %s begins with the first day not told whole', (frequency, day, due, label) => {
   const told = { day, at: '2026-03-09T15:00Z' }
   expect(findReportPeriod(frequency, LOS_ANGELES, Date.parse(due), told).label).toBe(label)
 })

@@ -39,7 +39,10 @@ export function findReportPeriod(
       Date.UTC(month.getUTCFullYear(), month.getUTCMonth()),
     ],
   }[frequency] as [number, number]
-  const first = told ? Math.min(Date.parse(told.day) + DAY_MS, next - DAY_MS) : usual
+  // Of its own day a mail has told the morning at most.
+  const first = told
+    ? Math.min(Date.parse(told.day) + DAY_MS, Date.parse(writeDay(Date.parse(told.at), timeZone)), next - DAY_MS)
+    : usual
   const others = Array.from({ length: (next - first) / DAY_MS - 1 }, (_, i) => toKey(first + (i + 1) * DAY_MS))
   return {
     days: [toKey(first), ...others],
