@@ -39,7 +39,7 @@ create table public.shift_reports (
   correction_reason text,
   original_shift_start_time timestamptz,
   original_shift_end_time timestamptz,
-  -- Of what a mail has told, the next one tells the changes; see `time_logs`.
+  -- Of what a mail has told, the next one tells the changes, those of `compliance_score` too; see `time_logs`.
   earlier_times jsonb not null default '[]',
   -- Written by the jobs from the shift's records, until the officer's own arrives.
   is_plain boolean,
@@ -238,9 +238,10 @@ create trigger protect_shift_report before update on public.shift_reports
 -- Triggers run in the order of their names: by now it is decided which times stand.
 create trigger remember_earlier_times before update on public.shift_reports
   for each row when (
-    (new.shift_start_time, new.shift_end_time) is distinct from (old.shift_start_time, old.shift_end_time)
+    (new.shift_start_time, new.shift_end_time, new.compliance_score)
+      is distinct from (old.shift_start_time, old.shift_end_time, old.compliance_score)
   )
-  execute function app.note_earlier_times('shift_start_time', 'shift_end_time');
+  execute function app.note_earlier_times('shift_start_time', 'shift_end_time', 'compliance_score');
 create trigger tell_first_date before insert on public.shift_reports
   for each row execute function app.keep_first_date();
 create trigger touch_updated_at before update on public.shift_reports

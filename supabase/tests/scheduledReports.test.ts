@@ -443,7 +443,7 @@ describe('The delivery', () => {
     expect(await tell(Date.now() + DAY_MS)).toMatchObject({ shifts: 0, hours: 0 })
   })
 
-  it.each(['shift_summary', 'performance_report'])(
+  it.each(['shift_summary', 'compliance_report', 'performance_report'])(
     'tells a client once of each correction that came after the mail: %s',
     async (report_type) => {
       const guard = await findPerson('officer')
@@ -454,8 +454,8 @@ describe('The delivery', () => {
       for (const offset of [0, 12]) {
         await backend.sql(
           `insert into shift_reports (
-             guard_id, organization_id, site_id, status, date, shift_start_time, shift_end_time, created_at
-           ) values ($1, $2, $3, 'COMPLETED', $4::timestamptz, $4, $5::timestamptz, $5)`,
+             guard_id, organization_id, site_id, status, date, shift_start_time, shift_end_time, created_at, compliance_score
+           ) values ($1, $2, $3, 'COMPLETED', $4::timestamptz, $4, $5::timestamptz, $5, 33)`,
           [guard.id, organizationId, FOUNDRY_SQUARE, toHours(offset), toHours(offset + 8)],
         )
       }
@@ -472,20 +472,24 @@ describe('The delivery', () => {
       const tell = async (due = Date.now() + 1) => {
         await deliverScheduledReport(await readSchedule(id), null, due)
         const mails = (await readMails()).slice(0, 2)
-        return Object.fromEntries(mails.map(({ to, text }) => [to[0], text?.match(/Hours Before.*/g)]))
+        const readCorrections = (text = '') =>
+          [...text.matchAll(/: (Hours .*)\n.*\n {2}Before: .*M, (.*)/g)].map(([, now, before]) => `${before} → ${now}`)
+        return Object.fromEntries(mails.map(({ to, text }) => [to[0], readCorrections(text)]))
       }
-      const correct = (hours: number) =>
+      const correct = (hours: number, score: number) =>
         backend.sql(
-          "update shift_reports set shift_end_time = shift_start_time + $2 * interval '1 hour' where guard_id = $1",
-          [guard.id, hours],
+          `update shift_reports set shift_end_time = shift_start_time + $2 * interval '1 hour', compliance_score = $3
+           where guard_id = $1`,
+          [guard.id, hours, score],
         )
       const twice = (text: string) => ({ 'client@mill.test': [text], 'admin@demo.test': [text, text] })
       await tell(start + 24 * HOUR_MS)
-      await correct(6)
-      expect(await tell()).toEqual(twice('Hours Before 8, Hours Now 6'))
-      await correct(7)
-      expect(await tell()).toEqual(twice('Hours Before 6, Hours Now 7'))
-      expect(await tell()).toEqual({ 'client@mill.test': null, 'admin@demo.test': null })
+      await correct(6, 33)
+      expect(await tell()).toEqual(twice('8 hours, compliance 33% → Hours 6, Compliance 33%'))
+      // A phone that was dead for days hands in its scans.
+      await correct(6, 67)
+      expect(await tell()).toEqual(twice('6 hours, compliance 33% → Hours 6, Compliance 67%'))
+      expect(await tell()).toEqual({ 'client@mill.test': [], 'admin@demo.test': [] })
     },
   )
 

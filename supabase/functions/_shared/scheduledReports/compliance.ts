@@ -4,6 +4,7 @@ import {
   count,
   GOOD_SCORE,
   groupBySite,
+  listCorrections,
   listShifts,
   listTimeZones,
   NO_SHIFTS,
@@ -12,11 +13,12 @@ import {
 } from './words.ts'
 
 export async function composeCompliance({ source }: ReportContext): Promise<ReportContent> {
-  const shifts = (await source.readShifts()).filter(({ compliance }) => compliance !== null)
+  const [all, corrections] = await Promise.all([source.readShifts(), source.readCorrections()])
+  const shifts = all.filter(({ compliance }) => compliance !== null)
   const complete = shifts.filter(({ compliance }) => compliance === 100).length
   const weak = shifts.filter(({ compliance }) => (compliance ?? 0) < GOOD_SCORE)
   const mean = average(shifts, 'compliance')
-  const timeZones = listTimeZones(weak)
+  const timeZones = listTimeZones([...weak, ...corrections])
   const quietSites = await source.readQuietSites(shifts)
   const sites = groupBySite(shifts).map((site) => ({ ...site, mean: average(site.own, 'compliance') ?? 0 }))
   return {
@@ -48,6 +50,7 @@ export async function composeCompliance({ source }: ReportContext): Promise<Repo
         empty: NO_SHIFTS,
       },
       { ...listShifts(`Shifts below ${GOOD_SCORE}%`, weak, timeZones), empty: 'None.' },
+      ...listCorrections(corrections, timeZones),
     ],
     timeZones,
     metrics: {

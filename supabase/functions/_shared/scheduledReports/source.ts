@@ -45,7 +45,7 @@ export interface Shift {
   incidents: Incident[]
 }
 
-/** One that an earlier mail may have told with other times. */
+/** One that an earlier mail has told otherwise. */
 export interface CorrectedShift extends Shift {
   before: Shift
 }
@@ -138,7 +138,7 @@ export function createReportSource(
     return rows.filter((row) => isTold(row.guard_id, row.site_id, row.shifts)).map((row) => toShift(row, usualZone))
   }
 
-  /** Shifts of earlier mails whose times have changed since the last one. */
+  /** Shifts of earlier mails whose times or compliance have changed since the last one. */
   async function readCorrections(): Promise<CorrectedShift[]> {
     if (!told) return []
     const rows = unwrapWhole(
@@ -156,7 +156,7 @@ export function createReportSource(
     return rows.flatMap((row) => {
       const before = toShift(readAt(row, told.at), usualZone)
       const shift = toShift(readAt(row, due), usualZone)
-      const isSame = shift.start === before.start && shift.end === before.end
+      const isSame = shift.start === before.start && shift.end === before.end && shift.compliance === before.compliance
       return !isSame && isTold(row.guard_id, row.site_id, row.shifts) ? [{ ...shift, before }] : []
     })
   }
@@ -345,7 +345,7 @@ interface LateIncidentRow extends IncidentRow {
 }
 
 interface ChangedRow {
-  /** Each with the times that held until then. */
+  /** Each with what held until then. */
   earlier_times: { until: string }[]
 }
 
@@ -420,7 +420,7 @@ function toIncident(
   }
 }
 
-/** With the times that it had at a moment. */
+/** As it was at a moment. */
 function readAt<Row extends ChangedRow>(row: Row, moment: string): Row {
   return { ...row, ...row.earlier_times.find(({ until }) => Date.parse(until) >= Date.parse(moment)) }
 }

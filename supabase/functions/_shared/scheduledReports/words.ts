@@ -38,19 +38,10 @@ export function groupBySite(shifts: Shift[]): { site: string; own: Shift[] }[] {
 export function listCorrections(shifts: CorrectedShift[], timeZones: string[]): FactTable[] {
   if (shifts.length === 0) return []
   const clock = createClock(timeZones)
-  return [
-    {
-      title: 'Corrected since the last report',
-      columns: ['Officer', 'Hours Before', 'Hours Now'],
-      rows: shifts.map(({ before, ...shift }) => ({
-        name: shift.officer,
-        note: `${describeTimes(shift, clock)}, ${shift.site}`,
-        text: `Before: ${describeTimes(before, clock)}`,
-        values: [writeNumber(before.hours), writeNumber(shift.hours)],
-      })),
-      empty: '',
-    },
-  ]
+  const describeBefore = ({ before }: CorrectedShift) =>
+    `Before: ${describeTimes(before, clock)}, ${writeHours(before.hours)}, compliance ${writeScore(before.compliance).value}`
+  const corrected = shifts.map((shift) => ({ ...shift, correction: describeBefore(shift) }))
+  return [listShifts('Corrected since the last report', corrected, timeZones)]
 }
 
 function describeTimes({ start, end, day, timeZone }: Shift, clock: ReturnType<typeof createClock>): string {
