@@ -15,7 +15,7 @@ create table public.admin_alerts (
   answered_by_name text
 );
 create index on public.admin_alerts (organization_id, "timestamp" desc);
-create index on public.admin_alerts (organization_id, answered_at desc) where type = 'EMERGENCY';
+create index on public.admin_alerts (organization_id, answered_at desc);
 create index on public.admin_alerts (officer_id, "timestamp");
 
 alter table public.admin_alerts enable row level security;
@@ -104,6 +104,21 @@ begin
 end
 $$;
 
+-- Whoever has reviewed an incident has dealt with its alert, for all desks. A call for help is answered by itself.
+create function app.answer_reviewed_alert() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  update public.admin_alerts a
+  set read = true, answered_at = now(), answered_by = auth.uid(), answered_by_name = new.metadata ->> 'reviewedByName'
+  where a.id = new.id and a.type <> 'EMERGENCY' and a.answered_at is null;
+  return null;
+end
+$$;
+create trigger answer_reviewed_alert after update on public.log_entries
+  for each row when (new.type = 'INCIDENT' and new.metadata @> '{"reviewed": true}' and not old.metadata @> '{"reviewed": true}')
+  execute function app.answer_reviewed_alert();
+
 -- What an office screen does not know yet: alerts and answers since a time. At first, without one, all open calls for
 -- help, the last hour, and a day of silent phones with those heard again: whoever takes over the desk goes on looking.
 -- Calls stand first, and of each officer the newest: no flood crowds them out.
@@ -114,7 +129,8 @@ as $$
   where a.organization_id = (select app.admin_org())
     and (
       a."timestamp" > coalesce(p_since, now() - interval '1 hour')
-      or (a.type = 'EMERGENCY' and (a.answered_at > p_since or (p_since is null and a.answered_at is null)))
+      or a.answered_at > p_since
+      or (p_since is null and a.type = 'EMERGENCY' and a.answered_at is null)
       or (p_since is null and a.type in ('GUARD_UNRESPONSIVE', 'GUARD_HEARD_AGAIN')
         and a."timestamp" > now() - interval '1 day')
     )

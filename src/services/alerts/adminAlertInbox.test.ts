@@ -1,6 +1,7 @@
 import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { backend, interceptRequests, signedInClient, signIn } from '../../testing/backend'
-import { changeUnheard, findPerson } from '../../testing/rows'
+import { changeUnheard, findPerson, readRow } from '../../testing/rows'
+import { setIncidentReviewed } from '../incidentService'
 import { answerAdminAlert, receiveAdminAlerts } from './adminAlertInbox'
 import { changeStoredAlerts, readStoredAlerts } from './adminAlertList'
 
@@ -77,6 +78,22 @@ it('is answered for all: for those who watch, and for those who were away', asyn
   await colleague.rpc('answer_alert', { p_alert_id: missed }).throwOnError()
   stop = receiveAdminAlerts(officer.organizationId)
   await vi.waitFor(() => expect(readStatus(missed)).toBe('acknowledged'), 5000)
+  stop()
+})
+
+it('of an incident is seen for all once a colleague has reviewed it', async () => {
+  const { id } = await readRow<{ id: string }>(
+    "insert into log_entries (user_id, type, content, audience, metadata) values ($1, 'INCIDENT', 'Fence cut', 'both', '{}') returning id",
+    [officer.id],
+  )
+  await backend.sql(
+    "insert into admin_alerts (id, type, details, officer_id, organization_id) values ($1, 'SECURITY', 'Fence cut', $2, $3)",
+    [id, officer.id, officer.organizationId],
+  )
+  const stop = receiveAdminAlerts(officer.organizationId)
+  await vi.waitFor(() => expect(readStoredAlerts()).toMatchObject([{ read: false }]), 5000)
+  await setIncidentReviewed(id, officer.id, 'Dana Whitfield', true)
+  await vi.waitFor(() => expect(readStoredAlerts()).toMatchObject([{ read: true }]), 5000)
   stop()
 })
 

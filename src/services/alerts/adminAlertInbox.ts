@@ -116,7 +116,7 @@ function keepReceivedAlerts(rows: AlertRow[], closed: AdminAlert[] = []): void {
       const { status, answer, metadata = alert.metadata } = received.get(alert.id) ?? {}
       received.delete(alert.id)
       if (!status) return { ...alert, metadata }
-      hasNews ||= isActiveEmergency(alert)
+      hasNews ||= !alert.read
       return { ...alert, metadata, read: true, status, answer }
     })
     // Of an answered one that nobody here has seen, there is nothing to tell.
