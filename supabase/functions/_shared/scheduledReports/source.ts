@@ -1,4 +1,5 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
+import { DEFAULT_CHECKPOINT_CADENCE_MIN } from '../../../../src/config/constants.ts'
 import type { ScheduleColumns } from '../../../../src/types/scheduledReport.ts'
 import { splitIntoBatches } from '../../../../src/utils/batches.ts'
 import { type ClientOfSite, isSameClient } from '../../../../src/utils/clientOfSite.ts'
@@ -123,7 +124,7 @@ export function createReportSource(
     const rows = unwrapWhole(
       await client
         .from('shift_reports')
-        .select(`${SHIFT_COLUMNS}, shifts(${CLIENT_COLUMNS}, log_entries(${INCIDENT_COLUMNS}))`)
+        .select(`${SHIFT_COLUMNS}, shifts(${CLIENT_COLUMNS}, checkpoints, log_entries(${INCIDENT_COLUMNS}))`)
         .eq('organization_id', organizationId)
         .lte('first_date', lastDay)
         .lt('created_at', due)
@@ -144,7 +145,7 @@ export function createReportSource(
     const rows = unwrapWhole(
       await client
         .from('shift_reports')
-        .select(`${SHIFT_COLUMNS}, earlier_times, shifts(${CLIENT_COLUMNS})`)
+        .select(`${SHIFT_COLUMNS}, earlier_times, shifts(${CLIENT_COLUMNS}, checkpoints)`)
         .eq('organization_id', organizationId)
         .lte('first_date', told.day)
         .lt('created_at', told.at)
@@ -318,7 +319,7 @@ interface ShiftClient extends ClientOfSite {
 }
 
 interface ShiftRow extends ReportRow {
-  shifts: (ShiftClient & { log_entries?: IncidentRow[] }) | null
+  shifts: (ShiftClient & { checkpoints: { required_cadence_min: number | null }[]; log_entries?: IncidentRow[] }) | null
 }
 
 interface OpenShiftRow extends ShiftClient {
@@ -382,6 +383,11 @@ function toShift(row: ShiftRow, usualZone: string): Shift {
   const times = readTimes(row)
   const { shiftStartTime: start = null, shiftEndTime: end = null } = times
   const hasTimes = start !== null && end !== null && end > start
+  const hours = hasTimes ? (end - start) / HOUR_MS : (row.duration_hours ?? 0)
+  // Whoever begins at the wrong site and sees it has missed nothing there.
+  const isOverBeforeDue = row.shifts?.checkpoints.every(
+    ({ required_cadence_min }) => hours * 60 < (required_cadence_min || DEFAULT_CHECKPOINT_CADENCE_MIN),
+  )
   return {
     officerId: row.guard_id,
     officer: row.guard_name || 'Unknown Officer',
@@ -392,8 +398,8 @@ function toShift(row: ShiftRow, usualZone: string): Shift {
     end,
     timeZone,
     correction: describeCorrection(times, timeZone),
-    hours: hasTimes ? (end - start) / HOUR_MS : (row.duration_hours ?? 0),
-    compliance: row.compliance_score,
+    hours,
+    compliance: isOverBeforeDue && row.compliance_score === 0 ? null : row.compliance_score,
     trust: row.verification_confidence,
     incidents: row.shifts?.log_entries?.map((incident) => toIncident(incident, row.guard_id, row, timeZone)) ?? [],
   }
