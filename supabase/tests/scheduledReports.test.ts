@@ -568,16 +568,23 @@ describe('The delivery', () => {
     expect((await readMails())[0]?.subject).toBe('Monday report: March 2 – 11, 2020')
   })
 
-  it('says which shifts it cannot tell yet: one under way, and one that has just ended', async () => {
-    const text =
-      'No incidents were reported in finished shifts. 2 shifts had no report yet and will be in a later mail.'
+  it("says which of the night's shifts it cannot tell yet, not that the next day's have begun", async () => {
+    const guard = await findPerson('otherOfficer')
     await backend.sql(
       `insert into shifts (user_id, organization_id, site_id, status, start_time, end_time)
-       values ($1, $2, $3, 'COMPLETED', now() - interval '8 hours', now())`,
-      [SAMUEL, organizationId, HILLCREST],
+       select $1, $2, $3, status, start_time::timestamp at time zone $4, end_time::timestamp at time zone $4
+       from (values
+         ('ACTIVE', '2017-05-01 23:00', null),
+         ('COMPLETED', '2017-05-02 00:02', '2017-05-02 08:00'),
+         ('COMPLETED', '2017-05-02 07:36', '2017-05-02 19:00')
+       ) shifts (status, start_time, end_time)`,
+      [guard.id, organizationId, HILLCREST, LOS_ANGELES],
     )
-    await send(await addSchedule({ frequency: 'daily', site_ids: [HILLCREST], report_type: 'incident_report' }))
-    expect((await readMails())[0]?.text).toContain(text)
+    const id = await addSchedule({ frequency: 'daily', guard_ids: [guard.id], report_type: 'incident_report' })
+    await deliverScheduledReport(await readSchedule(id), null, Date.parse('2017-05-02T15:00Z'))
+    expect((await readMails())[0]?.text).toContain(
+      'No incidents were reported in finished shifts. 2 shifts had no report yet and will be in a later mail.',
+    )
   })
 
   it('tells an agency nothing of the others', async () => {

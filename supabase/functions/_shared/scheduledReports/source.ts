@@ -12,6 +12,8 @@ import { type CorrectedRow, readTimes } from '../shiftRecord.ts'
 import type { ReportPeriod } from './period.ts'
 
 const HOUR_MS = 3_600_000
+/** So long after midnight a shift belongs to the night of which a daily mail tells: later ones are the next day's. */
+const NIGHT_MS = 4 * HOUR_MS
 /** What is less does not show in two decimals. */
 const LEAST_HOURS = 0.005
 /** Longer lists make an address that gateways refuse. */
@@ -211,6 +213,7 @@ export function createReportSource(
 
   /** How many shifts of these days had no report yet, and so are in a later mail. */
   async function countOpenShifts(): Promise<number> {
+    const end = new Date(period.end.getTime() + (schedule.frequency === 'daily' ? NIGHT_MS : 0))
     // The report of a shift follows its end within minutes, and one that was begun by mistake has none.
     const lately = new Date(period.due.getTime() - 24 * HOUR_MS).toISOString()
     const rows = unwrapWhole(
@@ -218,7 +221,7 @@ export function createReportSource(
         .from('shifts')
         .select(`user_id, site_id:original_site_id, start_time, end_time, ${CLIENT_COLUMNS}, shift_reports(created_at)`)
         .eq('organization_id', organizationId)
-        .lt('start_time', schedule.frequency === 'daily' ? due : period.end.toISOString())
+        .lt('start_time', end.toISOString())
         .or(`end_time.is.null,end_time.gte."${lately}"`)
         .overrideTypes<OpenShiftRow[], { merge: false }>(),
     )
