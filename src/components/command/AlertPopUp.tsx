@@ -2,10 +2,12 @@ import { TriangleAlert, X } from 'lucide-react'
 import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { ALERT_POPUP_DURATION_MS, MINUTE_MS } from '../../config/constants'
+import { useAction } from '../../controllers/useAction'
 import { useNow } from '../../controllers/useNow'
 import { useToastPlace } from '../../providers/ToastContainer'
+import { answerAdminAlert } from '../../services/alerts/adminAlertInbox'
 import { changeStoredAlerts } from '../../services/alerts/adminAlertList'
-import type { AdminAlert } from '../../types/alert'
+import { type AdminAlert, AdminAlertType } from '../../types/alert'
 import type { User } from '../../types/user'
 import { describeAlertTime, findAlertPath, isGrave, isMailed, listPopUps } from '../../utils/adminAlerts'
 import { classNames } from '../../utils/classNames'
@@ -78,6 +80,11 @@ function NewestAlert({ waiting, people, markSeen }: NewestAlertProps) {
               isMailed={isMailed(alert, people)}
               waitingCount={waiting.length - 1}
               onClose={close}
+              onFound={
+                alert.type === AdminAlertType.GUARD_UNRESPONSIVE
+                  ? () => answerAdminAlert(alert.id).then(close)
+                  : undefined
+              }
               onOpen={() => {
                 close()
                 openPage(findAlertPath(alert))
@@ -108,11 +115,15 @@ interface AlertCardProps {
   /** Severe ones that nobody has seen either, or more of the same. */
   waitingCount: number
   onOpen: () => void
+  /** Here alone. */
   onClose: () => void
+  /** For all desks: nobody has to look for the officer any more. */
+  onFound?: () => Promise<unknown>
 }
 
 /** Two lines, so that it covers little; a press shows the rest, or the page that it is about. */
-function AlertCard({ alert, isMailed, waitingCount, onOpen, onClose }: AlertCardProps) {
+function AlertCard({ alert, isMailed, waitingCount, onOpen, onClose, onFound }: AlertCardProps) {
+  const found = useAction(async () => onFound?.(), { title: 'Not Saved' })
   const [isWhole, setIsWhole] = useState(false)
   useNow(MINUTE_MS)
   const isOvertime = (alert.type as string) === 'OVERTIME'
@@ -154,6 +165,11 @@ function AlertCard({ alert, isMailed, waitingCount, onOpen, onClose }: AlertCard
           </Button>
         )}
       </div>
+      {onFound && (
+        <Button size="sm" className="shrink-0" isBusy={found.isBusy} onClick={found.run}>
+          Officer is safe
+        </Button>
+      )}
       <IconButton icon={X} label="Close alert" size="sm" onClick={onClose} />
     </div>
   )

@@ -194,6 +194,11 @@ it('hides neither a silent phone behind incidents nor a new incident behind othe
   await follow(() => vi.advanceTimersByTime(1000))
   await receive(alert('4', 'GUARD_HEARD_AGAIN', 'Olga: phone heard again.', { officer_id: 'olga' }))
   expect(popUps()).toEqual([expect.stringMatching(/\+1 more.*Smoke/)])
+  // Rung up at home, where the phone is not.
+  await receive(alert('5', 'GUARD_UNRESPONSIVE', 'Ben: phone silent', { officer_id: 'ben' }))
+  await follow(() => fireEvent.click(screen.getByRole('button', { name: 'Officer is safe' })))
+  expect(read()[0]).toMatchObject({ id: '5', status: 'acknowledged' })
+  expect(popUps()).toEqual([expect.stringMatching(/\+1 more.*Smoke/)])
 })
 
 it('pops up each lesser alert once: severe incidents first, and until they are seen', async () => {

@@ -1,10 +1,13 @@
 import { Users } from 'lucide-react'
 import { useState } from 'react'
+import { HOUR_MS } from '../../../config/constants'
 import { createLogger } from '../../../config/logger'
 import { useToast } from '../../../providers/ToastProvider'
 import { endPatrolAsAdmin } from '../../../services/guardService'
 import type { ActiveGuard } from '../../../types/guard'
+import { readTime } from '../../../utils/clock'
 import { readFailureMessage } from '../../../utils/describeFailure'
+import { formatDuration } from '../../../utils/formatDuration'
 import { Button } from '../../ui/Button'
 import { Card } from '../../ui/Card'
 import { EmptyState } from '../../ui/EmptyState'
@@ -15,6 +18,9 @@ import { OfficerChatViewer } from './OfficerChatViewer'
 import type { useLiveGuards } from './useLiveGuards'
 
 const logger = createLogger('SimpleLiveOps')
+
+/** Whoever is on patrol for longer has probably forgotten to end it. */
+const LONG_WATCH_MS = 12 * HOUR_MS
 
 interface ActivePersonnelProps {
   title: string
@@ -117,12 +123,14 @@ function usePatrolEnd(organizationId: string | undefined, onEnded: (guardId: str
   const toast = useToast()
   const [endingId, setEndingId] = useState<string | null>(null)
 
-  async function end({ id, name }: ActiveGuard) {
+  async function end({ id, name, shiftStartTime }: ActiveGuard) {
     if (!organizationId || endingId) return
     setEndingId(id)
     try {
       await endPatrolAsAdmin(id, organizationId)
-      toast.success('Patrol Ended', `${name} was taken off patrol.`)
+      const workedMs = readTime() - (shiftStartTime ?? readTime())
+      const hint = `${formatDuration(workedMs)} are recorded. If the watch ended earlier, correct the hours in the timesheet.`
+      toast.success('Patrol Ended', `${name} was taken off patrol.${workedMs > LONG_WATCH_MS ? ` ${hint}` : ''}`)
       onEnded(id)
     } catch (error) {
       logger.error('Failed to end patrol from live ops:', error)
