@@ -67,9 +67,12 @@ describe('reading hours', () => {
     expect(last.logs).toHaveLength(5)
   })
 
-  it('gives all of them, past the longest page', async () => {
+  it('gives all of them, past the longest page and however old', async () => {
     await addLogs(120)
-    expect(await fetchAllTimeLogsForUser(officerId, 90)).toHaveLength(120)
+    await backend.sql("insert into time_logs (user_id, date, start_time) values ($1, '2019-05-01', '2019-05-01')", [
+      officerId,
+    ])
+    expect(await fetchAllTimeLogsForUser(officerId)).toHaveLength(121)
   })
 
   it('gives the newest 25 of each person in one request', async () => {

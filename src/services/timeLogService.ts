@@ -65,9 +65,10 @@ export async function createTimeLog(
   await logFailure(logger, 'Error creating time log:', insertion)
 }
 
+/** Without `lookbackDays`, entries of any age. */
 export async function fetchTimeLogsForUser(
   userId: string,
-  { limit, offset = 0, lookbackDays }: { limit: number; offset?: number; lookbackDays: number },
+  { limit, offset = 0, lookbackDays }: { limit: number; offset?: number; lookbackDays?: number },
 ): Promise<TimeLogPage> {
   const client = requireBackendClient()
   const pageSize = Math.min(limit, MAX_PAGE_SIZE)
@@ -77,7 +78,7 @@ export async function fetchTimeLogsForUser(
         .from('time_logs')
         .select(`${columns}, ${TIME_ZONE}`, { count: 'exact' })
         .eq('user_id', userId)
-        .gte('date', windowStart(lookbackDays))
+        .gte('date', lookbackDays ? windowStart(lookbackDays) : '-infinity')
         .order('date', { ascending: false })
         .order('start_time', { ascending: false })
         .range(offset, offset + pageSize - 1),

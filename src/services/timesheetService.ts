@@ -56,11 +56,11 @@ export async function approveTimeLog({ id, startTime, endTime }: TimeLog): Promi
   await logFailure(logger, 'Error approving time log:', expectChange(asShown))
 }
 
-/** However many there are, newest first. */
-export async function fetchAllTimeLogsForUser(userId: string, lookbackDays: number): Promise<TimeLog[]> {
+/** However many there are and however old, newest first. */
+export async function fetchAllTimeLogsForUser(userId: string): Promise<TimeLog[]> {
   const logs = new Map<string, TimeLog>()
   for (let offset = 0, hasMore = true; hasMore; offset += MAX_PAGE_SIZE) {
-    const page = await fetchTimeLogsForUser(userId, { limit: MAX_PAGE_SIZE, offset, lookbackDays })
+    const page = await fetchTimeLogsForUser(userId, { limit: MAX_PAGE_SIZE, offset })
     for (const log of page.logs) logs.set(log.id, log)
     hasMore = page.hasMore
   }

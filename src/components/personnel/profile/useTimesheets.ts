@@ -37,8 +37,8 @@ export function useTimesheets(userId: string | undefined) {
     load,
     logs: load.data?.logs ?? [],
 
-    /** Also those that are not loaded yet: a file that lacks half of the hours does not look it. */
-    readAll: async () => (userId && dbConnected ? fetchAllTimeLogsForUser(userId, LOOKBACK_DAYS) : []),
+    /** Also those that the screen does not show: a file that lacks half of the hours does not look it. */
+    readAll: async () => (userId && dbConnected ? fetchAllTimeLogsForUser(userId) : []),
 
     loadMore() {
       if (load.isReloading) return
