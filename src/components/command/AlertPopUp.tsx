@@ -164,12 +164,12 @@ function AlertCard({ alert, isMailed, waitingCount, onOpen, onClose, onFound }: 
             View details
           </Button>
         )}
+        {onFound && (
+          <Button size="sm" className="mt-2 shrink-0 @3xl:mt-0 @3xl:ml-auto" isBusy={found.isBusy} onClick={found.run}>
+            Officer is safe
+          </Button>
+        )}
       </div>
-      {onFound && (
-        <Button size="sm" className="shrink-0" isBusy={found.isBusy} onClick={found.run}>
-          Officer is safe
-        </Button>
-      )}
       <IconButton icon={X} label="Close alert" size="sm" onClick={onClose} />
     </div>
   )
