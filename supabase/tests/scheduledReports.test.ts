@@ -355,7 +355,7 @@ describe('The delivery', () => {
       { hours: 0 },
     ])
     const text = (await readMails())[1]?.text
-    expect(text).toContain('This includes 4 hours of earlier days, recorded since the last report.')
+    expect(text).toContain('This includes 4 hours of earlier days that the last report could not tell yet.')
     expect(text).toContain('8:30 AM – 12:30 PM')
     expect(text).not.toContain('Former Officer')
   })
@@ -575,7 +575,7 @@ describe('The delivery', () => {
        select $1, $2, $3, status, start_time::timestamp at time zone $4, end_time::timestamp at time zone $4
        from (values
          ('ACTIVE', '2017-05-01 23:00', null),
-         ('COMPLETED', '2017-05-02 00:02', '2017-05-02 08:00'),
+         ('COMPLETED', '2017-05-02 00:02', '2017-05-02 07:59'),
          ('COMPLETED', '2017-05-02 07:36', '2017-05-02 19:00')
        ) shifts (status, start_time, end_time)`,
       [guard.id, organizationId, HILLCREST, LOS_ANGELES],
@@ -583,7 +583,7 @@ describe('The delivery', () => {
     const id = await addSchedule({ frequency: 'daily', guard_ids: [guard.id], report_type: 'incident_report' })
     await deliverScheduledReport(await readSchedule(id), null, Date.parse('2017-05-02T15:00Z'))
     expect((await readMails())[0]?.text).toContain(
-      'No incidents were reported in finished shifts. 2 shifts had no report yet and will be in a later mail.',
+      'No incidents were reported in finished shifts. 1 shift was still under way and will be in a later mail. 1 shift had no report yet and will be in a later mail.',
     )
   })
 

@@ -1,6 +1,6 @@
 import type { FactTable } from '../figures.ts'
 import type { ReportContent, ReportContext } from './content.ts'
-import type { Incident } from './source.ts'
+import type { Incident, OpenShifts } from './source.ts'
 import { capitalize, count, createClock, listTimeZones } from './words.ts'
 
 const SEVERITIES = ['CRITICAL', 'HIGH', 'MEDIUM', 'LOW']
@@ -56,14 +56,16 @@ export function listIncidents(incidents: Incident[], timeZones: string[]): FactT
 }
 
 /** A shift tells its incidents with its report. */
-export function describeIncidents(incidents: Incident[], openShifts: number): string {
+export function describeIncidents(incidents: Incident[], { running, ended }: OpenShifts): string {
   const severe = incidents.filter(({ severity }) => severity === 'CRITICAL' || severity === 'HIGH').length
   const verb = incidents.length === 1 ? 'was' : 'were'
   return [
     incidents.length === 0
-      ? `No incidents were reported${openShifts > 0 ? ' in finished shifts' : ''}.`
+      ? `No incidents were reported${running + ended > 0 ? ' in finished shifts' : ''}.`
       : `${count(incidents.length, 'incident')} ${verb} reported${severe > 0 ? `, ${incidents.length > 1 ? `${severe} ` : ''}of high or critical severity` : ''}.`,
-    openShifts > 0 && `${count(openShifts, 'shift')} had no report yet and will be in a later mail.`,
+    running > 0 &&
+      `${count(running, 'shift')} ${running === 1 ? 'was' : 'were'} still under way and will be in a later mail.`,
+    ended > 0 && `${count(ended, 'shift')} had no report yet and will be in a later mail.`,
   ]
     .filter(Boolean)
     .join(' ')

@@ -66,6 +66,11 @@ export interface Incident {
   isReviewed: boolean
 }
 
+export interface OpenShifts {
+  ended: number
+  running: number
+}
+
 export interface WorkedTime {
   officerId: string
   officer: string
@@ -211,8 +216,8 @@ export function createReportSource(
     return (await Promise.all(answers)).flatMap(unwrap).map(({ name }) => name)
   }
 
-  /** How many shifts of these days had no report yet, and so are in a later mail. */
-  async function countOpenShifts(): Promise<number> {
+  /** Shifts of these days that had no report yet, and so are in a later mail. */
+  async function countOpenShifts(): Promise<OpenShifts> {
     const end = new Date(period.end.getTime() + (schedule.frequency === 'daily' ? NIGHT_MS : 0))
     // The report of a shift follows its end within minutes, and one that was begun by mistake has none.
     const lately = new Date(period.due.getTime() - 24 * HOUR_MS).toISOString()
@@ -225,12 +230,14 @@ export function createReportSource(
         .or(`end_time.is.null,end_time.gte."${lately}"`)
         .overrideTypes<OpenShiftRow[], { merge: false }>(),
     )
-    return rows.filter(
+    const open = rows.filter(
       (row) =>
         isTold(row.user_id, row.site_id, row) &&
         (row.end_time === null || Date.parse(row.end_time) - Date.parse(row.start_time) >= 60_000) &&
         !row.shift_reports.some(({ created_at }) => Date.parse(created_at) < period.due.getTime()),
-    ).length
+    )
+    const ended = open.filter(({ end_time }) => end_time !== null && Date.parse(end_time) < period.due.getTime()).length
+    return { ended, running: open.length - ended }
   }
 
   async function hasNews(): Promise<boolean> {

@@ -92,7 +92,7 @@ export function writeHours(hours: number): string {
 export function describeEarlier(work: { day: string; hours: number }[], { days }: ReportPeriod): string {
   const earlier = work.filter(({ day }) => day < days[0])
   if (earlier.length === 0) return ''
-  return ` This includes ${writeHours(sumHours(earlier))} of earlier days, recorded since the last report.`
+  return ` This includes ${writeHours(sumHours(earlier))} of earlier days that the last report could not tell yet.`
 }
 
 export function count(number: number, noun: string): string {
