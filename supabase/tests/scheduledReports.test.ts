@@ -186,7 +186,11 @@ it('Clients read the clocks of each site, corrected times as such, and every sit
   expect(mail?.text).toContain('All times in America/Los Angeles.')
   expect(mail?.replyTo).toBe('admin@demo.test')
 
-  await backend.sql("update shift_reports set timezone = 'America/New_York' where site_id = $1", [LAKESIDE_TOWER])
+  await backend.sql(
+    `with silent as (update shifts set is_auto_ended = true where original_site_id = $1)
+     update shift_reports set timezone = 'America/New_York', is_plain = true where site_id = $1`,
+    [LAKESIDE_TOWER],
+  )
   await backend.sql(
     `update shift_reports set corrected_at = now(), original_shift_start_time = shift_start_time,
        original_shift_end_time = shift_end_time + interval '2 hours' where site_id = $1`,
@@ -196,7 +200,7 @@ it('Clients read the clocks of each site, corrected times as such, and every sit
   const [{ text, html } = { text: '', html: '' }] = await readMails()
   expect(html).not.toContain('Hours by day')
   expect(text).toContain('All times are those of the site.')
-  expect(text).toMatch(/ – .* EST, Lakeside Tower/)
+  expect(text).toMatch(/ – .* EST, Lakeside Tower\n {2}The shift is told as far as the officer's phone was heard/)
   expect(text).toMatch(/ PST, Foundry Square Shops\n {2}Corrected .*; before: \d+ [AP]M to \d+ [AP]M/)
 })
 

@@ -29,6 +29,9 @@ export function describeCorrection(report: CorrectedTimes, timeZone?: string): s
   return `${correction}; before: ${format(start)} to ${endDay}${format(end)}`
 }
 
+/** What each paper says of a shift that ended by itself, as long as no report of its officer has come. */
+export const UNFINISHED = "The shift is told as far as the officer's phone was heard; more may follow."
+
 /**
  * Whether the office has looked at each incident; the report's own status goes on saying that there were some. Of those that
  * a clean-up has deleted, the report itself remembers it.

@@ -1,5 +1,6 @@
 import type { ReportIncident, StructuredReportData } from '../../../src/types/structuredReport.ts'
 import { listMissedCheckpoints } from '../../../src/utils/reports/patrolRounds.ts'
+import { UNFINISHED } from '../../../src/utils/reports/reportState.ts'
 import { type AssistantClock, formatDuration } from '../_shared/assistant/clock.ts'
 import { dropTag, toLine } from '../_shared/assistant/lines.ts'
 import { capitalize, count } from '../_shared/scheduledReports/words.ts'
@@ -22,6 +23,7 @@ export interface ReportMatter {
   logs: ReportLog[]
   /** What the report counts. */
   facts: Omit<StructuredReportData, 'activityTimeline'>
+  isUnfinished?: boolean
 }
 
 /** A complete report from the facts alone. The same shift always reads the same. */
@@ -53,7 +55,7 @@ function writeHead({ officer, site, clock, facts }: ReportMatter): string[] {
   ]
 }
 
-function writeSummary({ clock, logs, facts }: ReportMatter, observationCount: number): string {
+function writeSummary({ clock, logs, facts, isUnfinished }: ReportMatter, observationCount: number): string {
   const { checkpoints, visits, incidents, shiftStartTime, shiftEndTime } = facts
   const scannedCount = checkpoints.length
   const coverage =
@@ -66,13 +68,15 @@ function writeSummary({ clock, logs, facts }: ReportMatter, observationCount: nu
   const signs = logs.filter(({ metadata }) => metadata?.action !== 'PATROL_END').map(({ timestamp }) => timestamp)
   const lastSign = Math.max(shiftStartTime, ...signs)
   const isSilent = shiftEndTime - lastSign > SILENCE_MS
-  const calm = isSilent
-    ? 'No incidents or observations were recorded.'
-    : 'The shift passed without incidents or special observations.'
+  const calm =
+    isSilent || isUnfinished
+      ? 'No incidents or observations were recorded.'
+      : 'The shift passed without incidents or special observations.'
   return [
     visits.length > 0 && `${coverage} ${isOne ? 'was' : 'were'} scanned.`,
     events.length > 0 ? `The officer recorded ${events.join(' and ')}.` : calm,
     isSilent && `Nothing was recorded after ${clock.time(lastSign)}.`,
+    isUnfinished && UNFINISHED,
   ]
     .filter(Boolean)
     .join(' ')

@@ -4,7 +4,7 @@ import type { ScheduleColumns } from '../../../../src/types/scheduledReport.ts'
 import { splitIntoBatches } from '../../../../src/utils/batches.ts'
 import { type ClientOfSite, isSameClient } from '../../../../src/utils/clientOfSite.ts'
 import { groupBy } from '../../../../src/utils/groupBy.ts'
-import { describeCorrection } from '../../../../src/utils/reports/reportState.ts'
+import { describeCorrection, UNFINISHED } from '../../../../src/utils/reports/reportState.ts'
 import { Refusal } from '../answers.ts'
 import { unwrap } from '../clients.ts'
 import { chooseTimeZone } from '../reportClock.ts'
@@ -40,8 +40,8 @@ export interface Shift {
   end: number | null
   /** The site's, or the schedule's for a site without one. */
   timeZone: string
-  /** What is said of times that an earlier report may have told otherwise. */
-  correction: string | null
+  /** What is said of times that another report may tell otherwise. */
+  remark: string | null
   hours: number
   compliance: number | null
   trust: number | null
@@ -131,7 +131,9 @@ export function createReportSource(
     const rows = unwrapWhole(
       await client
         .from('shift_reports')
-        .select(`${SHIFT_COLUMNS}, shifts(${CLIENT_COLUMNS}, checkpoints, log_entries(${INCIDENT_COLUMNS}))`)
+        .select(
+          `${SHIFT_COLUMNS}, shifts(${CLIENT_COLUMNS}, checkpoints, is_auto_ended, log_entries(${INCIDENT_COLUMNS}))`,
+        )
         .eq('organization_id', organizationId)
         .lte('first_date', lastDay)
         .lt('created_at', due)
@@ -152,7 +154,7 @@ export function createReportSource(
     const rows = unwrapWhole(
       await client
         .from('shift_reports')
-        .select(`${SHIFT_COLUMNS}, earlier_times, shifts(${CLIENT_COLUMNS}, checkpoints)`)
+        .select(`${SHIFT_COLUMNS}, earlier_times, shifts(${CLIENT_COLUMNS}, checkpoints, is_auto_ended)`)
         .eq('organization_id', organizationId)
         .lte('first_date', told.day)
         .lt('created_at', told.at)
@@ -304,7 +306,7 @@ export function createReportSource(
 export type ReportSource = ReturnType<typeof createReportSource>
 
 const SHIFT_COLUMNS =
-  'guard_id, guard_name, site_id, site_name, timezone, date, first_date, created_at, shift_start_time, shift_end_time, corrected_at, original_shift_start_time, original_shift_end_time, duration_hours, compliance_score, verification_confidence'
+  'guard_id, guard_name, site_id, site_name, timezone, date, first_date, created_at, shift_start_time, shift_end_time, corrected_at, original_shift_start_time, original_shift_end_time, duration_hours, compliance_score, verification_confidence, is_plain'
 const CLIENT_COLUMNS = 'client_id, client_name, sites!site_id(client_id, client_name)'
 const INCIDENT_COLUMNS = 'timestamp, content, severity, metadata'
 
@@ -321,6 +323,7 @@ interface ReportRow extends CorrectedRow {
   duration_hours: number | null
   compliance_score: number | null
   verification_confidence: number | null
+  is_plain: boolean | null
 }
 
 /** Whom a shift was for, and whose its site is now. */
@@ -329,7 +332,13 @@ interface ShiftClient extends ClientOfSite {
 }
 
 interface ShiftRow extends ReportRow {
-  shifts: (ShiftClient & { checkpoints: { required_cadence_min: number | null }[]; log_entries?: IncidentRow[] }) | null
+  shifts:
+    | (ShiftClient & {
+        checkpoints: { required_cadence_min: number | null }[]
+        is_auto_ended: boolean | null
+        log_entries?: IncidentRow[]
+      })
+    | null
 }
 
 interface OpenShiftRow extends ShiftClient {
@@ -407,7 +416,7 @@ function toShift(row: ShiftRow, usualZone: string): Shift {
     start,
     end,
     timeZone,
-    correction: describeCorrection(times, timeZone),
+    remark: describeCorrection(times, timeZone) ?? (row.is_plain && row.shifts?.is_auto_ended ? UNFINISHED : null),
     hours,
     compliance: isOverBeforeDue && row.compliance_score === 0 ? null : row.compliance_score,
     trust: row.verification_confidence,

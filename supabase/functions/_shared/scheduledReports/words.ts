@@ -20,7 +20,7 @@ export function listShifts(title: string, shifts: Shift[], timeZones: string[]):
       (shift): FactRow => ({
         name: shift.officer,
         note: `${describeTimes(shift, clock)}, ${shift.site}`,
-        text: shift.correction ?? undefined,
+        text: shift.remark ?? undefined,
         values: [writeNumber(shift.hours), writeScore(shift.compliance).value],
       }),
     ),
@@ -40,7 +40,7 @@ export function listCorrections(shifts: CorrectedShift[], timeZones: string[]): 
   const clock = createClock(timeZones)
   const describeBefore = ({ before }: CorrectedShift) =>
     `Before: ${describeTimes(before, clock)}, ${writeHours(before.hours)}, compliance ${writeScore(before.compliance).value}`
-  const corrected = shifts.map((shift) => ({ ...shift, correction: describeBefore(shift) }))
+  const corrected = shifts.map((shift) => ({ ...shift, remark: describeBefore(shift) }))
   return [listShifts('Corrected since the last report', corrected, timeZones)]
 }
 
