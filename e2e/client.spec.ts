@@ -7,11 +7,14 @@ import { recordBusyMonth, uploadPhoto } from './busyMonth.ts'
 const PHONE = { width: 390, height: 844 }
 const PHOTOS = 40
 
-test("a client's mails tell of all its sites, and of another client's only after a yes", async ({ browser }) => {
+test("a client's mails tell of its sites, of others after a yes, and to whom they go", async ({ browser }) => {
   test.setTimeout(120_000)
   const page = await openOffice(browser)
   const { email, siteId, organizationId: organization_id } = await recordBusyMonth()
-  await rows('sites', 'POST', { organization_id, name: 'Mill Yard', client_name: 'Northern Mills' })
+  await rows('sites', 'POST', {
+    ...{ organization_id, name: 'Mill Yard', client_name: 'Northern Mills', location_lat: 37.8, location_lng: -122.28 },
+    ...{ address: '900 Market Street, Oakland, CA 94607', contact_name: 'Rita Moss', contact_phone: '(555) 123-4567' },
+  })
   const readSites = async () => {
     const [schedule] = await rows<{ site_ids: string[] | null }>(
       `scheduled_reports?organization_id=eq.${organization_id}`,
@@ -53,13 +56,19 @@ test("a client's mails tell of all its sites, and of another client's only after
     }).toPass({ timeout: 15_000 })
   await expectSites('Bayline North', 2)
 
-  // The form has stored the choice by the time it is left.
   await button(page, /^Mill Yard/).click()
   await button(page, 'Edit').click()
   await page.getByRole('dialog').getByRole('combobox', { name: 'Client' }).click()
   await page.getByRole('option', { name: 'Bayline Logistics' }).click()
-  await button(page, 'Close').click()
+  await button(page, 'Save Changes').click()
   await expectSites('Mill Yard', 3)
+
+  // Whoever has left the client would go on reading of it.
+  await button(page, 'Bayline Logistics').click()
+  await button(page, 'Edit').click()
+  await page.getByLabel('Email').fill('nina@bayline.test')
+  await button(page, 'Save Changes').click()
+  await expect(page.getByText('Still addressed to karen.liu@bayline.test: “Monday report”.')).toBeVisible()
 })
 
 test('a shared report shows its incident first, and prints once all photos are there', async ({ browser }) => {

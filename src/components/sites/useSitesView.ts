@@ -9,6 +9,7 @@ import type { Client } from '../../types/client'
 import type { ScheduledReport } from '../../types/scheduledReport'
 import { type Checkpoint, CheckpointType, type ListedSite, type Site } from '../../types/site'
 import type { User } from '../../types/user'
+import { splitAddresses } from '../../utils/clientContacts'
 import { putById } from '../../utils/putById'
 import { buildScanLink, drawQrCode } from './checkpoints/checkpointCode'
 import type { SiteFormTab } from './form/siteFormTabs'
@@ -61,22 +62,30 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
     { title: 'Error', message: 'Failed to open checkpoint view.' },
   )
 
-  /** A client who is told of all other sites would read nothing of the one that has just come to them. */
-  async function reviewSchedules(site: Site): Promise<void> {
+  async function reviewSchedules(review: (all: ScheduledReport[]) => void): Promise<void> {
     if (!isBackendConfigured()) return
     try {
-      const isOther = (id: string) => sites.some((one) => one.id === id && one.clientName === site.clientName)
-      const all = await fetchScheduledReports()
-      const schedules = all.filter(({ siteIds }) => siteIds?.some(isOther) && !siteIds.includes(site.id))
-      setOffer(schedules.length > 0 ? { kind: 'schedules', site, schedules } : null)
-      const stopped = all.filter(({ siteIds, stopReason }) => stopReason && siteIds?.includes(site.id))
-      if (stopped.length > 0) {
-        const names = stopped.map(({ name }) => `“${name}”`).join(', ')
-        toast.warning('Email Reports Stopped', `${names}. Choose who gets them now, under Settings, Email Reports.`)
-      }
+      review(await fetchScheduledReports())
     } catch (error) {
       logger.warn('The scheduled reports of a client could not be read:', error)
     }
+  }
+
+  /** A client who is told of all other sites would read nothing of the one that has just come to them. */
+  function reviewSites(site: Site, all: ScheduledReport[]): void {
+    const isOther = (id: string) => sites.some((one) => one.id === id && one.clientName === site.clientName)
+    const schedules = all.filter(({ siteIds }) => siteIds?.some(isOther) && !siteIds.includes(site.id))
+    setOffer(schedules.length > 0 ? { kind: 'schedules', site, schedules } : null)
+    const stopped = all.filter(({ siteIds, stopReason }) => stopReason && siteIds?.includes(site.id))
+    if (stopped.length > 0) toast.warning('Email Reports Stopped', askForRecipients(stopped))
+  }
+
+  /** Whoever has left the client's company would go on reading of its incidents. */
+  function reviewRecipients(former: string[], all: ScheduledReport[]): void {
+    const kept = all.filter(({ recipients }) => recipients.some((address) => former.includes(address.toLowerCase())))
+    if (kept.length === 0) return
+    const message = `Still addressed to ${former.join(', ')}: ${askForRecipients(kept)}`
+    toast.addToast({ type: 'warning', title: 'Old Address in Email Reports', message, duration: 0 })
   }
 
   return {
@@ -104,7 +113,7 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
       onUpdateSites((listed) => putById(listed, site))
       openedSite.updateData((opened) => (opened?.id === site.id ? site : opened))
       if (!before) navigation.selectSite(site.id)
-      if (site.clientName !== before?.clientName) void reviewSchedules(site)
+      if (site.clientName !== before?.clientName) void reviewSchedules((all) => reviewSites(site, all))
     },
 
     addToSchedules: (site: Site, schedules: ScheduledReport[]) =>
@@ -122,6 +131,9 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
       }
       if (original) toast.success('Client Updated', `${saved.name} has been updated.`)
       else toast.success('Client Added', `${saved.name} has been added.`)
+      const addresses = splitAddresses(saved.contactEmail)
+      const former = splitAddresses(original?.contactEmail).filter((address) => !addresses.includes(address))
+      if (former.length > 0) void reviewSchedules((all) => reviewRecipients(former, all))
       return saved
     },
 
@@ -139,4 +151,9 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
       if (id === selectedSite?.id) navigation.replaceSelection({})
     },
   }
+}
+
+function askForRecipients(schedules: ScheduledReport[]): string {
+  const names = schedules.map(({ name }) => `“${name}”`).join(', ')
+  return `${names}. Choose who gets them now, under Settings, Email Reports.`
 }
