@@ -2,19 +2,19 @@ import { TriangleAlert, X } from 'lucide-react'
 import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { ALERT_POPUP_DURATION_MS, MINUTE_MS } from '../../config/constants'
-import { useAction } from '../../controllers/useAction'
 import { useNow } from '../../controllers/useNow'
 import { useToastPlace } from '../../providers/ToastContainer'
 import { answerAdminAlert } from '../../services/alerts/adminAlertInbox'
 import { changeStoredAlerts } from '../../services/alerts/adminAlertList'
-import { type AdminAlert, AdminAlertType } from '../../types/alert'
+import type { AdminAlert } from '../../types/alert'
 import type { User } from '../../types/user'
-import { describeAlertTime, findAlertPath, isGrave, isMailed, listPopUps } from '../../utils/adminAlerts'
+import { describeAlertTime, findAlertPath, isGrave, isMailed, listPopUps, readSender } from '../../utils/adminAlerts'
 import { classNames } from '../../utils/classNames'
 import { readTime } from '../../utils/clock'
 import { AnimatePresence } from '../ui/AnimatePresence'
 import { Badge } from '../ui/Badge'
 import { Button, IconButton } from '../ui/Button'
+import { ConfirmDialog } from '../ui/ConfirmDialog'
 import { MotionDiv } from '../ui/MotionDiv'
 import { FROM_RIGHT_MOTION } from '../ui/motionPresets'
 import { useAgencyAlerts } from './useAgencyAlerts'
@@ -24,6 +24,7 @@ import { useDashboardPage } from './useDashboardPage'
 export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organizationId'>; people: User[] }) {
   const { alerts, reload } = useAgencyAlerts({ user })
   const [openedAt] = useState(readTime)
+  const [found, setFound] = useState<AdminAlert | null>(null)
   const { silences, news } = listPopUps(alerts, readTime(), openedAt)
 
   function markSeen(seen: AdminAlert[]) {
@@ -34,22 +35,37 @@ export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organiza
 
   const popUps = (
     <>
-      <NewestAlert waiting={silences} people={people} markSeen={markSeen} />
+      <NewestAlert waiting={silences} people={people} markSeen={markSeen} onFound={setFound} />
       <NewestAlert waiting={news} people={people} markSeen={markSeen} />
     </>
   )
-  // Those that pass by themselves wait until the page is in sight again.
-  return [...silences, ...news].some(isGrave) ? <InSight>{popUps}</InSight> : popUps
+  return (
+    <>
+      {/* Those that pass by themselves wait until the page is in sight again. */}
+      {[...silences, ...news].some(isGrave) ? <InSight>{popUps}</InSight> : popUps}
+      {found && (
+        <ConfirmDialog
+          title={`Is ${readSender(found)} safe?`}
+          confirmLabel="Confirm"
+          onConfirm={() => answerAdminAlert(found.id).then(reload)}
+          onClose={() => setFound(null)}
+        >
+          The alert leaves all screens, and nobody is asked to look for the officer any more.
+        </ConfirmDialog>
+      )}
+    </>
+  )
 }
 
 interface NewestAlertProps {
   waiting: AdminAlert[]
   people: User[]
   markSeen: (alerts: AdminAlert[]) => void
+  onFound?: (alert: AdminAlert) => void
 }
 
 /** One alert after another: routine ones for a moment, grave ones until somebody has seen them. */
-function NewestAlert({ waiting, people, markSeen }: NewestAlertProps) {
+function NewestAlert({ waiting, people, markSeen, onFound }: NewestAlertProps) {
   const box = useRef<HTMLDivElement>(null)
   const openPage = useDashboardPage()
   const [alert] = waiting
@@ -80,11 +96,7 @@ function NewestAlert({ waiting, people, markSeen }: NewestAlertProps) {
               isMailed={isMailed(alert, people)}
               waitingCount={waiting.length - 1}
               onClose={close}
-              onFound={
-                alert.type === AdminAlertType.GUARD_UNRESPONSIVE
-                  ? () => answerAdminAlert(alert.id).then(close)
-                  : undefined
-              }
+              onFound={onFound && (() => onFound(alert))}
               onOpen={() => {
                 close()
                 openPage(findAlertPath(alert))
@@ -117,13 +129,12 @@ interface AlertCardProps {
   onOpen: () => void
   /** Here alone. */
   onClose: () => void
-  /** For all desks: nobody has to look for the officer any more. */
-  onFound?: () => Promise<unknown>
+  /** Of a silent phone alone. */
+  onFound?: () => void
 }
 
 /** Two lines, so that it covers little; a press shows the rest, or the page that it is about. */
 function AlertCard({ alert, isMailed, waitingCount, onOpen, onClose, onFound }: AlertCardProps) {
-  const found = useAction(async () => onFound?.(), { title: 'Not Saved' })
   const [isWhole, setIsWhole] = useState(false)
   useNow(MINUTE_MS)
   const isOvertime = (alert.type as string) === 'OVERTIME'
@@ -165,7 +176,7 @@ function AlertCard({ alert, isMailed, waitingCount, onOpen, onClose, onFound }: 
           </Button>
         )}
         {onFound && (
-          <Button size="sm" className="mt-2 shrink-0 @3xl:mt-0 @3xl:ml-auto" isBusy={found.isBusy} onClick={found.run}>
+          <Button size="sm" className="mt-2 shrink-0 @3xl:mt-0 @3xl:ml-auto" onClick={onFound}>
             Officer is safe
           </Button>
         )}

@@ -1,4 +1,4 @@
-import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import { MemoryRouter, useLocation } from 'react-router'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ToastProvider } from '../../providers/ToastProvider'
@@ -195,9 +195,12 @@ it('hides neither a silent phone behind incidents nor a new incident behind othe
   await receive(alert('4', 'GUARD_HEARD_AGAIN', 'Olga: phone heard again.', { officer_id: 'olga' }))
   expect(popUps()).toEqual([expect.stringMatching(/\+1 more.*Smoke/)])
   // Rung up at home, where the phone is not.
-  await receive(alert('5', 'GUARD_UNRESPONSIVE', 'Ben: phone silent', { officer_id: 'ben' }))
+  await receive(alert('5', 'GUARD_UNRESPONSIVE', 'Ben at Mill: phone silent', { officer_id: 'ben' }))
   await follow(() => fireEvent.click(screen.getByRole('button', { name: 'Officer is safe' })))
+  const dialog = within(screen.getByRole('dialog', { name: 'Is Ben safe?' }))
+  await follow(() => fireEvent.click(dialog.getByRole('button', { name: 'Confirm' })))
   expect(read()[0]).toMatchObject({ id: '5', status: 'acknowledged' })
+  await act(() => vi.advanceTimersByTimeAsync(1000))
   expect(popUps()).toEqual([expect.stringMatching(/\+1 more.*Smoke/)])
 })
 

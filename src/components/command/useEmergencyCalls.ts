@@ -3,7 +3,7 @@ import { createLogger } from '../../config/logger'
 import { useEmergencyAudio } from '../../controllers/useEmergencyAudio'
 import { useToast } from '../../providers/ToastProvider'
 import { answerAdminAlert, receiveAdminAlerts } from '../../services/alerts/adminAlertInbox'
-import type { AdminAlert } from '../../types/alert'
+import { type AdminAlert, AdminAlertType } from '../../types/alert'
 import type { User } from '../../types/user'
 import { isActiveEmergency, readSender } from '../../utils/adminAlerts'
 import { CLOCK } from '../../utils/timeOfDay'
@@ -32,11 +32,17 @@ export function useEmergencyCalls(user: Pick<User, 'id' | 'organizationId'>, isO
     for (const call of news) {
       const { answer } = call
       const earlier = before.get(call.id)
-      if (!answer || !earlier || !isActiveEmergency(earlier)) continue
+      if (!answer || !earlier || earlier.answer) continue
       // The same person's other screens do not know yet.
       if (answer.userId === user.id && answeredHere.current.has(call.id)) continue
       const time = CLOCK.format(answer.time)
-      toast.info(`${answer.name || 'A colleague'} is on it`, `Acknowledged at ${time}: ${readSender(call)}`)
+      const colleague = answer.name || 'A colleague'
+      if (isActiveEmergency(earlier))
+        toast.info(`${colleague} is on it`, `Acknowledged at ${time}: ${readSender(call)}`)
+      // Somebody may be out looking, and has to know whose word it is.
+      if (call.type === AdminAlertType.GUARD_UNRESPONSIVE) {
+        toast.info(`${readSender(call)} is safe`, `${colleague} said so at ${time}.`)
+      }
     }
   }
 
