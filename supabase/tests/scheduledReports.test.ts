@@ -436,13 +436,13 @@ describe('The delivery', () => {
       return (await readLog(id)).metrics_snapshot
     }
     expect(await tell(start + DAY_MS)).toMatchObject({ shifts: 1, hours: 1 })
-    await backend.sql('update time_logs set end_time = $2 where id = $1', [log?.id, toHours(8)])
-    expect(await tell()).toMatchObject({ shifts: 0, hours: 7 })
+    await backend.sql('update time_logs set end_time = $2 where id = $1', [log?.id, toHours(8.034)])
+    expect(await tell()).toMatchObject({ shifts: 0, hours: 7.03 })
     expect((await readMails())[0]?.text).toContain('Changed; an earlier report told 1 hour.')
-    await backend.sql('update time_logs set end_time = $2 where id = $1', [log?.id, toHours(7.5)])
-    expect(await tell()).toMatchObject({ shifts: 0, hours: -0.5 })
+    await backend.sql('update time_logs set end_time = $2 where id = $1', [log?.id, toHours(7.366)])
+    expect(await tell(), 'adds up to 7.37').toMatchObject({ shifts: 0, hours: -0.66 })
     expect((await readMails())[0]?.text).toContain(
-      'No new hours were recorded. Earlier reports counted 0.5 hours too many.',
+      'No new hours were recorded. Earlier reports counted 0.66 hours too many.',
     )
     expect(await tell(Date.now() + DAY_MS)).toMatchObject({ shifts: 0, hours: 0 })
   })

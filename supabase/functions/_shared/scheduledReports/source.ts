@@ -10,12 +10,11 @@ import { unwrap } from '../clients.ts'
 import { chooseTimeZone } from '../reportClock.ts'
 import { type CorrectedRow, readTimes } from '../shiftRecord.ts'
 import type { ReportPeriod } from './period.ts'
+import { round } from './words.ts'
 
 const HOUR_MS = 3_600_000
 /** So long after midnight a shift belongs to the night of which a daily mail tells: later ones are the next day's. */
 const NIGHT_MS = 4 * HOUR_MS
-/** What is less does not show in two decimals. */
-const LEAST_HOURS = 0.005
 /** Longer lists make an address that gateways refuse. */
 const MAX_IDS_PER_REQUEST = 100
 /** As in `supabase/config.toml`. */
@@ -269,8 +268,9 @@ export function createReportSource(
       const time = toWorkedTime(row, due, names.get(row.user_id), usualZone)
       if (!wasTold) return [{ ...time, toldHours: null }]
       const toldHours = countHours(readTimesAt(row, told.at))
-      const hours = time.hours - toldHours
-      return Math.abs(hours) < LEAST_HOURS ? [] : [{ ...time, hours, toldHours }]
+      // Of the hours as they are written: readers add them up.
+      const hours = round(round(time.hours) - round(toldHours))
+      return hours === 0 ? [] : [{ ...time, hours, toldHours }]
     })
   }
 
