@@ -11,6 +11,7 @@ import { backend, type DemoPerson, holdAnswers, interceptRequests, signedInClien
 import { changeUnheard, findPerson, readRow } from '../testing/rows'
 import type { AuthContextValue } from '../types/auth'
 import type { Site } from '../types/site'
+import { forgetOnDevice } from '../utils/forgetPerson'
 import { AuthContext } from './AuthProvider'
 import { DataContext, type DataContextValue } from './DataProvider'
 import { NavigationProvider, useNavigation } from './NavigationProvider'
@@ -283,6 +284,26 @@ it('ends the patrol that an administrator has ended, and says so', async () => {
   expect(localStorage.getItem(STORAGE_KEYS.ACTIVE_SITE)).toBeNull()
   await app.start()
   expect(app.readToast('Shift Ended'), 'over the next patrol').toBeUndefined()
+})
+
+it('tells of an end by the office after the sign-in, when the phone was signed out before it could', async () => {
+  const app = await open()
+  const enterApp = async (person: DemoPerson) => {
+    await enter(person)
+    app.rerender()
+    await waitFor(() => expect(app.result.current.patrol.isSessionRestored).toBe(true), { timeout: 10_000 })
+    return app.readToast('Shift Ended')
+  }
+  await app.start()
+  auth = { ...auth, currentUser: null }
+  app.rerender()
+  forgetOnDevice()
+  const admin = await signedInClient('admin')
+  await admin.functions.invoke('end-shift', { body: { targetUserId: (await findPerson('officer')).id } })
+  expect(await enterApp('admin'), 'to whoever else uses the phone').toBeUndefined()
+  expect(await enterApp('officer')).toMatch(`Your office or another phone ended your patrol at ${site.name}: `)
+  app.unmount()
+  expect((await open()).toasts(), 'said once').toEqual([])
 })
 
 it('leaves a patrol that was ended elsewhere on the screen until the officer has written down what happened', async () => {

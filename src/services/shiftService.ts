@@ -19,15 +19,22 @@ export function buildGuardConversationId(userId: string, shiftStartTime?: number
   return `guard-${userId}-${shiftStartTime ?? new Date().toISOString().slice(0, 10)}`
 }
 
-/** When the shift was ended, and whether by nobody: its phone had been silent for too long. Null while it runs. */
-export async function fetchShiftEnd(shiftId: string): Promise<{ time: number; isAutomatic: boolean } | null> {
-  const shifts = requireBackendClient().from('shifts').select('end_time, is_auto_ended').eq('id', shiftId)
+/**
+ * When the officer's shift was ended, and whether by nobody: its phone had been silent for too long. Null while it runs,
+ * and for somebody else's.
+ */
+export async function fetchShiftEnd(
+  shiftId: string,
+  userId: string,
+): Promise<{ time: number; isAutomatic: boolean; siteName: string | null } | null> {
+  const shifts = requireBackendClient().from('shifts').select('end_time, is_auto_ended, site_name')
   const row = await readAnswer<{
     end_time: string | null
     is_auto_ended: boolean | null
-  } | null>(shifts.maybeSingle())
+    site_name: string | null
+  } | null>(shifts.eq('id', shiftId).eq('user_id', userId).maybeSingle())
   if (!row?.end_time) return null
-  return { time: Date.parse(row.end_time), isAutomatic: row.is_auto_ended === true }
+  return { time: Date.parse(row.end_time), isAutomatic: row.is_auto_ended === true, siteName: row.site_name }
 }
 
 export async function completeShift(shiftId: string): Promise<boolean> {

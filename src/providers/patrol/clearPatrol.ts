@@ -1,4 +1,4 @@
-import { lastPathSaveKey, pathStorageKey } from '../../config/storageKeys'
+import { lastPathSaveKey, pathStorageKey, STORAGE_KEYS } from '../../config/storageKeys'
 import { syncBackgroundActiveShift } from '../../services/device/backgroundRunner'
 import { clearCheckpointAlertState } from '../../services/sites/checkpointAlertLevels'
 import { clearStoredShiftLogs } from '../../services/timeline/timelineCache'
@@ -10,6 +10,8 @@ import type { PatrolStore } from './patrolStore'
 export function clearPatrolSession(store: PatrolStore, options: ClearPatrolOptions = {}): void {
   const { user, toast } = store.surroundings
   store.forget()
+  // Otherwise the next sign-in would tell of the end as of news.
+  localStorage.removeItem(STORAGE_KEYS.PATROL_HERE)
   void syncBackgroundActiveShift()
   if (user) {
     for (const key of [pathStorageKey(user.id), lastPathSaveKey(user.id)]) localStorage.removeItem(key)

@@ -1,5 +1,6 @@
 import { MINUTE_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
+import { STORAGE_KEYS } from '../../config/storageKeys'
 import { getVerifiedSession } from '../../services/backend/deviceSession'
 import { syncBackgroundActiveShift } from '../../services/device/backgroundRunner'
 import { getActivePatrol, isOnPatrol } from '../../services/guardService'
@@ -79,8 +80,7 @@ async function checkPatrol(store: PatrolStore, user: User): Promise<void> {
     const patrol = isEnded ? null : running
     // To a dead session the backend shows nothing, which looks like no patrol.
     if (!patrol && store.getState().activeSite) await getVerifiedSession()
-    const { activeSite, shiftId } = store.getState()
-    const announcement = !patrol && activeSite && shiftId ? await explainEnd(activeSite, shiftId) : undefined
+    const announcement = patrol ? undefined : await explainEnd(store, user.id)
     if (isOutdated()) return
     store.isCheckFailureTold = false
     if (patrol) resume(store, user, patrol)
@@ -96,10 +96,15 @@ async function checkPatrol(store: PatrolStore, user: User): Promise<void> {
 }
 
 /** Whoever finds the patrol gone has to know whether the hours are right. */
-async function explainEnd({ name }: Site, shiftId: string): Promise<ClearPatrolOptions> {
-  const end = await fetchShiftEnd(shiftId).catch(() => null)
-  const time = end && formatMoment(end.time)
+async function explainEnd(store: PatrolStore, userId: string): Promise<ClearPatrolOptions | undefined> {
+  const { activeSite, shiftId } = store.getState()
+  // With the end of the watch the sign-in may have run out, and a sign-out leaves the phone no more than this.
+  const endedId = shiftId ?? localStorage.getItem(STORAGE_KEYS.PATROL_HERE)
+  const end = endedId ? await fetchShiftEnd(endedId, userId).catch(() => null) : null
+  const name = activeSite?.name ?? end?.siteName
+  if (!name) return
   if (!end) return { showToast: true, toastMessage: `Your patrol at ${name} was ended, but not on this phone.` }
+  const time = formatMoment(end.time)
   return end.isAutomatic
     ? {
         showToast: true,
@@ -132,7 +137,7 @@ function standDown(store: PatrolStore, user: User, announcement?: ClearPatrolOpt
   const { activeSite, isHere, isSessionRestored } = store.getState()
   // What is being written would be lost. The next check comes within a minute.
   if (activeSite && Date.now() - store.writingSince < WRITING_TIME_MS) return
-  if (activeSite) {
+  if (activeSite || announcement) {
     logger.info('Clearing orphaned local patrol state (not found in database)')
     // The office may have ended it because this phone was silent, and still be looking for the officer.
     if (isHere) void updateGuardStatus(user.id, null, null)
