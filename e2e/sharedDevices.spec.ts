@@ -63,7 +63,8 @@ test('three officers share the phone of a guardhouse, and each row belongs to it
   await write(phone, ada)
   await signOut(phone)
   await expect(phone.getByText(/^What you recorded and could not send yet stays on this device/)).toBeVisible()
-  expect(await findTraces(phone, [site, ...describe(ada)])).toEqual([])
+  // Only that the watch there goes on.
+  expect(await findTraces(phone, [site, ...describe(ada)])).toEqual([`page: ${site}`])
 
   await signIn(phone, ben.email)
   await startPatrol(phone, site)
@@ -71,7 +72,7 @@ test('three officers share the phone of a guardhouse, and each row belongs to it
   // Ben forgets to sign out, and Cem finds his patrol on the phone.
   await phone.reload()
   await signOut(phone)
-  expect(await findTraces(phone, [site, ...describe(ada, ben)])).toEqual([])
+  expect(await findTraces(phone, [site, ...describe(ada, ben)])).toEqual([`page: ${site}`])
 
   await signIn(phone, cem.email)
   await startPatrol(phone, site)

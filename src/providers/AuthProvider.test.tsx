@@ -142,6 +142,21 @@ it('signs out for good without a network, and tells whoever leaves unsent work o
   await expectUser(reloaded, null)
 })
 
+const ON_WATCH = 'The watch at Museum Hall still runs. Its officer can end it by signing in here again.'
+it.each([
+  ['whoever signs out on patrol', 'shift', (app: App) => app.current.logout(), `^${ON_WATCH}$`],
+  ['whoever is signed out on patrol', 'shift', () => signOut(), `^You have been signed out: .* ${ON_WATCH}$`],
+  ['nobody whose patrol runs on another phone', 'other', (app: App) => app.current.logout(), '^$'],
+])('tells %s that the watch goes on', async (_, shiftHere, leave, text) => {
+  const app = await openSignedIn('officer')
+  localStorage.setItem('tq_active_site', '{"name":"Museum Hall"}')
+  localStorage.setItem('tq_shift_id', 'shift')
+  localStorage.setItem('tq_patrol_here', shiftHere)
+  await act(() => leave(app))
+  await expectUser(app, null)
+  expect(app.current.error ?? '').toMatch(new RegExp(text))
+})
+
 it('leaves the phone on patrol signed in when the same person signs out in the office', async () => {
   const office = await openSignedIn('admin')
   const phone = await signedInClient('admin')

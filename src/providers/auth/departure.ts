@@ -1,7 +1,10 @@
 import { createLogger } from '../../config/logger'
+import { STORAGE_KEYS } from '../../config/storageKeys'
 import { signOut } from '../../services/authService'
+import { readStoredJson } from '../../utils/readStoredJson'
 import { runAlone } from '../../utils/runAlone'
 import { withTimeout } from '../../utils/withTimeout'
+import { isPatrolHere } from '../patrol/patrolStore'
 import type { AuthStore } from './authStore'
 
 const logger = createLogger('Auth')
@@ -11,6 +14,16 @@ const LEAVING_KEY = 'tq_leaving'
 
 /** Whether the app was closed before the last person's session had ended. */
 export const isLeaving = () => localStorage.getItem(LEAVING_KEY) !== null
+
+/**
+ * The sign-out ends no patrol, and the office will look for a phone that has fallen silent. Names nobody: whoever finds the
+ * phone reads it, too. To be asked before the screen is signed out.
+ */
+export function describeRunningWatch(): string | null {
+  const { name: site } = readStoredJson<{ name?: string }>(STORAGE_KEYS.ACTIVE_SITE, {})
+  if (!site || !isPatrolHere(localStorage.getItem(STORAGE_KEYS.SHIFT_ID))) return null
+  return `The watch at ${site} still runs. Its officer can end it by signing in here again.`
+}
 
 /**
  * Ends the device's session, after a farewell that still needs it. Never rejects. A next sign-in has to wait: with the

@@ -16,7 +16,7 @@ import { isNetworkError, isPassingFailure } from '../../utils/networkErrors'
 import { isAdministrator } from '../../utils/roles'
 import { wait } from '../../utils/wait'
 import { type AuthStore, STORAGE_DELAY_MS } from './authStore'
-import { endSignIn, isLeaving } from './departure'
+import { describeRunningWatch, endSignIn, isLeaving } from './departure'
 
 const logger = createLogger('Auth')
 
@@ -171,7 +171,7 @@ async function confirmSignedOut(store: AuthStore): Promise<void> {
   if (!reason && store.currentUser && isAdministrator(store.currentUser)) {
     localStorage.setItem(DESERTED_SINCE_KEY, String(Date.now()))
   }
-  store.resetAuthState(reason ?? [SIGN_IN_ENDED, unsent].filter(Boolean).join(' '))
+  store.resetAuthState(reason ?? [SIGN_IN_ENDED, unsent, describeRunningWatch()].filter(Boolean).join(' '))
 }
 
 /** A new password ends every other sign-in of the person. */

@@ -8,7 +8,7 @@ import { isNativeApp } from '../../utils/deviceDetection'
 import { toErrorObject } from '../../utils/errors'
 import { isValidEmail, sanitizeText, validatePassword } from '../../utils/validation'
 import type { AuthStore } from './authStore'
-import { endSignIn, finishDeparture } from './departure'
+import { describeRunningWatch, endSignIn, finishDeparture } from './departure'
 
 const logger = createLogger('Auth')
 
@@ -105,17 +105,19 @@ function watchForReturn(store: AuthStore): void {
 /** Signs the screen out at once; the rest follows as far as the network allows. */
 export async function logout(store: AuthStore): Promise<void> {
   const { currentUser: user, sessionId } = store
+  const watch = describeRunningWatch()
   sessionStorage.removeItem(PENDING_AGENCY_NAME_KEY)
   store.resetAuthState()
   if (!store.dbConnected) return
+  store.set({ error: watch })
   await endSignIn(store, async () => {
     if (!user) return
     await Promise.all([
       import('./signedIn').then(async ({ recordSignOut, sendPendingShiftReports, describeUnsentWork }) => {
         // The last moment at which a report can go out in its officer's name.
         await Promise.all([recordSignOut(user, sessionId), sendPendingShiftReports()])
-        const error = await describeUnsentWork(user.id)
-        if (error && !store.presentId) store.set({ error })
+        const unsent = await describeUnsentWork(user.id)
+        if (unsent && !store.presentId) store.set({ error: [unsent, watch].filter(Boolean).join(' ') })
       }),
       isNativeApp() && leavePush(user.id),
     ])
