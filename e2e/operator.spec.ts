@@ -39,12 +39,14 @@ test('people of a suspended agency learn it in the open app, and come back after
 test("a ticket reaches the operators, and their answer the administrator's mail", async ({ page, browser }) => {
   const subject = `Gate 4 ${crypto.randomUUID().slice(0, 6)}`
   const { email } = await foundAgency('Mill Watch')
+  await rows(`profiles?email=eq.${email}`, 'PATCH', { email: 'new@mailbox.test' })
   const office = await (await browser.newContext()).newPage()
   await signIn(office, email)
   await office.locator('#nav-feedback').click()
   await office.getByRole('radio', { name: 'Support Request' }).check()
   await office.getByLabel('Subject').fill(subject)
   await office.getByLabel('Message').fill('The scanner shows <b>nothing</b>.')
+  await expect(office.getByText(`along with your email (${email})`)).toBeVisible()
   await office.getByRole('dialog').getByRole('button', { name: 'Send Feedback' }).click()
   await expect(office.getByText('Your support request has been submitted.')).toBeVisible()
 

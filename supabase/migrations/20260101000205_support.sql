@@ -31,7 +31,8 @@ create policy "People open tickets" on public.feedback_tickets for insert to aut
 create policy "Operators change tickets" on public.feedback_tickets for update to authenticated
   using ((select app.is_operator()));
 
--- Operators act on what a ticket says about its sender.
+-- Operators act on what a ticket says about its sender. People write what they like into their profile's address, so it is
+-- the one that they sign in with.
 create function app.fill_ticket_sender() returns trigger
 language plpgsql security definer set search_path = ''
 as $$

@@ -104,7 +104,7 @@ function FeedbackForm({ onClose, user, organizationId }: Omit<FeedbackModalProps
             />
           </Field>
           <p className="text-sm text-muted-foreground">
-            Your feedback will be sent to our team along with your email ({user.email}) so we can follow up if needed.
+            Your feedback will be sent to our team along with your email ({form.email}) so we can follow up if needed.
           </p>
         </form>
       )}

@@ -1,6 +1,8 @@
 import { useEffect, useMemo, useState } from 'react'
 import { createLogger } from '../../../config/logger'
+import { useLoad } from '../../../controllers/useLoad'
 import { useToast } from '../../../providers/ToastProvider'
+import { readSession } from '../../../services/authService'
 import { createFeedbackTicket } from '../../../services/feedbackService'
 import type { FeedbackType } from '../../../types/feedback'
 import type { User } from '../../../types/user'
@@ -11,6 +13,9 @@ const THANKS_MS = 2000
 
 export function useFeedbackForm(user: User, organizationId: string, onClose: () => void) {
   const toast = useToast()
+  // The answer goes to the address of the sign-in, which may no longer be the profile's.
+  const { data: session } = useLoad(readSession, [])
+  const email = session?.user.email ?? user.email ?? ''
   const [type, setType] = useState<FeedbackType>('feedback')
   const [rating, setRating] = useState(0)
   const [subject, setSubject] = useState('')
@@ -38,7 +43,7 @@ export function useFeedbackForm(user: User, organizationId: string, onClose: () 
         organizationId,
         userId: user.id,
         userName: user.name,
-        userEmail: user.email ?? '',
+        userEmail: email,
         userRole: user.role,
         type,
         subject: subject.trim(),
@@ -55,6 +60,7 @@ export function useFeedbackForm(user: User, organizationId: string, onClose: () 
   }
 
   return {
+    email,
     ...{ type, setType, rating, setRating, subject, setSubject, message, setMessage, submit },
     isSending: progress === 'sending',
     isSent: progress === 'sent',
