@@ -1,7 +1,7 @@
 import { expect, test } from '@playwright/test'
 import { addSite, openOffice } from './agencyPeople.ts'
 import { button, signIn } from './app.ts'
-import { callFunction, rows, signInElsewhere } from './backend.ts'
+import { callFunction, foundAgency, rows, signInElsewhere } from './backend.ts'
 import { recordBusyMonth, uploadPhoto } from './busyMonth.ts'
 
 const PHONE = { width: 390, height: 844 }
@@ -69,6 +69,36 @@ test("a client's mails tell of its sites, of others after a yes, and to whom the
   await page.getByLabel('Email').fill('nina@bayline.test')
   await button(page, 'Save Changes').click()
   await expect(page.getByText('Still addressed to karen.liu@bayline.test: “Monday report”.')).toBeVisible()
+})
+
+test('a client who moves to another building goes on getting reports', async ({ browser }) => {
+  const page = await openOffice(browser)
+  const { organizationId: organization_id, email } = await foundAgency()
+  await rows('clients', 'POST', { organization_id, name: 'Kestrel Air' })
+  const [site] = await rows<{ id: string }>('sites', 'POST', {
+    ...{ organization_id, name: 'Hangar 2', client_name: 'Kestrel Air' },
+  })
+  const report = { name: 'Kestrel monthly', report_type: 'shift_summary', frequency: 'monthly' }
+  await rows('scheduled_reports', 'POST', {
+    ...{ ...report, organization_id, site_ids: [site?.id], recipients: ['ops@kestrel.test'] },
+  })
+  await rows(`sites?id=eq.${site?.id}`, 'DELETE')
+  await signIn(page, email)
+  await page.locator('#nav-settings').click()
+  await button(page, 'Email Reports').click()
+  await expect(page.getByText('Last shifts only')).toBeVisible()
+
+  // It may have stopped by the time that the new site is entered.
+  const schedules = `scheduled_reports?organization_id=eq.${organization_id}`
+  await rows(schedules, 'PATCH', { is_active: false, stop_reason: 'Its sites were deleted.' })
+  await page.addLocatorHandler(button(page, 'Add Site'), (add) => add.click())
+  await page.locator('#nav-sites').click()
+  await addSite(page, 'Hangar 7', 'Kestrel Air', [])
+  await expect(async () => {
+    await expect(page.getByRole('heading', { name: 'Hangar 7' })).toBeVisible()
+    const [stored] = await rows(`${schedules}&select=is_active,site_ids`)
+    expect(stored).toEqual({ is_active: true, site_ids: [site?.id, expect.any(String)] })
+  }).toPass({ timeout: 15_000 })
 })
 
 test('a shared report shows its incident first, and prints once all photos are there', async ({ browser }) => {

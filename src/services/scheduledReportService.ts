@@ -6,6 +6,7 @@ import type {
   ScheduledReportLog,
   ScheduledReportSendResult,
 } from '../types/scheduledReport'
+import { hasOnlyDeletedSites } from '../utils/deletedSites'
 import { readFailureMessage } from '../utils/describeFailure'
 import { validateOptionalEmail, validateRequiredText } from '../utils/validation'
 import { expectChange, logFailure, readAnswer, readChangedRow, retryChange } from './backend/backendAnswers'
@@ -143,6 +144,8 @@ export function mapScheduledReportRow(row: ScheduledReportRow): ScheduledReport 
     includePdf: row.include_pdf,
     includeCharts: row.include_charts,
     siteIds: row.site_ids,
+    leftSites: row.left_sites,
+    hasOnlyDeletedSites: hasOnlyDeletedSites(row),
     guardIds: row.guard_ids,
     dayOfWeek: row.day_of_week,
     dayOfMonth: row.day_of_month,

@@ -13,6 +13,13 @@ export type ReportFrequency = keyof typeof FREQUENCY_LABELS
 /** By the number of the weekday. */
 export const DAY_OF_WEEK_LABELS = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
 
+/** A chosen site that has another client since, or was deleted, with whom it was guarded for. */
+export interface LeftSite {
+  site_id: string
+  client_id: string | null
+  client_name: string | null
+}
+
 /** A report that the backend mails on its own; times as ISO texts. */
 export interface ScheduledReport {
   id: string
@@ -25,6 +32,9 @@ export interface ScheduledReport {
   includeCharts: boolean
   /** Null for all sites. */
   siteIds: string[] | null
+  leftSites: LeftSite[]
+  /** It tells the last shifts there, and then stops. */
+  hasOnlyDeletedSites: boolean
   /** Null for all officers. */
   guardIds: string[] | null
   /** 0 is Sunday. */
@@ -57,6 +67,7 @@ export interface ScheduleColumns {
   include_pdf: boolean
   include_charts: boolean
   site_ids: string[] | null
+  left_sites: LeftSite[]
   guard_ids: string[] | null
   timezone: string
   next_scheduled_at: string | null

@@ -807,6 +807,23 @@ describe('A site that gets a new client', () => {
     expect((await readMails())[0]?.text).toMatch(/^Shifts: [1-9]/m)
   })
 
+  it('tells a client who moves the last shifts at the deleted one besides those at the new one', async () => {
+    const id = await addSchedule({ site_ids: [LAKESIDE_TOWER] })
+    const readFigures = async () => {
+      await send(id)
+      return (await readLog(id)).metrics_snapshot as { sites: number; shifts: number }
+    }
+    const before = await readFigures()
+    await admin.from('sites').delete().eq('id', LAKESIDE_TOWER).throwOnError()
+    const chooseSites = (site_ids: string[]) =>
+      admin.from('scheduled_reports').update({ site_ids }).eq('id', id).throwOnError()
+    await chooseSites([LAKESIDE_TOWER, HILLCREST])
+    const { sites, shifts } = await readFigures()
+    await chooseSites([HILLCREST])
+    const after = await readFigures()
+    expect({ sites, shifts }).toEqual({ sites: 2, shifts: before.shifts + after.shifts })
+  })
+
   it('tells its former one the last shifts also where the stopped report is deleted, not one that runs again', async () => {
     await giveSiteTo('Merritt Group')
     const addOwn = (recipient: string) => addSchedule({ site_ids: [FOUNDRY_SQUARE], recipients: [recipient] })

@@ -10,6 +10,7 @@ import type { ScheduledReport } from '../../types/scheduledReport'
 import { type Checkpoint, CheckpointType, type ListedSite, type Site } from '../../types/site'
 import type { User } from '../../types/user'
 import { splitAddresses } from '../../utils/clientContacts'
+import { isSameClient } from '../../utils/clientOfSite'
 import { putById } from '../../utils/putById'
 import { buildScanLink, drawQrCode } from './checkpoints/checkpointCode'
 import type { SiteFormTab } from './form/siteFormTabs'
@@ -74,7 +75,12 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
   /** A client who is told of all other sites would read nothing of the one that has just come to them. */
   function reviewSites(site: Site, all: ScheduledReport[]): void {
     const isOther = (id: string) => sites.some((one) => one.id === id && one.clientName === site.clientName)
-    const schedules = all.filter(({ siteIds }) => siteIds?.some(isOther) && !siteIds.includes(site.id))
+    const client_id = clients.list.find(({ name }) => name === site.clientName)?.id ?? null
+    const client = { client_id, client_name: site.clientName }
+    // Whoever moves may have no other site left.
+    const isTheirs = ({ siteIds, leftSites }: ScheduledReport) =>
+      siteIds?.some(isOther) || leftSites.some((left) => isSameClient(left, client))
+    const schedules = all.filter((report) => report.siteIds?.includes(site.id) === false && isTheirs(report))
     setOffer(schedules.length > 0 ? { kind: 'schedules', site, schedules } : null)
     const stopped = all.filter(({ siteIds, stopReason }) => stopReason && siteIds?.includes(site.id))
     if (stopped.length > 0) toast.warning('Email Reports Stopped', askForRecipients(stopped))
@@ -118,7 +124,14 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
 
     addToSchedules: (site: Site, schedules: ScheduledReport[]) =>
       Promise.all(
-        schedules.map(({ id, siteIds }) => updateScheduledReport(id, { siteIds: [...(siteIds ?? []), site.id] })),
+        schedules.map(({ id, siteIds, hasOnlyDeletedSites }) =>
+          updateScheduledReport(id, {
+            // Deleted ones stay: the last shifts there are told yet.
+            siteIds: [...(siteIds ?? []), site.id],
+            // It may have stopped with them.
+            isActive: hasOnlyDeletedSites || undefined,
+          }),
+        ),
       ),
 
     async saveClient(client: Client, original?: Client): Promise<Client> {

@@ -56,10 +56,13 @@ export function EmailReportCard({ report, isSending, onEdit, onDelete, onSendNow
     timezone,
     isActive,
     stopReason,
+    hasOnlyDeletedSites,
     failure,
     nextScheduledAt,
     sendCount,
   } = report
+  const plannedSend = hasOnlyDeletedSites ? 'Last shifts only' : formatNextSend(nextScheduledAt, timezone)
+  const nextSend = isActive ? plannedSend : 'Stopped'
   const TypeIcon = TYPE_ICONS[reportType]
   // Each reload of the list brings a new record, and may follow a delivery that is not among these entries.
   const history = read?.report === report ? read.entries : null
@@ -95,12 +98,18 @@ export function EmailReportCard({ report, isSending, onEdit, onDelete, onSendNow
       </div>
       {!isActive && (
         <Notice tone="warning">
-          Stopped. {stopReason} Choose who gets this report, and save it to start it again.
+          Stopped. {stopReason} Choose {hasOnlyDeletedSites ? 'other sites' : 'who gets this report'}, and save it to
+          start it again.
+        </Notice>
+      )}
+      {isActive && hasOnlyDeletedSites && (
+        <Notice tone="warning">
+          Its sites were deleted. It tells the last shifts there, and then stops. Choose other sites to go on.
         </Notice>
       )}
       {isActive && failure && <Notice tone="warning">{failure}</Notice>}
       <dl className="space-y-1 rounded-xl border px-3 py-2 font-medium">
-        <Fact label="Next Send">{isActive ? formatNextSend(nextScheduledAt, timezone) : 'Stopped'}</Fact>
+        <Fact label="Next Send">{nextSend}</Fact>
         <Fact label="Scope">{describeScope(report)}</Fact>
       </dl>
       <p className="flex flex-wrap gap-x-4 text-muted-foreground">

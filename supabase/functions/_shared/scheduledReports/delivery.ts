@@ -1,3 +1,4 @@
+import { hasOnlyDeletedSites } from '../../../../src/utils/deletedSites.ts'
 import { createStableId } from '../../../../src/utils/stableId.ts'
 import { isEmailAddress, Refusal } from '../answers.ts'
 import { createServiceClient, unwrap } from '../clients.ts'
@@ -85,9 +86,8 @@ export async function deliverScheduledReport(
 }
 
 /** After the last shifts, for a former client or at sites that were deleted: it goes out only with news. */
-function mayBeOver({ last_of, site_ids, left_sites }: ScheduleRow): boolean {
-  const isDeleted = (siteId: string) => left_sites.some(({ site_id }) => site_id === siteId)
-  return last_of !== null || (!!site_ids?.length && site_ids.every(isDeleted))
+function mayBeOver(schedule: ScheduleRow): boolean {
+  return schedule.last_of !== null || hasOnlyDeletedSites(schedule)
 }
 
 function listRecipients({ recipients }: ScheduleRow): string[] {

@@ -21,7 +21,6 @@ const MAX_IDS_PER_REQUEST = 100
 const MAX_ROWS = 50_000
 
 export interface ScheduleRow extends ScheduleColumns {
-  left_sites: (ClientOfSite & { site_id: string })[]
   last_of: string | null
   told_day: string | null
   told_at: string | null
