@@ -132,7 +132,7 @@ it('signs out for good without a network, and tells whoever leaves unsent work o
   offlineService.enqueueChat(userId, null, 'A door stands open', null)
   localStorage.setItem(pathStorageKey(userId), '[]')
   await act(() => app.current.logout())
-  expect(localStorage.getItem(pathStorageKey(userId))).toBeNull()
+  await waitFor(() => expect(localStorage.getItem(pathStorageKey(userId))).toBeNull())
   expect(app.current.error).toMatch(/^What you recorded and could not send yet stays on this device/)
   offlineService.clearQueue()
   interceptRequests(null)
