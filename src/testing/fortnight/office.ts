@@ -112,13 +112,15 @@ export class Office {
     const [start, end] = this.dice.happens(0.5)
       ? [shiftStartTime, shiftEndTime - HOUR]
       : [Math.floor(shiftStartTime / HOUR) * HOUR, Math.floor(shiftEndTime / HOUR) * HOUR]
-    await app.correctShiftReportTimes({
-      reportId: id,
-      newShiftStartTime: start,
-      newShiftEndTime: end,
-      correctedBy: this.boss.id,
-      organizationId: this.agency.id,
-    })
+    const times = { newShiftStartTime: start, newShiftEndTime: end }
+    const people = { correctedBy: this.boss.id, organizationId: this.agency.id }
+    try {
+      await app.correctShiftReportTimes({ reportId: id, ...times, ...people })
+    } catch (error) {
+      // The officer came from another site in that hour.
+      if (String(error).includes('run into another shift')) return
+      throw error
+    }
     await app.regenerateShiftReportSummary(id)
     this.corrections.set(shiftId, [start, end])
     this.ledger.shifts

@@ -54,7 +54,7 @@ export async function composeCompliance({ source }: ReportContext): Promise<Repo
     ],
     timeZones,
     metrics: {
-      shifts: shifts.length,
+      shifts: all.length,
       compliance: mean,
       trust: average(shifts, 'trust'),
       complete_shifts: complete,
