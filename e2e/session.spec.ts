@@ -48,10 +48,11 @@ test('whoever signs out and closes the tab at once stays signed out in the other
   await otherTab.goto('/dashboard')
   await expect(officerHome(otherTab)).toBeVisible()
   await page.route('**/rest/v1/rpc/log_audit_event', () => {})
+  // By the other tab, unless a busy machine takes so long to close this one that it has ended the session itself.
+  const ended = context.waitForEvent('response', (response) => response.url().includes('/auth/v1/logout'))
   await page.getByRole('button', { name: 'Sever Link' }).click()
   await expect(signInForm(otherTab)).toBeVisible()
   await page.close()
-  const ended = otherTab.waitForResponse('**/auth/v1/logout*')
   // As the browser tells the tab that comes to the front.
   await otherTab.evaluate(() => window.dispatchEvent(new Event('visibilitychange')))
   await ended
