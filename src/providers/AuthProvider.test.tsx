@@ -473,8 +473,10 @@ it.each([
   window.history.replaceState(null, '', `/auth/accept-invite?token=${token}`)
   const app = openApp()
   await signIn(app, 'otherOfficer')
-  await settle()
-  // Until then, they have only read it.
+  await waitFor(() => expect(app.current.currentUser?.organizationId).toBe(organizationId))
+  // By then, the live channel tells of changes, or reads what it has missed.
+  await act(() => new Promise((done) => setTimeout(done, 1500)))
+  // So far, they have only read the invitation.
   await backend.sql(lockOut, [id])
   await waitFor(() => expect(app.current.currentUser).toBeNull())
   expect(await findPerson('otherOfficer')).toMatchObject({ organizationId })

@@ -130,7 +130,7 @@ it('What mail and PDF have no room for comes as a list, but the PDF itself names
   await backend.sql('alter table time_logs disable trigger user')
   await backend.sql(
     `insert into time_logs (user_id, organization_id, date, first_date, start_time, end_time)
-     select gen_random_uuid(), $1, current_date - 1, current_date - 1, now() - interval '32 hours', now() - interval '24 hours'
+     select gen_random_uuid(), $1, current_date - 2, current_date - 2, now() - interval '56 hours', now() - interval '48 hours'
      from generate_series(1, 600)`,
     [agency.id],
   )
