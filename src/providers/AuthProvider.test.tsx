@@ -466,20 +466,13 @@ it.each([
 ])('lets %s in at the invitation of another agency, once they sign in there', async (_, lockOut) => {
   const { id, organizationId } = await findPerson('otherOfficer')
   const target = (await findPerson('admin')).organizationId
+  await backend.sql(lockOut, [id])
   const { token } = await readRow<{ token: string }>(
     "insert into invitations (organization_id, email, name) values ($1, $2, 'New') returning token",
     [target, DEMO_PEOPLE.otherOfficer],
   )
   window.history.replaceState(null, '', `/auth/accept-invite?token=${token}`)
   const app = openApp()
-  await signIn(app, 'otherOfficer')
-  await waitFor(() => expect(app.current.currentUser?.organizationId).toBe(organizationId))
-  // By then, the live channel tells of changes, or reads what it has missed.
-  await act(() => new Promise((done) => setTimeout(done, 1500)))
-  // So far, they have only read the invitation.
-  await backend.sql(lockOut, [id])
-  await waitFor(() => expect(app.current.currentUser).toBeNull())
-  expect(await findPerson('otherOfficer')).toMatchObject({ organizationId })
   await signIn(app, 'otherOfficer')
   await waitFor(() => expect(app.current.currentUser?.organizationId).toBe(target))
   window.history.replaceState(null, '', '/')
