@@ -58,14 +58,18 @@ async function findAll(page: Page, leastPx: number): Promise<string[]> {
   }
   for (const size of [SMALL_PHONE, ENLARGED_DESKTOP]) {
     await page.setViewportSize(size)
-    // Charts are drawn anew a moment after the screen has changed.
-    if ((await findSidewaysText(page)).length > 0) await page.waitForTimeout(500)
-    add(`${size.width} px`, await findSidewaysText(page))
+    add(`${size.width} px`, await findLastingSidewaysText(page))
   }
   await page.setViewportSize(PHONE)
-  const findCut = async () => [...(await findSidewaysText(page)), ...(await findCrowdedLines(page))]
+  const findCut = async () => [...(await findLastingSidewaysText(page)), ...(await findCrowdedLines(page))]
   add('text twice as large on a phone', await withTextSize(page, 32, findCut))
   return findings
+}
+
+/** Charts are drawn anew a moment after the screen has changed. */
+async function findLastingSidewaysText(page: Page): Promise<string[]> {
+  if ((await findSidewaysText(page)).length > 0) await page.waitForTimeout(500)
+  return findSidewaysText(page)
 }
 
 /** As if the browser's own setting for the text size had been changed. */

@@ -19,9 +19,7 @@ export function ComplianceTrendChart({ data }: { data: ComplianceTrendPoint[] })
     )
   }
   const step = Math.ceil(data.length / MAX_DATES)
-  // In large letters, one near the end would be cut by the screen.
-  const lastIndex = (data.length - 1) * 0.85
-  const dates = data.filter((_, index) => index % step === 0 && index <= lastIndex).map(({ date }) => date)
+  const dates = data.filter((_, index) => index % step === 0).map(({ date }) => date)
   return (
     <div role="img" aria-label="Daily compliance rate" className="h-64 overflow-hidden">
       <ResponsiveContainer>
