@@ -1,4 +1,5 @@
 import { classNames } from '../../../utils/classNames'
+import { readTime } from '../../../utils/clock'
 import { readFailureMessage } from '../../../utils/describeFailure'
 import { formatAge } from '../../../utils/formatAge'
 import { formatCountdown } from '../../../utils/formatCountdown'
@@ -49,10 +50,12 @@ interface RefreshFailureProps {
 
 /** What is shown stays, but nobody may take it for the present. */
 export function RefreshFailure({ error, lastUpdated, isRetrying, onRetry }: RefreshFailureProps) {
+  // By this device's clock, which ages do not go by.
+  const updatedAt = readTime() - (Date.now() - lastUpdated)
   return (
     <Notice
       tone="destructive"
-      title={`These figures are from ${CLOCK.format(lastUpdated)} (${formatAge(lastUpdated)})`}
+      title={`These figures are from ${CLOCK.format(lastUpdated)} (${formatAge(updatedAt)})`}
       action={
         <Button size="sm" isBusy={isRetrying} onClick={onRetry}>
           Retry
