@@ -204,6 +204,16 @@ it('Clients read the clocks of each site, corrected times as such, and every sit
   expect(text).toMatch(/ PST, Foundry Square Shops\n {2}Corrected .*; before: \d+ [AP]M to \d+ [AP]M/)
 })
 
+it('A guarded post without checkpoints is told as guarded in the compliance report', async () => {
+  await backend.sql('update shift_reports set compliance_score = null where site_id = $1', [LAKESIDE_TOWER])
+  const tell = async (site_ids: string[]) => {
+    await send(await addSchedule({ report_type: 'compliance_report', site_ids }))
+    return (await readMails())[0]?.text
+  }
+  expect(await tell([LAKESIDE_TOWER, FOUNDRY_SQUARE])).toMatch(/^- Lakeside Tower: Shifts [1-9]\d*, Compliance N\/A$/m)
+  expect(await tell([LAKESIDE_TOWER])).toMatch(/No checkpoints were due in \d+ shifts?\./)
+})
+
 it('A renamed site goes by its newest name', async () => {
   await backend.sql(
     `update shift_reports set site_name = 'Old Tower'

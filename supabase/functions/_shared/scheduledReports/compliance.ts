@@ -13,28 +13,33 @@ import {
 } from './words.ts'
 
 export async function composeCompliance({ source }: ReportContext): Promise<ReportContent> {
-  const [all, corrections] = await Promise.all([source.readShifts(), source.readCorrections()])
-  const shifts = all.filter(({ compliance }) => compliance !== null)
-  const complete = shifts.filter(({ compliance }) => compliance === 100).length
-  const weak = shifts.filter(({ compliance }) => (compliance ?? 0) < GOOD_SCORE)
+  const [shifts, corrections] = await Promise.all([source.readShifts(), source.readCorrections()])
+  // Posts without checkpoints have none.
+  const rated = shifts.filter(({ compliance }) => compliance !== null)
+  const complete = rated.filter(({ compliance }) => compliance === 100).length
+  const weak = rated.filter(({ compliance }) => (compliance ?? 0) < GOOD_SCORE)
   const mean = average(shifts, 'compliance')
   const timeZones = listTimeZones([...weak, ...corrections])
   const quietSites = await source.readQuietSites(shifts)
-  const sites = groupBySite(shifts).map((site) => ({ ...site, mean: average(site.own, 'compliance') ?? 0 }))
+  const sites = groupBySite(shifts).map((site) => ({ ...site, mean: average(site.own, 'compliance') }))
   return {
     summary:
       mean === null
-        ? NO_SHIFTS
-        : `Officers reached ${mean}% of the checkpoints on average. ${complete} of ${count(shifts.length, 'shift')} covered every one.`,
+        ? shifts.length > 0
+          ? `No checkpoints were due in ${count(shifts.length, 'shift')}.`
+          : NO_SHIFTS
+        : `Officers reached ${mean}% of the checkpoints on average. ${complete} of ${count(rated.length, 'shift')} covered every one.`,
     figures: [
       { label: 'Compliance', ...writeScore(mean) },
-      { label: 'Trust Score', ...writeScore(average(shifts, 'trust')) },
-      { label: 'Complete Shifts', value: `${complete} of ${shifts.length}` },
+      { label: 'Trust Score', ...writeScore(average(rated, 'trust')) },
+      { label: 'Complete Shifts', value: `${complete} of ${rated.length}` },
       { label: `Below ${GOOD_SCORE}%`, value: String(weak.length), tone: weak.length > 0 ? 'warning' : undefined },
     ],
     chart: {
       title: 'Compliance by site',
-      bars: rank(sites.map(({ site, mean: value }) => ({ label: site, value, text: `${value}%` }))),
+      bars: rank(
+        sites.flatMap(({ site, mean: value }) => (value === null ? [] : { label: site, value, text: `${value}%` })),
+      ),
     },
     tables: [
       {
@@ -43,8 +48,11 @@ export async function composeCompliance({ source }: ReportContext): Promise<Repo
         columns: ['Site', 'Shifts', 'Compliance'],
         rows: [
           ...sites
-            .toSorted((one, other) => one.mean - other.mean)
-            .map(({ site, own, mean: value }) => ({ name: site, values: [String(own.length), `${value}%`] })),
+            .toSorted((one, other) => (one.mean ?? 101) - (other.mean ?? 101))
+            .map(({ site, own, mean: value }) => ({
+              name: site,
+              values: [String(own.length), writeScore(value).value],
+            })),
           ...quietSites.map((name) => ({ name, values: ['0', 'N/A'] })),
         ],
         empty: NO_SHIFTS,
@@ -54,9 +62,9 @@ export async function composeCompliance({ source }: ReportContext): Promise<Repo
     ],
     timeZones,
     metrics: {
-      shifts: all.length,
+      shifts: shifts.length,
       compliance: mean,
-      trust: average(shifts, 'trust'),
+      trust: average(rated, 'trust'),
       complete_shifts: complete,
       weak_shifts: weak.length,
     },
