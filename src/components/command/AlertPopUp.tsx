@@ -26,6 +26,7 @@ export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organiza
   const [openedAt] = useState(readTime)
   const [found, setFound] = useState<AdminAlert | null>(null)
   const { silences, news } = listPopUps(alerts, readTime(), openedAt)
+  const unasked = silences.filter(({ id }) => id !== found?.id)
 
   function markSeen(seen: AdminAlert[]) {
     const ids = seen.map(({ id }) => id)
@@ -35,14 +36,14 @@ export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organiza
 
   const popUps = (
     <>
-      <NewestAlert waiting={silences} people={people} markSeen={markSeen} onFound={setFound} />
+      <NewestAlert waiting={unasked} people={people} markSeen={markSeen} onFound={setFound} />
       <NewestAlert waiting={news} people={people} markSeen={markSeen} />
     </>
   )
   return (
     <>
       {/* Those that pass by themselves wait until the page is in sight again. */}
-      {[...silences, ...news].some(isGrave) ? <InSight>{popUps}</InSight> : popUps}
+      {[...unasked, ...news].some(isGrave) ? <InSight>{popUps}</InSight> : popUps}
       {found && (
         <ConfirmDialog
           title={`Is ${readSender(found)} safe?`}
@@ -98,7 +99,8 @@ function NewestAlert({ waiting, people, markSeen, onFound }: NewestAlertProps) {
               onClose={close}
               onFound={onFound && (() => onFound(alert))}
               onOpen={() => {
-                close()
+                // Whoever looks up a silent officer's number still has to say that they are safe.
+                if (!onFound) close()
                 openPage(findAlertPath(alert))
               }}
             />

@@ -195,7 +195,9 @@ it('hides neither a silent phone behind incidents nor a new incident behind othe
   await receive(alert('4', 'GUARD_HEARD_AGAIN', 'Olga: phone heard again.', { officer_id: 'olga' }))
   expect(popUps()).toEqual([expect.stringMatching(/\+1 more.*Smoke/)])
   // Rung up at home, where the phone is not.
-  await receive(alert('5', 'GUARD_UNRESPONSIVE', 'Ben at Mill: phone silent', { officer_id: 'ben' }))
+  const metadata = { actionUrl: '/dashboard?guard=ben' }
+  await receive(alert('5', 'GUARD_UNRESPONSIVE', 'Ben at Mill: phone silent', { officer_id: 'ben', metadata }))
+  await follow(() => fireEvent.click(screen.getByRole('button', { name: 'View details' })))
   await follow(() => fireEvent.click(screen.getByRole('button', { name: 'Officer is safe' })))
   const dialog = within(screen.getByRole('dialog', { name: 'Is Ben safe?' }))
   await follow(() => fireEvent.click(dialog.getByRole('button', { name: 'Confirm' })))
