@@ -119,3 +119,19 @@ test('photos that come after their incident, and a colleague’s review', async 
   await rows(`log_entries?id=eq.${id}`, 'DELETE')
   await expect(page.getByText('No incidents found')).toBeVisible()
 })
+
+test('an incident that waits for review is found behind pages of reviewed ones', async ({ page }) => {
+  const phone = await takePhone(await openAgency(page, 'incidents'))
+  await phone.begin()
+  const id = await phone.record('INCIDENT', 'INCIDENT', 'Gate left open', { description: 'Gate left open' })
+  const [waiting] = await rows<object>(`log_entries?id=eq.${id}`, 'GET')
+  const reviewed = Array.from({ length: 45 }, (_, n) => {
+    return { ...waiting, id: crypto.randomUUID(), metadata: { description: `Lamp ${n} out`, reviewed: true } }
+  })
+  await rows('log_entries', 'POST', reviewed)
+  await rows(`log_entries?id=eq.${id}`, 'PATCH', { timestamp: new Date(Date.now() - 3_600_000).toISOString() })
+  await page.reload()
+  await expect(page.getByText('Showing 20 of 46 incidents')).toBeVisible()
+  await page.getByRole('tab', { name: /^Pending/ }).click()
+  await expect(page.getByRole('row').filter({ hasText: 'Gate left open' })).toBeVisible()
+})

@@ -1,5 +1,5 @@
 import { ChevronDown, RefreshCw, TriangleAlert } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { useAction } from '../../controllers/useAction'
 import { useMediaQuery } from '../../controllers/useMediaQuery'
 import { useTheme } from '../../providers/ThemeProvider'
@@ -44,6 +44,12 @@ export function IncidentLogView({ user, sites, initialSelectedIncidentId }: Inci
     reviewed: incidents.filter(({ reviewed }) => reviewed),
   }
   const shown = byTab[tab]
+  // What waits for review may lie behind pages of what has been reviewed.
+  const searchedCount = shown.length === 0 && incidents.length < foundCount ? incidents.length : 0
+  const loadMore = useEffectEvent(() => view.loadMore())
+  useEffect(() => {
+    if (searchedCount > 0) void loadMore()
+  }, [searchedCount])
 
   function clear() {
     filters.clear()
@@ -125,7 +131,11 @@ export function IncidentLogView({ user, sites, initialSelectedIncidentId }: Inci
             <EmptyState
               icon={TriangleAlert}
               title="No incidents found"
-              description={describeEmptiness(tab, filters.activeCount > 0)}
+              description={
+                searchedCount > 0
+                  ? `No ${tab} incidents among the ${searchedCount} loaded.`
+                  : describeEmptiness(tab, filters.activeCount > 0)
+              }
               actionLabel={tab !== 'all' || filters.activeCount > 0 ? 'Clear Filters' : undefined}
               onAction={clear}
             />
