@@ -19,6 +19,7 @@ export const AUDIT_ACTIONS: Record<AuditAction, { label: string; severity: Audit
   client_created: { label: 'Created Client', severity: 'low' },
   client_updated: { label: 'Updated Client', severity: 'low' },
   client_deleted: { label: 'Deleted Client', severity: 'low' },
+  logout: { label: 'Logged Out', severity: 'low' },
   session_force_logout: { label: 'Forced Logout', severity: 'high' },
   session_timeout: { label: 'Session Timeout', severity: 'low' },
   settings_updated: { label: 'Updated Settings', severity: 'medium' },

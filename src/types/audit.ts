@@ -16,6 +16,7 @@ export type AuditAction =
   | 'client_created'
   | 'client_updated'
   | 'client_deleted'
+  | 'logout'
   | 'session_force_logout'
   | 'session_timeout'
   | 'settings_updated'

@@ -75,8 +75,8 @@ export async function recordSignOut(user: User, sessionId: string | null): Promi
   if (!user.organizationId) return
   await logAuditEvent({
     ...describeAccount(user),
-    action: 'session_force_logout',
-    metadata: { email: user.email, logoutType: 'user_initiated', timestamp: new Date().toISOString() },
+    action: 'logout',
+    metadata: { email: user.email, timestamp: new Date().toISOString() },
   })
 }
 

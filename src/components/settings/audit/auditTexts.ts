@@ -23,7 +23,7 @@ export const AUDIT_ACTION_GROUPS: { key: string; heading: string; actions: Audit
   {
     key: 'session',
     heading: 'Session Actions',
-    actions: ['session_force_logout', 'session_timeout', 'login_success', 'login_failed'],
+    actions: ['session_force_logout', 'session_timeout', 'login_success', 'logout', 'login_failed'],
   },
   {
     key: 'settings',
