@@ -62,13 +62,15 @@ begin
       (count(*) filter (where i.severity = 'HIGH'))::integer,
       (count(*) filter (where i.severity = 'CRITICAL'))::integer
     from (
-      select (e."timestamp" at time zone 'UTC')::date as day,
+      -- The day where it happened: a night's incidents are those of its evening.
+      select coalesce(app.shift_clock(e.shift_id, e."timestamp"), e."timestamp" at time zone 'UTC')::date as day,
         upper(coalesce(nullif(e.severity, ''), nullif(e.metadata ->> 'severity', ''), 'LOW')) as severity
       from public.log_entries e
       where e.organization_id = p_organization_id
         and e.type = 'INCIDENT'
-        and e."timestamp" >= p_start_date::timestamp at time zone 'UTC'
+        and e."timestamp" >= (p_start_date - 1)::timestamp at time zone 'UTC'
     ) i
+    where i.day >= p_start_date
     group by i.day
     order by i.day;
 end

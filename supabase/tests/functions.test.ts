@@ -296,7 +296,17 @@ describe('Administrators', () => {
     expect((await victim.client.from('sites').select('id')).data).toEqual([])
   })
 
-  it('count incidents per day, whatever the severity is called', async () => {
+  it('count incidents per day of their site, whatever the severity is called', async () => {
+    await backend.sql(
+      `with night as (
+         insert into shifts (user_id, organization_id, site_id, start_time, status)
+         select $1, organization_id, id, '2025-05-02T02:00:00Z', 'COMPLETED' from sites
+         where timezone = 'America/Los_Angeles' limit 1 returning *
+       )
+       insert into log_entries (user_id, type, content, audience, "timestamp", severity, shift_id)
+       select user_id, 'INCIDENT', 'night', 'both', '2025-05-02T06:30:00Z', 'HIGH', id from night`,
+      [OFFICER],
+    )
     await backend.sql(
       `insert into log_entries (user_id, type, content, audience, "timestamp", severity, metadata) values
          ($1, 'INCIDENT', 'a', 'both', '2025-05-01T23:59:00Z', 'high', null),
@@ -312,10 +322,10 @@ describe('Administrators', () => {
     })
     expect(data[0]).toEqual({
       incident_date: '2025-05-01',
-      total_count: 4,
+      total_count: 5,
       low_count: 1,
       medium_count: 0,
-      high_count: 1,
+      high_count: 2,
       critical_count: 1,
     })
   })
