@@ -82,8 +82,8 @@ it('adds up the hours by officer and by site', async () => {
 
 it('rates officers, sites and days by the reports that have a score', async () => {
   expect(await fetchGuardPerformance(30, organizationId)).toMatchObject([
-    { guardName: 'Ann', totalShifts: 2, avgComplianceScore: 85, totalIncidents: 3, checkpointsScanned: 1 },
-    { guardName: 'Bob', totalShifts: 0, avgComplianceScore: 0, totalIncidents: 0, checkpointsScanned: 0 },
+    { guardName: 'Ann', totalShifts: 3, avgComplianceScore: 85, totalIncidents: 3, checkpointsScanned: 1 },
+    { guardName: 'Bob', totalShifts: 1, avgComplianceScore: null, totalIncidents: 0, checkpointsScanned: 0 },
   ])
   expect(await fetchPatrolDurationsBySite(30, organizationId)).toEqual([
     { siteId: mill, siteName: 'Mill', avgDurationHours: 5.11, totalPatrols: 3, minDuration: 0, maxDuration: 8 },

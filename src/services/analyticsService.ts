@@ -166,14 +166,14 @@ export async function fetchGuardPerformance(days = 30, organizationId?: string):
         guardId,
         guardName: rows[0]?.guard_name ?? '',
         avatar: avatars.get(guardId),
-        totalShifts: sumOf(rows, 'scored_count'),
-        avgComplianceScore: averageScore(rows),
+        totalShifts: sumOf(rows, 'shift_count'),
+        avgComplianceScore: sumOf(rows, 'scored_count') > 0 ? averageScore(rows) : null,
         totalIncidents: countsByOfficer.get(guardId)?.incident_count ?? 0,
         avgPatrolDuration: averageDuration(rows),
         checkpointsScanned: countsByOfficer.get(guardId)?.scan_count ?? 0,
         lastActiveDate: rows[0]?.last_date ?? null,
       }))
-      .sort((one, other) => other.avgComplianceScore - one.avgComplianceScore)
+      .sort((one, other) => (other.avgComplianceScore ?? -1) - (one.avgComplianceScore ?? -1))
   }
   return cacheService.getOrFetch(
     ANALYTICS_CACHE_KEYS.guardPerformance(organizationId, days),

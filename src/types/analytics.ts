@@ -55,9 +55,9 @@ export interface GuardPerformanceScore {
   guardId: string
   guardName: string
   avatar?: string
-  /** Shifts with a score. */
   totalShifts: number
-  avgComplianceScore: number
+  /** None of whoever only guards posts without checkpoints. */
+  avgComplianceScore: number | null
   totalIncidents: number
   avgPatrolDuration: number
   checkpointsScanned: number

@@ -54,7 +54,7 @@ export interface SiteShiftTimelineEntry {
   startTime: number | null
   endTime: number | null
   durationHours: number
-  complianceScore: number
+  complianceScore: number | null
   hasHandoff: boolean
   handoffTo?: string
   isCorrected: boolean
@@ -111,7 +111,8 @@ export interface SiteReportSummary {
   endDate: Date
   totalShifts: number
   totalHours: number
-  averageComplianceScore: number
+  /** None at a post without checkpoints. */
+  averageComplianceScore: number | null
   totalIncidents: number
   officersWorked: SiteOfficerSummary[]
   dailyBreakdown: SiteDayBreakdown[]

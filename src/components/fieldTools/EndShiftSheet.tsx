@@ -5,6 +5,7 @@ import type { MapGuard } from '../../types/maps'
 import type { Checkpoint } from '../../types/site'
 import { classNames } from '../../utils/classNames'
 import { formatDistance } from '../../utils/distance'
+import { formatScore } from '../../utils/reports/compliance'
 import { formatReportDateTime } from '../../utils/reports/reportDateTime'
 import { Button } from '../ui/Button'
 import { Field } from '../ui/Field'
@@ -111,7 +112,7 @@ function OpenEndShiftSheet(shift: OpenEndShiftSheetProps) {
         </p>
         <MetricStrip>
           <Metric label="Hours" value={hours} />
-          <Metric label="Scans" value={complianceScore === undefined ? 'N/A' : `${complianceScore}%`} />
+          <Metric label="Scans" value={formatScore(complianceScore)} />
           <Metric
             label="VC Score"
             value={<span className={scoreColor(verification.finalScore)}>{verification.finalScore}%</span>}

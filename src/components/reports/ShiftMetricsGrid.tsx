@@ -1,6 +1,7 @@
 import { memo, type ReactNode } from 'react'
 import type { StructuredReportData } from '../../types/structuredReport'
 import { classNames } from '../../utils/classNames'
+import { formatScore } from '../../utils/reports/compliance'
 import { useReportTime } from '../ui/reportTimeZone'
 
 /** Figures in cells that share their lines and always fill the row; narrow ones stand three abreast on phones. */
@@ -62,7 +63,7 @@ export const ShiftMetricsGrid = memo(function ShiftMetricsGrid(props: ShiftMetri
         <MetricCard label="Checkpoints" value={`${data.checkpoints.length} of ${data.totalCheckpointsExpected}`} />
         <MetricCard label="Incidents" value={data.incidents.length} accent={data.incidents.length > 0} />
         <MetricCard label="Evidence" value={data.imageCount} />
-        <MetricCard label="Compliance" value={complianceScore === undefined ? 'N/A' : `${complianceScore}%`} />
+        <MetricCard label="Compliance" value={formatScore(complianceScore)} />
       </MetricRow>
       <MetricRow>
         <MetricCard label="Location Pings" value={`${data.locationPingCount} signals`} />

@@ -1,4 +1,5 @@
 /** The four places that tell what officers did, each read into items of the live feed. */
+
 import { createLogger } from '../../config/logger'
 import { type ActivityItem, ActivityType } from '../../types/activity'
 import { GuardStatus } from '../../types/guard'
@@ -10,6 +11,7 @@ import {
   UNKNOWN_OFFICER_ID,
 } from '../../utils/activityFeed'
 import { SHIFT_EVENT_PREFIX } from '../../utils/incidents'
+import { formatScore } from '../../utils/reports/compliance'
 import { logFailure, readAnswer } from '../backend/backendAnswers'
 import { requireBackendClient } from '../backendClient'
 
@@ -163,7 +165,7 @@ async function readReports({ organizationId, since, limit }: FeedRequest) {
   )
   return rows.map((row): ActivityItem => {
     const durationHours = row.duration_hours ?? 0
-    const complianceScore = row.compliance_score ?? 0
+    const complianceScore = row.compliance_score
     const place = row.site_name ? ` at ${row.site_name}` : ''
     return {
       id: `${row.id}-end`,
@@ -175,7 +177,7 @@ async function readReports({ organizationId, since, limit }: FeedRequest) {
       userAvatar: row.profiles?.avatar_url || undefined,
       siteName: row.site_name || undefined,
       siteId: row.site_id ?? undefined,
-      content: `Ended shift${place} | ${durationHours.toFixed(1)}h | ${Math.round(complianceScore)}% compliance`,
+      content: `Ended shift${place} | ${durationHours.toFixed(1)}h | ${formatScore(complianceScore)} compliance`,
       metadata: { durationHours, complianceScore },
     }
   })

@@ -3,6 +3,7 @@ import type { ShiftReportStatus, VcTier } from '../../types/shiftReport'
 import type { StructuredReportData } from '../../types/structuredReport'
 import { readTime } from '../clock'
 import { toHtml } from '../escapeHtml'
+import { formatScore } from './compliance'
 import { selectDocumentText, selectUntoldActivity } from './documentText'
 import { sortIncidentMedia } from './incidentMedia'
 import { formatReportDate, formatReportDateTime } from './reportDateTime'
@@ -122,8 +123,8 @@ function renderKeyFigures(input: ReportHtmlInput): string {
   const isInReview = status === 'INCIDENT_REVIEW' && !isDone
   const figures: [label: string, value: string, grade?: Grade][] = [
     ['Duration', `${durationHours}h`],
-    ['Compliance', toPercentage(complianceScore), scoreGrade(complianceScore, { good: 90, warn: 70 })],
-    ['Trust Score', toPercentage(verificationConfidence), scoreGrade(verificationConfidence, { good: 90, warn: 50 })],
+    ['Compliance', formatScore(complianceScore), scoreGrade(complianceScore, { good: 90, warn: 70 })],
+    ['Trust Score', formatScore(verificationConfidence), scoreGrade(verificationConfidence, { good: 90, warn: 50 })],
     ['Status', isInReview ? '⚠ REVIEW' : isDone ? '✓ REVIEWED' : '✓ OK', isInReview ? 'warn' : 'good'],
   ]
   const cells = figures.map(
@@ -155,8 +156,4 @@ function renderFact(label: string, value: string): string {
 function renderEventSummary(events: { label: string; count: number }[]): string {
   const tiles = events.map(({ label, count }) => `<div><b>${toHtml(count)}</b>${toHtml(label)}</div>`)
   return renderSection('Event Summary', `<div class="tiles">${tiles.join('')}</div>`)
-}
-
-function toPercentage(score: number | null | undefined): string {
-  return score === null || score === undefined ? 'N/A' : `${score}%`
 }

@@ -81,7 +81,7 @@ it('tells officers, days and totals', () => {
     siteName: 'Unknown Site',
     totalShifts: 2,
     totalHours: 12,
-    averageComplianceScore: 40,
+    averageComplianceScore: 80,
     totalIncidents: 1,
     totalScans: 2,
     officersWorked: [

@@ -11,6 +11,7 @@ import type {
 } from '../../types/siteReport'
 import { findEntryMedia } from '../entryMedia'
 import { groupBy } from '../groupBy'
+import { averageCompliance } from './compliance'
 import { toLocalDateKey } from './reportDateTime'
 import {
   buildIncompleteShiftWarnings,
@@ -148,7 +149,7 @@ function summarizeOfficers(reports: ShiftReport[], events: SiteFieldEvent[]): Si
         name: first?.guardName ?? '',
         shifts: own.length,
         hours: roundToTenth(sumHours(own)),
-        avgCompliance: own.length > 0 ? averageCompliance(own) : null,
+        avgCompliance: averageCompliance(own),
       }
     })
     .sort((one, other) => other.hours - one.hours)
@@ -203,7 +204,7 @@ function describeShift(report: ShiftReport): SiteShiftTimelineEntry {
     startTime: report.shiftStartTime ?? null,
     endTime: report.shiftEndTime ?? null,
     durationHours: roundToTenth(reportDurationHours(report)),
-    complianceScore: report.complianceScore ?? 0,
+    complianceScore: report.complianceScore ?? null,
     hasHandoff: Boolean(report.handoffNotes || report.handoffToGuardId),
     handoffTo: report.handoffToGuardName,
     isCorrected: report.isCorrected ?? false,
@@ -217,10 +218,6 @@ function compareShifts(one: SiteShiftTimelineEntry, other: SiteShiftTimelineEntr
 
 function sumHours(reports: ShiftReport[]): number {
   return reports.reduce((sum, report) => sum + reportDurationHours(report), 0)
-}
-
-function averageCompliance(reports: ShiftReport[]): number {
-  return Math.round(reports.reduce((sum, { complianceScore }) => sum + (complianceScore ?? 0), 0) / reports.length)
 }
 
 function sumGapMinutes(gaps: { gapMinutes: number }[]): number {

@@ -3,6 +3,7 @@ import type { SiteDayBreakdown, SiteFieldEvent, SiteReportSummary } from '../../
 import { countOf } from '../countOf'
 import { toHtml } from '../escapeHtml'
 import { groupBy } from '../groupBy'
+import { formatScore } from './compliance'
 import { fieldEventKind, fieldEventLabel, fieldEventPlace, type SiteReportEvidenceItem } from './fieldEvents'
 import {
   formatReportDate,
@@ -80,7 +81,7 @@ function renderFigures({ summary }: SiteReportHtmlInput): string {
     [
       ['Total Shifts', totalShifts],
       ['Total Hours', totalHours],
-      ['Avg Compliance', `${compliance}%`, complianceClass(compliance)],
+      ['Avg Compliance', formatScore(compliance), complianceClass(compliance)],
       ['Incidents', totalIncidents, totalIncidents > 0 ? 'low' : 'high'],
     ],
   ]
@@ -109,7 +110,7 @@ function renderOfficers(summary: SiteReportSummary): string {
   const rows = officersWorked.map(({ id, name, shifts, hours, avgCompliance }) => {
     const own = officerFieldEventSummaries.find(({ guardId }) => guardId === id)
     const counts = renderCounts(own?.scans, own?.incidents, own?.observations, own?.totalEvents)
-    return `<tr><td><b>${toHtml(name)}</b></td><td>${shifts}</td><td>${hours}h</td><td>${renderCompliance(avgCompliance)}</td>${counts}</tr>`
+    return `<tr><td><b>${toHtml(name)}</b></td><td>${shifts}</td><td>${hours}h</td><td>${shifts > 0 ? renderCompliance(avgCompliance) : 'On patrol'}</td>${counts}</tr>`
   })
   const total = `<tr class="total"><td>TOTAL (${countOf(officersWorked.length, 'officer')})</td><td>${summary.totalShifts}</td><td>${summary.totalHours}h</td><td>${renderCompliance(summary.averageComplianceScore)}</td>${renderCounts(summary.totalScans, summary.totalIncidents, summary.totalObservations, fieldEvents.length)}</tr>`
   return `<section><h2>Officers Summary</h2><div class="scroll"><table>
@@ -242,14 +243,14 @@ function renderLink(url: string, label: string): string {
   return `<a href="${toHtml(url)}" target="_blank" rel="noopener noreferrer">${label}</a>`
 }
 
-function complianceClass(score: number): string {
+function complianceClass(score: number | null): string {
+  if (score === null) return ''
   if (score >= 90) return 'high'
   return score >= 70 ? 'mid' : 'low'
 }
 
 function renderCompliance(score: number | null): string {
-  if (score === null) return 'On patrol'
-  return `<span class="score ${complianceClass(score)}">${score}%</span>`
+  return `<span class="score ${complianceClass(score)}">${formatScore(score)}</span>`
 }
 
 function renderOptional(tag: string, text: string | null | undefined): string {

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import type { GuardPerformanceScore } from '../../../types/analytics'
 import { classNames } from '../../../utils/classNames'
 import { countOf } from '../../../utils/countOf'
+import { formatScore } from '../../../utils/reports/compliance'
 import { Avatar } from '../../ui/Avatar'
 import { formatShortDate } from './analyticsFormats'
 
@@ -27,10 +28,10 @@ export function GuardScorecard({ guard, rank }: { guard: GuardPerformanceScore; 
           <p
             className={classNames(
               'font-mono text-lg leading-tight font-semibold',
-              score >= 90 ? 'text-success' : score >= 70 ? 'text-warning' : 'text-destructive',
+              score !== null && (score >= 90 ? 'text-success' : score >= 70 ? 'text-warning' : 'text-destructive'),
             )}
           >
-            {score}%
+            {formatScore(score)}
           </p>
           <p className="text-xs text-muted-foreground">Compliance</p>
         </div>

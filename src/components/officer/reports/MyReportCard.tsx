@@ -2,6 +2,7 @@ import { ChevronRight, Download, MapPinCheck, ShieldCheck } from 'lucide-react'
 import { useAction } from '../../../controllers/useAction'
 import type { ShiftReport, ShiftReportStatus, VcTier } from '../../../types/shiftReport'
 import { classNames } from '../../../utils/classNames'
+import { formatScore } from '../../../utils/reports/compliance'
 import { formatReportDate } from '../../../utils/reports/reportDateTime'
 import { Badge, type BadgeVariant } from '../../ui/Badge'
 import { IconButton } from '../../ui/Button'
@@ -29,7 +30,6 @@ interface MyReportCardProps {
 export function MyReportCard({ report, onOpen, onDownload }: MyReportCardProps) {
   const download = useAction(onDownload, { title: 'Download Failed' })
   const status = STATUSES[report.status] ?? CLEAR
-  const compliance = report.complianceScore ?? 0
   const tier = report.vcTier && VC_TIERS[report.vcTier]
   return (
     <li
@@ -58,9 +58,9 @@ export function MyReportCard({ report, onOpen, onDownload }: MyReportCardProps) 
         <p className="truncate text-sm text-muted-foreground max-sm:hidden">{report.siteAddress}</p>
       )}
       <div className="mt-auto flex flex-wrap items-center gap-2">
-        <Badge icon={MapPinCheck} variant={compliance >= 90 ? 'success' : compliance >= 70 ? 'warning' : 'danger'}>
+        <Badge icon={MapPinCheck} variant={rateCompliance(report.complianceScore)}>
           <span className="sr-only">Compliance </span>
-          {compliance}%
+          {formatScore(report.complianceScore)}
         </Badge>
         {tier && (
           <Badge icon={ShieldCheck} variant={tier.variant}>
@@ -84,6 +84,11 @@ export function MyReportCard({ report, onOpen, onDownload }: MyReportCardProps) 
       </div>
     </li>
   )
+}
+
+function rateCompliance(score: number | null): BadgeVariant {
+  if (score === null) return 'default'
+  return score >= 90 ? 'success' : score >= 70 ? 'warning' : 'danger'
 }
 
 /** "7.3h"; nothing recorded is "0h". */

@@ -14,7 +14,7 @@ function makeReports(...given: [confidence: number | null, compliance: number | 
   })) as ShiftReport[]
 }
 
-test('half points round up, a missing score counts as none, and the streak ends at the first open report', () => {
+test('half points round up, a shift without checkpoints does not count, and the streak ends at the first open report', () => {
   const reports = makeReports([80, 90], [80, 91], [80, 90, 'PENDING'], [80, 91])
   expect(computeReportStats(reports, NOW)).toEqual({
     avgCompliance: 91,
@@ -22,7 +22,7 @@ test('half points round up, a missing score counts as none, and the streak ends 
     vcTrend: 'flat',
     streak: 2,
   })
-  expect(computeReportStats(makeReports([80, null], [80, 90]), NOW).avgCompliance).toBe(45)
+  expect(computeReportStats(makeReports([80, null], [80, 90]), NOW).avgCompliance).toBe(90)
 })
 
 test('a trend needs two reports before the last five, and more than five points', () => {

@@ -1,5 +1,6 @@
 import { DAY_MS } from '../../../config/constants'
 import type { ShiftReport } from '../../../types/shiftReport'
+import { averageCompliance } from '../../../utils/reports/compliance'
 
 const MONTH_MS = 30 * DAY_MS
 const GROUP_SIZE = 5
@@ -7,7 +8,7 @@ const MIN_GROUP_SIZE = 2
 const NOTABLE_POINTS = 5
 
 export interface ReportStats {
-  avgCompliance: number
+  avgCompliance: number | null
   totalShifts30d: number
   vcTrend: 'up' | 'down' | 'flat'
   /** How many of the newest reports in a row had nothing to clear up. */
@@ -18,7 +19,7 @@ export interface ReportStats {
 export function computeReportStats(reports: ShiftReport[], now: number): ReportStats {
   const firstUnclean = reports.findIndex(({ status }) => status !== 'COMPLETED')
   return {
-    avgCompliance: Math.round(average(reports.map(({ complianceScore }) => complianceScore ?? 0))),
+    avgCompliance: averageCompliance(reports),
     totalShifts30d: reports.filter(({ date }) => date >= now - MONTH_MS).length,
     vcTrend: findTrend(reports.map(({ verificationConfidence }) => verificationConfidence ?? 0)),
     streak: firstUnclean < 0 ? reports.length : firstUnclean,

@@ -96,7 +96,7 @@ function describeForMail(report: ShiftReport): Partial<ShiftReport> {
     date: date ?? Date.now(),
     summary: summary || '',
     status: status || 'COMPLETED',
-    complianceScore: complianceScore ?? 0,
+    complianceScore,
     durationHours: durationHours ?? 0,
     siteName,
     siteAddress,

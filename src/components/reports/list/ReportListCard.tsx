@@ -1,5 +1,6 @@
 import type { ShiftReport } from '../../../types/shiftReport'
 import { classNames } from '../../../utils/classNames'
+import { formatScore } from '../../../utils/reports/compliance'
 import { formatReportDate } from '../../../utils/reports/reportDateTime'
 import { Badge } from '../../ui/Badge'
 
@@ -18,7 +19,7 @@ const EDGES: Partial<Record<ShiftReport['status'], string>> = {
 export function ReportListCard({ report, isSelected, onSelect }: ReportListCardProps) {
   const { guardName, siteName, status, durationHours, complianceScore } = report
   const isInReview = status === 'INCIDENT_REVIEW'
-  const isGood = (complianceScore ?? 0) > 90
+  const hasScore = typeof complianceScore === 'number'
   return (
     <li>
       <button
@@ -48,8 +49,13 @@ export function ReportListCard({ report, isSelected, onSelect }: ReportListCardP
           <span className="flex gap-4 font-mono text-xs text-muted-foreground">
             <span className="flex-1">{formatReportDate(report.date)}</span>
             <span>{durationHours}h</span>
-            <span className={classNames('font-semibold', isGood ? 'text-primary' : 'text-destructive')}>
-              {complianceScore ?? 0}%
+            <span
+              className={classNames(
+                'font-semibold',
+                hasScore && (complianceScore > 90 ? 'text-primary' : 'text-destructive'),
+              )}
+            >
+              {formatScore(complianceScore)}
             </span>
           </span>
         </span>

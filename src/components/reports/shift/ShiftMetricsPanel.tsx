@@ -1,5 +1,6 @@
 import { memo } from 'react'
 import { classNames } from '../../../utils/classNames'
+import { formatScore } from '../../../utils/reports/compliance'
 import { Badge } from '../../ui/Badge'
 import { useReportTime } from '../../ui/reportTimeZone'
 import { METRIC_FRAME, MetricCard, MetricRow } from '../ShiftMetricsGrid'
@@ -23,7 +24,7 @@ export const ShiftMetricsPanel = memo(function ShiftMetricsPanel({ facts }: { fa
         </MetricRow>
         <MetricRow>
           <MetricCard label="Location Confirmations" value={`${pings.length} signals`} />
-          <MetricCard label="Patrol Compliance" value={complianceScore === undefined ? 'N/A' : `${complianceScore}%`} />
+          <MetricCard label="Patrol Compliance" value={formatScore(complianceScore)} />
           <MetricCard
             label="Verification Coverage"
             value={

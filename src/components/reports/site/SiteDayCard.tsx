@@ -2,6 +2,7 @@ import type { ReportMediaItem } from '../../../types/reportMedia'
 import type { ShiftReport } from '../../../types/shiftReport'
 import type { SiteDayBreakdown } from '../../../types/siteReport'
 import { countOf } from '../../../utils/countOf'
+import { formatScore } from '../../../utils/reports/compliance'
 import { formatReportDate, toLocalDateKey } from '../../../utils/reports/reportDateTime'
 import { Badge } from '../../ui/Badge'
 import { Collapsible } from '../../ui/Collapsible'
@@ -164,7 +165,7 @@ function SubmittedReport({ report }: { report: ShiftReport }) {
           </span>
         )}
         <span>{report.durationHours}h</span>
-        <span>{report.complianceScore ?? 0}% compl</span>
+        <span>{formatScore(report.complianceScore)} compl</span>
         {vcTier && <span className={TIER_TEXT[vcTier]}>VC: {vcTier}</span>}
       </p>
     </li>

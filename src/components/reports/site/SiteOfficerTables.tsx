@@ -12,9 +12,13 @@ const OFFICER_COLUMNS: TableColumn<SiteOfficerSummary>[] = [
     heading: 'Compliance',
     align: 'right',
     onPhone: 'end',
-    cell: ({ avgCompliance: score }) =>
+    cell: ({ shifts, avgCompliance: score }) =>
       score === null ? (
-        'On patrol'
+        shifts > 0 ? (
+          'N/A'
+        ) : (
+          'On patrol'
+        )
       ) : (
         <Badge variant={score >= 90 ? 'success' : score >= 70 ? 'warning' : 'danger'}>{score}%</Badge>
       ),

@@ -2,6 +2,7 @@ import { ArrowLeft, Download, Share2 } from 'lucide-react'
 import { useState } from 'react'
 import type { ReportMediaItem } from '../../../types/reportMedia'
 import type { SiteReportSummary } from '../../../types/siteReport'
+import { formatScore } from '../../../utils/reports/compliance'
 import { formatReportDate, toLocalDateKey } from '../../../utils/reports/reportDateTime'
 import { Button } from '../../ui/Button'
 import { Metric, MetricStrip } from '../../ui/MetricStrip'
@@ -93,7 +94,10 @@ export function SiteReportContent({ report, summary, delivery }: SiteReportConte
       <MetricStrip>
         <Metric label="Shifts" value={summary.totalShifts} />
         <Metric label="Hours" value={summary.totalHours} />
-        <Metric label="Compliance" value={<span className={complianceText(compliance)}>{compliance}%</span>} />
+        <Metric
+          label="Compliance"
+          value={<span className={complianceText(compliance)}>{formatScore(compliance)}</span>}
+        />
         <Metric
           label="Incidents"
           value={<span className={summary.totalIncidents > 0 ? 'text-destructive' : ''}>{summary.totalIncidents}</span>}
@@ -157,7 +161,8 @@ export function SiteReportContent({ report, summary, delivery }: SiteReportConte
   )
 }
 
-function complianceText(score: number): string {
+function complianceText(score: number | null): string {
+  if (score === null) return ''
   if (score >= 90) return 'text-success'
   return score >= 70 ? 'text-warning' : 'text-destructive'
 }
