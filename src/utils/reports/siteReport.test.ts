@@ -86,7 +86,7 @@ it('tells officers, days and totals', () => {
     totalScans: 2,
     officersWorked: [
       { name: 'Ben', hours: 8, avgCompliance: 80 },
-      { name: 'Ana', hours: 4, avgCompliance: 0 },
+      { name: 'Ana', hours: 4, avgCompliance: null },
       { name: 'Cem', shifts: 0, hours: 0, avgCompliance: null },
     ],
     // The entries of Ana's shift are deleted by now; its report still knows of an incident.
