@@ -1,4 +1,5 @@
-/** Where an entry's photos or videos are shown: the phone may have no network until the next shift. */
+import { PENDING_FILES } from '../../utils/reports/incidentMedia'
+
 export function PendingFiles() {
-  return <p className="text-sm text-warning">Some files are still on the officer's phone.</p>
+  return <p className="text-sm text-warning">{PENDING_FILES}</p>
 }

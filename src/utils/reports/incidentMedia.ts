@@ -1,5 +1,8 @@
 import type { ReportIncident } from '../../types/structuredReport'
 
+/** Of photos and videos that wait for a network, maybe until the next shift. */
+export const PENDING_FILES = "Some files are still on the officer's phone."
+
 export type IncidentMedium<M> = M & {
   /** "Incident 2, photo 3", the same in every document of the shift. */
   label: string

@@ -46,7 +46,9 @@ test('lists visits, missed checkpoints and media', () => {
         { name: 'Gate', scanMethod: 'NFC', rounds: [[visit, doubted], []] },
         { name: 'Dock', scanMethod: 'QR', rounds: [[], []] },
       ],
-      incidents: [],
+      incidents: [
+        { timestamp: START, category: 'FIRE', severity: 'HIGH', description: 'Smoke', isUploadPending: true },
+      ],
       activityTimeline: [],
       imageCount: 0,
       locationPingCount: 0,
@@ -58,6 +60,7 @@ test('lists visits, missed checkpoints and media', () => {
   expect(page.body.textContent).toContain('⚠ 1 checkpoint(s) not scanned during this shift: Dock')
   expect(readTexts(page, 'section h2').at(-1)).toBe('Evidence & Documentation (1 item)')
   expect(page.querySelectorAll('figure img')).toHaveLength(0)
+  expect(readTexts(page, '.incident .warn')).toEqual(["Some files are still on the officer's phone."])
 })
 
 test.each([

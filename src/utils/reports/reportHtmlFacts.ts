@@ -10,7 +10,7 @@ import type {
 import { splitIntoBatches } from '../batches'
 import { toHtml } from '../escapeHtml'
 import { ACTION_LABELS } from './fieldEvents'
-import type { IncidentMedium } from './incidentMedia'
+import { type IncidentMedium, PENDING_FILES } from './incidentMedia'
 import { listMissedCheckpoints } from './patrolRounds'
 import { formatReportTime } from './reportDateTime'
 import { describeLateEntries, LATE_ENTRIES_TITLE } from './reportState'
@@ -89,11 +89,12 @@ export function renderIncidents(
   timezone?: string,
 ): string {
   const cards = incidents.map(
-    ({ timestamp, category, severity, description, actionTaken }, i) => `<article class="incident">
+    ({ timestamp, category, severity, description, actionTaken, isUploadPending }, i) => `<article class="incident">
 <p class="line"><span>${i + 1}</span><b>${toHtml(category)}</b> <b class="${SEVERITY_LOOKS.get(severity) ?? 'good'}">${toHtml(severity)}</b><time>${toHtml(formatReportTime(timestamp, undefined, timezone))}</time></p>
 <p>${toHtml(description)}</p>
 ${actionTaken ? `<p class="label">Action Taken</p><p>${toHtml(actionTaken)}</p>` : ''}
 ${media[i]?.length ? `<div class="media">${media[i].map((item) => renderMedium(item, item.label)).join('')}</div>` : ''}
+${isUploadPending ? `<p class="warn">${toHtml(PENDING_FILES)}</p>` : ''}
 </article>`,
   )
   return renderSection(`Incidents (${incidents.length})`, cards.join(''))

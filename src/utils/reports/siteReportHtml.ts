@@ -5,6 +5,7 @@ import { toHtml } from '../escapeHtml'
 import { groupBy } from '../groupBy'
 import { formatScore } from './compliance'
 import { fieldEventKind, fieldEventLabel, fieldEventPlace, type SiteReportEvidenceItem } from './fieldEvents'
+import { PENDING_FILES } from './incidentMedia'
 import {
   formatReportDate,
   formatReportDateTime,
@@ -216,7 +217,8 @@ function renderEvent(event: SiteFieldEvent, timeZone: string | undefined): strin
   const severity = metadata?.severity
     ? ` <b class="${SEVERITY_CLASSES.get(metadata.severity) ?? 'quiet'}">[${toHtml(metadata.severity)}]</b>${review}`
     : ''
-  return `<tr class="${kind}"><td>${toHtml(formatReportTime(timestamp, undefined, timeZone))}</td><td><span class="badge ${kind}">${toHtml(fieldEventLabel(event))}</span></td><td><b>${toHtml(guardName)}</b> ${toHtml(text)}${checkpoint}${severity}</td></tr>`
+  const pending = metadata?.isUploadPending ? ` <b class="mid">${toHtml(PENDING_FILES)}</b>` : ''
+  return `<tr class="${kind}"><td>${toHtml(formatReportTime(timestamp, undefined, timeZone))}</td><td><span class="badge ${kind}">${toHtml(fieldEventLabel(event))}</span></td><td><b>${toHtml(guardName)}</b> ${toHtml(text)}${checkpoint}${severity}${pending}</td></tr>`
 }
 
 function renderEvidence(evidence: SiteReportEvidenceItem[], timeZone: string | undefined): string {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { createReportClock } from './reportClock.ts'
-import { layOutPhotos } from './reportPdfFacts.ts'
+import { layOutIncidents, layOutPhotos } from './reportPdfFacts.ts'
 
 test('each photo has its whole caption, and the time at the site', () => {
   const photos = ['Gate closed', 'Dock clear', 'Fence bent'].map((caption, i) => {
@@ -8,4 +8,14 @@ test('each photo has its whole caption, and the time at the site', () => {
   })
   const page = JSON.stringify(layOutPhotos(photos, createReportClock('America/Los_Angeles')))
   for (const { caption } of photos) expect(page).toContain(`PM\\n${caption}`)
+})
+
+test('an incident says that photos of it are still to come', () => {
+  const incident = { timestamp: 0, category: 'FIRE', severity: 'HIGH', description: 'Smoke' }
+  const layOut = (isUploadPending: boolean) =>
+    JSON.stringify(layOutIncidents([{ ...incident, isUploadPending }], [], createReportClock('UTC')))
+  expect([layOut(true), layOut(false)].map((page) => page.includes("still on the officer's phone"))).toEqual([
+    true,
+    false,
+  ])
 })

@@ -6,7 +6,7 @@ import type {
   StructuredReportData,
 } from '../../../src/types/structuredReport.ts'
 import { splitIntoBatches } from '../../../src/utils/batches.ts'
-import type { IncidentMedium } from '../../../src/utils/reports/incidentMedia.ts'
+import { type IncidentMedium, PENDING_FILES } from '../../../src/utils/reports/incidentMedia.ts'
 import { listMissedCheckpoints } from '../../../src/utils/reports/patrolRounds.ts'
 import { BAD, clean, FAINT, GOOD, INK, LINE, label, PAGE_WIDTH, titled, titledTable, WARNING } from './pdfParts.ts'
 import type { ReportClock } from './reportClock.ts'
@@ -61,7 +61,7 @@ export function layOutIncidents(
 }
 
 function describeIncident(incident: ReportIncident, position: number, clock: ReportClock): Content {
-  const { category, severity, timestamp, description, actionTaken } = incident
+  const { category, severity, timestamp, description, actionTaken, isUploadPending } = incident
   const action: Content[] = actionTaken
     ? [{ ...label('Action Taken'), margin: [0, 5, 0, 1] }, { text: clean(actionTaken) }]
     : []
@@ -82,6 +82,7 @@ function describeIncident(incident: ReportIncident, position: number, clock: Rep
       },
       { text: clean(description), color: INK, margin: [0, 2, 0, 0] },
       ...action,
+      ...(isUploadPending ? [{ text: PENDING_FILES, color: WARNING }] : []),
     ],
   }
 }

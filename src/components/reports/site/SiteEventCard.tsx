@@ -9,6 +9,7 @@ import {
   fieldEventLabel,
   fieldEventPlace,
 } from '../../../utils/reports/fieldEvents'
+import { PendingFiles } from '../../media/PendingFiles'
 import { Badge, type BadgeVariant } from '../../ui/Badge'
 import { useReportTime } from '../../ui/reportTimeZone'
 import { SeverityMark } from '../../ui/SeverityMark'
@@ -68,6 +69,7 @@ export const SiteEventCard = memo(function SiteEventCard({ event, media = [], on
           <SeverityMark severity={String(severity) as 'LOW'} word={String(severity)} className="text-xs!" />
         ) : null}
       </p>
+      {Boolean(metadata?.isUploadPending) && <PendingFiles />}
       {media.length > 0 && (
         <div className="mt-2 grid grid-cols-2 gap-2 sm:grid-cols-3">
           {media.map((item, index) => (
