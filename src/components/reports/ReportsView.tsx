@@ -46,7 +46,8 @@ export function ReportsView(props: ReportsViewProps) {
       <SiteReportModal
         isOpen={view.isSiteReportOpen}
         onClose={() => view.setIsSiteReportOpen(false)}
-        sites={sites}
+        // A contract that has ended still has a last report.
+        sites={[...sites, ...view.formerSites]}
         organizationName={organizationName ?? undefined}
         organizationId={user.organizationId}
       />

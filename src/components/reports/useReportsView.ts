@@ -113,7 +113,16 @@ function useKnownSubjects(
       ]),
     }))
   }, [reports])
-  return { siteOptions: listOptions(met.sites, sites), officerOptions: listOptions(met.officers, authors) }
+  const siteOptions = listOptions(met.sites, sites)
+  const isFormer = (id: string) => id !== NO_SITE && !sites.some((site) => site.id === id)
+  return {
+    siteOptions,
+    /** Deleted since, as far as loaded reports name them. */
+    formerSites: siteOptions
+      .filter(({ value }) => isFormer(value))
+      .map(({ value, label }) => ({ id: value, name: label })),
+    officerOptions: listOptions(met.officers, authors),
+  }
 }
 
 function listOptions(met: Map<string, string>, known: { id: string; name: string }[]) {

@@ -1,14 +1,14 @@
 import { FileChartColumn } from 'lucide-react'
-import type { ListedSite } from '../../../types/site'
 import { Button } from '../../ui/Button'
 import { DateField } from '../../ui/DateField'
 import { Field } from '../../ui/Field'
 import { Notice } from '../../ui/Notice'
 import { Select } from '../../ui/Select'
 import { Toggle } from '../../ui/Toggle'
+import type { SiteReportModalProps } from './SiteReportModal'
 import type { SiteReport } from './useSiteReport'
 
-export function SiteReportForm({ report, sites }: { report: SiteReport; sites: ListedSite[] }) {
+export function SiteReportForm({ report, sites }: { report: SiteReport; sites: SiteReportModalProps['sites'] }) {
   const { siteId, range, setRange, hasGapWarnings, isGenerating, error } = report
   return (
     <div className="flex flex-col gap-4">

@@ -9,7 +9,7 @@ import { useSiteReportDelivery } from './useSiteReportDelivery'
 export interface SiteReportModalProps {
   isOpen: boolean
   onClose: () => void
-  sites: ListedSite[]
+  sites: Pick<ListedSite, 'id' | 'name' | 'timezone'>[]
   organizationName?: string
   organizationId?: string
 }
