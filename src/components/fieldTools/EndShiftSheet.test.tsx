@@ -131,6 +131,16 @@ it('asks when a forgotten watch ended, and proposes its last sign', async () => 
   expect(await readAlerts(), 'the officer is at home by now').toEqual(alerts)
 })
 
+it('lets whoever ends the watch at home say when it ended', async () => {
+  open()
+  await screen.findByText('Location mismatch')
+  const stated = Math.floor((startTime + 6 * 3_600_000) / 60_000) * 60_000
+  fireEvent.change(screen.getByLabelText('End of watch'), { target: { value: toDateTimeLocalValue(stated) } })
+  confirm()
+  await waitFor(() => expect(endShift).toHaveBeenCalledWith({ at: stated, isReportWaiting: false }))
+  expect(await readReport()).toMatchObject({ shift_end_time: new Date(stated).toISOString() })
+})
+
 it('leaves the shift open when its report can be kept nowhere', async () => {
   interceptRequests(({ url, method }) =>
     method === 'POST' && url.pathname.endsWith('/shift_reports')

@@ -51,9 +51,19 @@ export function EndShiftSheet({ isOpen, guard, ...shift }: EndShiftSheetProps) {
 function OpenEndShiftSheet(shift: OpenEndShiftSheetProps) {
   const { guard, siteName } = shift
   const [tab, setTab] = useState('summary')
-  const { figures, pings, reportText, forgottenEnd, isReading, isSaving, failure, confirm, ...handoff } =
+  const { figures, pings, reportText, statedEnd, isReading, isSaving, failure, confirm, ...handoff } =
     useEndShift(shift)
   const { endLocation, incidents, complianceScore, verification, hours } = figures
+  const endField = (
+    <Field label="End of watch" error={statedEnd.problem} className="mt-3">
+      <Input
+        type="datetime-local"
+        value={statedEnd.text}
+        onChange={({ target }) => statedEnd.setText(target.value)}
+        readOnly={isSaving}
+      />
+    </Field>
+  )
 
   return (
     <Sheet
@@ -74,7 +84,7 @@ function OpenEndShiftSheet(shift: OpenEndShiftSheetProps) {
             size="lg"
             icon={LogOut}
             isBusy={isSaving}
-            disabled={Boolean(forgottenEnd?.problem)}
+            disabled={Boolean(statedEnd.problem)}
             onClick={confirm}
             className="w-full"
           >
@@ -84,25 +94,20 @@ function OpenEndShiftSheet(shift: OpenEndShiftSheetProps) {
       }
     >
       <div className="space-y-4">
-        {forgottenEnd && (
+        {statedEnd.lastSign !== null && (
           <Notice tone="warning" title="When did your watch end?">
             <p>
-              Nothing was recorded after {formatReportDateTime(forgottenEnd.lastSign)}. Correct the time if you worked
+              Nothing was recorded after {formatReportDateTime(statedEnd.lastSign)}. Correct the time if you worked
               longer.
             </p>
-            <Field label="End of watch" error={forgottenEnd.problem} className="mt-3">
-              <Input
-                type="datetime-local"
-                value={forgottenEnd.text}
-                onChange={({ target }) => forgottenEnd.setText(target.value)}
-                readOnly={isSaving}
-              />
-            </Field>
+            {endField}
           </Notice>
         )}
         {endLocation.status === 'off_site' && (
           <Notice tone="warning" title="Location mismatch">
-            {`You appear to be ${formatDistance(endLocation.distance)} from ${siteName}. Your admin will be notified of this discrepancy.`}
+            <p>{`You appear to be ${formatDistance(endLocation.distance)} from ${siteName}. Your admin will be notified of this discrepancy.`}</p>
+            <p className="mt-1">Correct the time if your watch ended before you left.</p>
+            {endField}
           </Notice>
         )}
         {/* A phone's room goes to what the officer checks; the hours stand below, too. */}

@@ -211,7 +211,7 @@ export class Officer {
     if (`${told}` !== `${recorded}`) this.complain(`End of Watch: ${told} incidents and scans in place of ${recorded}`)
     // The jobs lock a shift when it lasts for half a day.
     const isForgotten = Date.now() - startedAt > 19 * HOUR && Date.now() - lastSign > 3 * HOUR
-    const proposed = ending?.forgottenEnd?.time ?? Date.now()
+    const proposed = ending?.statedEnd.time ?? Date.now()
     if (isForgotten && proposed > lastSign) {
       this.complain(`End of Watch: proposes ${new Date(proposed).toISOString()} for a forgotten watch`)
     }

@@ -29,10 +29,10 @@ import { isLocalReport } from '../../../utils/reports/isLocalReport'
 import { withTimeout } from '../../../utils/withTimeout'
 import { useFreshFix } from '../useFreshFix'
 import { reportOffSiteEnd } from './reportOffSiteEnd'
-import { useForgottenEnd } from './useForgottenEnd'
 import { useMissingEntries } from './useMissingEntries'
 import { useShiftPath } from './useShiftPath'
 import { useShiftReportText } from './useShiftReportText'
+import { useStatedEnd } from './useStatedEnd'
 
 const logger = createLogger('EndShiftSheet')
 
@@ -100,11 +100,11 @@ export function useEndShift(given: OpenEndShiftSheetProps) {
   const path = useShiftPath(shiftId, shift.locationPings ?? guard.path ?? [])
   // The officer may have worked with another phone.
   const lastSign = forgottenSince && Math.max(forgottenSince, path.at(-1)?.timestamp ?? 0)
-  const forgottenEnd = useForgottenEnd(shiftStartTime, lastSign)
-  const endTime = confirmedEnd ?? forgottenEnd?.time ?? readTime()
+  const statedEnd = useStatedEnd(shiftStartTime, lastSign)
+  const endTime = confirmedEnd ?? statedEnd.time ?? readTime()
   const pings = path.filter(({ timestamp }) => timestamp <= endTime)
   const report = useShiftReportText({
-    contents: describeContents(logs, forgottenEnd?.time),
+    contents: describeContents(logs, statedEnd.time ?? 0),
     isReady: !isReading,
     generate: () =>
       // With its times, or the text would take the last entry for the end of the shift.
@@ -153,7 +153,7 @@ export function useEndShift(given: OpenEndShiftSheetProps) {
   })
 
   function confirm(): void {
-    setConfirmedEnd(forgottenEnd?.time ?? readTime())
+    setConfirmedEnd(statedEnd.time ?? readTime())
     setFailure(null)
     void waitForEntries()
   }
@@ -183,13 +183,13 @@ export function useEndShift(given: OpenEndShiftSheetProps) {
   }, [confirmedEnd, isReading])
 
   return {
-    ...{ figures, pings, reportText: report.text, handoff, setHandoff, forgottenEnd, isReading, failure, confirm },
+    ...{ figures, pings, reportText: report.text, handoff, setHandoff, statedEnd, isReading, failure, confirm },
     isSaving: confirmedEnd !== null,
   }
 }
 
 /** What an officer has recorded, as the report tells it. */
-function describeContents(logs: LogEntry[], endTime = 0): string {
+function describeContents(logs: LogEntry[], endTime: number): string {
   const told = logs.filter(({ type }) => REPORTED_TYPES.includes(type))
   return [endTime, ...told.map(({ id, content }) => `${id} ${content}`)].join('\n')
 }

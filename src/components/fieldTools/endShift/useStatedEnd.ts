@@ -2,16 +2,18 @@ import { useState } from 'react'
 import { readTime } from '../../../utils/clock'
 import { parseDateTimeLocalValue, toDateTimeLocalValue } from '../../../utils/reports/dateTimeInput'
 
-/** When a watch ended that its officer forgot to end: by the last sign of it, until the officer says otherwise. */
-export function useForgottenEnd(shiftStartTime: number, lastSign: number | null) {
+export type StatedEnd = ReturnType<typeof useStatedEnd>
+
+/** When the watch ended: with the tap on "Confirm", or by the last sign of a forgotten one, until the officer says otherwise. */
+export function useStatedEnd(shiftStartTime: number, lastSign: number | null) {
   const [text, setText] = useState<string | null>(null)
-  if (lastSign === null) return null
   const stated = text === null ? lastSign : parseDateTimeLocalValue(text)
-  const isPossible = stated > shiftStartTime && stated <= readTime()
+  const isPossible = stated === null || (stated > shiftStartTime && stated <= readTime())
   return {
+    /** Null: with the tap. */
     time: isPossible ? stated : lastSign,
     lastSign,
-    text: text ?? toDateTimeLocalValue(lastSign),
+    text: text ?? toDateTimeLocalValue(lastSign ?? readTime()),
     setText,
     problem: isPossible ? null : 'Enter a time between the start of your watch and now.',
   }
