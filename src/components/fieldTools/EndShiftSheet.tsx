@@ -106,7 +106,7 @@ function OpenEndShiftSheet(shift: OpenEndShiftSheetProps) {
         {endLocation.status === 'off_site' && (
           <Notice tone="warning" title="Location mismatch">
             <p>{`You appear to be ${formatDistance(endLocation.distance)} from ${siteName}. Your admin will be notified of this discrepancy.`}</p>
-            <p className="mt-1">Correct the time if your watch ended before you left.</p>
+            <p className="mt-1">Correct the time if your watch ended earlier.</p>
             {endField}
           </Notice>
         )}
