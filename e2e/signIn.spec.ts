@@ -45,6 +45,19 @@ test('whoever comes by Google without an agency is told so and names one', async
   expect(profile).toEqual({ role: 'ADMIN', organizations: { name: 'Late Agency' } })
 })
 
+test('whoever signs in without the link of the invitation finds it', async ({ page }) => {
+  const email = `${crypto.randomUUID().slice(0, 8)}@new.test`
+  const admin = await signInElsewhere('admin@demo.test')
+  await callFunction('send-invite-email', admin, { to: email, name: 'Kim Novak', role: 'GUARD' })
+  await page.route('**/auth/v1/authorize?*', (route) =>
+    route.continue({ url: `${route.request().url()}&login_hint=${email}` }),
+  )
+  await page.goto('/login')
+  await button(page, 'Continue with Google').click()
+  await button(page, 'Join Harborline Security').click()
+  await expect(officerHome(page)).toBeVisible()
+})
+
 test('an invitation that is taken back before the set-up leads to the same place', async ({ page }) => {
   const email = `${crypto.randomUUID().slice(0, 8)}@new.test`
   const admin = await signInElsewhere('admin@demo.test')

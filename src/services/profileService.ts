@@ -73,6 +73,17 @@ export async function fetchOrganizationName(organizationId: string): Promise<str
   return (await readAnswer<{ name: string } | null>(query))?.name || null
 }
 
+export interface OwnInvitation {
+  token: string
+  agency: string
+  inviter_name: string | null
+}
+
+/** The newest open invitation to the address with which the person is signed in. */
+export async function findOwnInvitation(): Promise<OwnInvitation | null> {
+  return readAnswer<OwnInvitation | null>(requireBackendClient().rpc('find_own_invitation').maybeSingle())
+}
+
 /** Opens the agency of a person who signed up with Google; they become its administrator. */
 export async function createOrganization(name: string): Promise<void> {
   await readAnswer(requireBackendClient().rpc('create_organization', { p_name: name }))

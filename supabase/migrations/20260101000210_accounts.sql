@@ -116,7 +116,7 @@ begin
   ) then
     raise exception 'You are on patrol. End it before you join another agency.';
   elsif app.is_only_admin(p_user_id) then
-    raise exception 'You are the only administrator of your agency. Invite another one before you leave it.';
+    raise exception 'You are the only administrator of your agency. Ask support to name another one before you leave it.';
   end if;
 
   update public.profiles
@@ -134,6 +134,21 @@ end
 $$;
 
 -- Whoever may no longer run an agency must not come back by an invitation of one's own making. Officers stay invited.
+-- For whoever signs in without the link of the mail: a confirmed address is as good.
+create function public.find_own_invitation() returns table (token text, agency text, inviter_name text)
+language sql stable security definer set search_path = ''
+as $$
+  select i.token, o.name, i.inviter_name
+  from public.invitations i
+  join public.organizations o on o.id = i.organization_id
+  join auth.users u on lower(u.email) = lower(i.email)
+  where u.id = auth.uid() and u.email_confirmed_at is not null and app.is_signed_in()
+    and i.status = 'pending' and i.expires_at > now() and not o.is_suspended
+  order by i.created_at desc
+  limit 1
+$$;
+revoke execute on function public.find_own_invitation from public, anon;
+
 create function app.revoke_admin_invitations() returns trigger
 language plpgsql security definer set search_path = ''
 as $$

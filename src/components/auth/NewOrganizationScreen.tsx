@@ -1,16 +1,22 @@
 import { type FormEvent, useState } from 'react'
+import { useNavigate } from 'react-router'
+import { AGREED_INVITE_KEY } from '../../config/storageKeys'
 import { useAction } from '../../controllers/useAction'
+import { useLoad } from '../../controllers/useLoad'
 import { useAuth } from '../../providers/AuthProvider'
-import { createOrganization } from '../../services/profileService'
+import { createOrganization, findOwnInvitation } from '../../services/profileService'
 import { type User, UserRole } from '../../types/user'
 import { Button } from '../ui/Button'
 import { Field } from '../ui/Field'
 import { Input } from '../ui/Input'
+import { Notice } from '../ui/Notice'
 import { AuthFrame } from './AuthFrame'
 
 /** For people who signed in and belong nowhere yet: an agency of their own, or the way to an invitation. */
 export function NewOrganizationScreen({ user }: { user: User }) {
   const { logout, updateCurrentUser } = useAuth()
+  const navigate = useNavigate()
+  const { data: invitation } = useLoad(findOwnInvitation, [])
   const [name, setName] = useState('')
   const opening = useAction(
     async () => {
@@ -21,6 +27,11 @@ export function NewOrganizationScreen({ user }: { user: User }) {
     },
     { title: 'Could Not Create the Agency' },
   )
+
+  function join(token: string) {
+    localStorage.setItem(AGREED_INVITE_KEY, token)
+    void navigate(`/auth/accept-invite?token=${encodeURIComponent(token)}`)
+  }
 
   function open(event: FormEvent) {
     event.preventDefault()
@@ -37,6 +48,13 @@ export function NewOrganizationScreen({ user }: { user: User }) {
         </>
       }
     >
+      {invitation && (
+        <Notice title={`${invitation.inviter_name ?? 'An administrator'} invited you to ${invitation.agency}`}>
+          <Button variant="primary" onClick={() => join(invitation.token)} className="mt-2 w-full">
+            Join {invitation.agency}
+          </Button>
+        </Notice>
+      )}
       <form onSubmit={open} className="flex flex-col gap-4">
         <Field id="new-agency" label="Agency / Org Name" hint="Opens an agency of your own, with you as administrator">
           <Input

@@ -1,5 +1,4 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
-import { DEFAULT_CHECKPOINT_CADENCE_MIN } from '../../../../src/config/constants.ts'
 import type { ScheduleColumns } from '../../../../src/types/scheduledReport.ts'
 import { splitIntoBatches } from '../../../../src/utils/batches.ts'
 import { type ClientOfSite, isSameClient } from '../../../../src/utils/clientOfSite.ts'
@@ -15,6 +14,8 @@ import { round } from './words.ts'
 const HOUR_MS = 3_600_000
 /** So long after midnight a shift belongs to the night of which a daily mail tells: later ones are the next day's. */
 const NIGHT_MS = 4 * HOUR_MS
+
+const MAX_MISTAKE_MIN = 10
 /** Longer lists make an address that gateways refuse. */
 const MAX_IDS_PER_REQUEST = 100
 /** As in `supabase/config.toml`. */
@@ -130,7 +131,7 @@ export function createReportSource(
       await client
         .from('shift_reports')
         .select(
-          `${SHIFT_COLUMNS}, shifts(${CLIENT_COLUMNS}, checkpoints, is_auto_ended, log_entries(${INCIDENT_COLUMNS}))`,
+          `${SHIFT_COLUMNS}, shifts(${CLIENT_COLUMNS}, is_auto_ended, log_entries(${INCIDENT_COLUMNS}))`,
         )
         .eq('organization_id', organizationId)
         .lte('first_date', lastDay)
@@ -152,7 +153,7 @@ export function createReportSource(
     const rows = unwrapWhole(
       await client
         .from('shift_reports')
-        .select(`${SHIFT_COLUMNS}, earlier_times, shifts(${CLIENT_COLUMNS}, checkpoints, is_auto_ended)`)
+        .select(`${SHIFT_COLUMNS}, earlier_times, shifts(${CLIENT_COLUMNS}, is_auto_ended)`)
         .eq('organization_id', organizationId)
         .lte('first_date', told.day)
         .lt('created_at', told.at)
@@ -333,7 +334,6 @@ interface ShiftClient extends ClientOfSite {
 interface ShiftRow extends ReportRow {
   shifts:
     | (ShiftClient & {
-        checkpoints: { required_cadence_min: number | null }[]
         is_auto_ended: boolean | null
         log_entries?: IncidentRow[]
       })
@@ -402,10 +402,8 @@ function toShift(row: ShiftRow, usualZone: string): Shift {
   const { shiftStartTime: start = null, shiftEndTime: end = null } = times
   const hasTimes = start !== null && end !== null && end > start
   const hours = hasTimes ? (end - start) / HOUR_MS : (row.duration_hours ?? 0)
-  // Whoever begins at the wrong site and sees it has missed nothing there.
-  const isOverBeforeDue = row.shifts?.checkpoints.every(
-    ({ required_cadence_min }) => hours * 60 < (required_cadence_min || DEFAULT_CHECKPOINT_CADENCE_MIN),
-  )
+  // Whoever begins at the wrong site and sees it has missed nothing there; a short round is one.
+  const isMistake = hours * 60 < MAX_MISTAKE_MIN && row.compliance_score === 0
   return {
     officerId: row.guard_id,
     officer: row.guard_name || 'Unknown Officer',
@@ -417,7 +415,7 @@ function toShift(row: ShiftRow, usualZone: string): Shift {
     timeZone,
     remark: describeCorrection(times, timeZone) ?? (row.is_plain && row.shifts?.is_auto_ended ? UNFINISHED : null),
     hours,
-    compliance: isOverBeforeDue && row.compliance_score === 0 ? null : row.compliance_score,
+    compliance: isMistake ? null : row.compliance_score,
     trust: row.verification_confidence,
     incidents: row.shifts?.log_entries?.map((incident) => toIncident(incident, row.guard_id, row, timeZone)) ?? [],
   }
