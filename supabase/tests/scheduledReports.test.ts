@@ -507,7 +507,7 @@ describe('The delivery', () => {
     },
   )
 
-  it('leaves a patrol out of the compliance that ended before a checkpoint was due', async () => {
+  it('leaves a patrol of a few minutes, begun by mistake, out of the compliance, but no short round', async () => {
     const guard = await findPerson('otherOfficer')
     const end = "timestamptz '2018-05-01T16:00Z'"
     await backend.sql(
@@ -517,11 +517,6 @@ describe('The delivery', () => {
        select $1, $2, 'COMPLETED', '2018-05-01', ${end} - minutes * interval '1 minute', ${end}, ${end}, score
        from (values (480, 67), (15, 0), (3, 0)) shifts (minutes, score)`,
       [guard.id, organizationId],
-    )
-    await backend.sql(
-      `update shifts set checkpoints = '[{"required_cadence_min": null}, {"required_cadence_min": 15}]'
-       where user_id = $1 and end_time = ${end}`,
-      [guard.id],
     )
     const id = await addSchedule({ frequency: 'daily', guard_ids: [guard.id] })
     await deliverScheduledReport(await readSchedule(id), null, Date.parse('2018-05-02T16:00Z'))

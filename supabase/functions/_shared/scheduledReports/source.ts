@@ -14,7 +14,6 @@ import { round } from './words.ts'
 const HOUR_MS = 3_600_000
 /** So long after midnight a shift belongs to the night of which a daily mail tells: later ones are the next day's. */
 const NIGHT_MS = 4 * HOUR_MS
-
 const MAX_MISTAKE_MIN = 10
 /** Longer lists make an address that gateways refuse. */
 const MAX_IDS_PER_REQUEST = 100
@@ -130,9 +129,7 @@ export function createReportSource(
     const rows = unwrapWhole(
       await client
         .from('shift_reports')
-        .select(
-          `${SHIFT_COLUMNS}, shifts(${CLIENT_COLUMNS}, is_auto_ended, log_entries(${INCIDENT_COLUMNS}))`,
-        )
+        .select(`${SHIFT_COLUMNS}, shifts(${CLIENT_COLUMNS}, is_auto_ended, log_entries(${INCIDENT_COLUMNS}))`)
         .eq('organization_id', organizationId)
         .lte('first_date', lastDay)
         .lt('created_at', due)
