@@ -135,3 +135,16 @@ test('an incident that waits for review is found behind pages of reviewed ones',
   await page.getByRole('tab', { name: /^Pending/ }).click()
   await expect(page.getByRole('row').filter({ hasText: 'Gate left open' })).toBeVisible()
 })
+
+test('hours that the office corrects change on the open home of the officer', async ({ page }) => {
+  const agency = await foundAgency()
+  const email = `ruben.${agency.email}`
+  const guard_id = await agency.addPerson(email, 'Ruben Castillo', 'GUARD')
+  const at = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString()
+  const shift = { guard_id, organization_id: agency.organizationId, status: 'COMPLETED', date: at(12).slice(0, 10) }
+  await rows('shift_reports', 'POST', { ...shift, shift_start_time: at(12), shift_end_time: at(2), duration_hours: 10 })
+  await signIn(page, email)
+  await expect(page.locator('main')).toContainText(/Hours\s*10/i)
+  await rows(`shift_reports?guard_id=eq.${guard_id}`, 'PATCH', { shift_end_time: at(5), duration_hours: 7 })
+  await expect(page.locator('main')).toContainText(/Hours\s*7/i)
+})

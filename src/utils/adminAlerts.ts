@@ -19,6 +19,7 @@ const MAILED_TYPES: string[] = [
   AdminAlertType.HEARTBEAT_FAILURE,
   AdminAlertType.SHIFT_ENDED_OFF_SITE,
   AdminAlertType.SHIFT_EXTENDED,
+  AdminAlertType.CREDENTIAL_REVIEW,
   ...Object.values(IncidentCategory),
 ]
 
@@ -35,27 +36,30 @@ export function isGrave({ type }: AdminAlert): boolean {
 }
 
 /**
- * What waits to be shown beside the calls for help, newest first: officers whose phones are silent, and apart from them,
- * since somebody may be looking for hours, the other news. Of these, severe incidents come before routine ones. Routine
- * alerts older than an hour do not come up any more, nor do severe ones from before the page was opened.
+ * What waits to be shown beside the calls for help, newest first: officers whose phones are silent, and how that ended.
+ * Apart from them, since somebody may be looking for hours, the other news. Of these, severe incidents come before routine
+ * ones. Routine alerts older than an hour do not come up any more, nor do severe ones from before the page was opened.
  */
 export function listPopUps(alerts: AdminAlert[], now: number, openedAt: number) {
   const waiting = alerts.filter(({ type, read }) => !read && !TOLD_ELSEWHERE.includes(type))
   const isSilence = ({ type }: AdminAlert) => type === AdminAlertType.GUARD_UNRESPONSIVE
-  const news = waiting.filter(
+  const isReturn = ({ type }: AdminAlert) => type === AdminAlertType.GUARD_HEARD_AGAIN
+  const recent = waiting.filter(
     (alert) => !isSilence(alert) && readArrival(alert) > (isGrave(alert) ? openedAt : now) - HOUR_MS,
   )
+  const news = recent.filter((alert) => !isReturn(alert))
   return {
-    // A silence goes on until the phone is heard: whoever comes later must know as well.
-    silences: waiting.filter(
-      (alert) => isSilence(alert) && !isOver(alert, alerts) && readArrival(alert) > now - DAY_MS,
-    ),
+    silences: [
+      ...recent.filter(isReturn),
+      // A silence goes on until the phone is heard: whoever comes later must know as well.
+      ...waiting.filter((alert) => isSilence(alert) && !isOver(alert, alerts) && readArrival(alert) > now - DAY_MS),
+    ],
     news: news.some(isGrave) ? news.filter(isGrave) : news.filter((alert) => isSameNews(alert, news[0])),
   }
 }
 
 /** Whoever skips a whole round misses every checkpoint in the same minute. */
-function isSameNews(alert: AdminAlert, newest?: AdminAlert): boolean {
+export function isSameNews(alert: AdminAlert, newest?: AdminAlert): boolean {
   return alert.type === newest?.type && alert.officer_id === newest.officer_id
 }
 

@@ -58,6 +58,25 @@ $$;
 create trigger follow_calling_officer before insert on public.admin_alerts
   for each row when (new.officer_id = auth.uid()) execute function app.follow_calling_officer();
 
+-- Until an administrator has looked at the card, its officer cannot begin a patrol, and a post may stay empty.
+create function app.ask_for_card_review() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  if tg_op = 'INSERT' or old.validation_status <> 'pending_review' then
+    insert into public.admin_alerts (type, officer_id, organization_id, details, metadata)
+    select 'CREDENTIAL_REVIEW', p.id, p.organization_id,
+      coalesce(nullif(p.name, ''), 'An officer') || '''s guard card waits for your approval. Until then the officer cannot start a patrol.',
+      jsonb_build_object('actionUrl', '/dashboard/personnel/' || p.id)
+    from public.profiles p where p.id = new.user_id and p.organization_id is not null;
+  end if;
+  return null;
+end
+$$;
+create trigger ask_for_review after insert or update on public.guard_cards
+  for each row when (new.validation_status = 'pending_review' and new.user_id = auth.uid())
+  execute function app.ask_for_card_review();
+
 -- A phone without a network does not know that the office has ended its watch, and goes on missing rounds.
 create function app.drop_idle_warning() returns trigger
 language plpgsql set search_path = ''

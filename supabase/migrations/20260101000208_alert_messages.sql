@@ -8,7 +8,7 @@ as $$
     when type = 'EMERGENCY' then array['notifyOnEmergency', 'notifyOnCriticalIncident']
     when type in ('GUARD_UNRESPONSIVE', 'GUARD_HEARD_AGAIN', 'HEARTBEAT_FAILURE') then array['notifyOnGuardUnresponsive']
     when type in ('MISSED_CHECKPOINT', 'MISSED_SCAN') then array['notifyOnMissedCadence']
-    when type = 'CREDENTIAL_EXPIRING' then array['notifyOnCredentialExpiry']
+    when type in ('CREDENTIAL_EXPIRING', 'CREDENTIAL_REVIEW') then array['notifyOnCredentialExpiry']
     when type in ('LOCATION_MISMATCH', 'SHIFT_ENDED_OFF_SITE') then array[]::text[]
     when severity = 'HIGH' then array['notifyOnHighIncident']
   end

@@ -79,3 +79,16 @@ test('a card that changes after the start stops no patrol, nor one that is told 
   await backend.sql('delete from guards where user_id = $1', [officer.id])
   expect(await start({ shift_start_time: new Date(Date.now() + 1000).toISOString() })).toEqual(REFUSED)
 })
+
+test('the office hears of a card that waits for its approval, once', async () => {
+  const card = { user_id: officer.id, front_image_url: 'a/front.jpg', validation_status: 'validated' }
+  await officer.client.from('guard_cards').insert(card).throwOnError()
+  const renewed = { front_image_url: 'b/front.jpg', validation_status: 'pending_review' }
+  await officer.client.from('guard_cards').update(renewed).eq('user_id', officer.id).throwOnError()
+  const alerts = await backend.sql(
+    `select a.type, count(o)::int > 0 as is_mailed from admin_alerts a left join outbox o on o.alert_id = a.id
+     where a.officer_id = $1 and a.type = 'CREDENTIAL_REVIEW' group by a.id`,
+    [officer.id],
+  )
+  expect(alerts).toEqual([{ type: 'CREDENTIAL_REVIEW', is_mailed: true }])
+})

@@ -8,7 +8,15 @@ import { answerAdminAlert } from '../../services/alerts/adminAlertInbox'
 import { changeStoredAlerts } from '../../services/alerts/adminAlertList'
 import type { AdminAlert } from '../../types/alert'
 import type { User } from '../../types/user'
-import { describeAlertTime, findAlertPath, isGrave, isMailed, listPopUps, readSender } from '../../utils/adminAlerts'
+import {
+  describeAlertTime,
+  findAlertPath,
+  isGrave,
+  isMailed,
+  isSameNews,
+  listPopUps,
+  readSender,
+} from '../../utils/adminAlerts'
 import { classNames } from '../../utils/classNames'
 import { readTime } from '../../utils/clock'
 import { AnimatePresence } from '../ui/AnimatePresence'
@@ -71,7 +79,8 @@ function NewestAlert({ waiting, people, markSeen, onFound }: NewestAlertProps) {
   const openPage = useDashboardPage()
   const [alert] = waiting
   const isPassing = alert && !isGrave(alert)
-  const close = () => alert && markSeen(isPassing ? waiting : [alert])
+  const close = () => alert && markSeen(isPassing ? waiting.filter((other) => isSameNews(other, alert)) : [alert])
+  const isSilence = Boolean(onFound) && !isPassing
 
   const passingId = isPassing ? alert.id : undefined
   const pass = useEffectEvent(() => {
@@ -97,10 +106,10 @@ function NewestAlert({ waiting, people, markSeen, onFound }: NewestAlertProps) {
               isMailed={isMailed(alert, people)}
               waitingCount={waiting.length - 1}
               onClose={close}
-              onFound={onFound && (() => onFound(alert))}
+              onFound={isSilence ? () => onFound?.(alert) : undefined}
               onOpen={() => {
                 // Whoever looks up a silent officer's number still has to say that they are safe.
-                if (!onFound) close()
+                if (!isSilence) close()
                 openPage(findAlertPath(alert))
               }}
             />

@@ -193,6 +193,8 @@ it('hides neither a silent phone behind incidents nor a new incident behind othe
   expect(popUps()).toEqual([expect.stringContaining('Olga'), expect.stringMatching(/\+1 more.*Smoke/)])
   await follow(() => vi.advanceTimersByTime(1000))
   await receive(alert('4', 'GUARD_HEARD_AGAIN', 'Olga: phone heard again.', { officer_id: 'olga' }))
+  expect(popUps()).toEqual([expect.stringContaining('heard again'), expect.stringMatching(/\+1 more.*Smoke/)])
+  await follow(() => vi.advanceTimersByTime(8000))
   expect(popUps()).toEqual([expect.stringMatching(/\+1 more.*Smoke/)])
   // Rung up at home, where the phone is not.
   const metadata = { actionUrl: '/dashboard?guard=ben' }

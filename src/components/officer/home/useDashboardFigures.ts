@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { createLogger } from '../../../config/logger'
 import { useIsOnline } from '../../../controllers/useIsOnline'
 import { useLoad } from '../../../controllers/useLoad'
@@ -43,6 +43,14 @@ export function useDashboardFigures(user: User, activeSiteId: string | undefined
     window.addEventListener(REPORTS_SENT_EVENT, count)
     return () => window.removeEventListener(REPORTS_SENT_EVENT, count)
   }, [reload])
+
+  // The office corrects hours. The first list only comes with the sign-in.
+  const { timeLogs } = user
+  const knownLogs = useRef(timeLogs)
+  useEffect(() => {
+    if (knownLogs.current && knownLogs.current !== timeLogs) void reload()
+    knownLogs.current = timeLogs
+  }, [timeLogs, reload])
 
   const [hasSettled, setHasSettled] = useState(false)
   if (status !== 'loading' && !hasSettled) setHasSettled(true)
