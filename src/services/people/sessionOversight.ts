@@ -62,6 +62,7 @@ export async function forceLogoutUser(
   adminId: string,
   organizationId: string,
   reason?: string,
+  name?: string,
 ): Promise<number> {
   const logout = requireBackendClient().rpc('force_logout_user', {
     p_user_id: userId,
@@ -75,6 +76,7 @@ export async function forceLogoutUser(
     action: 'session_force_logout',
     resourceType: 'user',
     resourceId: userId,
+    resourceName: name,
     metadata: { reason, sessionsTerminated: ended },
   })
   return ended ?? 0
@@ -86,6 +88,7 @@ export async function forceLogoutSession(
   adminId: string,
   organizationId: string,
   reason?: string,
+  name?: string,
 ): Promise<void> {
   const values = {
     is_active: false,
@@ -101,6 +104,7 @@ export async function forceLogoutSession(
     action: 'session_force_logout',
     resourceType: 'session',
     resourceId: sessionId,
+    resourceName: name,
     metadata: { reason },
   })
 }

@@ -55,6 +55,9 @@ function TimesheetRow({ log, onApprove, onAdjust }: TimesheetRowProps) {
   const month = MONTH.format(date)
   const subject = `${date.getDate()} ${month}`
   const formatTime = (time: number) => (time ? formatReportTime(time, undefined, log.timeZone) : '—')
+  const [startClock, endClock] = [log.startTime, log.endTime || log.startTime].map((time) =>
+    formatClockName(time, log.timeZone),
+  )
   return (
     <li className="flex min-h-16 items-center gap-4 px-4 py-2 text-sm sm:min-h-11 sm:px-5 sm:py-1">
       <p className="w-10 shrink-0 text-center leading-tight sm:flex sm:w-14 sm:items-baseline sm:justify-end sm:gap-1.5">
@@ -64,7 +67,7 @@ function TimesheetRow({ log, onApprove, onAdjust }: TimesheetRowProps) {
       <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-4 gap-y-0.5 font-mono">
         <span className="min-w-18 font-semibold">{formatDuration(log)}</span>
         <span className="text-muted-foreground max-sm:tracking-tighter">
-          {formatTime(log.startTime)} - {formatTime(log.endTime)} {formatClockName(log.startTime, log.timeZone)}
+          {formatTime(log.startTime)} {startClock !== endClock && startClock} - {formatTime(log.endTime)} {endClock}
         </span>
         <Badge size="sm" variant={STATUS_VARIANTS[log.status]} className="font-sans">
           {log.status}

@@ -36,13 +36,13 @@ export function useSessionManagement(organizationId: string, currentUserId: stri
   return {
     ...{ loaded, groups, page, setPage },
 
-    async endSession({ id }: UserSession) {
-      await forceLogoutSession(id, currentUserId, organizationId, REASON)
+    async endSession({ id, userId }: UserSession) {
+      await forceLogoutSession(id, currentUserId, organizationId, REASON, userInfo?.get(userId)?.name)
       await loaded.reload()
     },
 
     async endUser(userId: string) {
-      const count = await forceLogoutUser(userId, currentUserId, organizationId, REASON)
+      const count = await forceLogoutUser(userId, currentUserId, organizationId, REASON, userInfo?.get(userId)?.name)
       if (count === 0) throw new Error('No session was ended. Refresh to see who is signed in.')
       await loaded.reload()
     },
