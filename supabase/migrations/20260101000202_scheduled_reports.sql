@@ -238,6 +238,9 @@ begin
     r.recipients_set_by = old.id
     or exists (select from unnest(r.recipients) address where lower(trim(address)) = any (addresses))
   );
+  update public.scheduled_reports r
+  set is_active = false, stop_reason = 'Whoever got it is no longer with your agency.'
+  where r.organization_id = old.organization_id and r.is_active and r.recipients = '{}';
   return null;
 end
 $$;

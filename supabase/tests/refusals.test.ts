@@ -41,6 +41,7 @@ test('scheduled_reports, report_share_links: whoever is removed gets no more rep
   const diverted = leaver.client.from('scheduled_reports').update({ recipients: ['private@mail.test'] })
   await diverted.eq('name', 'Left').throwOnError()
   await add(leaver.client, 'shift_summary', ['client@mill.test', leaver.email.toUpperCase()])
+  await add(admin, 'incident_report', [leaver.email])
   const { id: reportId } = await readRow('select id from shift_reports where organization_id = $1 limit 1', [agency])
   const share = async (by: SupabaseClient) => (await postFunction('create-report-share-link', { reportId }, by)).body
   const open = async ({ token }: Record<string, unknown>) =>
@@ -60,12 +61,13 @@ test('scheduled_reports, report_share_links: whoever is removed gets no more rep
       [leaver.id],
     )
   expect(await readLeft()).toEqual([
+    { recipients: [], is_active: false, is_explained: true, is_leavers: false },
     { recipients: ['private@mail.test'], is_active: false, is_explained: true, is_leavers: true },
     { recipients: ['client@mill.test'], is_active: true, is_explained: false, is_leavers: true },
   ])
   // Whoever saves it answers for its recipients from then on.
   await admin.from('scheduled_reports').update({ is_active: true }).eq('name', 'Left').throwOnError()
-  expect((await readLeft())[0]).toMatchObject({ is_active: true, is_explained: false, is_leavers: false })
+  expect((await readLeft())[1]).toMatchObject({ is_active: true, is_explained: false, is_leavers: false })
 })
 
 test('scheduled_reports: an officer who leaves under the address of a client takes no report away', async () => {

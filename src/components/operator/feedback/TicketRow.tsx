@@ -35,7 +35,7 @@ export function TicketRow({ ticket, isSelected, onSelect, onSelectOrg }: TicketR
       <p className="flex items-center gap-1.5 text-muted-foreground">
         <UserRound className="size-3.5 shrink-0" />
         <span className="truncate sm:max-w-1/2 sm:shrink-0">{userName}</span>
-        <span className="min-w-0 max-sm:hidden">
+        <span className="min-w-0">
           <TicketOrganization ticket={ticket} unknown="Unknown Org" onSelectOrg={onSelectOrg} />
         </span>
         <span className="ml-auto flex shrink-0 items-center gap-1">
