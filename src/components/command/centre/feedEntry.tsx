@@ -50,13 +50,14 @@ function toTimelineEntry(item: ActivityItem, theme: string): TimelineEntry {
   }
 }
 
-function describeAction({ type, content, checkpointName, siteName, metadata }: ActivityItem) {
+function describeAction({ type, content, userName, checkpointName, siteName, metadata }: ActivityItem) {
   if (metadata?.isManualCheckIn) {
     const text = content.replace('Manual Location Check-In', 'Recorded Manual Location Check-In')
     return <span className="text-primary">{text}</span>
   }
   const place = siteName ? ` at ${siteName}` : ''
-  let text = content
+  // Alerts begin with who: on a locked phone they are all there is.
+  let text = content.startsWith(`${userName} `) ? content.slice(userName.length + 1) : content
   if (type === ActivityType.SCAN && checkpointName) text = `scanned ${checkpointName}${place}`
   else if (type === ActivityType.SHIFT_START) text = `started shift${place}`
   return <span className="text-muted-foreground">{text}</span>
