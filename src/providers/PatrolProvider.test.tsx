@@ -1,7 +1,7 @@
 import { act, cleanup, renderHook, waitFor } from '@testing-library/react'
 import type { ReactNode } from 'react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { pathStorageKey, STORAGE_KEYS } from '../config/storageKeys'
+import { pathStorageKey, SESSION_ID_KEY, STORAGE_KEYS } from '../config/storageKeys'
 import { readCheckpoints } from '../services/checkpointService'
 import { fetchShiftPath } from '../services/guardPathService'
 import { saveShiftReport } from '../services/reportService'
@@ -131,6 +131,17 @@ it('begins and ends a patrol once, however often the officer taps', async () => 
     Object.keys(localStorage).filter((key) => /^tq_(active_site|start_time|shift_id|path_|logs_)/.test(key)),
   ).toEqual([])
   expect(await readRecords()).toEqual(WHOLE_PATROL)
+})
+
+it('marks its device as on patrol at once, so that the next one does not sign it out', async () => {
+  const { id: userId, organizationId } = await findPerson('officer')
+  const row = { user_id: userId, organization_id: organizationId }
+  const { data } = await (await signedInClient('officer')).from('user_sessions').insert(row).select('id').single()
+  localStorage.setItem(SESSION_ID_KEY, data?.id)
+  const app = await open()
+  await app.start()
+  const readMark = () => readRow('select is_on_patrol from user_sessions where id = $1', [data?.id])
+  await vi.waitFor(async () => expect(await readMark()).toEqual({ is_on_patrol: true }), 5000)
 })
 
 it.each([

@@ -1,9 +1,11 @@
 import { createLogger } from '../../config/logger'
+import { SESSION_ID_KEY } from '../../config/storageKeys'
 import { syncBackgroundActiveShift } from '../../services/device/backgroundRunner'
 import { startPatrol as startBackendPatrol } from '../../services/guardService'
 import { createLogEntry } from '../../services/logService'
 import { keepStartPosition } from '../../services/offlineLogService'
 import { sendPendingShiftReports } from '../../services/reports/pendingReportWatch'
+import { updateSessionActivity } from '../../services/sessionService'
 import { createShiftEvent, takeBackShift } from '../../services/shiftService'
 import { writeTimelineCache } from '../../services/timeline/timelineCache'
 import { type LogEntry, LogEntryType, PatrolLogAction } from '../../types/log'
@@ -57,6 +59,10 @@ export async function startPatrol(store: PatrolStore, site: Site, options?: Patr
     store.set({ activeSite: site, shiftStartTime: startTime, shiftId, isHere: true })
     setGuardViewMode('ACTIVE_PATROL')
     toast.removeToast(store.endToastId)
+
+    // Or the next device of the officer signs this one out as idle.
+    const sessionId = localStorage.getItem(SESSION_ID_KEY)
+    if (sessionId) updateSessionActivity(sessionId).catch((error) => logger.warn('Not marked as on patrol:', error))
 
     if (dbConnected && user.organizationId) {
       const content = `Patrol started at ${site.name}`
