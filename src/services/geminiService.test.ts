@@ -155,6 +155,16 @@ describe('the shift report', () => {
     expect(text).not.toContain('Check-In Failed')
   })
 
+  it('says how many scans of a long night it leaves out, and no photo', async () => {
+    const scan = { content: 'Verified Checkpoint: Dock', metadata: { checkpointId: 'c1' } }
+    const night = [
+      log('IMAGE', 0, { content: 'Ash tray smoulders' }),
+      ...Array.from({ length: 200 }, (_, n) => log('SCAN', n + 1, scan)),
+    ]
+    const text = await generateShiftReport(night, 'Marcus Reed', officer.id, 's', 'x', [{ id: 'c1', name: 'Dock' }])
+    expect(text).toMatch(/## Timeline\n- 21 earlier scans left out here.*\n- .*Ash tray smoulders/)
+  })
+
   it('tells the day of the shift and the times at its site, also when written again from afar', async () => {
     const shift = await readRow(
       "select id from shifts where user_id = $1 and timezone = 'America/Los_Angeles' limit 1",

@@ -25,13 +25,16 @@ export const MediaGallery = memo(function MediaGallery({ media = [], inline = fa
       )}
     >
       {media.map((item, i) => (
-        <MediaThumbnail
-          key={item.id}
-          item={item}
-          fallbackLabel={`Photo ${i + 1}`}
-          onOpen={() => setSelected(i)}
-          className={inline ? 'aspect-4/3' : 'aspect-square'}
-        />
+        <figure key={item.id} className="min-w-0 print:break-inside-avoid">
+          <MediaThumbnail
+            item={item}
+            fallbackLabel={`Photo ${i + 1}`}
+            onOpen={() => setSelected(i)}
+            className={classNames('w-full', inline ? 'aspect-4/3' : 'aspect-square')}
+          />
+          {/* An incident's own words stand above its pictures. */}
+          {!inline && item.caption && <figcaption className="mt-1 text-sm wrap-anywhere">{item.caption}</figcaption>}
+        </figure>
       ))}
     </div>
   )

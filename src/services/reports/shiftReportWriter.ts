@@ -6,7 +6,7 @@ import { readTime } from '../../utils/clock'
 import { getErrorMessage } from '../../utils/errors'
 import { buildLocalShiftReport } from '../../utils/reports/localShiftReport'
 import { gatherShiftFacts, isForReaders } from '../../utils/reports/shiftFacts'
-import { compactLogsForReport } from '../../utils/reports/shiftReportDigest'
+import { compactLogsForReport, REPORT_EXCLUDED_LOG_TYPES } from '../../utils/reports/shiftReportDigest'
 import { parseRetryAfter } from '../../utils/retryAfter'
 import { wait } from '../../utils/wait'
 import {
@@ -49,9 +49,11 @@ export async function generateShiftReport(
     checkpoints: checkpoints ?? [],
     locationPingCount,
   })
+  const digest = compactLogsForReport(told)
   const body = {
     action: 'generateShiftReport',
-    logs: compactLogsForReport(told),
+    logs: digest,
+    omittedCount: told.filter(({ type }) => !REPORT_EXCLUDED_LOG_TYPES.includes(type)).length - digest.length,
     facts,
     guardName,
     guardId,

@@ -2,7 +2,7 @@ import type { LogEntry, LogEntryType } from '../../types/log'
 import { cutText } from '../cutText'
 
 export const REPORT_EXCLUDED_LOG_TYPES: LogEntryType[] = ['CHAT', 'ANALYSIS']
-const REPORT_PRIORITY_LOG_TYPES: LogEntryType[] = ['INCIDENT', 'OBSERVATION', 'SYSTEM']
+const REPORT_PRIORITY_LOG_TYPES: LogEntryType[] = ['INCIDENT', 'OBSERVATION', 'IMAGE', 'SYSTEM']
 const MAX_REPORT_LOG_ENTRIES = 180
 const MAX_CONTENT_LENGTH = 400
 const MAX_METADATA_LENGTH = 160

@@ -21,6 +21,8 @@ export interface ReportMatter {
   clock: AssistantClock
   /** What happened, as far as there is room for it. */
   logs: ReportLog[]
+  /** Earlier ones, nearly all of them scans. */
+  omittedCount?: number
   /** What the report counts. */
   facts: Omit<StructuredReportData, 'activityTimeline'>
   isUnfinished?: boolean
@@ -36,12 +38,19 @@ export function writePlainReport(matter: ReportMatter): string {
     ['Observations', observations.map((log) => `- ${clock.time(log.timestamp)}: ${dropTag(log.content)}`)],
     ['Patrol Compliance', writeCompliance(matter)],
     ['Recommendations', writeRecommendations(matter)],
-    ['Timeline', logs.map((log) => `- **${clock.time(log.timestamp)}** ${toLine(log.content)}`)],
+    ['Timeline', writeTimeline(matter)],
   ]
   return [
     `# Shift Report${site ? `: ${toLine(site.name)}` : ''}`,
     ...sections.filter(([, lines]) => lines.length > 0).map(([title, lines]) => `## ${title}\n${lines.join('\n')}`),
   ].join('\n\n')
+}
+
+function writeTimeline({ clock, logs, omittedCount = 0 }: ReportMatter): string[] {
+  return [
+    ...(omittedCount > 0 ? [`- ${count(omittedCount, 'earlier scan')} left out here; all of them count above.`] : []),
+    ...logs.map((log) => `- **${clock.time(log.timestamp)}** ${toLine(log.content)}`),
+  ]
 }
 
 function writeHead({ officer, site, clock, facts }: ReportMatter): string[] {

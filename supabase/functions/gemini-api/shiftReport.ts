@@ -52,6 +52,7 @@ async function readMatter(body: Body, caller: Caller): Promise<ReportMatter> {
     // As on the rest of the report, also when an administrator far away has it written again.
     clock: createAssistantClock(isTimeZone(site?.timezone) ? site.timezone : body.timezone),
     logs,
+    omittedCount: readNumber(body.omittedCount),
     facts: { ...gatherFacts(body, logs), ...(body.facts as Partial<ReportMatter['facts']>) },
   }
 }
@@ -84,7 +85,7 @@ function readNumber(value: unknown): number | undefined {
   return typeof value === 'number' && Number.isFinite(value) ? value : undefined
 }
 
-function writePrompt({ officer, site, clock, logs, facts }: ReportMatter) {
+function writePrompt({ officer, site, clock, logs, omittedCount, facts }: ReportMatter) {
   const { visits, incidents, complianceScore } = facts
   return [
     `Officer: ${officer}`,
@@ -95,7 +96,7 @@ function writePrompt({ officer, site, clock, logs, facts }: ReportMatter) {
     `Never scanned: ${listMissedCheckpoints(visits).join(', ') || 'none'}`,
     `Compliance: ${complianceScore === undefined ? 'not measured' : `${complianceScore}%`}`,
     `Incidents: ${incidents.length}`,
-    'Log:',
+    omittedCount ? `Log, without ${omittedCount} earlier scans:` : 'Log:',
     ...logs.map(({ timestamp, type, content, metadata }) =>
       [clock.moment(timestamp), type, content, metadata && JSON.stringify(metadata)].filter(Boolean).join(' | '),
     ),
