@@ -77,12 +77,14 @@ it('tells one client of the own shifts, whole nights, and of those under way', a
   await work(colleague.id, '10 22', ['noise'], false)
   await work(colleague.id, '11 07', ['flood'], false)
 
-  const tell = (day: number) =>
-    generateSiteReportSummary(siteId, new Date(2026, 3, 9), new Date(2026, 3, day), officer.organizationId)
+  const tell = (day: number, client?: string) =>
+    generateSiteReportSummary(siteId, new Date(2026, 3, 9), new Date(2026, 3, day), officer.organizationId, client)
   const summary = await tell(10)
   expect(summary).toMatchObject({ clientName: 'Mill', otherClients: ['Harbor'], totalShifts: 1, totalIncidents: 2 })
   expect(summary?.dailyBreakdown).toMatchObject([
     { date: '2026-04-10', fieldEvents: [{ content: 'theft' }, { content: 'noise', guardName: 'Elena Torres' }] },
   ])
-  expect(await tell(9)).toMatchObject({ clientName: 'Harbor', otherClients: [], fieldEvents: [{ content: 'fire' }] })
+  const former = { clientName: 'Harbor', fieldEvents: [{ content: 'fire' }] }
+  expect(await tell(9)).toMatchObject({ ...former, otherClients: [] })
+  expect(await tell(10, 'Harbor')).toMatchObject({ ...former, otherClients: ['Mill'] })
 })

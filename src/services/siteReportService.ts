@@ -40,19 +40,23 @@ interface SiteShift {
   date: string
 }
 
-/** Null when the site has no shift reports in the range. A site that has changed hands tells each client of its own shifts. */
+/**
+ * Null when the site has no shift reports in the range. A site that has changed hands tells each client of its own shifts:
+ * the last one, where no other is named.
+ */
 export async function generateSiteReportSummary(
   siteId: string,
   startDate: Date,
   endDate: Date,
   organizationId?: string,
+  clientName?: string,
 ): Promise<SiteReportSummary | null> {
   const days = [toDateKey(startDate), toDateKey(endDate)] as const
   const [found, openShifts] = await Promise.all([
     fetchSiteReports(siteId, startDate, endDate, organizationId),
     fetchOpenShifts(siteId, days).catch(() => null),
   ])
-  const newest = found.at(-1)
+  const newest = found.findLast((report) => clientName === undefined || report.clientName === clientName)
   if (!newest) return null
   const client = readClient(newest)
   const reports = found.filter((report) => isSameClient(readClient(report), client))

@@ -144,7 +144,13 @@ it('prints a busy day’s scans by officer and checkpoint, beside its single ent
     const scan = { id: `s${n}`, timestamp, type: 'SCAN', content, guardId: 'g1', guardName: 'Ana' } as const
     return { ...scan, audience: 'both', location: null, metadata: { checkpointName }, shiftId: 's', date: '2026-03-02' }
   })
-  const alert = { ...scans[0], id: 'a', type: 'ALERT', content: 'Late', metadata: null } as SiteFieldEvent
+  const alert = {
+    ...scans[0],
+    id: 'a',
+    type: 'ALERT',
+    content: 'Late',
+    metadata: { actionTaken: 'Rung up' },
+  } as SiteFieldEvent
   const print = (events: SiteFieldEvent[]) => {
     const range = { siteId: 's', startDate: new Date(at('00:00')), endDate: new Date(at('23:59')) }
     const summary = buildSiteReport(range, [shift('08:00', '16:00')], events)
@@ -154,7 +160,7 @@ it('prints a busy day’s scans by officer and checkpoint, beside its single ent
   }
   const doubtful = { ...scans[1], content: 'Checkpoint Scanned (GPS Unverified): Dock' } as SiteFieldEvent
   expect(print([alert, doubtful, ...scans])).toEqual([
-    'Ana Late',
+    'Ana LateAction taken: Rung up',
     'Ana Checkpoint Scanned (GPS Unverified): Dock',
     expect.stringMatching(/^8:00.*11:40 AM$/),
     expect.anything(),

@@ -217,8 +217,9 @@ function renderEvent(event: SiteFieldEvent, timeZone: string | undefined): strin
   const severity = metadata?.severity
     ? ` <b class="${SEVERITY_CLASSES.get(metadata.severity) ?? 'quiet'}">[${toHtml(metadata.severity)}]</b>${review}`
     : ''
+  const action = metadata?.actionTaken ? `<br>Action taken: ${toHtml(metadata.actionTaken)}` : ''
   const pending = metadata?.isUploadPending ? ` <b class="mid">${toHtml(PENDING_FILES)}</b>` : ''
-  return `<tr class="${kind}"><td>${toHtml(formatReportTime(timestamp, undefined, timeZone))}</td><td><span class="badge ${kind}">${toHtml(fieldEventLabel(event))}</span></td><td><b>${toHtml(guardName)}</b> ${toHtml(text)}${checkpoint}${severity}${pending}</td></tr>`
+  return `<tr class="${kind}"><td>${toHtml(formatReportTime(timestamp, undefined, timeZone))}</td><td><span class="badge ${kind}">${toHtml(fieldEventLabel(event))}</span></td><td><b>${toHtml(guardName)}</b> ${toHtml(text)}${checkpoint}${severity}${action}${pending}</td></tr>`
 }
 
 function renderEvidence(evidence: SiteReportEvidenceItem[], timeZone: string | undefined): string {

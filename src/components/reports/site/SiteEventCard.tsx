@@ -63,6 +63,9 @@ export const SiteEventCard = memo(function SiteEventCard({ event, media = [], on
         <time className="ml-auto shrink-0 font-mono text-xs text-muted-foreground">{formatTime(timestamp)}</time>
       </p>
       <p className="mt-1 line-clamp-2 wrap-anywhere">{content}</p>
+      {metadata?.actionTaken ? (
+        <p className="text-muted-foreground wrap-anywhere">Action taken: {String(metadata.actionTaken)}</p>
+      ) : null}
       <p className="flex flex-wrap gap-x-3 text-xs text-muted-foreground empty:hidden">
         {place && <span>@ {place}</span>}
         {severity ? (

@@ -42,8 +42,19 @@ export function SiteReportContent({ report, summary, delivery }: SiteReportConte
       </div>
       {summary.otherClients.length > 0 && (
         <Notice>
-          On some of these days the site was guarded for {summary.otherClients.join(' and ')}. Those shifts are not in
-          this report; choose earlier days to report them.
+          On some of these days the site was guarded for {summary.otherClients.join(' and ')}. Those shifts have a
+          report of their own.
+          {summary.otherClients.map((client) => (
+            <Button
+              key={client}
+              size="sm"
+              isBusy={report.isGenerating}
+              onClick={() => void report.generate(client)}
+              className="mt-2 mr-2"
+            >
+              Report for {client}
+            </Button>
+          ))}
         </Notice>
       )}
       <div className="flex flex-wrap gap-2">

@@ -38,21 +38,21 @@ export function useSiteReport({ isOpen, sites, organizationId }: SiteReportModal
     if (isOpen) setAnswer(null)
   }, [isOpen])
 
-  async function generate() {
+  async function generate(clientName?: string) {
     if (!siteId || isGenerating) return
     setIsGenerating(true)
     setAnswer(null)
     // The first site stays the chosen one when another comes before it.
     setSiteId(siteId)
-    setAnswer({ siteId, range, ...(await gather()) })
+    setAnswer({ siteId, range, ...(await gather(clientName)) })
     setIsGenerating(false)
   }
 
-  async function gather(): Promise<Pick<Answer, 'summary' | 'error'>> {
+  async function gather(clientName?: string): Promise<Pick<Answer, 'summary' | 'error'>> {
     if (!range.from || !range.to) return { error: `Choose ${range.from ? 'an end' : 'a start'} date.` }
     try {
       const [start, end] = [parseDateKey(range.from, 'start'), parseDateKey(range.to, 'end')]
-      const summary = await generateSiteReportSummary(siteId, start, end, organizationId)
+      const summary = await generateSiteReportSummary(siteId, start, end, organizationId, clientName)
       return summary ? { summary } : { error: 'No reports found for the selected site and date range.' }
     } catch (failure) {
       logger.error('Error generating site report:', failure)
