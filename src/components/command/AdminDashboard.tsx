@@ -36,7 +36,7 @@ export interface AdminDashboardProps {
 /** The home of administrators: the menu, and the screen of the chosen tab. */
 export function AdminDashboard(props: AdminDashboardProps) {
   const { user } = props
-  const { activeTab, visit, switchTab, incidentId } = useAdminTab()
+  const { activeTab, visit, isLinked, switchTab, incidentId } = useAdminTab()
   const [isMenuOpen, setIsMenuOpen] = useState(false)
   const [isFeedbackOpen, setIsFeedbackOpen] = useState(false)
   const { isTourRunning, completeTour } = useAdminOnboarding(user, props.onUpdateUser)
@@ -71,7 +71,7 @@ export function AdminDashboard(props: AdminDashboardProps) {
             <PageTransition key={activeTab} label={ADMIN_TITLES[activeTab]}>
               <AdminTabScreen
                 tab={activeTab}
-                visit={visit}
+                {...{ visit, isLinked }}
                 dashboard={props}
                 incidentId={incidentId}
                 switchTab={switchTab}

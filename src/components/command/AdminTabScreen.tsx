@@ -45,6 +45,7 @@ const PLACEHOLDERS: Record<AdminTab, ReactNode> = {
 interface AdminTabScreenProps {
   tab: AdminTab
   visit: number
+  isLinked: boolean
   dashboard: AdminDashboardProps
   incidentId?: string
   switchTab: (tab: AdminTab) => void
@@ -61,11 +62,11 @@ export function AdminTabScreen(props: AdminTabScreenProps) {
   )
 }
 
-function TabContent({ tab, visit, dashboard, incidentId, switchTab }: AdminTabScreenProps) {
+function TabContent({ tab, visit, isLinked, dashboard, incidentId, switchTab }: AdminTabScreenProps) {
   const { user, sites } = dashboard
   const address = useParams()
   // What the address names is opened once, not whenever its screen is chosen.
-  const { reportId, guardId } = visit === 0 ? address : {}
+  const { reportId, guardId } = isLinked ? address : {}
   const { organizationName: knownName, setOrganizationName, dbConnected } = useAuth()
   const organizationName = knownName ?? (dbConnected ? null : 'Acme Security Co')
 
@@ -100,7 +101,7 @@ function TabContent({ tab, visit, dashboard, incidentId, switchTab }: AdminTabSc
     case 'incidents':
       return <IncidentLogView user={user} sites={sites} initialSelectedIncidentId={incidentId} />
     case 'personnel':
-      return <PersonnelView key={visit} currentUserId={user.id} initialSelectedUserId={guardId} />
+      return <PersonnelView key={`${visit} ${guardId}`} currentUserId={user.id} initialSelectedUserId={guardId} />
     case 'sites':
       return (
         <SitesView

@@ -18,6 +18,20 @@ it('follows the address, also back to the one of the sign-in, which names no scr
   }
 })
 
+it('opens the person of an alert also after screens of the menu', () => {
+  const { result } = renderHook(useAdminTab, { wrapper: MemoryRouter })
+  act(() => result.current.switchTab('sites'))
+  expect(result.current.isLinked).toBe(false)
+  const { visit } = result.current
+  act(() => {
+    window.history.pushState(null, '', '/dashboard/personnel/ben')
+    window.dispatchEvent(new HashChangeEvent('hashchange'))
+  })
+  expect(result.current).toMatchObject({ activeTab: 'personnel', isLinked: true })
+  expect(result.current.visit).not.toBe(visit)
+  window.history.pushState(null, '', '/')
+})
+
 it('opens the incident of a link once: neither a reload nor another screen comes back to it', async () => {
   const wrapper = ({ children }: { children: ReactNode }) => (
     <MemoryRouter initialEntries={['/dashboard?incident=i1#/incidents']}>{children}</MemoryRouter>

@@ -8,6 +8,8 @@ export function useAdminTab() {
   const [activeTab, setActiveTab] = useState(getInitialAdminTab)
   /** Counts what was chosen: the open screen chosen again shows its list, in place of what was opened from it. */
   const [visit, setVisit] = useState(0)
+  /** Whether the report or person in the address is what was asked for last, not a screen of the menu. */
+  const [isLinked, setIsLinked] = useState(true)
   /** The incident of a link, until another screen is opened. */
   const [incidentId, setIncidentId] = useState<string>()
   const [search] = useSearchParams()
@@ -25,6 +27,7 @@ export function useAdminTab() {
       if (window.location.hash !== `#/${offeredTab}`) window.location.hash = `#/${offeredTab}`
       showTab(offeredTab)
       setVisit((count) => count + 1)
+      setIsLinked(false)
     },
     [showTab],
   )
@@ -34,6 +37,9 @@ export function useAdminTab() {
       // Back at the address of the sign-in, which names no screen yet.
       const tab = window.location.hash ? readHashTab() : getInitialAdminTab()
       if (tab) showTab(toOfferedTab(tab))
+      if (window.location.hash) return
+      setVisit((count) => count + 1)
+      setIsLinked(true)
     }
     window.addEventListener('hashchange', followHash)
     return () => window.removeEventListener('hashchange', followHash)
@@ -47,7 +53,7 @@ export function useAdminTab() {
     void navigate({ search: '', hash: '#/incidents' }, { replace: true })
   }, [linkedId, showTab, navigate])
 
-  return { activeTab, visit, switchTab, incidentId }
+  return { activeTab, visit, isLinked, switchTab, incidentId }
 }
 
 export function getInitialAdminTab(): AdminTab {

@@ -1,3 +1,4 @@
+import 'fake-indexeddb/auto'
 import { act, cleanup, renderHook } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ToastProvider } from '../../providers/ToastProvider'
@@ -38,9 +39,9 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-function openSession() {
+function openSession(shiftId: string = crypto.randomUUID()) {
   const addLog = (entry: LogEntry) => void logs.push(entry)
-  const work = { user, site: {} as Site, shiftId: crypto.randomUUID(), addLog, removeLog: () => {} }
+  const work = { user, site: {} as Site, shiftId, addLog, removeLog: () => {} }
   return renderHook(() => useVoiceSession(work), { wrapper: ToastProvider }).result
 }
 
@@ -89,6 +90,24 @@ it('keeps what was said while there is no network, and writes it down later with
   await act(() => session.current.retryNotes())
   expect(session.current.unwrittenCount).toBe(0)
   expect(logs).toMatchObject([{ type: 'OBSERVATION', timestamp: expect.closeTo(saidAt, -3) }])
+})
+
+it('writes down by itself what the app was closed over, once there is a network', async () => {
+  interceptRequests(() => 'cut')
+  const shiftId = crypto.randomUUID()
+  const closed = openSession(shiftId)
+  await dictate(closed, 2000)
+  expect(closed.current.unwrittenCount).toBe(1)
+  cleanup()
+  const reopened = openSession(shiftId)
+  await vi.waitFor(() => expect(reopened.current.unwrittenCount).toBe(1))
+  interceptRequests(null)
+  await act(async () => void window.dispatchEvent(new Event('online')))
+  await vi.waitFor(() => expect(logs).toHaveLength(1), 5000)
+  await vi.waitFor(() => expect(reopened.current.unwrittenCount).toBe(0))
+  cleanup()
+  await act(async () => void openSession(shiftId))
+  expect(logs).toHaveLength(1)
 })
 
 it('lets the microphone go when the screen closes', async () => {

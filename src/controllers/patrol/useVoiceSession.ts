@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { createLogger } from '../../config/logger'
 import { recordEntry } from '../../services/patrolEntryService'
 import { LogAudience, type LogEntry, LogEntryType } from '../../types/log'
@@ -16,9 +16,10 @@ const MAX_EVENT_LENGTH = 120
 /** Notes of the officer, dictated or typed. */
 export function useVoiceSession(work: RecorderWork) {
   const { patrol, reportFate, tell } = useEntryRecorder(work)
-  const recorder = useWhisperRecorder()
-  const { isRecording, error, unwrittenNotes, unwrittenCount, cancelRecording } = recorder
+  const recorder = useWhisperRecorder(work.user.id, work.shiftId)
+  const { isRecording, error, unwrittenNotes, unwrittenCount, recallNotes, cancelRecording } = recorder
   const writing = useRef<Promise<void>>(Promise.resolve())
+  const isRetrying = useRef(false)
   const [statusText, setStatusText] = useState('')
 
   useEffect(() => cancelRecording, [cancelRecording])
@@ -53,8 +54,19 @@ export function useVoiceSession(work: RecorderWork) {
 
   /** Another try for what could not be written down. */
   async function retryNotes(): Promise<void> {
-    for (const note of unwrittenNotes.current) await write(() => recorder.writeDown(note), note.recordedAt)
+    if (isRetrying.current) return
+    isRetrying.current = true
+    for (const note of unwrittenNotes.current) await write(() => recorder.writeDown(note), note.timestamp)
+    isRetrying.current = false
   }
+
+  const tryAgain = useEffectEvent(retryNotes)
+  useEffect(() => {
+    const retry = () => void tryAgain()
+    void recallNotes().then(retry)
+    window.addEventListener('online', retry)
+    return () => window.removeEventListener('online', retry)
+  }, [recallNotes])
 
   /** Ends the dictation that is under way. Resolves to whether all that was said is written down. */
   async function finishNotes(): Promise<boolean> {

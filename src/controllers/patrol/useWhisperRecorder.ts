@@ -1,5 +1,6 @@
 import { useCallback, useRef, useState } from 'react'
 import { createLogger } from '../../config/logger'
+import { OfflineStore } from '../../services/offline/offlineStore'
 import { readTime } from '../../utils/clock'
 import { useBriefState } from '../useBriefState'
 
@@ -20,15 +21,21 @@ interface Recording {
   startedAt: number
 }
 
-/** What was said and could not be written down yet. */
+/** What was said on a shift and could not be written down yet. */
 export interface UnwrittenNote {
+  id: string
+  userId: string
+  shiftId: string
   recording: Blob
-  /** Milliseconds. */
-  recordedAt: number
+  /** When it was said (ms). */
+  timestamp: number
 }
 
+/** Phones close apps without asking. */
+const noteStore = new OfflineStore<UnwrittenNote>('tq_unwritten_notes')
+
 /** The microphone, and what was said into it. */
-export function useWhisperRecorder() {
+export function useWhisperRecorder(userId: string, shiftId: string) {
   const [isRecording, setIsRecording] = useState(false)
   const [isTranscribing, setIsTranscribing] = useState(false)
   const [transcript, setTranscript] = useState('')
@@ -71,6 +78,7 @@ export function useWhisperRecorder() {
       const keepIf = (isUnwritten: boolean) => {
         const others = unwrittenNotes.current.filter((other) => other !== note)
         unwrittenNotes.current = isUnwritten ? [...others, note] : others
+        noteStore.put(isUnwritten ? 'queue' : 'done', note)
         setUnwrittenCount(unwrittenNotes.current.length)
       }
       try {
@@ -90,6 +98,17 @@ export function useWhisperRecorder() {
     },
     [setError],
   )
+
+  /** What an earlier page of this shift has left. With the end of a watch, its officer has given up the rest. */
+  const recallNotes = useCallback(async (): Promise<void> => {
+    await noteStore.read((records) => {
+      const own = [...records.values()].flatMap(({ action }) => (action?.userId === userId ? action : []))
+      for (const note of own) if (note.shiftId !== shiftId) noteStore.put('done', note)
+      unwrittenNotes.current = own.filter((note) => note.shiftId === shiftId)
+      setUnwrittenCount(unwrittenNotes.current.length)
+      void noteStore.forgetDone(records.values())
+    })
+  }, [userId, shiftId])
 
   /** The same for what is being said. */
   const stopRecording = useCallback(async (): Promise<string> => {
@@ -111,8 +130,9 @@ export function useWhisperRecorder() {
       return ''
     }
     const type = recording.recorder.mimeType || 'audio/webm'
-    return writeDown({ recording: new Blob(recording.chunks, { type }), recordedAt: readTime() })
-  }, [setError, writeDown])
+    const note = { id: crypto.randomUUID(), userId, shiftId, timestamp: readTime() }
+    return writeDown({ ...note, recording: new Blob(recording.chunks, { type }) })
+  }, [userId, shiftId, setError, writeDown])
 
   const cancelRecording = useCallback((): void => {
     newestStart.current++
@@ -123,7 +143,7 @@ export function useWhisperRecorder() {
 
   return {
     ...{ isRecording, isTranscribing, transcript, error, unwrittenNotes, unwrittenCount },
-    ...{ startRecording, stopRecording, writeDown, cancelRecording },
+    ...{ startRecording, stopRecording, writeDown, recallNotes, cancelRecording },
   }
 }
 
