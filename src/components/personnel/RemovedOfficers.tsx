@@ -74,7 +74,7 @@ function RemovedOfficer({ user, onOpen, onRestore }: RemovedOfficerProps) {
     <ListRow
       leading={<Avatar name={user.name} size={36} />}
       title={user.name}
-      description={`${user.hasLeft ? 'Left' : 'Removed'} ${user.deactivatedAt ? new Date(user.deactivatedAt).toLocaleDateString() : 'previously'}`}
+      description={`${user.hasLeft ? 'Last worked' : 'Removed'} ${user.deactivatedAt ? new Date(user.deactivatedAt).toLocaleDateString() : 'previously'}`}
       trailing={
         <span className="flex gap-2">
           <Button size="sm" subject={user.name} onClick={onOpen}>
