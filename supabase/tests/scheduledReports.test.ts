@@ -196,6 +196,8 @@ it('Clients read the clocks of each site, corrected times as such, and every sit
        original_shift_end_time = shift_end_time + interval '2 hours' where site_id = $1`,
     [FOUNDRY_SQUARE],
   )
+  await send(await addSchedule({ site_ids, include_charts: false, report_type: 'incident_report' }))
+  expect((await readMails())[0]?.text).toMatch(/shifts? (is|are) told as far as the officer's phone was heard/)
   await send(await addSchedule({ site_ids, include_charts: false }))
   const [{ text, html } = { text: '', html: '' }] = await readMails()
   expect(html).not.toContain('Hours by day')

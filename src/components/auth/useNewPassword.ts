@@ -39,7 +39,10 @@ export function useNewPassword() {
         },
       )
       setStatus('done')
-      toast.success('Password Updated', 'Your password has been changed successfully.')
+      toast.success(
+        'Password Updated',
+        'Your password has been changed successfully. Your other devices are signed out: sign in again on the phone of a running watch.',
+      )
       // The provider hears only of an answer that arrives.
       if (wasStored) setTimeout(clearPasswordRecovery, READING_TIME_MS)
     } catch (failure) {

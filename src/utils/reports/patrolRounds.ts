@@ -21,7 +21,10 @@ export function gatherVisits(
   const order = [...new Set(scans.map(({ key }) => key))]
   const findPlace = ({ key }: { key: string }) => (order.includes(key) ? order.indexOf(key) : order.length)
   return [...checkpoints, ...others.values()]
-    .sort((one, other) => findPlace(one) - findPlace(other))
+    .sort(
+      (one, other) =>
+        findPlace(one) - findPlace(other) || one.name.localeCompare(other.name, undefined, { numeric: true }),
+    )
     .map(({ key, name, scanMethod }) => ({
       name,
       scanMethod,

@@ -13,7 +13,7 @@ import { Card } from '../../ui/Card'
 import { EmptyState } from '../../ui/EmptyState'
 import { LoadingState } from '../../ui/LoadingState'
 import { Notice } from '../../ui/Notice'
-import { GuardRow } from './GuardRow'
+import { GuardRow, readSilence } from './GuardRow'
 import { OfficerChatViewer } from './OfficerChatViewer'
 import type { useLiveGuards } from './useLiveGuards'
 
@@ -123,14 +123,17 @@ function usePatrolEnd(organizationId: string | undefined, onEnded: (guardId: str
   const toast = useToast()
   const [endingId, setEndingId] = useState<string | null>(null)
 
-  async function end({ id, name, shiftStartTime }: ActiveGuard) {
+  async function end(guard: ActiveGuard) {
+    const { id, name, shiftStartTime } = guard
     if (!organizationId || endingId) return
     setEndingId(id)
     try {
       await endPatrolAsAdmin(id, organizationId)
       const workedMs = readTime() - (shiftStartTime ?? readTime())
+      // Either way the officer may have gone home long ago.
+      const isDoubtful = workedMs > LONG_WATCH_MS || readSilence(guard, readTime()) > 0
       const hint = `${formatDuration(workedMs)} are recorded. If the watch ended earlier, correct the hours in the timesheet.`
-      toast.success('Patrol Ended', `${name} was taken off patrol.${workedMs > LONG_WATCH_MS ? ` ${hint}` : ''}`)
+      toast.success('Patrol Ended', `${name} was taken off patrol.${isDoubtful ? ` ${hint}` : ''}`)
       onEnded(id)
     } catch (error) {
       logger.error('Failed to end patrol from live ops:', error)

@@ -135,7 +135,7 @@ function isBatteryLow(percent: number | null): boolean {
 }
 
 /** How long the phone has told nothing (ms); 0 while it reports as it should. */
-function readSilence({ heardAt }: Pick<ActiveGuard, 'heardAt'>, now: number): number {
+export function readSilence({ heardAt }: Pick<ActiveGuard, 'heardAt'>, now: number): number {
   return heardAt !== undefined && now - heardAt > SILENT_AFTER_MS ? now - heardAt : 0
 }
 

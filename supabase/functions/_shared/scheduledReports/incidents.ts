@@ -1,3 +1,4 @@
+import { UNFINISHED } from '../../../../src/utils/reports/reportState.ts'
 import type { FactTable } from '../figures.ts'
 import type { ReportContent, ReportContext } from './content.ts'
 import type { Incident, OpenShifts } from './source.ts'
@@ -6,12 +7,24 @@ import { capitalize, count, createClock, listTimeZones } from './words.ts'
 const SEVERITIES = ['CRITICAL', 'HIGH', 'MEDIUM', 'LOW']
 
 export async function composeIncidents({ source }: ReportContext): Promise<ReportContent> {
-  const [incidents, openShifts] = await Promise.all([source.readIncidents(), source.countOpenShifts()])
+  const [incidents, openShifts, shifts] = await Promise.all([
+    source.readIncidents(),
+    source.countOpenShifts(),
+    source.readShifts(),
+  ])
+  const unfinished = shifts.filter(({ remark }) => remark === UNFINISHED).length
   const countOf = (severity: string) => incidents.filter((incident) => incident.severity === severity).length
   const open = incidents.filter(({ isReviewed }) => !isReviewed).length
   const timeZones = listTimeZones(incidents)
   return {
-    summary: `${describeIncidents(incidents, openShifts)}${open > 0 ? ` ${count(open, 'incident')} still ${open === 1 ? 'waits' : 'wait'} for a review.` : ''}`,
+    summary: [
+      describeIncidents(incidents, openShifts),
+      unfinished > 0 &&
+        `${count(unfinished, 'shift')} ${unfinished === 1 ? 'is' : 'are'} told as far as the officer's phone was heard; more may follow.`,
+      open > 0 && `${count(open, 'incident')} still ${open === 1 ? 'waits' : 'wait'} for a review.`,
+    ]
+      .filter(Boolean)
+      .join(' '),
     figures: [
       { label: 'Incidents', value: String(incidents.length) },
       { label: 'Critical', value: String(countOf('CRITICAL')), tone: countOf('CRITICAL') > 0 ? 'bad' : undefined },
