@@ -74,7 +74,7 @@ test.describe('in the agency’s own zone', () => {
     const entries = page.getByRole('listitem').filter({ hasText: /\dh \dm/ })
     await expect(entries).toHaveCount(15)
     await expect(entries.last()).toContainText('9h 0m')
-    await expect(entries.last()).toContainText('12:00 AM - 8:00 AM')
+    await expect(entries.last()).toContainText('12:00 AM PDT - 8:00 AM PST')
 
     await expect(entries.first()).toContainText('15h 0m')
     await entries.first().getByRole('button', { name: 'Edit timesheet' }).click()
