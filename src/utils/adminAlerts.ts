@@ -36,7 +36,7 @@ export function isGrave({ type }: AdminAlert): boolean {
 }
 
 /**
- * What waits to be shown beside the calls for help, newest first: officers whose phones are silent, and how that ended.
+ * What waits to be shown beside the calls for help, newest first: phones that were heard again, and those still silent.
  * Apart from them, since somebody may be looking for hours, the other news. Of these, severe incidents come before routine
  * ones. Routine alerts older than an hour do not come up any more, nor do severe ones from before the page was opened.
  */
@@ -49,11 +49,11 @@ export function listPopUps(alerts: AdminAlert[], now: number, openedAt: number) 
   )
   const news = recent.filter((alert) => !isReturn(alert))
   return {
-    silences: [
-      ...recent.filter(isReturn),
-      // A silence goes on until the phone is heard: whoever comes later must know as well.
-      ...waiting.filter((alert) => isSilence(alert) && !isOver(alert, alerts) && readArrival(alert) > now - DAY_MS),
-    ],
+    returns: recent.filter(isReturn),
+    // A silence goes on until the phone is heard: whoever comes later must know as well.
+    silences: waiting.filter(
+      (alert) => isSilence(alert) && !isOver(alert, alerts) && readArrival(alert) > now - DAY_MS,
+    ),
     news: news.some(isGrave) ? news.filter(isGrave) : news.filter((alert) => isSameNews(alert, news[0])),
   }
 }

@@ -1,5 +1,5 @@
 import { TriangleAlert, X } from 'lucide-react'
-import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type ComponentProps, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { ALERT_POPUP_DURATION_MS, MINUTE_MS } from '../../config/constants'
 import { useNow } from '../../controllers/useNow'
@@ -33,8 +33,7 @@ export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organiza
   const { alerts, reload } = useAgencyAlerts({ user })
   const [openedAt] = useState(readTime)
   const [found, setFound] = useState<AdminAlert | null>(null)
-  const { silences, news } = listPopUps(alerts, readTime(), openedAt)
-  const unasked = silences.filter(({ id }) => id !== found?.id)
+  const { returns, silences, news } = listPopUps(alerts, readTime(), openedAt)
 
   function markSeen(seen: AdminAlert[]) {
     const ids = seen.map(({ id }) => id)
@@ -44,14 +43,30 @@ export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organiza
 
   const popUps = (
     <>
-      <NewestAlert waiting={unasked} people={people} markSeen={markSeen} onFound={setFound} />
+      <NewestAlert waiting={returns} people={people} markSeen={markSeen} />
+      {/* Each is looked for by somebody: none may hide another. */}
+      <PopUpPlace className="max-h-64 overflow-y-auto">
+        <AnimatePresence>
+          {silences.map((alert) => (
+            <MotionDiv key={alert.id} {...FROM_RIGHT_MOTION} className="not-last:mb-2">
+              <AlertCard
+                alert={alert}
+                isMailed={isMailed(alert, people)}
+                onClose={() => markSeen([alert])}
+                onFound={() => setFound(alert)}
+              />
+            </MotionDiv>
+          ))}
+        </AnimatePresence>
+      </PopUpPlace>
       <NewestAlert waiting={news} people={people} markSeen={markSeen} />
     </>
   )
   return (
     <>
-      {/* Those that pass by themselves wait until the page is in sight again. */}
-      {[...unasked, ...news].some(isGrave) ? <InSight>{popUps}</InSight> : popUps}
+      {/* Those that pass by themselves wait until the page is in sight again. In the question whether one officer is safe,
+          the others would be mistaken for them. */}
+      {!found && [...silences, ...news].some(isGrave) ? <InSight>{popUps}</InSight> : popUps}
       {found && (
         <ConfirmDialog
           title={`Is ${readSender(found)} safe?`}
@@ -67,20 +82,21 @@ export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organiza
 }
 
 interface NewestAlertProps {
+  /** Newest first. */
   waiting: AdminAlert[]
   people: User[]
   markSeen: (alerts: AdminAlert[]) => void
-  onFound?: (alert: AdminAlert) => void
 }
 
 /** One alert after another: routine ones for a moment, grave ones until somebody has seen them. */
-function NewestAlert({ waiting, people, markSeen, onFound }: NewestAlertProps) {
+function NewestAlert({ waiting, people, markSeen }: NewestAlertProps) {
   const box = useRef<HTMLDivElement>(null)
-  const openPage = useDashboardPage()
-  const [alert] = waiting
+  const [newest] = waiting
+  /** Turned to by hand, until something newer comes. */
+  const [turned, setTurned] = useState<{ to?: AdminAlert; newestId?: string }>({})
+  const alert = waiting.find(({ id }) => id === turned.to?.id && newest?.id === turned.newestId) ?? newest
   const isPassing = alert && !isGrave(alert)
   const close = () => alert && markSeen(isPassing ? waiting.filter((other) => isSameNews(other, alert)) : [alert])
-  const isSilence = Boolean(onFound) && !isPassing
 
   const passingId = isPassing ? alert.id : undefined
   const pass = useEffectEvent(() => {
@@ -93,11 +109,7 @@ function NewestAlert({ waiting, people, markSeen, onFound }: NewestAlertProps) {
   }, [passingId])
 
   return (
-    // In the page's flow: it would lie over what a hand is after. At its lower edge, so that nothing above it moves.
-    <div
-      ref={box}
-      className="@container shrink-0 overflow-x-clip px-3 pt-2 empty:hidden xl:px-6 xl:pb-3 min-[112rem]:[zoom:1.4]"
-    >
+    <PopUpPlace ref={box}>
       <AnimatePresence mode="wait">
         {alert && (
           <MotionDiv key={alert.id} {...FROM_RIGHT_MOTION}>
@@ -105,18 +117,28 @@ function NewestAlert({ waiting, people, markSeen, onFound }: NewestAlertProps) {
               alert={alert}
               isMailed={isMailed(alert, people)}
               waitingCount={waiting.length - 1}
+              onNext={() =>
+                setTurned({ to: waiting[(waiting.indexOf(alert) + 1) % waiting.length], newestId: newest?.id })
+              }
               onClose={close}
-              onFound={isSilence ? () => onFound?.(alert) : undefined}
-              onOpen={() => {
-                // Whoever looks up a silent officer's number still has to say that they are safe.
-                if (!isSilence) close()
-                openPage(findAlertPath(alert))
-              }}
             />
           </MotionDiv>
         )}
       </AnimatePresence>
-    </div>
+    </PopUpPlace>
+  )
+}
+
+/** In the page's flow: it would lie over what a hand is after. At its lower edge, so that nothing above it moves. */
+function PopUpPlace({ className, ...others }: ComponentProps<'div'>) {
+  return (
+    <div
+      {...others}
+      className={classNames(
+        '@container shrink-0 overflow-x-clip px-3 pt-2 empty:hidden xl:px-6 xl:pb-3 min-[112rem]:[zoom:1.4]',
+        className,
+      )}
+    />
   )
 }
 
@@ -136,20 +158,26 @@ interface AlertCardProps {
   alert: AdminAlert
   isMailed: boolean
   /** Severe ones that nobody has seen either, or more of the same. */
-  waitingCount: number
-  onOpen: () => void
+  waitingCount?: number
+  onNext?: () => void
   /** Here alone. */
   onClose: () => void
   /** Of a silent phone alone. */
   onFound?: () => void
 }
 
-/** Two lines, so that it covers little; a press shows the rest, or the page that it is about. */
-function AlertCard({ alert, isMailed, waitingCount, onOpen, onClose, onFound }: AlertCardProps) {
+/** Low, so that it covers little, but who, where and what come before all else; a press shows the rest, or the page. */
+function AlertCard({ alert, isMailed, waitingCount = 0, onNext, onClose, onFound }: AlertCardProps) {
   const [isWhole, setIsWhole] = useState(false)
+  const openPage = useDashboardPage()
   useNow(MINUTE_MS)
   const isOvertime = (alert.type as string) === 'OVERTIME'
-  const hasPage = findAlertPath(alert) !== null
+  const path = findAlertPath(alert)
+  function open() {
+    // Whoever looks up a silent officer's number still has to say that they are safe.
+    if (!onFound) onClose()
+    openPage(path)
+  }
   return (
     <div
       role="alert"
@@ -163,31 +191,37 @@ function AlertCard({ alert, isMailed, waitingCount, onOpen, onClose, onFound }: 
         className={classNames('mt-0.5 size-5 shrink-0 @3xl:mt-0', isOvertime ? 'text-destructive' : 'text-warning')}
       />
       <div className="min-w-0 flex-1 @3xl:flex @3xl:items-center @3xl:gap-4">
-        <div className="flex shrink-0 flex-wrap items-center gap-x-2 gap-y-1">
-          <Badge size="sm" variant={isOvertime ? 'danger' : 'warning'}>
-            {alert.type} ALERT
-          </Badge>
-          {waitingCount > 0 && <Badge size="sm">+{waitingCount} more</Badge>}
-          <span className="font-mono text-xs text-muted-foreground">{describeAlertTime(alert)}</span>
-          {isMailed && <span className="text-xs text-muted-foreground">Email sent to Admin.</span>}
+        <div className="min-w-0 flex-1">
+          <button
+            type="button"
+            onClick={path ? open : () => setIsWhole(true)}
+            className={classNames(
+              'min-h-6 w-full text-left text-sm font-bold wrap-anywhere',
+              !isWhole && !onFound && 'line-clamp-2',
+            )}
+          >
+            {alert.details}
+          </button>
+          <div className="mt-0.5 flex flex-wrap items-center gap-x-2 gap-y-1">
+            <Badge size="sm" variant={isOvertime ? 'danger' : 'warning'}>
+              {alert.type} ALERT
+            </Badge>
+            {waitingCount > 0 && (
+              <button type="button" onClick={onNext} className="relative flex after:absolute after:-inset-2">
+                <Badge size="sm">+{waitingCount} more</Badge>
+              </button>
+            )}
+            <span className="font-mono text-xs text-muted-foreground">{describeAlertTime(alert)}</span>
+            {isMailed && <span className="text-xs text-muted-foreground">Email sent to Admin.</span>}
+          </div>
         </div>
-        <button
-          type="button"
-          onClick={hasPage ? onOpen : () => setIsWhole(true)}
-          className={classNames(
-            'mt-0.5 min-h-6 w-full text-left text-sm font-bold wrap-anywhere @3xl:mt-0',
-            !isWhole && 'line-clamp-2',
-          )}
-        >
-          {alert.details}
-        </button>
-        {hasPage && (
-          <Button variant="link" size="sm" className="shrink-0 @max-3xl:hidden" onClick={onOpen}>
+        {path && (
+          <Button variant="link" size="sm" className="shrink-0 @max-3xl:hidden" onClick={open}>
             View details
           </Button>
         )}
         {onFound && (
-          <Button size="sm" className="mt-2 shrink-0 @3xl:mt-0 @3xl:ml-auto" onClick={onFound}>
+          <Button size="sm" className="mt-2 shrink-0 @3xl:mt-0" onClick={onFound}>
             Officer is safe
           </Button>
         )}

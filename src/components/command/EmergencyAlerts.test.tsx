@@ -176,7 +176,7 @@ it('tells of a missed round once for each officer', async () => {
     alert('3', 'MISSED_SCAN', 'Ann missed the mill', { officer_id: 'ann' }),
   )
   open()
-  expect(popUp()).toMatch(/\+1 more.*Ann missed the gate/)
+  expect(popUp()).toMatch(/Ann missed the gate.*\+1 more/)
   await follow(() => vi.advanceTimersByTime(8000))
   expect(popUp()).toMatch(/^(?!.*more).*Ben missed the dock/)
   await follow(() => vi.advanceTimersByTime(8000))
@@ -190,12 +190,12 @@ it('hides neither a silent phone behind incidents nor a new incident behind othe
   await receive(alert('2', 'GUARD_UNRESPONSIVE', 'Olga: phone silent', { officer_id: 'olga' }))
   expect(popUps()).toEqual([expect.stringContaining('Olga'), expect.stringContaining('Truck')])
   await receive(alert('3', 'FIRE', 'Smoke'))
-  expect(popUps()).toEqual([expect.stringContaining('Olga'), expect.stringMatching(/\+1 more.*Smoke/)])
+  expect(popUps()).toEqual([expect.stringContaining('Olga'), expect.stringMatching(/Smoke.*\+1 more/)])
   await follow(() => vi.advanceTimersByTime(1000))
   await receive(alert('4', 'GUARD_HEARD_AGAIN', 'Olga: phone heard again.', { officer_id: 'olga' }))
-  expect(popUps()).toEqual([expect.stringContaining('heard again'), expect.stringMatching(/\+1 more.*Smoke/)])
+  expect(popUps()).toEqual([expect.stringContaining('heard again'), expect.stringMatching(/Smoke.*\+1 more/)])
   await follow(() => vi.advanceTimersByTime(8000))
-  expect(popUps()).toEqual([expect.stringMatching(/\+1 more.*Smoke/)])
+  expect(popUps()).toEqual([expect.stringMatching(/Smoke.*\+1 more/)])
   // Rung up at home, where the phone is not.
   const metadata = { actionUrl: '/dashboard?guard=ben' }
   await receive(alert('5', 'GUARD_UNRESPONSIVE', 'Ben at Mill: phone silent', { officer_id: 'ben', metadata }))
@@ -205,7 +205,35 @@ it('hides neither a silent phone behind incidents nor a new incident behind othe
   await follow(() => fireEvent.click(dialog.getByRole('button', { name: 'Confirm' })))
   expect(read()[0]).toMatchObject({ id: '5', status: 'acknowledged' })
   await act(() => vi.advanceTimersByTimeAsync(1000))
-  expect(popUps()).toEqual([expect.stringMatching(/\+1 more.*Smoke/)])
+  expect(popUps()).toEqual([expect.stringMatching(/Smoke.*\+1 more/)])
+})
+
+it('names every silent phone at once, and turns from one severe incident to the next without putting any away', async () => {
+  vi.useFakeTimers()
+  store(
+    alert('1', 'GUARD_UNRESPONSIVE', 'Ines at Clinic: phone silent', { officer_id: 'ines' }),
+    alert('2', 'GUARD_UNRESPONSIVE', 'Kofi at Pier: phone silent', { officer_id: 'kofi' }),
+    alert('3', 'PROPERTY', 'Fence down'),
+    alert('4', 'PROPERTY', 'Water in the transformer room'),
+  )
+  open()
+  const expectPopUps = (...texts: string[]) =>
+    expect(popUps()).toEqual(texts.map((text) => expect.stringContaining(text)))
+  const turn = async () => {
+    await follow(() => fireEvent.click(screen.getByRole('button', { name: '+1 more' })))
+    await follow(() => vi.advanceTimersByTime(1000))
+  }
+  expectPopUps('Ines', 'Kofi', 'Fence')
+  await turn()
+  expectPopUps('Ines', 'Kofi', 'Water')
+  await turn()
+  expectPopUps('Ines', 'Kofi', 'Fence')
+  await turn()
+  await receive(alert('5', 'FIRE', 'Smoke'))
+  await follow(() => fireEvent.click(screen.getAllByRole('button', { name: 'Close alert' })[0] as HTMLElement))
+  await follow(() => vi.advanceTimersByTime(1000))
+  expectPopUps('Kofi', 'Smoke')
+  expect(read().map((stored: { read: boolean }) => stored.read)).toEqual([false, true, false, false, false])
 })
 
 it('pops up each lesser alert once: severe incidents first, and until they are seen', async () => {
@@ -226,10 +254,10 @@ it('pops up each lesser alert once: severe incidents first, and until they are s
   // Nobody is in the office for hours.
   await follow(() => vi.advanceTimersByTime(8_000_000))
   await receive(alert('6', 'MISSED_SCAN', 'Gate 4'))
-  expect(popUp()).toMatch(/^(?!.*Email sent).*\+1 more.*Fence cut/)
+  expect(popUp()).toMatch(/^(?!.*Email sent).*Fence cut.*\+1 more/)
   await follow(() => fireEvent.click(screen.getByRole('button', { name: 'Close alert' })))
 
-  expect(popUp()).toMatch(/^(?!.*more).* · arrived .*Email sent.*Smoke/)
+  expect(popUp()).toMatch(/^(?!.*more).*Smoke.* · arrived .*Email sent/)
   await follow(() => fireEvent.click(screen.getByRole('button', { name: 'View details' })))
   expect(screen.getByRole('status').textContent).toBe('/dashboard?incident=b#/incidents')
   expect(popUp()).toContain('Gate 4')
