@@ -35,6 +35,8 @@ export const AUDIT_ACTIONS: Record<AuditAction, { label: string; severity: Audit
   data_exported: { label: 'Exported Data', severity: 'low' },
   data_deleted: { label: 'Deleted Data', severity: 'critical' },
   bulk_delete: { label: 'Bulk Deleted', severity: 'critical' },
+  patrol_ended: { label: 'Ended Patrol', severity: 'high' },
+  silence_answered: { label: 'Found Officer Safe', severity: 'high' },
   shift_ended_off_site: { label: 'Shift Ended Off-Site', severity: 'high' },
   shift_report_corrected: { label: 'Corrected Shift Report', severity: 'high' },
   record_changed: { label: 'Changed Record', severity: 'medium' },

@@ -292,6 +292,8 @@ it('ends the patrol that an administrator has ended, and says so', async () => {
   await admin.functions.invoke('end-shift', { body: { targetUserId: auth.currentUser?.id } })
   await waitFor(() => expect(app.result.current.patrol.activeSite).toBeNull(), { timeout: 10_000 })
   expect(app.readToast('Shift Ended')).toMatch(/^Your office or another phone ended your patrol/)
+  const ended = 'select actor_email from audit_logs where action = $1 and resource_id = $2'
+  expect(await backend.sql(ended, ['patrol_ended', auth.currentUser?.id])).toEqual([{ actor_email: 'admin@demo.test' }])
   expect(localStorage.getItem(STORAGE_KEYS.ACTIVE_SITE)).toBeNull()
   await app.start()
   expect(app.readToast('Shift Ended'), 'over the next patrol').toBeUndefined()

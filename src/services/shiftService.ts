@@ -26,15 +26,23 @@ export function buildGuardConversationId(userId: string, shiftStartTime?: number
 export async function fetchShiftEnd(
   shiftId: string,
   userId: string,
-): Promise<{ time: number; isAutomatic: boolean; siteName: string | null } | null> {
-  const shifts = requireBackendClient().from('shifts').select('end_time, is_auto_ended, site_name')
+): Promise<{ time: number; isAutomatic: boolean; isReported: boolean; siteName: string | null } | null> {
+  const shifts = requireBackendClient()
+    .from('shifts')
+    .select('end_time, is_auto_ended, site_name, shift_reports(is_plain)')
   const row = await readAnswer<{
     end_time: string | null
     is_auto_ended: boolean | null
     site_name: string | null
+    shift_reports: { is_plain: boolean | null }[]
   } | null>(shifts.eq('id', shiftId).eq('user_id', userId).maybeSingle())
   if (!row?.end_time) return null
-  return { time: Date.parse(row.end_time), isAutomatic: row.is_auto_ended === true, siteName: row.site_name }
+  return {
+    time: Date.parse(row.end_time),
+    isAutomatic: row.is_auto_ended === true,
+    isReported: row.shift_reports.some(({ is_plain }) => is_plain !== true),
+    siteName: row.site_name,
+  }
 }
 
 export async function completeShift(shiftId: string): Promise<boolean> {

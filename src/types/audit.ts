@@ -32,6 +32,8 @@ export type AuditAction =
   | 'data_exported'
   | 'data_deleted'
   | 'bulk_delete'
+  | 'patrol_ended'
+  | 'silence_answered'
   | 'shift_ended_off_site'
   | 'shift_report_corrected'
   | 'record_changed'

@@ -50,7 +50,7 @@ begin
     coalesce(
       record ->> 'name',
       nullif(concat_ws(' - ', record ->> 'guard_name', record ->> 'site_name'), ''),
-      left(before ->> 'content', 80),
+      left(coalesce(before ->> 'content', before ->> 'details'), 80),
       concat_ws(', ', (select o.name from public.profiles o where o.id = (record ->> 'user_id')::uuid), record ->> 'date')
     ),
     changes, app.request_ip()
@@ -84,6 +84,13 @@ create trigger log_correction after update on public.shift_reports
     and old.corrected_at is distinct from new.corrected_at
   )
   execute function app.log_change('record_changed', 'shift_report', 'summary', 'status', 'compliance_score');
+
+-- Who called off the search for an officer whose phone was silent, and when.
+create trigger log_answer after update on public.admin_alerts
+  for each row when (
+    new.type = 'GUARD_UNRESPONSIVE' and old.answered_at is null and new.answered_at is not null
+  )
+  execute function app.log_change('silence_answered', 'alert', 'answered_at');
 
 -- People are paid by these. Those that follow the times of a report are told by its correction.
 create trigger log_change after update on public.time_logs

@@ -64,3 +64,11 @@ test('whoever takes over the desk learns of officers who are silent for hours, a
   const { data } = await admin.rpc('read_alerts')
   expect(data.map(({ type }: { type: string }) => type)).toEqual(['GUARD_HEARD_AGAIN', 'GUARD_UNRESPONSIVE'])
 })
+
+test('the audit trail tells who called off the search for a silent officer', async () => {
+  await backend.sql("delete from audit_logs where action = 'silence_answered'")
+  const silence = { type: 'GUARD_UNRESPONSIVE', details: 'Ann Reed at Mill: phone silent.' }
+  for (const id of [await raise(silence), await raise()]) await admin.rpc('answer_alert', { p_alert_id: id })
+  const lines = await backend.sql("select actor_email, resource_name from audit_logs where action = 'silence_answered'")
+  expect(lines).toEqual([{ actor_email: 'admin@demo.test', resource_name: silence.details }])
+})

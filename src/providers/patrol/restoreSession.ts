@@ -105,6 +105,8 @@ async function explainEnd(store: PatrolStore, userId: string): Promise<ClearPatr
   if (!name) return
   if (!end) return { showToast: true, toastMessage: `Your patrol at ${name} was ended, but not on this phone.` }
   const time = formatMoment(end.time)
+  // Phones may close the app before it has heard that the end went through.
+  if (end.isReported) return { showToast: true, toastMessage: `Your patrol at ${name} has ended: ${time}.` }
   return end.isAutomatic
     ? {
         showToast: true,

@@ -40,10 +40,22 @@ async function endOwnShift(body: Body, caller: Caller): Promise<object> {
 async function endForMember(body: Body, request: Request): Promise<object> {
   const { client, organizationId } = await requireAdmin(request)
   checkClaim(body, 'organizationId', organizationId)
-  const members = client.from('profiles').select('id').eq('organization_id', organizationId)
-  const member = unwrap(await members.eq('id', requireId(body, 'targetUserId')).maybeSingle<{ id: string }>())
+  const members = client.from('profiles').select('id, name').eq('organization_id', organizationId)
+  const member = unwrap(
+    await members.eq('id', requireId(body, 'targetUserId')).maybeSingle<{ id: string; name: string | null }>(),
+  )
   if (!member) throw new Refusal(404, 'This person is not a member of your organization.')
   await closeShift(member.id, toPossibleEnd(body, 0))
+  // It sets somebody's hours. With a time, an office screen tidies up after a phone that was not heard for long.
+  if (body.shiftEndTime === undefined) {
+    const event = {
+      p_action: 'patrol_ended',
+      p_resource_type: 'user',
+      p_resource_id: member.id,
+      p_resource_name: member.name,
+    }
+    unwrap(await client.rpc('log_audit_event', { p_organization_id: organizationId, p_actor_id: null, ...event }))
+  }
   // The office looks for the shift in its reports at once. Where this fails, the jobs write the report a few minutes later.
   await createServiceClient().functions.invoke('run-jobs', { body: { task: 'keep_reports', officerId: member.id } })
   return { success: true }

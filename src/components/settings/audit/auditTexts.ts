@@ -45,6 +45,7 @@ export const AUDIT_RESOURCE_TYPE_LABELS: Record<string, string> = {
   client: 'Client',
   authentication: 'Sign-In',
   session: 'Session',
+  alert: 'Alert',
   session_settings: 'Session Settings',
   data_retention_settings: 'Data Retention',
   organization: 'Organization',
