@@ -348,6 +348,7 @@ it('follows what administrators change at the site, and keeps the scans that wai
   sites = (await fetchSitesById([site.id])).map((listed) => ({ ...listed, checkpoints: [] }))
   app.rerender()
   await waitFor(() => expect(app.result.current.patrol.activeSite?.instructions).toBe('Mind the dog'))
+  expect(app.toasts()).toContain('Orders Changed')
   const { checkpoints = [] } = app.result.current.patrol.activeSite ?? {}
   expect(checkpoints).toHaveLength(site.checkpoints.length + 1)
   expect(checkpoints.find(({ id }) => id === gate)).toMatchObject({ lastScanned: scannedAt })

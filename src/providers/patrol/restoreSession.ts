@@ -58,7 +58,15 @@ export async function followSite(store: PatrolStore, siteId: string): Promise<vo
   // Without an answer, the next return to the app reads the patrol again, and its site with it.
   const [site] = await fetchSitesById([siteId]).catch(() => [])
   const { activeSite } = store.getState()
-  if (site && site.id === activeSite?.id) store.set({ activeSite: updateSite(site, activeSite) })
+  if (site && site.id === activeSite?.id) store.set({ activeSite: followOrders(store, site, activeSite) })
+}
+
+/** Whoever has read them at the start does not look for new ones. */
+function followOrders(store: PatrolStore, site: Site, known: Site): Site {
+  if (site.instructions !== known.instructions) {
+    store.surroundings.toast.info('Orders Changed', `Your agency has changed the orders for ${site.name}.`)
+  }
+  return updateSite(site, known)
 }
 
 async function checkPatrol(store: PatrolStore, user: User): Promise<void> {
@@ -121,7 +129,7 @@ function resume(store: PatrolStore, user: User, { site, startTime, shiftId }: Ac
   const isKnown = knownId === shiftId
   const isHere = isPatrolHere(shiftId)
   store.set({
-    activeSite: isKnown && activeSite ? updateSite(site, activeSite) : site,
+    activeSite: isKnown && activeSite ? followOrders(store, site, activeSite) : site,
     shiftStartTime: startTime,
     shiftId,
     isHere,
