@@ -467,7 +467,8 @@ describe('The delivery', () => {
       await backend.sql('delete from shift_reports where guard_id = $1', [guard.id])
       const start = Date.now() - 48 * HOUR_MS
       const toHours = (hours: number) => new Date(start + hours * HOUR_MS)
-      for (const offset of [0, 12]) {
+      // The first is from before all mails.
+      for (const offset of [-96, 0, 12]) {
         await backend.sql(
           `insert into shift_reports (
              guard_id, organization_id, site_id, status, date, shift_start_time, shift_end_time, created_at, compliance_score

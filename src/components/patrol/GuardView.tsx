@@ -4,6 +4,7 @@ import { useWalkToggle } from '../../controllers/patrol/useWalkToggle'
 import { type GuardViewState, useGuardView } from '../../controllers/useGuardView'
 import { useNow } from '../../controllers/useNow'
 import { useNavigation } from '../../providers/NavigationProvider'
+import { usePatrol } from '../../providers/PatrolProvider'
 import { ToastPlace } from '../../providers/ToastContainer'
 import type { LogEntry } from '../../types/log'
 import type { ShiftEnd } from '../../types/patrol'
@@ -84,7 +85,9 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
     return () => onUnwrittenNote(false)
   }, [onUnwrittenNote, hasUnwrittenNote])
   const openEndShift = () => setShowEndShiftSummary(true)
-  const isForgotten = forgottenSince !== null
+  // Not before the backend has answered: the office may have ended the watch.
+  const { isSessionRestored } = usePatrol()
+  const isForgotten = forgottenSince !== null && isSessionRestored
   useEffect(() => {
     if (isForgotten) setShowEndShiftSummary(true)
   }, [isForgotten, setShowEndShiftSummary])

@@ -83,7 +83,7 @@ function readOffset(time: number, timeZone: string): number {
   return Date.parse(`${clock.replace(' ', 'T')}Z`) - time
 }
 
-function writeDay(time: number, timeZone: string): string {
+export function writeDay(time: number, timeZone: string): string {
   return new Intl.DateTimeFormat('sv-SE', { dateStyle: 'short', timeZone }).format(time)
 }
 

@@ -8,7 +8,7 @@ import { Refusal } from '../answers.ts'
 import { unwrap } from '../clients.ts'
 import { chooseTimeZone } from '../reportClock.ts'
 import { type CorrectedRow, readTimes } from '../shiftRecord.ts'
-import type { ReportPeriod } from './period.ts'
+import { type ReportPeriod, writeDay } from './period.ts'
 import { round } from './words.ts'
 
 const HOUR_MS = 3_600_000
@@ -159,12 +159,24 @@ export function createReportSource(
         .order('shift_start_time')
         .overrideTypes<(ShiftRow & ChangedRow)[], { merge: false }>(),
     )
+    const firstDay = rows.length > 0 ? await readFirstDay() : ''
     return rows.flatMap((row) => {
+      if (row.first_date < firstDay) return []
       const before = toShift(readAt(row, told.at), usualZone)
       const shift = toShift(readAt(row, due), usualZone)
       const isSame = shift.start === before.start && shift.end === before.end && shift.compliance === before.compliance
       return !isSame && isTold(row.guard_id, row.site_id, row.shifts) ? [{ ...shift, before }] : []
     })
+  }
+
+  /** Of what was before it, no mail has told anything. */
+  async function readFirstDay(): Promise<string> {
+    const logs = client
+      .from('scheduled_report_logs')
+      .select('report_period_start')
+      .eq('scheduled_report_id', schedule.id)
+    const [first] = unwrap(await logs.order('report_period_start').limit(1))
+    return first ? writeDay(Date.parse(first.report_period_start), usualZone) : ''
   }
 
   async function readIncidents(): Promise<Incident[]> {
