@@ -15,6 +15,9 @@ test('the sign-in screen needs little code, whatever else the app has', async ({
   const bytes = (await Promise.all(scripts)).reduce((sum, body) => sum + gzipSync(body).length, 0)
   expect(bytes).toBeGreaterThan(0)
   expect(bytes / 1024).toBeLessThan(MAX_SCRIPT_KB.signIn)
+  // The code of later screens is still coming, and its answers end with the test.
+  await page.goto('about:blank')
+  await Promise.allSettled(scripts)
 })
 
 test('so does the app that an officer opens again on patrol', async ({ page }) => {
