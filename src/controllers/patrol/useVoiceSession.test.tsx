@@ -2,10 +2,11 @@ import 'fake-indexeddb/auto'
 import { act, cleanup, renderHook } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ToastProvider } from '../../providers/ToastProvider'
-import { interceptRequests, signIn } from '../../testing/backend'
+import { holdAnswers, interceptRequests, signIn } from '../../testing/backend'
 import type { LogEntry } from '../../types/log'
 import type { Site } from '../../types/site'
 import type { User } from '../../types/user'
+import { wait } from '../../utils/wait'
 import { useVoiceSession } from './useVoiceSession'
 
 const openTracks = new Set<object>()
@@ -92,13 +93,22 @@ it('keeps what was said while there is no network, and writes it down later with
   expect(logs).toMatchObject([{ type: 'OBSERVATION', timestamp: expect.closeTo(saidAt, -3) }])
 })
 
-it('writes down by itself what the app was closed over, once there is a network', async () => {
-  interceptRequests(() => 'cut')
+it.each([
+  ['after a failed try', 'cut'],
+  ['in the middle of it', 'hang'],
+] as const)('writes down by itself what the app was closed over %s', async (_, fate) => {
+  if (fate === 'cut') interceptRequests(() => fate)
+  else holdAnswers('whisper-transcribe')
   const shiftId = crypto.randomUUID()
   const closed = openSession(shiftId)
-  await dictate(closed, 2000)
-  expect(closed.current.unwrittenCount).toBe(1)
+  await act(() => closed.current.toggleRecording())
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2000 })
+  void closed.current.toggleRecording()
+  await wait(300)
   cleanup()
+  vi.unstubAllGlobals()
+  vi.setSystemTime(Date.now() + 60_000)
+  interceptRequests(() => 'cut')
   const reopened = openSession(shiftId)
   await vi.waitFor(() => expect(reopened.current.unwrittenCount).toBe(1))
   interceptRequests(null)

@@ -43,6 +43,7 @@ export function useWhisperRecorder(userId: string, shiftId: string) {
   const [unwrittenCount, setUnwrittenCount] = useState(0)
   const [error, setError] = useBriefState<string>(ERROR_MS)
   const running = useRef<Recording | null>(null)
+  const [openedAt] = useState(readTime)
   /** The person may stop, or leave, before the microphone is open. */
   const newestStart = useRef(0)
 
@@ -75,10 +76,12 @@ export function useWhisperRecorder(userId: string, shiftId: string) {
   const writeDown = useCallback(
     async (note: UnwrittenNote): Promise<string> => {
       setIsTranscribing(true)
+      // The app may be closed before the answer comes.
+      noteStore.put('queue', note)
       const keepIf = (isUnwritten: boolean) => {
         const others = unwrittenNotes.current.filter((other) => other !== note)
         unwrittenNotes.current = isUnwritten ? [...others, note] : others
-        noteStore.put(isUnwritten ? 'queue' : 'done', note)
+        if (!isUnwritten) noteStore.put('done', note)
         setUnwrittenCount(unwrittenNotes.current.length)
       }
       try {
@@ -102,13 +105,15 @@ export function useWhisperRecorder(userId: string, shiftId: string) {
   /** What an earlier page of this shift has left. With the end of a watch, its officer has given up the rest. */
   const recallNotes = useCallback(async (): Promise<void> => {
     await noteStore.read((records) => {
-      const own = [...records.values()].flatMap(({ action }) => (action?.userId === userId ? action : []))
+      const own = [...records.values()].flatMap(({ action }) =>
+        action?.userId === userId && action.timestamp < openedAt ? action : [],
+      )
       for (const note of own) if (note.shiftId !== shiftId) noteStore.put('done', note)
       unwrittenNotes.current = own.filter((note) => note.shiftId === shiftId)
       setUnwrittenCount(unwrittenNotes.current.length)
       void noteStore.forgetDone(records.values())
     })
-  }, [userId, shiftId])
+  }, [userId, shiftId, openedAt])
 
   /** The same for what is being said. */
   const stopRecording = useCallback(async (): Promise<string> => {
