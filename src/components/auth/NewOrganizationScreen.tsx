@@ -43,13 +43,17 @@ export function NewOrganizationScreen({ user }: { user: User }) {
       title="No Organization Yet"
       description={
         <>
-          Your account <b className="text-foreground wrap-anywhere">{user.email}</b> belongs to no agency. If you work
-          for one, ask its administrator to invite this address and open the link in the email.
+          Your account <b className="text-foreground wrap-anywhere">{user.email}</b> belongs to no agency.
+          {!invitation &&
+            ' If you work for one, ask its administrator to invite this address and open the link in the email.'}
         </>
       }
     >
       {invitation && (
-        <Notice title={`${invitation.inviter_name ?? 'An administrator'} invited you to ${invitation.agency}`}>
+        <Notice
+          title={`${invitation.inviter_name ?? 'An administrator'} invited you to ${invitation.agency}`}
+          className="mb-6"
+        >
           <Button variant="primary" onClick={() => join(invitation.token)} className="mt-2 w-full">
             Join {invitation.agency}
           </Button>

@@ -160,7 +160,15 @@ function IdentityCard({ user, onOpenCard }: { user: User; onOpenCard: () => void
             {email && <CopyButton text={email} label="Copy email" onCopy={vibrateTab} className="-my-2 -mr-2" />}
           </span>
         </Fact>
-        <Fact label="Phone">{phone || 'Not set'}</Fact>
+        <Fact label="Phone">
+          {phone ? (
+            <a href={`tel:${phone}`} className="-my-3 inline-flex min-h-11 items-center text-primary">
+              {phone}
+            </a>
+          ) : (
+            'Not set'
+          )}
+        </Fact>
       </dl>
       <button
         type="button"
