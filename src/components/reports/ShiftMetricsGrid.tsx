@@ -1,8 +1,9 @@
-import { memo, type ReactNode } from 'react'
+import { memo, type ReactNode, useContext } from 'react'
 import type { StructuredReportData } from '../../types/structuredReport'
 import { classNames } from '../../utils/classNames'
 import { formatScore } from '../../utils/reports/compliance'
-import { useReportTime } from '../ui/reportTimeZone'
+import { nameChangedClocks } from '../../utils/reports/reportDateTime'
+import { ReportTimeZone, useReportTime } from '../ui/reportTimeZone'
 
 /** Figures in cells that share their lines and always fill the row; narrow ones stand three abreast on phones. */
 export function MetricRow({ isNarrow = false, children }: { isNarrow?: boolean; children: ReactNode }) {
@@ -48,13 +49,14 @@ interface ShiftMetricsGridProps {
 export const ShiftMetricsGrid = memo(function ShiftMetricsGrid(props: ShiftMetricsGridProps) {
   const { data, durationHours, complianceScore } = props
   const formatTime = useReportTime()
+  const [before, after] = nameChangedClocks(data.shiftStartTime, data.shiftEndTime, useContext(ReportTimeZone))
   return (
     <div className={classNames(METRIC_FRAME, 'break-inside-avoid rounded-2xl')}>
       <dl className="flex flex-wrap items-baseline gap-x-4 gap-y-1 bg-card px-4 py-4 sm:px-5">
         <dt className="text-label text-muted-foreground uppercase max-sm:w-full">Shift</dt>
         <dd className="flex flex-1 justify-between gap-4 font-mono text-lg font-semibold">
           <span>
-            {formatTime(data.shiftStartTime)} – {formatTime(data.shiftEndTime)}
+            {formatTime(data.shiftStartTime) + before} – {formatTime(data.shiftEndTime) + after}
           </span>
           <span>{durationHours}h</span>
         </dd>

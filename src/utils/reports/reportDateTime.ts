@@ -70,6 +70,12 @@ export function formatClockName(time: number, timeZone?: string): string {
   return parts.find(({ type }) => type === 'timeZoneName')?.value ?? ''
 }
 
+/** Such as " PDT" and " PST", where the clocks changed during a shift and its hours would not fit the times; else nothing. */
+export function nameChangedClocks(start: number, end: number, timeZone?: string): [string, string] {
+  const [before, after] = [formatClockName(start, timeZone), formatClockName(end, timeZone)]
+  return before === after ? ['', ''] : [` ${before}`, ` ${after}`]
+}
+
 /** Such as "America/Los Angeles". */
 export function nameTimeZone(timeZone?: string): string {
   return readFormat({}, timeZone).resolvedOptions().timeZone.replaceAll('_', ' ')

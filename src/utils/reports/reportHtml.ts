@@ -6,7 +6,7 @@ import { toHtml } from '../escapeHtml'
 import { formatScore } from './compliance'
 import { selectDocumentText, selectUntoldActivity } from './documentText'
 import { sortIncidentMedia } from './incidentMedia'
-import { formatReportDate, formatReportDateTime } from './reportDateTime'
+import { formatReportDate, formatReportDateTime, nameChangedClocks } from './reportDateTime'
 import {
   type PageMedium,
   renderActivity,
@@ -137,11 +137,13 @@ function renderFacts(input: ReportHtmlInput): string {
   const { guardName, shiftStartTime, shiftEndTime, clientName, vcTier, timezone } = input
   const longDate = formatShiftDay(input, { month: 'long', day: 'numeric', year: 'numeric' })
   const time = (value: number) => formatReportDateTime(value, undefined, timezone)
+  const [before, after] =
+    shiftStartTime && shiftEndTime ? nameChangedClocks(shiftStartTime, shiftEndTime, timezone) : ['', '']
   const cells = [
     renderFact('OFFICER', guardName),
     renderFact('DATE', longDate),
-    shiftStartTime && renderFact('CLOCK IN', time(shiftStartTime)),
-    shiftEndTime && renderFact('CLOCK OUT', time(shiftEndTime)),
+    shiftStartTime && renderFact('CLOCK IN', time(shiftStartTime) + before),
+    shiftEndTime && renderFact('CLOCK OUT', time(shiftEndTime) + after),
     clientName && renderFact('CLIENT', clientName),
     renderFact('VC TIER', vcTier ?? 'N/A'),
   ].filter(Boolean)

@@ -3,6 +3,7 @@ import type { Agency } from '../../../src/types/agency.ts'
 import type { StructuredReportData } from '../../../src/types/structuredReport.ts'
 import { selectDocumentText, selectUntoldActivity } from '../../../src/utils/reports/documentText.ts'
 import { sortIncidentMedia } from '../../../src/utils/reports/incidentMedia.ts'
+import { nameChangedClocks } from '../../../src/utils/reports/reportDateTime.ts'
 import {
   describeCorrection,
   describeLateEntries,
@@ -101,11 +102,14 @@ function rateShift(
 }
 
 function shiftFacts(report: ReportRow, clock: ReportClock): Content {
+  const { shift_start_time: start, shift_end_time: end } = report
+  const [before, after] =
+    start && end ? nameChangedClocks(Date.parse(start), Date.parse(end), clock.timeZone) : ['', '']
   const facts = [
     ['Officer', report.guard_name ?? 'Unknown'],
     report.client_name && ['Client', report.client_name],
-    report.shift_start_time && ['Clock in', clock.dateTime(report.shift_start_time)],
-    report.shift_end_time && ['Clock out', clock.dateTime(report.shift_end_time)],
+    start && ['Clock in', clock.dateTime(start) + before],
+    end && ['Clock out', clock.dateTime(end) + after],
   ].filter((fact) => Array.isArray(fact))
   const cells = facts.map(
     ([name = '', value = '']): TableCell => ({

@@ -122,6 +122,7 @@ function layOutPictures<M extends PaperMedium>(
 
 export function layOutCheckpointLog(facts: StructuredReportData, clock: ReportClock): Content {
   const { checkpoints, visits } = facts
+  if (visits.length === 0) return []
   const verified = checkpoints.filter((scan) => scan.verified).length
   const title = `Checkpoint Log (${verified} of ${visits.length} verified)`
   if (checkpoints.length === 0) {
@@ -130,8 +131,10 @@ export function layOutCheckpointLog(facts: StructuredReportData, clock: ReportCl
     return titled(title, [{ text: clean(text), color: missed ? WARNING : FAINT }])
   }
   const rounds = Array.from({ length: visits[0]?.rounds.length ?? 0 }, (_, i) => i)
-  return splitIntoBatches(rounds, ROUNDS_IN_TABLE).map((part) => {
-    const rows = visits.map(({ name, scanMethod, rounds: times }): TableCell[] => {
+  return splitIntoBatches(rounds, ROUNDS_IN_TABLE).map((part, table) => {
+    // Once is enough for those that nobody came to.
+    const shown = visits.filter(({ rounds: times }) => table === 0 || part.some((i) => times[i]?.length))
+    const rows = shown.map(({ name, scanMethod, rounds: times }): TableCell[] => {
       const count = times.flat().length
       return [
         { text: clean(name), color: INK },

@@ -1,5 +1,6 @@
 import type { ReportIncident, StructuredReportData } from '../../../src/types/structuredReport.ts'
 import { listMissedCheckpoints } from '../../../src/utils/reports/patrolRounds.ts'
+import { nameChangedClocks } from '../../../src/utils/reports/reportDateTime.ts'
 import { UNFINISHED } from '../../../src/utils/reports/reportState.ts'
 import { type AssistantClock, formatDuration } from '../_shared/assistant/clock.ts'
 import { dropTag, toLine } from '../_shared/assistant/lines.ts'
@@ -55,7 +56,8 @@ function writeTimeline({ clock, logs, omittedCount = 0 }: ReportMatter): string[
 
 function writeHead({ officer, site, clock, facts }: ReportMatter): string[] {
   const { shiftStartTime, shiftEndTime } = facts
-  const period = `${clock.moment(shiftStartTime)} — ${clock.moment(shiftEndTime)}`
+  const [before, after] = nameChangedClocks(shiftStartTime, shiftEndTime, clock.timeZone)
+  const period = `${clock.moment(shiftStartTime)}${before} — ${clock.moment(shiftEndTime)}${after}`
   return [
     `**Officer:** ${toLine(officer)}`,
     ...(site ? [`**Site:** ${toLine([site.name, site.address].filter(Boolean).join(', '))}`] : []),

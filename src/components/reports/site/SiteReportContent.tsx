@@ -42,19 +42,17 @@ export function SiteReportContent({ report, summary, delivery }: SiteReportConte
       </div>
       {summary.otherClients.length > 0 && (
         <Notice>
-          On some of these days the site was guarded for {summary.otherClients.join(' and ')}. Those shifts have a
-          report of their own.
-          {summary.otherClients.map((client) => (
-            <Button
-              key={client}
-              size="sm"
-              isBusy={report.isGenerating}
-              onClick={() => void report.generate(client)}
-              className="mt-2 mr-2"
-            >
-              Report for {client}
-            </Button>
-          ))}
+          <p>
+            On some of these days the site was guarded for {summary.otherClients.join(' and ')}. Those shifts have a
+            report of their own.
+          </p>
+          <div className="mt-2 flex flex-wrap gap-2">
+            {summary.otherClients.map((client) => (
+              <Button key={client} size="sm" onClick={() => void report.generate(client)}>
+                Report for {client}
+              </Button>
+            ))}
+          </div>
         </Notice>
       )}
       <div className="flex flex-wrap gap-2">

@@ -7,6 +7,7 @@ export const DAY_MS = 24 * HOUR_MS
 /** Writes times as the asking device shows them. */
 export interface AssistantClock {
   now: number
+  timeZone: string
   time(value: number | string): string
   day(value: number | string): string
   moment(value: number | string): string
@@ -19,6 +20,7 @@ export function createAssistantClock(timeZone: unknown, now = Date.now()): Assis
     return (value: number | string) => toPlainSpaces(formatter.format(new Date(value)))
   }
   return {
+    timeZone: zone,
     now,
     time: format({ hour: 'numeric', minute: '2-digit' }),
     day: format({ month: 'long', day: 'numeric', year: 'numeric' }),

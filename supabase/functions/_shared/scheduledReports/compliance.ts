@@ -1,4 +1,5 @@
 import type { ReportContent, ReportContext } from './content.ts'
+import { describeOpenShifts } from './incidents.ts'
 import {
   average,
   count,
@@ -13,7 +14,11 @@ import {
 } from './words.ts'
 
 export async function composeCompliance({ source }: ReportContext): Promise<ReportContent> {
-  const [shifts, corrections] = await Promise.all([source.readShifts(), source.readCorrections()])
+  const [shifts, corrections, openShifts] = await Promise.all([
+    source.readShifts(),
+    source.readCorrections(),
+    source.countOpenShifts(),
+  ])
   // Posts without checkpoints have none.
   const rated = shifts.filter(({ compliance }) => compliance !== null)
   const complete = rated.filter(({ compliance }) => compliance === 100).length
@@ -23,16 +28,20 @@ export async function composeCompliance({ source }: ReportContext): Promise<Repo
   const quietSites = await source.readQuietSites(shifts)
   const sites = groupBySite(shifts).map((site) => ({ ...site, mean: average(site.own, 'compliance') }))
   return {
-    summary:
+    summary: [
       mean === null
         ? shifts.length > 0
           ? `No checkpoints were due in ${count(shifts.length, 'shift')}.`
           : NO_SHIFTS
-        : `Officers reached ${mean}% of the checkpoints on average. ${complete} of ${count(rated.length, 'shift')} covered every one.`,
+        : `Officers reached ${mean}% of the checkpoints on average. ${complete} of ${count(rated.length, 'shift')}${rated.length < shifts.length ? ' with checkpoints' : ''} covered every one.`,
+      describeOpenShifts(openShifts),
+    ]
+      .filter(Boolean)
+      .join(' '),
     figures: [
       { label: 'Compliance', ...writeScore(mean) },
       { label: 'Trust Score', ...writeScore(average(rated, 'trust')) },
-      { label: 'Complete Shifts', value: `${complete} of ${rated.length}` },
+      { label: 'Complete Shifts', value: rated.length > 0 ? `${complete} of ${rated.length}` : 'N/A' },
       { label: `Below ${GOOD_SCORE}%`, value: String(weak.length), tone: weak.length > 0 ? 'warning' : undefined },
     ],
     chart: {

@@ -69,13 +69,21 @@ export function listIncidents(incidents: Incident[], timeZones: string[]): FactT
 }
 
 /** A shift tells its incidents with its report. */
-export function describeIncidents(incidents: Incident[], { running, ended }: OpenShifts): string {
+export function describeIncidents(incidents: Incident[], openShifts: OpenShifts): string {
   const severe = incidents.filter(({ severity }) => severity === 'CRITICAL' || severity === 'HIGH').length
   const verb = incidents.length === 1 ? 'was' : 'were'
   return [
     incidents.length === 0
-      ? `No incidents were reported${running + ended > 0 ? ' in finished shifts' : ''}.`
+      ? `No incidents were reported${openShifts.running + openShifts.ended > 0 ? ' in finished shifts' : ''}.`
       : `${count(incidents.length, 'incident')} ${verb} reported${severe > 0 ? `, ${incidents.length > 1 ? `${severe} ` : ''}of high or critical severity` : ''}.`,
+    describeOpenShifts(openShifts),
+  ]
+    .filter(Boolean)
+    .join(' ')
+}
+
+export function describeOpenShifts({ running, ended }: OpenShifts): string {
+  return [
     running > 0 &&
       `${count(running, 'shift')} ${running === 1 ? 'was' : 'were'} still under way and will be in a later mail.`,
     ended > 0 && `${count(ended, 'shift')} had no report yet and will be in a later mail.`,

@@ -1,5 +1,5 @@
 import { groupBy } from '../../../../src/utils/groupBy.ts'
-import { formatClockName } from '../../../../src/utils/reports/reportDateTime.ts'
+import { nameChangedClocks } from '../../../../src/utils/reports/reportDateTime.ts'
 import type { BarChart, FactRow, FactTable, Tone } from '../figures.ts'
 import { type ReportPeriod, toPlainSpaces } from './period.ts'
 import type { CorrectedShift, Shift } from './source.ts'
@@ -132,9 +132,9 @@ export function createClock(timeZones: string[]) {
       const from = moment(start, timeZone)
       const day = from.slice(0, from.lastIndexOf(',') + 2)
       const until = moment(end, timeZone).replace(day, '')
-      const [before, after] = [start, end].map((time) => formatClockName(time, timeZone))
-      // In the night of the change, the hours would not fit the times.
-      return before === after || timeZones.length > 1 ? `${from} – ${until}` : `${from} ${before} – ${until} ${after}`
+      // Where several zones meet, each time names its own anyway.
+      const [before, after] = timeZones.length > 1 ? ['', ''] : nameChangedClocks(start, end, timeZone)
+      return `${from}${before} – ${until}${after}`
     },
   }
 }
