@@ -10,7 +10,7 @@ vi.mock('../../../services/siteReportService')
 it('drops a report when another site was chosen meanwhile', async () => {
   const sites = [{ id: 'mill' }, { id: 'pier' }] as Site[]
   const { result } = renderHook(() => useSiteReport({ isOpen: true, onClose() {}, sites }))
-  const summary = { fieldEvents: [] as unknown } as SiteReportSummary
+  const summary = { fieldEvents: [] as unknown, reports: [] as unknown } as SiteReportSummary
   vi.mocked(generateSiteReportSummary).mockResolvedValue(summary)
   await act(() => result.current.generate())
   expect(result.current.summary).toBe(summary)

@@ -83,7 +83,7 @@ export function useSiteReport({ isOpen, sites, organizationId }: SiteReportModal
     mediaByEvent,
     isLoadingMedia,
     evidence,
-    timeZone: sites.find(({ id }) => id === siteId)?.timezone || undefined,
+    timeZone: sites.find(({ id }) => id === siteId)?.timezone || summary?.reports.at(-1)?.timezone || undefined,
   }
 }
 
