@@ -21,8 +21,6 @@ type CheckpointLogProps = Pick<StructuredReportData, 'checkpoints' | 'visits'>
 export const CheckpointLogSection = memo(function CheckpointLogSection({ checkpoints, visits }: CheckpointLogProps) {
   const verified = checkpoints.filter((scan) => scan.verified).length
   const missed = listMissedCheckpoints(visits)
-  // A post without checkpoints.
-  if (visits.length === 0) return null
   return (
     <ReportCard title="Checkpoint Log" icon={ScanLine} aside={`${verified} of ${visits.length} verified`}>
       {checkpoints.length === 0 && <p className="text-muted-foreground">No checkpoints scanned</p>}

@@ -64,7 +64,9 @@ export async function followSite(store: PatrolStore, siteId: string): Promise<vo
 /** Whoever has read them at the start does not look for new ones. */
 function followOrders(store: PatrolStore, site: Site, known: Site): Site {
   if (site.instructions !== known.instructions) {
-    store.surroundings.toast.info('Orders Changed', `Your agency has changed the orders for ${site.name}.`)
+    const message = `Your agency has changed the orders for ${site.name}.`
+    // The phone may be in a pocket.
+    store.surroundings.toast.addToast({ type: 'info', title: 'Orders Changed', message, duration: 0 })
   }
   return updateSite(site, known)
 }

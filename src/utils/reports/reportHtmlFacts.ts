@@ -27,7 +27,6 @@ const METHOD_LOOKS = new Map([
 ])
 
 export function renderCheckpoints({ visits }: StructuredReportData, timezone?: string): string {
-  if (visits.length === 0) return ''
   const missed = listMissedCheckpoints(visits)
   const warning = `⚠ ${missed.length} checkpoint(s) not scanned during this shift: ${missed.join(', ')}`
   return renderSection(

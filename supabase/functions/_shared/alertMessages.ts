@@ -27,7 +27,13 @@ interface AlertMessage {
     details: string
     /** Null for one that is about nobody, or somebody without a name. */
     officer: string | null
-    metadata: { [key: string]: unknown; incidentId?: string; siteName?: string; severity?: string } | null
+    metadata: {
+      [key: string]: unknown
+      incidentId?: string
+      actionUrl?: string
+      siteName?: string
+      severity?: string
+    } | null
     occurred_at: string | null
     timestamp: string
   }
@@ -101,6 +107,8 @@ function composeMail({ alert, payload: { to }, key }: AlertMessage) {
 
 /** The place in the app that the alert is about. */
 function findPath({ metadata }: AlertMessage['alert']): string {
-  const incidentId = metadata?.incidentId
-  return incidentId ? `/dashboard?incident=${encodeURIComponent(incidentId)}#/incidents` : '/dashboard'
+  const { incidentId, actionUrl = '' } = metadata ?? {}
+  if (incidentId) return `/dashboard?incident=${encodeURIComponent(incidentId)}#/incidents`
+  // Whoever raises an alert writes its address, too.
+  return /^\/dashboard\/personnel\/[\w-]+$/.test(actionUrl) ? actionUrl : '/dashboard'
 }
