@@ -77,6 +77,7 @@ export function describeAlertTime(alert: AdminAlert): string {
   const arrival = readArrival(alert)
   const { occurredAt = arrival } = alert
   if (Number.isNaN(occurredAt)) return ''
+  if (alert.type === AdminAlertType.GUARD_UNRESPONSIVE) return `last heard ${formatMoment(occurredAt)}`
   return `${formatMoment(occurredAt)} · ${describeDelay(occurredAt, arrival) ?? formatAge(occurredAt)}`
 }
 

@@ -143,7 +143,20 @@ function PopUpPlace({ className, ...others }: ComponentProps<'div'>) {
 }
 
 function InSight({ children }: { children: ReactNode }) {
-  return createPortal(children, useToastPlace())
+  const place = useToastPlace()
+  // Between a dialog's question and its buttons, they must be no part of it, and leave a form its room.
+  const isInDialog = place.closest('[role=dialog], [role=alertdialog]') !== null
+  return createPortal(
+    isInDialog ? (
+      <div className="max-h-[30dvh] overflow-y-auto border-t bg-background/60 pb-2">
+        <p className="px-3 pt-2 text-label text-muted-foreground uppercase xl:px-6">Alerts</p>
+        {children}
+      </div>
+    ) : (
+      children
+    ),
+    place,
+  )
 }
 
 /** Neither in a page that lies behind others, nor under a dialog. */

@@ -32,10 +32,10 @@ export function TicketRow({ ticket, isSelected, onSelect, onSelectOrg }: TicketR
         </button>
         <span className="font-mono text-muted-foreground">#{ticketNumber}</span>
       </p>
-      <p className="flex items-center gap-1.5 text-muted-foreground">
+      <p className="flex items-center gap-1.5 text-muted-foreground max-sm:flex-wrap">
         <UserRound className="size-3.5 shrink-0" />
         <span className="truncate sm:max-w-1/2 sm:shrink-0">{userName}</span>
-        <span className="min-w-0">
+        <span className="min-w-0 max-sm:order-last max-sm:basis-full">
           <TicketOrganization ticket={ticket} unknown="Unknown Org" onSelectOrg={onSelectOrg} />
         </span>
         <span className="ml-auto flex shrink-0 items-center gap-1">
