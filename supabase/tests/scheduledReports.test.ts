@@ -708,7 +708,8 @@ describe('The delivery', () => {
 })
 
 it.each([
-  ['daily', LOS_ANGELES, '2026-03-03T06:00Z', 'Sunday, March 1, 2026', '2026-03-01T08:00Z', '2026-03-02T08:00Z'],
+  // In the evening, it tells the shifts of its own day, too.
+  ['daily', LOS_ANGELES, '2026-03-03T06:00Z', 'March 1 – 2, 2026', '2026-03-01T08:00Z', '2026-03-02T08:00Z'],
   ['weekly', LOS_ANGELES, '2026-03-09T15:00Z', 'March 2 – 8, 2026', '2026-03-02T08:00Z', '2026-03-09T07:00Z'],
   ['monthly', 'UTC', '2026-01-15T08:00Z', 'December 2025', '2025-12-01T00:00Z', '2026-01-01T00:00Z'],
   ['daily', 'Pacific/Auckland', '2026-06-01T12:30Z', 'Monday, June 1, 2026', '2026-05-31T12:00Z', '2026-06-01T12:00Z'],

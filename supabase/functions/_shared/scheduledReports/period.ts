@@ -43,13 +43,15 @@ export function findReportPeriod(
   const first = told
     ? Math.min(Date.parse(told.day) + DAY_MS, Date.parse(writeDay(Date.parse(told.at), timeZone)), next - DAY_MS)
     : usual
+  // One that goes out later than in the morning tells shifts of its own day, too.
+  const isLate = frequency === 'daily' && due - findMidnight(next, timeZone).getTime() > DAY_MS / 2
   const others = Array.from({ length: (next - first) / DAY_MS - 1 }, (_, i) => toKey(first + (i + 1) * DAY_MS))
   return {
     days: [toKey(first), ...others],
     lastDay: toKey(frequency === 'daily' ? next : next - DAY_MS),
     start: findMidnight(first, timeZone),
     end: findMidnight(next, timeZone),
-    label: describe(first, next),
+    label: describe(first, isLate ? next + DAY_MS : next),
     due: new Date(due),
     told,
   }
