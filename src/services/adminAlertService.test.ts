@@ -87,6 +87,14 @@ it('waits for the end of a dead spot, and then tells once', async () => {
   expect(await readAlerts()).toHaveLength(1)
 })
 
+it('drops one that has become untrue during the dead spot', async () => {
+  let tries = 0
+  interceptRequests(({ url }) => (url.pathname.endsWith('/raise-alert') && tries++ < 5 ? 'cut' : undefined))
+  const alert = { type: 'MISSED_SCAN', details: 'Ann missed the gate', officerId: officer.id } as const
+  await raiseAlertSurely(alert, async () => tries > 1)
+  expect(await readAlerts()).toHaveLength(0)
+})
+
 it('reports a failure where no answer comes', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const release = holdAnswers('/raise-alert')

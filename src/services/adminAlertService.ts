@@ -88,10 +88,14 @@ export async function raiseAlert({ occurredAt = readTime(), ...alert }: NewAdmin
   if (answer?.isUnheard) window.dispatchEvent(new Event(UNHEARD_CALL_EVENT))
 }
 
-/** Raises an alert however long a dead spot lasts. Nobody waits for it. */
-export async function raiseAlertSurely(alert: NewAdminAlert): Promise<void> {
+/** Raises an alert however long a dead spot lasts, unless it turns out to be untrue. Nobody waits for it. */
+export async function raiseAlertSurely(
+  alert: NewAdminAlert,
+  isUntrue: () => Promise<boolean> = async () => false,
+): Promise<void> {
   const { id = crypto.randomUUID(), occurredAt = readTime() } = alert
   while (true) {
+    if (await isUntrue().catch(() => false)) return
     const { success, cause } = await createAdminAlert({ ...alert, id, occurredAt })
     if (success || (navigator.onLine && !isPassingFailure(cause))) return
     await wait(RETRY_DELAY_MS)

@@ -70,6 +70,19 @@ describe('a written entry', () => {
     })
   })
 
+  it('tells as a scan that a checkpoint was visited since, whichever phone wrote it', async () => {
+    const shiftId = await addShift({ id: officerId, organizationId })
+    const occurredAt = Date.now() - 60_000
+    const scan = { checkpointId: 'gate' }
+    await log.createLogEntry(officerId, null, 'SCAN', 'Gate', null, scan, undefined, undefined, { shiftId, occurredAt })
+    const ask = (checkpoint: string, since: number) => log.hasScanSince(shiftId, checkpoint, since)
+    expect([await ask('gate', occurredAt - 1), await ask('gate', occurredAt), await ask('dock', 0)]).toEqual([
+      true,
+      false,
+      false,
+    ])
+  })
+
   it('can be corrected and deleted together with its event, and says so when it is not there', async () => {
     const id = crypto.randomUUID()
     const shiftId = await addShift({ id: officerId, organizationId })

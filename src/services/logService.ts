@@ -3,7 +3,7 @@ import { LogAudience, type LogEntry, LogEntryType } from '../types/log'
 import { ShiftEventType } from '../types/shift'
 import type { GeoPoint } from '../types/site'
 import { validateRequiredText } from '../utils/validation'
-import { answerSoon, expectChange } from './backend/backendAnswers'
+import { answerSoon, expectChange, readAnswer } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 import { correctQueuedLog, holdLog, queueLogOffline } from './offlineLogService'
 import { createShiftEvent } from './shiftService'
@@ -109,6 +109,13 @@ export async function logScanEvent(
     scannedAt: timestamp,
     ...metadata,
   }).catch((error) => logger.error('Failed to create SCAN shift event:', error))
+}
+
+/** Whether the shift has a scan of the checkpoint after a time, from whichever phone (ms). */
+export async function hasScanSince(shiftId: string, checkpointId: string, since: number): Promise<boolean> {
+  const scans = requireBackendClient().from('log_entries').select('id').match({ shift_id: shiftId, type: 'SCAN' })
+  const later = scans.eq('metadata->>checkpointId', checkpointId).gt('timestamp', new Date(since).toISOString())
+  return (await readAnswer<{ id: string }[]>(later.limit(1))).length > 0
 }
 
 export async function updateLogEntryContent(entryId: string, content: string): Promise<void> {

@@ -5,6 +5,7 @@ import { useToast } from '../../providers/ToastProvider'
 import { raiseAlertSurely } from '../../services/adminAlertService'
 import { playBreachCue, playCheckpointWarningCue } from '../../services/haptics'
 import { PUSH_CHANNELS, sendPatrolLocalNotification } from '../../services/localNotificationService'
+import { hasScanSince } from '../../services/logService'
 import { readAlertLevels, saveAlertLevels } from '../../services/sites/checkpointAlertLevels'
 import { AdminAlertType } from '../../types/alert'
 import { IncidentSeverity, LogAudience, type LogEntry, LogEntryType } from '../../types/log'
@@ -119,14 +120,17 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
     if (!organizationId || toldVisits.current.has(visit)) return
     toldVisits.current.add(visit)
     const type = AdminAlertType.MISSED_SCAN
-    await raiseAlertSurely({
+    const alert = {
       id: await createStableId(type, patrol.shiftId, visit),
       type,
       details: `${name} missed ${checkpoint.name} by ${escalation.minutesOverdue} minutes at ${site.name}.`,
       officerId,
       organizationId,
       metadata: { siteId: site.id, siteName: site.name, ...describe(checkpoint, escalation) },
-    })
+    }
+    // The officer may have gone on with another phone while this one had no network.
+    const since = checkpoint.lastScanned ?? shiftStartTime
+    await raiseAlertSurely(alert, () => hasScanSince(patrol.shiftId, checkpoint.id, since))
   }
 
   function describe({ id: checkpointId, name: checkpointName }: Checkpoint, escalation: CheckpointEscalation) {
