@@ -12,6 +12,7 @@ import { changeUnheard, findPerson, readRow } from '../testing/rows'
 import type { AuthContextValue } from '../types/auth'
 import type { Site } from '../types/site'
 import { forgetOnDevice } from '../utils/forgetPerson'
+import { formatMoment } from '../utils/timeOfDay'
 import { AuthContext } from './AuthProvider'
 import { DataContext, type DataContextValue } from './DataProvider'
 import { NavigationProvider, useNavigation } from './NavigationProvider'
@@ -308,13 +309,18 @@ it('tells of an end by the office after the sign-in, when the phone was signed o
     return app.readToast('Shift Ended')
   }
   await app.start()
+  await letTimePass()
   auth = { ...auth, currentUser: null }
   app.rerender()
   forgetOnDevice()
   const admin = await signedInClient('admin')
   await admin.functions.invoke('end-shift', { body: { targetUserId: (await findPerson('officer')).id } })
+  await backend.sql("update time_logs set end_time = start_time + interval '5 hours'")
+  const hours = await readRow<{ end_time: string }>('select end_time from time_logs')
   expect(await enterApp('admin'), 'to whoever else uses the phone').toBeUndefined()
-  expect(await enterApp('officer')).toMatch(`Your office or another phone ended your patrol at ${site.name}: `)
+  expect(await enterApp('officer')).toBe(
+    `Your office or another phone ended your patrol at ${site.name}: ${formatMoment(Date.parse(hours.end_time))}.`,
+  )
   app.unmount()
   expect((await open()).toasts(), 'said once').toEqual([])
 })

@@ -29,16 +29,18 @@ export async function fetchShiftEnd(
 ): Promise<{ time: number; isAutomatic: boolean; isReported: boolean; siteName: string | null } | null> {
   const shifts = requireBackendClient()
     .from('shifts')
-    .select('end_time, is_auto_ended, site_name, shift_reports(is_plain)')
+    .select('end_time, is_auto_ended, site_name, shift_reports(is_plain), time_logs(end_time)')
   const row = await readAnswer<{
     end_time: string | null
     is_auto_ended: boolean | null
     site_name: string | null
     shift_reports: { is_plain: boolean | null }[]
+    time_logs: { end_time: string | null } | null
   } | null>(shifts.eq('id', shiftId).eq('user_id', userId).maybeSingle())
   if (!row?.end_time) return null
   return {
-    time: Date.parse(row.end_time),
+    // The office may have corrected the hours since.
+    time: Date.parse(row.time_logs?.end_time ?? row.end_time),
     isAutomatic: row.is_auto_ended === true,
     isReported: row.shift_reports.some(({ is_plain }) => is_plain !== true),
     siteName: row.site_name,
