@@ -45,9 +45,11 @@ async function endForMember(body: Body, request: Request): Promise<object> {
     await members.eq('id', requireId(body, 'targetUserId')).maybeSingle<{ id: string; name: string | null }>(),
   )
   if (!member) throw new Refusal(404, 'This person is not a member of your organization.')
+  const openShifts = client.from('shifts').select('id').eq('user_id', member.id).neq('status', 'COMPLETED')
+  const isOnPatrol = unwrap(await openShifts.limit(1)).length > 0
   await closeShift(member.id, toPossibleEnd(body, 0))
   // It sets somebody's hours. With a time, an office screen tidies up after a phone that was not heard for long.
-  if (body.shiftEndTime === undefined) {
+  if (isOnPatrol && body.shiftEndTime === undefined) {
     const event = {
       p_action: 'patrol_ended',
       p_resource_type: 'user',
