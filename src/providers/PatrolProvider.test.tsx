@@ -41,8 +41,8 @@ function Providers({ children }: { children: ReactNode }) {
 }
 
 function useApp() {
-  const { guardViewMode, adminViewMode } = useNavigation()
-  return { patrol: usePatrol(), view: guardViewMode, adminView: adminViewMode, toast: useToast() }
+  const { guardViewMode, adminViewMode, setGuardViewMode } = useNavigation()
+  return { patrol: usePatrol(), view: guardViewMode, setGuardViewMode, adminView: adminViewMode, toast: useToast() }
 }
 
 /** The app on one phone, once it knows whether a patrol is running. */
@@ -132,6 +132,15 @@ it('begins and ends a patrol once, however often the officer taps', async () => 
     Object.keys(localStorage).filter((key) => /^tq_(active_site|start_time|shift_id|path_|logs_)/.test(key)),
   ).toEqual([])
   expect(await readRecords()).toEqual(WHOLE_PATROL)
+})
+
+it('leaves an officer in the set-up of a patrol who was quicker than the backend', async () => {
+  const release = holdAnswers('/guards')
+  const { result } = renderHook(useApp, { wrapper: Providers })
+  act(() => result.current.setGuardViewMode('PATROL_SETUP'))
+  release()
+  await waitFor(() => expect(result.current.patrol.isSessionRestored).toBe(true), { timeout: 15_000 })
+  expect(result.current.view).toBe('PATROL_SETUP')
 })
 
 it('marks its device as on patrol at once, so that the next one does not sign it out', async () => {

@@ -9,6 +9,7 @@ import type { PatrolStore } from './patrolStore'
 /** Drops the patrol on this device and brings the officer home. The backend is not asked. */
 export function clearPatrolSession(store: PatrolStore, options: ClearPatrolOptions = {}): void {
   const { user, toast } = store.surroundings
+  const { activeSite } = store.getState()
   store.forget()
   // Otherwise the next sign-in would tell of the end as of news.
   localStorage.removeItem(STORAGE_KEYS.PATROL_HERE)
@@ -17,7 +18,8 @@ export function clearPatrolSession(store: PatrolStore, options: ClearPatrolOptio
     for (const key of [pathStorageKey(user.id), lastPathSaveKey(user.id)]) localStorage.removeItem(key)
     clearShiftTraces(user.id)
   }
-  showHome(store)
+  // Of a patrol that ended before the sign-in, its officer reads on the way into the next one.
+  if (activeSite) showHome(store)
   if (!options.showToast) return
   const { toastTitle = 'Shift Ended', toastMessage } = options
   const message = toastMessage ?? 'This patrol was completed by the system or from another session.'
@@ -31,7 +33,7 @@ export function clearShiftTraces(userId: string): void {
   clearCheckpointAlertState(userId)
 }
 
-export function showHome({ surroundings }: PatrolStore): void {
+function showHome({ surroundings }: PatrolStore): void {
   if (surroundings.user?.role !== UserRole.GUARD) surroundings.setAdminViewMode('DASHBOARD')
   surroundings.setGuardViewMode('DASHBOARD')
 }

@@ -16,7 +16,7 @@ import type { Site } from '../../types/site'
 import { type User, UserRole } from '../../types/user'
 import { readTime } from '../../utils/clock'
 import { formatMoment } from '../../utils/timeOfDay'
-import { clearPatrolSession, showHome } from './clearPatrol'
+import { clearPatrolSession } from './clearPatrol'
 import { isPatrolHere, type PatrolStore } from './patrolStore'
 
 const logger = createLogger('PatrolContext')
@@ -146,7 +146,7 @@ function resume(store: PatrolStore, user: User, { site, startTime, shiftId }: Ac
 }
 
 function standDown(store: PatrolStore, user: User, announcement?: ClearPatrolOptions): void {
-  const { activeSite, isHere, isSessionRestored } = store.getState()
+  const { activeSite, isHere } = store.getState()
   // What is being written would be lost. The next check comes within a minute.
   if (activeSite && Date.now() - store.writingSince < WRITING_TIME_MS) return
   if (activeSite || announcement) {
@@ -154,7 +154,7 @@ function standDown(store: PatrolStore, user: User, announcement?: ClearPatrolOpt
     // The office may have ended it because this phone was silent, and still be looking for the officer.
     if (isHere) void updateGuardStatus(user.id, null, null)
     clearPatrolSession(store, announcement)
-  } else if (!isSessionRestored) showHome(store)
+  }
 }
 
 /** Scans that still wait on the device are unknown to the backend. The same site stays the same record. */
