@@ -70,17 +70,16 @@ describe('a written entry', () => {
     })
   })
 
-  it('tells as a scan that a checkpoint was visited since, whichever phone wrote it', async () => {
+  it('finds a scan of a checkpoint between two moments, whichever phone wrote it', async () => {
     const shiftId = await addShift({ id: officerId, organizationId })
     const occurredAt = Date.now() - 60_000
     const scan = { checkpointId: 'gate' }
     await log.createLogEntry(officerId, null, 'SCAN', 'Gate', null, scan, undefined, undefined, { shiftId, occurredAt })
-    const ask = (checkpoint: string, since: number) => log.hasScanSince(shiftId, checkpoint, since)
-    expect([await ask('gate', occurredAt - 1), await ask('gate', occurredAt), await ask('dock', 0)]).toEqual([
-      true,
-      false,
-      false,
-    ])
+    const ask = (checkpoint: string, since: number, until = Date.now()) =>
+      log.hasScanBetween(shiftId, checkpoint, since, until)
+    const answers = [await ask('gate', occurredAt - 1), await ask('gate', occurredAt), await ask('dock', 0)]
+    expect(answers).toEqual([true, false, false])
+    expect(await ask('gate', 0, occurredAt), 'a late one').toBe(false)
   })
 
   it('can be corrected and deleted together with its event, and says so when it is not there', async () => {

@@ -111,11 +111,19 @@ export async function logScanEvent(
   }).catch((error) => logger.error('Failed to create SCAN shift event:', error))
 }
 
-/** Whether the shift has a scan of the checkpoint after a time, from whichever phone (ms). */
-export async function hasScanSince(shiftId: string, checkpointId: string, since: number): Promise<boolean> {
+/** Whether the shift has a scan of the checkpoint between two moments (ms), from whichever phone. */
+export async function hasScanBetween(
+  shiftId: string,
+  checkpointId: string,
+  since: number,
+  until: number,
+): Promise<boolean> {
   const scans = requireBackendClient().from('log_entries').select('id').match({ shift_id: shiftId, type: 'SCAN' })
-  const later = scans.eq('metadata->>checkpointId', checkpointId).gt('timestamp', new Date(since).toISOString())
-  return (await readAnswer<{ id: string }[]>(later.limit(1))).length > 0
+  const found = scans
+    .eq('metadata->>checkpointId', checkpointId)
+    .gt('timestamp', new Date(since).toISOString())
+    .lt('timestamp', new Date(until).toISOString())
+  return (await readAnswer<{ id: string }[]>(found.limit(1))).length > 0
 }
 
 export async function updateLogEntryContent(entryId: string, content: string): Promise<void> {

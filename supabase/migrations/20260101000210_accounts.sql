@@ -133,7 +133,6 @@ begin
 end
 $$;
 
--- Whoever may no longer run an agency must not come back by an invitation of one's own making. Officers stay invited.
 -- For whoever signs in without the link of the mail: a confirmed address is as good.
 create function public.find_own_invitation() returns table (token text, agency text, inviter_name text)
 language sql stable security definer set search_path = ''
@@ -149,6 +148,7 @@ as $$
 $$;
 revoke execute on function public.find_own_invitation from public, anon;
 
+-- Whoever may no longer run an agency must not come back by an invitation of one's own making. Officers stay invited.
 create function app.revoke_admin_invitations() returns trigger
 language plpgsql security definer set search_path = ''
 as $$

@@ -62,7 +62,7 @@ begin
       (count(*) filter (where i.severity = 'HIGH'))::integer,
       (count(*) filter (where i.severity = 'CRITICAL'))::integer
     from (
-      -- The day where it happened: a night's incidents are those of its evening.
+      -- By the clocks of the site, as the incident log shows it.
       select coalesce(app.shift_clock(e.shift_id, e."timestamp"), e."timestamp" at time zone 'UTC')::date as day,
         upper(coalesce(nullif(e.severity, ''), nullif(e.metadata ->> 'severity', ''), 'LOW')) as severity
       from public.log_entries e

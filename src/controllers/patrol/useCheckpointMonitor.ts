@@ -5,7 +5,7 @@ import { useToast } from '../../providers/ToastProvider'
 import { raiseAlertSurely } from '../../services/adminAlertService'
 import { playBreachCue, playCheckpointWarningCue } from '../../services/haptics'
 import { PUSH_CHANNELS, sendPatrolLocalNotification } from '../../services/localNotificationService'
-import { hasScanSince } from '../../services/logService'
+import { hasScanBetween } from '../../services/logService'
 import { readAlertLevels, saveAlertLevels } from '../../services/sites/checkpointAlertLevels'
 import { AdminAlertType } from '../../types/alert'
 import { IncidentSeverity, LogAudience, type LogEntry, LogEntryType } from '../../types/log'
@@ -128,9 +128,9 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
       organizationId,
       metadata: { siteId: site.id, siteName: site.name, ...describe(checkpoint, escalation) },
     }
-    // The officer may have gone on with another phone while this one had no network.
-    const since = checkpoint.lastScanned ?? shiftStartTime
-    await raiseAlertSurely(alert, () => hasScanSince(patrol.shiftId, checkpoint.id, since))
+    // The officer may have gone on with another phone while this one had no network. A scan after this moment is a late one.
+    const [since, until] = [checkpoint.lastScanned ?? shiftStartTime, readTime()]
+    await raiseAlertSurely(alert, () => hasScanBetween(patrol.shiftId, checkpoint.id, since, until))
   }
 
   function describe({ id: checkpointId, name: checkpointName }: Checkpoint, escalation: CheckpointEscalation) {

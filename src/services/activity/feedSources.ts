@@ -166,6 +166,7 @@ async function readReports({ organizationId, since, limit }: FeedRequest) {
   return rows.map((row): ActivityItem => {
     const durationHours = row.duration_hours ?? 0
     const complianceScore = row.compliance_score
+    const score = formatScore(complianceScore === null ? null : Math.round(complianceScore))
     const place = row.site_name ? ` at ${row.site_name}` : ''
     return {
       id: `${row.id}-end`,
@@ -177,7 +178,7 @@ async function readReports({ organizationId, since, limit }: FeedRequest) {
       userAvatar: row.profiles?.avatar_url || undefined,
       siteName: row.site_name || undefined,
       siteId: row.site_id ?? undefined,
-      content: `Ended shift${place} | ${durationHours.toFixed(1)}h | ${formatScore(complianceScore)} compliance`,
+      content: `Ended shift${place} | ${durationHours.toFixed(1)}h | ${score} compliance`,
       metadata: { durationHours, complianceScore },
     }
   })

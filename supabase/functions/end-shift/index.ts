@@ -56,7 +56,13 @@ async function endForMember(body: Body, request: Request): Promise<object> {
       p_resource_id: member.id,
       p_resource_name: member.name,
     }
-    unwrap(await client.rpc('log_audit_event', { p_organization_id: organizationId, p_actor_id: null, ...event }))
+    const logged = await client.rpc('log_audit_event', {
+      p_organization_id: organizationId,
+      p_actor_id: null,
+      ...event,
+    })
+    // The watch has ended all the same.
+    if (logged.error) console.error('The end of a patrol was not logged', logged.error)
   }
   // The office looks for the shift in its reports at once. Where this fails, the jobs write the report a few minutes later.
   await createServiceClient().functions.invoke('run-jobs', { body: { task: 'keep_reports', officerId: member.id } })

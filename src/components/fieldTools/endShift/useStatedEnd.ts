@@ -2,8 +2,6 @@ import { useState } from 'react'
 import { readTime } from '../../../utils/clock'
 import { parseDateTimeLocalValue, toDateTimeLocalValue } from '../../../utils/reports/dateTimeInput'
 
-export type StatedEnd = ReturnType<typeof useStatedEnd>
-
 /** When the watch ended: with the tap on "Confirm", or by the last sign of a forgotten one, until the officer says otherwise. */
 export function useStatedEnd(shiftStartTime: number, lastSign: number | null) {
   const [text, setText] = useState<string | null>(null)
