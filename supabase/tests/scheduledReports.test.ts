@@ -597,6 +597,9 @@ describe('The delivery', () => {
     expect((await readMails())[0]?.text).toContain(
       'No incidents were reported in finished shifts. 1 shift was still under way and will be in a later mail. 1 shift had no report yet and will be in a later mail.',
     )
+    // In the evening, readers know of the day's shift, too.
+    await deliverScheduledReport(await readSchedule(id), null, Date.parse('2017-05-03T01:00Z'))
+    expect((await readMails())[0]?.text).toContain('2 shifts were still under way')
   })
 
   it('tells an agency nothing of the others', async () => {

@@ -1,6 +1,8 @@
 import type { ReportFrequency } from '../../../../src/types/scheduledReport.ts'
 
 const DAY_MS = 86_400_000
+/** So long after midnight a shift belongs to the night of which a daily mail tells: later ones are the next day's. */
+const NIGHT_MS = DAY_MS / 6
 
 /** The days that a report covers, on the calendar of its zone. A shift belongs to the day on which it began at its site. */
 export interface ReportPeriod {
@@ -11,6 +13,8 @@ export interface ReportPeriod {
   start: Date
   /** The first moment after it. */
   end: Date
+  /** Readers expect the shifts that began before it, so they must hear of those that cannot be told yet. */
+  expectedUntil: Date
   label: string
   due: Date
   told: Told | null
@@ -44,13 +48,15 @@ export function findReportPeriod(
     ? Math.min(Date.parse(told.day) + DAY_MS, Date.parse(writeDay(Date.parse(told.at), timeZone)), next - DAY_MS)
     : usual
   // One that goes out later than in the morning tells shifts of its own day, too.
-  const isLate = frequency === 'daily' && due - findMidnight(next, timeZone).getTime() > DAY_MS / 2
+  const end = findMidnight(next, timeZone)
+  const isLate = frequency === 'daily' && due - end.getTime() > DAY_MS / 2
   const others = Array.from({ length: (next - first) / DAY_MS - 1 }, (_, i) => toKey(first + (i + 1) * DAY_MS))
   return {
     days: [toKey(first), ...others],
     lastDay: toKey(frequency === 'daily' ? next : next - DAY_MS),
     start: findMidnight(first, timeZone),
-    end: findMidnight(next, timeZone),
+    end,
+    expectedUntil: isLate ? new Date(due) : new Date(end.getTime() + (frequency === 'daily' ? NIGHT_MS : 0)),
     label: describe(first, isLate ? next + DAY_MS : next),
     due: new Date(due),
     told,

@@ -12,8 +12,6 @@ import { type ReportPeriod, writeDay } from './period.ts'
 import { round } from './words.ts'
 
 const HOUR_MS = 3_600_000
-/** So long after midnight a shift belongs to the night of which a daily mail tells: later ones are the next day's. */
-const NIGHT_MS = 4 * HOUR_MS
 const MAX_MISTAKE_MIN = 10
 /** Longer lists make an address that gateways refuse. */
 const MAX_IDS_PER_REQUEST = 100
@@ -228,7 +226,6 @@ export function createReportSource(
 
   /** Shifts of these days that had no report yet, and so are in a later mail. */
   async function countOpenShifts(): Promise<OpenShifts> {
-    const end = new Date(period.end.getTime() + (schedule.frequency === 'daily' ? NIGHT_MS : 0))
     // The report of a shift follows its end within minutes, and one that was begun by mistake has none.
     const lately = new Date(period.due.getTime() - 24 * HOUR_MS).toISOString()
     const rows = unwrapWhole(
@@ -236,7 +233,7 @@ export function createReportSource(
         .from('shifts')
         .select(`user_id, site_id:original_site_id, start_time, end_time, ${CLIENT_COLUMNS}, shift_reports(created_at)`)
         .eq('organization_id', organizationId)
-        .lt('start_time', end.toISOString())
+        .lt('start_time', period.expectedUntil.toISOString())
         .or(`end_time.is.null,end_time.gte."${lately}"`)
         .overrideTypes<OpenShiftRow[], { merge: false }>(),
     )
