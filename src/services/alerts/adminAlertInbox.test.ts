@@ -149,13 +149,14 @@ it('finds an alert of which no live message came, and reads no other again', asy
 })
 
 it.each([
-  ['alerts', 'FIRE' as const, 101],
-  ["calls of somebody else's", 'EMERGENCY' as const, 6],
-])('keeps an unanswered call for help behind a hundred other %s', (_, type, count) => {
+  ['EMERGENCY', 'FIRE', 101],
+  ['EMERGENCY', 'EMERGENCY', 6],
+  ['GUARD_UNRESPONSIVE', 'MISSED_SCAN', 101],
+] as const)('keeps an unanswered %s behind a flood of %s from somebody else', (type, other, count) => {
   const common = { details: 'x', officer_id: 'o', read: false, timestamp: 0 }
-  const others = Array.from({ length: 120 }, (_, n) => ({ ...common, id: `${n}`, type }))
-  const kept = changeStoredAlerts(() => [...others, { ...common, id: 'sos', officer_id: 'p', type: 'EMERGENCY' }])
-  expect([kept.length, kept.at(-1)?.id]).toEqual([count, 'sos'])
+  const others = Array.from({ length: 120 }, (_, n) => ({ ...common, id: `${n}`, type: other }))
+  const kept = changeStoredAlerts(() => [...others, { ...common, id: 'old', officer_id: 'p', type }])
+  expect([kept.length, kept.at(-1)?.id]).toEqual([count, 'old'])
 })
 
 it('shows a call for help although the browser has no room left', () => {

@@ -4,7 +4,7 @@ import { readStoredAlerts, storeAlert } from './adminAlertList'
 
 it('keeps the newest hundred, and gives up an unreadable list', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  const alert: AdminAlert = { id: 'new', type: 'FIRE', details: '', officer_id: '', read: false, timestamp: 0 }
+  const alert: AdminAlert = { id: 'new', type: 'MISSED_SCAN', details: '', officer_id: '', read: false, timestamp: 0 }
   localStorage.setItem('tq_admin_alerts', '{broken')
   storeAlert(alert)
   expect(readStoredAlerts()).toEqual([alert])

@@ -1,13 +1,14 @@
 /** The alerts that this browser knows of, newest first. */
 import { createLogger } from '../../config/logger'
 import { STORAGE_KEYS } from '../../config/storageKeys'
-import type { AdminAlert } from '../../types/alert'
-import { isActiveEmergency } from '../../utils/adminAlerts'
+import { type AdminAlert, AdminAlertType } from '../../types/alert'
+import { isActiveEmergency, isGrave } from '../../utils/adminAlerts'
 import { readStoredJson } from '../../utils/readStoredJson'
 import { onUserChange } from '../backend/perUser'
 
 const logger = createLogger('AlertService')
 
+/** Of routine ones, and of others. */
 const MAX_STORED_ALERTS = 100
 const MAX_CALLS_OF_OFFICER = 5
 export const ALERT_UPDATE_EVENT = 'tq_alert_update'
@@ -35,13 +36,15 @@ export function watchStoredAlerts(hear: () => void): () => void {
 
 /** Changes the list as it is now, since other pages write to it too. */
 export function changeStoredAlerts(change: (alerts: AdminAlert[]) => AdminAlert[]): AdminAlert[] {
-  const calls = new Map<string, number>()
-  // No flood washes an unanswered call for help away: neither lesser alerts nor the many calls of somebody else.
-  const alerts = change(readStoredAlerts()).filter((alert, index) => {
-    if (!isActiveEmergency(alert)) return index < MAX_STORED_ALERTS
-    const count = (calls.get(alert.officer_id) ?? 0) + 1
-    calls.set(alert.officer_id, count)
-    return count <= MAX_CALLS_OF_OFFICER
+  const counts = new Map<string, number>()
+  // No flood washes an unanswered call for help away, nor a silent phone: neither lesser alerts nor the many calls of
+  // somebody else.
+  const alerts = change(readStoredAlerts()).filter((alert) => {
+    const isCall = isActiveEmergency(alert)
+    const kind = isCall ? alert.officer_id : String(isGrave(alert) || alert.type === AdminAlertType.GUARD_HEARD_AGAIN)
+    const count = (counts.get(kind) ?? 0) + 1
+    counts.set(kind, count)
+    return count <= (isCall ? MAX_CALLS_OF_OFFICER : MAX_STORED_ALERTS)
   })
   try {
     localStorage.setItem(STORAGE_KEYS.ADMIN_ALERTS, JSON.stringify(alerts))
