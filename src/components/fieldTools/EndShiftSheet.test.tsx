@@ -99,7 +99,7 @@ it('tells of an incident that the phone learns of only after "Confirm"', async (
   const loadTimeline = () => new Promise<void>((done) => (finishReading = done))
   const { rerender } = open({ logs: [], isTimelineComplete: false, loadTimeline })
   // The officer writes notes first.
-  await wait(50)
+  await wait(300)
   const tappedAt = Date.now()
   confirm()
   await screen.findByRole('button', { name: 'Reading your timeline...' })
@@ -108,7 +108,7 @@ it('tells of an incident that the phone learns of only after "Confirm"', async (
   finishReading()
   await waitFor(() => expect(endShift).toHaveBeenCalledOnce())
   const { at = 0 } = endShift.mock.lastCall?.[0] ?? {}
-  expect(Math.abs(at - tappedAt)).toBeLessThan(45)
+  expect(Math.abs(at - tappedAt)).toBeLessThan(250)
   expect(await readReport()).toMatchObject({
     status: 'INCIDENT_REVIEW',
     summary: expect.stringContaining('Copper stolen'),

@@ -44,7 +44,7 @@ interface GuardViewProps {
   endShift: (end: ShiftEnd) => Promise<boolean>
   onMinimize: () => void
   onLogout: () => Promise<void>
-  /** A dictated note that is not written down yet goes with this screen. */
+  /** What is being dictated goes with this screen. */
   onUnwrittenNote: (hasUnwrittenNote: boolean) => void
   onUpdateUser: UpdateUser
   isSuperAdmin: boolean
@@ -79,11 +79,11 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
     [logs, isWalking, walk.formattedPatrolTime],
   )
   const lastPosition = useMemo(() => findLastPosition(logs, currentLocation), [logs, currentLocation])
-  const hasUnwrittenNote = view.isRecording || view.isProcessing || view.unwrittenCount > 0
+  const { isRecording } = view
   useEffect(() => {
-    onUnwrittenNote(hasUnwrittenNote)
+    onUnwrittenNote(isRecording)
     return () => onUnwrittenNote(false)
-  }, [onUnwrittenNote, hasUnwrittenNote])
+  }, [onUnwrittenNote, isRecording])
   const openEndShift = () => setShowEndShiftSummary(true)
   // Not before the backend has answered: the office may have ended the watch.
   const { isSessionRestored } = usePatrol()

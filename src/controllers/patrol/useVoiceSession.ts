@@ -1,12 +1,13 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { createLogger } from '../../config/logger'
 import { recordEntry } from '../../services/patrolEntryService'
-import { LogAudience, type LogEntry, LogEntryType } from '../../types/log'
+import { createNote } from '../../services/unwrittenNotes'
+import type { LogEntry } from '../../types/log'
 import { ShiftEventType } from '../../types/shift'
 import { readTime } from '../../utils/clock'
 import { cutText } from '../../utils/cutText'
 import { getErrorMessage } from '../../utils/errors'
-import { createEntry, type RecorderWork, useEntryRecorder } from './useEntryRecorder'
+import { type RecorderWork, useEntryRecorder } from './useEntryRecorder'
 import { useWhisperRecorder } from './useWhisperRecorder'
 
 const logger = createLogger('VoiceSession')
@@ -16,7 +17,7 @@ const MAX_EVENT_LENGTH = 120
 /** Notes of the officer, dictated or typed. */
 export function useVoiceSession(work: RecorderWork) {
   const { patrol, reportFate, tell } = useEntryRecorder(work)
-  const recorder = useWhisperRecorder(work.user.id, work.shiftId)
+  const recorder = useWhisperRecorder(patrol)
   const { isRecording, error, unwrittenNotes, unwrittenCount, recallNotes, cancelRecording } = recorder
   const writing = useRef<Promise<void>>(Promise.resolve())
   const isRetrying = useRef(false)
@@ -46,7 +47,8 @@ export function useVoiceSession(work: RecorderWork) {
   /** Starts a dictation, or ends it and saves what was said. What goes wrong on the way stands in `error`. */
   async function toggleRecording(): Promise<void> {
     if (isRecording) {
-      writing.current = write(() => recorder.stopRecording())
+      const id = crypto.randomUUID()
+      writing.current = write(() => recorder.stopRecording(id), id)
       return writing.current
     }
     await recorder.startRecording().catch((failure) => logger.warn('No dictation:', failure))
@@ -56,7 +58,7 @@ export function useVoiceSession(work: RecorderWork) {
   async function retryNotes(): Promise<void> {
     if (isRetrying.current) return
     isRetrying.current = true
-    for (const note of unwrittenNotes.current) await write(() => recorder.writeDown(note), note.timestamp)
+    for (const note of unwrittenNotes.current) await write(() => recorder.writeDown(note), note.id, note.timestamp)
     isRetrying.current = false
   }
 
@@ -76,13 +78,13 @@ export function useVoiceSession(work: RecorderWork) {
   }
 
   /** The note bears the time at which it was said: on a weak line, its words may come minutes later. */
-  async function write(readText: () => Promise<string>, saidAt = readTime()): Promise<void> {
+  async function write(readText: () => Promise<string>, id: string, saidAt = readTime()): Promise<void> {
     setStatusText('Transcribing...')
     const text = await readText()
     setStatusText('')
     // The words stay on the timeline also when they could not be saved: nobody has them in a form.
     if (text)
-      await saveNote(createNote(text, saidAt)).catch((failure) =>
+      await saveNote(createNote(id, text, saidAt)).catch((failure) =>
         logger.error('A dictated note was not saved:', failure),
       )
   }
@@ -90,7 +92,7 @@ export function useVoiceSession(work: RecorderWork) {
   /** Rejects, after the officer was told, when the note could be kept nowhere; its form then stays open. */
   async function submitText(text: string): Promise<void> {
     if (!text.trim()) return
-    const note = createNote(text.trim())
+    const note = createNote(crypto.randomUUID(), text.trim(), readTime())
     try {
       await saveNote(note)
     } catch (failure) {
@@ -102,13 +104,5 @@ export function useVoiceSession(work: RecorderWork) {
   return {
     ...{ isRecording, isProcessing: statusText !== '', statusText, error, unwrittenCount },
     ...{ toggleRecording, submitText, retryNotes, finishNotes },
-  }
-}
-
-function createNote(text: string, timestamp?: number): LogEntry {
-  return {
-    ...createEntry(LogEntryType.OBSERVATION, text, timestamp),
-    audience: LogAudience.OFFICER,
-    metadata: { isVoiceDictation: true },
   }
 }

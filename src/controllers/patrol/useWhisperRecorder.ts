@@ -1,6 +1,7 @@
 import { useCallback, useRef, useState } from 'react'
 import { createLogger } from '../../config/logger'
-import { OfflineStore } from '../../services/offline/offlineStore'
+import { NOTE_WAITING_EVENT, noteStore, readUnwrittenNotes, type UnwrittenNote } from '../../services/unwrittenNotes'
+import type { PatrolReference } from '../../types/patrolEntry'
 import { readTime } from '../../utils/clock'
 import { useBriefState } from '../useBriefState'
 
@@ -21,21 +22,8 @@ interface Recording {
   startedAt: number
 }
 
-/** What was said on a shift and could not be written down yet. */
-export interface UnwrittenNote {
-  id: string
-  userId: string
-  shiftId: string
-  recording: Blob
-  /** When it was said (ms). */
-  timestamp: number
-}
-
-/** Phones close apps without asking. */
-const noteStore = new OfflineStore<UnwrittenNote>('tq_unwritten_notes')
-
 /** The microphone, and what was said into it. */
-export function useWhisperRecorder(userId: string, shiftId: string) {
+export function useWhisperRecorder({ userId, siteId, shiftId }: PatrolReference) {
   const [isRecording, setIsRecording] = useState(false)
   const [isTranscribing, setIsTranscribing] = useState(false)
   const [transcript, setTranscript] = useState('')
@@ -93,6 +81,7 @@ export function useWhisperRecorder(userId: string, shiftId: string) {
         return text
       } catch (failure) {
         keepIf(true)
+        window.dispatchEvent(new Event(NOTE_WAITING_EVENT))
         setError(microphoneErrorMessage(failure))
         return ''
       } finally {
@@ -102,42 +91,39 @@ export function useWhisperRecorder(userId: string, shiftId: string) {
     [setError],
   )
 
-  /** What an earlier page of this shift has left. With the end of a watch, its officer has given up the rest. */
+  /** What an earlier page of this shift has left. */
   const recallNotes = useCallback(async (): Promise<void> => {
-    await noteStore.read((records) => {
-      const own = [...records.values()].flatMap(({ action }) =>
-        action?.userId === userId && action.timestamp < openedAt ? action : [],
-      )
-      for (const note of own) if (note.shiftId !== shiftId) noteStore.put('done', note)
-      unwrittenNotes.current = own.filter((note) => note.shiftId === shiftId)
-      setUnwrittenCount(unwrittenNotes.current.length)
-      void noteStore.forgetDone(records.values())
-    })
+    const notes = await readUnwrittenNotes(userId)
+    unwrittenNotes.current = notes.filter((note) => note.shiftId === shiftId && note.timestamp < openedAt)
+    setUnwrittenCount(unwrittenNotes.current.length)
   }, [userId, shiftId, openedAt])
 
   /** The same for what is being said. */
-  const stopRecording = useCallback(async (): Promise<string> => {
-    const recording = running.current
-    running.current = null
-    newestStart.current++
-    if (!recording) {
-      logger.warn('Not recording')
-      return ''
-    }
-    const durationMs = Date.now() - recording.startedAt
-    setIsRecording(false)
-    await stop(recording)
-    try {
-      if (durationMs < SHORTEST_RECORDING_MS) throw new Error('Recording too short. Please hold longer.')
-      if (recording.chunks.length === 0) throw new Error('No audio captured. Please try again.')
-    } catch (failure) {
-      setError(microphoneErrorMessage(failure))
-      return ''
-    }
-    const type = recording.recorder.mimeType || 'audio/webm'
-    const note = { id: crypto.randomUUID(), userId, shiftId, timestamp: readTime() }
-    return writeDown({ ...note, recording: new Blob(recording.chunks, { type }) })
-  }, [userId, shiftId, setError, writeDown])
+  const stopRecording = useCallback(
+    async (id: string): Promise<string> => {
+      const recording = running.current
+      running.current = null
+      newestStart.current++
+      if (!recording) {
+        logger.warn('Not recording')
+        return ''
+      }
+      const durationMs = Date.now() - recording.startedAt
+      setIsRecording(false)
+      await stop(recording)
+      try {
+        if (durationMs < SHORTEST_RECORDING_MS) throw new Error('Recording too short. Please hold longer.')
+        if (recording.chunks.length === 0) throw new Error('No audio captured. Please try again.')
+      } catch (failure) {
+        setError(microphoneErrorMessage(failure))
+        return ''
+      }
+      const type = recording.recorder.mimeType || 'audio/webm'
+      const note = { id, userId, siteId, shiftId, timestamp: readTime() }
+      return writeDown({ ...note, recording: new Blob(recording.chunks, { type }) })
+    },
+    [userId, siteId, shiftId, setError, writeDown],
+  )
 
   const cancelRecording = useCallback((): void => {
     newestStart.current++

@@ -11,6 +11,7 @@ import '../../services/offlineService'
 import { requireSignedInUser } from '../../services/backend/deviceSession'
 import { watchPendingShiftReports } from '../../services/reports/pendingReportWatch'
 import { updateSessionActivity } from '../../services/sessionService'
+import { watchUnwrittenNotes } from '../../services/unwrittenNotes'
 import type { AuthStore } from './authStore'
 import { isSuspension } from './profileErrors'
 import { hydrateGuardCard, refreshCurrentUserTimeLogs } from './profileHydration'
@@ -30,12 +31,13 @@ const WATCHED_FIELDS = ['role', 'settings', 'name', 'phone'] as const
 
 let isUnsentWorkWatched = false
 
-/** Sends reports and pictures that wait on this device, from the first sign-in until the page is closed. */
+/** Sends reports, pictures and dictated notes that wait on this device, from the first sign-in until the page is closed. */
 export function watchUnsentWork(store: AuthStore): void {
   if (isUnsentWorkWatched) return
   isUnsentWorkWatched = true
   watchPendingShiftReports()
   watchWaitingMedia()
+  watchUnwrittenNotes()
   watchWaitingPhoto((userId, avatar) => store.changeUser(userId, () => ({ avatar })))
 }
 

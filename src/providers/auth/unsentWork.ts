@@ -4,6 +4,7 @@ import { readSession } from '../../services/authService'
 import { readWaitingMedia } from '../../services/media/waitingMediaStore'
 import { offlineService } from '../../services/offlineService'
 import { readPendingShiftReports } from '../../services/reports/pendingShiftReports'
+import { readUnwrittenNotes } from '../../services/unwrittenNotes'
 import { isEntry } from '../../utils/offlineQueue'
 import { wait } from '../../utils/wait'
 import type { AuthStore } from './authStore'
@@ -30,7 +31,8 @@ export async function hasUnsentWork(userId: string): Promise<boolean> {
     listEntries(userId).some((entry) => !offlineService.isRefused(entry)) ||
     // After a night without a network, photos take minutes longer than the entries that they belong to.
     (await readWaitingMedia()).some((media) => media.userId === userId) ||
-    (await readPendingShiftReports()).some(({ params }) => params.guardId === userId)
+    (await readPendingShiftReports()).some(({ params }) => params.guardId === userId) ||
+    (await readUnwrittenNotes(userId)).length > 0
   )
 }
 

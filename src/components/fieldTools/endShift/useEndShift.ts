@@ -37,8 +37,8 @@ import { useStatedEnd } from './useStatedEnd'
 const logger = createLogger('EndShiftSheet')
 
 const NOTES_PATIENCE_MS = 20_000
-const LOST_NOTE =
-  'What you dictated is not written down yet, and is lost when the watch ends. Close this and tap "Try again", or confirm once more to end without it.'
+const UNWRITTEN_NOTE =
+  'What you dictated is not written down yet. Close this and tap "Try again", or confirm once more: it then joins the report as soon as this phone has a good line.'
 
 const REPORTED_TYPES: LogEntryType[] = [
   LogEntryType.SCAN,
@@ -161,14 +161,14 @@ export function useEndShift(given: OpenEndShiftSheetProps) {
   const { finishNotes = async () => true } = given
   const beginToWriteNotes = useEffectEvent(finishNotes)
   useEffect(() => void beginToWriteNotes(), [])
-  const isLossAccepted = useRef(false)
+  const isDelayAccepted = useRef(false)
 
   const finish = useEffectEvent(async (at: number) => {
     try {
       const areNotesWritten = () => withTimeout(finishNotes(), NOTES_PATIENCE_MS).catch(() => false)
-      if (!isLossAccepted.current && !(await areNotesWritten())) {
-        isLossAccepted.current = true
-        return setFailure(LOST_NOTE)
+      if (!isDelayAccepted.current && !(await areNotesWritten())) {
+        isDelayAccepted.current = true
+        return setFailure(UNWRITTEN_NOTE)
       }
       const summary = await report.getTextSoon()
       await shift.endWalk?.(at)
