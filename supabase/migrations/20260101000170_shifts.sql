@@ -25,6 +25,8 @@ create table public.shifts (
   end_time timestamptz,
   -- Neither its officer nor the office has ended it.
   is_auto_ended boolean,
+  -- When it ended, nothing was heard of its phone, which may bring more.
+  is_unheard boolean,
   override_until timestamptz,
   conversation_id text,
   soft_limit_minutes integer,
@@ -153,7 +155,7 @@ create trigger keep_columns before update on public.shifts
     'organization_id', 'user_id', 'profile_ref', 'officer_name', 'original_site_id',
     'site_name', 'site_address', 'site_location_lat', 'site_location_lng',
     'client_id', 'client_name', 'timezone', 'checkpoints', 'start_time', 'created_at',
-    'soft_limit_minutes', 'hard_limit_minutes', 'locked_at', 'locked_reason', 'is_auto_ended'
+    'soft_limit_minutes', 'hard_limit_minutes', 'locked_at', 'locked_reason', 'is_auto_ended', 'is_unheard'
   );
 create trigger protect_shift before update on public.shifts
   for each row execute function app.protect_shift();

@@ -38,9 +38,10 @@ as $$
 declare
   shift public.shifts;
   ended timestamptz;
+  guard public.guards;
 begin
   perform app.take_turn(p_user_id);
-  perform from public.guards g where g.user_id = p_user_id for update;
+  select * into guard from public.guards g where g.user_id = p_user_id for update;
 
   for shift in
     select * from public.shifts s
@@ -54,7 +55,11 @@ begin
       where later.user_id = p_user_id and later.start_time > shift.start_time
     )));
     perform app.log_hours(shift, ended, p_timezone, p_auto);
-    update public.shifts set status = 'COMPLETED', end_time = ended, is_auto_ended = p_auto where id = shift.id;
+    update public.shifts set
+      status = 'COMPLETED', end_time = ended, is_auto_ended = p_auto,
+      -- A phone tells of itself every five minutes.
+      is_unheard = p_auto or app.last_heard(guard) < now() - interval '16 minutes'
+    where id = shift.id;
     if shift.organization_id is not null then
       insert into public.shift_events (shift_id, organization_id, event_type, content, "timestamp")
       values (shift.id, shift.organization_id, 'SHIFT_END', concat('Patrol ended', ' at ' || shift.site_name), ended);

@@ -79,18 +79,27 @@ test.each([
   expect(await readHours()).toMatchObject([{ hours: 5 }])
 })
 
-test('an administrator ends the patrol of a member at a given time, and finds its report at once', async () => {
-  await startShift(5)
-  const { organizationId } = officer
-  const body = { targetUserId: officer.id, organizationId, shiftEndTime: Date.now() - 2 * HOUR_MS }
-  const { body: answer } = await postFunction('end-shift', body, await signedInClient('admin'))
-  expect(answer).toEqual({ success: true })
-  expect(await readHours()).toMatchObject([{ hours: 3 }])
-  expect(await readRow('select is_plain, duration_hours from shift_reports')).toEqual({
-    is_plain: true,
-    duration_hours: 3,
-  })
-})
+test.each([
+  ['reports', 4, false],
+  ['is silent', 30, true],
+])(
+  'an administrator ends the patrol of a member whose phone %s, and finds its report at once',
+  async (_, ago, silent) => {
+    await startShift(5)
+    const { organizationId } = officer
+    await backend.sql("update guards set updated_at = now() - $1 * interval '1 minute' where user_id = $2", [
+      ago,
+      officer.id,
+    ])
+    const body = { targetUserId: officer.id, organizationId, shiftEndTime: Date.now() - 2 * HOUR_MS }
+    const { body: answer } = await postFunction('end-shift', body, await signedInClient('admin'))
+    expect(answer).toEqual({ success: true })
+    expect(await readHours()).toMatchObject([{ hours: 3 }])
+    const report = await readRow('select is_plain, duration_hours, summary from shift_reports')
+    expect(report).toMatchObject({ is_plain: true, duration_hours: 3 })
+    expect(String(report.summary).includes('more may follow')).toBe(silent)
+  },
+)
 
 test('nobody ends the shift of a stranger', async () => {
   const shiftId = await startShift(1)

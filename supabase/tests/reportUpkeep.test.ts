@@ -107,10 +107,10 @@ it('A phone that falls silent proves no quiet night', async () => {
   })
 })
 
-it('A shift that ended by itself reads as unfinished until its officer has reported', async () => {
+it('A shift whose phone was silent at its end reads as unfinished until its officer has reported', async () => {
   const [start, end] = [minutesAgo(600), minutesAgo(420)]
   const shift = await endPatrol(start, end)
-  await backend.sql('update shifts set is_auto_ended = true where id = $1', [shift])
+  await backend.sql('update shifts set is_unheard = true where id = $1', [shift])
   await runJobs()
   const remark = "The shift is told as far as the officer's phone was heard; more may follow."
   expect(await readReport(shift)).toMatchObject({ summary: expect.stringContaining(remark) })

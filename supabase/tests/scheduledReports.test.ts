@@ -187,7 +187,7 @@ it('Clients read the clocks of each site, corrected times as such, and every sit
   expect(mail?.replyTo).toBe('admin@demo.test')
 
   await backend.sql(
-    `with silent as (update shifts set is_auto_ended = true where original_site_id = $1)
+    `with silent as (update shifts set is_unheard = true where original_site_id = $1)
      update shift_reports set timezone = 'America/New_York', is_plain = true where site_id = $1`,
     [LAKESIDE_TOWER],
   )

@@ -33,7 +33,7 @@ interface ShiftRow {
   timezone: string | null
   start_time: string
   end_time: string
-  is_auto_ended: boolean | null
+  is_unheard: boolean | null
   profile_ref: string | null
   officer_name: string | null
   sites: { geofence_radius: number } | null
@@ -86,7 +86,7 @@ async function keepReport(client: SupabaseClient, shiftId: string): Promise<bool
 
 async function readShift(client: SupabaseClient, id: string): Promise<ShiftRow> {
   const columns =
-    'id, organization_id, user_id, site_id, site_name, site_address, timezone, start_time, end_time, is_auto_ended, profile_ref, officer_name, sites!site_id(geofence_radius), time_logs(start_time, end_time), shift_reports(*)'
+    'id, organization_id, user_id, site_id, site_name, site_address, timezone, start_time, end_time, is_unheard, profile_ref, officer_name, sites!site_id(geofence_radius), time_logs(start_time, end_time), shift_reports(*)'
   return unwrap(
     await client.from('shifts').select(columns).eq('id', id).single().overrideTypes<ShiftRow, { merge: false }>(),
   )
@@ -132,7 +132,7 @@ function writeFigures(
       clock: createAssistantClock(shift.timezone),
       logs,
       facts,
-      isUnfinished: shift.is_auto_ended === true && (!report || report.is_plain === true),
+      isUnfinished: shift.is_unheard === true && (!report || report.is_plain === true),
     }),
     status: facts.incidents.length > 0 ? 'INCIDENT_REVIEW' : 'COMPLETED',
     compliance_score: facts.complianceScore ?? null,

@@ -127,7 +127,7 @@ export function createReportSource(
     const rows = unwrapWhole(
       await client
         .from('shift_reports')
-        .select(`${SHIFT_COLUMNS}, shifts(${CLIENT_COLUMNS}, is_auto_ended, log_entries(${INCIDENT_COLUMNS}))`)
+        .select(`${SHIFT_COLUMNS}, shifts(${CLIENT_COLUMNS}, is_unheard, log_entries(${INCIDENT_COLUMNS}))`)
         .eq('organization_id', organizationId)
         .lte('first_date', lastDay)
         .lt('created_at', due)
@@ -148,7 +148,7 @@ export function createReportSource(
     const rows = unwrapWhole(
       await client
         .from('shift_reports')
-        .select(`${SHIFT_COLUMNS}, earlier_times, shifts(${CLIENT_COLUMNS}, is_auto_ended)`)
+        .select(`${SHIFT_COLUMNS}, earlier_times, shifts(${CLIENT_COLUMNS}, is_unheard)`)
         .eq('organization_id', organizationId)
         .lte('first_date', told.day)
         .lt('created_at', told.at)
@@ -340,7 +340,7 @@ interface ShiftClient extends ClientOfSite {
 interface ShiftRow extends ReportRow {
   shifts:
     | (ShiftClient & {
-        is_auto_ended: boolean | null
+        is_unheard: boolean | null
         log_entries?: IncidentRow[]
       })
     | null
@@ -419,7 +419,7 @@ function toShift(row: ShiftRow, usualZone: string): Shift {
     start,
     end,
     timeZone,
-    remark: describeCorrection(times, timeZone) ?? (row.is_plain && row.shifts?.is_auto_ended ? UNFINISHED : null),
+    remark: describeCorrection(times, timeZone) ?? (row.is_plain && row.shifts?.is_unheard ? UNFINISHED : null),
     hours,
     compliance: isMistake ? null : row.compliance_score,
     trust: row.verification_confidence,
