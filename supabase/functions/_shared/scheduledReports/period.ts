@@ -48,8 +48,9 @@ export function findReportPeriod(
     ? Math.min(Date.parse(told.day) + DAY_MS, Date.parse(writeDay(Date.parse(told.at), timeZone)), next - DAY_MS)
     : usual
   // One that goes out later than in the morning tells shifts of its own day, too.
+  const isLate = frequency === 'daily' && isAfternoon(due, timeZone)
+  const isFirstTold = isLate && told !== null && isAfternoon(Date.parse(told.at), timeZone)
   const end = findMidnight(next, timeZone)
-  const isLate = frequency === 'daily' && due - end.getTime() > DAY_MS / 2
   const others = Array.from({ length: (next - first) / DAY_MS - 1 }, (_, i) => toKey(first + (i + 1) * DAY_MS))
   return {
     days: [toKey(first), ...others],
@@ -57,7 +58,8 @@ export function findReportPeriod(
     start: findMidnight(first, timeZone),
     end,
     expectedUntil: isLate ? new Date(due) : new Date(end.getTime() + (frequency === 'daily' ? NIGHT_MS : 0)),
-    label: describe(first, isLate ? next + DAY_MS : next),
+    // The day of the last one bears its date alone: what was told there would seem to be denied here.
+    label: describe(isFirstTold ? first + DAY_MS : first, isLate ? next + DAY_MS : next),
     due: new Date(due),
     told,
   }
@@ -82,6 +84,10 @@ function findMidnight(day: number, timeZone: string): Date {
   const moments = [day - DAY_MS, day + DAY_MS].map((time) => day - readOffset(time, timeZone))
   const shown = moments.filter((moment) => moment + readOffset(moment, timeZone) === day)
   return new Date(Math.max(...(shown.length > 0 ? shown : moments)))
+}
+
+function isAfternoon(time: number, timeZone: string): boolean {
+  return time - findMidnight(Date.parse(writeDay(time, timeZone)), timeZone).getTime() > DAY_MS / 2
 }
 
 /** How far the zone's clocks are ahead of UTC (ms). */
