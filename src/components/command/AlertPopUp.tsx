@@ -44,6 +44,8 @@ export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organiza
   const popUps = (
     <>
       <NewestAlert waiting={returns} people={people} markSeen={markSeen} />
+      {/* Above those that stand for hours, of which a form leaves little in sight. */}
+      <NewestAlert waiting={news} people={people} markSeen={markSeen} />
       {/* Each is looked for by somebody: none may hide another. */}
       <PopUpPlace className="max-h-64 overflow-y-auto">
         <AnimatePresence>
@@ -59,7 +61,6 @@ export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organiza
           ))}
         </AnimatePresence>
       </PopUpPlace>
-      <NewestAlert waiting={news} people={people} markSeen={markSeen} />
     </>
   )
   return (
