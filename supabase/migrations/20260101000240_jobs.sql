@@ -40,9 +40,11 @@ declare
   invitations integer;
   sessions integer;
 begin
-  -- Patrols whose phone has been silent for a day ended when it was last heard.
+  -- Patrols whose phone has been silent for a day ended when it was last heard. One that was locked right after the start
+  -- leaves a minute, so that the office has hours to correct.
   for patrol in
-    select g.user_id, app.last_heard(g) as heard_at from public.guards g
+    select g.user_id, greatest(app.last_heard(g), g.shift_start_time + interval '1 minute') as heard_at
+    from public.guards g
     where g.status in ('ON_PATROL', 'INCIDENT') and g.updated_at < now() - interval '24 hours'
     -- A second run would wait for the first, and then close what the officer has begun meanwhile.
     for update skip locked

@@ -147,6 +147,26 @@ it('Jobs do what is due, once', async () => {
   expect(new Set(Object.values(second?.run_jobs ?? {}))).toEqual(new Set([0]))
 })
 
+it('A watch whose phone slept from its first minute leaves hours to correct', async () => {
+  await backend.sql(
+    `with patrol as (
+       insert into shifts (user_id, start_time) values ($1, now() - interval '25 hours') returning *
+     )
+     update guards g set status = 'ON_PATROL', shift_id = patrol.id, shift_start_time = patrol.start_time,
+       updated_at = patrol.start_time
+     from patrol where g.user_id = patrol.user_id`,
+    [OFFICER],
+  )
+  await backend.sql('select run_jobs()')
+  expect(
+    await backend.sql(
+      `select extract(epoch from end_time - start_time)::integer as seconds
+       from time_logs where user_id = $1 order by created_at desc limit 1`,
+      [OFFICER],
+    ),
+  ).toEqual([{ seconds: 60 }])
+})
+
 it('Jobs set the end of a sign-in an hour before, also where a new limit is already over', async () => {
   const settings = { session_timeout_minutes: 480, idle_timeout_minutes: 1440 }
   await backend.sql('update organizations set session_settings = $1 where id = $2', [settings, OTHER_AGENCY])

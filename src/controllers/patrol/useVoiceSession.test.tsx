@@ -88,7 +88,7 @@ it('keeps what was said while there is no network, and writes it down later with
   expect(await session.current.finishNotes()).toBe(false)
   interceptRequests(null)
   vi.setSystemTime(saidAt + 60_000)
-  await act(() => session.current.retryNotes())
+  await act(async () => expect(await session.current.finishNotes()).toBe(true))
   expect(session.current.unwrittenCount).toBe(0)
   expect(logs).toMatchObject([{ type: 'OBSERVATION', timestamp: expect.closeTo(saidAt, -3) }])
 })

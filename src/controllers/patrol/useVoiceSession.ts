@@ -1,7 +1,8 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { createLogger } from '../../config/logger'
+import { keepSending } from '../../services/offline/keepSending'
 import { recordEntry } from '../../services/patrolEntryService'
-import { createNote } from '../../services/unwrittenNotes'
+import { createNote, NOTE_WAITING_EVENT } from '../../services/unwrittenNotes'
 import type { LogEntry } from '../../types/log'
 import { ShiftEventType } from '../../types/shift'
 import { readTime } from '../../utils/clock'
@@ -20,7 +21,7 @@ export function useVoiceSession(work: RecorderWork) {
   const recorder = useWhisperRecorder(patrol)
   const { isRecording, error, unwrittenNotes, unwrittenCount, recallNotes, cancelRecording } = recorder
   const writing = useRef<Promise<void>>(Promise.resolve())
-  const isRetrying = useRef(false)
+  const retrying = useRef<Promise<void> | null>(null)
   const [statusText, setStatusText] = useState('')
 
   useEffect(() => cancelRecording, [cancelRecording])
@@ -48,40 +49,55 @@ export function useVoiceSession(work: RecorderWork) {
   async function toggleRecording(): Promise<void> {
     if (isRecording) {
       const id = crypto.randomUUID()
-      writing.current = write(() => recorder.stopRecording(id), id)
-      return writing.current
+      writing.current = showProgress(write(() => recorder.stopRecording(id), id))
+      await writing.current
+      if (unwrittenNotes.current.length > 0) window.dispatchEvent(new Event(NOTE_WAITING_EVENT))
+      return
     }
     await recorder.startRecording().catch((failure) => logger.warn('No dictation:', failure))
   }
 
-  /** Another try for what could not be written down. */
-  async function retryNotes(): Promise<void> {
-    if (isRetrying.current) return
-    isRetrying.current = true
-    for (const note of unwrittenNotes.current) await write(() => recorder.writeDown(note), note.id, note.timestamp)
-    isRetrying.current = false
+  async function showProgress(work: Promise<void>): Promise<void> {
+    setStatusText('Transcribing...')
+    await work
+    setStatusText('')
   }
 
-  const tryAgain = useEffectEvent(retryNotes)
+  /** Another try for what could not be written down. */
+  function writeWaitingNotes(): Promise<void> {
+    const writeAll = async () => {
+      for (const note of unwrittenNotes.current) await write(() => recorder.writeDown(note), note.id, note.timestamp)
+    }
+    retrying.current ??= writeAll().finally(() => {
+      retrying.current = null
+    })
+    return retrying.current
+  }
+
+  const tryAgain = useEffectEvent(async () => {
+    await writeWaitingNotes()
+    return unwrittenNotes.current.length === 0
+  })
   useEffect(() => {
-    const retry = () => void tryAgain()
-    void recallNotes().then(retry)
-    window.addEventListener('online', retry)
-    return () => window.removeEventListener('online', retry)
+    const page = new AbortController()
+    void recallNotes().then(() => {
+      // Nobody sees these tries: the officer may dictate meanwhile.
+      if (!page.signal.aborted) keepSending(() => tryAgain(), NOTE_WAITING_EVENT, page.signal)
+    })
+    return () => page.abort()
   }, [recallNotes])
 
   /** Ends the dictation that is under way. Resolves to whether all that was said is written down. */
   async function finishNotes(): Promise<boolean> {
     if (isRecording) void toggleRecording()
     await writing.current
+    await writeWaitingNotes()
     return unwrittenNotes.current.length === 0
   }
 
   /** The note bears the time at which it was said: on a weak line, its words may come minutes later. */
   async function write(readText: () => Promise<string>, id: string, saidAt = readTime()): Promise<void> {
-    setStatusText('Transcribing...')
     const text = await readText()
-    setStatusText('')
     // The words stay on the timeline also when they could not be saved: nobody has them in a form.
     if (text)
       await saveNote(createNote(id, text, saidAt)).catch((failure) =>
@@ -103,6 +119,6 @@ export function useVoiceSession(work: RecorderWork) {
 
   return {
     ...{ isRecording, isProcessing: statusText !== '', statusText, error, unwrittenCount },
-    ...{ toggleRecording, submitText, retryNotes, finishNotes },
+    ...{ toggleRecording, submitText, finishNotes, retryNotes: () => showProgress(writeWaitingNotes()) },
   }
 }

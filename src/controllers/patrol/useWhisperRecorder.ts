@@ -1,6 +1,6 @@
 import { useCallback, useRef, useState } from 'react'
 import { createLogger } from '../../config/logger'
-import { NOTE_WAITING_EVENT, noteStore, readUnwrittenNotes, type UnwrittenNote } from '../../services/unwrittenNotes'
+import { noteStore, readUnwrittenNotes, type UnwrittenNote } from '../../services/unwrittenNotes'
 import type { PatrolReference } from '../../types/patrolEntry'
 import { readTime } from '../../utils/clock'
 import { useBriefState } from '../useBriefState'
@@ -81,7 +81,6 @@ export function useWhisperRecorder({ userId, siteId, shiftId }: PatrolReference)
         return text
       } catch (failure) {
         keepIf(true)
-        window.dispatchEvent(new Event(NOTE_WAITING_EVENT))
         setError(microphoneErrorMessage(failure))
         return ''
       } finally {
