@@ -70,9 +70,13 @@ begin
       where p.settings -> 'emailNotifications' is distinct from 'false'
     ), null);
   end if;
-  -- Nobody's many alerts may bury those of others, however few or many read them. A call for help is never held back.
+  -- Nobody's many alerts may bury those of others, however few or many read them, nor may missed checkpoints bury what is
+  -- worse. A call for help is never held back.
   if cardinality(addresses) > 0 and new.type <> 'EMERGENCY'
-    and not public.use_service(coalesce(new.officer_id, new.organization_id, new.id), 'alert', 1, 100)
+    and not public.use_service(
+      coalesce(new.officer_id, new.organization_id, new.id),
+      case when new.type in ('MISSED_CHECKPOINT', 'MISSED_SCAN') then 'missed scan' else 'alert' end, 1, 100
+    )
   then
     addresses := '{}';
   end if;

@@ -85,12 +85,18 @@ test.each([
   expect(mails).toEqual(expected === 'sign-in' ? [boss.email] : expected)
 })
 
-test('many alerts of one officer end in no more mails, but never those of a call for help', async () => {
-  await raise('GPS_OVERRIDE')
-  await backend.sql("update daily_usage set used = 100 where id = $1 and service = 'alert'", [officer.id])
-  expect([await raise('GPS_OVERRIDE'), (await raise('EMERGENCY')).length]).toEqual([[], 5])
-  await backend.sql('delete from daily_usage')
-})
+test.each([
+  ['GPS_OVERRIDE', 'alert', 'EMERGENCY'],
+  ['MISSED_SCAN', 'missed scan', 'GUARD_UNRESPONSIVE'],
+])(
+  'many alerts of one officer with %s end in no more mails, but never those of what is worse',
+  async (type, service, worse) => {
+    await raise(type)
+    await backend.sql('update daily_usage set used = 100 where id = $1 and service = $2', [officer.id, service])
+    expect([await raise(type), (await raise(worse)).length]).toEqual([[], 5])
+    await backend.sql('delete from daily_usage')
+  },
+)
 
 test('the many calls of one officer hold up no messages of others', async () => {
   const greedy = await addPerson(agency)

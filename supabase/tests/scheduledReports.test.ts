@@ -712,7 +712,7 @@ describe('The delivery', () => {
 
 it.each([
   // In the evening, it tells the shifts of its own day, too.
-  ['daily', LOS_ANGELES, '2026-03-03T06:00Z', 'March 1 – 2, 2026', '2026-03-01T08:00Z', '2026-03-02T08:00Z'],
+  ['daily', LOS_ANGELES, '2026-03-03T06:00Z', 'March 1 – 2, 2026', '2026-03-01T08:00Z', '2026-03-03T06:00Z'],
   ['weekly', LOS_ANGELES, '2026-03-09T15:00Z', 'March 2 – 8, 2026', '2026-03-02T08:00Z', '2026-03-09T07:00Z'],
   ['monthly', 'UTC', '2026-01-15T08:00Z', 'December 2025', '2025-12-01T00:00Z', '2026-01-01T00:00Z'],
   ['daily', 'Pacific/Auckland', '2026-06-01T12:30Z', 'Monday, June 1, 2026', '2026-05-31T12:00Z', '2026-06-01T12:00Z'],
@@ -732,6 +732,7 @@ it.each([
   // One that goes out in the evening tells its own day, and nothing of the last one's that was told.
   ['daily', '2026-03-09', '2026-03-11T03:00Z', 'Tuesday, March 10, 2026', '2026-03-10T03:00Z'],
   ['daily', '2026-03-09', '2026-03-13T03:00Z', 'March 10 – 12, 2026', '2026-03-10T03:00Z'],
+  ['daily', '2026-03-08', '2026-03-11T03:00Z', 'March 9 – 10, 2026', '2026-03-10T03:00Z'],
 ] as const)(
   'A %s report after one up to %s begins with the first day not told whole',
   (frequency, day, due, label, at?: string) => {

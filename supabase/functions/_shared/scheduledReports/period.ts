@@ -43,26 +43,28 @@ export function findReportPeriod(
       Date.UTC(month.getUTCFullYear(), month.getUTCMonth()),
     ],
   }[frequency] as [number, number]
-  // Of its own day a mail has told the morning at most.
-  const first = told
-    ? Math.min(Date.parse(told.day) + DAY_MS, Date.parse(writeDay(Date.parse(told.at), timeZone)), next - DAY_MS)
-    : usual
-  // One that goes out later than in the morning tells shifts of its own day, too.
+  // One that goes out later than in the morning tells of its own day, too.
   const isLate = frequency === 'daily' && isAfternoon(due, timeZone)
-  const isFirstTold = isLate && told !== null && isAfternoon(Date.parse(told.at), timeZone)
-  const end = findMidnight(next, timeZone)
-  const others = Array.from({ length: (next - first) / DAY_MS - 1 }, (_, i) => toKey(first + (i + 1) * DAY_MS))
+  const last = isLate ? next : next - DAY_MS
+  const first = told ? Math.min(Date.parse(told.day) + DAY_MS, findUntoldDay(told, timeZone), last) : usual
+  const others = Array.from({ length: (last - first) / DAY_MS }, (_, i) => toKey(first + (i + 1) * DAY_MS))
+  const end = isLate ? new Date(due) : findMidnight(next, timeZone)
   return {
     days: [toKey(first), ...others],
-    lastDay: toKey(frequency === 'daily' ? next : next - DAY_MS),
+    lastDay: toKey(frequency === 'daily' ? next : last),
     start: findMidnight(first, timeZone),
     end,
-    expectedUntil: isLate ? new Date(due) : new Date(end.getTime() + (frequency === 'daily' ? NIGHT_MS : 0)),
-    // The day of the last one bears its date alone: what was told there would seem to be denied here.
-    label: describe(isFirstTold ? first + DAY_MS : first, isLate ? next + DAY_MS : next),
+    expectedUntil: frequency === 'daily' && !isLate ? new Date(end.getTime() + NIGHT_MS) : end,
+    label: describe(first, last + DAY_MS),
     due: new Date(due),
     told,
   }
+}
+
+/** Of its own day, a mail has told the morning, or in the evening all but the night. */
+function findUntoldDay({ at }: Told, timeZone: string): number {
+  const day = Date.parse(writeDay(Date.parse(at), timeZone))
+  return isAfternoon(Date.parse(at), timeZone) ? day + DAY_MS : day
 }
 
 function describe(first: number, next: number): string {
