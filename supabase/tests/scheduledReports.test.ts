@@ -600,6 +600,9 @@ describe('The delivery', () => {
     // In the evening, readers know of the day's shift, too.
     await deliverScheduledReport(await readSchedule(id), null, Date.parse('2017-05-03T01:00Z'))
     expect((await readMails())[0]?.text).toContain('2 shifts were still under way')
+    const payroll = await addSchedule({ frequency: 'daily', guard_ids: [guard.id], report_type: 'payroll_report' })
+    await deliverScheduledReport(await readSchedule(payroll), null, Date.parse('2017-05-02T15:00Z'))
+    expect((await readMails())[0]?.text).toContain('1 shift was still under way and will be in a later mail.')
   })
 
   it('tells an agency nothing of the others', async () => {

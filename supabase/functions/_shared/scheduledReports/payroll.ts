@@ -1,5 +1,6 @@
 import { groupBy } from '../../../../src/utils/groupBy.ts'
 import type { ReportContent, ReportContext } from './content.ts'
+import { describeOpenShifts } from './incidents.ts'
 import type { ReportPeriod } from './period.ts'
 import type { WorkedTime } from './source.ts'
 import {
@@ -17,7 +18,7 @@ import {
 } from './words.ts'
 
 export async function composePayroll({ source, period }: ReportContext): Promise<ReportContent> {
-  const times = await source.readWorkedTimes()
+  const [times, { running }] = await Promise.all([source.readWorkedTimes(), source.countOpenShifts()])
   const officers = [...groupBy(times, ({ officerId }) => officerId).values()].sort(
     (one, other) => sumHours(other) - sumHours(one),
   )
@@ -34,8 +35,9 @@ export async function composePayroll({ source, period }: ReportContext): Promise
   const timeZones = listTimeZones(times)
   const clock = createClock(timeZones)
   const empty = 'No hours were recorded in this period.'
+  const summary = times.length > 0 ? `${describeWork(times, period)} ${approval}` : empty
   return {
-    summary: times.length > 0 ? `${describeWork(times, period)} ${approval}` : empty,
+    summary: `${summary} ${describeOpenShifts({ running, ended: 0 })}`.trimEnd(),
     figures: [
       { label: 'Hours', value: writeNumber(hours) },
       {
