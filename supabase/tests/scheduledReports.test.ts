@@ -744,6 +744,17 @@ it.each([
   },
 )
 
+it('The first report of a shortened period begins with the day on which it was made', () => {
+  const period = findReportPeriod(
+    'weekly',
+    LOS_ANGELES,
+    Date.parse('2026-01-26T16:00Z'),
+    null,
+    Date.parse('2026-01-13T05:00Z'),
+  )
+  expect(period.label).toBe('January 12 – 25, 2026')
+})
+
 describe('A site that gets a new client', () => {
   const readStop = (id: string) =>
     readRow('select is_active, stop_reason, recipients, site_ids from scheduled_reports where id = $1', [id])

@@ -42,7 +42,8 @@ export async function deliverScheduledReport(
   const isByTimer = userId === null
   const told =
     isByTimer && schedule.told_day && schedule.told_at ? { day: schedule.told_day, at: schedule.told_at } : null
-  const period = findReportPeriod(schedule.frequency, timeZone, due, told)
+  const madeAt = isByTimer ? Date.parse(schedule.created_at) : due
+  const period = findReportPeriod(schedule.frequency, timeZone, due, told, madeAt)
   if (isByTimer && mayBeOver(schedule)) {
     const client = createServiceClient()
     if (!(await createReportSource(client, schedule, period, schedule.last_of !== null).hasNews())) {

@@ -26,12 +26,16 @@ export interface Told {
   at: string
 }
 
-/** All since the last mail; without one the day before, the 7 days before or the month before. */
+/**
+ * All since the last mail; without one the day before, the 7 days before or the month before, and at least all since the
+ * report was made: its frequency may have changed meanwhile.
+ */
 export function findReportPeriod(
   frequency: ReportFrequency,
   timeZone: string,
   due = Date.now(),
   told: Told | null = null,
+  madeAt = due,
 ): ReportPeriod {
   const today = Date.parse(writeDay(due, timeZone))
   const month = new Date(today)
@@ -46,7 +50,9 @@ export function findReportPeriod(
   // One that goes out later than in the morning tells of its own day, too.
   const isLate = frequency === 'daily' && isAfternoon(due, timeZone)
   const last = isLate ? next : next - DAY_MS
-  const first = told ? Math.min(Date.parse(told.day) + DAY_MS, findUntoldDay(told, timeZone), last) : usual
+  const first = told
+    ? Math.min(Date.parse(told.day) + DAY_MS, findUntoldDay(told, timeZone), last)
+    : Math.min(usual, Date.parse(writeDay(madeAt, timeZone)))
   const others = Array.from({ length: (last - first) / DAY_MS }, (_, i) => toKey(first + (i + 1) * DAY_MS))
   const end = isLate ? new Date(due) : findMidnight(next, timeZone)
   return {
