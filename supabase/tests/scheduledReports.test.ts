@@ -732,10 +732,11 @@ it.each([
   // A daily one has told only the morning of its own day.
   ['daily', '2026-03-09', '2026-03-12T15:00Z', 'March 9 – 11, 2026'],
   ['weekly', '2026-03-09', '2026-03-16T15:00Z', 'March 9 – 15, 2026'],
-  // One that goes out in the evening tells its own day, and nothing of the last one's that was told.
+  // One that goes out from noon on tells its own day, and nothing of the last one's that was told.
   ['daily', '2026-03-09', '2026-03-11T03:00Z', 'Tuesday, March 10, 2026', '2026-03-10T03:00Z'],
   ['daily', '2026-03-09', '2026-03-13T03:00Z', 'March 10 – 12, 2026', '2026-03-10T03:00Z'],
   ['daily', '2026-03-08', '2026-03-11T03:00Z', 'March 9 – 10, 2026', '2026-03-10T03:00Z'],
+  ['daily', '2026-03-09', '2026-03-10T19:00Z', 'Tuesday, March 10, 2026', '2026-03-09T19:00Z'],
 ] as const)(
   'A %s report after one up to %s begins with the first day not told whole',
   (frequency, day, due, label, at?: string) => {

@@ -95,7 +95,7 @@ function findMidnight(day: number, timeZone: string): Date {
 }
 
 function isAfternoon(time: number, timeZone: string): boolean {
-  return time - findMidnight(Date.parse(writeDay(time, timeZone)), timeZone).getTime() > DAY_MS / 2
+  return time - findMidnight(Date.parse(writeDay(time, timeZone)), timeZone).getTime() >= DAY_MS / 2
 }
 
 /** How far the zone's clocks are ahead of UTC (ms). */
