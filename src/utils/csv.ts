@@ -8,8 +8,8 @@ export function buildCsvLines(rows: unknown[][]): string {
   return rows.map((row) => row.map(quoteField).join(',')).join('\n')
 }
 
-/** Spreadsheets run a text with such a beginning as a formula; an apostrophe makes it a text again. */
-const FORMULA = /^[=+\-@\t\r]/
+/** Spreadsheets run a text with such a beginning as a formula; an apostrophe makes it a text again. Numbers stay numbers. */
+const FORMULA = /^(?!-[\d.]+$)[=+\-@\t\r]/
 
 function quoteField(value: unknown): string {
   const text = String(value ?? '')
