@@ -418,8 +418,8 @@ create table public.time_logs (
   -- Phone and server may both write down the end of one shift.
   shift_id uuid unique references public.shifts on delete set null,
   status text not null default 'PENDING' check (status in ('PENDING', 'APPROVED', 'ADJUSTED')),
-  -- What was paid by a mail and changes afterwards must be made up for by the next one: `start_time` and `end_time` as they
-  -- were until each change.
+  -- What was paid by a mail and changes afterwards must be made up for by the next one: `start_time`, `end_time` and `status`
+  -- as they were until each change.
   earlier_times jsonb not null default '[]',
   metadata jsonb,
   created_at timestamptz not null default now(),
@@ -551,8 +551,8 @@ begin
 end
 $$;
 create trigger note_earlier_times before update on public.time_logs
-  for each row when ((new.start_time, new.end_time) is distinct from (old.start_time, old.end_time))
-  execute function app.note_earlier_times('start_time', 'end_time');
+  for each row when ((new.start_time, new.end_time, new.status) is distinct from (old.start_time, old.end_time, old.status))
+  execute function app.note_earlier_times('start_time', 'end_time', 'status');
 -- Whoever corrects hours sees those of one shift alone; the next one may still run. What overlapped before may still be put
 -- right step by step.
 create function app.refuse_double_hours() returns trigger

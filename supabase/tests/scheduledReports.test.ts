@@ -456,7 +456,11 @@ describe('The delivery', () => {
     expect((await readMails())[0]?.text).toContain(
       'No new hours were recorded. Earlier reports counted 0.66 hours too many.',
     )
+    await backend.sql("update time_logs set status = 'APPROVED' where id = $1", [log?.id])
+    await tell()
+    expect((await readMails())[0]?.text).toContain('Approved since the last report: 7.37 hours.')
     expect(await tell(Date.now() + DAY_MS)).toMatchObject({ shifts: 0, hours: 0 })
+    expect((await readMails())[0]?.text).not.toContain('Approved since')
   })
 
   it.each(['shift_summary', 'compliance_report', 'performance_report'])(

@@ -1,6 +1,7 @@
 import { useStableCallback } from '../../controllers/useStableCallback'
 import { UserRole } from '../../types/user'
 import { PageTransition, PageTransitionGroup } from '../ui/PageTransition'
+import { ScreenBehind } from '../ui/screenBehind'
 import { ErrorBoundary } from './ErrorBoundary'
 import { GuardDashboard, GuardView, PatrolSetupWizard } from './screens'
 import type { DashboardShellState } from './useDashboardShell'
@@ -23,21 +24,23 @@ export function OfficerShell({ shell, isShown }: { shell: DashboardShellState; i
         // Hidden, not unmounted: timers, channels and state of a running patrol go on.
         <div className="absolute inset-0 overflow-y-auto" hidden={guardViewMode !== 'ACTIVE_PATROL'}>
           <ErrorBoundary>
-            <GuardView
-              // Another patrol, begun here or elsewhere, takes nothing over from this one.
-              key={patrol.shiftId}
-              user={user}
-              assignedSite={patrol.activeSite}
-              shiftStartTime={patrol.shiftStartTime}
-              shiftId={patrol.shiftId}
-              endShift={patrol.endShift}
-              onMinimize={minimize}
-              onLogout={leaving.signOut}
-              onUnwrittenNote={leaving.setHasUnwrittenNote}
-              onUpdateUser={shell.updateUser}
-              isSuperAdmin={isSuperAdmin}
-              onEnterSuperAdmin={shell.openConsole}
-            />
+            <ScreenBehind value={!isShown}>
+              <GuardView
+                // Another patrol, begun here or elsewhere, takes nothing over from this one.
+                key={patrol.shiftId}
+                user={user}
+                assignedSite={patrol.activeSite}
+                shiftStartTime={patrol.shiftStartTime}
+                shiftId={patrol.shiftId}
+                endShift={patrol.endShift}
+                onMinimize={minimize}
+                onLogout={leaving.signOut}
+                onUnwrittenNote={leaving.setHasUnwrittenNote}
+                onUpdateUser={shell.updateUser}
+                isSuperAdmin={isSuperAdmin}
+                onEnterSuperAdmin={shell.openConsole}
+              />
+            </ScreenBehind>
           </ErrorBoundary>
         </div>
       )}

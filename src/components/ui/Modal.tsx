@@ -1,6 +1,6 @@
 import { X } from 'lucide-react'
 import * as Primitive from 'radix-ui/dialog'
-import { type KeyboardEvent, type ReactNode, type Ref, useRef } from 'react'
+import { type KeyboardEvent, type ReactNode, type Ref, useContext, useRef, useState } from 'react'
 import { ToastPlace } from '../../providers/ToastContainer'
 import { classNames } from '../../utils/classNames'
 import { AnimatePresence } from './AnimatePresence'
@@ -10,6 +10,7 @@ import { readPath, returnFocus } from './focusPath'
 import { MotionDiv } from './MotionDiv'
 import { MODAL_STYLES } from './modalStyles'
 import { FADE_MOTION, type MotionPreset } from './motionPresets'
+import { ScreenBehind } from './screenBehind'
 import { useEntryGuard } from './useEntryGuard'
 import { useReturnedFocus } from './useReturnedFocus'
 import { useSpentTouch } from './useSpentTouch'
@@ -58,7 +59,11 @@ interface ModalSurface {
 type ModalContentProps = Omit<ModalProps, 'isOpen'> & { surface: ModalSurface }
 
 /** What dialogs, sheets and panels share: layer, backdrop, focus kept inside and given back, header and footer. */
-export function Modal({ isOpen = true, ...content }: ModalProps & { surface: ModalSurface }) {
+export function Modal({ isOpen: isWanted = true, ...content }: ModalProps & { surface: ModalSurface }) {
+  const isBehind = useContext(ScreenBehind)
+  // What opens there asks for something; what was open waits with its entries.
+  const [hasOpenedBehind] = useState(isBehind)
+  const isOpen = isWanted && (!isBehind || hasOpenedBehind)
   return (
     <Primitive.Root open={isOpen} onOpenChange={(open) => !open && content.onClose()}>
       <AnimatePresence>

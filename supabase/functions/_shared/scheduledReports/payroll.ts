@@ -18,7 +18,9 @@ import {
 } from './words.ts'
 
 export async function composePayroll({ source, period }: ReportContext): Promise<ReportContent> {
-  const [times, { running }] = await Promise.all([source.readWorkedTimes(), source.countOpenShifts()])
+  const [all, { running }] = await Promise.all([source.readWorkedTimes(), source.countOpenShifts()])
+  const times = all.filter(({ hours, toldHours }) => hours !== 0 || toldHours === null)
+  const approvedHours = all.reduce((sum, time) => sum + time.approvedHours, 0)
   const officers = [...groupBy(times, ({ officerId }) => officerId).values()].sort(
     (one, other) => sumHours(other) - sumHours(one),
   )
@@ -35,9 +37,14 @@ export async function composePayroll({ source, period }: ReportContext): Promise
   const timeZones = listTimeZones(times)
   const clock = createClock(timeZones)
   const empty = 'No hours were recorded in this period.'
-  const summary = times.length > 0 ? `${describeWork(times, period)} ${approval}` : empty
   return {
-    summary: `${summary} ${describeOpenShifts({ running, ended: 0 })}`.trimEnd(),
+    summary: [
+      times.length > 0 ? `${describeWork(times, period)} ${approval}` : empty,
+      approvedHours > 0 && `Approved since the last report: ${writeHours(approvedHours)}.`,
+      describeOpenShifts({ running, ended: 0 }),
+    ]
+      .filter(Boolean)
+      .join(' '),
     figures: [
       { label: 'Hours', value: writeNumber(hours) },
       {

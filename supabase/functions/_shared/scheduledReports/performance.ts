@@ -1,8 +1,10 @@
 import { groupBy } from '../../../../src/utils/groupBy.ts'
 import type { ReportContent, ReportContext } from './content.ts'
+import { describeOpenShifts } from './incidents.ts'
 import {
   average,
   count,
+  describeEarlier,
   listCorrections,
   listTimeZones,
   NO_SHIFTS,
@@ -14,11 +16,12 @@ import {
   writeScore,
 } from './words.ts'
 
-export async function composePerformance({ source }: ReportContext): Promise<ReportContent> {
-  const [shifts, corrections, incidents] = await Promise.all([
+export async function composePerformance({ source, period }: ReportContext): Promise<ReportContent> {
+  const [shifts, corrections, incidents, openShifts] = await Promise.all([
     source.readShifts(),
     source.readCorrections(),
     source.readIncidents(),
+    source.countOpenShifts(),
   ])
   const timeZones = listTimeZones(corrections)
   // An incident may come later than its shift, which an earlier report has told.
@@ -38,11 +41,9 @@ export async function composePerformance({ source }: ReportContext): Promise<Rep
     .sort((one, other) => (other.compliance ?? 0) - (one.compliance ?? 0) || sumHours(other.own) - sumHours(one.own))
   const workedCount = officers.filter(({ own }) => own.length > 0).length
   const compliance = average(shifts, 'compliance')
+  const worked = `${count(workedCount, 'officer')} worked ${count(shifts.length, 'shift')}, ${writeHours(sumHours(shifts))} in all.${describeEarlier(shifts, period)}`
   return {
-    summary:
-      workedCount > 0
-        ? `${count(workedCount, 'officer')} worked ${count(shifts.length, 'shift')}, ${writeHours(sumHours(shifts))} in all.`
-        : NO_SHIFTS,
+    summary: `${workedCount > 0 ? worked : NO_SHIFTS} ${describeOpenShifts(openShifts)}`.trimEnd(),
     figures: [
       { label: 'Officers', value: String(workedCount) },
       { label: 'Hours', value: writeNumber(sumHours(shifts)) },

@@ -95,7 +95,8 @@ function findMidnight(day: number, timeZone: string): Date {
 }
 
 function isAfternoon(time: number, timeZone: string): boolean {
-  return time - findMidnight(Date.parse(writeDay(time, timeZone)), timeZone).getTime() >= DAY_MS / 2
+  const hour = new Intl.DateTimeFormat('en-GB', { hour: 'numeric', hourCycle: 'h23', timeZone }).format(time)
+  return Number(hour) >= 12
 }
 
 /** How far the zone's clocks are ahead of UTC (ms). */

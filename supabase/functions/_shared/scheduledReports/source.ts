@@ -79,6 +79,8 @@ export interface WorkedTime {
   hours: number
   /** What that one has told. */
   toldHours: number | null
+  /** Of hours that still waited for approval in an earlier report. */
+  approvedHours: number
   status: string
 }
 
@@ -272,11 +274,12 @@ export function createReportSource(
     return wanted.flatMap((row): WorkedTime[] => {
       const wasTold = told !== null && row.first_date <= told.day && Date.parse(row.created_at) < Date.parse(told.at)
       const time = toWorkedTime(row, due, names.get(row.user_id), usualZone)
-      if (!wasTold) return [{ ...time, toldHours: null }]
+      if (!wasTold) return [{ ...time, toldHours: null, approvedHours: 0 }]
       const toldHours = countHours(readTimesAt(row, told.at))
       // Of the hours as they are written: readers add them up.
       const hours = round(round(time.hours) - round(toldHours))
-      return hours === 0 ? [] : [{ ...time, hours, toldHours }]
+      const isApproved = row.status !== 'PENDING' && readAt(row, told.at).status === 'PENDING'
+      return [{ ...time, hours, toldHours, approvedHours: isApproved ? round(time.hours) : 0 }]
     })
   }
 
