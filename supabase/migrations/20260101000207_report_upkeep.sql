@@ -29,6 +29,23 @@ create trigger uncheck_report after insert on public.log_entries
   for each row when (new.shift_id is not null and app.is_deed(new.type, new.metadata))
   execute function app.uncheck_report();
 
+-- A phone that is heard again brings within seconds what it still had: its last shift is told whole.
+create index on public.shifts (user_id) where is_unheard;
+create function app.hear_phone() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  with heard as (
+    update public.shifts s set is_unheard = false where s.user_id = new.user_id and s.is_unheard returning s.*
+  )
+  insert into app.unchecked_reports (shift_id) select h.id from heard h where h.organization_id is not null
+  on conflict (shift_id) do update set due_at = now();
+  return null;
+end
+$$;
+create trigger hear_phone after update on public.guards
+  for each row when (new.updated_at > old.updated_at) execute function app.hear_phone();
+
 create index on public.shifts (end_time);
 
 -- Shifts with a report to check, and those without one: the office has ended them, or the phone died. Whoever filed one gets
