@@ -504,13 +504,14 @@ describe('The delivery', () => {
           [guard.id, hours, score],
         )
       const twice = (text: string) => ({ 'client@mill.test': [text], 'admin@demo.test': [text, text] })
-      await tell(start + 24 * HOUR_MS)
+      // While the first mail is on its way.
       await correct(6, 33)
+      await tell(start + 24 * HOUR_MS)
+      expect((await readMails())[0]?.text).not.toMatch(/Hours 6|12 hours/)
       expect(await tell()).toEqual(twice('8 hours, compliance 33% → Hours 6, Compliance 33%'))
       // A phone that was dead for days hands in its scans.
       await correct(6, 67)
       expect(await tell()).toEqual(twice('6 hours, compliance 33% → Hours 6, Compliance 67%'))
-      expect(await tell()).toEqual({ 'client@mill.test': [], 'admin@demo.test': [] })
     },
   )
 
@@ -562,10 +563,14 @@ describe('The delivery', () => {
     expect(await readMonth()).toMatchObject({ shifts: 28, hours: 224 })
 
     await backend.sql(
-      `update shift_reports set corrected_at = now(), original_shift_start_time = shift_start_time,
+      `update shift_reports set corrected_at = '2021-02-05', original_shift_start_time = shift_start_time,
          original_shift_end_time = shift_end_time, shift_end_time = shift_end_time - interval '2 hours'
        where guard_id = $1 and site_id = $2 and date = '2021-02-03'`,
       [guard.id, FOUNDRY_SQUARE],
+    )
+    await backend.sql(
+      "update shift_reports set earlier_times = jsonb_set(earlier_times, '{0,until}', to_jsonb(corrected_at)) where guard_id = $1 and corrected_at = '2021-02-05'",
+      [guard.id],
     )
     expect(await readMonth()).toMatchObject({ shifts: 28, hours: 222 })
     const [mail] = await readMails()

@@ -129,7 +129,9 @@ export function createReportSource(
     const rows = unwrapWhole(
       await client
         .from('shift_reports')
-        .select(`${SHIFT_COLUMNS}, shifts(${CLIENT_COLUMNS}, is_unheard, log_entries(${INCIDENT_COLUMNS}))`)
+        .select(
+          `${SHIFT_COLUMNS}, earlier_times, shifts(${CLIENT_COLUMNS}, is_unheard, log_entries(${INCIDENT_COLUMNS}))`,
+        )
         .eq('organization_id', organizationId)
         .lte('first_date', lastDay)
         .lt('created_at', due)
@@ -139,9 +141,12 @@ export function createReportSource(
         .lt('shifts.log_entries.created_at', due)
         .order('date')
         .order('shift_start_time')
-        .overrideTypes<ShiftRow[], { merge: false }>(),
+        .overrideTypes<(ShiftRow & ChangedRow)[], { merge: false }>(),
     )
-    return rows.filter((row) => isTold(row.guard_id, row.site_id, row.shifts)).map((row) => toShift(row, usualZone))
+    // What is corrected while the mail is on its way, the next one tells as a correction.
+    return rows
+      .filter((row) => isTold(row.guard_id, row.site_id, row.shifts))
+      .map((row) => toShift(readShiftAt(row, due), usualZone))
   }
 
   /** Shifts of earlier mails whose times or compliance have changed since the last one. */
@@ -162,8 +167,8 @@ export function createReportSource(
     const firstDay = rows.length > 0 ? await readFirstDay() : ''
     return rows.flatMap((row) => {
       if (row.first_date < firstDay) return []
-      const before = toShift(readAt(row, told.at), usualZone)
-      const shift = toShift(readAt(row, due), usualZone)
+      const before = toShift(readShiftAt(row, told.at), usualZone)
+      const shift = toShift(readShiftAt(row, due), usualZone)
       const isSame = shift.start === before.start && shift.end === before.end && shift.compliance === before.compliance
       return !isSame && isTold(row.guard_id, row.site_id, row.shifts) ? [{ ...shift, before }] : []
     })
@@ -454,6 +459,11 @@ function toIncident(
 /** As it was at a moment. */
 function readAt<Row extends ChangedRow>(row: Row, moment: string): Row {
   return { ...row, ...row.earlier_times.find(({ until }) => Date.parse(until) >= Date.parse(moment)) }
+}
+
+function readShiftAt(row: ShiftRow & ChangedRow, moment: string): ShiftRow {
+  const wasCorrected = row.corrected_at !== null && Date.parse(row.corrected_at) < Date.parse(moment)
+  return { ...readAt(row, moment), corrected_at: wasCorrected ? row.corrected_at : null }
 }
 
 function readTimesAt(row: WorkedRow, moment: string): { start: number; end: number } {
