@@ -1,4 +1,3 @@
-import { UNFINISHED } from '../../../../src/utils/reports/reportState.ts'
 import type { FactTable } from '../figures.ts'
 import type { ReportContent, ReportContext } from './content.ts'
 import type { Incident, OpenShifts } from './source.ts'
@@ -12,7 +11,7 @@ export async function composeIncidents({ source }: ReportContext): Promise<Repor
     source.countOpenShifts(),
     source.readShifts(),
   ])
-  const unfinished = shifts.filter(({ remark }) => remark === UNFINISHED).length
+  const unfinished = shifts.filter(({ isUnfinished }) => isUnfinished).length
   const countOf = (severity: string) => incidents.filter((incident) => incident.severity === severity).length
   const open = incidents.filter(({ isReviewed }) => !isReviewed).length
   const timeZones = listTimeZones(incidents)

@@ -38,6 +38,8 @@ export interface Shift {
   timeZone: string
   /** What is said of times that another report may tell otherwise. */
   remark: string | null
+  /** Its phone may bring more. */
+  isUnfinished: boolean
   hours: number
   compliance: number | null
   trust: number | null
@@ -416,6 +418,7 @@ function toShift(row: ShiftRow, usualZone: string): Shift {
   const { shiftStartTime: start = null, shiftEndTime: end = null } = times
   const hasTimes = start !== null && end !== null && end > start
   const hours = hasTimes ? (end - start) / HOUR_MS : (row.duration_hours ?? 0)
+  const isUnfinished = row.is_plain === true && row.shifts?.is_unheard === true
   // Whoever begins at the wrong site and sees it has missed nothing there; a short round is one.
   const isMistake = hours * 60 < MAX_MISTAKE_MIN && row.compliance_score === 0
   return {
@@ -427,7 +430,8 @@ function toShift(row: ShiftRow, usualZone: string): Shift {
     start,
     end,
     timeZone,
-    remark: describeCorrection(times, timeZone) ?? (row.is_plain && row.shifts?.is_unheard ? UNFINISHED : null),
+    isUnfinished,
+    remark: [describeCorrection(times, timeZone), isUnfinished && UNFINISHED].filter(Boolean).join('\n') || null,
     hours,
     compliance: isMistake ? null : row.compliance_score,
     trust: row.verification_confidence,
