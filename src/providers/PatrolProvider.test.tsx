@@ -288,6 +288,9 @@ it('opens the patrol of an administrator on the device that began it alone', asy
   await act(() => office.result.current.patrol.restoreSession())
   expect(office.result.current).toMatchObject({ adminView: 'DASHBOARD', patrol: { activeSite: { id: site.id } } })
   expect((await open()).result.current.adminView, 'after a reload').toBe('PATROL')
+  window.history.replaceState(null, '', '/dashboard/personnel/1')
+  expect((await open()).result.current.adminView, 'by the link of an alert').toBe('DASHBOARD')
+  window.history.replaceState(null, '', '/dashboard')
   localStorage.clear()
   await signIn('officer')
   for (const visit of ['on another device', 'and after a reload there']) {

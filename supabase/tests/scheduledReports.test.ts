@@ -461,7 +461,10 @@ describe('The delivery', () => {
     expect((await readMails())[0]?.text).toContain(
       'No new hours were recorded. Earlier reports counted 0.66 hours too many.',
     )
+    const due = Date.now()
     await backend.sql("update time_logs set status = 'APPROVED' where id = $1", [log?.id])
+    await tell(due)
+    expect((await readMails())[0]?.text, 'approved while the mail was on its way').not.toContain('Approved since')
     await tell()
     expect((await readMails())[0]?.text).toContain('Approved since the last report: 7.37 hours.')
     expect(await tell(Date.now() + DAY_MS)).toMatchObject({ shifts: 0, hours: 0 })

@@ -43,6 +43,8 @@ export class PatrolStore {
   writingSince = 0
   /** Whether the officer knows that the patrol could not be checked. */
   isCheckFailureTold = false
+  /** Alerts by mail lead to a person, a report or an incident. Whoever follows one on patrol wants to see that. */
+  readonly isOpenedByLink = /^\/dashboard\/.|[?&]incident=/.test(window.location.pathname + window.location.search)
   /** The toast that tells of a patrol ended elsewhere: over the next patrol it would seem to be about that one. */
   endToastId = ''
   surroundings: PatrolSurroundings

@@ -142,7 +142,7 @@ function resume(store: PatrolStore, user: User, { site, startTime, shiftId }: Ac
   const { setGuardViewMode, setAdminViewMode } = store.surroundings
   setGuardViewMode('ACTIVE_PATROL')
   // An open office page stays as it is, perhaps with half a form in it.
-  if (user.role !== UserRole.GUARD && isHere && !isSessionRestored) setAdminViewMode('PATROL')
+  if (user.role !== UserRole.GUARD && isHere && !isSessionRestored && !store.isOpenedByLink) setAdminViewMode('PATROL')
 }
 
 function standDown(store: PatrolStore, user: User, announcement?: ClearPatrolOptions): void {

@@ -285,7 +285,7 @@ export function createReportSource(
       const toldHours = countHours(readTimesAt(row, told.at))
       // Of the hours as they are written: readers add them up.
       const hours = round(round(time.hours) - round(toldHours))
-      const isApproved = row.status !== 'PENDING' && readAt(row, told.at).status === 'PENDING'
+      const isApproved = time.status !== 'PENDING' && readAt(row, told.at).status === 'PENDING'
       return [{ ...time, hours, toldHours, approvedHours: isApproved ? round(time.hours) : 0 }]
     })
   }
@@ -486,6 +486,6 @@ function toWorkedTime(row: WorkedRow, moment: string, name: string | null | unde
     ...times,
     hours: countHours(times),
     timeZone: chooseTimeZone(row.shifts?.timezone, usualZone),
-    status: row.status,
+    status: readAt(row, moment).status,
   }
 }
