@@ -447,6 +447,12 @@ describe('The delivery', () => {
        values ($1, $2, $3::timestamptz, $3, $4::timestamptz, $4) returning id`,
       [guard.id, organizationId, toHours(0), toHours(1)],
     )
+    // No mail has told anything of it.
+    await backend.sql(
+      `insert into time_logs (user_id, organization_id, date, start_time, end_time, created_at)
+       values ($1, $2, $3::timestamptz, $3, $4::timestamptz, $4)`,
+      [guard.id, organizationId, toHours(-240), toHours(-239)],
+    )
     const id = await addSchedule({ report_type: 'payroll_report', frequency: 'daily', guard_ids: [guard.id] })
     const tell = async (due = Date.now() + 1) => {
       await deliverScheduledReport(await readSchedule(id), null, due)
@@ -462,7 +468,7 @@ describe('The delivery', () => {
       'No new hours were recorded. Earlier reports counted 0.66 hours too many.',
     )
     const due = Date.now()
-    await backend.sql("update time_logs set status = 'APPROVED' where id = $1", [log?.id])
+    await backend.sql("update time_logs set status = 'APPROVED' where user_id = $1", [guard.id])
     await tell(due)
     expect((await readMails())[0]?.text, 'approved while the mail was on its way').not.toContain('Approved since')
     await tell()

@@ -277,11 +277,12 @@ export function createReportSource(
         .overrideTypes<WorkedRow[], { merge: false }>(),
     )
     const wanted = rows.filter((row) => isWanted(row.user_id) && isWantedSite(findSite(row)))
-    const names = await readNames(wanted)
+    const [names, firstDay] = await Promise.all([readNames(wanted), told ? readFirstDay() : ''])
     return wanted.flatMap((row): WorkedTime[] => {
       const wasTold = told !== null && row.first_date <= told.day && Date.parse(row.created_at) < Date.parse(told.at)
       const time = toWorkedTime(row, due, names.get(row.user_id), usualZone)
       if (!wasTold) return [{ ...time, toldHours: null, approvedHours: 0 }]
+      if (row.first_date < firstDay) return []
       const toldHours = countHours(readTimesAt(row, told.at))
       // Of the hours as they are written: readers add them up.
       const hours = round(round(time.hours) - round(toldHours))
