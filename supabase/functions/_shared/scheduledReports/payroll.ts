@@ -18,7 +18,7 @@ import {
 } from './words.ts'
 
 export async function composePayroll({ source, period }: ReportContext): Promise<ReportContent> {
-  const [all, { running }] = await Promise.all([source.readWorkedTimes(), source.countOpenShifts()])
+  const [all, { running }] = await Promise.all([source.readWorkedTimes(), source.countOpenShifts(true)])
   const times = all.filter(({ hours, toldHours }) => hours !== 0 || toldHours === null)
   const approvedHours = all.reduce((sum, time) => sum + time.approvedHours, 0)
   const officers = [...groupBy(times, ({ officerId }) => officerId).values()].sort(

@@ -233,8 +233,8 @@ export function createReportSource(
     return (await Promise.all(answers)).flatMap(unwrap).map(({ name }) => name)
   }
 
-  /** Shifts of these days that had no report yet, and so are in a later mail. */
-  async function countOpenShifts(): Promise<OpenShifts> {
+  /** Shifts of these days that had no report yet, and so are in a later mail. All are paid, for whichever client. */
+  async function countOpenShifts(isForPayroll = false): Promise<OpenShifts> {
     // The report of a shift follows its end within minutes, and one that was begun by mistake has none.
     const lately = new Date(period.due.getTime() - 24 * HOUR_MS).toISOString()
     const rows = unwrapWhole(
@@ -248,7 +248,7 @@ export function createReportSource(
     )
     const open = rows.filter(
       (row) =>
-        isTold(row.user_id, row.site_id, row) &&
+        (isForPayroll ? isWanted(row.user_id) && isWantedSite(row.site_id) : isTold(row.user_id, row.site_id, row)) &&
         (row.end_time === null || Date.parse(row.end_time) - Date.parse(row.start_time) >= 60_000) &&
         !row.shift_reports.some(({ created_at }) => Date.parse(created_at) < period.due.getTime()),
     )
