@@ -12,6 +12,7 @@ create function app.uncheck_report() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
+  update public.shifts s set is_unheard = false where s.id = new.shift_id and s.is_unheard;
   insert into app.unchecked_reports (shift_id)
   select s.id from public.shifts s
   where s.id = new.shift_id and s.organization_id is not null and (
@@ -29,14 +30,17 @@ create trigger uncheck_report after insert on public.log_entries
   for each row when (new.shift_id is not null and app.is_deed(new.type, new.metadata))
   execute function app.uncheck_report();
 
--- A phone that is heard again brings within seconds what it still had: its last shift is told whole.
-create index on public.shifts (user_id) where is_unheard;
+-- A phone that is heard again, and learns that its watch has ended, brings within seconds what it still had: the shift is told
+-- whole. Not when the officer goes on with another phone.
 create function app.hear_phone() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
   with heard as (
-    update public.shifts s set is_unheard = false where s.user_id = new.user_id and s.is_unheard returning s.*
+    update public.shifts s set is_unheard = false
+    where s.is_unheard
+      and s.id = (select l.id from public.shifts l where l.user_id = new.user_id order by l.start_time desc limit 1)
+    returning s.*
   )
   insert into app.unchecked_reports (shift_id) select h.id from heard h where h.organization_id is not null
   on conflict (shift_id) do update set due_at = now();
@@ -44,7 +48,7 @@ begin
 end
 $$;
 create trigger hear_phone after update on public.guards
-  for each row when (new.updated_at > old.updated_at) execute function app.hear_phone();
+  for each row when (new.status = 'OFF_DUTY' and new.updated_at > old.updated_at) execute function app.hear_phone();
 
 create index on public.shifts (end_time);
 

@@ -108,27 +108,22 @@ it('A phone that falls silent proves no quiet night', async () => {
 })
 
 it.each([
-  [
-    'its officer has reported',
-    async (shift: string, start: number, end: number) => {
-      await record(shift, 'INCIDENT', 'Stolen bike', minutesAgo(500))
-      await fileReport(shift, start, end)
-    },
-  ],
+  ['its officer has reported', fileReport],
+  ['the phone brings more', (shift: string) => record(shift, 'OBSERVATION', 'Gate closed', minutesAgo(490))],
   [
     'the phone is heard again',
-    async (shift: string) => {
+    async () => {
       await backend.sql("insert into guards (user_id, updated_at) values ($1, now() - interval '7 hours')", [
         officer.id,
       ])
       const phone = await signedInClient('officer')
       await phone.from('guards').update({ battery_level: 50 }).eq('user_id', officer.id).throwOnError()
-      await record(shift, 'INCIDENT', 'Stolen bike', minutesAgo(500))
     },
   ],
 ])('A shift whose phone was silent at its end reads as unfinished until %s', async (_, goOn) => {
   const [start, end] = [minutesAgo(600), minutesAgo(420)]
   const shift = await endPatrol(start, end)
+  await record(shift, 'INCIDENT', 'Stolen bike', minutesAgo(500))
   await backend.sql('update shifts set is_unheard = true where id = $1', [shift])
   await runJobs()
   const remark = "The shift is told as far as the officer's phone was heard; more may follow."
