@@ -9,6 +9,7 @@ import type { IncidentSubmission } from '../../types/patrolEntry'
 import type { Site } from '../../types/site'
 import type { User } from '../../types/user'
 import { findEntryMedia } from '../../utils/entryMedia'
+import { wait } from '../../utils/wait'
 
 const PHOTO = `data:image/jpeg;base64,${btoa('a photo')}`
 const FIX = { lat: 37.8, lng: -122.2, accuracy: 10 }
@@ -392,6 +393,25 @@ it('reports an incident whose evidence still waits for a network, and completes 
   expect(row?.metadata).toMatchObject({ photos: ['x/1.jpg', expect.any(String)], videos: [expect.any(String)] })
   expect(row?.metadata).not.toHaveProperty('waitingFiles')
   expect(row?.metadata).not.toHaveProperty('isUploadPending')
+})
+
+it('calls for help although the app ends while the evidence is written to the device', async () => {
+  const { waitingMediaStore } = await import('../../services/media/waitingMediaStore')
+  const writing = vi.spyOn(waitingMediaStore, 'settle').mockReturnValue(new Promise(() => {}))
+  void patrol.result.current.handleIncidentSubmit({ ...incident('CRITICAL'), waitingFiles: [PHOTO] })
+  await vi.waitFor(() => expect(writing).toHaveBeenCalled())
+  await wait(100)
+  writing.mockRestore()
+  cleanup()
+  kill(page)
+  page = await openPage()
+  const { forwardOfflineLogs } = await import('../../services/offlineLogService')
+  await forwardOfflineLogs()
+  expect((await page.syncAll()).remaining).toBe(0)
+  const calls = await backend.sql(
+    "select a.id from admin_alerts a join log_entries e on e.id = a.id where a.type = 'EMERGENCY'",
+  )
+  expect(calls).toHaveLength(1)
 })
 
 it('shows each photo once although the answer to the first is lost', async () => {

@@ -5,6 +5,7 @@ import { UNHEARD_CALL_EVENT } from '../../services/adminAlertService'
 import { tellUnsentCall } from '../../services/device/unsentCallNotice'
 import { sendLocalNotification } from '../../services/localNotificationService'
 import type { MediaFile } from '../../services/media/waitingMediaStore'
+import { holdLog } from '../../services/offlineLogService'
 import { recordByQueue, recordEntry } from '../../services/patrolEntryService'
 import { GuardStatus } from '../../types/guard'
 import { IncidentSeverity, LogAudience, type LogEntry, LogEntryType } from '../../types/log'
@@ -100,19 +101,27 @@ export function useIncidentAction(work: PatrolWork) {
     { category, severity, photos, videos }: IncidentSubmission,
     waitingFiles: MediaFile[],
   ): Promise<EntryFate> {
-    if (waitingFiles.length > 0) {
-      const { id, timestamp } = entry
-      const { keepOnDevice } = await import('../../services/patrolMediaService')
-      await keepOnDevice({ id, timestamp, userId: user.id, folder: '', bucket: 'incidents', files: waitingFiles })
+    const { id, timestamp } = entry
+    const { userId, siteId, shiftId } = patrol
+    const hasFiles = waitingFiles.length > 0
+    // They are megabytes, and the app may end while they are written: the words are on disk first.
+    const release = hasFiles && holdLog({ ...entry, metadata: { ...entry.metadata, userId, siteId, shiftId } })
+    try {
+      if (hasFiles) {
+        const { keepOnDevice } = await import('../../services/patrolMediaService')
+        await keepOnDevice({ id, timestamp, userId, folder: '', bucket: 'incidents', files: waitingFiles })
+      }
+      const place = describePlace(entry.location ?? null, site)
+      const event = {
+        type: ShiftEventType.INCIDENT,
+        content: entry.content,
+        metadata: { category, severity, guardName: user.name, photos, videos, ...place },
+      }
+      const record = URGENT_SEVERITIES.includes(severity) ? recordByQueue : recordEntry
+      return await record(patrol, entry, event)
+    } finally {
+      if (release) release()
     }
-    const place = describePlace(entry.location ?? null, site)
-    const event = {
-      type: ShiftEventType.INCIDENT,
-      content: entry.content,
-      metadata: { category, severity, guardName: user.name, photos, videos, ...place },
-    }
-    const record = URGENT_SEVERITIES.includes(severity) ? recordByQueue : recordEntry
-    return record(patrol, entry, event)
   }
 
   async function comment({ category, severity, description }: IncidentSubmission): Promise<void> {
