@@ -473,8 +473,12 @@ describe('The delivery', () => {
     expect((await readMails())[0]?.text, 'approved while the mail was on its way').not.toContain('Approved since')
     await tell()
     expect((await readMails())[0]?.text).toContain('Approved since the last report: 7.37 hours.')
+    // The officer's phone brings the true end.
+    await backend.sql("update time_logs set status = 'PENDING', end_time = $2 where id = $1", [log?.id, toHours(5)])
+    expect(await tell()).toMatchObject({ hours: -2.37, pending_hours: 5 })
+    expect((await readMails())[0]?.text).toContain('so no longer approved: 7.37 hours.')
     expect(await tell(Date.now() + DAY_MS)).toMatchObject({ shifts: 0, hours: 0 })
-    expect((await readMails())[0]?.text).not.toContain('Approved since')
+    expect((await readMails())[0]?.text).not.toContain('pproved ')
   })
 
   it.each(['shift_summary', 'compliance_report', 'performance_report'])(

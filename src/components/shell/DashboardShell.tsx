@@ -1,5 +1,5 @@
-import { Suspense } from 'react'
-import { Navigate } from 'react-router'
+import { Suspense, useEffect } from 'react'
+import { Navigate, useNavigate } from 'react-router'
 import { UserRole } from '../../types/user'
 import { isAdministrator } from '../../utils/roles'
 import { Button } from '../ui/Button'
@@ -68,6 +68,13 @@ function Home({ shell }: { shell: DashboardShellState }) {
   const { user, patrol, navigation, isSuperAdmin } = shell
   const mayCommand = isAdministrator(user)
   const isPatrolShown = user.role === UserRole.GUARD || (mayCommand && navigation.adminViewMode === 'PATROL')
+  const navigate = useNavigate()
+  useEffect(() => {
+    // Left in the address, the page of an alert's link would take the patrol's place at each reload.
+    if (mayCommand && isPatrolShown && window.location.pathname !== '/dashboard') {
+      void navigate('/dashboard', { replace: true })
+    }
+  }, [mayCommand, isPatrolShown, navigate])
 
   if (isSuperAdmin && shell.isSuperAdminConsoleOpen) {
     return (

@@ -20,14 +20,17 @@ import {
 export async function composePayroll({ source, period }: ReportContext): Promise<ReportContent> {
   const [all, { running }] = await Promise.all([source.readWorkedTimes(), source.countOpenShifts(true)])
   const times = all.filter(({ hours, toldHours }) => hours !== 0 || toldHours === null)
-  const approvedHours = all.reduce((sum, time) => sum + time.approvedHours, 0)
+  const approved = all.map((time) => time.approvedHours)
+  const approvedHours = approved.reduce((sum, own) => sum + Math.max(0, own), 0)
+  const withdrawnHours = approved.reduce((sum, own) => sum - Math.min(0, own), 0)
   const officers = [...groupBy(times, ({ officerId }) => officerId).values()].sort(
     (one, other) => sumHours(other) - sumHours(one),
   )
   const countShifts = (own: WorkedTime[]) => own.filter(({ toldHours }) => toldHours === null).length
   const isPending = ({ status }: WorkedTime) => status === 'PENDING'
   const hours = sumHours(times)
-  const pendingHours = sumHours(times.filter(isPending))
+  const sumPending = (own: WorkedTime[]) => own.reduce((sum, time) => sum + time.pendingHours, 0)
+  const pendingHours = sumPending(times)
   const approval =
     pendingHours > 0
       ? `${writeHours(pendingHours)} still wait for approval.`
@@ -41,6 +44,7 @@ export async function composePayroll({ source, period }: ReportContext): Promise
     summary: [
       times.length > 0 ? `${describeWork(times, period)} ${approval}` : empty,
       approvedHours > 0 && `Approved since the last report: ${writeHours(approvedHours)}.`,
+      withdrawnHours > 0 && `Approved before and changed since, so no longer approved: ${writeHours(withdrawnHours)}.`,
       describeOpenShifts({ running, ended: 0 }),
     ]
       .filter(Boolean)
@@ -66,7 +70,7 @@ export async function composePayroll({ source, period }: ReportContext): Promise
         columns: ['Officer', 'Shifts', 'Waiting', 'Hours'],
         rows: officers.map((own) => ({
           name: own[0]?.officer ?? '',
-          values: [String(countShifts(own)), writeNumber(sumHours(own.filter(isPending))), writeNumber(sumHours(own))],
+          values: [String(countShifts(own)), writeNumber(sumPending(own)), writeNumber(sumHours(own))],
         })),
         empty,
       },

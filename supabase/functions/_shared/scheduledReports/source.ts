@@ -81,7 +81,9 @@ export interface WorkedTime {
   hours: number
   /** What that one has told. */
   toldHours: number | null
-  /** Of hours that still waited for approval in an earlier report. */
+  /** Of `hours`, those that wait for approval; all of the shift where it was approved before. */
+  pendingHours: number
+  /** Of hours that still waited for approval in an earlier report; less than nothing where they wait again. */
   approvedHours: number
   status: string
 }
@@ -281,13 +283,18 @@ export function createReportSource(
     return wanted.flatMap((row): WorkedTime[] => {
       const wasTold = told !== null && row.first_date <= told.day && Date.parse(row.created_at) < Date.parse(told.at)
       const time = toWorkedTime(row, due, names.get(row.user_id), usualZone)
-      if (!wasTold) return [{ ...time, toldHours: null, approvedHours: 0 }]
+      const isPending = time.status === 'PENDING'
+      if (!wasTold) {
+        return [{ ...time, toldHours: null, pendingHours: isPending ? round(time.hours) : 0, approvedHours: 0 }]
+      }
       if (row.first_date < firstDay) return []
       const toldHours = countHours(readTimesAt(row, told.at))
       // Of the hours as they are written: readers add them up.
       const hours = round(round(time.hours) - round(toldHours))
-      const isApproved = time.status !== 'PENDING' && readAt(row, told.at).status === 'PENDING'
-      return [{ ...time, hours, toldHours, approvedHours: isApproved ? round(time.hours) : 0 }]
+      const wasPending = readAt(row, told.at).status === 'PENDING'
+      const pendingHours = isPending ? (wasPending ? hours : round(time.hours)) : 0
+      const approvedHours = wasPending === isPending ? 0 : wasPending ? round(time.hours) : -round(toldHours)
+      return [{ ...time, hours, toldHours, pendingHours, approvedHours }]
     })
   }
 
