@@ -300,11 +300,15 @@ begin
   with back as (
     delete from public.scheduled_reports r
     where r.last_of is not null and r.left_sites @> former
-    returning r.last_of, r.recipients, r.is_active
+    returning r.last_of, r.recipients, r.is_active, r.left_sites
   )
   -- It goes on where it stopped: rather tell the client a night twice than the agency's own people never.
   update public.scheduled_reports r
-  set is_active = r.is_active or back.is_active, stop_reason = null, recipients = r.recipients || back.recipients
+  set is_active = r.is_active or back.is_active, stop_reason = null, recipients = r.recipients || back.recipients,
+    left_sites = r.left_sites || (
+      select coalesce(jsonb_agg(other), '[]') from jsonb_array_elements(back.left_sites) other
+      where other ->> 'site_id' <> new.id::text
+    )
   from back
   where r.id = back.last_of;
   update public.scheduled_reports r

@@ -3,7 +3,7 @@ import type { SupabaseClient } from '@supabase/supabase-js'
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { backend, interceptRequests, signedInClient } from '../../src/testing/backend'
 import { postFunction, readMails } from '../../src/testing/functions'
-import { findPerson, readRow } from '../../src/testing/rows'
+import { addSite, findPerson, readRow } from '../../src/testing/rows'
 import { deliverScheduledReport } from '../functions/_shared/scheduledReports/delivery.ts'
 import { findReportPeriod } from '../functions/_shared/scheduledReports/period.ts'
 
@@ -929,6 +929,22 @@ describe('A site that gets a new client', () => {
     await giveSiteTo('Merritt Group')
     const told = expect.stringMatching(/^Shifts: [1-9]/m)
     expect(await runReport(id)).toEqual({ 'admin@demo.test': told, 'client@mill.test': told })
+  })
+
+  it('owes its client the last shifts at another site also after a slip', async () => {
+    await giveSiteTo('Merritt Group')
+    const other = await addSite(organizationId, 'Quay')
+    const giveOtherTo = (client_name: string) =>
+      admin.from('sites').update({ client_name }).eq('id', other).throwOnError()
+    await giveOtherTo('Merritt Group')
+    const id = await addSchedule({ site_ids: [FOUNDRY_SQUARE, other], recipients: ['client@mill.test'] })
+    await giveOtherTo('New Owner')
+    const readLeft = () => readRow('select left_sites from scheduled_reports where id = $1', [id])
+    const left = await readLeft()
+    expect(left).toMatchObject({ left_sites: [{ site_id: other }] })
+    await giveSiteTo('A Slip')
+    await giveSiteTo('Merritt Group')
+    expect(await readLeft()).toEqual(left)
   })
 
   it('tells its former one the last shifts for them, once, the new one nothing of these, and the agency all', async () => {
