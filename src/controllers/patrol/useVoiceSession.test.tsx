@@ -57,7 +57,7 @@ it('saves what was said and when, and lets the microphone go', async () => {
   interceptRequests(({ url }) => {
     if (!url.pathname.endsWith('whisper-transcribe')) return
     saidAt = Date.now()
-    vi.setSystemTime(saidAt + 60_000)
+    vi.setSystemTime(saidAt + 50_000)
   })
   const session = openSession()
   await dictate(session, 2000)
@@ -87,7 +87,7 @@ it('keeps what was said while there is no network, and writes it down later with
   expect(session.current.unwrittenCount).toBe(1)
   expect(await session.current.finishNotes()).toBe(false)
   interceptRequests(null)
-  vi.setSystemTime(saidAt + 60_000)
+  vi.setSystemTime(saidAt + 50_000)
   await act(async () => expect(await session.current.finishNotes()).toBe(true))
   expect(session.current.unwrittenCount).toBe(0)
   expect(logs).toMatchObject([{ type: 'OBSERVATION', timestamp: expect.closeTo(saidAt, -3) }])
@@ -107,7 +107,7 @@ it.each([
   await wait(300)
   cleanup()
   vi.unstubAllGlobals()
-  vi.setSystemTime(Date.now() + 60_000)
+  vi.setSystemTime(Date.now() + 50_000)
   interceptRequests(() => 'cut')
   const reopened = openSession(shiftId)
   await vi.waitFor(() => expect(reopened.current.unwrittenCount).toBe(1))
