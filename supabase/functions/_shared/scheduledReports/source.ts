@@ -293,7 +293,8 @@ export function createReportSource(
       const hours = round(round(time.hours) - round(toldHours))
       const wasPending = readAt(row, told.at).status === 'PENDING'
       const pendingHours = isPending ? (wasPending ? hours : round(time.hours)) : 0
-      const approvedHours = wasPending === isPending ? 0 : wasPending ? round(time.hours) : -round(toldHours)
+      // As they were told: readers add up what is approved, and the change stands in the list besides.
+      const approvedHours = (Number(wasPending) - Number(isPending)) * round(toldHours)
       return [{ ...time, hours, toldHours, pendingHours, approvedHours }]
     })
   }
