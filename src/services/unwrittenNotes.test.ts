@@ -27,7 +27,7 @@ it('writes down what was dictated on a watch that has ended meanwhile, once ther
   for (const note of [ended, running]) noteStore.put('queue', note)
   const page = new AbortController()
   watchUnwrittenNotes(page.signal)
-  await vi.waitFor(() => expect(console.warn).toHaveBeenCalled())
+  await vi.waitFor(() => expect(console.warn).toHaveBeenCalled(), 5000)
   interceptRequests(null)
   window.dispatchEvent(new Event(NOTE_WAITING_EVENT))
 

@@ -2,7 +2,6 @@
 import { createLogger } from '../config/logger'
 import { STORAGE_KEYS } from '../config/storageKeys'
 import { LogAudience, type LogEntry, LogEntryType } from '../types/log'
-import { NetworkError } from '../utils/errors'
 import { readDeviceSession } from './backend/deviceSession'
 import { keepSending } from './offline/keepSending'
 import { OfflineStore } from './offline/offlineStore'
@@ -46,7 +45,7 @@ export function watchUnwrittenNotes(signal = new AbortController().signal): void
   keepSending(writeDownLeftNotes, NOTE_WAITING_EVENT, signal)
 }
 
-/** False while another try may help. */
+/** False while one still waits. */
 async function writeDownLeftNotes(): Promise<boolean> {
   const userId = (await readDeviceSession())?.user.id
   const notes = userId ? await readUnwrittenNotes(userId) : []
@@ -67,6 +66,6 @@ async function writeDown(note: UnwrittenNote): Promise<boolean> {
     return isKept
   } catch (error) {
     logger.warn('A dictated note still waits:', error)
-    return !(error instanceof NetworkError)
+    return false
   }
 }
