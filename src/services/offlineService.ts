@@ -193,7 +193,8 @@ export class OfflineService {
 
   /** Counts what waits of the signed-in person: whoever shares the phone can do nothing about the others' work. */
   getStatus(): OfflineStatus {
-    const ownerId = readOwner()?.id ?? this.sync.senderId
+    // On the sign-in page everybody's work counts: a call for help may wait among it.
+    const ownerId = readOwner()?.id
     const actions = ownerId ? this.listUnsent(ownerId) : this.queue.actions
     const count = (...types: OfflineActionType[]) => actions.filter(({ type }) => types.includes(type)).length
     return {

@@ -50,24 +50,29 @@ type MediaForAgency = WaitingMedia & { agencyId?: string | null }
 
 /**
  * Throws when a file is refused, or when neither the network nor the device takes it. Until the entry is recorded, the
- * device holds it with its files: the app may end while these go up.
+ * device holds it with its files: the app may end while these go up, and while they are made `smaller`, which takes an old
+ * phone seconds.
  */
 export async function storeEntryMedia(
   entry: LogEntry,
   userId: string,
   folder: string,
-  files: MediaFile[],
+  originals: MediaFile[],
+  smaller = Promise.resolve(originals),
 ): Promise<StoredMedia> {
-  for (const file of files) {
-    const refusal = validateStoredFile('chat_media', toBlob(file))
-    if (refusal) throw new Error(refusal)
+  if (!backendClient) {
+    checkFiles(await smaller)
+    return { photoPaths: [], videoPaths: [], waitingFiles: [] }
   }
-  if (!backendClient) return { photoPaths: [], videoPaths: [], waitingFiles: [] }
-  const media = { id: entry.id, timestamp: Date.now(), userId, folder, files }
-  const waitUntil = Date.now() + ENTRY_PATIENCE_MS
+  let media = { id: entry.id, timestamp: Date.now(), userId, folder, files: originals }
   const releaseLog = holdLog({ ...entry, metadata: { ...entry.metadata, isUploadPending: true } })
   waitingMediaStore.put('queue', media)
   try {
+    const files = await smaller
+    checkFiles(files)
+    media = { ...media, timestamp: Date.now(), files }
+    waitingMediaStore.put('queue', media)
+    const waitUntil = Date.now() + ENTRY_PATIENCE_MS
     const { refusal, ...stored } = await upload(media, waitUntil)
     if (refusal) throw new Error(refusal)
     if (stored.waitingFiles.length > 0) await keepOnDevice({ ...media, files: stored.waitingFiles })
@@ -78,6 +83,13 @@ export async function storeEntryMedia(
     releaseLog()
     waitingMediaStore.put('done', media)
     throw error
+  }
+}
+
+function checkFiles(files: MediaFile[]): void {
+  for (const file of files) {
+    const refusal = validateStoredFile('chat_media', toBlob(file))
+    if (refusal) throw new Error(refusal)
   }
 }
 

@@ -1,6 +1,6 @@
 import { createLogger } from '../config/logger'
 import { encodeBase64 } from '../utils/base64'
-import { NetworkError } from '../utils/errors'
+import { NetworkError, ValidationError } from '../utils/errors'
 import { isAnswerMissing } from '../utils/networkErrors'
 import { withTimeout } from '../utils/withTimeout'
 import { postToFunction } from './backend/functionCalls'
@@ -20,7 +20,7 @@ const TEXTS_BY_STATUS: Record<number, string> = {
   401: 'Authentication failed. Please log out and log back in.',
 }
 
-/** Resolves to what was said, "" for silence; throws with a text for the officer. */
+/** Resolves to what was said, "" for silence; throws with a text for the officer, a `ValidationError` where it never will. */
 export async function transcribeAudio(recording: Blob, type: string): Promise<string> {
   if (!isBackendConfigured()) return PLACEHOLDER
   const body = {
@@ -37,7 +37,10 @@ export async function transcribeAudio(recording: Blob, type: string): Promise<st
   if (!response.ok) {
     const text = await response.text().catch(() => '')
     logger.error('Transcription failed:', response.status, text)
-    throw new Error(TEXTS_BY_STATUS[response.status] ?? readErrorText(text) ?? FAILURE)
+    const reason = readErrorText(text)
+    // No later try helps: the recording is too long, or the platform has no model.
+    if (reason && [400, 413, 503].includes(response.status)) throw new ValidationError(reason, 'Dictation')
+    throw new Error(TEXTS_BY_STATUS[response.status] ?? reason ?? FAILURE)
   }
   const { text }: { text?: string } = await response.json()
   if (!text) logger.warn('The recording holds no speech')

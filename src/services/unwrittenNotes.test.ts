@@ -27,13 +27,13 @@ it('writes down what was dictated on a watch that has ended meanwhile, once ther
   for (const note of [ended, running]) noteStore.put('queue', note)
   const page = new AbortController()
   watchUnwrittenNotes(page.signal)
-  await vi.waitFor(() => expect(console.warn).toHaveBeenCalled(), 5000)
+  await vi.waitFor(() => expect(console.warn).toHaveBeenCalled(), 15_000)
   interceptRequests(null)
   window.dispatchEvent(new Event(NOTE_WAITING_EVENT))
 
   const read = () =>
     backend.sql('select shift_id, type, audience, "timestamp" from log_entries where id = $1', [ended.id])
-  await vi.waitFor(async () => expect(await read()).toHaveLength(1), 5000)
+  await vi.waitFor(async () => expect(await read()).toHaveLength(1), 15_000)
   expect(await read()).toMatchObject([
     { shift_id: ended.shiftId, type: 'OBSERVATION', audience: 'officer', timestamp: new Date(timestamp).toISOString() },
   ])

@@ -2,6 +2,7 @@
 import { createLogger } from '../config/logger'
 import { STORAGE_KEYS } from '../config/storageKeys'
 import { LogAudience, type LogEntry, LogEntryType } from '../types/log'
+import { ValidationError } from '../utils/errors'
 import { readDeviceSession } from './backend/deviceSession'
 import { keepSending } from './offline/keepSending'
 import { OfflineStore } from './offline/offlineStore'
@@ -65,7 +66,9 @@ async function writeDown(note: UnwrittenNote): Promise<boolean> {
     if (isKept) noteStore.put('done', note)
     return isKept
   } catch (error) {
-    logger.warn('A dictated note still waits:', error)
-    return false
+    const isRefused = error instanceof ValidationError
+    logger.warn(isRefused ? 'A dictated note was refused:' : 'A dictated note still waits:', error)
+    if (isRefused) noteStore.put('done', note)
+    return isRefused
   }
 }

@@ -138,9 +138,24 @@ create trigger answer_reviewed_alert after update on public.log_entries
   for each row when (new.type = 'INCIDENT' and new.metadata @> '{"reviewed": true}' and not old.metadata @> '{"reviewed": true}')
   execute function app.answer_reviewed_alert();
 
+-- Whoever takes the review back, perhaps of the wrong incident, has dealt with nothing: all desks read of it again.
+create function app.reopen_alert() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  update public.admin_alerts a
+  set read = false, answered_at = null, answered_by = null, answered_by_name = null
+  where a.id = new.id and a.type <> 'EMERGENCY' and a.answered_at is not null;
+  return null;
+end
+$$;
+create trigger reopen_alert after update on public.log_entries
+  for each row when (new.type = 'INCIDENT' and old.metadata @> '{"reviewed": true}' and not new.metadata @> '{"reviewed": true}')
+  execute function app.reopen_alert();
+
 -- What an office screen does not know yet: alerts and answers since a time. At first, without one, all open calls for
 -- help, the last hour, and a day of silent phones with those heard again: whoever takes over the desk goes on looking.
--- Calls stand first, and of each officer the newest: no flood crowds them out.
+-- Calls stand first, missed checkpoints last, and of each officer the newest: no flood crowds anything out.
 create function public.read_alerts(p_since timestamptz default null) returns setof public.admin_alerts
 language sql stable set search_path = ''
 as $$
@@ -153,8 +168,8 @@ as $$
       or (p_since is null and a.type in ('GUARD_UNRESPONSIVE', 'GUARD_HEARD_AGAIN')
         and a."timestamp" > now() - interval '1 day')
     )
-  order by a.type = 'EMERGENCY' desc,
-    row_number() over (partition by a.officer_id, a.type = 'EMERGENCY' order by a."timestamp" desc),
+  order by a.type = 'EMERGENCY' desc, a.type = 'MISSED_SCAN',
+    row_number() over (partition by a.officer_id, a.type = 'EMERGENCY', a.type = 'MISSED_SCAN' order by a."timestamp" desc),
     a."timestamp" desc
   limit 300
 $$;

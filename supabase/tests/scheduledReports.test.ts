@@ -960,7 +960,7 @@ describe('A site that gets a new client', () => {
     await admin.from('scheduled_reports').update({ is_active: true, recipients }).eq('id', id).throwOnError()
     const told = {
       'admin@demo.test': expect.stringMatching(/^Shifts: [1-9]/m),
-      'new@bayline.test': expect.stringMatching(/tells only of the shifts since then\. .*No incidents/),
+      'new@bayline.test': expect.stringMatching(/for other clients are not in this report\. .*No incidents/),
     }
     expect(await runJobs()).toEqual(told)
     await backend.sql('update scheduled_reports set told_day = null where id = $1', [id])

@@ -24,12 +24,16 @@ export function useAdminTab() {
   const switchTab = useCallback(
     (tab: AdminTab) => {
       const offeredTab = toOfferedTab(tab)
-      if (window.location.hash !== `#/${offeredTab}`) window.location.hash = `#/${offeredTab}`
+      const hash = `#/${offeredTab}`
+      // Left in the address, the page of a link would come back at each reload.
+      if (window.location.pathname.startsWith('/dashboard/'))
+        void navigate({ pathname: '/dashboard', hash }, { replace: true })
+      else if (window.location.hash !== hash) window.location.hash = hash
       showTab(offeredTab)
       setVisit((count) => count + 1)
       setIsLinked(false)
     },
-    [showTab],
+    [showTab, navigate],
   )
 
   useEffect(() => {

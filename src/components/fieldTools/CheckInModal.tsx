@@ -38,8 +38,13 @@ export function CheckInModal({ isOpen, ...checkIn }: CheckInModalProps) {
 
 function OpenCheckIn(props: Omit<CheckInModalProps, 'isOpen'>) {
   const { location, siteName, distanceToSite, offSiteWarning = false, siteRadiusMeters, onClose, onSubmit } = props
-  const [notes, setNotes] = useKeptEntry('checkIn', '')
-  const submission = useAction(async () => location && onSubmit(notes, location), {
+  const [notes, setNotes, forgetSoon] = useKeptEntry('checkIn', '')
+  const submit = async () => {
+    if (!location) return
+    forgetSoon()
+    await onSubmit(notes, location)
+  }
+  const submission = useAction(submit, {
     title: 'Check-In Failed',
     shown: 'already',
   })

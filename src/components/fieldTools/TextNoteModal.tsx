@@ -32,12 +32,13 @@ export function TextNoteModal({ isOpen, ...note }: TextNoteModalProps) {
 
 function OpenNote({ onClose, onSubmit, isProcessing = false }: Omit<TextNoteModalProps, 'isOpen'>) {
   const isWide = useMediaQuery('(width >= 48rem)')
-  const [text, setText] = useKeptEntry('note', '')
+  const [text, setText, forgetSoon] = useKeptEntry('note', '')
   const closeThis = useCloseThis(onClose)
   const field = useRef<HTMLTextAreaElement>(null)
   const hasMouse = useMediaQuery('(hover: hover) and (pointer: fine)')
   const submission = useAction(
     async () => {
+      forgetSoon()
       await onSubmit(text.trim())
       closeThis()
     },

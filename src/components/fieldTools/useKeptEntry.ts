@@ -5,6 +5,7 @@ import { readStoredJson } from '../../utils/readStoredJson'
 
 /** What is older is out of date. */
 const LIFETIME_MS = 3_600_000
+const HOLDING_MS = 1000
 
 /**
  * State for what is typed into a sheet. Phones end a page that lies behind a call or the camera: when the sheet is
@@ -23,8 +24,10 @@ export function useKeptEntry<Entry>(sheet: string, empty: Entry, given?: Entry) 
     }
   }, [key, entry])
   useEffect(() => () => localStorage.removeItem(key), [key])
+  /** For words that are being sent: the device keeps them as an entry by then, and they must not go out twice. */
+  const forgetSoon = () => void setTimeout(() => localStorage.removeItem(key), HOLDING_MS)
 
-  return [entry, setEntry] as const
+  return [entry, setEntry, forgetSoon] as const
 }
 
 function readKept<Entry>(key: string, empty: Entry): Entry {

@@ -21,6 +21,8 @@ import { createStableId } from '../../utils/stableId'
 
 const logger = createLogger('CheckpointMonitor')
 
+const MAX_NAMES = 5
+
 interface MonitoredPatrol {
   user: User
   site: Site
@@ -90,7 +92,7 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
     })
   }
 
-  /** One notice, however many have become overdue together: the timeline names each. */
+  /** One notice, however many have become overdue together. */
   function warnOfficer(news: OverdueCheckpoint[]) {
     const worst = news.reduce((found, other) =>
       other.escalation.minutesOverdue > found.escalation.minutesOverdue ? other : found,
@@ -99,7 +101,7 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
     const text =
       news.length === 1
         ? worst.escalation.alertMessage
-        : `${news.length} checkpoints are overdue by up to ${minutesOverdue} minutes. Your timeline names them.`
+        : `${news.length} checkpoints are overdue by up to ${minutesOverdue} minutes: ${listNames(news)}.`
     toast.warning(text)
     void sendPatrolLocalNotification('Checkpoint Overdue', text, {
       checkpointId: worst.checkpoint.id,
@@ -168,4 +170,11 @@ function findLastScan({ logs, shiftStartTime, isTimelineComplete }: MonitoredPat
   const { lastScanned = 0 } = checkpoint
   if (isTimelineComplete || lastScanned < shiftStartTime) return scan?.timestamp
   return Math.max(lastScanned, scan?.timestamp ?? 0)
+}
+
+/** As many as a locked phone has room for. */
+function listNames(overdue: OverdueCheckpoint[]): string {
+  const names = overdue.slice(0, MAX_NAMES).map(({ checkpoint }) => checkpoint.name)
+  const restCount = overdue.length - names.length
+  return restCount > 0 ? `${names.join(', ')} and ${restCount} more` : names.join(', ')
 }

@@ -28,8 +28,8 @@ export function usePatrolMedia(work: PatrolWork) {
   async function handleImageAnalysis(photo: string, note: string, onStage?: StageListener): Promise<void> {
     onStage?.('uploading')
     const entry = { ...createEntry(LogEntryType.IMAGE, `Image Uploaded: "${note}"`), metadata: { imageCount: 1 } }
-    const image = await shrink(photo)
-    const { photoPaths, waitingFiles } = await storeMedia(entry, [image])
+    const { photoPaths, waitingFiles, images } = await storeMedia(entry, [photo])
+    const [image = photo] = images
     const path = { storagePath: photoPaths[0], ...(waitingFiles.length > 0 && { isUploadPending: true }) }
     if (sheets.isCheckInPhotoFallback && sheets.pendingCheckInLocation) {
       await recordPhotoCheckIn(entry.id, image, path)
@@ -59,8 +59,7 @@ export function usePatrolMedia(work: PatrolWork) {
       ...createEntry(LogEntryType.IMAGE, `${countMedia(photos.length, videos.length)} Uploaded: "${note}"`),
       metadata: { storagePaths: [], imageCount: photos.length },
     }
-    const images = await Promise.all(photos.map(shrink))
-    const { photoPaths, videoPaths, waitingFiles } = await storeMedia(entry, [...images, ...videos])
+    const { photoPaths, videoPaths, waitingFiles, images } = await storeMedia(entry, photos, videos)
     const metadata = {
       storagePaths: photoPaths,
       imageCount: photos.length,
@@ -92,15 +91,18 @@ export function usePatrolMedia(work: PatrolWork) {
   }
 
   /** The entry as it is without its files' paths. */
-  async function storeMedia(entry: LogEntry, files: MediaFile[]) {
+  async function storeMedia(entry: LogEntry, photos: string[], videos: Blob[] = []) {
+    const shrinking = Promise.all(photos.map(shrink))
     const location = currentLocation ?? undefined
     const metadata = { ...entry.metadata, userId: user.id, siteId: work.site.id, shiftId: work.shiftId }
     try {
       const { storeEntryMedia } = await import('../../services/patrolMediaService')
-      return await storeEntryMedia({ ...entry, location, metadata }, user.id, folder, files)
+      const smaller = shrinking.then((images): MediaFile[] => [...images, ...videos])
+      const files = [...photos, ...videos]
+      const stored = await storeEntryMedia({ ...entry, location, metadata }, user.id, folder, files, smaller)
+      return { ...stored, images: await shrinking }
     } catch (error) {
-      const hasVideo = files.some((file) => typeof file !== 'string')
-      const text = `${hasVideo ? 'Video' : 'Photo'} upload failed: ${getErrorMessage(error)}`
+      const text = `${videos.length > 0 ? 'Video' : 'Photo'} upload failed: ${getErrorMessage(error)}`
       tell(text, { severity: IncidentSeverity.MEDIUM })
       throw error
     }

@@ -3,6 +3,7 @@ import { createLogger } from '../../config/logger'
 import { noteStore, readUnwrittenNotes, type UnwrittenNote } from '../../services/unwrittenNotes'
 import type { PatrolReference } from '../../types/patrolEntry'
 import { readTime } from '../../utils/clock'
+import { ValidationError } from '../../utils/errors'
 import { useBriefState } from '../useBriefState'
 
 const logger = createLogger('WhisperRecorder')
@@ -80,7 +81,7 @@ export function useWhisperRecorder({ userId, siteId, shiftId }: PatrolReference)
         setError(text ? null : "Didn't catch that. Please try again or type your message.")
         return text
       } catch (failure) {
-        keepIf(true)
+        keepIf(!(failure instanceof ValidationError))
         setError(microphoneErrorMessage(failure))
         return ''
       } finally {

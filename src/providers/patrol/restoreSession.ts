@@ -151,8 +151,9 @@ function standDown(store: PatrolStore, user: User, announcement?: ClearPatrolOpt
   if (activeSite && Date.now() - store.writingSince < WRITING_TIME_MS) return
   if (activeSite || announcement) {
     logger.info('Clearing orphaned local patrol state (not found in database)')
-    // The office may have ended it because this phone was silent, and still be looking for the officer.
-    if (isHere) void updateGuardStatus(user.id, null, null)
+    // The office may have ended it because this phone was silent, and still be looking for the officer. After a sign-out
+    // the phone has nothing but the announcement left.
+    if (isHere || !activeSite) void updateGuardStatus(user.id, null, null)
     clearPatrolSession(store, announcement)
   }
 }

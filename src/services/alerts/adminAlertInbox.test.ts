@@ -94,6 +94,9 @@ it('of an incident is seen for all once a colleague has reviewed it', async () =
   await vi.waitFor(() => expect(readStoredAlerts()).toMatchObject([{ read: false }]), 5000)
   await setIncidentReviewed(id, officer.id, 'Dana Whitfield', true)
   await vi.waitFor(() => expect(readStoredAlerts()).toMatchObject([{ read: true }]), 5000)
+  // It was the wrong one.
+  await setIncidentReviewed(id, officer.id, 'Dana Whitfield', false)
+  await vi.waitFor(() => expect(readStoredAlerts()).toMatchObject([{ read: false }]), 5000)
   stop()
 })
 

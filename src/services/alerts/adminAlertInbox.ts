@@ -113,8 +113,14 @@ function keepReceivedAlerts(rows: AlertRow[], closed: AdminAlert[] = []): void {
     const received = new Map(rows.map((row) => [row.id, toStoredAlert(row)]))
     for (const alert of closed) received.set(alert.id, { ...alert, read: true, status: 'acknowledged' })
     const known = alerts.map((alert) => {
-      const { status, answer, metadata = alert.metadata } = received.get(alert.id) ?? {}
+      const row = received.get(alert.id)
+      const { status, answer, metadata = alert.metadata } = row ?? {}
       received.delete(alert.id)
+      if (row && !status && alert.answer) {
+        // Its answer was taken back.
+        hasNews = true
+        return row
+      }
       if (!status) return { ...alert, metadata }
       hasNews ||= !alert.read
       return { ...alert, metadata, read: true, status, answer }

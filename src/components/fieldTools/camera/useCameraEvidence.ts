@@ -54,7 +54,7 @@ export function useCameraEvidence(props: Omit<CameraModalProps, 'isOpen'>) {
   const userId = useAuth().currentUser?.id ?? ''
   const [restored] = useState(() => readRestoredSheet<CameraDraft>('camera'))
   const [items, setItems] = useState(() => restored?.content.items.map(withAddress) ?? [])
-  const [note, setNote] = useKeptEntry(
+  const [note, setNote, forgetSoon] = useKeptEntry(
     props.isCheckInFallback ? 'checkInPhoto' : 'camera',
     props.isCheckInFallback ? CHECK_IN_NOTE : '',
     restored?.content.note,
@@ -113,6 +113,7 @@ export function useCameraEvidence(props: Omit<CameraModalProps, 'isOpen'>) {
   async function submitCameraEvidence(): Promise<void> {
     if (items.length === 0 || !note || stage !== 'idle') return
     setStage('uploading')
+    forgetSoon()
     try {
       await handOver(props, items, note, setStage)
       setStage('complete')

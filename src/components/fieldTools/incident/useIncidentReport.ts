@@ -38,7 +38,11 @@ const EMPTY_REPORT: IncidentText = {
 
 export function useIncidentReport({ onSubmit, userId, ...site }: Omit<IncidentModalProps, 'isOpen'>) {
   const [restored] = useState(() => readRestoredSheet<IncidentText & { evidence: IncidentEvidence[] }>('incident'))
-  const [report, setReport] = useKeptEntry('incident', EMPTY_REPORT, restored ? pickText(restored.content) : undefined)
+  const [report, setReport, forgetSoon] = useKeptEntry(
+    'incident',
+    EMPTY_REPORT,
+    restored ? pickText(restored.content) : undefined,
+  )
   const [isSubmitted, setIsSubmitted] = useState(false)
   const items = useIncidentEvidence(userId, restored, () => report)
   const dictation = useDictation((text) =>
@@ -57,6 +61,7 @@ export function useIncidentReport({ onSubmit, userId, ...site }: Omit<IncidentMo
       given.flatMap(({ type, path }) => (type === wanted && path ? [path] : []))
     const waitingFiles = given.flatMap(({ path, file }) => (path ? [] : (file ?? [])))
     try {
+      forgetSoon()
       const incident = { ...report, photos: listPaths('photo'), videos: listPaths('video') }
       await onSubmit({ ...incident, ...(waitingFiles.length > 0 && { waitingFiles }) }, place.position)
     } catch (error) {

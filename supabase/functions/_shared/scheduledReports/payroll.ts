@@ -1,4 +1,5 @@
 import { groupBy } from '../../../../src/utils/groupBy.ts'
+import type { FactTable } from '../figures.ts'
 import type { ReportContent, ReportContext } from './content.ts'
 import { describeOpenShifts } from './incidents.ts'
 import type { ReportPeriod } from './period.ts'
@@ -85,6 +86,7 @@ export async function composePayroll({ source, period }: ReportContext): Promise
         })),
         empty,
       },
+      ...listApprovals(all),
     ],
     timeZones,
     metrics: {
@@ -94,6 +96,17 @@ export async function composePayroll({ source, period }: ReportContext): Promise
       pending_hours: round(pendingHours),
     },
   }
+}
+
+/** Of hours in earlier reports: whoever pays what is approved has to know whose it is. */
+function listApprovals(times: WorkedTime[]): FactTable[] {
+  const changed = times.filter(({ approvedHours }) => approvedHours !== 0)
+  if (changed.length === 0) return []
+  const rows = [...groupBy(changed, ({ officerId }) => officerId).values()].map((own) => ({
+    name: own[0]?.officer ?? '',
+    values: [writeNumber(own.reduce((sum, { approvedHours }) => sum + approvedHours, 0))],
+  }))
+  return [{ title: 'Approved since the last report', isSum: true, columns: ['Officer', 'Hours'], rows, empty: 'None.' }]
 }
 
 /** Nobody works less than nothing: what earlier reports told too many of is said by itself. */

@@ -19,7 +19,7 @@ export async function composeForReaders(
   const source = createReportSource(client, schedule, period)
   const content = await composeReport(schedule.report_type, { source, period })
   if (!source.hasLeftOut()) return [{ addresses: recipients, content }]
-  const scope = 'Where a site has a new client, this report tells only of the shifts since then.'
+  const scope = 'Shifts at these sites for other clients are not in this report.'
   const forClients = { ...content, summary: `${scope} ${content.summary}` }
   const known: string[] = unwrap(
     await client.rpc('list_member_addresses', { p_organization_id: schedule.organization_id }),
