@@ -330,9 +330,17 @@ it('tells of an end by the office after the sign-in, when the phone was signed o
   await backend.sql("update time_logs set end_time = start_time + interval '5 hours'")
   const hours = await readRow<{ end_time: string }>('select end_time from time_logs')
   expect(await enterApp('admin'), 'to whoever else uses the phone').toBeUndefined()
+  await backend.sql("update guards set updated_at = now() - interval '1 hour'")
+  // One report each half minute, and earlier tests have sent theirs.
+  const readClock = Date.now
+  const clock = vi.spyOn(Date, 'now').mockImplementation(() => readClock() + 60_000)
   expect(await enterApp('officer')).toBe(
     `Your office or another phone ended your patrol at ${site.name}: ${formatMoment(Date.parse(hours.end_time))}.`,
   )
+  // The office may be looking for the officer.
+  const heard = "select from guards where updated_at > now() - interval '1 minute'"
+  await waitFor(async () => expect(await backend.sql(heard)).toHaveLength(1), { timeout: 10_000 })
+  clock.mockRestore()
   app.unmount()
   expect((await open()).toasts(), 'said once').toEqual([])
 })
