@@ -1,8 +1,11 @@
+import 'fake-indexeddb/auto'
 import { cleanup, configure, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AuthContext } from '../../providers/AuthProvider'
 import { ToastProvider } from '../../providers/ToastProvider'
-import { backend, interceptRequests, signIn } from '../../testing/backend'
+import { readPendingShiftReports } from '../../services/reports/pendingShiftReports'
+import { flushPendingShiftReports } from '../../services/reports/shiftReportSaving'
+import { backend, holdAnswers, interceptRequests, signIn } from '../../testing/backend'
 import { findPerson, readRow } from '../../testing/rows'
 import type { AuthContextValue } from '../../types/auth'
 import type { LogEntry } from '../../types/log'
@@ -68,6 +71,7 @@ const readReport = () =>
     'select summary, handoff_notes, end_location_verified, status, shift_end_time from shift_reports where guard_id = $1 and shift_start_time = $2',
     [officer.id, new Date(startTime).toISOString()],
   )
+const readHeld = async () => (await readPendingShiftReports()).filter(({ params }) => params.shiftId === shiftId)
 const readAlerts = () => backend.sql("select id from admin_alerts where type = 'SHIFT_ENDED_OFF_SITE'")
 
 it('keeps the notes until the shift is closed, and raises its alert once', async () => {
@@ -151,6 +155,7 @@ it('leaves the shift open when its report can be kept nowhere', async () => {
   confirm()
   await screen.findByText(/^Report save failed: .*value too long\. Shift will stay open so the report is not lost\.$/)
   expect(endShift).not.toHaveBeenCalled()
+  await waitFor(async () => expect(await readHeld(), 'or the next start would end it').toEqual([]))
 })
 
 it('closes the shift without a network, with a report of its own', async () => {
@@ -162,4 +167,19 @@ it('closes the shift without a network, with a report of its own', async () => {
   expect(endShift).toHaveBeenCalledWith({ at: expect.any(Number), isReportWaiting: true })
   fireEvent.click(screen.getByRole('tab', { name: 'Report' }))
   expect(screen.getByText('Shift Report (Locally Generated)')).toBeTruthy()
+})
+
+it('ends the watch at the time of the tap also when the app is closed while the report is written', async () => {
+  const release = holdAnswers('gemini-api')
+  open()
+  const tappedAt = Date.now()
+  confirm()
+  await waitFor(async () => expect(await readHeld()).toHaveLength(1))
+  cleanup()
+  await wait(300)
+  await flushPendingShiftReports()
+  const { shift_end_time } = await readReport()
+  expect(Date.parse(String(shift_end_time)) - tappedAt).toBeLessThan(300)
+  expect(endShift).not.toHaveBeenCalled()
+  release()
 })

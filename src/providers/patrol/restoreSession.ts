@@ -86,11 +86,11 @@ async function checkPatrol(store: PatrolStore, user: User): Promise<void> {
     // before its answer is here.
     const waitingReports = await readPendingShiftReports()
     const running = await getActivePatrol(user.id, user.organizationId, store.getState().activeSite)
-    const isEnded = waitingReports.some(({ params }) => params.shiftId === running?.shiftId)
-    const patrol = isEnded ? null : running
+    const ended = running && waitingReports.find(({ params }) => params.shiftId === running.shiftId)
+    const patrol = ended ? null : running
     // To a dead session the backend shows nothing, which looks like no patrol.
     if (!patrol && store.getState().activeSite) await getVerifiedSession()
-    const announcement = patrol ? undefined : await explainEnd(store, user.id)
+    const announcement = patrol ? undefined : await explainEnd(store, user.id, ended?.params.shiftEndTime)
     if (isOutdated()) return
     store.isCheckFailureTold = false
     if (patrol) resume(store, user, patrol)
@@ -106,17 +106,23 @@ async function checkPatrol(store: PatrolStore, user: User): Promise<void> {
 }
 
 /** Whoever finds the patrol gone has to know whether the hours are right. */
-async function explainEnd(store: PatrolStore, userId: string): Promise<ClearPatrolOptions | undefined> {
+async function explainEnd(
+  store: PatrolStore,
+  userId: string,
+  confirmedEnd?: number,
+): Promise<ClearPatrolOptions | undefined> {
   const { activeSite, shiftId } = store.getState()
   // With the end of the watch the sign-in may have run out, and a sign-out leaves the phone no more than this.
   const endedId = shiftId ?? localStorage.getItem(STORAGE_KEYS.PATROL_HERE)
   const end = endedId ? await fetchShiftEnd(endedId, userId).catch(() => null) : null
   const name = activeSite?.name ?? end?.siteName
   if (!name) return
+  const describeEnd = (time: number) => `Your patrol at ${name} has ended: ${formatMoment(time)}.`
+  if (confirmedEnd) return { showToast: true, toastMessage: describeEnd(confirmedEnd) }
   if (!end) return { showToast: true, toastMessage: `Your patrol at ${name} was ended, but not on this phone.` }
   const time = formatMoment(end.time)
   // Phones may close the app before it has heard that the end went through.
-  if (end.isReported) return { showToast: true, toastMessage: `Your patrol at ${name} has ended: ${time}.` }
+  if (end.isReported) return { showToast: true, toastMessage: describeEnd(end.time) }
   return end.isAutomatic
     ? {
         showToast: true,

@@ -49,6 +49,18 @@ export async function enqueuePendingShiftReport(given: SaveShiftReportParams): P
   return true
 }
 
+/**
+ * Keeps the report of a confirmed end while its text is written and it is sent, which may take a minute: an app that is closed
+ * meanwhile sends it at its next start. Resolves to the function to call when that has ended, either way.
+ */
+export async function holdShiftReport(given: SaveShiftReportParams): Promise<() => void> {
+  const params = withoutPictures(given) as SaveShiftReportParams
+  const report = { id: crypto.randomUUID(), params, queuedAt: Date.now() }
+  store.put('queue', { ...report, timestamp: report.queuedAt })
+  await store.settle()
+  return () => removePendingShiftReports([report])
+}
+
 export function removePendingShiftReports(reports: PendingShiftReport[]): void {
   if (reports.length === 0) return
   for (const report of reports) store.put('done', { ...report, timestamp: report.queuedAt })

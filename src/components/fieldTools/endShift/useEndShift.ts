@@ -13,6 +13,7 @@ import {
   readHandoffDraft,
   saveHandoffDraft,
 } from '../../../services/reports/handoffDraftStore'
+import { holdShiftReport } from '../../../services/reports/pendingShiftReports'
 import {
   clearRememberedAcknowledgedHandoffLink,
   getRememberedAcknowledgedHandoffLink,
@@ -103,29 +104,31 @@ export function useEndShift(given: OpenEndShiftSheetProps) {
   const statedEnd = useStatedEnd(shiftStartTime, lastSign)
   const endTime = confirmedEnd ?? statedEnd.time ?? readTime()
   const pings = path.filter(({ timestamp }) => timestamp <= endTime)
+  const buildFallback = () => buildEndShiftFallbackReport(guard.name, siteName, shiftStartTime, logs, pings.length)
   const report = useShiftReportText({
     contents: describeContents(logs, statedEnd.time ?? 0),
     isReady: !isReading,
     generate: () =>
       // With its times, or the text would take the last entry for the end of the shift.
       generateShiftReport(logs, guard.name, guard.id, shiftId, siteId, checkpoints, pings, shiftStartTime, endTime),
-    buildFallback: () => buildEndShiftFallbackReport(guard.name, siteName, shiftStartTime, logs, pings.length),
+    buildFallback,
   })
   const figures = computeShiftFigures({ ...shift, pings, currentLocation: guard.currentLocation }, endTime)
 
+  const describeShift = (at: number, summary: string): SaveShiftReportParams => ({
+    ...buildReportRecord(shift, figures, handoff),
+    shiftEndTime: at,
+    organizationId: guard.organizationId ?? organizationId,
+    summary,
+    locationPings: pings,
+    handoffFromReportId: getRememberedAcknowledgedHandoffLink(guard.id, siteId),
+  })
+
   // With the position that may have come while the text was written.
   const endShift = useEffectEvent(async (at: number, summary: string): Promise<string | null> => {
-    const acknowledgedReportId = getRememberedAcknowledgedHandoffLink(guard.id, siteId)
     let backupReason: ShiftReportSavedLocallyError['backupReason'] | undefined
     try {
-      await saveShiftReport({
-        ...buildReportRecord(shift, figures, handoff),
-        shiftEndTime: at,
-        organizationId: guard.organizationId ?? organizationId,
-        summary,
-        locationPings: pings,
-        handoffFromReportId: acknowledgedReportId,
-      })
+      await saveShiftReport(describeShift(at, summary))
       toast.success(
         'Report Saved',
         isLocalReport(summary)
@@ -148,7 +151,7 @@ export function useEndShift(given: OpenEndShiftSheetProps) {
         : 'The report was saved, but shift-end confirmation did not complete. Please try again.'
     }
     clearHandoffDraft(draftKey)
-    if (acknowledgedReportId) clearRememberedAcknowledgedHandoffLink(guard.id, siteId)
+    if (getRememberedAcknowledgedHandoffLink(guard.id, siteId)) clearRememberedAcknowledgedHandoffLink(guard.id, siteId)
     return null
   })
 
@@ -164,6 +167,7 @@ export function useEndShift(given: OpenEndShiftSheetProps) {
   const isDelayAccepted = useRef(false)
 
   const finish = useEffectEvent(async (at: number) => {
+    const release = await holdShiftReport(describeShift(at, buildFallback()))
     try {
       const areNotesWritten = () => withTimeout(finishNotes(), NOTES_PATIENCE_MS).catch(() => false)
       if (!isDelayAccepted.current && !(await areNotesWritten())) {
@@ -174,6 +178,7 @@ export function useEndShift(given: OpenEndShiftSheetProps) {
       await shift.endWalk?.(at)
       setFailure(await endShift(at, summary))
     } finally {
+      release()
       setConfirmedEnd(null)
     }
   })
