@@ -4,6 +4,7 @@ import { type LogEntry, LogEntryType } from '../types/log'
 import type { EntryMetadata } from '../types/offline'
 import type { PathPoint } from '../types/site'
 import { readStoredJson } from '../utils/readStoredJson'
+import { waitingMediaStore } from './media/waitingMediaStore'
 import { OfflineStore } from './offline/offlineStore'
 import { offlineService } from './offlineService'
 
@@ -11,6 +12,7 @@ const logger = createLogger('OfflineStorage')
 
 const OFFLINE_LOGS_KEY = 'tq_offline_logs'
 const MAX_STORED_PATH_POINTS = 500
+const LOST_FILES = 'Photos or videos of this entry were lost: the app was closed before they were saved.'
 /** Points that came while others went up are not among those. */
 const PATH_UPLOAD_MS = 120_000
 
@@ -81,8 +83,16 @@ export async function forwardOfflineLogs(): Promise<void> {
     void heldEntries.forgetDone(records.values())
   })
   for (const held of leftBehind) {
-    if (!heldByThisPage.has(held.id) && (await forwardLog(held.entry))) heldEntries.put('done', held)
+    if (heldByThisPage.has(held.id)) continue
+    if (await forwardLog(await checkFiles(held.entry))) heldEntries.put('done', held)
   }
+}
+
+/** The app may have ended after the words were on disk, and before the photos were: nobody must wait for those. */
+async function checkFiles(entry: LogEntry): Promise<LogEntry> {
+  if (!entry.metadata?.isUploadPending || (await waitingMediaStore.find(entry.id).catch(() => true))) return entry
+  const { isUploadPending, ...metadata } = entry.metadata
+  return { ...entry, content: `${entry.content}\n${LOST_FILES}`, metadata }
 }
 
 /** Keeps walked path points on the device that were not uploaded. Never throws. */

@@ -168,12 +168,12 @@ export class OfflineService {
     this.queue.flushQueue()
   }
 
-  /** What of this person has not reached the backend, whether it is tried again or was refused. */
-  listUnsent(userId: string): QueuedAction[] {
+  /** What of this person, or of all, has not reached the backend, whether it is tried again or was refused. */
+  listUnsent(userId?: string): QueuedAction[] {
     const actions: DeadLetterEntry[] = [...this.queue.actions, ...this.deadLetters.entries]
     return actions.filter(
       ({ payload, lastError }) =>
-        (payload.userId === userId || !isUuid(payload.userId)) && !lastError?.startsWith(CHECKPOINT_GONE),
+        (!userId || payload.userId === userId || !isUuid(payload.userId)) && !lastError?.startsWith(CHECKPOINT_GONE),
     )
   }
 
@@ -194,8 +194,7 @@ export class OfflineService {
   /** Counts what waits of the signed-in person: whoever shares the phone can do nothing about the others' work. */
   getStatus(): OfflineStatus {
     // On the sign-in page everybody's work counts: a call for help may wait among it.
-    const ownerId = readOwner()?.id
-    const actions = ownerId ? this.listUnsent(ownerId) : this.queue.actions
+    const actions = this.listUnsent(readOwner()?.id)
     const count = (...types: OfflineActionType[]) => actions.filter(({ type }) => types.includes(type)).length
     return {
       isOnline: navigator.onLine,

@@ -99,7 +99,7 @@ function TabContent({ tab, visit, isLinked, dashboard, incidentId, switchTab }: 
         />
       )
     case 'incidents':
-      return <IncidentLogView user={user} sites={sites} initialSelectedIncidentId={incidentId} />
+      return <IncidentLogView key={visit} user={user} sites={sites} initialSelectedIncidentId={incidentId} />
     case 'personnel':
       return <PersonnelView key={`${visit} ${guardId}`} currentUserId={user.id} initialSelectedUserId={guardId} />
     case 'sites':

@@ -53,6 +53,8 @@ export function useAdminTab() {
     if (!linkedId) return
     showTab('incidents')
     setIncidentId(linkedId)
+    // No filter hides what was asked for.
+    setVisit((count) => count + 1)
     // Left in the address, it would open the incident again at each reload, whatever screen is open then.
     void navigate({ search: '', hash: '#/incidents' }, { replace: true })
   }, [linkedId, showTab, navigate])

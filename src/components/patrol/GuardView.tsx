@@ -1,4 +1,4 @@
-import { type ComponentProps, memo, Suspense, useEffect, useMemo, useState } from 'react'
+import { type ComponentProps, memo, Suspense, useContext, useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { useShiftExtension } from '../../controllers/patrol/useShiftExtension'
 import { useWalkToggle } from '../../controllers/patrol/useWalkToggle'
 import { type GuardViewState, useGuardView } from '../../controllers/useGuardView'
@@ -18,6 +18,7 @@ import { ShiftLimitBanner } from '../timeline/ShiftLimitBanner'
 import { AnimatePresence } from '../ui/AnimatePresence'
 import { OpeningState } from '../ui/LoadingState'
 import { lazyWithRetryNamed } from '../ui/lazyWithRetry'
+import { ScreenBehind } from '../ui/screenBehind'
 import { CommandBar } from './CommandBar'
 import { ConnectivityStrip } from './ConnectivityStrip'
 import { GeofenceToast } from './GeofenceToast'
@@ -79,11 +80,18 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
     [logs, isWalking, walk.formattedPatrolTime],
   )
   const lastPosition = useMemo(() => findLastPosition(logs, currentLocation), [logs, currentLocation])
-  const { isRecording } = view
+  const { isRecording, toggleRecording } = view
   useEffect(() => {
     onUnwrittenNote(isRecording)
     return () => onUnwrittenNote(false)
   }, [onUnwrittenNote, isRecording])
+  const { guardViewMode } = useNavigation()
+  const isBehind = useContext(ScreenBehind) || guardViewMode !== 'ACTIVE_PATROL'
+  const endDictation = useEffectEvent(() => isRecording && void toggleRecording())
+  useEffect(() => {
+    // Nobody sees there that the microphone is open.
+    if (isBehind) endDictation()
+  }, [isBehind])
   const openEndShift = () => setShowEndShiftSummary(true)
   // Not before the backend has answered: the office may have ended the watch.
   const { isSessionRestored } = usePatrol()

@@ -398,20 +398,23 @@ it('reports an incident whose evidence still waits for a network, and completes 
 it('calls for help although the app ends while the evidence is written to the device', async () => {
   const { waitingMediaStore } = await import('../../services/media/waitingMediaStore')
   const writing = vi.spyOn(waitingMediaStore, 'settle').mockReturnValue(new Promise(() => {}))
+  const putting = vi.spyOn(waitingMediaStore, 'put').mockImplementation(() => {})
   void patrol.result.current.handleIncidentSubmit({ ...incident('CRITICAL'), waitingFiles: [PHOTO] })
   await vi.waitFor(() => expect(writing).toHaveBeenCalled())
   await wait(100)
   writing.mockRestore()
+  putting.mockRestore()
   cleanup()
   kill(page)
   page = await openPage()
   const { forwardOfflineLogs } = await import('../../services/offlineLogService')
   await forwardOfflineLogs()
   expect((await page.syncAll()).remaining).toBe(0)
-  const calls = await backend.sql(
-    "select a.id from admin_alerts a join log_entries e on e.id = a.id where a.type = 'EMERGENCY'",
+  const calls = await backend.sql<{ content: string; metadata: object }>(
+    "select e.content, e.metadata from admin_alerts a join log_entries e on e.id = a.id where a.type = 'EMERGENCY'",
   )
-  expect(calls).toHaveLength(1)
+  expect(calls).toEqual([{ content: expect.stringContaining('were lost'), metadata: expect.anything() }])
+  expect(calls[0]?.metadata, 'nobody waits for them').not.toHaveProperty('isUploadPending')
 })
 
 it('shows each photo once although the answer to the first is lost', async () => {
