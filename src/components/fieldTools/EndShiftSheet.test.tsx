@@ -3,7 +3,6 @@ import { cleanup, configure, fireEvent, render, screen, waitFor } from '@testing
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AuthContext } from '../../providers/AuthProvider'
 import { ToastProvider } from '../../providers/ToastProvider'
-import { readPendingShiftReports } from '../../services/reports/pendingShiftReports'
 import { flushPendingShiftReports } from '../../services/reports/shiftReportSaving'
 import { backend, holdAnswers, interceptRequests, signIn } from '../../testing/backend'
 import { findPerson, readRow } from '../../testing/rows'
@@ -71,7 +70,12 @@ const readReport = () =>
     'select summary, handoff_notes, end_location_verified, status, shift_end_time from shift_reports where guard_id = $1 and shift_start_time = $2',
     [officer.id, new Date(startTime).toISOString()],
   )
-const readHeld = async () => (await readPendingShiftReports()).filter(({ params }) => params.shiftId === shiftId)
+/** What the app would send at its next start. */
+async function readHeld() {
+  vi.resetModules()
+  const { readPendingShiftReports } = await import('../../services/reports/pendingShiftReports')
+  return (await readPendingShiftReports()).filter(({ params }) => params.shiftId === shiftId)
+}
 const readAlerts = () => backend.sql("select id from admin_alerts where type = 'SHIFT_ENDED_OFF_SITE'")
 
 it('keeps the notes until the shift is closed, and raises its alert once', async () => {
@@ -175,9 +179,13 @@ it('ends the watch at the time of the tap also when the app is closed while the 
   const tappedAt = Date.now()
   confirm()
   await waitFor(async () => expect(await readHeld()).toHaveLength(1))
+  const find = () => backend.sql('select from shift_reports where shift_id = $1', [shiftId])
+  await flushPendingShiftReports()
+  expect(await find(), 'not by the page in which the end may still be refused').toEqual([])
   cleanup()
   await wait(300)
-  await flushPendingShiftReports()
+  const { flushPendingShiftReports: flushInNextPage } = await import('../../services/reports/shiftReportSaving')
+  await flushInNextPage()
   const { shift_end_time } = await readReport()
   expect(Date.parse(String(shift_end_time)) - tappedAt).toBeLessThan(300)
   expect(endShift).not.toHaveBeenCalled()

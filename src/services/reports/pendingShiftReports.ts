@@ -20,6 +20,9 @@ export interface PendingShiftReport {
 /** Beside the copy in local storage, which reaches the disk too late for a phone that ends the app. */
 const store = new OfflineStore<PendingShiftReport & { timestamp: number }>(PENDING_REPORTS_KEY)
 
+/** Of ends that are being confirmed in this page, and may still be refused: only a later page sends them. */
+const heldByThisPage = new Set<string>()
+
 /** Reports that wait on this device for a backend that takes them, newest first. */
 export async function readPendingShiftReports(): Promise<PendingShiftReport[]> {
   let reports = readCopies()
@@ -31,7 +34,7 @@ export async function readPendingShiftReports(): Promise<PendingShiftReport[]> {
     for (const { id, action } of records.values()) if (action && !copiedIds.has(id)) reports.push(action)
     void store.forgetDone(records.values())
   })
-  return reports.sort((one, other) => other.queuedAt - one.queuedAt)
+  return reports.filter(({ id }) => !heldByThisPage.has(id)).sort((one, other) => other.queuedAt - one.queuedAt)
 }
 
 /** Keeps a report on the device; false when there is no room for it. A further try of the same shift replaces it. */
@@ -56,9 +59,13 @@ export async function enqueuePendingShiftReport(given: SaveShiftReportParams): P
 export async function holdShiftReport(given: SaveShiftReportParams): Promise<() => void> {
   const params = withoutPictures(given) as SaveShiftReportParams
   const report = { id: crypto.randomUUID(), params, queuedAt: Date.now() }
+  heldByThisPage.add(report.id)
   store.put('queue', { ...report, timestamp: report.queuedAt })
   await store.settle()
-  return () => removePendingShiftReports([report])
+  return () => {
+    removePendingShiftReports([report])
+    heldByThisPage.delete(report.id)
+  }
 }
 
 export function removePendingShiftReports(reports: PendingShiftReport[]): void {
