@@ -6,6 +6,11 @@ import { readCheckpoints } from '../services/checkpointService'
 import { fetchShiftPath } from '../services/guardPathService'
 import { saveShiftReport } from '../services/reportService'
 import { sendPendingShiftReports } from '../services/reports/pendingReportWatch'
+import {
+  enqueuePendingShiftReport,
+  readPendingShiftReports,
+  removePendingShiftReports,
+} from '../services/reports/pendingShiftReports'
 import { fetchSitesById } from '../services/siteService'
 import { backend, type DemoPerson, holdAnswers, interceptRequests, signedInClient, signIn } from '../testing/backend'
 import { changeUnheard, findPerson, readRow } from '../testing/rows'
@@ -278,6 +283,20 @@ it('finds the patrol again after a reload, and keeps it while the backend is out
   const other = await open()
   expect(other.result.current).toMatchObject({ view: 'ACTIVE_PATROL', patrol: { shiftId, shiftStartTime } })
   expect(await other.start(), 'one patrol for all phones').toBe(false)
+})
+
+it('leaves a patrol whose end was confirmed before the app was closed, also without a network', async () => {
+  const first = await open()
+  await first.start()
+  const { shiftId, shiftStartTime } = first.result.current.patrol
+  first.unmount()
+  interceptRequests(() => 'cut')
+  const shiftEndTime = Number(shiftStartTime) + 1000
+  await enqueuePendingShiftReport({ shiftId, shiftStartTime, shiftEndTime, guardId: auth.currentUser?.id } as never)
+  const next = await open()
+  expect(next.result.current.patrol.activeSite).toBeNull()
+  expect(next.readToast('Shift Ended')).toBe(`Your patrol at ${site.name} has ended: ${formatMoment(shiftEndTime)}.`)
+  removePendingShiftReports(await readPendingShiftReports())
 })
 
 it('opens the patrol of an administrator on the device that began it alone', async () => {

@@ -87,11 +87,11 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
   }, [onUnwrittenNote, isRecording])
   const { guardViewMode } = useNavigation()
   const isBehind = useContext(ScreenBehind) || guardViewMode !== 'ACTIVE_PATROL'
-  const endDictation = useEffectEvent(() => isRecording && void toggleRecording())
+  const endDictation = useEffectEvent(() => void toggleRecording())
   useEffect(() => {
     // Nobody sees there that the microphone is open.
-    if (isBehind) endDictation()
-  }, [isBehind])
+    if (isBehind && isRecording) endDictation()
+  }, [isBehind, isRecording])
   const openEndShift = () => setShowEndShiftSummary(true)
   // Not before the backend has answered: the office may have ended the watch.
   const { isSessionRestored } = usePatrol()

@@ -80,7 +80,14 @@ async function checkPatrol(store: PatrolStore, user: User): Promise<void> {
     store.surroundings.user?.id !== user.id ||
     store.ending !== null ||
     store.getState().isStartingPatrol
+  const { shiftId } = store.getState()
   try {
+    // An end that was confirmed here holds, also while no network tells the backend of it.
+    const confirmed = shiftId && (await readPendingShiftReports()).find(({ params }) => params.shiftId === shiftId)
+    if (confirmed) {
+      if (!isOutdated()) standDown(store, user, await explainEnd(store, user.id, confirmed.params.shiftEndTime))
+      return
+    }
     if (await checkAndCleanupUserOrphanedShift(user.id, ORPHAN_AGE_HOURS)) clearStoredShiftLogs(user.id)
     // A patrol that was ended here without a network ends on the backend with its report: perhaps after this question, but
     // before its answer is here.
@@ -114,7 +121,7 @@ async function explainEnd(
   const { activeSite, shiftId } = store.getState()
   // With the end of the watch the sign-in may have run out, and a sign-out leaves the phone no more than this.
   const endedId = shiftId ?? localStorage.getItem(STORAGE_KEYS.PATROL_HERE)
-  const end = endedId ? await fetchShiftEnd(endedId, userId).catch(() => null) : null
+  const end = endedId && !confirmedEnd ? await fetchShiftEnd(endedId, userId).catch(() => null) : null
   const name = activeSite?.name ?? end?.siteName
   if (!name) return
   const describeEnd = (time: number) => `Your patrol at ${name} has ended: ${formatMoment(time)}.`

@@ -155,8 +155,12 @@ export function useEndShift(given: OpenEndShiftSheetProps) {
     return null
   })
 
+  const holding = useRef(Promise.resolve(() => {}))
+
   function confirm(): void {
-    setConfirmedEnd(statedEnd.time ?? readTime())
+    const at = statedEnd.time ?? readTime()
+    holding.current = holdShiftReport(describeShift(at, buildFallback()))
+    setConfirmedEnd(at)
     setFailure(null)
     void waitForEntries()
   }
@@ -167,7 +171,6 @@ export function useEndShift(given: OpenEndShiftSheetProps) {
   const isDelayAccepted = useRef(false)
 
   const finish = useEffectEvent(async (at: number) => {
-    const release = await holdShiftReport(describeShift(at, buildFallback()))
     try {
       const areNotesWritten = () => withTimeout(finishNotes(), NOTES_PATIENCE_MS).catch(() => false)
       if (!isDelayAccepted.current && !(await areNotesWritten())) {
@@ -178,6 +181,7 @@ export function useEndShift(given: OpenEndShiftSheetProps) {
       await shift.endWalk?.(at)
       setFailure(await endShift(at, summary))
     } finally {
+      const release = await holding.current
       release()
       setConfirmedEnd(null)
     }
