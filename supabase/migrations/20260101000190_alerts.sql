@@ -12,7 +12,9 @@ create table public.admin_alerts (
   -- The administrator who has taken it on. Without keys: the answer outlives the person.
   answered_at timestamptz,
   answered_by uuid,
-  answered_by_name text
+  answered_by_name text,
+  -- When its answer was taken back.
+  reopened_at timestamptz
 );
 create index on public.admin_alerts (organization_id, "timestamp" desc);
 create index on public.admin_alerts (organization_id, answered_at desc);
@@ -37,7 +39,7 @@ create policy "Officers raise alerts, administrators for their people" on public
 create trigger cap_times before insert on public.admin_alerts
   for each row execute function app.cap_times('timestamp', 'occurred_at');
 create trigger keep_columns before insert on public.admin_alerts
-  for each row execute function app.keep_columns('answered_at', 'answered_by', 'answered_by_name');
+  for each row execute function app.keep_columns('answered_at', 'answered_by', 'answered_by_name', 'reopened_at');
 create trigger fill_organization before insert on public.admin_alerts
   for each row execute function app.fill_organization('officer_id');
 
@@ -144,7 +146,7 @@ language plpgsql security definer set search_path = ''
 as $$
 begin
   update public.admin_alerts a
-  set read = false, answered_at = null, answered_by = null, answered_by_name = null
+  set read = false, answered_at = null, answered_by = null, answered_by_name = null, reopened_at = now()
   where a.id = new.id and a.type <> 'EMERGENCY' and a.answered_at is not null;
   return null;
 end
@@ -164,6 +166,7 @@ as $$
     and (
       a."timestamp" > coalesce(p_since, now() - interval '1 hour')
       or a.answered_at > p_since
+      or a.reopened_at > coalesce(p_since, now() - interval '1 hour')
       or (p_since is null and a.type = 'EMERGENCY' and a.answered_at is null)
       or (p_since is null and a.type in ('GUARD_UNRESPONSIVE', 'GUARD_HEARD_AGAIN')
         and a."timestamp" > now() - interval '1 day')

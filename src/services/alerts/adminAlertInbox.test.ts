@@ -97,7 +97,14 @@ it('of an incident is seen for all once a colleague has reviewed it', async () =
   // It was the wrong one.
   await setIncidentReviewed(id, officer.id, 'Dana Whitfield', false)
   await vi.waitFor(() => expect(readStoredAlerts()).toMatchObject([{ read: false }]), 5000)
+  await setIncidentReviewed(id, officer.id, 'Dana Whitfield', true)
+  await vi.waitFor(() => expect(readStoredAlerts()).toMatchObject([{ read: true }]), 5000)
   stop()
+  await setIncidentReviewed(id, officer.id, 'Dana Whitfield', false)
+  await backend.sql(`update admin_alerts set "timestamp" = now() - interval '3 hours' where id = $1`, [id])
+  const stopAgain = receiveAdminAlerts(officer.organizationId)
+  await vi.waitFor(() => expect(readStoredAlerts(), 'on a desk that slept').toMatchObject([{ read: false }]), 5000)
+  stopAgain()
 })
 
 it('stays open when the answer does not arrive', async () => {

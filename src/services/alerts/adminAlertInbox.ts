@@ -20,6 +20,8 @@ interface AnswerRow {
   answered_by_name: string | null
 }
 interface AlertRow extends Record<string, unknown>, AnswerRow {
+  /** When its answer was taken back. */
+  reopened_at: string | null
   id: string
   type: AdminAlertType
   details: string
@@ -51,7 +53,11 @@ export function receiveAdminAlerts(organizationId: string): () => void {
     try {
       const rows = await readAnswer<AlertRow[]>(client.rpc('read_alerts', { p_since: since }))
       if (isStopped) return
-      const times = rows.flatMap(({ timestamp, answered_at }) => [timestamp, answered_at ?? timestamp])
+      const times = rows.flatMap(({ timestamp, answered_at, reopened_at }) => [
+        timestamp,
+        answered_at ?? timestamp,
+        reopened_at ?? timestamp,
+      ])
       if (rows.length > 0) readUpTo = Math.max(readUpTo ?? 0, ...times.map((time) => Date.parse(time)))
       const open = new Set(rows.map(({ id }) => id))
       keepReceivedAlerts(rows, since ? [] : leftOpen.filter(({ id }) => !open.has(id)))
