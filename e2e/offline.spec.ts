@@ -173,6 +173,7 @@ test("another person on the same phone does not send the first one's work", asyn
   await expectArrival(colleague, ownWork)
   await expectArrival(officer, [])
   await page.evaluate(() => device.signOut())
+  await expect.poll(async () => (await readStatus(page)).queueSize, 'for the sign-in page').toBe(3)
   await signIn(page, officer)
   await expectEmptyQueue(page)
   await expectArrival(officer, recorded)

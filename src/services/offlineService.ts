@@ -30,6 +30,7 @@ import {
 } from '../utils/offlineQueue'
 import { isUuid } from '../utils/uuid'
 import { LINE_BACK_EVENT } from './backend/backendFetch'
+import { onUserChange } from './backend/perUser'
 import { isRehearsing } from './backend/rehearsal'
 import { StorageGuard, type StorageInfo } from './media/storageGuard'
 import { ActionQueue } from './offline/offlineActions'
@@ -76,6 +77,10 @@ export class OfflineService {
       },
       onConnection: () => this.sync.noteConnection(),
       onSignIn: () => this.sync.noteSignIn(),
+    })
+    onUserChange(() => {
+      this.sync.senderId = null
+      this.notifySubscribers()
     })
     const { signal } = this.listeners
     window.addEventListener(LINE_BACK_EVENT, () => this.sync.noteConnection(), { signal })
@@ -194,7 +199,7 @@ export class OfflineService {
   /** Counts what waits of the signed-in person: whoever shares the phone can do nothing about the others' work. */
   getStatus(): OfflineStatus {
     // On the sign-in page everybody's work counts: a call for help may wait among it.
-    const actions = this.listUnsent(readOwner()?.id)
+    const actions = this.listUnsent(readOwner()?.id ?? this.sync.senderId ?? undefined)
     const count = (...types: OfflineActionType[]) => actions.filter(({ type }) => types.includes(type)).length
     return {
       isOnline: navigator.onLine,
