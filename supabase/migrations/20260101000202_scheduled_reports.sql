@@ -30,6 +30,8 @@ create table public.scheduled_reports (
   -- rest, whatever has become of the rhythm meanwhile.
   told_day date,
   told_at timestamptz,
+  -- The first day that the mails by the timer have told; what is earlier, no later mail corrects.
+  told_since date,
   -- Why the server has stopped it, as a sentence for the agency.
   stop_reason text,
   created_by uuid,
@@ -136,8 +138,8 @@ create trigger fill_organization before insert on public.scheduled_reports
   for each row execute function app.fill_organization();
 create trigger keep_columns before update on public.scheduled_reports
   for each row execute function app.keep_columns(
-    'last_sent_at', 'next_scheduled_at', 'retry_at', 'failure', 'send_count', 'recipients_set_by', 'told_day', 'told_at',
-    'stop_reason', 'left_sites', 'last_of'
+    'last_sent_at', 'next_scheduled_at', 'retry_at', 'failure', 'send_count', 'recipients_set_by', 'told_day', 'told_since',
+    'told_at', 'stop_reason', 'left_sites', 'last_of'
   );
 create trigger limit_schedules before insert on public.scheduled_reports
   for each row when (new.last_of is null) execute function app.limit_schedules();

@@ -314,7 +314,7 @@ describe('The delivery', () => {
   })
 
   const readSchedule = async (id: string) =>
-    (await readRow('select *, told_day::text from scheduled_reports where id = $1', [id])) as never
+    (await readRow('select *, told_day::text, told_since::text from scheduled_reports where id = $1', [id])) as never
 
   it('tells every shift with its incidents once, wherever midnight falls and however late the phone reports', async () => {
     // Who has changed to another agency by now.
@@ -458,6 +458,8 @@ describe('The delivery', () => {
       await deliverScheduledReport(await readSchedule(id), null, due)
       return (await readLog(id)).metrics_snapshot
     }
+    // Whoever makes a report tries it at once, before its first mail.
+    await deliverScheduledReport(await readSchedule(id), guard.id, start - 9 * DAY_MS)
     expect(await tell(start + DAY_MS)).toMatchObject({ shifts: 1, hours: 1 })
     await backend.sql('update time_logs set end_time = $2 where id = $1', [log?.id, toHours(8.034)])
     expect(await tell()).toMatchObject({ shifts: 0, hours: 7.03 })

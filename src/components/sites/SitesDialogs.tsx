@@ -24,7 +24,7 @@ export function SitesDialogs({ view, sites, user }: SitesDialogsProps) {
           site={openedSite?.id === dialog.site?.id ? openedSite : dialog.site}
           firstTab={dialog.tab}
           user={user}
-          clients={clients.list}
+          clients={clients.load.data}
           onSaveClient={view.saveClient}
           onSaved={view.takeSavedSite}
           onClose={closeDialog}

@@ -104,7 +104,11 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
     openedSite,
     selectedClient,
     dialog: dialog ?? offer,
-    openDialog: setDialog,
+    openDialog(next: SitesDialog) {
+      // The form of a site offers the clients: a list that the line has cost must not stay away until somebody reloads it.
+      if (clients.load.status === 'failed') void clients.load.reload()
+      setDialog(next)
+    },
     closeDialog: () => (dialog ? setDialog(null) : setOffer(null)),
     viewCheckpoint: viewCheckpoint.run,
 

@@ -24,6 +24,7 @@ const logger = createLogger('GuardLogic')
 export function useGuardCore(user: User, site: Site, shiftStartTime: number, shiftId: string) {
   const [status, setStatus] = useState<GuardStatus>(GuardStatus.ON_PATROL)
   const [knownPath] = useState(() => readPath(user.id, shiftId))
+  const { isHere } = usePatrol()
   const battery = useBatteryStatus()
   const timeline = useGuardLogs(user.id, shiftStartTime, shiftId)
   const { areLimitsKnown, ...limits } = useShiftLimits(user.id, shiftStartTime, shiftId)
@@ -37,10 +38,11 @@ export function useGuardCore(user: User, site: Site, shiftStartTime: number, shi
   const monitor = useCheckpointMonitor({
     ...{ user, site, shiftId, shiftStartTime, logs, addLog },
     isTimelineComplete: !hasMoreDbLogs,
-    isPaused,
+    // The phone on patrol may have scans that this device has not heard of.
+    isPaused: isPaused || !isHere,
   })
   const trackingGap = usePatrolOfflineSync(user.id, unsavedPathPointsRef)
-  useStatusHeartbeat(usePatrol().isHere, user, site.name, status, currentLocation, battery.level)
+  useStatusHeartbeat(isHere, user, site.name, status, currentLocation, battery.level)
 
   useEffect(() => {
     if (pathHistory.length === 0) return

@@ -56,6 +56,18 @@ it('counts photos and videos, but no map of a check-in', () => {
   expect(gather([upload, place, incident]).imageCount).toBe(4)
 })
 
+it('tells the words of a photo that has not arrived, or never will', () => {
+  const photos = [
+    entry('IMAGE', 'Image Uploaded: "Seal"', { storagePath: 'a.jpg' }),
+    entry('IMAGE', 'Image Uploaded: "Gate"', { isUploadPending: true }),
+    entry('IMAGE', 'Image Uploaded: "Dock"\nLost.', { storagePaths: [] }),
+  ]
+  expect(gather(photos).activityTimeline.map(({ content }) => content)).toEqual([
+    'Image Uploaded: "Gate"\nSome files are still on the officer\'s phone.',
+    'Image Uploaded: "Dock"\nLost.',
+  ])
+})
+
 it('tells and counts nothing of what the phone tells its officer alone: nobody else knows of it', () => {
   const warning = { ...entry('SYSTEM', 'MISSED SCAN: Checkpoint Gate'), audience: 'officer' }
   const picture = { ...entry('INCIDENT', 'Door'), audience: 'both' }

@@ -9,6 +9,7 @@ import type {
 } from '../../types/structuredReport'
 import { findEntryMedia } from '../entryMedia.ts'
 import { findScanDoubt } from '../scanDoubt.ts'
+import { PENDING_FILES } from './incidentMedia.ts'
 import { type CheckpointScan, gatherVisits } from './patrolRounds.ts'
 
 export interface ShiftFactsInput {
@@ -49,8 +50,8 @@ const SENDING_TIME_MS = 5 * MINUTE_MS
 /** What no report may lack. */
 const TOLD_TYPES = /^(SCAN|INCIDENT|OBSERVATION)$/
 
-/** Talk and the machine's own remarks are not the officer's activity, and pictures stand among the media. */
-const NO_ACTIVITY = new Set(['CHAT', 'IMAGE', 'ANALYSIS'])
+/** Talk and the machine's own remarks. */
+const NO_ACTIVITY = new Set(['CHAT', 'ANALYSIS'])
 
 /** The measured facts of a shift, from what its officer recorded. All documents and screens take theirs from here. */
 export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
@@ -85,7 +86,7 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
       isUploadPending: metadata?.isUploadPending === true,
       isReviewed: metadata?.reviewed === true,
     })),
-    activityTimeline: entries.filter(({ type }) => !NO_ACTIVITY.has(type)).map((entry) => toActivity(entry, media)),
+    activityTimeline: entries.filter(isActivity).map((entry) => toActivity(entry, media)),
     imageCount: entries.flatMap(findEntryMedia).length,
     locationPingCount,
     lateEntries: findLateEntries(entries, input.reportedAt),
@@ -102,6 +103,11 @@ function findLateEntries(entries: ShiftEntry[], reportedAt = Number.POSITIVE_INF
     TOLD_TYPES.test(type) && receivedAt > reportedAt + SENDING_TIME_MS ? { timestamp, receivedAt, content } : [],
   )
   return late.length > 0 ? late : undefined
+}
+
+/** Pictures stand among the media, with their words. Where none has arrived, or all were lost, the words are told here. */
+function isActivity(entry: ShiftEntry): boolean {
+  return !NO_ACTIVITY.has(entry.type) && (entry.type !== 'IMAGE' || findEntryMedia(entry).length === 0)
 }
 
 /** What a phone tells its officer, of a fix that failed or a checkpoint overdue, is nobody else's. */
@@ -175,7 +181,7 @@ function toActivity({ id, timestamp, type, content, metadata }: ShiftEntry, medi
   return {
     timestamp,
     type: type as ReportActivity['type'],
-    content,
+    content: type === 'IMAGE' && metadata?.isUploadPending ? `${content}\n${PENDING_FILES}` : content,
     metadata: action ? { action } : undefined,
     media: own.length > 0 ? own : undefined,
   }

@@ -19,7 +19,8 @@ import { type SiteForm, type SiteFormInputs, useSiteForm } from './useSiteForm'
 
 interface SiteFormModalProps extends SiteFormInputs {
   firstTab?: SiteFormTab
-  clients: Client[]
+  /** Undefined until they are read. */
+  clients: Client[] | undefined
   onSaveClient: (client: Client) => Promise<Client>
 }
 

@@ -20,7 +20,8 @@ const SITE_TIMEZONE_OPTIONS = [
 
 interface SiteGeneralTabProps {
   form: SiteForm
-  clients: Client[]
+  /** Undefined until they are read. */
+  clients: Client[] | undefined
   onAddClient: () => void
 }
 
@@ -36,12 +37,12 @@ export function SiteGeneralTab({ form, clients, onAddClient }: SiteGeneralTabPro
           onBlur={autoSave}
         />
       </Field>
-      <Field label="Client" isRequired hint={clients.length === 0 && 'Add your first client with "+".'}>
+      <Field label="Client" isRequired hint={clients?.length === 0 && 'Add your first client with "+".'}>
         <div className="flex gap-2">
           <Select
             flex
             value={draft.clientName}
-            options={listNames(clients, draft.clientName)}
+            options={listNames(clients ?? [], draft.clientName)}
             onChange={({ target }) => change({ clientName: target.value })}
             onBlur={autoSave}
           />

@@ -140,7 +140,7 @@ async function record(
 /** What follows from a delivery for the schedule: another try, or what its card and its next mail say. */
 async function plan(
   schedule: ScheduleRow,
-  { due, lastDay, label }: ReportPeriod,
+  { days, due, lastDay, label }: ReportPeriod,
   { status, failed, error }: Delivery,
   isByTimer: boolean,
 ): Promise<void> {
@@ -154,7 +154,11 @@ async function plan(
         ...(status !== 'failed' && { last_sent_at: new Date(now).toISOString(), send_count: schedule.send_count + 1 }),
         // Nobody can mend the address of a former client.
         ...((status !== 'failed' || schedule.last_of) &&
-          isByTimer && { told_day: lastDay, told_at: due.toISOString() }),
+          isByTimer && {
+            told_since: schedule.told_since ?? days[0],
+            told_day: lastDay,
+            told_at: due.toISOString(),
+          }),
         ...(status === 'success' && { failure: null }),
         ...(status !== 'success' &&
           isByTimer && { failure: `The report for ${label} could not be delivered${missing}. ${error}` }),

@@ -8,7 +8,7 @@ import { Refusal } from '../answers.ts'
 import { unwrap } from '../clients.ts'
 import { chooseTimeZone } from '../reportClock.ts'
 import { type CorrectedRow, readTimes } from '../shiftRecord.ts'
-import { type ReportPeriod, writeDay } from './period.ts'
+import type { ReportPeriod } from './period.ts'
 import { round } from './words.ts'
 
 const HOUR_MS = 3_600_000
@@ -21,6 +21,7 @@ const MAX_ROWS = 50_000
 export interface ScheduleRow extends ScheduleColumns {
   last_of: string | null
   told_day: string | null
+  told_since: string | null
   told_at: string | null
   created_at: string
 }
@@ -104,6 +105,8 @@ export function createReportSource(
   const { days, lastDay, told } = period
   const due = period.due.toISOString()
   const usualZone = chooseTimeZone(schedule.timezone)
+  /** Of what was before it, no mail has told anything. */
+  const firstDay = schedule.told_since ?? ''
   const isNew = told ? `first_date.gt.${told.day},created_at.gte."${told.at}"` : `first_date.gte.${days[0]}`
   // Filtered here, because a long list of ids makes an address that gateways refuse.
   const isWanted = (officerId: string) => !officerIds?.length || officerIds.includes(officerId)
@@ -168,7 +171,6 @@ export function createReportSource(
         .order('shift_start_time')
         .overrideTypes<(ShiftRow & ChangedRow)[], { merge: false }>(),
     )
-    const firstDay = rows.length > 0 ? await readFirstDay() : ''
     return rows.flatMap((row) => {
       if (row.first_date < firstDay) return []
       const before = toShift(readShiftAt(row, told.at), usualZone)
@@ -176,16 +178,6 @@ export function createReportSource(
       const isSame = shift.start === before.start && shift.end === before.end && shift.compliance === before.compliance
       return !isSame && isTold(row.guard_id, row.site_id, row.shifts) ? [{ ...shift, before }] : []
     })
-  }
-
-  /** Of what was before it, no mail has told anything. */
-  async function readFirstDay(): Promise<string> {
-    const logs = client
-      .from('scheduled_report_logs')
-      .select('report_period_start')
-      .eq('scheduled_report_id', schedule.id)
-    const [first] = unwrap(await logs.order('report_period_start').limit(1))
-    return first ? writeDay(Date.parse(first.report_period_start), usualZone) : ''
   }
 
   async function readIncidents(): Promise<Incident[]> {
@@ -279,7 +271,7 @@ export function createReportSource(
         .overrideTypes<WorkedRow[], { merge: false }>(),
     )
     const wanted = rows.filter((row) => isWanted(row.user_id) && isWantedSite(findSite(row)))
-    const [names, firstDay] = await Promise.all([readNames(wanted), told ? readFirstDay() : ''])
+    const names = await readNames(wanted)
     return wanted.flatMap((row): WorkedTime[] => {
       const wasTold = told !== null && row.first_date <= told.day && Date.parse(row.created_at) < Date.parse(told.at)
       const time = toWorkedTime(row, due, names.get(row.user_id), usualZone)
