@@ -10,8 +10,9 @@ it('tells an incident that a phone could send only hours later as news, and each
   await backend.sql('delete from shift_events')
   await backend.sql('delete from log_entries')
   await backend.sql(
-    `insert into shift_events (shift_id, event_type, content, "timestamp")
-     values ($1, 'SCAN', 'Gate', now() - interval '1 minute'), ($1, 'INCIDENT', 'Smoke', now() - interval '1 hour')`,
+    `insert into shift_events (shift_id, event_type, content, "timestamp", metadata)
+     values ($1, 'IMAGE', 'Gate', now() - interval '1 minute', '{"recordedAt": 1000}'),
+       ($1, 'INCIDENT', 'Smoke', now() - interval '1 hour', '{}')`,
     [shift],
   )
   await backend.sql(
@@ -22,4 +23,5 @@ it('tells an incident that a phone could send only hours later as news, and each
   )
   const activity = await fetchLiveActivity(officer.organizationId)
   expect(activity.map(({ content }) => content)).toEqual(['Broken window', 'Gate', 'Smoke'])
+  expect(activity[1]?.happenedAt, 'when it was taken, not when it arrived').toBe(1000)
 })

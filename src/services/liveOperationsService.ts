@@ -21,7 +21,7 @@ export interface OfficerChatRow {
   metadata: Record<string, unknown> | null
 }
 
-export type EventRow = Pick<ShiftEventRow, 'id' | 'event_type' | 'content' | 'timestamp'>
+export type EventRow = Pick<ShiftEventRow, 'id' | 'event_type' | 'content' | 'timestamp' | 'metadata'>
 export interface EntryRow {
   id: string
   type: LogEntryType
@@ -46,7 +46,7 @@ export async function fetchLiveActivity(organizationId: string): Promise<LiveAct
   const client = requireBackendClient()
   const events = client
     .from('shift_events')
-    .select('id, event_type, content, timestamp')
+    .select('id, event_type, content, timestamp, metadata')
     .eq('organization_id', organizationId)
     .neq('event_type', ShiftEventType.INCIDENT)
     .order('timestamp', { ascending: false })
@@ -66,13 +66,15 @@ export async function fetchLiveActivity(organizationId: string): Promise<LiveAct
 /** Incidents are told by their entries: one that waited on a phone may have no event. Null for what is told by another row. */
 export function toLiveActivity(row: EventRow | EntryRow): LiveActivity | null {
   const { id, content } = row
-  const happenedAt = Date.parse(row.timestamp)
+  const time = Date.parse(row.timestamp)
   if ('event_type' in row) {
     const isToldByEntry = row.event_type === ShiftEventType.INCIDENT
-    return isToldByEntry ? null : { id, type: row.event_type, content, happenedAt, arrivedAt: happenedAt }
+    // The event is made when its entry arrives.
+    const happenedAt = Number(row.metadata?.recordedAt) || time
+    return isToldByEntry ? null : { id, type: row.event_type, content, happenedAt, arrivedAt: time }
   }
   return row.type === LogEntryType.INCIDENT
-    ? { id, type: row.type, content, happenedAt, arrivedAt: Date.parse(row.created_at) }
+    ? { id, type: row.type, content, happenedAt: time, arrivedAt: Date.parse(row.created_at) }
     : null
 }
 

@@ -94,8 +94,15 @@ export function recordShiftEvent(
 }
 
 /** The backend has the entry: now its event can name it, and its files can join it. */
-function completeEntry({ id, location, metadata }: LogEntry, patrol: PatrolReference, event: EntryEvent): void {
-  recordShiftEvent(patrol, location, { ...event, metadata: { ...event.metadata, originalLogId: id } })
+function completeEntry(
+  { id, location, metadata, timestamp }: LogEntry,
+  patrol: PatrolReference,
+  event: EntryEvent,
+): void {
+  recordShiftEvent(patrol, location, {
+    ...event,
+    metadata: { ...event.metadata, originalLogId: id, recordedAt: timestamp },
+  })
   if (metadata?.isUploadPending) window.dispatchEvent(new Event(MEDIA_WAITING_EVENT))
 }
 

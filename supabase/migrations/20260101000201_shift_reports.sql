@@ -87,7 +87,6 @@ create policy "Officers file their reports, administrators any" on public.shift_
       and coalesce(shift_start_time, created_at) <= (select app.records_until())
       -- `fill_shift` has found or made an own one, with its agency.
       and (shift_id is not null or organization_id is not distinct from (select app.org()))
-      and earlier_times = '[]'
       -- That is for the next officer to say.
       and handoff_acknowledged_at is null
       and handoff_acknowledged_by is null
@@ -256,8 +255,8 @@ declare
   kept text[] := '{id,created_at,first_date}';
 begin
   -- Another time would keep the report out of the scheduled ones.
-  if new.created_at <> now() then
-    raise exception 'When a report was filed is the server''s word' using errcode = '42501';
+  if new.created_at <> now() or new.earlier_times <> '[]' then
+    raise exception 'When a report was filed, and what it told before, is the server''s word' using errcode = '42501';
   end if;
   delete from public.shift_reports r
   where r.shift_id = new.shift_id and r.is_plain and r.organization_id is distinct from app.org()
@@ -272,6 +271,11 @@ begin
     new := jsonb_populate_record(new, (
       select jsonb_object_agg(name, to_jsonb(plain) -> name) from unnest(kept) name
     ));
+    -- Clients read the plain one's times: the next mail tells them the true ones.
+    new.earlier_times := plain.earlier_times || jsonb_build_object(
+      'until', now(), 'shift_start_time', plain.shift_start_time, 'shift_end_time', plain.shift_end_time,
+      'compliance_score', plain.compliance_score
+    );
   end if;
   return new;
 end

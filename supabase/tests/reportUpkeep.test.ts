@@ -165,6 +165,19 @@ test.each([
   expect(await readHours(shift)).toMatchObject({ hours: 5 })
 })
 
+test('The own report of an officer who has left tells what the plain one told before', async () => {
+  const [start, end] = [minutesAgo(600), minutesAgo(420)]
+  const shift = await endPatrol(start, end)
+  await runJobs()
+  await signIn('officer')
+  await setActive(false)
+  onTestFinished(() => setActive(true))
+  await fileReport(shift, start, minutesAgo(480), 'Own words')
+  const { earlier_times } = await readReport(shift)
+  expect(earlier_times).toMatchObject([{ shift_end_time: expect.any(String) }])
+  expect(Date.parse((earlier_times as [{ shift_end_time: string }])[0].shift_end_time)).toBe(end)
+})
+
 test.each([
   ['too new', 9, 120],
   ['too old', 2 * 1440 + 5, 120],
