@@ -143,6 +143,18 @@ $$;
 create trigger end_shift after insert on public.shift_reports
   for each row execute function app.end_with_report();
 
+-- The office may have ended the watch of a silent phone, and look for its officer: whoever reports is heard again.
+create function app.hear_author() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  update public.guards set updated_at = now() where user_id = new.guard_id and status = 'OFF_DUTY';
+  return null;
+end
+$$;
+create trigger hear_author after insert or update of shift_end_time on public.shift_reports
+  for each row when (new.guard_id = auth.uid()) execute function app.hear_author();
+
 -- A shift that ended by itself, when its phone was last heard, lasted as long as its officer worked: until the last of what
 -- that phone hands in later. The office has to approve these hours too; once it has adjusted them, or the officer has
 -- reported, they stay. No shift lasts for a day: what a phone records after one, not knowing of the end, is no part of it.

@@ -94,19 +94,37 @@ test('a silent phone alerts the agency once, tells when it is back, and alerts a
   expect([await findNews(), await findNews()]).toEqual([['GUARD_UNRESPONSIVE'], []])
 })
 
-test.each([
-  ['the office does', 'select close_shift($1)'],
-  ['the jobs do', "update guards set updated_at = now() - interval '25 hours' where user_id = $1", 'select run_jobs()'],
-])('what %s is no sign of life, not even the end of the watch', async (_, end, closing = 'select 1') => {
-  await startPatrol(40)
+type SignOfLife = (shift_id: string) => PromiseLike<unknown>
+const learnOfEnd: SignOfLife = () =>
+  officer.client.from('guards').update({ battery_level: 5 }).eq('user_id', officer.id).throwOnError()
+/** Of an end that was confirmed without a network: the phone is on no patrol any more. */
+const sendReport: SignOfLife = (shift_id) => {
+  const times = { shift_start_time: minutesAgo(100), shift_end_time: minutesAgo(35) }
+  return officer.client
+    .from('shift_reports')
+    .insert({ guard_id: officer.id, shift_id, status: 'COMPLETED', ...times })
+    .throwOnError()
+}
+
+test.each<[string, string, SignOfLife, string?]>([
+  ['the office does', 'select close_shift($1)', learnOfEnd],
+  ['the office does', 'select close_shift($1)', sendReport],
+  [
+    'the jobs do',
+    "update guards set updated_at = now() - interval '25 hours' where user_id = $1",
+    learnOfEnd,
+    'select run_jobs()',
+  ],
+])('what %s is no sign of life, not even the end of the watch', async (_, end, giveSign, closing = 'select 1') => {
+  const shift = await startPatrol(40)
   expect(await findNews()).toEqual(['GUARD_UNRESPONSIVE'])
   await backend.sql("delete from sites where name = 'Mill' and organization_id = $1", [agency])
   await backend.sql(end, [officer.id])
   await backend.sql(closing)
   expect(await readRow('select status from guards where user_id = $1', [officer.id])).toEqual({ status: 'OFF_DUTY' })
   expect(await findNews()).toEqual([])
-  // The phone is charged again, and learns of the end.
-  await officer.client.from('guards').update({ battery_level: 5 }).eq('user_id', officer.id).throwOnError()
+  // The phone is charged again.
+  await giveSign(shift)
   expect(await findNews()).toEqual(['GUARD_HEARD_AGAIN'])
   const told = await readRow("select details, metadata from admin_alerts where type = 'GUARD_HEARD_AGAIN'")
   expect(told).toMatchObject({

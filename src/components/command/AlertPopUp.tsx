@@ -183,15 +183,12 @@ interface AlertCardProps {
 /** Low, so that it covers little, but who, where and what come before all else; a press shows the rest, or the page. */
 function AlertCard({ alert, isMailed, waitingCount = 0, onNext, onClose, onFound }: AlertCardProps) {
   const [isWhole, setIsWhole] = useState(false)
-  const openPage = useDashboardPage()
+  // Whoever looks up a silent officer's number still has to say that they are safe, and whoever goes on with a form has not
+  // looked.
+  const openPage = useDashboardPage(onFound ? undefined : onClose)
   useNow(MINUTE_MS)
   const isOvertime = (alert.type as string) === 'OVERTIME'
   const path = findAlertPath(alert)
-  function open() {
-    // Whoever looks up a silent officer's number still has to say that they are safe.
-    if (!onFound) onClose()
-    openPage(path)
-  }
   return (
     <div
       role="alert"
@@ -208,7 +205,7 @@ function AlertCard({ alert, isMailed, waitingCount = 0, onNext, onClose, onFound
         <div className="min-w-0 flex-1">
           <button
             type="button"
-            onClick={path ? open : () => setIsWhole(true)}
+            onClick={() => (path ? openPage(path) : setIsWhole(true))}
             className={classNames(
               'min-h-6 w-full text-left text-sm font-bold wrap-anywhere',
               !isWhole && !onFound && 'line-clamp-2',
@@ -230,7 +227,7 @@ function AlertCard({ alert, isMailed, waitingCount = 0, onNext, onClose, onFound
           </div>
         </div>
         {path && (
-          <Button variant="link" size="sm" className="shrink-0 @max-3xl:hidden" onClick={open}>
+          <Button variant="link" size="sm" className="shrink-0 @max-3xl:hidden" onClick={() => openPage(path)}>
             View details
           </Button>
         )}

@@ -40,6 +40,13 @@ export function useEntryGuard({ isForm, isSaved, isLocked, onClose }: EntryGuard
     else if (hasEntries) ask()
     else onClose()
   })
+  // The field that was left for this question may have been saved meanwhile.
+  const isAnswered = question !== null && isSaved
+  const answer = useEffectEvent(() => discard())
+  useEffect(() => {
+    if (isAnswered) answer()
+  }, [isAnswered])
+
   const hearLeave = useEffectEvent((leave: () => void) => (hasEntries ? ask(leave) : leave()))
 
   useEffect(() => {
@@ -56,6 +63,14 @@ export function useEntryGuard({ isForm, isSaved, isLocked, onClose }: EntryGuard
     }
   }, [isTouched, id])
 
+  function discard() {
+    const leave = question?.leave
+    onClose()
+    // The form takes its entry out of the history first.
+    if (leave && isHolding(id)) window.addEventListener('popstate', leave, { once: true })
+    else leave?.()
+  }
+
   return {
     hasEntries,
     isAsking: question !== null,
@@ -66,13 +81,7 @@ export function useEntryGuard({ isForm, isSaved, isLocked, onClose }: EntryGuard
       setQuestion(null)
       holdBack(id)
     },
-    discard() {
-      const leave = question?.leave
-      onClose()
-      // The form takes its entry out of the history first.
-      if (leave && isHolding(id)) window.addEventListener('popstate', leave, { once: true })
-      else leave?.()
-    },
+    discard,
   }
 }
 
