@@ -27,6 +27,8 @@ export interface IncidentRecord {
   reviewedByName?: string
   /** On a shift event: the timeline entry of the same report. */
   originalLogId?: string
+  /** Other timeline entries that tell the same incident: an officer who isn't sure that it went out reports it again. */
+  copyIds?: string[]
 }
 
 export interface IncidentFilters {

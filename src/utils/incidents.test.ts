@@ -40,6 +40,12 @@ it.each<[string, IncidentRecord[], string[]]>([
   ],
 ])('keeps %s', (_, copies, left) => expect(dedupeIncidents(copies).map(({ id }) => id)).toEqual(left))
 
+it('knows the reports that one record stands for: they are reviewed together', () => {
+  const [first, second, third] = [incident('a'), incident('b', 1), incident('c', 2)]
+  const [kept] = mergeIncidentLists(dedupeIncidents([first, second]), [third, incident('shift-event-1')])
+  expect([kept?.id, kept?.copyIds]).toEqual(['b', ['a', 'c']])
+})
+
 it('lets a newcomer into the list of a screen only where it tells more', () => {
   const list = [incident('a', 10), incident('shift-event-1', 5, { category: 'OTHER' })]
   const merge = (...incoming: IncidentRecord[]) => mergeIncidentLists(list, incoming).map(({ id }) => id)

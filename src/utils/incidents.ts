@@ -135,9 +135,16 @@ function mergeInto(
     const place = merged.findIndex((kept) => isSameIncident(incident, kept))
     const kept = merged[place]
     if (!kept) merged.push(incident)
-    else if (shouldReplace(incident, kept)) merged[place] = incident
+    else merged[place] = shouldReplace(incident, kept) ? withCopy(incident, kept) : withCopy(kept, incident)
   }
   return merged
+}
+
+function withCopy(incident: IncidentRecord, copy: IncidentRecord): IncidentRecord {
+  const known = incident.copyIds ?? []
+  const ids = [copy.id, ...(copy.copyIds ?? [])].filter((id) => id !== incident.id && !known.includes(id))
+  const news = ids.filter((id) => !isShiftEventIncident({ id }))
+  return news.length > 0 ? { ...incident, copyIds: [...known, ...news] } : incident
 }
 
 function readText(value: unknown): string | undefined {

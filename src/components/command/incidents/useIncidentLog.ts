@@ -81,12 +81,13 @@ export function useIncidentLog(user: User, sites: ListedSite[], linkedId: string
   )
 
   function toIncident(row: LiveEntry, known: IncidentRecord | undefined): IncidentRecord {
-    return toIncidentRecord(row, {
+    const origin = {
       guardId: row.user_id,
       guardName: known?.guardName ?? users.find(({ id }) => id === row.user_id)?.name,
       siteId: row.site_id,
       siteName: known?.siteName ?? sites.find(({ id }) => id === row.site_id)?.name,
-    })
+    }
+    return { ...toIncidentRecord(row, origin), copyIds: known?.copyIds }
   }
   function followLog(listed: IncidentRecord[], change: RowChange<LiveEntry>): IncidentRecord[] {
     return followRow(listed, change, (row, known, isNew) => {
@@ -114,15 +115,16 @@ export function useIncidentLog(user: User, sites: ListedSite[], linkedId: string
     },
   })
 
-  const [selectedId, setSelectedId] = useState(linkedId)
-  useEffect(() => setSelectedId(linkedId), [linkedId])
+  const [chosenId, setChosenId] = useState(linkedId)
+  useEffect(() => setChosenId(linkedId), [linkedId])
 
   async function review(id: string, isReviewed: boolean) {
-    await setIncidentReviewed(id, user.id, user.name, isReviewed)
+    const ids = [id, ...(incidents.find((incident) => incident.id === id)?.copyIds ?? [])]
+    await Promise.all(ids.map((one) => setIncidentReviewed(one, user.id, user.name, isReviewed)))
     const marks = isReviewed
       ? { reviewed: true, reviewedAt: Date.now(), reviewedBy: user.id, reviewedByName: user.name }
       : { reviewed: false, reviewedAt: undefined, reviewedBy: undefined, reviewedByName: undefined }
-    const mark = (incident: IncidentRecord) => (incident.id === id ? { ...incident, ...marks } : incident)
+    const mark = (incident: IncidentRecord) => (ids.includes(incident.id) ? { ...incident, ...marks } : incident)
     updateData((list) => ({ ...list, incidents: list.incidents.map(mark) }))
     linked.updateData((incident) => incident && mark(incident))
   }
@@ -133,6 +135,8 @@ export function useIncidentLog(user: User, sites: ListedSite[], linkedId: string
     const loaded = data?.incidents ?? []
     return linkedIncident ? mergeIncidentLists(loaded, [linkedIncident]) : loaded
   }, [data, linkedIncident])
+  // A link may name a copy of what is listed.
+  const selectedId = incidents.find(({ copyIds }) => chosenId && copyIds?.includes(chosenId))?.id ?? chosenId
   // One from before the shown days is not among those that were counted.
   const isUncounted = linkedIncident && !matchesFilters(linkedIncident, toIncidentFilters(choices, searchQuery))
 
@@ -149,7 +153,7 @@ export function useIncidentLog(user: User, sites: ListedSite[], linkedId: string
     loadMore: more.run,
     isLoadingMore: more.isBusy,
     selectedId,
-    toggle: (id: string) => setSelectedId((selected) => (selected === id ? undefined : id)),
+    toggle: (id: string) => setChosenId(selectedId === id ? undefined : id),
     review,
   }
 }
