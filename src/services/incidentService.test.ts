@@ -73,6 +73,20 @@ it('finds a critical incident behind many small ones, and by officer, site, text
   expect(await count({ dateRange })).toBe(11)
 })
 
+it('tells none of another day because it arrived on this one', async () => {
+  await report(1)
+  const entry = await readRow<{ id: string }>(
+    "update log_entries set timestamp = now() - interval '3 hours' where type = 'INCIDENT' returning id",
+  )
+  await backend.sql(
+    `update shift_events set metadata = metadata || jsonb_build_object('originalLogId', $1::text)
+     where event_type = 'INCIDENT'`,
+    [entry.id],
+  )
+  const dateRange = { start: new Date(Date.now() - 3_600_000), end: new Date(Date.now() + 60_000) }
+  expect(await fetchIncidents(officer.organizationId, { dateRange })).toEqual({ incidents: [], totalCount: 0 })
+})
+
 it('shows one source when the other fails, and fails when both do', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   await report(3)

@@ -5,7 +5,12 @@ import { dedupeIncidents, SHIFT_EVENT_PREFIX } from '../utils/incidents'
 import { isUuid } from '../utils/uuid'
 import { expectChange, logFailure, readAnswer, retryChange } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
-import { fetchLogEntryIncidents, fetchShiftEventIncidents, readEntryIncident } from './incidents/incidentSources'
+import {
+  fetchLogEntryIncidents,
+  fetchShiftEventIncidents,
+  readEntryIncident,
+  type SourceIncidents,
+} from './incidents/incidentSources'
 import { fetchTodayIncidentCount } from './logStatisticsService'
 
 const logger = createLogger('IncidentService')
@@ -35,7 +40,10 @@ export async function fetchIncidents(
   ])
   const [entries, events] = answers
   if (entries.status === 'rejected' && events.status === 'rejected') throw entries.reason
-  const sources = answers.flatMap((answer) => (answer.status === 'fulfilled' ? answer.value : []))
+  const sources = answers
+    .flatMap((answer) => (answer.status === 'fulfilled' ? answer.value : []))
+    // Without the entries, their events are all there is.
+    .map((source, place) => (place === 1 ? withoutCopies(source) : source))
   const found = dedupeIncidents(sources.flatMap(({ incidents }) => incidents)).sort(
     (one, other) => other.timestamp - one.timestamp,
   )
@@ -45,6 +53,15 @@ export async function fetchIncidents(
     incidents: found.slice(offset, offset + pageSize),
     totalCount: Math.max(found.length, ...longerTotals),
   }
+}
+
+/**
+ * An event that names its entry bears the time at which that arrived: it may be of the chosen days where the incident itself
+ * is not.
+ */
+function withoutCopies({ incidents, total }: SourceIncidents): SourceIncidents {
+  const own = incidents.filter(({ originalLogId }) => !originalLogId)
+  return { incidents: own, total: total - incidents.length + own.length }
 }
 
 /** The incident behind a link; only timeline entries have one. */
