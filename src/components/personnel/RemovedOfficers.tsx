@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { useAction } from '../../controllers/useAction'
 import { useData } from '../../providers/DataProvider'
 import { useToast } from '../../providers/ToastProvider'
@@ -11,7 +11,7 @@ import { List, ListRow } from '../ui/ListRow'
 
 /** People who do not work here any more, with their last hours, and the way back for those whom the agency has removed. */
 export function RemovedOfficers({ onOpen }: { onOpen: (user: User) => void }) {
-  const { fetchDeactivatedUsers } = useData()
+  const { users, fetchDeactivatedUsers } = useData()
   const [isOpen, setIsOpen] = useState(false)
   const [removed, setRemoved] = useState<User[]>([])
 
@@ -19,19 +19,22 @@ export function RemovedOfficers({ onOpen }: { onOpen: (user: User) => void }) {
     title: 'Error',
     message: 'Failed to load removed officers',
   })
+  const read = useEffectEvent(() => void load.run())
+  // Whoever is removed or restored meanwhile changes the number of the others.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the number is what is followed.
+  useEffect(() => {
+    if (isOpen) read()
+  }, [isOpen, users.length])
 
   return (
     <Collapsible
       title={`${isOpen ? 'Hide' : 'Show'} Removed Officers`}
       trailing={!isOpen && removed.length > 0 && <span className="font-mono">{removed.length}</span>}
       isOpen={isOpen}
-      onToggle={(opens) => {
-        setIsOpen(opens)
-        if (opens) void load.run()
-      }}
+      onToggle={setIsOpen}
     >
       <Card isFlush>
-        {load.isBusy || removed.length === 0 ? (
+        {removed.length === 0 ? (
           <p role="status" className="px-5 py-6 text-sm text-muted-foreground">
             {load.isBusy ? 'Loading...' : 'No removed officers'}
           </p>
