@@ -143,6 +143,14 @@ test('Back and an alert ask before typed text is lost, and leave no dead entry b
   await page.goBack()
   await expect(page.getByRole('heading', { name })).toBeVisible()
 
+  // A site saves each field that is left, but none for the question.
+  await button(page, 'Edit').click()
+  await page.getByLabel('Site Name').fill('Wrong Pier')
+  await page.keyboard.press('Escape')
+  await button(page, 'Discard').click()
+  await expect(page.getByRole('dialog')).toBeHidden()
+  expect(await rows(`sites?organization_id=eq.${organizationId}&select=name`)).toEqual([{ name }])
+
   await button(page, 'Add New Site').click()
   await page.getByLabel('Site Name').fill('North Pier')
   // A call for help is the one alert that lies over a form.
