@@ -11,6 +11,7 @@ it.each([
   ['with a position after the last entry', { path: [at(9)] }, 23.5, 9],
   ['of which nothing is known but its start', { logs: [] }, 23.5, 0],
   ['of an officer who works late', { path: [at(12)] }, 13, null],
+  ['of an officer who is still at work', { logs: [scan, { ...scan, timestamp: 13 * HOUR }] }, 14, null],
   ['that is not locked', { lockedAt: null }, 23.5, null],
 ])('a watch %s', (_, changes, nowHours, expected) => {
   const shift = { shiftStartTime: 0, lockedAt: 12.25 * HOUR, logs: [scan, warning], path: [], ...changes }

@@ -3,6 +3,8 @@ import { type LogEntry, LogEntryType } from '../types/log'
 import type { GeoPoint } from '../types/site'
 
 const SILENCE_MS = 2 * HOUR_MS
+/** Nobody does this at home. */
+const WORK: LogEntryType[] = [LogEntryType.SCAN, LogEntryType.INCIDENT, LogEntryType.OBSERVATION, LogEntryType.IMAGE]
 
 interface LockedShift {
   shiftStartTime: number
@@ -13,13 +15,17 @@ interface LockedShift {
 }
 
 /**
- * The last sign of an officer who went home without ending the watch; null while somebody may still be at work. What came
- * after the lock tells only that the app was opened again.
+ * The last sign of an officer who went home without ending the watch; null while somebody may still be at work. All but work
+ * that came after the lock tells only that the app was opened again.
  */
 export function findForgottenEnd({ shiftStartTime, lockedAt, logs, path }: LockedShift, now: number): number | null {
   if (lockedAt === null) return null
-  const signs = [...logs.filter(isOfOfficer), ...path].map(({ timestamp }) => timestamp)
-  const lastSign = Math.max(shiftStartTime, ...signs.filter((time) => time <= lockedAt))
+  const isEarly = ({ timestamp }: { timestamp: number }) => timestamp <= lockedAt
+  const signs = [
+    ...logs.filter((entry) => WORK.includes(entry.type) || (isEarly(entry) && isOfOfficer(entry))),
+    ...path.filter(isEarly),
+  ]
+  const lastSign = Math.max(shiftStartTime, ...signs.map(({ timestamp }) => timestamp))
   return now - lastSign >= SILENCE_MS ? lastSign : null
 }
 
