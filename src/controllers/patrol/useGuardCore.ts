@@ -31,7 +31,7 @@ export function useGuardCore(user: User, site: Site, shiftStartTime: number, shi
   const { lockedAt } = limits.shiftLimits
   // Whoever forgot to end the watch opens the app at home: that is no part of the patrol any more.
   const isPaused = !areLimitsKnown || lockedAt !== null
-  const { unsavedPathPointsRef, ...tracking } = useLocationTracking(site, shiftId, knownPath, isPaused)
+  const { unsavedPathPointsRef, ...tracking } = useLocationTracking({ site, shiftId, knownPath, isPaused, isHere })
   const { currentLocation, pathHistory } = tracking
   const { logs, addLog, removeLog, hasMoreDbLogs } = timeline
   const voice = useVoiceSession({ user, site, shiftId, addLog, removeLog })

@@ -15,8 +15,17 @@ const logger = createLogger('LocationTracking')
 
 const NO_REJECTIONS = { count: 0, since: 0 }
 
+interface TrackedPatrol {
+  site: Site
+  shiftId: string
+  knownPath: PathPoint[]
+  isPaused: boolean
+  /** Of a device that only looks on, the place is no part of the patrol's path. */
+  isHere: boolean
+}
+
 /** Where the officer is: one fix at the start, then one with each manual check-in. The phone is not followed. */
-export function useLocationTracking(site: Site, shiftId: string, knownPath: PathPoint[], isPaused: boolean) {
+export function useLocationTracking({ site, shiftId, knownPath, isPaused, isHere }: TrackedPatrol) {
   const [currentLocation, setCurrentLocation] = useState<GeoPoint | null>(null)
   const [pathHistory, setPathHistory] = useState(knownPath)
   const [gpsSignalLost, setGpsSignalLost] = useState(false)
@@ -41,17 +50,17 @@ export function useLocationTracking(site: Site, shiftId: string, knownPath: Path
       rejections.current = NO_REJECTIONS
       setGpsSignalLost(false)
       setCurrentLocation(point)
-      if (!isSamePoint(point, lastPoint.current)) {
+      if (isHere && !isSamePoint(point, lastPoint.current)) {
         unsavedPathPointsRef.current.push(point)
         setPathHistory((path) => [...path, point].slice(-MAX_PATH_POINTS))
+        lastPoint.current = point
       }
-      lastPoint.current = point
       return point
     } catch (error) {
       reject()
       throw error
     }
-  }, [shiftId, reject])
+  }, [shiftId, isHere, reject])
 
   useEffect(() => {
     if (isPaused) return
