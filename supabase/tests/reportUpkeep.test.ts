@@ -242,7 +242,7 @@ it('A report is renewed once with what it lacks, and says when', async () => {
   expect(await readHours(shift)).toMatchObject({ hours: 3 })
 })
 
-it('The text of a phone without a network gives way to one that a client can read, once all that it tells is here', async () => {
+it('The text of a phone without a network gives way to one that a client can read', async () => {
   await signIn('officer')
   const [start, end] = [minutesAgo(200), minutesAgo(20)]
   const shift = await endPatrol(start, end)
@@ -252,12 +252,9 @@ it('The text of a phone without a network gives way to one that a client can rea
     end,
     buildLocalShiftReport([], 'Marcus Reed', { shiftStartTime: start, shiftEndTime: end }),
   )
-  await backend.sql('update shift_reports set told_entries = 1 where shift_id = $1', [shift])
-  expect(await runJobs()).toBe(0)
-  await record(shift, 'INCIDENT', 'Knife fight', minutesAgo(30))
   expect([await runJobs(), await runJobs()]).toEqual([1, 0])
   expect(await readReport(shift)).toMatchObject({
-    summary: expect.stringMatching(/^# Shift Report: Hillcrest.*Knife fight/s),
+    summary: expect.stringMatching(/^# Shift Report: Hillcrest/),
     renewed_at: null,
   })
 })

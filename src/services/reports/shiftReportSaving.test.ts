@@ -1,8 +1,9 @@
-import { afterEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { backend, holdAnswers, interceptRequests, signIn, trackRequests } from '../../testing/backend'
 import { readRow } from '../../testing/rows'
 import type { LogEntry } from '../../types/log'
 import type { SaveShiftReportParams } from '../../types/shiftReport'
+import { offlineService } from '../offlineService'
 import { findShiftReportByGuardAndTime } from '../reportService'
 import { watchPendingShiftReports } from './pendingReportWatch'
 import { enqueuePendingShiftReport, readPendingShiftReports } from './pendingShiftReports'
@@ -124,6 +125,19 @@ describe('a report that the backend does not take', () => {
     expect(await flushPendingShiftReports()).toBe(1)
     expect(await readPendingShiftReports()).toEqual([])
     expect(await countReports()).toBe(before)
+  })
+
+  it('goes with the next administrator on the phone, unless its entries have to wait for their author', async () => {
+    const [quiet, busy] = [makeParams(), makeParams({ shiftId: crypto.randomUUID() })]
+    for (const params of [quiet, busy]) await enqueuePendingShiftReport(params)
+    offlineService.enqueueIncident(officer.id, null, 'Knife fight', null, { shiftId: busy.shiftId })
+    await signIn('admin')
+    onTestFinished(async () => {
+      offlineService.clearQueue()
+      await signIn('officer')
+    })
+    expect(await flushPendingShiftReports()).toBe(1)
+    expect(await readPendingShiftReports()).toMatchObject([{ params: { shiftId: busy.shiftId } }])
   })
 
   it('does not come back over a later try, nor over what an administrator has corrected', async () => {

@@ -23,6 +23,7 @@ import {
 } from '../backend/backendAnswers'
 import { requireBackendClient } from '../backendClient'
 import { confirmSender } from '../offline/offlineSender'
+import { offlineService } from '../offlineService'
 import {
   enqueuePendingShiftReport,
   isSameShift,
@@ -111,12 +112,13 @@ export function flushPendingShiftReports(): Promise<number> {
 
 async function sendWaitingReports(): Promise<number> {
   const reports = await readPendingShiftReports()
-  if (reports.length === 0 || !(await confirmSender())) return 0
+  const senderId = reports.length > 0 && (await confirmSender())
+  if (!senderId) return 0
   let savedCount = 0
   for (const report of reports) {
     // Meanwhile a later try of the same shift may have been saved.
     const isWaiting = (await readPendingShiftReports()).some(({ id }) => id === report.id)
-    if (!isWaiting) continue
+    if (!isWaiting || lacksEntries(report.params, senderId)) continue
     try {
       await saveShiftReport(report.params, true).catch((error) => {
         // It is there, and closed to an officer who has left the agency.
@@ -131,6 +133,11 @@ async function sendWaitingReports(): Promise<number> {
   }
   if (savedCount > 0) window.dispatchEvent(new Event(REPORTS_SENT_EVENT))
   return savedCount
+}
+
+/** What a colleague recorded waits for their own sign-in: without it, the report would tell of a quiet night. */
+function lacksEntries({ guardId, shiftId }: SaveShiftReportParams, senderId: string): boolean {
+  return guardId !== senderId && shiftId !== undefined && offlineService.listQueuedEntries(shiftId).length > 0
 }
 
 export function isSchemaOrPermissionError(error: unknown): boolean {

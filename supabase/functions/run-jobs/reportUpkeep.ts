@@ -73,8 +73,6 @@ async function keepReport(client: SupabaseClient, shiftId: string): Promise<bool
     const officer = shift.profile_ref ? shift.officer_name || 'Unknown Officer' : 'Deleted Officer'
     return insertReport(client, shift, officer, { ...writeFigures(shift, record, facts, officer), told_entries })
   }
-  // It tells what still waits on the phone, perhaps behind the sign-in of somebody else.
-  if (!report.is_plain && (report.told_entries ?? 0) > told_entries) return false
   const lacksEntries = !isComplete(report, facts, told_entries)
   if (!lacksEntries && !report.is_plain && !isLocalReport(report.summary)) return false
   const figures = writeFigures(shift, record, facts, report.guard_name ?? 'Unknown Officer')
