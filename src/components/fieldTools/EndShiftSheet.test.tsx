@@ -139,6 +139,11 @@ it('asks when a forgotten watch ended, and proposes its last sign', async () => 
   expect(await readAlerts(), 'the officer is at home by now').toEqual(alerts)
 })
 
+it('takes no forgotten watch that recorded nothing for one of no length', () => {
+  open({ forgottenSince: startTime })
+  expect(screen.getByRole('button', { name: 'Confirm End of Watch' })).toHaveProperty('disabled', true)
+})
+
 it('lets whoever ends the watch at home say when it ended', async () => {
   open()
   await screen.findByText('Location mismatch')

@@ -32,19 +32,17 @@ export function usePersonnelSync({ reloadTimesheets, reloadInvitations }: Person
   // Phones tell nothing while they sleep; the backend knows all the same who is on duty.
   const active = useKeptLoad(
     async (): Promise<OnDuty[]> => {
-      if (!organizationId) return []
       // The cache would first give out who was on duty lately.
-      invalidateActiveGuardsCache(organizationId)
-      return fetchActiveGuards(organizationId)
+      if (organizationId) invalidateActiveGuardsCache(organizationId)
+      const onDuty = organizationId ? await fetchActiveGuards(organizationId) : []
+      setLastSynced(Date.now())
+      return onDuty
     },
     [organizationId],
     'officers on duty',
   )
 
-  async function refresh() {
-    await Promise.all([active.reload(), reloadTimesheets(), reloadInvitations()])
-    setLastSynced(Date.now())
-  }
+  const refresh = () => Promise.all([active.reload(), reloadTimesheets(), reloadInvitations()])
   const { isPageVisible } = useLiveList<GuardStatusRow>(
     ofAgency(organizationId, `personnel-time-logs:${organizationId}`, ['guards', 'time_logs', 'profiles']),
     {

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { MINUTE_MS } from '../../../config/constants'
 import { readTime } from '../../../utils/clock'
 import { parseDateTimeLocalValue, toDateTimeLocalValue } from '../../../utils/reports/dateTimeInput'
 
@@ -6,7 +7,8 @@ import { parseDateTimeLocalValue, toDateTimeLocalValue } from '../../../utils/re
 export function useStatedEnd(shiftStartTime: number, lastSign: number | null) {
   const [text, setText] = useState<string | null>(null)
   const stated = text === null ? lastSign : parseDateTimeLocalValue(text)
-  const isPossible = stated === null || (stated > shiftStartTime && stated <= readTime())
+  // Of a watch that recorded nothing after its start, the last sign is no proposal: it would be paid with nothing.
+  const isPossible = stated === null || (stated >= shiftStartTime + MINUTE_MS && stated <= readTime())
   return {
     /** Null: with the tap. */
     time: isPossible ? stated : lastSign,
