@@ -1,9 +1,10 @@
-import { Check, CloudAlert, LoaderCircle } from 'lucide-react'
+import { Check, CloudAlert, LoaderCircle, Pencil } from 'lucide-react'
 import { classNames } from '../../utils/classNames'
 
 const STATES = {
   saving: { icon: LoaderCircle, text: 'Saving...', look: 'text-muted-foreground' },
   saved: { icon: Check, text: 'Saved', look: 'text-success' },
+  waiting: { icon: Pencil, text: 'Not saved yet', look: 'text-warning' },
   failed: { icon: CloudAlert, text: 'Save failed', look: 'text-destructive' },
 }
 

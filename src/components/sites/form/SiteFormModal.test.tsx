@@ -72,9 +72,9 @@ it('deletes checkpoints and changes the client with "Save Changes" alone, while 
   fireEvent.click(screen.getByLabelText(/^Client/))
   fireEvent.click(screen.getByRole('option', { name: 'Quayside' }))
   type(/^Contact Name/, 'Ines Park')
-  await screen.findByText('Saved')
   const kept = { client_name: 'Calder Builders', checkpoints: ['Gate', 'Roof'] }
-  expect(await readStored()).toMatchObject({ ...kept, contact_name: 'Ines Park' })
+  await waitFor(async () => expect(await readStored()).toMatchObject({ ...kept, contact_name: 'Ines Park' }))
+  expect(await screen.findByText('Not saved yet')).toBeDefined()
 
   press('Save Changes')
   await waitFor(() => expect(onClose).toHaveBeenCalled())

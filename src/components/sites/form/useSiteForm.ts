@@ -98,16 +98,17 @@ export function useSiteForm({ site: stored, user, onSaved, onClose, onIncomplete
     { title: 'Save Failed', message: 'Failed to save site. Please try again.' },
   )
 
+  const isWaiting = known !== undefined && !isSameSite(draft, completeDraft(draft, known, conflicts))
   return {
     draft,
     conflicts,
     isEditing: known !== undefined,
-    /** Whether closing the form loses nothing but deletions. */
-    isSaved:
-      known !== undefined && isSameSite({ ...draft, checkpoints: completeDraft(draft, known, []).checkpoints }, known),
+    /** Whether closing the form loses nothing. */
+    isSaved: known !== undefined && isSameSite(draft, known),
     isGeocoding: lookup.isGeocoding,
     isAddressUnknown: lookup.isUnknown,
-    saveState: record.saveState,
+    /** What only "Save Changes" stores must not read as saved. */
+    saveState: isWaiting && /idle|saved/.test(record.saveState) ? ('waiting' as const) : record.saveState,
     change,
     autoSave,
     save,
