@@ -80,6 +80,10 @@ describe('the administrator’s assistant', () => {
     expect((await askAdminAgent('List overdue checkpoints')).response).toMatch(
       /\*\* at Hillcrest Medical Campus: overdue by \d/,
     )
+    await backend.sql(`update guards set shift_start_time = now() where user_id = ${elena}`)
+    expect((await askAdminAgent('List overdue checkpoints')).response, 'at the beginning of a watch').not.toContain(
+      'at Hillcrest Medical Campus: overdue',
+    )
   })
 
   it('tells an operator of the own agency alone', async () => {

@@ -245,7 +245,8 @@ async function readOverdueCheckpoints({ client, organizationId }: Admin, clock: 
   const bySite = new Map(patrols.toReversed().map((patrol) => [patrol.sites.id, patrol]))
   const overdue = [...bySite.values()].flatMap(({ shift_start_time: start, sites: site }) =>
     site.checkpoints.map(({ name, last_scanned: scanned, required_cadence_min: cadence, created_at: added }) => {
-      const since = Math.max(Date.parse(scanned ?? start), Date.parse(added))
+      // Whoever has just begun is not late for the rounds of the night before.
+      const since = Math.max(Date.parse(start), Date.parse(scanned ?? start), Date.parse(added))
       const dueMs = (cadence || DEFAULT_CADENCE_MIN) * MINUTE_MS
       return { place: `**${toLine(name)}** at ${site.name}`, lateMs: clock.now - since - dueMs }
     }),
