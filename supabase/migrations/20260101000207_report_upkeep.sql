@@ -12,7 +12,10 @@ create function app.uncheck_report() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
-  update public.shifts s set is_unheard = false where s.id = new.shift_id and s.is_unheard;
+  -- What the office writes is no sign of the phone.
+  update public.shifts s set is_unheard = false
+  where s.id = new.shift_id and s.is_unheard
+    and coalesce(auth.uid(), s.user_id) = s.user_id;
   insert into app.unchecked_reports (shift_id)
   select s.id from public.shifts s
   where s.id = new.shift_id and s.organization_id is not null and (

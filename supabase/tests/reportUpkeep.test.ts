@@ -128,6 +128,10 @@ it.each([
   await runJobs()
   const remark = "The shift is told as far as the officer's phone was heard; more may follow."
   expect(await readReport(shift)).toMatchObject({ summary: expect.stringContaining(remark) })
+  // Nor does the office put an end to it, with the text of corrected times.
+  await office.from('shift_reports').update({ summary: 'Stolen bike' }).eq('shift_id', shift).throwOnError()
+  await runJobs()
+  expect(await readReport(shift)).toMatchObject({ summary: expect.stringContaining(remark) })
   await signIn('officer')
   await goOn(shift, start, end)
   await runJobs()
