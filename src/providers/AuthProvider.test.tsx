@@ -172,8 +172,10 @@ it('sends a report that waits before the session ends', async () => {
   const isOnline = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
   const report = { guardId, guardName: 'Marcus', organizationId, ...times, status: 'COMPLETED', summary: 'Late report' }
   await enqueuePendingShiftReport(report as SaveShiftReportParams)
+  offlineService.enqueueIncident(guardId, null, 'Late fire', null, { originalLogId: crypto.randomUUID() })
   isOnline.mockRestore()
   await act(() => app.current.logout())
+  expect(await backend.sql("select 1 from log_entries where content = 'Late fire'")).toHaveLength(1)
   expect(await backend.sql("select 1 from shift_reports where summary = 'Late report'")).toHaveLength(1)
   expect(app.current.error).toBeNull()
 })

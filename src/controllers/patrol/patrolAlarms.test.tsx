@@ -45,10 +45,10 @@ it('warns of an overdue checkpoint once at each level, and tells the administrat
   const addLog = ({ content, audience }: LogEntry) =>
     void warnings.push((audience === 'officer' && content.split(' overdue')[0]) || '')
   const patrol = { user, site, shiftId: 'shift', shiftStartTime, addLog }
-  const openScreen = (isPaused = false) => {
+  const openScreen = (isPaused = false, isHere = true) => {
     // At first, the timeline is not read yet.
     const screen = renderHook(
-      ({ isTimelineComplete }) => useCheckpointMonitor({ ...patrol, logs, isTimelineComplete, isPaused }),
+      ({ isTimelineComplete }) => useCheckpointMonitor({ ...patrol, logs, isTimelineComplete, isHere, isPaused }),
       { initialProps: { isTimelineComplete: false }, wrapper: ToastProvider },
     )
     screen.rerender({ isTimelineComplete: true })
@@ -74,6 +74,13 @@ it('warns of an overdue checkpoint once at each level, and tells the administrat
   const notices = [...document.querySelectorAll('[role=alert]')].map((notice) => notice.textContent)
   expect(notices.at(-1), 'one notice for both').toContain('2 checkpoints are overdue by up to 30 minutes')
   await vi.waitFor(() => expect(raiseAlertSurely).toHaveBeenCalledTimes(1))
+  cleanup()
+  openScreen(false, false)
+  pass(92)
+  expect(warnings.at(-1)).toMatch(/^SECURITY BREACH/)
+  vi.useRealTimers()
+  await new Promise((done) => setTimeout(done, 100))
+  expect(raiseAlertSurely, 'by a device that only looks on').toHaveBeenCalledTimes(1)
   const [[alert] = []] = vi.mocked(raiseAlertSurely).mock.calls
   expect(alert).toMatchObject({ type: 'MISSED_SCAN', details: expect.stringContaining('missed Dock') })
 })

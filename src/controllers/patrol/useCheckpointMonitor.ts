@@ -32,6 +32,8 @@ interface MonitoredPatrol {
   logs: LogEntry[]
   /** False while it may lack the older part of the shift. */
   isTimelineComplete: boolean
+  /** A device that only looks on may not have heard of scans: it reminds its officer, but accuses nobody. */
+  isHere: boolean
   /** Nobody is late for a checkpoint of a shift that is over. */
   isPaused: boolean
   addLog: (entry: LogEntry) => void
@@ -75,7 +77,7 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
     if (isWithinCadence(watched, shiftStartTime, now)) forgetOverdue(checkpoint.id)
     // Whatever this device has warned of before: the app may have ended before the administrators were told.
     const whole = computeCheckpointEscalation(watched, shiftStartTime, now, 0)
-    if (whole?.shouldNotifyAdmin) void tellAdministrators(watched, whole)
+    if (whole?.shouldNotifyAdmin && patrol.isHere) void tellAdministrators(watched, whole)
     return escalation
   }
 
@@ -151,7 +153,7 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
     check()
     const timer = setInterval(check, CHECKPOINT_CHECK_INTERVAL_MS)
     return () => clearInterval(timer)
-  }, [user.id, site, shiftStartTime, logs, isTimelineComplete, isPaused])
+  }, [user.id, site, shiftStartTime, logs, isTimelineComplete, patrol.isHere, isPaused])
 
   /** A scanned checkpoint's next delay begins at the first level again. */
   function forgetOverdue(checkpointId: string): void {

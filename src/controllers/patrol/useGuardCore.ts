@@ -36,10 +36,8 @@ export function useGuardCore(user: User, site: Site, shiftStartTime: number, shi
   const { logs, addLog, removeLog, hasMoreDbLogs } = timeline
   const voice = useVoiceSession({ user, site, shiftId, addLog, removeLog })
   const monitor = useCheckpointMonitor({
-    ...{ user, site, shiftId, shiftStartTime, logs, addLog },
+    ...{ user, site, shiftId, shiftStartTime, logs, addLog, isHere, isPaused },
     isTimelineComplete: !hasMoreDbLogs,
-    // The phone on patrol may have scans that this device has not heard of.
-    isPaused: isPaused || !isHere,
   })
   const trackingGap = usePatrolOfflineSync(user.id, unsavedPathPointsRef)
   useStatusHeartbeat(isHere, user, site.name, status, currentLocation, battery.level)

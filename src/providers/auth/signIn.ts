@@ -113,9 +113,10 @@ export async function logout(store: AuthStore): Promise<void> {
   await endSignIn(store, async () => {
     if (!user) return
     await Promise.all([
-      import('./signedIn').then(async ({ recordSignOut, sendPendingShiftReports, describeUnsentWork }) => {
-        // The last moment at which a report can go out in its officer's name.
-        await Promise.all([recordSignOut(user, sessionId), sendPendingShiftReports()])
+      import('./signedIn').then(async (signedIn) => {
+        // The last moment at which anything can go out in its officer's name.
+        const { recordSignOut, sendPendingShiftReports, sendEntries, describeUnsentWork } = signedIn
+        await Promise.all([recordSignOut(user, sessionId), sendPendingShiftReports(), sendEntries(user.id)])
         const unsent = await describeUnsentWork(user.id)
         if (unsent && !store.presentId) store.set({ error: [unsent, watch].filter(Boolean).join(' ') })
       }),

@@ -5,6 +5,7 @@ import { readWaitingMedia } from '../../services/media/waitingMediaStore'
 import { offlineService } from '../../services/offlineService'
 import { readPendingShiftReports } from '../../services/reports/pendingShiftReports'
 import { readUnwrittenNotes } from '../../services/unwrittenNotes'
+import type { EntryPayload } from '../../types/offline'
 import { isEntry } from '../../utils/offlineQueue'
 import { wait } from '../../utils/wait'
 import type { AuthStore } from './authStore'
@@ -13,6 +14,7 @@ import { endSignIn } from './departure'
 const logger = createLogger('Auth')
 
 const ATTEMPT_PAUSES_MS = [1000, 5000, 15_000, 30_000, 60_000, 120_000]
+const LAST_MOMENT_MS = 3000
 const STAYS = 'What you recorded and could not send yet stays on this device. Sign in here again to send it.'
 
 export const LOST = 'Something that you recorded can no longer be sent. Please tell your administrator what it was.'
@@ -34,6 +36,16 @@ export async function hasUnsentWork(userId: string): Promise<boolean> {
     (await readPendingShiftReports()).some(({ params }) => params.guardId === userId) ||
     (await readUnwrittenNotes(userId)).length > 0
   )
+}
+
+/** With the sign-out: afterwards, all that is left waits until its author is back. Ends before the sign-out loses patience. */
+export async function sendEntries(userId: string): Promise<void> {
+  if (!navigator.onLine) return
+  const deliveries = listEntries(userId)
+    .filter((entry) => !offlineService.isRefused(entry))
+    .map(({ payload }) => offlineService.whenSent(String((payload as EntryPayload).metadata?.originalLogId)))
+  void offlineService.syncAll()
+  await Promise.race([Promise.all(deliveries), wait(LAST_MOMENT_MS)])
 }
 
 /**
