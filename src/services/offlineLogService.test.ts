@@ -51,6 +51,19 @@ it('keeps an entry whose page ends while it is being written', async () => {
   expect(page.holdsEntry(entry.id)).toBe(true)
 })
 
+it('holds no entry any more that the queue has taken, and sent', async () => {
+  const page = await openPage()
+  const { holdLog, keepLog } = await import('./offlineLogService')
+  const photo = { ...entry, id: crypto.randomUUID() }
+  holdLog(photo)
+  await keepLog(photo)
+  page.clearQueue()
+  const nextPage = await openPage()
+  const { forwardOfflineLogs } = await import('./offlineLogService')
+  await forwardOfflineLogs()
+  expect(nextPage.holdsEntry(photo.id)).toBe(false)
+})
+
 it('takes an entry at once where there is no network, also when the session has run out', async () => {
   const page = await openPage()
   const { id } = await signIn('officer')

@@ -30,13 +30,13 @@ const heldByThisPage = new Set<string>()
  * to call when the write has ended, either way. A later hold of the same entry takes the place of the first.
  */
 export function holdLog(entry: LogEntry): () => void {
-  const held = { id: entry.id, timestamp: Date.now(), entry }
-  heldByThisPage.add(held.id)
-  heldEntries.put('queue', held)
-  return () => {
-    heldByThisPage.delete(held.id)
-    heldEntries.put('done', held)
-  }
+  heldByThisPage.add(entry.id)
+  heldEntries.put('queue', { id: entry.id, timestamp: Date.now(), entry })
+  return () => releaseLog(entry)
+}
+
+function releaseLog(entry: LogEntry): void {
+  if (heldByThisPage.delete(entry.id)) heldEntries.put('done', { id: entry.id, timestamp: Date.now(), entry })
 }
 
 /** Keeps a timeline entry on the device whose write failed. Never throws. */
@@ -51,7 +51,11 @@ export function queueLogOffline(entry: LogEntry): void {
 export async function keepLog(entry: LogEntry): Promise<boolean> {
   if (offlineService.holdsEntry(entry.id)) return true
   const actionId = enqueueLog(entry)
-  if (await offlineService.whenSaved()) return true
+  if (await offlineService.whenSaved()) {
+    // Its photos may have held it until now; from here on, it is for the queue.
+    releaseLog(entry)
+    return true
+  }
   // Without any room on the device there may still be a network.
   await offlineService.syncAll()
   return !offlineService.removeAction(actionId)

@@ -246,6 +246,27 @@ it('A report is renewed once with what it lacks, and says when', async () => {
   expect(await readHours(shift)).toMatchObject({ hours: 3 })
 })
 
+it('A report that has overtaken its entries tells that more may follow, until they are here', async () => {
+  await signIn('officer')
+  const [start, end] = [minutesAgo(200), minutesAgo(20)]
+  const shift = await endPatrol(start, end)
+  await fileReport(shift, start, end, 'Knife fight at the ramp')
+  await backend.sql('update shift_reports set told_entries = 1 where shift_id = $1', [shift])
+  const read = async () => {
+    await runJobs()
+    return readRow(
+      'select r.summary, s.is_unheard from shift_reports r join shifts s on s.id = r.shift_id where s.id = $1',
+      [shift],
+    )
+  }
+  expect(await read()).toEqual({
+    summary: "Knife fight at the ramp\n\nThe shift is told as far as the officer's phone was heard; more may follow.",
+    is_unheard: true,
+  })
+  await record(shift, 'INCIDENT', 'Knife fight', minutesAgo(30))
+  expect(await read()).toEqual({ summary: 'Knife fight at the ramp', is_unheard: false })
+})
+
 it('The text of a phone without a network gives way to one that a client can read', async () => {
   await signIn('officer')
   const [start, end] = [minutesAgo(200), minutesAgo(20)]

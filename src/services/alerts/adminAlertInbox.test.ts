@@ -1,6 +1,7 @@
 import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { backend, interceptRequests, signedInClient, signIn } from '../../testing/backend'
 import { changeUnheard, findPerson, readRow } from '../../testing/rows'
+import type { AdminAlert } from '../../types/alert'
 import { setIncidentReviewed } from '../incidentService'
 import { answerAdminAlert, receiveAdminAlerts } from './adminAlertInbox'
 import { changeStoredAlerts, readStoredAlerts } from './adminAlertList'
@@ -158,14 +159,16 @@ it('finds an alert of which no live message came, and reads no other again', asy
   stop()
 })
 
-it.each([
+it.each<[AdminAlert['type'], AdminAlert['type'], number, AdminAlert['status']?]>([
   ['EMERGENCY', 'FIRE', 101],
   ['EMERGENCY', 'EMERGENCY', 6],
   ['GUARD_UNRESPONSIVE', 'MISSED_SCAN', 101],
-] as const)('keeps an unanswered %s behind a flood of %s from somebody else', (type, other, count) => {
+  // Who has answered it is still to be read.
+  ['EMERGENCY', 'MISSED_SCAN', 101, 'acknowledged'],
+])('keeps a %s behind a flood of %s from somebody else', (type, other, count, status = 'active') => {
   const common = { details: 'x', officer_id: 'o', read: false, timestamp: 0 }
   const others = Array.from({ length: 120 }, (_, n) => ({ ...common, id: `${n}`, type: other }))
-  const kept = changeStoredAlerts(() => [...others, { ...common, id: 'old', officer_id: 'p', type }])
+  const kept = changeStoredAlerts(() => [...others, { ...common, id: 'old', officer_id: 'p', type, status }])
   expect([kept.length, kept.at(-1)?.id]).toEqual([count, 'old'])
 })
 

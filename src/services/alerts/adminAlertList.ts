@@ -10,6 +10,7 @@ const logger = createLogger('AlertService')
 
 /** Of routine ones, and of others. */
 const MAX_STORED_ALERTS = 100
+const KEPT_TYPES: string[] = [AdminAlertType.EMERGENCY, AdminAlertType.GUARD_HEARD_AGAIN]
 const MAX_CALLS_OF_OFFICER = 5
 export const ALERT_UPDATE_EVENT = 'tq_alert_update'
 
@@ -37,11 +38,11 @@ export function watchStoredAlerts(hear: () => void): () => void {
 /** Changes the list as it is now, since other pages write to it too. */
 export function changeStoredAlerts(change: (alerts: AdminAlert[]) => AdminAlert[]): AdminAlert[] {
   const counts = new Map<string, number>()
-  // No flood washes an unanswered call for help away, nor a silent phone: neither lesser alerts nor the many calls of
-  // somebody else.
+  // No flood washes a call for help away, nor a silent phone: neither lesser alerts nor the many calls of somebody else. Who
+  // has answered a call is still to be read.
   const alerts = change(readStoredAlerts()).filter((alert) => {
     const isCall = isActiveEmergency(alert)
-    const kind = isCall ? alert.officer_id : String(isGrave(alert) || alert.type === AdminAlertType.GUARD_HEARD_AGAIN)
+    const kind = isCall ? alert.officer_id : String(isGrave(alert) || KEPT_TYPES.includes(alert.type))
     const count = (counts.get(kind) ?? 0) + 1
     counts.set(kind, count)
     return count <= (isCall ? MAX_CALLS_OF_OFFICER : MAX_STORED_ALERTS)

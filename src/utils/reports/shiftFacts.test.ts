@@ -59,7 +59,7 @@ it('counts photos and videos, but no map of a check-in', () => {
 it('tells the words of a photo that has not arrived, or never will', () => {
   const photos = [
     entry('IMAGE', 'Image Uploaded: "Seal"', { storagePath: 'a.jpg' }),
-    entry('IMAGE', 'Image Uploaded: "Gate"', { isUploadPending: true }),
+    entry('IMAGE', 'Image Uploaded: "Gate"', { storagePaths: ['b.jpg'], isUploadPending: true }),
     entry('IMAGE', 'Image Uploaded: "Dock"\nLost.', { storagePaths: [] }),
   ]
   expect(gather(photos).activityTimeline.map(({ content }) => content)).toEqual([

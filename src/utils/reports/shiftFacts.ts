@@ -105,9 +105,10 @@ function findLateEntries(entries: ShiftEntry[], reportedAt = Number.POSITIVE_INF
   return late.length > 0 ? late : undefined
 }
 
-/** Pictures stand among the media, with their words. Where none has arrived, or all were lost, the words are told here. */
+/** Pictures stand among the media, with their words. Where some have not arrived, or all were lost, it is told here. */
 function isActivity(entry: ShiftEntry): boolean {
-  return !NO_ACTIVITY.has(entry.type) && (entry.type !== 'IMAGE' || findEntryMedia(entry).length === 0)
+  if (entry.type !== 'IMAGE') return !NO_ACTIVITY.has(entry.type)
+  return Boolean(entry.metadata?.isUploadPending) || findEntryMedia(entry).length === 0
 }
 
 /** What a phone tells its officer, of a fix that failed or a checkpoint overdue, is nobody else's. */

@@ -1,6 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import type { StructuredReportData } from '../../../src/types/structuredReport.ts'
 import { isLocalReport } from '../../../src/utils/reports/isLocalReport.ts'
+import { UNFINISHED } from '../../../src/utils/reports/reportState.ts'
 import { scoreEvidence } from '../../../src/utils/reports/shiftEvidence.ts'
 import { countToldEntries } from '../../../src/utils/reports/shiftFacts.ts'
 import { createAssistantClock } from '../_shared/assistant/clock.ts'
@@ -11,6 +12,7 @@ import { writePlainReport } from '../gemini-api/plainReport.ts'
 
 /** The platform stops functions that compute for longer than two seconds. */
 const MAX_SHIFTS = 20
+const UNFINISHED_END = `\n\n${UNFINISHED}`
 
 interface Claim {
   shift_id: string
@@ -73,8 +75,17 @@ async function keepReport(client: SupabaseClient, shiftId: string): Promise<bool
     const officer = shift.profile_ref ? shift.officer_name || 'Unknown Officer' : 'Deleted Officer'
     return insertReport(client, shift, officer, { ...writeFigures(shift, record, facts, officer), told_entries })
   }
+  if (!report.is_plain && (report.told_entries ?? 0) > told_entries) {
+    await tellUnfinished(client, report)
+    return false
+  }
   const lacksEntries = !isComplete(report, facts, told_entries)
-  if (!lacksEntries && !report.is_plain && !isLocalReport(report.summary)) return false
+  const words = report.summary.replace(UNFINISHED_END, '')
+  if (!lacksEntries && !report.is_plain && !isLocalReport(words)) {
+    if (words !== report.summary)
+      unwrap(await client.from('shift_reports').update({ summary: words }).eq('id', report.id))
+    return false
+  }
   const figures = writeFigures(shift, record, facts, report.guard_name ?? 'Unknown Officer')
   // A photo that came late may have moved the shift's end.
   if (!lacksEntries && figures.summary === report.summary) return false
@@ -89,6 +100,21 @@ async function readShift(client: SupabaseClient, id: string): Promise<ShiftRow> 
     'id, organization_id, user_id, site_id, site_name, site_address, timezone, start_time, end_time, is_unheard, profile_ref, officer_name, sites!site_id(geofence_radius), time_logs(start_time, end_time), shift_reports(*)'
   return unwrap(
     await client.from('shifts').select(columns).eq('id', id).single().overrideTypes<ShiftRow, { merge: false }>(),
+  )
+}
+
+/**
+ * On a weak line the report may overtake its entries, and then wait with them for days on a phone that is switched off.
+ * Until they come, its own words stand: they tell more than is here.
+ */
+async function tellUnfinished(client: SupabaseClient, { shift_id, id, summary }: StoredReport): Promise<void> {
+  unwrap(await client.from('shifts').update({ is_unheard: true }).eq('id', shift_id))
+  if (summary.endsWith(UNFINISHED_END)) return
+  unwrap(
+    await client
+      .from('shift_reports')
+      .update({ summary: summary + UNFINISHED_END })
+      .eq('id', id),
   )
 }
 

@@ -419,7 +419,7 @@ function toShift(row: ShiftRow, usualZone: string): Shift {
   const { shiftStartTime: start = null, shiftEndTime: end = null } = times
   const hasTimes = start !== null && end !== null && end > start
   const hours = hasTimes ? (end - start) / HOUR_MS : (row.duration_hours ?? 0)
-  const isUnfinished = row.is_plain === true && row.shifts?.is_unheard === true
+  const isUnfinished = row.shifts?.is_unheard === true
   // Whoever begins at the wrong site and sees it has missed nothing there; a short round is one.
   const isMistake = hours * 60 < MAX_MISTAKE_MIN && row.compliance_score === 0
   return {
