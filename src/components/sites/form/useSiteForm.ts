@@ -98,13 +98,15 @@ export function useSiteForm({ site: stored, user, onSaved, onClose, onIncomplete
     { title: 'Save Failed', message: 'Failed to save site. Please try again.' },
   )
 
-  const isWaiting = known !== undefined && !isSameSite(draft, completeDraft(draft, known, conflicts))
+  // Phones end a suggested address with a blank, which is not stored.
+  const edited = { ...draft, address: draft.address.trim() }
+  const isWaiting = known !== undefined && !isSameSite(edited, completeDraft(edited, known, conflicts))
   return {
     draft,
     conflicts,
     isEditing: known !== undefined,
     /** Whether closing the form loses nothing. */
-    isSaved: known !== undefined && isSameSite(draft, known),
+    isSaved: known !== undefined && isSameSite(edited, known),
     isGeocoding: lookup.isGeocoding,
     isAddressUnknown: lookup.isUnknown,
     /** What only "Save Changes" stores must not read as saved. */
