@@ -250,7 +250,7 @@ it('A report that has overtaken its entries tells that more may follow, until th
   await signIn('officer')
   const [start, end] = [minutesAgo(200), minutesAgo(20)]
   const shift = await endPatrol(start, end)
-  await fileReport(shift, start, end, 'Knife fight at the ramp')
+  await fileReport(shift, start, end, '# Report\n\n## Executive Summary\n\nA knife fight.\n\n## Activity Log')
   await backend.sql('update shift_reports set told_entries = 1 where shift_id = $1', [shift])
   const read = async () => {
     await runJobs()
@@ -260,11 +260,13 @@ it('A report that has overtaken its entries tells that more may follow, until th
     )
   }
   expect(await read()).toEqual({
-    summary: "Knife fight at the ramp\n\nThe shift is told as far as the officer's phone was heard; more may follow.",
+    summary: expect.stringMatching(/## Executive Summary\n.* more may follow\.\n\n\nA knife fight\./),
     is_unheard: true,
   })
   await record(shift, 'INCIDENT', 'Knife fight', minutesAgo(30))
-  expect(await read()).toEqual({ summary: 'Knife fight at the ramp', is_unheard: false })
+  const whole = await read()
+  expect(whole).toEqual({ summary: expect.stringContaining('Knife fight'), is_unheard: false })
+  expect(whole.summary).not.toContain('more may follow')
 })
 
 it('The text of a phone without a network gives way to one that a client can read', async () => {

@@ -12,7 +12,6 @@ import { writePlainReport } from '../gemini-api/plainReport.ts'
 
 /** The platform stops functions that compute for longer than two seconds. */
 const MAX_SHIFTS = 20
-const UNFINISHED_END = `\n\n${UNFINISHED}`
 
 interface Claim {
   shift_id: string
@@ -80,12 +79,8 @@ async function keepReport(client: SupabaseClient, shiftId: string): Promise<bool
     return false
   }
   const lacksEntries = !isComplete(report, facts, told_entries)
-  const words = report.summary.replace(UNFINISHED_END, '')
-  if (!lacksEntries && !report.is_plain && !isLocalReport(words)) {
-    if (words !== report.summary)
-      unwrap(await client.from('shift_reports').update({ summary: words }).eq('id', report.id))
-    return false
-  }
+  const isOwn = !report.is_plain && !isLocalReport(report.summary) && !report.summary.includes(UNFINISHED)
+  if (!lacksEntries && isOwn) return false
   const figures = writeFigures(shift, record, facts, report.guard_name ?? 'Unknown Officer')
   // A photo that came late may have moved the shift's end.
   if (!lacksEntries && figures.summary === report.summary) return false
@@ -109,13 +104,11 @@ async function readShift(client: SupabaseClient, id: string): Promise<ShiftRow> 
  */
 async function tellUnfinished(client: SupabaseClient, { shift_id, id, summary }: StoredReport): Promise<void> {
   unwrap(await client.from('shifts').update({ is_unheard: true }).eq('id', shift_id))
-  if (summary.endsWith(UNFINISHED_END)) return
-  unwrap(
-    await client
-      .from('shift_reports')
-      .update({ summary: summary + UNFINISHED_END })
-      .eq('id', id),
-  )
+  if (summary.includes(UNFINISHED)) return
+  // All documents show this section.
+  const [head = ''] = /^##.*summary.*$/im.exec(summary) ?? []
+  const told = summary.replace(head, () => `${head || '## Summary'}\n${UNFINISHED}\n`)
+  unwrap(await client.from('shift_reports').update({ summary: told }).eq('id', id))
 }
 
 /** Older apps do not say how much their reports tell: then the figures have to do. */
