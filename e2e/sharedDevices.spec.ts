@@ -72,7 +72,8 @@ test('three officers share the phone of a guardhouse, and each row belongs to it
   // Ben forgets to sign out, and Cem finds his patrol on the phone.
   await phone.reload()
   await signOut(phone)
-  expect(await findTraces(phone, [site, ...describe(ada, ben)])).toEqual([`page: ${site}`])
+  // The sign-out sends first what was recorded a moment ago.
+  await expect.poll(() => findTraces(phone, [site, ...describe(ada, ben)])).toEqual([`page: ${site}`])
 
   await signIn(phone, cem.email)
   await startPatrol(phone, site)

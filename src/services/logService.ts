@@ -3,7 +3,7 @@ import { LogAudience, type LogEntry, LogEntryType } from '../types/log'
 import { ShiftEventType } from '../types/shift'
 import type { GeoPoint } from '../types/site'
 import { validateRequiredText } from '../utils/validation'
-import { answerSoon, expectChange, readAnswer } from './backend/backendAnswers'
+import { answerSoon, expectChange, expectDeletion, readAnswer } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 import { correctQueuedLog, holdLog, queueLogOffline } from './offlineLogService'
 import { createShiftEvent } from './shiftService'
@@ -139,7 +139,7 @@ export async function updateLogEntryContent(entryId: string, content: string): P
 export async function deleteLogEntry(entryId: string): Promise<void> {
   if (!backendClient || (await correctOnDevice(entryId, null))) return
   try {
-    await expectChange(backendClient.from('log_entries').delete({ count: 'exact' }).eq('id', entryId))
+    await expectDeletion(backendClient.from('log_entries'), entryId)
   } catch (error) {
     logger.error('Failed to delete log entry', entryId, error)
     throw error

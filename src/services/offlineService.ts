@@ -78,10 +78,7 @@ export class OfflineService {
       onConnection: () => this.sync.noteConnection(),
       onSignIn: () => this.sync.noteSignIn(),
     })
-    onUserChange(() => {
-      this.sync.senderId = null
-      this.notifySubscribers()
-    })
+    onUserChange(() => this.endSync())
     const { signal } = this.listeners
     window.addEventListener(LINE_BACK_EVENT, () => this.sync.noteConnection(), { signal })
     this.storageGuard.checkStorageQuota()
@@ -318,6 +315,11 @@ export class OfflineService {
   /** Sends the signed-in person's actions. Never throws. */
   syncAll(): Promise<SyncResult> {
     return this.sync.syncAll()
+  }
+
+  endSync(): void {
+    this.sync.end()
+    this.notifySubscribers()
   }
 
   isSyncInProgress(): boolean {

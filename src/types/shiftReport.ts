@@ -35,6 +35,8 @@ export interface ShiftReport {
   createdAt?: number
   /** Report Markdown. */
   summary: string
+  /** How many entries its text was written from. */
+  toldEntries?: number
   status: ShiftReportStatus
   complianceScore: number | null
   durationHours: number

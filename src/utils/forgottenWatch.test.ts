@@ -12,6 +12,7 @@ it.each([
   ['of which nothing is known but its start', { logs: [] }, 23.5, 0],
   ['of an officer who works late', { path: [at(12)] }, 13, null],
   ['of an officer who is still at work', { logs: [scan, { ...scan, timestamp: 13 * HOUR }] }, 14, null],
+  ['whose officer adds something the next morning', { logs: [scan, { ...scan, timestamp: 17 * HOUR }] }, 20, 8],
   ['that is not locked', { lockedAt: null }, 23.5, null],
 ])('a watch %s', (_, changes, nowHours, expected) => {
   const shift = { shiftStartTime: 0, lockedAt: 12.25 * HOUR, logs: [scan, warning], path: [], ...changes }

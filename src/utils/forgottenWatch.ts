@@ -3,7 +3,8 @@ import { type LogEntry, LogEntryType } from '../types/log'
 import type { GeoPoint } from '../types/site'
 
 const SILENCE_MS = 2 * HOUR_MS
-/** Nobody does this at home. */
+/** Whoever has slept since may still write down what happened in the night. */
+const NIGHT_MS = 6 * HOUR_MS
 const WORK: LogEntryType[] = [LogEntryType.SCAN, LogEntryType.INCIDENT, LogEntryType.OBSERVATION, LogEntryType.IMAGE]
 
 interface LockedShift {
@@ -20,12 +21,12 @@ interface LockedShift {
  */
 export function findForgottenEnd({ shiftStartTime, lockedAt, logs, path }: LockedShift, now: number): number | null {
   if (lockedAt === null) return null
-  const isEarly = ({ timestamp }: { timestamp: number }) => timestamp <= lockedAt
-  const signs = [
-    ...logs.filter((entry) => WORK.includes(entry.type) || (isEarly(entry) && isOfOfficer(entry))),
-    ...path.filter(isEarly),
-  ]
-  const lastSign = Math.max(shiftStartTime, ...signs.map(({ timestamp }) => timestamp))
+  const signs = [...logs.filter(isOfOfficer), ...path].map(({ timestamp }) => timestamp)
+  const lastEarly = Math.max(shiftStartTime, ...signs.filter((time) => time <= lockedAt))
+  const work = logs.filter(({ type }) => WORK.includes(type)).map(({ timestamp }) => timestamp)
+  const lastSign = work
+    .sort((one, other) => one - other)
+    .reduce((last, time) => (time > last && time - last < NIGHT_MS ? time : last), lastEarly)
   return now - lastSign >= SILENCE_MS ? lastSign : null
 }
 

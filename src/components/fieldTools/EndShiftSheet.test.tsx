@@ -139,8 +139,8 @@ it('asks when a forgotten watch ended, and proposes its last sign', async () => 
   expect(await readAlerts(), 'the officer is at home by now').toEqual(alerts)
 })
 
-it('takes no forgotten watch that recorded nothing for one of no length', () => {
-  open({ forgottenSince: startTime })
+it('proposes no length for a forgotten watch that recorded nothing after its beginning', () => {
+  open({ forgottenSince: startTime + 600_000 })
   expect(screen.getByRole('button', { name: 'Confirm End of Watch' })).toHaveProperty('disabled', true)
 })
 

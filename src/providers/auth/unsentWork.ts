@@ -46,6 +46,7 @@ export async function sendEntries(userId: string): Promise<void> {
     .map(({ payload }) => offlineService.whenSent(String((payload as EntryPayload).metadata?.originalLogId)))
   void offlineService.syncAll()
   await Promise.race([Promise.all(deliveries), wait(LAST_MOMENT_MS)])
+  offlineService.endSync()
 }
 
 /**

@@ -28,6 +28,8 @@ export class OfflineSync {
   private areCopiesAdopted = false
   /** Whom the backend confirmed last. What others did on this device waits until they sign in again. */
   senderId: string | null = null
+  /** Another one after each sign-out. */
+  private stay = {}
   private readonly schedule = new SyncSchedule(() => void this.syncAll())
   private readonly storedActionsRead: Promise<void>
 
@@ -64,6 +66,12 @@ export class OfflineSync {
     this.noteConnection()
   }
 
+  /** With the sign-out: what is not on its way yet waits, and loses no attempt. */
+  end(): void {
+    this.senderId = null
+    this.stay = {}
+  }
+
   /** Sends the signed-in person's actions. Never throws. */
   async syncAll(): Promise<SyncResult> {
     if (this.isBusy) return this.describe({ success: false })
@@ -92,8 +100,8 @@ export class OfflineSync {
   }
 
   /** An action without a proper owner is nobody else's: the backend will say what is wrong with it. */
-  private isOwn({ payload }: QueuedAction): boolean {
-    return !this.senderId || payload.userId === this.senderId || !isUuid(payload.userId)
+  private isOwn({ payload }: QueuedAction, senderId = this.senderId): boolean {
+    return !senderId || payload.userId === senderId || !isUuid(payload.userId)
   }
 
   stop(): void {
@@ -140,12 +148,14 @@ export class OfflineSync {
       this.senderId = await confirmSender()
       if (!this.senderId) return this.describe({ success: false })
     }
+    // Whoever signs out meanwhile must not have their work sent in the name of the next person.
+    const { senderId, stay } = this
+    const isOwn = (action: QueuedAction) => this.stay === stay && this.isOwn(action, senderId)
     await this.readStoredActions()
 
     this.isSyncing = true
     this.noteTimes({ lastSyncAttempt: Date.now() })
     this.host.notifySubscribers()
-    const isOwn = (action: QueuedAction) => this.isOwn(action)
     logger.info(`Starting sync of ${this.queue.actions.filter(isOwn).length} actions`)
     try {
       const { synced, failed, isComplete } = await replayActions(isOwn, this.queue, this.deadLetters)

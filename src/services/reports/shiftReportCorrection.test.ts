@@ -223,6 +223,6 @@ it('writes the text again from all that the shift holds, whatever its new times 
 
   // The agency has cleaned up.
   await backend.sql('delete from log_entries where shift_id = $1 and type <> $2', [shiftId, 'INCIDENT'])
-  await expect(regenerateShiftReportSummary(id)).rejects.toThrow('no longer tell the shift')
+  await expect(regenerateShiftReportSummary(id)).rejects.toThrow('do not tell the whole shift')
   expect(await fetchShiftReportById(id)).toEqual(report)
 })

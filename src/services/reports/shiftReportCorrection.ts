@@ -116,9 +116,10 @@ export async function regenerateShiftReportSummary(reportId: string, _organizati
     fetchShiftRecord(shiftId, findConversationId(report)),
     fetchShiftPath(shiftId),
   ])
-  // The agency deletes old entries, the oldest first.
-  if (!logs.some(({ metadata }) => metadata?.action === PatrolLogAction.PATROL_START)) {
-    throw new Error('The entries that are left no longer tell the shift: its text stays')
+  // The agency deletes old entries, the oldest first; others may still wait on the officer's phone.
+  const hasStart = logs.some(({ metadata }) => metadata?.action === PatrolLogAction.PATROL_START)
+  if (!hasStart || countToldEntries(logs) < (report.toldEntries ?? 0)) {
+    throw new Error('The entries that are here do not tell the whole shift: its text stays')
   }
 
   const times = [shiftStartTime, shiftEndTime] as const

@@ -42,6 +42,7 @@ export interface ShiftReportRow {
   original_shift_end_time: string | null
   correction_reason: string | null
   is_plain: boolean | null
+  told_entries: number | null
   renewed_at: string | null
   was_reviewed: boolean | null
   shifts?: { client_id: string | null } | null
@@ -57,6 +58,7 @@ export function mapShiftReportRow(row: ShiftReportRow): ShiftReport {
     date: parseReportDate(row.date),
     createdAt: toMilliseconds(row.created_at),
     summary: row.summary,
+    toldEntries: row.told_entries ?? undefined,
     status: row.status,
     complianceScore: row.compliance_score,
     durationHours: row.duration_hours,

@@ -130,8 +130,8 @@ describe('a report that the backend does not take', () => {
   it('goes with the next administrator on the phone, unless its entries have to wait for their author', async () => {
     const [quiet, busy] = [makeParams(), makeParams({ shiftId: crypto.randomUUID() })]
     for (const params of [quiet, busy]) await enqueuePendingShiftReport(params)
-    offlineService.enqueueIncident(officer.id, null, 'Knife fight', null, { shiftId: busy.shiftId })
     await signIn('admin')
+    offlineService.enqueueIncident(officer.id, null, 'Knife fight', null, { shiftId: busy.shiftId })
     onTestFinished(async () => {
       offlineService.clearQueue()
       await signIn('officer')

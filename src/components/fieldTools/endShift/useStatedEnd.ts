@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { MINUTE_MS } from '../../../config/constants'
+import { HOUR_MS, MINUTE_MS } from '../../../config/constants'
 import { readTime } from '../../../utils/clock'
 import { parseDateTimeLocalValue, toDateTimeLocalValue } from '../../../utils/reports/dateTimeInput'
 
@@ -7,8 +7,9 @@ import { parseDateTimeLocalValue, toDateTimeLocalValue } from '../../../utils/re
 export function useStatedEnd(shiftStartTime: number, lastSign: number | null) {
   const [text, setText] = useState<string | null>(null)
   const stated = text === null ? lastSign : parseDateTimeLocalValue(text)
-  // Of a watch that recorded nothing after its start, the last sign is no proposal: it would be paid with nothing.
-  const isPossible = stated === null || (stated >= shiftStartTime + MINUTE_MS && stated <= readTime())
+  // Of a watch that recorded nothing after its first hour, the last sign is no proposal: it would hardly be paid.
+  const shortestMs = text === null ? HOUR_MS : MINUTE_MS
+  const isPossible = stated === null || (stated >= shiftStartTime + shortestMs && stated <= readTime())
   return {
     /** Null: with the tap. */
     time: isPossible ? stated : lastSign,
