@@ -44,11 +44,11 @@ it('warns of an overdue checkpoint once at each level, and tells the administrat
   // Clients never read these.
   const addLog = ({ content, audience }: LogEntry) =>
     void warnings.push((audience === 'officer' && content.split(' overdue')[0]) || '')
-  const patrol = { user, site, shiftId: 'shift', shiftStartTime, addLog }
-  const openScreen = (isPaused = false, isHere = true) => {
+  const patrol = { user, site, shiftId: 'shift', shiftStartTime, addLog, isHere: true }
+  const openScreen = (isPaused = false) => {
     // At first, the timeline is not read yet.
     const screen = renderHook(
-      ({ isTimelineComplete }) => useCheckpointMonitor({ ...patrol, logs, isTimelineComplete, isHere, isPaused }),
+      ({ isTimelineComplete }) => useCheckpointMonitor({ ...patrol, logs, isTimelineComplete, isPaused }),
       { initialProps: { isTimelineComplete: false }, wrapper: ToastProvider },
     )
     screen.rerender({ isTimelineComplete: true })
@@ -74,15 +74,32 @@ it('warns of an overdue checkpoint once at each level, and tells the administrat
   const notices = [...document.querySelectorAll('[role=alert]')].map((notice) => notice.textContent)
   expect(notices.at(-1), 'one notice for both').toContain('2 checkpoints are overdue by up to 30 minutes')
   await vi.waitFor(() => expect(raiseAlertSurely).toHaveBeenCalledTimes(1))
-  cleanup()
-  openScreen(false, false)
-  pass(92)
-  expect(warnings.at(-1)).toMatch(/^SECURITY BREACH/)
-  vi.useRealTimers()
-  await new Promise((done) => setTimeout(done, 100))
-  expect(raiseAlertSurely, 'by a device that only looks on').toHaveBeenCalledTimes(1)
   const [[alert] = []] = vi.mocked(raiseAlertSurely).mock.calls
   expect(alert).toMatchObject({ type: 'MISSED_SCAN', details: expect.stringContaining('missed Dock') })
+})
+
+it('reminds of a checkpoint on a device that only looks on, but accuses nobody', async () => {
+  vi.useRealTimers()
+  vi.mocked(raiseAlertSurely).mockClear()
+  const site = { id: 's1', name: 'Mill', checkpoints: [{ id: 'gate', name: 'Gate' }] } as Site
+  const patrol = {
+    user,
+    site,
+    shiftId: 'shift',
+    shiftStartTime: Date.now() - 600 * MINUTE_MS,
+    logs: [],
+    addLog: vi.fn(),
+  }
+  const open = (isHere: boolean) =>
+    renderHook(() => useCheckpointMonitor({ ...patrol, isHere, isTimelineComplete: true, isPaused: false }), {
+      wrapper: ToastProvider,
+    })
+  open(false)
+  expect(patrol.addLog).toHaveBeenCalled()
+  await new Promise((done) => setTimeout(done, 100))
+  expect(raiseAlertSurely).not.toHaveBeenCalled()
+  open(true)
+  await vi.waitFor(() => expect(raiseAlertSurely).toHaveBeenCalled())
 })
 
 it('tells the administrators once of an officer who is not heard of three times in a row, by the phone on patrol', async () => {
