@@ -63,8 +63,8 @@ test('three officers share the phone of a guardhouse, and each row belongs to it
   await write(phone, ada)
   await signOut(phone)
   await expect(phone.getByText(/^What you recorded and could not send yet stays on this device/)).toBeVisible()
-  // Only that the watch there goes on.
-  expect(await findTraces(phone, [site, ...describe(ada)])).toEqual([`page: ${site}`])
+  // Only that the watch there goes on. The session ends a moment after the screen has told it.
+  await expect.poll(() => findTraces(phone, [site, ...describe(ada)])).toEqual([`page: ${site}`])
 
   await signIn(phone, ben.email)
   await startPatrol(phone, site)
@@ -72,7 +72,6 @@ test('three officers share the phone of a guardhouse, and each row belongs to it
   // Ben forgets to sign out, and Cem finds his patrol on the phone.
   await phone.reload()
   await signOut(phone)
-  // The sign-out sends first what was recorded a moment ago.
   await expect.poll(() => findTraces(phone, [site, ...describe(ada, ben)])).toEqual([`page: ${site}`])
 
   await signIn(phone, cem.email)

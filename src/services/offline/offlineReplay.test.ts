@@ -368,11 +368,16 @@ describe('an action that fails', () => {
     expect(page.getStatus().queueSize).toBe(1)
     interceptRequests(null)
     const isBackSince = Date.now()
-    await requireBackendClient().from('sites').select('id')
+    // It may have to wait for a renewal of the session that pauses between its tries: the clock has to go on.
+    const request = requireBackendClient()
+      .from('sites')
+      .select('id')
+      .then(() => {})
     await vi.waitFor(async () => {
       await vi.advanceTimersByTimeAsync(1000)
       expect(page.getStatus().queueSize).toBe(0)
     }, 5000)
+    await request
     expect(Date.now() - isBackSince).toBeLessThan(MINUTE)
   })
 
