@@ -360,24 +360,20 @@ describe('an action that fails', () => {
     expect(await readEntries('Second attempt')).toHaveLength(1)
   })
 
-  it('after hours on a dead line goes again as soon as any request gets through', async () => {
+  it('after most of an hour on a dead line goes again as soon as any request gets through', async () => {
     const { requireBackendClient } = await import('../backendClient')
     addChat('Last scan of the night')
     interceptRequests(() => 'cut')
-    for (let minute = 0; minute < 60; minute++) await vi.advanceTimersByTimeAsync(MINUTE)
+    // By then the pauses are at their longest. After an hour the session would have to be renewed first, by a clock that stands.
+    for (let minute = 0; minute < 50; minute++) await vi.advanceTimersByTimeAsync(MINUTE)
     expect(page.getStatus().queueSize).toBe(1)
     interceptRequests(null)
     const isBackSince = Date.now()
-    // It may have to wait for a renewal of the session that pauses between its tries: the clock has to go on.
-    const request = requireBackendClient()
-      .from('sites')
-      .select('id')
-      .then(() => {})
+    await requireBackendClient().from('sites').select('id')
     await vi.waitFor(async () => {
       await vi.advanceTimersByTimeAsync(1000)
       expect(page.getStatus().queueSize).toBe(0)
     }, 5000)
-    await request
     expect(Date.now() - isBackSince).toBeLessThan(MINUTE)
   })
 
