@@ -67,14 +67,18 @@ describe('the device dates its work wrongly', () => {
   })
 })
 
-it('ends with the sign-out: in the name of the next person, nothing of what is left may go', async () => {
+it.each([
+  ['while the sender is confirmed', 'GET', '/auth/v1/user', 0],
+  ['while an entry is on its way', 'POST', '/rest/v1/log_entries', 1],
+])('ends with a sign-out %s: nothing of what is left may go in the name of the next person', async (...signOut) => {
+  const [, endMethod, path, synced] = signOut
   for (const content of ['One', 'Other']) addChat(content)
   interceptRequests(({ url, method }) => {
-    if (method === 'POST' && url.pathname.endsWith('/log_entries')) page.endSync()
+    if (method === endMethod && url.pathname.endsWith(path)) page.endSync()
     return undefined
   })
-  expect(await page.syncAll()).toMatchObject({ synced: 1, failed: 0 })
-  expect(page.listUnsent(officer.id)).toMatchObject([{ retryCount: 0 }])
+  expect(await page.syncAll()).toMatchObject({ synced, failed: 0 })
+  expect(page.listUnsent(officer.id).map(({ retryCount }) => retryCount)).toEqual(Array(2 - synced).fill(0))
 })
 
 describe('an entry kept on the device', () => {

@@ -143,13 +143,14 @@ export class OfflineSync {
   private async run(): Promise<SyncResult> {
     // Until something gets through.
     this.schedule.slowDown()
+    // Whoever signs out from now on must not have their work sent in the name of the next person.
+    const { stay } = this
     const { confirmSender, replayActions } = await loadReplay()
     if (backendClient) {
       this.senderId = await confirmSender()
       if (!this.senderId) return this.describe({ success: false })
     }
-    // Whoever signs out meanwhile must not have their work sent in the name of the next person.
-    const { senderId, stay } = this
+    const { senderId } = this
     const isOwn = (action: QueuedAction) => this.stay === stay && this.isOwn(action, senderId)
     await this.readStoredActions()
 
