@@ -246,7 +246,11 @@ it('A report is renewed once with what it lacks, and says when', async () => {
   expect(await readHours(shift)).toMatchObject({ hours: 3 })
 })
 
-it('A report that has overtaken its entries tells that more may follow, until they are here', async () => {
+it.each([
+  ['an incident', 'INCIDENT', {}],
+  ['a photo', 'IMAGE', { isUploadPending: true }],
+  ['a check-in', 'SYSTEM', { isManualCheckIn: true }],
+])('A report that has overtaken %s tells that more may follow, until it is here', async (_, type, metadata) => {
   await signIn('officer')
   const [start, end] = [minutesAgo(200), minutesAgo(20)]
   const shift = await endPatrol(start, end)
@@ -263,9 +267,9 @@ it('A report that has overtaken its entries tells that more may follow, until th
     summary: expect.stringMatching(/## Executive Summary\n.* more may follow\.\n\n\nA knife fight\./),
     is_unheard: true,
   })
-  await record(shift, 'INCIDENT', 'Knife fight', minutesAgo(30))
+  await record(shift, type, 'Knife on the stairs', minutesAgo(30), metadata)
   const whole = await read()
-  expect(whole).toEqual({ summary: expect.stringContaining('Knife fight'), is_unheard: false })
+  expect(whole).toEqual({ summary: expect.stringContaining('Knife on the stairs'), is_unheard: false })
   expect(whole.summary).not.toContain('more may follow')
 })
 

@@ -47,8 +47,7 @@ export interface ShiftCheckpoint {
 /** A phone sends its report and the last entries side by side. */
 const SENDING_TIME_MS = 5 * MINUTE_MS
 
-/** What no report may lack. */
-const TOLD_TYPES = /^(SCAN|INCIDENT|OBSERVATION)$/
+const TOLD_TYPES = /^(SCAN|INCIDENT|OBSERVATION|IMAGE)$/
 
 /** Talk and the machine's own remarks. */
 const NO_ACTIVITY = new Set(['CHAT', 'ANALYSIS'])
@@ -99,9 +98,10 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
  */
 function findLateEntries(entries: ShiftEntry[], reportedAt = Number.POSITIVE_INFINITY): LateEntry[] | undefined {
   const ordered = [...entries.filter(isIncident), ...entries.filter((entry) => !isIncident(entry))]
-  const late = ordered.flatMap(({ type, timestamp, receivedAt = timestamp, content }) =>
-    TOLD_TYPES.test(type) && receivedAt > reportedAt + SENDING_TIME_MS ? { timestamp, receivedAt, content } : [],
-  )
+  const late = ordered.flatMap((entry) => {
+    const { timestamp, receivedAt = timestamp, content } = entry
+    return isTold(entry) && receivedAt > reportedAt + SENDING_TIME_MS ? { timestamp, receivedAt, content } : []
+  })
   return late.length > 0 ? late : undefined
 }
 
@@ -132,9 +132,14 @@ export function isIncident({ type }: Pick<ShiftEntry, 'type'>): boolean {
   return type === 'INCIDENT'
 }
 
-/** By their number the backend sees whether one does. */
-export function countToldEntries(entries: { type: string; audience?: string }[]): number {
-  return entries.filter((entry) => TOLD_TYPES.test(entry.type) && isForReaders(entry)).length
+/** What no report may lack. */
+function isTold({ type, metadata }: Pick<ShiftEntry, 'type' | 'metadata'>): boolean {
+  return TOLD_TYPES.test(type) || metadata?.isManualCheckIn === true
+}
+
+/** By their number the backend sees whether a report lacks some. */
+export function countToldEntries(entries: Pick<ShiftEntry, 'type' | 'audience' | 'metadata'>[]): number {
+  return entries.filter((entry) => isTold(entry) && isForReaders(entry)).length
 }
 
 function readScan(entry: ShiftEntry, checkpoints: ShiftCheckpoint[]): CheckpointScan {

@@ -34,7 +34,7 @@ export function writePlainReport(matter: ReportMatter): string {
   const { clock, logs, site, facts } = matter
   const observations = logs.filter(({ type }) => type === 'OBSERVATION')
   const sections: [title: string, lines: string[]][] = [
-    ['Executive Summary', [...writeHead(matter), '', writeSummary(matter, observations.length)]],
+    ['Executive Summary', [...writeHead(matter), '', writeSummary(matter)]],
     ['Incidents', facts.incidents.map((incident) => writeIncident(incident, clock))],
     ['Observations', observations.map((log) => `- ${clock.time(log.timestamp)}: ${dropTag(log.content)}`)],
     ['Patrol Compliance', writeCompliance(matter)],
@@ -66,16 +66,18 @@ function writeHead({ officer, site, clock, facts }: ReportMatter): string[] {
   ]
 }
 
-function writeSummary({ clock, logs, facts, isUnfinished }: ReportMatter, observationCount: number): string {
+function writeSummary({ clock, logs, facts, isUnfinished }: ReportMatter): string {
   const { checkpoints, visits, incidents, shiftStartTime, shiftEndTime } = facts
   const scannedCount = checkpoints.length
   const coverage =
     scannedCount === visits.length ? 'Every checkpoint' : `${scannedCount} of ${count(visits.length, 'checkpoint')}`
   const isOne = scannedCount === visits.length || [scannedCount, visits.length].includes(1)
+  const countLogs = (type: string) => logs.filter((log) => log.type === type).length
   const events = [
-    incidents.length > 0 && count(incidents.length, 'incident'),
-    observationCount > 0 && count(observationCount, 'observation'),
-  ].filter(Boolean)
+    [incidents.length, 'incident'] as const,
+    [countLogs('OBSERVATION'), 'observation'] as const,
+    [countLogs('IMAGE'), 'photo note'] as const,
+  ].flatMap(([number, noun]) => (number > 0 ? [count(number, noun)] : []))
   const signs = logs.filter(({ metadata }) => metadata?.action !== 'PATROL_END').map(({ timestamp }) => timestamp)
   const lastSign = Math.max(shiftStartTime, ...signs)
   const isSilent = shiftEndTime - lastSign > SILENCE_MS
@@ -85,7 +87,7 @@ function writeSummary({ clock, logs, facts, isUnfinished }: ReportMatter, observ
       : 'The shift passed without incidents or special observations.'
   return [
     visits.length > 0 && `${coverage} ${isOne ? 'was' : 'were'} scanned.`,
-    events.length > 0 ? `The officer recorded ${events.join(' and ')}.` : calm,
+    events.length > 0 ? `The officer recorded ${new Intl.ListFormat('en-GB').format(events)}.` : calm,
     isSilent && `Nothing was recorded after ${clock.time(lastSign)}.`,
     isUnfinished && UNFINISHED,
   ]
