@@ -152,8 +152,12 @@ begin
   return null;
 end
 $$;
-create trigger hear_author after insert or update of shift_end_time on public.shift_reports
+create trigger hear_author after insert on public.shift_reports
   for each row when (new.guard_id = auth.uid()) execute function app.hear_author();
+-- Administrators who patrol correct their own hours at a desk.
+create trigger hear_author_again after update of shift_end_time on public.shift_reports
+  for each row when (new.guard_id = auth.uid() and new.corrected_at is not distinct from old.corrected_at)
+  execute function app.hear_author();
 
 -- A shift that ended by itself, when its phone was last heard, lasted as long as its officer worked: until the last of what
 -- that phone hands in later. The office has to approve these hours too; once it has adjusted them, or the officer has

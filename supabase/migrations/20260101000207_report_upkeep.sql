@@ -12,9 +12,9 @@ create function app.uncheck_report() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
-  -- What the office writes is no sign of the phone.
+  -- What the office writes is no sign of the phone, nor is the text of corrected times.
   update public.shifts s set is_unheard = false
-  where s.id = new.shift_id and s.is_unheard
+  where s.id = new.shift_id and s.is_unheard and tg_op = 'INSERT'
     and coalesce(auth.uid(), s.user_id) = s.user_id;
   insert into app.unchecked_reports (shift_id)
   select s.id from public.shifts s

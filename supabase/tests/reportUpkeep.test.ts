@@ -20,16 +20,16 @@ const readHours = (shift: string) =>
   )
 
 /** A patrol that the server has closed; resolves to its shift. */
-async function endPatrol(startedAt: number, endedAt: number, siteId = HILLCREST): Promise<string> {
+async function endPatrol(startedAt: number, endedAt: number, siteId = HILLCREST, person = officer): Promise<string> {
   const shift = crypto.randomUUID()
-  await backend.sql('delete from guards where user_id = $1', [officer.id])
+  await backend.sql('delete from guards where user_id = $1', [person.id])
   await backend.sql(`insert into shifts (id, user_id, site_id, start_time) values ($1, $2, $3, $4)`, [
     shift,
-    officer.id,
+    person.id,
     siteId,
     new Date(startedAt).toISOString(),
   ])
-  await backend.sql('select close_shift($1, $2)', [officer.id, new Date(endedAt).toISOString()])
+  await backend.sql('select close_shift($1, $2)', [person.id, new Date(endedAt).toISOString()])
   return shift
 }
 
@@ -137,6 +137,20 @@ it.each([
   await runJobs()
   const summary = String((await readReport(shift)).summary)
   expect([summary.includes('Stolen bike'), summary.includes(remark)]).toEqual([true, false])
+})
+
+test('Administrators who correct their own hours at a desk are not heard from their silent phone', async () => {
+  const admin = await findPerson('admin')
+  const shift = await endPatrol(minutesAgo(600), minutesAgo(420), HILLCREST, admin)
+  onTestFinished(async () => void (await backend.sql('delete from shifts where id = $1', [shift])))
+  await backend.sql("insert into guards (user_id, updated_at) values ($1, now() - interval '7 hours')", [admin.id])
+  await backend.sql('update shifts set is_unheard = true where id = $1', [shift])
+  await runJobs()
+  const corrected = { shift_end_time: new Date(minutesAgo(300)).toISOString(), corrected_at: new Date().toISOString() }
+  for (const change of [corrected, { summary: 'Quiet' }]) {
+    await office.from('shift_reports').update(change).eq('shift_id', shift).throwOnError()
+  }
+  expect(await readRow('select is_unheard from shifts where id = $1', [shift])).toEqual({ is_unheard: true })
 })
 
 test.each([

@@ -140,8 +140,14 @@ it('asks when a forgotten watch ended, and proposes its last sign', async () => 
 })
 
 it('proposes no length for a forgotten watch that recorded nothing after its beginning', () => {
-  open({ forgottenSince: startTime + 600_000 })
-  expect(screen.getByRole('button', { name: 'Confirm End of Watch' })).toHaveProperty('disabled', true)
+  const forgottenSince = startTime + 600_000
+  open({ forgottenSince })
+  const button = screen.getByRole('button', { name: 'Confirm End of Watch' })
+  expect(button).toHaveProperty('disabled', true)
+  // Who left so early says so.
+  const value = toDateTimeLocalValue(forgottenSince)
+  fireEvent.change(screen.getByLabelText('End of watch'), { target: { value } })
+  expect(button).toHaveProperty('disabled', false)
 })
 
 it('lets whoever ends the watch at home say when it ended', async () => {

@@ -97,8 +97,8 @@ function OpenEndShiftSheet(shift: OpenEndShiftSheetProps) {
         {statedEnd.lastSign !== null && (
           <Notice tone="warning" title="When did your watch end?">
             <p>
-              Nothing was recorded after {formatReportDateTime(statedEnd.lastSign)}. Correct the time if you worked
-              longer.
+              Nothing was recorded after {formatReportDateTime(statedEnd.lastSign)}.
+              {statedEnd.text && ' Correct the time if you worked longer.'}
             </p>
             {endField}
           </Notice>

@@ -6,16 +6,21 @@ import { parseDateTimeLocalValue, toDateTimeLocalValue } from '../../../utils/re
 /** When the watch ended: with the tap on "Confirm", or by the last sign of a forgotten one, until the officer says otherwise. */
 export function useStatedEnd(shiftStartTime: number, lastSign: number | null) {
   const [text, setText] = useState<string | null>(null)
-  const stated = text === null ? lastSign : parseDateTimeLocalValue(text)
   // Of a watch that recorded nothing after its first hour, the last sign is no proposal: it would hardly be paid.
-  const shortestMs = text === null ? HOUR_MS : MINUTE_MS
-  const isPossible = stated === null || (stated >= shiftStartTime + shortestMs && stated <= readTime())
+  const isProposed = lastSign === null || lastSign >= shiftStartTime + HOUR_MS
+  const entered = text ?? (isProposed ? toDateTimeLocalValue(lastSign ?? readTime()) : '')
+  const stated = text === null && isProposed ? lastSign : parseDateTimeLocalValue(entered)
+  const isPossible = stated === null || (stated >= shiftStartTime + MINUTE_MS && stated <= readTime())
   return {
     /** Null: with the tap. */
     time: isPossible ? stated : lastSign,
     lastSign,
-    text: text ?? toDateTimeLocalValue(lastSign ?? readTime()),
+    text: entered,
     setText,
-    problem: isPossible ? null : 'Enter a time between the start of your watch and now.',
+    problem: isPossible
+      ? null
+      : entered
+        ? 'Enter a time between the start of your watch and now.'
+        : 'Enter when your watch ended.',
   }
 }
