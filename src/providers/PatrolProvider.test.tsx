@@ -236,6 +236,7 @@ it('leads to the patrol that was begun on another phone', async () => {
   await waitFor(() => expect(app.result.current.patrol).toMatchObject({ ...known, isHere: false }))
   act(() => app.result.current.patrol.setWriting(true))
   expect(app.result.current.patrol.isHere, 'once it is worked with').toBe(true)
+  expect(app.toasts()).toContain('Another Phone Was on This Patrol')
 })
 
 it('begins no patrol with an expired licence', async () => {

@@ -79,6 +79,7 @@ export class PatrolStore {
     const before = this.state
     this.state = { ...before, ...changes }
     const { activeSite, shiftStartTime, shiftId, isHere } = this.state
+    if (isHere && !before.isHere && shiftId === before.shiftId) this.tellTakeover()
     if (activeSite !== before.activeSite) keep(STORAGE_KEYS.ACTIVE_SITE, activeSite && JSON.stringify(activeSite))
     if (shiftStartTime !== before.shiftStartTime)
       keep(STORAGE_KEYS.START_TIME, shiftStartTime ? String(shiftStartTime) : null)
@@ -86,6 +87,16 @@ export class PatrolStore {
     // Stays: whoever signs out and in again goes on with the same phone.
     if (isHere && shiftId) keep(STORAGE_KEYS.PATROL_HERE, shiftId)
     for (const listener of this.listeners) listener()
+  }
+
+  /** Only its officer knows what a phone keeps that has died without a network. */
+  private tellTakeover(): void {
+    this.surroundings.toast.addToast({
+      type: 'warning',
+      title: 'Another Phone Was on This Patrol',
+      message: 'What it could not send is missing here. Record again what is urgent.',
+      duration: 15_000,
+    })
   }
 
   /** Drops the patrol; what is left of it on the device is for the caller to remove. */
