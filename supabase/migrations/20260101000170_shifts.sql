@@ -342,7 +342,11 @@ declare
   until constant timestamptz := app.records_until();
   guard constant uuid := (select g.id from public.guards g where g.user_id = auth.uid());
 begin
-  perform app.require(until is not null and guard is not null);
+  -- On a shared phone, a repeated request may find the next person signed in.
+  perform app.require(until is not null and guard is not null and not exists (
+    select from jsonb_to_recordset(p_points) as p (shift_id uuid)
+    join public.shifts s on s.id = p.shift_id and s.user_id <> auth.uid()
+  ));
   insert into public.guard_paths (guard_id, shift_id, location_lat, location_lng, "timestamp")
   select guard, p.shift_id, p.lat, p.lng, p."timestamp"
   from jsonb_to_recordset(p_points)

@@ -23,12 +23,12 @@ beforeEach(async () => {
 })
 
 /** An entry and a position of one moment, as the backend has stored them. */
-async function record(time: number, shiftId?: string) {
+async function record(time: number, shiftId?: string, refusal?: string) {
   const id = crypto.randomUUID()
   const row = { shift_id: shiftId, timestamp: toTime(time) }
   const entry = { ...row, id, user_id: officer.id, type: 'INCIDENT', content: 'Safe found open', audience: 'both' }
   expect((await client.from('log_entries').insert(entry)).error).toBeNull()
-  expect((await client.rpc('record_path', { p_points: [{ ...row, lat: 1, lng: 1 }] })).error).toBeNull()
+  expect((await client.rpc('record_path', { p_points: [{ ...row, lat: 1, lng: 1 }] })).error?.code).toBe(refusal)
   return backend.sql(
     `select shift_id, organization_id from log_entries where id = $1
      union select shift_id, organization_id from guard_paths where guard_id = $2 and "timestamp" = $3`,
@@ -60,7 +60,7 @@ test('what is recorded belongs to the shift that it names, however close the nex
     'the first, recorded after the second had begun': await record(start + 2000, first),
     'the second, with a position from before': await record(start + 500, second),
     'none, from an older app': await record(start + 3000),
-    "somebody else's": await record(start + 4000, foreign),
+    "somebody else's, whose positions stay on the phone": await record(start + 4000, foreign, '42501'),
     'one that was taken back': await record(start + 5000, crypto.randomUUID()),
   }
   const of = (shift: string | null) => [{ shift_id: shift, organization_id: officer.organizationId }]
@@ -68,7 +68,7 @@ test('what is recorded belongs to the shift that it names, however close the nex
     'the first, recorded after the second had begun': of(first),
     'the second, with a position from before': of(second),
     'none, from an older app': of(second),
-    "somebody else's": of(null),
+    "somebody else's, whose positions stay on the phone": of(null),
     'one that was taken back': of(null),
   })
 })
