@@ -532,9 +532,11 @@ describe('The delivery', () => {
       await tell(start + 24 * HOUR_MS)
       expect((await readMails())[0]?.text).not.toMatch(/Hours 6|12 hours/)
       expect(await tell()).toEqual(twice('8 hours, compliance 33% → Hours 6, Compliance 33%'))
-      // A phone that was dead for days hands in its scans.
+      // A phone that was dead for days hands in its scans, and dies again.
       await correct(6, 67)
+      await backend.sql('update shifts set is_unheard = true where user_id = $1', [guard.id])
       expect(await tell()).toEqual(twice('6 hours, compliance 33% → Hours 6, Compliance 67%'))
+      expect((await readMails())[0]?.text).toMatch(/Before: .*\n.*more may follow/)
     },
   )
 

@@ -13,12 +13,10 @@ import { List, ListRow } from '../ui/ListRow'
 export function RemovedOfficers({ onOpen }: { onOpen: (user: User) => void }) {
   const { users, fetchDeactivatedUsers } = useData()
   const [isOpen, setIsOpen] = useState(false)
-  const [removed, setRemoved] = useState<User[]>([])
+  const [removed, setRemoved] = useState<User[] | null>(null)
 
-  const load = useAction(async () => setRemoved(await fetchDeactivatedUsers()), {
-    title: 'Error',
-    message: 'Failed to load removed officers',
-  })
+  const message = 'Failed to load removed officers'
+  const load = useAction(async () => setRemoved(await fetchDeactivatedUsers()), { title: 'Error', message })
   const read = useEffectEvent(() => void load.run())
   // Whoever is removed or restored meanwhile changes the number of the others.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the number is what is followed.
@@ -29,14 +27,14 @@ export function RemovedOfficers({ onOpen }: { onOpen: (user: User) => void }) {
   return (
     <Collapsible
       title={`${isOpen ? 'Hide' : 'Show'} Removed Officers`}
-      trailing={!isOpen && removed.length > 0 && <span className="font-mono">{removed.length}</span>}
+      trailing={!isOpen && Boolean(removed?.length) && <span className="font-mono">{removed?.length}</span>}
       isOpen={isOpen}
       onToggle={setIsOpen}
     >
       <Card isFlush>
-        {removed.length === 0 ? (
+        {!removed?.length ? (
           <p role="status" className="px-5 py-6 text-sm text-muted-foreground">
-            {load.isBusy ? 'Loading...' : 'No removed officers'}
+            {load.isBusy ? 'Loading...' : removed ? 'No removed officers' : message}
           </p>
         ) : (
           <List>
@@ -45,7 +43,7 @@ export function RemovedOfficers({ onOpen }: { onOpen: (user: User) => void }) {
                 key={user.id}
                 user={user}
                 onOpen={() => onOpen(user)}
-                onRestore={() => setRemoved((listed) => listed.filter(({ id }) => id !== user.id))}
+                onRestore={() => setRemoved(removed.filter(({ id }) => id !== user.id))}
               />
             ))}
           </List>

@@ -1,5 +1,6 @@
 import { groupBy } from '../../../../src/utils/groupBy.ts'
 import { nameChangedClocks } from '../../../../src/utils/reports/reportDateTime.ts'
+import { UNFINISHED } from '../../../../src/utils/reports/reportState.ts'
 import type { BarChart, FactRow, FactTable, Tone } from '../figures.ts'
 import { type ReportPeriod, toPlainSpaces } from './period.ts'
 import type { CorrectedShift, Shift } from './source.ts'
@@ -39,8 +40,10 @@ export function groupBySite(shifts: Shift[]): { site: string; own: Shift[] }[] {
 export function listCorrections(shifts: CorrectedShift[], timeZones: string[]): FactTable[] {
   if (shifts.length === 0) return []
   const clock = createClock(timeZones)
-  const describeBefore = ({ before }: CorrectedShift) =>
-    `Before: ${describeTimes(before, clock)}, ${writeHours(before.hours)}, compliance ${writeScore(before.compliance).value}`
+  const describeBefore = ({ before, isUnfinished }: CorrectedShift) => {
+    const told = `Before: ${describeTimes(before, clock)}, ${writeHours(before.hours)}, compliance ${writeScore(before.compliance).value}`
+    return isUnfinished ? `${told}\n${UNFINISHED}` : told
+  }
   const corrected = shifts.map((shift) => ({ ...shift, remark: describeBefore(shift) }))
   return [listShifts('Corrected since the last report', corrected, timeZones)]
 }
