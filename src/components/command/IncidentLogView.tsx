@@ -44,8 +44,10 @@ export function IncidentLogView({ user, sites, initialSelectedIncidentId }: Inci
     reviewed: incidents.filter(({ reviewed }) => reviewed),
   }
   const shown = byTab[tab]
+  const isWhole = incidents.length >= foundCount
+  const countLoaded = (id: ReviewTab) => (isWhole ? byTab[id].length : `${byTab[id].length}+`)
   // What waits for review may lie behind pages of what has been reviewed.
-  const searchedCount = shown.length === 0 && incidents.length < foundCount ? incidents.length : 0
+  const searchedCount = shown.length === 0 && !isWhole ? incidents.length : 0
   const loadMore = useEffectEvent(() => view.loadMore())
   useEffect(() => {
     if (searchedCount > 0) void loadMore()
@@ -100,9 +102,9 @@ export function IncidentLogView({ user, sites, initialSelectedIncidentId }: Inci
           value={tab}
           onChange={(id) => setTab(id as ReviewTab)}
           options={[
-            { id: 'all', label: 'All', count: byTab.all.length },
-            { id: 'pending', label: 'Pending', count: byTab.pending.length },
-            { id: 'reviewed', label: 'Reviewed', count: byTab.reviewed.length },
+            { id: 'all', label: 'All', count: countLoaded('all') },
+            { id: 'pending', label: 'Pending', count: countLoaded('pending') },
+            { id: 'reviewed', label: 'Reviewed', count: countLoaded('reviewed') },
           ]}
         />
       )}
@@ -146,7 +148,7 @@ export function IncidentLogView({ user, sites, initialSelectedIncidentId }: Inci
                 {tab === 'all'
                   ? `Showing ${incidents.length} of ${countOf(foundCount, 'incident')}`
                   : `${shown.length} ${tab} of ${incidents.length} loaded`}
-                {incidents.length < foundCount && (
+                {!isWhole && (
                   <Button size="sm" icon={ChevronDown} isBusy={view.isLoadingMore} onClick={view.loadMore}>
                     {view.isLoadingMore ? 'Loading...' : `Load More (${foundCount - incidents.length} remaining)`}
                   </Button>

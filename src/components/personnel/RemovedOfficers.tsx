@@ -71,11 +71,13 @@ function RemovedOfficer({ user, onOpen, onRestore }: RemovedOfficerProps) {
     },
     { title: 'Reactivation Failed' },
   )
+  const leaving = `${user.hasLeft ? 'Last worked' : 'Removed'} ${user.deactivatedAt ? new Date(user.deactivatedAt).toLocaleDateString() : 'previously'}`
   return (
     <ListRow
       leading={<Avatar name={user.name} size={36} />}
       title={user.name}
-      description={`${user.hasLeft ? 'Last worked' : 'Removed'} ${user.deactivatedAt ? new Date(user.deactivatedAt).toLocaleDateString() : 'previously'}`}
+      // Somebody may have been invited twice.
+      description={[user.email, leaving].filter(Boolean).join(' · ')}
       trailing={
         <span className="flex gap-2">
           <Button size="sm" subject={user.name} onClick={onOpen}>

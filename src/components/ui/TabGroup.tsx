@@ -8,7 +8,8 @@ export interface TabOption {
   id: string
   label: string
   icon?: Icon
-  count?: number
+  /** A text where not all are counted. */
+  count?: number | string
 }
 
 interface TabGroupProps {
