@@ -120,6 +120,8 @@ it('tells the administrators once of an officer who is not heard of three times 
   vi.setSystemTime(Date.now() + 6 * MINUTE_MS)
   for (const _ of 'ab') document.dispatchEvent(new Event('visibilitychange'))
   await vi.waitFor(() => expect(beats).toBe(7))
+  window.dispatchEvent(new Event('online'))
+  await vi.waitFor(() => expect(beats, 'as the network comes back').toBe(8))
   const details = expect.stringContaining('Marcus Webb at Mill has missed 3 consecutive')
   expect(vi.mocked(createAdminAlert).mock.calls).toMatchObject([[{ type: 'HEARTBEAT_FAILURE', details }]])
 })

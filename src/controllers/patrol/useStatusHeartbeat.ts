@@ -58,9 +58,13 @@ export function useStatusHeartbeat(
     // Timers stand still while a phone sleeps: until the next one the office would take it for silent.
     const wake = () => document.visibilityState === 'visible' && Date.now() - beganAt > HEARTBEAT_INTERVAL_MS && run()
     document.addEventListener('visibilitychange', wake)
+    // The office may be looking for the officer.
+    const comeBack = () => void (failures.current > 0 && report().catch(() => {}))
+    window.addEventListener('online', comeBack)
     return () => {
       clearInterval(timer)
       document.removeEventListener('visibilitychange', wake)
+      window.removeEventListener('online', comeBack)
     }
   }, [isHere, id, name, siteName, organizationId, status, isLocated])
 }
