@@ -8,7 +8,11 @@ import { liveClient } from '../services/backend/liveClient'
 import { requireBackendClient } from '../services/backendClient'
 import { waitingMediaStore } from '../services/media/waitingMediaStore'
 import { offlineService } from '../services/offlineService'
-import { enqueuePendingShiftReport } from '../services/reports/pendingShiftReports'
+import {
+  enqueuePendingShiftReport,
+  readPendingShiftReports,
+  removePendingShiftReports,
+} from '../services/reports/pendingShiftReports'
 import {
   backend,
   DEMO_PASSWORD,
@@ -131,9 +135,13 @@ it('signs out for good without a network, and tells whoever leaves unsent work o
   const userId = String(app.current.currentUser?.id)
   offlineService.enqueueChat(userId, null, 'A door stands open', null)
   localStorage.setItem(pathStorageKey(userId), '[]')
+  await enqueuePendingShiftReport({ guardId: userId } as SaveShiftReportParams)
   await act(() => app.current.logout())
   await waitFor(() => expect(localStorage.getItem(pathStorageKey(userId))).toBeNull())
-  expect(app.current.error).toMatch(/^What you recorded and could not send yet stays on this device/)
+  expect(app.current.error).toMatch(
+    /^What you recorded and could not send yet stays on this device.* you are on patrol/,
+  )
+  removePendingShiftReports(await readPendingShiftReports())
   offlineService.clearQueue()
   interceptRequests(null)
   cleanup()

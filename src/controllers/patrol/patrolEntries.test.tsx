@@ -191,9 +191,20 @@ it('shows after a restart what only the queue still knows, and marks it until it
   expect(readMarks()).toEqual([])
 })
 
-it('takes a scan after a dead spot in which the session ran out, and sends it once the backend answers', async () => {
-  const { requireBackendClient } = await import('../../services/backendClient')
+async function probe() {
   const { ConnectivityService } = await import('../../services/connectivityService')
+  const connectivity = new ConnectivityService()
+  interceptRequests(() => 'cut')
+  await connectivity.forceCheck()
+  interceptRequests(null)
+  await connectivity.forceCheck()
+  connectivity.destroy()
+}
+it.each([
+  ['once the backend answers', probe],
+  ['as soon as the network is back', () => void window.dispatchEvent(new Event('online'))],
+])('takes a scan after a dead spot in which the session ran out, and sends it %s', async (_, comeBack) => {
+  const { requireBackendClient } = await import('../../services/backendClient')
   const { auth } = requireBackendClient()
   const [key = '', text = ''] = Object.entries(localStorage).find(([name]) => name.endsWith('-auth-token')) ?? []
   const session = JSON.parse(text)
@@ -206,12 +217,7 @@ it('takes a scan after a dead spot in which the session ran out, and sends it on
   expect(readToasts()).toEqual([])
   expect(page.getStatus().pendingScans).toBe(1)
 
-  const connectivity = new ConnectivityService()
-  interceptRequests(() => 'cut')
-  await connectivity.forceCheck()
-  interceptRequests(null)
-  await connectivity.forceCheck()
-  connectivity.destroy()
+  await comeBack()
   await vi.waitFor(async () => expect((await page.syncAll()).remaining).toBe(0))
 })
 

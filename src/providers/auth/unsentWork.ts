@@ -16,13 +16,19 @@ const logger = createLogger('Auth')
 const ATTEMPT_PAUSES_MS = [1000, 5000, 15_000, 30_000, 60_000, 120_000]
 const LAST_MOMENT_MS = 3000
 const STAYS = 'What you recorded and could not send yet stays on this device. Sign in here again to send it.'
+const UNTOLD_END = 'Until then, your agency may believe that you are on patrol.'
 
 export const LOST = 'Something that you recorded can no longer be sent. Please tell your administrator what it was.'
 
 /** Whoever leaves a shared phone has to know what of theirs is still on it. */
 export async function describeUnsentWork(userId: string): Promise<string | null> {
   const isRefused = listEntries(userId).some((entry) => offlineService.isRefused(entry))
-  return [(await hasUnsentWork(userId)) && STAYS, isRefused && LOST].filter(Boolean).join(' ') || null
+  const sentences = [
+    (await hasUnsentWork(userId)) && STAYS,
+    (await hasUnsentReport(userId)) && UNTOLD_END,
+    isRefused && LOST,
+  ]
+  return sentences.filter(Boolean).join(' ') || null
 }
 
 const listEntries = (userId: string) => offlineService.listUnsent(userId).filter(isEntry)
@@ -33,9 +39,13 @@ export async function hasUnsentWork(userId: string): Promise<boolean> {
     listEntries(userId).some((entry) => !offlineService.isRefused(entry)) ||
     // After a night without a network, photos take minutes longer than the entries that they belong to.
     (await readWaitingMedia()).some((media) => media.userId === userId) ||
-    (await readPendingShiftReports()).some(({ params }) => params.guardId === userId) ||
+    (await hasUnsentReport(userId)) ||
     (await readUnwrittenNotes(userId)).length > 0
   )
+}
+
+async function hasUnsentReport(userId: string): Promise<boolean> {
+  return (await readPendingShiftReports()).some(({ params }) => params.guardId === userId)
 }
 
 /** With the sign-out: afterwards, all that is left waits until its author is back. Ends before the sign-out loses patience. */

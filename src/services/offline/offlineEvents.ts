@@ -1,5 +1,5 @@
 import { createLogger } from '../../config/logger'
-import { backendClient } from '../backendClient'
+import { allowSessionRenewal, backendClient } from '../backendClient'
 
 const logger = createLogger('OfflineService')
 
@@ -19,6 +19,7 @@ export function watchPage(signal: AbortSignal, { onLeave, onConnection, onSignIn
 
   const onOnline = () => {
     logger.info(' Network online - starting sync')
+    allowSessionRenewal()
     onConnection()
   }
   window.addEventListener('online', onOnline, { signal })
