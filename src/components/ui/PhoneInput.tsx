@@ -1,4 +1,4 @@
-import type { ComponentProps } from 'react'
+import type { ChangeEvent, ComponentProps } from 'react'
 import { formatPhoneNumber } from '../../utils/formatters'
 import { Input } from './Input'
 
@@ -8,12 +8,23 @@ interface PhoneInputProps extends Omit<ComponentProps<typeof Input>, 'type' | 'o
 
 /** Writes a number in its usual form while it is typed. */
 export function PhoneInput({ onType, ...others }: PhoneInputProps) {
-  return (
-    <Input
-      type="tel"
-      {...others}
-      // The country code that follows decides about the form.
-      onChange={({ target }) => onType(target.value === '+' ? '+' : formatPhoneNumber(target.value))}
-    />
-  )
+  function type({ target }: ChangeEvent<HTMLInputElement>) {
+    const { value, selectionStart } = target
+    // The country code that follows decides about the form; an extension has none.
+    const phone = value === '+' || /[a-z]/i.test(value) ? value : formatPhoneNumber(value)
+    if (phone !== value && selectionStart !== null && selectionStart < value.length) {
+      // Of a text that is written anew, browsers put the caret at the end, and with it the next digits.
+      target.value = phone
+      const caret = findCaret(phone, value.slice(0, selectionStart).replace(/\D/g, '').length)
+      target.setSelectionRange(caret, caret)
+    }
+    onType(phone)
+  }
+  return <Input type="tel" {...others} onChange={type} />
+}
+
+/** The place behind so many digits. */
+function findCaret(phone: string, digitCount: number): number {
+  const [before = ''] = new RegExp(`^(\\D*\\d){${digitCount}}`).exec(phone) ?? [phone]
+  return before.length
 }
