@@ -8,6 +8,7 @@ import {
   fetchScheduledReportById,
   fetchScheduledReportLogs,
   fetchScheduledReports,
+  saveScheduledReport,
   sendScheduledReportNow,
   toggleScheduledReportActive,
   updateScheduledReport,
@@ -58,6 +59,14 @@ it('stores one schedule, as it was sent last, though the answers to the first tr
   await create('Sent last')
   const names = (await fetchScheduledReports()).map(({ name }) => name).filter((name) => name.startsWith('Sent'))
   expect(names).toEqual(['Sent last'])
+})
+
+it('keeps whom a colleague has added or taken away since a form was opened', async () => {
+  const recipients = ['client@mill.test', 'former@mill.test']
+  const opened = await createScheduledReport(admin.organizationId, { ...INPUT, recipients })
+  await updateScheduledReport(opened.id, { name: 'Nights', recipients: ['client@mill.test', 'new@mill.test'] })
+  const saved = await saveScheduledReport({ ...INPUT, recipients: ['former@mill.test', 'third@mill.test'] }, opened)
+  expect(saved).toMatchObject({ name: 'Nights', recipients: ['new@mill.test', 'third@mill.test'] })
 })
 
 it.each([

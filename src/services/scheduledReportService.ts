@@ -8,6 +8,7 @@ import type {
 } from '../types/scheduledReport'
 import { hasOnlyDeletedSites } from '../utils/deletedSites'
 import { readFailureMessage } from '../utils/describeFailure'
+import { pickChanges } from '../utils/pickChanges'
 import { validateOptionalEmail, validateRequiredText } from '../utils/validation'
 import { expectChange, logFailure, readAnswer, readChangedRow, retryChange } from './backend/backendAnswers'
 import { readDeviceSession } from './backend/deviceSession'
@@ -89,6 +90,25 @@ export async function updateScheduledReport(
   return mapScheduledReportRow(
     await logFailure(logger, 'Error updating scheduled report:', readChangedRow<ScheduledReportRow>(update)),
   )
+}
+
+/**
+ * Writes what was changed in the copy that a form began with, perhaps hours ago: of the lists, who was added and who was taken
+ * away. A stopped report starts again.
+ */
+export async function saveScheduledReport(
+  input: ScheduledReportInput,
+  copy: ScheduledReport,
+): Promise<ScheduledReport> {
+  const changes = pickChanges<ScheduledReportInput>({ ...input, isActive: true }, [copy])
+  const stored = await fetchScheduledReportById(copy.id)
+  for (const field of ['recipients', 'siteIds', 'guardIds'] as const) {
+    const [chosen, before, now] = [changes[field], copy[field], stored?.[field]]
+    if (!chosen || !before || !now) continue
+    const kept = now.filter((id) => chosen.includes(id) || !before.includes(id))
+    changes[field] = [...new Set([...kept, ...chosen.filter((id) => !before.includes(id))])]
+  }
+  return updateScheduledReport(copy.id, changes)
 }
 
 export async function deleteScheduledReport(id: string): Promise<void> {

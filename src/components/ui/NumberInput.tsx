@@ -16,6 +16,8 @@ export function NumberInput({ value, onChange, onBlur, ...others }: NumberInputP
       inputMode="numeric"
       {...others}
       value={typed ?? value}
+      // Whoever scrolls on with the pointer over the field would count it up or down.
+      onWheel={({ currentTarget }) => currentTarget.blur()}
       onChange={({ target }) => {
         setTyped(target.value)
         onChange(Number(target.value))

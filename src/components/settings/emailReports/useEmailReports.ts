@@ -7,11 +7,10 @@ import {
   createScheduledReport,
   deleteScheduledReport,
   fetchScheduledReports,
+  saveScheduledReport,
   sendScheduledReportNow,
-  updateScheduledReport,
 } from '../../../services/scheduledReportService'
 import type { ScheduledReport, ScheduledReportInput } from '../../../types/scheduledReport'
-import { pickChanges } from '../../../utils/pickChanges'
 
 const logger = createLogger('EmailReportsView')
 
@@ -56,12 +55,9 @@ export function useEmailReports(organizationId: string) {
     load,
     sendingIds,
     sendNow: (report: ScheduledReport) => void sendNow(report),
-    /** Of an existing one only what was changed: the form may have begun with an old copy. A stopped one starts again. */
     async save(input: ScheduledReportInput, existing?: ScheduledReport) {
-      if (existing) {
-        const changes = pickChanges<ScheduledReportInput>({ ...input, isActive: true }, [existing])
-        await updateScheduledReport(existing.id, changes).finally(reload)
-      } else await createScheduledReport(organizationId, input).finally(reload)
+      const saving = existing ? saveScheduledReport(input, existing) : createScheduledReport(organizationId, input)
+      await saving.finally(reload)
     },
     remove: ({ id }: ScheduledReport) => deleteScheduledReport(id).finally(reload),
   }
