@@ -86,20 +86,22 @@ async function readIncidents({ client, organizationId }: Admin, clock: Assistant
   return writeSection('Incidents of the last 24 hours', lines, 'No incidents were reported in the last 24 hours.')
 }
 
+const ONLY_COUNT = { count: 'exact', head: true } as const
+
+async function countRows(rows: PromiseLike<{ count: number | null; error: unknown }>): Promise<number> {
+  const { count: found, error } = await rows
+  if (error) throw error
+  return found ?? 0
+}
+
 /** Of the shifts that ended in these days or go on, with all that they hold. */
 async function readActivity({ client, organizationId }: Admin, clock: AssistantClock): Promise<string> {
   const since = new Date(clock.now - 7 * DAY_MS).toISOString()
-  const countRows = async (rows: PromiseLike<{ count: number | null; error: unknown }>) => {
-    const { count: found, error } = await rows
-    if (error) throw error
-    return found ?? 0
-  }
-  const only = { count: 'exact', head: true } as const
   const countEntries = (type: string) =>
     countRows(
       client
         .from('log_entries')
-        .select('id, shifts!inner()', only)
+        .select('id, shifts!inner()', ONLY_COUNT)
         .eq('organization_id', organizationId)
         .eq('type', type)
         // No shift lasts longer; the database need not look at those of years.
@@ -110,7 +112,7 @@ async function readActivity({ client, organizationId }: Admin, clock: AssistantC
     countRows(
       client
         .from('shift_reports')
-        .select('id', only)
+        .select('id', ONLY_COUNT)
         .eq('organization_id', organizationId)
         .gte('shift_end_time', since),
     ),
@@ -170,22 +172,22 @@ async function readHours({ client, organizationId }: Admin, clock: AssistantCloc
   const rows = unwrap(
     await client
       .from('time_logs')
-      .select('user_id, start_time, end_time, status')
+      .select('user_id, start_time, end_time')
       .eq('organization_id', organizationId)
-      .gte('start_time', new Date(clock.now - 7 * DAY_MS).toISOString())
-      .overrideTypes<
-        { user_id: string; start_time: string; end_time: string | null; status: string }[],
-        { merge: false }
-      >(),
+      .gte('end_time', new Date(clock.now - 7 * DAY_MS).toISOString())
+      .overrideTypes<{ user_id: string; start_time: string; end_time: string }[], { merge: false }>(),
   )
   // All of the agency: the ids of a large one do not fit into a request.
   const people = unwrap(await client.from('profiles').select('id, name').eq('organization_id', organizationId))
   const names = new Map<string, string | null>(people.map(({ id, name }) => [id, name]))
   const worked = new Map<string, number>()
   for (const { user_id: id, start_time: start, end_time: end } of rows) {
-    worked.set(id, (worked.get(id) ?? 0) + (end ? Date.parse(end) - Date.parse(start) : 0))
+    worked.set(id, (worked.get(id) ?? 0) + Date.parse(end) - Date.parse(start))
   }
-  const pendingCount = rows.filter(({ status }) => status === 'PENDING').length
+  // However old: the forgotten ones, above all.
+  const pendingCount = await countRows(
+    client.from('time_logs').select('id', ONLY_COUNT).eq('organization_id', organizationId).eq('status', 'PENDING'),
+  )
   const lines = [...worked]
     .sort(([, one], [, other]) => other - one)
     .map(([id, workedMs]) => `**${names.get(id) ?? 'A former officer'}**: ${formatDuration(workedMs)}`)
