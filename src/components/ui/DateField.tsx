@@ -18,6 +18,8 @@ export function DateField({ value, onChange, className, ...others }: DateFieldPr
       type="date"
       value={value}
       onChange={(event) => onChange(event.target.value)}
+      // Cards print "27", which browsers take for the year 27.
+      onBlur={() => value.startsWith('00') && onChange(`20${value.slice(2)}`)}
       className={classNames(FIELD_LOOK, DATE_LOOK, 'px-3', className)}
     />
   )

@@ -2,6 +2,7 @@ import { act, cleanup, fireEvent, render, renderHook, screen } from '@testing-li
 import type { KeyboardEvent } from 'react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { initialsOf } from './Avatar'
+import { DateField } from './DateField'
 import { Dialog } from './Dialog'
 import { pageWindow } from './pageWindow'
 import { Select } from './Select'
@@ -29,6 +30,13 @@ it.each([
 ])('names the pages around page %i of %i', (current, total, expected) => {
   const shown = pageWindow(current, total).map((page) => (typeof page === 'string' ? '...' : page))
   expect(shown.join(' ')).toBe(expected)
+})
+
+it('takes a year of two digits for one of this century, once the field is left', () => {
+  const onChange = vi.fn()
+  render(<DateField aria-label="Expiration" value="0027-01-15" onChange={onChange} />)
+  fireEvent.blur(screen.getByLabelText('Expiration'))
+  expect(onChange).toHaveBeenCalledWith('2027-01-15')
 })
 
 it('reads options from elements', () => {
