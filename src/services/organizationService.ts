@@ -41,7 +41,7 @@ export async function countOpenWork(organizationId: string): Promise<{ officers:
 
 export async function saveOrganizationName(organizationId: string, name: string): Promise<void> {
   const organizations = requireBackendClient().from('organizations')
-  const update = organizations.update({ name }, { count: 'exact' }).eq('id', organizationId)
+  const update = organizations.update({ name: name.trim() }, { count: 'exact' }).eq('id', organizationId)
   await logFailure(logger, 'Error updating organization:', expectChange(update)).catch((error) => {
     throw new Error('Failed to update organization name.', { cause: error })
   })
