@@ -67,6 +67,12 @@ it('keeps whom a colleague has added or taken away since a form was opened', asy
   await updateScheduledReport(opened.id, { name: 'Nights', recipients: ['client@mill.test', 'new@mill.test'] })
   const saved = await saveScheduledReport({ ...INPUT, recipients: ['former@mill.test', 'third@mill.test'] }, opened)
   expect(saved).toMatchObject({ name: 'Nights', recipients: ['new@mill.test', 'third@mill.test'] })
+
+  const [first, second] = [crypto.randomUUID(), crypto.randomUUID()]
+  const chosen = await updateScheduledReport(opened.id, { siteIds: [first, second] })
+  await updateScheduledReport(opened.id, { siteIds: [first] })
+  const leaving = saveScheduledReport({ ...INPUT, siteIds: [second] }, chosen)
+  await expect(leaving, 'or the client would read of all sites').rejects.toThrow(/^Somebody else has changed/)
 })
 
 it.each([

@@ -107,6 +107,8 @@ export async function saveScheduledReport(
     if (!chosen || !before || !now) continue
     const kept = now.filter((id) => chosen.includes(id) || !before.includes(id))
     changes[field] = [...new Set([...kept, ...chosen.filter((id) => !before.includes(id))])]
+    // None would mean all sites and officers.
+    if (changes[field].length === 0) throw new Error('Somebody else has changed this report. Please open it again.')
   }
   return updateScheduledReport(copy.id, changes)
 }

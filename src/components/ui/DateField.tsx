@@ -18,11 +18,15 @@ export function DateField({ value, onChange, className, ...others }: DateFieldPr
       type="date"
       value={value}
       onChange={(event) => onChange(event.target.value)}
-      // Cards print "27", which browsers take for the year 27.
-      onBlur={() => value.startsWith('00') && onChange(`20${value.slice(2)}`)}
+      onBlur={() => completeYear(value, onChange)}
       className={classNames(FIELD_LOOK, DATE_LOOK, 'px-3', className)}
     />
   )
+}
+
+/** Cards print "27", which browsers take for the year 27. */
+function completeYear(day: string, onChange: (day: string) => void): void {
+  if (day.startsWith('00')) onChange(`20${day.slice(2)}`)
 }
 
 export interface DateRange {
@@ -50,6 +54,7 @@ export function DateRangeField({ label, value, onChange, className }: DateRangeF
       aria-invalid={isBackwards || undefined}
       value={value[edge]}
       onChange={(event) => onChange({ ...value, [edge]: event.target.value })}
+      onBlur={() => completeYear(value[edge], (text) => onChange({ ...value, [edge]: text }))}
       className={classNames(DATE_LOOK, 'min-w-0 flex-1 bg-transparent outline-none')}
     />
   )

@@ -15,7 +15,10 @@ export function PhoneInput({ onType, ...others }: PhoneInputProps) {
     if (phone !== value && selectionStart !== null && selectionStart < value.length) {
       // Of a text that is written anew, browsers put the caret at the end, and with it the next digits.
       target.value = phone
-      const caret = findCaret(phone, value.slice(0, selectionStart).replace(/\D/g, '').length)
+      const countDigits = (text: string) => text.replace(/\D/g, '').length
+      // The form has no place for the country's 1.
+      const droppedCount = value.startsWith('+') ? 1 : 0
+      const caret = findCaret(phone, countDigits(value.slice(0, selectionStart)) - droppedCount)
       target.setSelectionRange(caret, caret)
     }
     onType(phone)
@@ -25,6 +28,7 @@ export function PhoneInput({ onType, ...others }: PhoneInputProps) {
 
 /** The place behind so many digits. */
 function findCaret(phone: string, digitCount: number): number {
+  if (digitCount <= 0) return 0
   const [before = ''] = new RegExp(`^(\\D*\\d){${digitCount}}`).exec(phone) ?? [phone]
   return before.length
 }
