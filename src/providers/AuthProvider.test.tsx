@@ -172,8 +172,11 @@ it('leaves the phone on patrol signed in when the same person signs out in the o
   expect((await phone.auth.refreshSession()).error).toBeNull()
 })
 
-it('sends a report that waits before the session ends', async () => {
+it('sends a report that waits before the session ends, and with it the end of the watch', async () => {
   const app = await openSignedIn('officer')
+  localStorage.setItem('tq_active_site', '{"name":"Museum Hall"}')
+  localStorage.setItem('tq_shift_id', 'shift')
+  localStorage.setItem('tq_patrol_here', 'shift')
   const { id: guardId = '', organizationId } = app.current.currentUser ?? {}
   const start = Date.now() - 3_600_000
   const times = { shiftStartTime: start, shiftEndTime: start + 60_000, durationHours: 1 }

@@ -110,9 +110,17 @@ begin
     new.recipients_set_by := coalesce(auth.uid(), new.created_by);
     new.failure := null;
   end if;
-  -- The other sites say whose report it is.
+  -- The other sites say whose report it is. A site that was set up again has the client of the deleted one, whose last
+  -- shifts are still to be told.
   if tg_op = 'UPDATE' and (new.site_ids && old.site_ids) is not true then
-    new.left_sites := '[]';
+    new.left_sites := (
+      select coalesce(jsonb_agg(former), '[]') from jsonb_array_elements(new.left_sites) former
+      where exists (
+        select from public.sites s
+        where s.id = any (new.site_ids)
+          and coalesce(s.client_id::text = former ->> 'client_id', s.client_name = former ->> 'client_name')
+      )
+    );
   end if;
   return new;
 end

@@ -976,4 +976,18 @@ describe('A site that gets a new client', () => {
     expect(await readStop(id)).toMatchObject({ is_active: false, stop_reason: 'Its sites were deleted.' })
     expect(await backend.sql('select from scheduled_reports where last_of = $1', [id])).toEqual([])
   })
+
+  it('tells the last shifts at a site that was deleted and set up again', async () => {
+    const id = await addSchedule({ site_ids: [HILLCREST], recipients: ['client@mill.test'] })
+    const [site] = await backend.sql('select name, client_id, client_name from sites where id = $1', [HILLCREST])
+    await admin.from('sites').delete().eq('id', HILLCREST).throwOnError()
+    const again = await addSite(organizationId, 'Hillcrest')
+    await backend.sql('update sites set client_id = $2, client_name = $3 where id = $1', [
+      ...[again, site?.client_id, site?.client_name],
+    ])
+    const choose = (site_ids: string[]) =>
+      admin.from('scheduled_reports').update({ site_ids }).eq('id', id).throwOnError()
+    await choose([again])
+    expect(await runReport(id)).toEqual({ 'client@mill.test': expect.stringMatching(/^Shifts: [1-9]/m) })
+  })
 })

@@ -10,8 +10,8 @@ interface PhoneInputProps extends Omit<ComponentProps<typeof Input>, 'type' | 'o
 export function PhoneInput({ onType, ...others }: PhoneInputProps) {
   function type({ target }: ChangeEvent<HTMLInputElement>) {
     const { value, selectionStart } = target
-    // The country code that follows decides about the form; an extension has none.
-    const phone = value === '+' || /[a-z]/i.test(value) ? value : formatPhoneNumber(value)
+    // The country code that follows decides about the form.
+    const phone = value === '+' ? '+' : formatPhoneNumber(value)
     if (phone !== value && selectionStart !== null && selectionStart < value.length) {
       // Of a text that is written anew, browsers put the caret at the end, and with it the next digits.
       target.value = phone

@@ -115,10 +115,12 @@ export async function logout(store: AuthStore): Promise<void> {
     await Promise.all([
       import('./signedIn').then(async (signedIn) => {
         // The last moment at which anything can go out in its officer's name.
-        const { recordSignOut, sendPendingShiftReports, sendEntries, describeUnsentWork } = signedIn
+        const { recordSignOut, sendPendingShiftReports, sendEntries, describeUnsentWork, hasUnsentReport } = signedIn
+        const wasEnding = await hasUnsentReport(user.id)
         await Promise.all([recordSignOut(user, sessionId), sendPendingShiftReports(), sendEntries(user.id)])
-        const unsent = await describeUnsentWork(user.id)
-        if (unsent && !store.presentId) store.set({ error: [unsent, watch].filter(Boolean).join(' ') })
+        const isOver = wasEnding && !(await hasUnsentReport(user.id))
+        const sentences = [await describeUnsentWork(user.id), !isOver && watch]
+        if (!store.presentId) store.set({ error: sentences.filter(Boolean).join(' ') || null })
       }),
       isNativeApp() && leavePush(user.id),
     ])

@@ -22,7 +22,7 @@ export { readCurrentUserTimeLogs } from './profileHydration'
 export { fetchProfileForSession } from './profileLoad'
 export { explainSignInEnd } from './refusal'
 export { recordPasswordChange, recordSignOut } from './signInRecord'
-export { describeUnsentWork, sendEntries } from './unsentWork'
+export { describeUnsentWork, hasUnsentReport, sendEntries } from './unsentWork'
 
 const logger = createLogger('Auth')
 

@@ -44,7 +44,8 @@ export async function hasUnsentWork(userId: string): Promise<boolean> {
   )
 }
 
-async function hasUnsentReport(userId: string): Promise<boolean> {
+/** With it, the watch ends. */
+export async function hasUnsentReport(userId: string): Promise<boolean> {
   return (await readPendingShiftReports()).some(({ params }) => params.guardId === userId)
 }
 

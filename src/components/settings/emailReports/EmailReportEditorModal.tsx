@@ -118,14 +118,14 @@ export function EmailReportEditorModal({ guards, ...inputs }: EmailReportEditorM
           </Field>
         </fieldset>
         <div className="flex flex-col gap-3">
-          <Field label="Recipients">
+          <Field label="Recipients" error={editor.isRefused ? 'Enter a valid email address' : null}>
             <div className="flex gap-2">
               <Input
                 type="email"
                 aria-label="Recipient"
                 placeholder="Add email address..."
                 value={editor.address}
-                onChange={({ target }) => editor.setAddress(target.value)}
+                onChange={({ target }) => editor.typeAddress(target.value)}
                 // What was typed counts without a press of "Add", too.
                 onBlur={editor.addRecipient}
                 onKeyDown={(event) => {

@@ -23,6 +23,7 @@ export interface ReportEditorInputs {
 export function useReportEditor({ existingReport: existing, sites, clients, onSave, onClose }: ReportEditorInputs) {
   const [form, setForm] = useState(() => startForm(existing))
   const [address, setAddress] = useState('')
+  const [isRefused, setIsRefused] = useState(false)
   const change = (changes: Partial<ReportForm>) => setForm((shown) => ({ ...shown, ...changes }))
   const foreignSites = findForeignSites(form, clients, sites)
   const [isAsking, setIsAsking] = useState(false)
@@ -33,20 +34,29 @@ export function useReportEditor({ existingReport: existing, sites, clients, onSa
   const save = useAction(async () => (foreignSites.length > 0 ? setIsAsking(true) : store()), { title: 'Save Failed' })
 
   return {
-    ...{ form, change, address, setAddress },
+    ...{ form, change, address, isRefused },
+    typeAddress(text: string) {
+      setAddress(text)
+      setIsRefused(false)
+    },
     /** Open while a client would read of others: somebody has to say yes to that. */
     question: { isOpen: isAsking, foreignSites, confirm: store, close: () => setIsAsking(false) },
-    canSave: form.name !== '' && form.recipients.length > 0,
+    canSave: form.name !== '' && form.recipients.length > 0 && !isRefused,
     isSaving: save.isBusy,
     save: save.run,
+    /** Takes one address or several, also as mail programs copy them: "Kim Lee <kim@mill.test>, …". */
     addRecipient() {
-      const added = address.trim().toLowerCase()
-      if (!EMAIL_PATTERN.test(added) || form.recipients.includes(added)) return
-      const names = listClientsAt(added, clients)
+      const parts = address.toLowerCase().split(/[\s,;<>]+/)
+      const typed = parts.filter((part) => part.includes('@'))
+      const isWhole = typed.length > 0 && typed.every((part) => EMAIL_PATTERN.test(part))
+      setIsRefused(!isWhole && address.trim() !== '')
+      if (!isWhole) return
+      const added = typed.filter((part) => !form.recipients.includes(part))
+      const names = added.flatMap((part) => listClientsAt(part, clients))
       const own = sites.filter(({ clientName }) => names.includes(clientName)).map(({ id }) => id)
       // A client reads of the own sites, unless somebody chooses otherwise.
       const siteIds = form.siteIds ?? (own.length > 0 ? own : null)
-      change({ recipients: [...form.recipients, added], siteIds })
+      change({ recipients: [...form.recipients, ...new Set(added)], siteIds })
       setAddress('')
     },
     /** The report goes on leaving at the time that was shown. */
