@@ -82,6 +82,22 @@ describe('a written entry', () => {
     expect(await ask('gate', 0, occurredAt), 'a late one').toBe(false)
   })
 
+  it.each([
+    ['corrects', (id: string) => log.updateLogEntryContent(id, 'A window stands open')],
+    ['deletes', (id: string) => log.deleteLogEntry(id)],
+  ])('stands no more in the summary of its walk when its officer %s it', async (_, takeBack) => {
+    const [id, walk] = [crypto.randomUUID(), crypto.randomUUID()]
+    const shiftId = await addShift({ id: officerId, organizationId })
+    await write(id, { shiftId })
+    const times = { patrolStartTime: Date.now() - 60_000, patrolEndTime: Date.now() + 60_000 }
+    const metadata = { ...times, patrolEventDetails: [{ content: 'A door stands open' }] }
+    await log.createLogEntry(officerId, null, 'PATROL_SUMMARY', 'A door stands open', null, metadata, walk, undefined, {
+      shiftId,
+    })
+    await takeBack(id)
+    expect(JSON.stringify(await readEntry(walk))).not.toContain('A door')
+  })
+
   it('can be corrected and deleted together with its event, and says so when it is not there', async () => {
     const id = crypto.randomUUID()
     const shiftId = await addShift({ id: officerId, organizationId })

@@ -132,7 +132,7 @@ create function app.correct_event() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
-  update public.shift_events set content = new.content
+  update public.shift_events set content = new.content, metadata = metadata - 'patrolEventDetails'
   where shift_id = new.shift_id and metadata ->> 'originalLogId' = new.id::text;
   return null;
 end
@@ -152,6 +152,24 @@ $$;
 -- Once for all rows: a clean-up deletes months of them.
 create trigger delete_events after delete on public.log_entries referencing old table as deleted
   for each statement execute function app.delete_events();
+
+-- The summary of a walk repeats what was recorded on it.
+create function app.retell_walk() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  update public.log_entries walk
+  set content = 'Patrol completed. The timeline tells its events.', metadata = walk.metadata - 'patrolEventDetails'
+  where walk.shift_id = old.shift_id and walk.type = 'PATROL_SUMMARY'
+    and round(extract(epoch from old."timestamp") * 1000)
+      between (walk.metadata ->> 'patrolStartTime')::numeric and (walk.metadata ->> 'patrolEndTime')::numeric;
+  return null;
+end
+$$;
+create trigger retell_walk after update on public.log_entries
+  for each row when (old.type = 'OBSERVATION' and new.content <> old.content) execute function app.retell_walk();
+create trigger retell_walk_without after delete on public.log_entries
+  for each row when (current_user = 'authenticated' and old.type <> 'PATROL_SUMMARY') execute function app.retell_walk();
 
 create function app.add_paths(known jsonb, added text[]) returns jsonb
 language sql immutable set search_path = ''

@@ -19,6 +19,15 @@ $$;
 create trigger correct_hours after update on public.shift_reports
   for each row when (new.corrected_at is distinct from old.corrected_at) execute function app.correct_hours();
 
+create function app.tell_end(metadata jsonb, report public.shift_reports) returns jsonb
+language sql immutable set search_path = ''
+as $$
+  select metadata || jsonb_build_object(
+    'endTime', round(extract(epoch from report.shift_end_time) * 1000),
+    'shiftDurationMs', round(extract(epoch from report.shift_end_time - report.shift_start_time) * 1000)
+  )
+$$;
+
 -- Begin and end of the shift in its timeline and among its events tell the corrected times, too. All else that was recorded
 -- keeps its own.
 create function app.correct_boundaries() returns trigger
@@ -29,11 +38,7 @@ begin
   where e.shift_id = new.shift_id and e.metadata ->> 'action' = 'PATROL_START'
     and new.shift_start_time <> old.shift_start_time;
   update public.log_entries e set
-    "timestamp" = new.shift_end_time,
-    metadata = e.metadata || jsonb_build_object(
-      'endTime', round(extract(epoch from new.shift_end_time) * 1000),
-      'shiftDurationMs', round(extract(epoch from new.shift_end_time - new.shift_start_time) * 1000)
-    )
+    "timestamp" = new.shift_end_time, metadata = app.tell_end(e.metadata, new)
   where e.shift_id = new.shift_id and e.metadata ->> 'action' = 'PATROL_END';
   update public.shift_events e set
     "timestamp" = case e.event_type when 'SHIFT_START' then new.shift_start_time else new.shift_end_time end
@@ -43,6 +48,25 @@ end
 $$;
 create trigger correct_boundaries after update on public.shift_reports
   for each row when (new.corrected_at is distinct from old.corrected_at) execute function app.correct_boundaries();
+
+-- So does an end that the phone hands in after the correction.
+create function app.correct_late_end() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+declare
+  report public.shift_reports;
+begin
+  select * into report from public.shift_reports r where r.shift_id = new.shift_id and r.is_corrected;
+  if found then
+    new."timestamp" := report.shift_end_time;
+    new.metadata := app.tell_end(new.metadata, report);
+  end if;
+  return new;
+end
+$$;
+-- Triggers run in the order of their names: by now the shift is known.
+create trigger tell_corrected_end before insert on public.log_entries
+  for each row when (new.metadata ->> 'action' = 'PATROL_END') execute function app.correct_late_end();
 
 -- A phone that was started only to sign off leaves a shift too short to be paid, until its times are corrected.
 create function app.add_corrected_hours() returns trigger

@@ -8,27 +8,20 @@ interface PhoneInputProps extends Omit<ComponentProps<typeof Input>, 'type' | 'o
 
 /** Writes a number in its usual form while it is typed. */
 export function PhoneInput({ onType, ...others }: PhoneInputProps) {
-  function type({ target }: ChangeEvent<HTMLInputElement>) {
+  function type({ target, nativeEvent }: ChangeEvent<HTMLInputElement>) {
     const { value, selectionStart } = target
     // The country code that follows decides about the form.
     const phone = value === '+' ? '+' : formatPhoneNumber(value)
     if (phone !== value && selectionStart !== null && selectionStart < value.length) {
       // Of a text that is written anew, browsers put the caret at the end, and with it the next digits.
       target.value = phone
-      const countDigits = (text: string) => text.replace(/\D/g, '').length
-      // The form has no place for the country's 1.
-      const droppedCount = value.startsWith('+') ? 1 : 0
-      const caret = findCaret(phone, countDigits(value.slice(0, selectionStart)) - droppedCount)
-      target.setSelectionRange(caret, caret)
+      const digitCount = value.slice(0, selectionStart).replace(/\D/g, '').length
+      // The key that deletes forwards has to get past the signs between the digits.
+      const isForward = (nativeEvent as InputEvent).inputType === 'deleteContentForward'
+      const [before] = new RegExp(`^(\\D*\\d){0,${digitCount}}${isForward ? '\\D*' : ''}`).exec(phone) ?? ['']
+      target.setSelectionRange(before.length, before.length)
     }
     onType(phone)
   }
   return <Input type="tel" {...others} onChange={type} />
-}
-
-/** The place behind so many digits. */
-function findCaret(phone: string, digitCount: number): number {
-  if (digitCount <= 0) return 0
-  const [before = ''] = new RegExp(`^(\\D*\\d){${digitCount}}`).exec(phone) ?? [phone]
-  return before.length
 }

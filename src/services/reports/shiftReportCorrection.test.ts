@@ -2,6 +2,7 @@ import { describe, expect, it, vi } from 'vitest'
 import { backend, holdAnswers, interceptRequests, signIn } from '../../testing/backend'
 import { addSite, findPerson, readRow } from '../../testing/rows'
 import { toLocalDateKey } from '../../utils/reports/reportDateTime'
+import { UNFINISHED } from '../../utils/reports/reportState'
 import { fetchShiftReportById } from '../reportService'
 import { correctShiftReportTimes, regenerateShiftReportSummary } from './shiftReportCorrection'
 import { parseReportDate } from './shiftReportRows'
@@ -96,6 +97,13 @@ describe('correcting a report', () => {
       'hours to 3',
     ])
     expect(await readRecords(nextId, nextStart)).toEqual(next)
+    await backend.sql(
+      `insert into log_entries (user_id, shift_id, type, content, audience, timestamp, metadata)
+       select guard_id, shift_id, 'SYSTEM', 'Late end', 'admin', $2, '{"action": "PATROL_END"}'
+       from shift_reports where id = $1`,
+      [reportId, iso(start + 4 * HOUR)],
+    )
+    expect(await readRecords(reportId, start), 'from a phone that was off').toContain('Late end after 2 3')
 
     const dayBefore = start - 24 * HOUR
     await correct(reportId, { newShiftStartTime: dayBefore, newShiftEndTime: dayBefore + HOUR })
@@ -217,8 +225,9 @@ it('writes the text again from all that the shift holds, whatever its new times 
     correctedBy: admin.id,
     organizationId,
   })
+  await backend.sql('update shift_reports set summary = $2 where id = $1', [id, UNFINISHED])
   const report = await regenerateShiftReportSummary(id)
-  expect(report.summary).toMatch(/recorded 1 incident/)
+  expect(report.summary).toMatch(/more may follow[^#]*recorded 1 incident/)
   expect(report).toMatchObject({ complianceScore: score, status: 'INCIDENT_REVIEW' })
 
   // The agency has cleaned up.

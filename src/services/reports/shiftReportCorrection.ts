@@ -4,6 +4,7 @@ import { PatrolLogAction } from '../../types/log'
 import type { ShiftReport } from '../../types/shiftReport'
 import { readTime } from '../../utils/clock'
 import { toLocalDateKey } from '../../utils/reports/reportDateTime'
+import { markUnfinished, UNFINISHED } from '../../utils/reports/reportState'
 import { countToldEntries, gatherShiftFacts } from '../../utils/reports/shiftFacts'
 import { logAuditEvent } from '../auditService'
 import { logFailure, readChangedRow, retryChange } from '../backend/backendAnswers'
@@ -123,7 +124,8 @@ export async function regenerateShiftReportSummary(reportId: string, _organizati
   }
 
   const times = [shiftStartTime, shiftEndTime] as const
-  const summary = await generateShiftReport(logs, guardName, guardId, shiftId, siteId, checkpoints, path, ...times)
+  const text = await generateShiftReport(logs, guardName, guardId, shiftId, siteId, checkpoints, path, ...times)
+  const summary = report.summary.includes(UNFINISHED) ? markUnfinished(text) : text
   // The AI takes its time: whoever corrected the report meanwhile has its text written for the new times.
   const current = await fetchShiftReportById(reportId)
   if (current && (current.shiftStartTime !== shiftStartTime || current.shiftEndTime !== shiftEndTime)) return current

@@ -32,6 +32,13 @@ export function describeCorrection(report: CorrectedTimes, timeZone?: string): s
 /** What each paper says of a shift that ended by itself, as long as no report of its officer has come. */
 export const UNFINISHED = "The shift is told as far as the officer's phone was heard; more may follow."
 
+/** Puts the sentence into the section that all documents show. */
+export function markUnfinished(text: string): string {
+  if (text.includes(UNFINISHED)) return text
+  const [head = ''] = /^##.*summary.*$/im.exec(text) ?? []
+  return text.replace(head, () => `${head || '## Summary'}\n${UNFINISHED}\n`)
+}
+
 /**
  * Whether the office has looked at each incident; the report's own status goes on saying that there were some. Of those that
  * a clean-up has deleted, the report itself remembers it.

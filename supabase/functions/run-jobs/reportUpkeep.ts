@@ -1,7 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import type { StructuredReportData } from '../../../src/types/structuredReport.ts'
 import { isLocalReport } from '../../../src/utils/reports/isLocalReport.ts'
-import { UNFINISHED } from '../../../src/utils/reports/reportState.ts'
+import { markUnfinished, UNFINISHED } from '../../../src/utils/reports/reportState.ts'
 import { scoreEvidence } from '../../../src/utils/reports/shiftEvidence.ts'
 import { countToldEntries } from '../../../src/utils/reports/shiftFacts.ts'
 import { createAssistantClock } from '../_shared/assistant/clock.ts'
@@ -104,11 +104,8 @@ async function readShift(client: SupabaseClient, id: string): Promise<ShiftRow> 
  */
 async function tellUnfinished(client: SupabaseClient, { shift_id, id, summary }: StoredReport): Promise<void> {
   unwrap(await client.from('shifts').update({ is_unheard: true }).eq('id', shift_id))
-  if (summary.includes(UNFINISHED)) return
-  // All documents show this section.
-  const [head = ''] = /^##.*summary.*$/im.exec(summary) ?? []
-  const told = summary.replace(head, () => `${head || '## Summary'}\n${UNFINISHED}\n`)
-  unwrap(await client.from('shift_reports').update({ summary: told }).eq('id', id))
+  const told = markUnfinished(summary)
+  if (told !== summary) unwrap(await client.from('shift_reports').update({ summary: told }).eq('id', id))
 }
 
 /** Older apps do not say how much their reports tell: then the figures have to do. */

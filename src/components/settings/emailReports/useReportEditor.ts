@@ -3,7 +3,7 @@ import { useAction } from '../../../controllers/useAction'
 import type { Client } from '../../../types/client'
 import type { ScheduledReport, ScheduledReportInput } from '../../../types/scheduledReport'
 import type { Site } from '../../../types/site'
-import { findForeignSites, listClientsAt } from '../../../utils/clientContacts'
+import { findForeignSites, listClientsAt, splitAddresses } from '../../../utils/clientContacts'
 import { EMAIL_PATTERN } from '../../../utils/validation'
 import { findSendHour, readShownHour } from './scheduleTexts'
 
@@ -46,8 +46,7 @@ export function useReportEditor({ existingReport: existing, sites, clients, onSa
     save: save.run,
     /** Takes one address or several, also as mail programs copy them: "Kim Lee <kim@mill.test>, …". */
     addRecipient() {
-      const parts = address.toLowerCase().split(/[\s,;<>]+/)
-      const typed = parts.filter((part) => part.includes('@'))
+      const typed = splitAddresses(address).map((part) => /<(.*)>/.exec(part)?.[1] ?? part)
       const isWhole = typed.length > 0 && typed.every((part) => EMAIL_PATTERN.test(part))
       setIsRefused(!isWhole && address.trim() !== '')
       if (!isWhole) return
