@@ -4,6 +4,7 @@ import { backend, signedInClient, signIn } from '../../src/testing/backend'
 import { postFunction } from '../../src/testing/functions'
 import { addSite, findPerson, readRow } from '../../src/testing/rows'
 import { buildLocalShiftReport } from '../../src/utils/reports/localShiftReport'
+import { markUnfinished } from '../../src/utils/reports/reportState'
 
 const HILLCREST = 'c0000000-0000-4000-8000-000000000004'
 const officer = await findPerson('officer')
@@ -147,10 +148,12 @@ test('Administrators who correct their own hours at a desk are not heard from th
   await backend.sql('update shifts set is_unheard = true where id = $1', [shift])
   await runJobs()
   const corrected = { shift_end_time: new Date(minutesAgo(300)).toISOString(), corrected_at: new Date().toISOString() }
-  for (const change of [corrected, { summary: 'Quiet' }]) {
+  for (const change of [corrected, { summary: markUnfinished('Quiet') }]) {
     await office.from('shift_reports').update(change).eq('shift_id', shift).throwOnError()
   }
+  await runJobs()
   expect(await readRow('select is_unheard from shifts where id = $1', [shift])).toEqual({ is_unheard: true })
+  expect((await readReport(shift)).summary).toContain('more may follow')
 })
 
 test.each([

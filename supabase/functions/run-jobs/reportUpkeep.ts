@@ -148,7 +148,8 @@ function writeFigures(
       clock: createAssistantClock(shift.timezone),
       logs,
       facts,
-      isUnfinished: shift.is_unheard === true && (!report || report.is_plain === true),
+      isUnfinished:
+        shift.is_unheard === true && (!report || report.is_plain === true || report.summary.includes(UNFINISHED)),
     }),
     status: facts.incidents.length > 0 ? 'INCIDENT_REVIEW' : 'COMPLETED',
     compliance_score: facts.complianceScore ?? null,
