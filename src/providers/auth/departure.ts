@@ -9,7 +9,7 @@ import type { AuthStore } from './authStore'
 
 const logger = createLogger('Auth')
 
-const FAREWELL_TIMEOUT_MS = 5000
+const FAREWELL_TIMEOUT_MS = 12_000
 const LEAVING_KEY = 'tq_leaving'
 
 /** Whether the app was closed before the last person's session had ended. */

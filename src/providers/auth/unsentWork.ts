@@ -14,7 +14,8 @@ import { endSignIn } from './departure'
 const logger = createLogger('Auth')
 
 const ATTEMPT_PAUSES_MS = [1000, 5000, 15_000, 30_000, 60_000, 120_000]
-const LAST_MOMENT_MS = 3000
+/** On a slow line, only the renewal of the sign-in takes some seconds. */
+const LAST_MOMENT_MS = 10_000
 const STAYS = 'What you recorded and could not send yet stays on this device. Sign in here again to send it.'
 const UNTOLD_END = 'Until then, your agency may believe that you are on patrol.'
 

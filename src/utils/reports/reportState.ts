@@ -32,11 +32,15 @@ export function describeCorrection(report: CorrectedTimes, timeZone?: string): s
 /** What each paper says of a shift that ended by itself, as long as no report of its officer has come. */
 export const UNFINISHED = "The shift is told as far as the officer's phone was heard; more may follow."
 
+/** What a report says of a shift without any, unless its phone may still bring some. */
+export const QUIET = 'The shift passed without incidents or special observations.'
+export const QUIET_SO_FAR = 'No incidents or observations were recorded.'
+
 /** Puts the sentence into the section that all documents show. */
 export function markUnfinished(text: string): string {
   if (text.includes(UNFINISHED)) return text
   const [head = ''] = /^##.*summary.*$/im.exec(text) ?? []
-  return text.replace(head, () => `${head || '## Summary'}\n${UNFINISHED}\n`)
+  return text.replace(head, () => `${head || '## Summary'}\n${UNFINISHED}\n`).replace(QUIET, QUIET_SO_FAR)
 }
 
 /**

@@ -1,7 +1,7 @@
 import type { ReportIncident, StructuredReportData } from '../../../src/types/structuredReport.ts'
 import { listMissedCheckpoints } from '../../../src/utils/reports/patrolRounds.ts'
 import { nameChangedClocks } from '../../../src/utils/reports/reportDateTime.ts'
-import { UNFINISHED } from '../../../src/utils/reports/reportState.ts'
+import { QUIET, QUIET_SO_FAR, UNFINISHED } from '../../../src/utils/reports/reportState.ts'
 import { type AssistantClock, formatDuration } from '../_shared/assistant/clock.ts'
 import { dropTag, toLine } from '../_shared/assistant/lines.ts'
 import { capitalize, count } from '../_shared/scheduledReports/words.ts'
@@ -81,10 +81,7 @@ function writeSummary({ clock, logs, facts, isUnfinished }: ReportMatter): strin
   const signs = logs.filter(({ metadata }) => metadata?.action !== 'PATROL_END').map(({ timestamp }) => timestamp)
   const lastSign = Math.max(shiftStartTime, ...signs)
   const isSilent = shiftEndTime - lastSign > SILENCE_MS
-  const calm =
-    isSilent || isUnfinished
-      ? 'No incidents or observations were recorded.'
-      : 'The shift passed without incidents or special observations.'
+  const calm = isSilent || isUnfinished ? QUIET_SO_FAR : QUIET
   return [
     visits.length > 0 && `${coverage} ${isOne ? 'was' : 'were'} scanned.`,
     events.length > 0 ? `The officer recorded ${new Intl.ListFormat('en-GB').format(events)}.` : calm,
