@@ -128,7 +128,7 @@ test('a schedule sends its report at the time that its card shows', async ({ pag
   await button(page, 'Add').click()
   await expect(dialog.getByText('Enter a valid email address')).toBeVisible()
   await expect(button(page, 'Create Report')).toBeDisabled()
-  await recipient.fill('Client@Mill.test, Kim Lee <kim@mill.test>')
+  await recipient.fill('Client@Mill.test, "Lee, Kim" <kim@mill.test>')
   await button(page, 'Add').click()
   await button(page, 'Create Report').click()
   await expect(dialog).toBeHidden()

@@ -83,19 +83,26 @@ describe('a written entry', () => {
   })
 
   it.each([
-    ['corrects', (id: string) => log.updateLogEntryContent(id, 'A window stands open')],
-    ['deletes', (id: string) => log.deleteLogEntry(id)],
-  ])('stands no more in the summary of its walk when its officer %s it', async (_, takeBack) => {
+    ['corrects', (id: string) => log.updateLogEntryContent(id, 'A window stands open'), 'Rain. A window stands open'],
+    ['deletes', (id: string) => log.deleteLogEntry(id), 'Rain. '],
+  ])('stands no more in the summary of its walk when its officer %s it', async (_, takeBack, summary) => {
     const [id, walk] = [crypto.randomUUID(), crypto.randomUUID()]
     const shiftId = await addShift({ id: officerId, organizationId })
-    await write(id, { shiftId })
-    const times = { patrolStartTime: Date.now() - 60_000, patrolEndTime: Date.now() + 60_000 }
-    const metadata = { ...times, patrolEventDetails: [{ content: 'A door stands open' }] }
-    await log.createLogEntry(officerId, null, 'PATROL_SUMMARY', 'A door stands open', null, metadata, walk, undefined, {
-      shiftId,
-    })
+    const occurredAt = Date.now() - 60_000
+    await write(id, { shiftId, occurredAt })
+    const rain = { timestamp: occurredAt - 1, content: 'Rain' }
+    const metadata = {
+      ...{ patrolStartTime: occurredAt - 1000, patrolEndTime: occurredAt + 1000 },
+      patrolEventDetails: [rain, { timestamp: occurredAt, content: 'A door stands open' }],
+    }
+    const text = 'Rain. A door stands open'
+    await log.createLogEntry(officerId, null, 'PATROL_SUMMARY', text, null, metadata, walk, undefined, { shiftId })
+    await createShiftEvent(shiftId, organizationId, 'NOTE', text, null, { ...metadata, originalLogId: walk })
     await takeBack(id)
-    expect(JSON.stringify(await readEntry(walk))).not.toContain('A door')
+    const told = { content: summary, metadata: { patrolEventDetails: expect.arrayContaining([rain]) } }
+    const rows = [await readEntry(walk), await readRow('select * from shift_events where shift_id = $1', [shiftId])]
+    expect(rows).toMatchObject([told, told])
+    expect(JSON.stringify(rows)).not.toContain('A door')
   })
 
   it('can be corrected and deleted together with its event, and says so when it is not there', async () => {

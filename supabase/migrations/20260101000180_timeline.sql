@@ -132,13 +132,17 @@ create function app.correct_event() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
-  update public.shift_events set content = new.content, metadata = metadata - 'patrolEventDetails'
+  update public.shift_events set content = new.content, metadata = metadata || case
+    when new.type = 'PATROL_SUMMARY' then jsonb_build_object('patrolEventDetails', new.metadata -> 'patrolEventDetails')
+    else '{}'
+  end
   where shift_id = new.shift_id and metadata ->> 'originalLogId' = new.id::text;
   return null;
 end
 $$;
 create trigger correct_event after update on public.log_entries
-  for each row when (new.content is distinct from old.content) execute function app.correct_event();
+  for each row when (new.content is distinct from old.content or new.type = 'PATROL_SUMMARY')
+  execute function app.correct_event();
 
 create function app.delete_events() returns trigger
 language plpgsql security definer set search_path = ''
@@ -153,16 +157,25 @@ $$;
 create trigger delete_events after delete on public.log_entries referencing old table as deleted
   for each statement execute function app.delete_events();
 
--- The summary of a walk repeats what was recorded on it.
+-- The summary of a walk repeats the words of what was recorded on it.
 create function app.retell_walk() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
+declare
+  told constant text := case tg_op when 'UPDATE' then new.content end;
+  moment constant numeric := round(extract(epoch from old."timestamp") * 1000);
 begin
-  update public.log_entries walk
-  set content = 'Patrol completed. The timeline tells its events.', metadata = walk.metadata - 'patrolEventDetails'
+  update public.log_entries walk set
+    content = replace(walk.content, old.content, coalesce(told, '')),
+    metadata = walk.metadata || jsonb_build_object('patrolEventDetails', (
+      select coalesce(jsonb_agg(
+        case when (event ->> 'timestamp')::numeric = moment then event || jsonb_build_object('content', told) else event end
+      ), '[]')
+      from jsonb_array_elements(walk.metadata -> 'patrolEventDetails') event
+      where told is not null or (event ->> 'timestamp')::numeric <> moment
+    ))
   where walk.shift_id = old.shift_id and walk.type = 'PATROL_SUMMARY'
-    and round(extract(epoch from old."timestamp") * 1000)
-      between (walk.metadata ->> 'patrolStartTime')::numeric and (walk.metadata ->> 'patrolEndTime')::numeric;
+    and moment between (walk.metadata ->> 'patrolStartTime')::numeric and (walk.metadata ->> 'patrolEndTime')::numeric;
   return null;
 end
 $$;

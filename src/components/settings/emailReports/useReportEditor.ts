@@ -3,7 +3,7 @@ import { useAction } from '../../../controllers/useAction'
 import type { Client } from '../../../types/client'
 import type { ScheduledReport, ScheduledReportInput } from '../../../types/scheduledReport'
 import type { Site } from '../../../types/site'
-import { findForeignSites, listClientsAt, splitAddresses } from '../../../utils/clientContacts'
+import { findForeignSites, listClientsAt } from '../../../utils/clientContacts'
 import { EMAIL_PATTERN } from '../../../utils/validation'
 import { findSendHour, readShownHour } from './scheduleTexts'
 
@@ -46,7 +46,11 @@ export function useReportEditor({ existingReport: existing, sites, clients, onSa
     save: save.run,
     /** Takes one address or several, also as mail programs copy them: "Kim Lee <kim@mill.test>, …". */
     addRecipient() {
-      const typed = splitAddresses(address).map((part) => /<(.*)>/.exec(part)?.[1] ?? part)
+      // A name has no dot inside.
+      const typed = address
+        .toLowerCase()
+        .split(/[\s,;<>"]+/)
+        .filter((part) => /@|\w\.\w{2}/.test(part))
       const isWhole = typed.length > 0 && typed.every((part) => EMAIL_PATTERN.test(part))
       setIsRefused(!isWhole && address.trim() !== '')
       if (!isWhole) return
