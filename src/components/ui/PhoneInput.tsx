@@ -6,19 +6,25 @@ interface PhoneInputProps extends Omit<ComponentProps<typeof Input>, 'type' | 'o
   onType: (phone: string) => void
 }
 
+const MAX_DIGITS = 10
+
 /** Writes a number in its usual form while it is typed. */
 export function PhoneInput({ onType, ...others }: PhoneInputProps) {
   function type({ target, nativeEvent }: ChangeEvent<HTMLInputElement>) {
     const { value, selectionStart } = target
-    // The country code that follows decides about the form.
-    const phone = value === '+' ? '+' : formatPhoneNumber(value)
-    if (phone !== value && selectionStart !== null && selectionStart < value.length) {
+    const countDigits = (text: string) => text.replace(/\D/g, '').length
+    const isInside = selectionStart !== null && selectionStart < value.length
+    // The country code that follows decides about the form. Whoever corrects a full number by typing the right digit first has
+    // one too many for a moment: the form would cut off the last.
+    const isUnformatted = value === '+' || (isInside && countDigits(value) > MAX_DIGITS)
+    const phone = isUnformatted ? value : formatPhoneNumber(value)
+    if (phone !== value && isInside) {
       // Of a text that is written anew, browsers put the caret at the end, and with it the next digits.
       target.value = phone
-      const digitCount = value.slice(0, selectionStart).replace(/\D/g, '').length
       // The key that deletes forwards has to get past the signs between the digits.
       const isForward = (nativeEvent as InputEvent).inputType === 'deleteContentForward'
-      const [before] = new RegExp(`^(\\D*\\d){0,${digitCount}}${isForward ? '\\D*' : ''}`).exec(phone) ?? ['']
+      const digits = `(\\D*\\d){0,${countDigits(value.slice(0, selectionStart))}}${isForward ? '\\D*' : ''}`
+      const [before] = new RegExp(`^${digits}`).exec(phone) ?? ['']
       target.setSelectionRange(before.length, before.length)
     }
     onType(phone)
