@@ -45,7 +45,7 @@ export function IncidentLogView({ user, sites, initialSelectedIncidentId }: Inci
   }
   const shown = byTab[tab]
   const isWhole = incidents.length >= foundCount
-  const countLoaded = (id: ReviewTab) => (isWhole ? byTab[id].length : `${byTab[id].length}+`)
+  const countLoaded = (rows: unknown[]) => (isWhole ? rows.length : `${rows.length}+`)
   // What waits for review may lie behind pages of what has been reviewed.
   const searchedCount = shown.length === 0 && !isWhole ? incidents.length : 0
   const loadMore = useEffectEvent(() => view.loadMore())
@@ -102,9 +102,9 @@ export function IncidentLogView({ user, sites, initialSelectedIncidentId }: Inci
           value={tab}
           onChange={(id) => setTab(id as ReviewTab)}
           options={[
-            { id: 'all', label: 'All', count: countLoaded('all') },
-            { id: 'pending', label: 'Pending', count: countLoaded('pending') },
-            { id: 'reviewed', label: 'Reviewed', count: countLoaded('reviewed') },
+            { id: 'all', label: 'All', count: foundCount },
+            { id: 'pending', label: 'Pending', count: countLoaded(byTab.pending) },
+            { id: 'reviewed', label: 'Reviewed', count: countLoaded(byTab.reviewed) },
           ]}
         />
       )}
