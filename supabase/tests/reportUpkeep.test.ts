@@ -102,9 +102,10 @@ it('A shift without a report gets a plain one, whose hours are those paid, until
 it('A phone that falls silent proves no quiet night', async () => {
   const shift = await endPatrol(minutesAgo(600), minutesAgo(120))
   await record(shift, 'OBSERVATION', 'Gate closed', minutesAgo(500))
+  await record(shift, 'SYSTEM', 'Check-In', minutesAgo(500), { isManualCheckIn: true, notes: 'The lock is broken' })
   await runJobs()
   expect(await readReport(shift)).toMatchObject({
-    summary: expect.stringMatching(/1 observation\. Nothing was recorded after \d+:\d\d [AP]M\./),
+    summary: expect.stringMatching(/1 observation and 1 check-in note\. Nothing was recorded after \d+:\d\d [AP]M\./),
   })
 })
 

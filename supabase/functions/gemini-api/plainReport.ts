@@ -77,6 +77,7 @@ function writeSummary({ clock, logs, facts, isUnfinished }: ReportMatter): strin
     [incidents.length, 'incident'] as const,
     [countLogs('OBSERVATION'), 'observation'] as const,
     [countLogs('IMAGE'), 'photo note'] as const,
+    [logs.filter(({ type, metadata }) => type === 'SYSTEM' && metadata?.notes).length, 'check-in note'] as const,
   ].flatMap(([number, noun]) => (number > 0 ? [count(number, noun)] : []))
   const signs = logs.filter(({ metadata }) => metadata?.action !== 'PATROL_END').map(({ timestamp }) => timestamp)
   const lastSign = Math.max(shiftStartTime, ...signs)
