@@ -190,6 +190,11 @@ test('two administrators decide about one licence, and both see which decision h
   expect(await rows(`guard_cards?user_id=eq.${officer}&select=validation_status`)).toEqual([
     { validation_status: 'rejected' },
   ])
+  await other.getByRole('button', { name: /^Expires .*, edit$/ }).click()
+  await expect(button(other, 'Done'), 'would pass for saving the date').toBeHidden()
+  await other.getByLabel('Expiration').fill('2031-05-01')
+  await other.keyboard.press('Escape')
+  await expect(other.getByText('Discard what you entered?')).toBeVisible()
 })
 
 test('an invitation is sent, resent, revoked, sent anew and cleared away', async ({ page }) => {

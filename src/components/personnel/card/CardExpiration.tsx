@@ -1,5 +1,4 @@
 import { Check, Pencil } from 'lucide-react'
-import { useState } from 'react'
 import type { User } from '../../../types/user'
 import { classNames } from '../../../utils/classNames'
 import { formatExpiryDay } from '../../../utils/expiryDay'
@@ -10,18 +9,25 @@ import type { GuardCardDisplayStatus } from './guardCardStatus'
 
 export const CARD_DAY = { month: 'short', day: 'numeric', year: 'numeric' } as const
 
+export interface ExpirationEdit {
+  day: string
+  /** The person as the edit began. */
+  original: User
+}
+
 interface CardExpirationProps {
   user: User
   status: GuardCardDisplayStatus['status']
   canEdit: boolean
+  edit: ExpirationEdit | null
+  setEdit: (edit: ExpirationEdit | null) => void
   isSaving: boolean
-  /** Resolves to whether it was saved. `original` is the person as the edit began. */
+  /** Resolves to whether it was saved. */
   onSave: (expiration: number, original: User) => Promise<boolean>
 }
 
 /** The card's last day; administrators correct it in place. */
-export function CardExpiration({ user, status, canEdit, isSaving, onSave }: CardExpirationProps) {
-  const [edit, setEdit] = useState<{ day: string; original: User } | null>(null)
+export function CardExpiration({ user, status, canEdit, edit, setEdit, isSaving, onSave }: CardExpirationProps) {
   const expiration = user.guardCard?.expiration ?? 0
 
   if (edit) {

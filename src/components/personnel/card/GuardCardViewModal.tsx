@@ -1,4 +1,5 @@
 import { Check, IdCard } from 'lucide-react'
+import { useState } from 'react'
 import { useAction } from '../../../controllers/useAction'
 import type { GuardCard, UpdateUser, User } from '../../../types/user'
 import { Badge } from '../../ui/Badge'
@@ -7,7 +8,7 @@ import { EmptyState } from '../../ui/EmptyState'
 import { Fact } from '../../ui/Fact'
 import { Notice } from '../../ui/Notice'
 import { Sheet } from '../../ui/Sheet'
-import { CARD_DAY, CardExpiration } from './CardExpiration'
+import { CARD_DAY, CardExpiration, type ExpirationEdit } from './CardExpiration'
 import { CardImages } from './CardImages'
 import { CardInitials } from './CardInitials'
 import { CardOverridePanel } from './CardOverridePanel'
@@ -38,6 +39,8 @@ function CardSheet({
   const { guardCard: card, name } = user
   const { status, variant, label, daysUntilExpiry = 0 } = getGuardCardStatus(card)
   const mayReview = isAdmin && onUpdateUser !== undefined
+  const [edit, setEdit] = useState<ExpirationEdit | null>(null)
+  const isDecided = status !== 'PENDING_REVIEW' && edit === null
 
   async function save(changes: Partial<GuardCard>, original = user) {
     if (!onUpdateUser || !original.guardCard) return
@@ -64,9 +67,11 @@ function CardSheet({
           </Badge>
         </span>
       }
-      isForm={mayReview && status === 'PENDING_REVIEW'}
+      isForm={mayReview}
+      isSaved={isDecided}
       onClose={onClose}
-      footer={<Button onClick={onClose}>Done</Button>}
+      // A date that is being typed has a "Save" of its own.
+      footer={edit === null && <Button onClick={onClose}>Done</Button>}
     >
       {!card?.frontImage && !card?.backImage ? (
         <EmptyState
@@ -90,6 +95,7 @@ function CardSheet({
                 user={user}
                 status={status}
                 canEdit={mayReview && status !== 'PENDING_REVIEW'}
+                {...{ edit, setEdit }}
                 isSaving={isSaving}
                 onSave={(expiration, original) => {
                   const adjusted = { expirationAdjustedBy: adminName || 'Admin', expirationAdjustedAt: Date.now() }
