@@ -100,6 +100,18 @@ for (const [end, bringAbout] of [
   })
 }
 
+test('whoever is signed out over a half-written form comes to the sign-in page', async ({ page }) => {
+  const { email } = await foundAgency()
+  await signIn(page, email)
+  await page.goto('/dashboard#/sites')
+  await page.clock.install()
+  await page.getByRole('button', { name: 'Add New Site' }).first().click()
+  await page.getByLabel('Site Name').fill('Mill')
+  await changePasswordElsewhere(email)
+  await page.clock.fastForward('05:01')
+  await expect(signInForm(page)).toBeVisible()
+})
+
 test('a forced sign-out reaches the device at its heartbeat where no live connection comes about', async ({ page }) => {
   await page.clock.install()
   await page.routeWebSocket(/realtime/, () => {})

@@ -83,9 +83,9 @@ describe('a written entry', () => {
   })
 
   it.each([
-    ['corrects', (id: string) => log.updateLogEntryContent(id, 'A window stands open'), 'Rain. A window stands open'],
-    ['deletes', (id: string) => log.deleteLogEntry(id), 'Rain. '],
-  ])('stands no more in the summary of its walk when its officer %s it', async (_, takeBack, summary) => {
+    ['corrects', (id: string) => log.updateLogEntryContent(id, 'A window stands open')],
+    ['deletes', (id: string) => log.deleteLogEntry(id)],
+  ])('stands no more in the summary of its walk when its officer %s it', async (_, takeBack) => {
     const [id, walk] = [crypto.randomUUID(), crypto.randomUUID()]
     const shiftId = await addShift({ id: officerId, organizationId })
     const occurredAt = Date.now() - 60_000
@@ -99,7 +99,7 @@ describe('a written entry', () => {
     await log.createLogEntry(officerId, null, 'PATROL_SUMMARY', text, null, metadata, walk, undefined, { shiftId })
     await createShiftEvent(shiftId, organizationId, 'NOTE', text, null, { ...metadata, originalLogId: walk })
     await takeBack(id)
-    const told = { content: summary, metadata: { patrolEventDetails: expect.arrayContaining([rain]) } }
+    const told = { metadata: { patrolEventDetails: expect.arrayContaining([rain]) } }
     const rows = [await readEntry(walk), await readRow('select * from shift_events where shift_id = $1', [shiftId])]
     expect(rows).toMatchObject([told, told])
     expect(JSON.stringify(rows)).not.toContain('A door')

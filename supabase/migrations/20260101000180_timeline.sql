@@ -157,7 +157,7 @@ $$;
 create trigger delete_events after delete on public.log_entries referencing old table as deleted
   for each statement execute function app.delete_events();
 
--- The summary of a walk repeats the words of what was recorded on it.
+-- The summary of a walk repeats what was recorded on it, perhaps in other words: its list is corrected, and says the rest.
 create function app.retell_walk() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
@@ -166,7 +166,7 @@ declare
   moment constant numeric := round(extract(epoch from old."timestamp") * 1000);
 begin
   update public.log_entries walk set
-    content = replace(walk.content, old.content, coalesce(told, '')),
+    content = 'Patrol completed. The timeline tells its events.',
     metadata = walk.metadata || jsonb_build_object('patrolEventDetails', (
       select coalesce(jsonb_agg(
         case when (event ->> 'timestamp')::numeric = moment then event || jsonb_build_object('content', told) else event end

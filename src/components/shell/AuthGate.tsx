@@ -1,5 +1,5 @@
-import { type ReactNode, useLayoutEffect, useState } from 'react'
-import { Navigate, useLocation } from 'react-router'
+import { type ReactNode, useEffect, useLayoutEffect, useState } from 'react'
+import { useLocation, useNavigate } from 'react-router'
 import { useAuth } from '../../providers/AuthProvider'
 import { readEndReason } from '../../providers/auth/authStore'
 import { keepReturnAddress } from '../../utils/returnAddress'
@@ -12,7 +12,7 @@ export function AuthGate({ children }: { children: ReactNode }) {
   if (currentUser && currentUser.id !== lastUserId) setLastUserId(currentUser.id)
 
   // Whoever signs out leaves no way behind; only somebody who was signed out comes back to it.
-  if (!currentUser && lastUserId && !readEndReason()) return <Navigate to="/login" replace />
+  if (!currentUser && lastUserId && !readEndReason()) return <ToSignIn />
   if (!currentUser || passwordRecoveryPending) return <WayToSignIn userId={lastUserId} />
   return needsOrganization ? <NewOrganizationScreen user={currentUser} /> : children
 }
@@ -20,5 +20,17 @@ export function AuthGate({ children }: { children: ReactNode }) {
 function WayToSignIn({ userId }: { userId?: string }) {
   const { pathname, search, hash } = useLocation()
   useLayoutEffect(() => keepReturnAddress({ path: pathname + search + hash, userId }), [pathname, search, hash, userId])
-  return <Navigate to="/login" replace />
+  return <ToSignIn />
+}
+
+function ToSignIn() {
+  const navigate = useNavigate()
+  useEffect(() => {
+    const leave = () => void navigate('/login', { replace: true })
+    leave()
+    // A form that was open takes its own entry out of the browser's history, which leads back to this page.
+    window.addEventListener('popstate', leave)
+    return () => window.removeEventListener('popstate', leave)
+  }, [navigate])
+  return null
 }

@@ -6,24 +6,23 @@ interface PhoneInputProps extends Omit<ComponentProps<typeof Input>, 'type' | 'o
   onType: (phone: string) => void
 }
 
-const MAX_DIGITS = 10
+/** More digits than the form has room for: it would cut off the last, though another one was the mistake. */
+const TOO_LONG = /^(?!1\d{10}$)\d{11}/
 
 /** Writes a number in its usual form while it is typed. */
 export function PhoneInput({ onType, ...others }: PhoneInputProps) {
   function type({ target, nativeEvent }: ChangeEvent<HTMLInputElement>) {
     const { value, selectionStart } = target
-    const countDigits = (text: string) => text.replace(/\D/g, '').length
+    const readDigits = (text: string) => text.replace(/\D/g, '')
+    // The country code that follows decides about the form.
+    const phone = value === '+' || TOO_LONG.test(readDigits(value)) ? value : formatPhoneNumber(value)
     const isInside = selectionStart !== null && selectionStart < value.length
-    // The country code that follows decides about the form. Whoever corrects a full number by typing the right digit first has
-    // one too many for a moment: the form would cut off the last.
-    const isUnformatted = value === '+' || (isInside && countDigits(value) > MAX_DIGITS)
-    const phone = isUnformatted ? value : formatPhoneNumber(value)
     if (phone !== value && isInside) {
       // Of a text that is written anew, browsers put the caret at the end, and with it the next digits.
       target.value = phone
       // The key that deletes forwards has to get past the signs between the digits.
       const isForward = (nativeEvent as InputEvent).inputType === 'deleteContentForward'
-      const digits = `(\\D*\\d){0,${countDigits(value.slice(0, selectionStart))}}${isForward ? '\\D*' : ''}`
+      const digits = `(\\D*\\d){0,${readDigits(value.slice(0, selectionStart)).length}}${isForward ? '\\D*' : ''}`
       const [before] = new RegExp(`^${digits}`).exec(phone) ?? ['']
       target.setSelectionRange(before.length, before.length)
     }

@@ -48,7 +48,7 @@ async function leave(farewell: () => Promise<void>): Promise<void> {
 
 async function endSession(farewell: () => Promise<void>): Promise<void> {
   await withTimeout(farewell(), FAREWELL_TIMEOUT_MS).catch((error) =>
-    logger.warn('Recording the sign-out failed', error),
+    logger.warn('Not all could be done before the sign-out', error),
   )
   // Another tab has ended it meanwhile, and may have let the next person in.
   if (!isLeaving()) return

@@ -11,12 +11,14 @@ import { hasBrowserBeenClosed, markBrowserOpen } from '../../utils/browserSessio
 import { isNativeApp } from '../../utils/deviceDetection'
 import { runAlone } from '../../utils/runAlone'
 import { wait } from '../../utils/wait'
+import { withTimeout } from '../../utils/withTimeout'
 import { type AuthStore, STORAGE_DELAY_MS } from './authStore'
 import { endSignIn } from './departure'
 
 const logger = createLogger('Auth')
 
 const SESSION_LOCK = 'tq_session_id'
+const RECORD_TIMEOUT_MS = 5000
 
 /** Notes the sign-in for the organisation and gets the device ready for its messages. Never throws. */
 export async function recordSignIn(store: AuthStore, user: User, session: Session): Promise<void> {
@@ -70,7 +72,14 @@ async function endAfterBrowserClose(store: AuthStore, user: User): Promise<void>
   await endSignIn(store, () => recordSignOut(user, sessionId))
 }
 
+/** The other tabs wait for the end of the session, but not long for its record. */
 export async function recordSignOut(user: User, sessionId: string | null): Promise<void> {
+  await withTimeout(writeSignOut(user, sessionId), RECORD_TIMEOUT_MS).catch((error) =>
+    logger.warn('Recording the sign-out failed', error),
+  )
+}
+
+async function writeSignOut(user: User, sessionId: string | null): Promise<void> {
   if (sessionId) await endSession(sessionId).catch((error) => logger.warn('Could not end the session row', error))
   if (!user.organizationId) return
   await logAuditEvent({

@@ -70,8 +70,8 @@ function CardSheet({
       isForm={mayReview}
       isSaved={isDecided}
       onClose={onClose}
-      // A date that is being typed has a "Save" of its own.
-      footer={edit === null && <Button onClick={onClose}>Done</Button>}
+      // What is being typed has a button of its own.
+      footer={(isDecided || !mayReview) && <Button onClick={onClose}>Done</Button>}
     >
       {!card?.frontImage && !card?.backImage ? (
         <EmptyState

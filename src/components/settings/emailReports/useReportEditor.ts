@@ -25,7 +25,11 @@ export function useReportEditor({ existingReport: existing, sites, clients, onSa
   const [address, setAddress] = useState('')
   const [isRefused, setIsRefused] = useState(false)
   const change = (changes: Partial<ReportForm>) => setForm((shown) => ({ ...shown, ...changes }))
-  const foreignSites = findForeignSites(form, clients, sites)
+  // A deleted site is still told of, until its last shifts are.
+  const leftSites = (existing?.leftSites ?? []).map(({ site_id: id, client_name }) => {
+    return { id, name: `Deleted site of ${client_name || 'another client'}`, clientName: client_name ?? '' }
+  })
+  const foreignSites = findForeignSites(form, clients, [...sites, ...leftSites])
   const [isAsking, setIsAsking] = useState(false)
   async function store() {
     await onSave(form)
