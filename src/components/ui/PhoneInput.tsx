@@ -6,8 +6,8 @@ interface PhoneInputProps extends Omit<ComponentProps<typeof Input>, 'type' | 'o
   onType: (phone: string) => void
 }
 
-/** More digits than the form has room for: it would cut off the last, though another one was the mistake. */
-const TOO_LONG = /^(?!1\d{10}$)\d{11}/
+/** One digit more than the form has room for: it would cut off the last, though another one was the mistake. */
+const TOO_LONG = /^[02-9]\d{10}$/
 
 /** Writes a number in its usual form while it is typed. */
 export function PhoneInput({ onType, ...others }: PhoneInputProps) {
@@ -15,7 +15,8 @@ export function PhoneInput({ onType, ...others }: PhoneInputProps) {
     const { value, selectionStart } = target
     const readDigits = (text: string) => text.replace(/\D/g, '')
     // The country code that follows decides about the form.
-    const phone = value === '+' || TOO_LONG.test(readDigits(value)) ? value : formatPhoneNumber(value)
+    const isUnformatted = value === '+' || (TOO_LONG.test(readDigits(value)) && !/[a-z]/i.test(value))
+    const phone = isUnformatted ? value : formatPhoneNumber(value)
     const isInside = selectionStart !== null && selectionStart < value.length
     if (phone !== value && isInside) {
       // Of a text that is written anew, browsers put the caret at the end, and with it the next digits.
