@@ -110,18 +110,15 @@ begin
     new.recipients_set_by := coalesce(auth.uid(), new.created_by);
     new.failure := null;
   end if;
-  -- The chosen sites say whose report it is. Of others that have left their client, it still tells the last shifts: those
-  -- of the same client, perhaps at a site that was set up again, and those that nobody has taken off.
-  if tg_op = 'UPDATE' and current_user = 'authenticated' and new.site_ids is distinct from old.site_ids then
+  -- The other sites say whose report it is. A site that was set up again has the client of the deleted one, whose last
+  -- shifts are still to be told.
+  if tg_op = 'UPDATE' and (new.site_ids && old.site_ids) is not true then
     new.left_sites := (
       select coalesce(jsonb_agg(former), '[]') from jsonb_array_elements(new.left_sites) former
       where exists (
         select from public.sites s
         where s.id = any (new.site_ids)
           and coalesce(s.client_id::text = former ->> 'client_id', s.client_name = former ->> 'client_name')
-      )
-      or new.site_ids && old.site_ids and (
-        (former ->> 'site_id')::uuid = any (new.site_ids) or (former ->> 'site_id')::uuid <> all (old.site_ids)
       )
     );
   end if;

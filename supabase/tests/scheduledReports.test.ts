@@ -989,12 +989,5 @@ describe('A site that gets a new client', () => {
       admin.from('scheduled_reports').update({ site_ids }).eq('id', id).throwOnError()
     await choose([again])
     expect(await runReport(id)).toEqual({ 'client@mill.test': expect.stringMatching(/^Shifts: [1-9]/m) })
-
-    // Another client gets the report, and "Deleted" is taken off only then.
-    await choose([again, HILLCREST])
-    const foreign = await addSite(organizationId, 'Quay')
-    await backend.sql("update sites set client_name = 'New Owner' where id = $1", [foreign])
-    for (const site_ids of [[foreign, HILLCREST], [foreign]]) await choose(site_ids)
-    expect(await readRow('select left_sites from scheduled_reports where id = $1', [id])).toEqual({ left_sites: [] })
   })
 })

@@ -29,7 +29,12 @@ export function useReportEditor({ existingReport: existing, sites, clients, onSa
   const leftSites = (existing?.leftSites ?? []).map(({ site_id: id, client_name }) => {
     return { id, name: `Deleted site of ${client_name || 'another client'}`, clientName: client_name ?? '' }
   })
-  const foreignSites = findForeignSites(form, clients, [...sites, ...leftSites])
+  // Whoever takes the last site away has to know that none means all.
+  const newSites = sites.filter(({ id }) => !existing?.siteIds?.includes(id))
+  const foreignSites =
+    existing?.siteIds && !form.siteIds
+      ? form.recipients.map((recipient) => ({ recipient, sites: newSites }))
+      : findForeignSites(form, clients, [...sites, ...leftSites])
   const [isAsking, setIsAsking] = useState(false)
   async function store() {
     await onSave(form)
