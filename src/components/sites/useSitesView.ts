@@ -88,9 +88,12 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
 
   /** Whoever has left the client's company would go on reading of its incidents. */
   function reviewRecipients(former: string[], all: ScheduledReport[]): void {
-    const kept = all.filter(({ recipients }) => recipients.some((address) => former.includes(address.toLowerCase())))
-    if (kept.length === 0) return
-    const message = `Still addressed to ${former.join(', ')}: ${askForRecipients(kept)}`
+    const isReader = (address: string) => (report: ScheduledReport) =>
+      report.recipients.some((recipient) => recipient.toLowerCase() === address)
+    const readers = former.filter((address) => all.some(isReader(address)))
+    if (readers.length === 0) return
+    const kept = all.filter((report) => readers.some((address) => isReader(address)(report)))
+    const message = `Still addressed to ${readers.join(', ')}: ${askForRecipients(kept)}`
     toast.addToast({ type: 'warning', title: 'Old Address in Email Reports', message, duration: 0 })
   }
 
