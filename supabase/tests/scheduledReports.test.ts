@@ -952,6 +952,17 @@ describe('A site that gets a new client', () => {
     await giveSiteTo('A Slip')
     await giveSiteTo('Merritt Group')
     expect(await readLeft()).toEqual(left)
+
+    // The new owner is another company of the same people.
+    const site_ids = [FOUNDRY_SQUARE, other]
+    await admin.from('scheduled_reports').update({ site_ids }).eq('id', id).throwOnError()
+    await backend.sql(
+      `insert into shift_reports (guard_id, organization_id, site_id, site_name, status, date, shift_start_time, shift_end_time)
+       select id, organization_id, $2, 'Quay', 'COMPLETED', now() - interval '1 day', now() - interval '30 hours',
+         now() - interval '25 hours' from profiles where id = $1`,
+      [(await findPerson('officer')).id, other],
+    )
+    expect((await runReport(id))['client@mill.test']).toMatch(/Quay.*\n?.*Hours 5/)
   })
 
   it('tells its former one the last shifts for them, once, the new one nothing of these, and the agency all', async () => {

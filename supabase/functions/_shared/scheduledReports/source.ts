@@ -117,12 +117,15 @@ export function createReportSource(
     const isChosen = isWantedSite(siteId)
     if (isChosen && !isForClients) return true
     const left = leftSites.find(({ site_id }) => site_id === siteId)
-    if (!left && !isChosen) return false
-    const owner = left ?? shift?.sites
+    const isFor = (owner: ClientOfSite) => shift !== null && isSameClient(shift, owner)
+    if (left && isFor(left)) return true
+    if (!isChosen || schedule.last_of) return false
+    // One that was chosen again is told of for its new client, too.
+    const owner = shift?.sites ?? left
     // A site may get the name of its client later than its first shifts.
     if (!left && (!siteIds?.length || !shift?.client_name || !owner)) return true
-    const isTheirs = shift !== null && !!owner && isSameClient(shift, owner)
-    hasLeftOut ||= isChosen && !isTheirs && !schedule.last_of
+    const isTheirs = !!owner && isFor(owner)
+    hasLeftOut ||= !isTheirs
     return isTheirs
   }
 
