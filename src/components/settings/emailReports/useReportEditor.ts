@@ -32,7 +32,7 @@ export function useReportEditor({ existingReport: existing, sites, clients, onSa
   // Whoever takes the last site away has to know that none means all.
   const newSites = sites.filter(({ id }) => !existing?.siteIds?.includes(id))
   const foreignSites =
-    existing?.siteIds && !form.siteIds
+    existing?.siteIds && !form.siteIds && newSites.length > 0
       ? form.recipients.map((recipient) => ({ recipient, sites: newSites }))
       : findForeignSites(form, clients, [...sites, ...leftSites])
   const [isAsking, setIsAsking] = useState(false)
