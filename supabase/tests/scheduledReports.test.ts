@@ -990,6 +990,8 @@ describe('A site that gets a new client', () => {
 
   it('tells the last shifts at a site that was deleted and set up again', async () => {
     const id = await addSchedule({ site_ids: [HILLCREST], recipients: ['client@mill.test'] })
+    const site_ids = [await addSite(organizationId, 'Quay')]
+    const payroll = await addSchedule({ report_type: 'payroll_report', site_ids: [HILLCREST, ...site_ids] })
     const [site] = await backend.sql('select name, client_id, client_name from sites where id = $1', [HILLCREST])
     await admin.from('sites').delete().eq('id', HILLCREST).throwOnError()
     const again = await addSite(organizationId, 'Hillcrest')
@@ -1000,5 +1002,9 @@ describe('A site that gets a new client', () => {
       admin.from('scheduled_reports').update({ site_ids }).eq('id', id).throwOnError()
     await choose([again])
     expect(await runReport(id)).toEqual({ 'client@mill.test': expect.stringMatching(/^Shifts: [1-9]/m) })
+    await admin.from('scheduled_reports').update({ site_ids }).eq('id', payroll).throwOnError()
+    expect(Object.values(await runReport(payroll)), 'or nobody would pay them').toEqual([
+      expect.stringMatching(/^Hours: [1-9]/m),
+    ])
   })
 })

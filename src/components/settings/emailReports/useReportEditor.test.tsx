@@ -15,8 +15,9 @@ it.each([
     ['quay'],
     ['dock'],
     'dock@client.test',
-    ['Deleted site of Quay Ltd'],
+    ['The last shifts at a former site'],
   ],
+  ['one is taken off only now', ['quay', 'dock'], ['quay'], 'dock@client.test', ['The last shifts at a former site']],
 ])('asks before %s', (_, siteIds, toggled, recipient, named) => {
   const existingReport = {
     name: 'Daily',

@@ -25,16 +25,20 @@ export function useReportEditor({ existingReport: existing, sites, clients, onSa
   const [address, setAddress] = useState('')
   const [isRefused, setIsRefused] = useState(false)
   const change = (changes: Partial<ReportForm>) => setForm((shown) => ({ ...shown, ...changes }))
-  // A deleted site is still told of, until its last shifts are.
-  const leftSites = (existing?.leftSites ?? []).map(({ site_id: id, client_name }) => {
-    return { id, name: `Deleted site of ${client_name || 'another client'}`, clientName: client_name ?? '' }
-  })
+  // Of a site that has left its client, the last shifts are still told: also once it is taken off, while another one stays.
+  const isGoingOn = form.siteIds?.some((id) => existing?.siteIds?.includes(id))
+  const leftSites = (existing?.leftSites ?? [])
+    .filter(({ site_id: id }) => isGoingOn || form.siteIds?.includes(id))
+    .map(({ site_id: id, client_name: clientName }) => {
+      return { id: `left ${id}`, name: 'The last shifts at a former site', clientName: clientName ?? '' }
+    })
+  const siteIds = form.siteIds && [...form.siteIds, ...leftSites.map(({ id }) => id)]
   // Whoever takes the last site away has to know that none means all.
   const newSites = sites.filter(({ id }) => !existing?.siteIds?.includes(id))
   const foreignSites =
     existing?.siteIds && !form.siteIds && newSites.length > 0
       ? form.recipients.map((recipient) => ({ recipient, sites: newSites }))
-      : findForeignSites(form, clients, [...sites, ...leftSites])
+      : findForeignSites({ ...form, siteIds }, clients, [...sites, ...leftSites])
   const [isAsking, setIsAsking] = useState(false)
   async function store() {
     await onSave(form)

@@ -111,6 +111,9 @@ export function createReportSource(
   // Filtered here, because a long list of ids makes an address that gateways refuse.
   const isWanted = (officerId: string) => !officerIds?.length || officerIds.includes(officerId)
   const isWantedSite = (siteId: string | null) => !siteIds?.length || (siteId !== null && siteIds.includes(siteId))
+  /** The hours at a deleted site must be paid, also where it was taken off the report before they were told. */
+  const isPaidSite = (siteId: string | null) =>
+    isWantedSite(siteId) || leftSites.some(({ site_id }) => site_id === siteId)
   let hasLeftOut = false
   const isTold = (officerId: string, siteId: string | null, shift: ShiftClient | null) => {
     if (!isWanted(officerId)) return false
@@ -245,7 +248,7 @@ export function createReportSource(
     )
     const open = rows.filter(
       (row) =>
-        (isForPayroll ? isWanted(row.user_id) && isWantedSite(row.site_id) : isTold(row.user_id, row.site_id, row)) &&
+        (isForPayroll ? isWanted(row.user_id) && isPaidSite(row.site_id) : isTold(row.user_id, row.site_id, row)) &&
         (row.end_time === null || Date.parse(row.end_time) - Date.parse(row.start_time) >= 60_000) &&
         !row.shift_reports.some(({ created_at }) => Date.parse(created_at) < period.due.getTime()),
     )
@@ -273,7 +276,7 @@ export function createReportSource(
         .order('start_time')
         .overrideTypes<WorkedRow[], { merge: false }>(),
     )
-    const wanted = rows.filter((row) => isWanted(row.user_id) && isWantedSite(findSite(row)))
+    const wanted = rows.filter((row) => isWanted(row.user_id) && isPaidSite(findSite(row)))
     const names = await readNames(wanted)
     return wanted.flatMap((row): WorkedTime[] => {
       const wasTold = told !== null && row.first_date <= told.day && Date.parse(row.created_at) < Date.parse(told.at)
