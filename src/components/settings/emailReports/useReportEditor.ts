@@ -62,7 +62,7 @@ export function useReportEditor({ existingReport: existing, sites, clients, onSa
       // A name has no dot inside.
       const typed = address
         .toLowerCase()
-        .split(/[\s,;<>"]+/)
+        .split(/[\s,;<>]+/)
         .filter((part) => /@|\w\.\w{2}/.test(part))
       const isWhole = typed.length > 0 && typed.every((part) => EMAIL_PATTERN.test(part))
       setIsRefused(!isWhole && address.trim() !== '')
