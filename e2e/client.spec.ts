@@ -86,18 +86,16 @@ test('a client who moves to another building goes on getting reports', async ({ 
   await signIn(page, email)
   await page.locator('#nav-settings').click()
   await button(page, 'Email Reports').click()
-  await expect(page.getByText('Last shifts only')).toBeVisible()
+  await expect(page.getByText('Stopped. Hangar 2 was deleted.')).toBeVisible()
 
-  // It may have stopped by the time that the new site is entered.
-  const schedules = `scheduled_reports?organization_id=eq.${organization_id}`
-  await rows(schedules, 'PATCH', { is_active: false, stop_reason: 'Its sites were deleted.' })
   await page.addLocatorHandler(button(page, 'Add Site'), (add) => add.click())
   await page.locator('#nav-sites').click()
   await addSite(page, 'Hangar 7', 'Kestrel Air', [])
   await expect(async () => {
     await expect(page.getByRole('heading', { name: 'Hangar 7' })).toBeVisible()
+    const schedules = `scheduled_reports?organization_id=eq.${organization_id}&last_of=is.null`
     const [stored] = await rows(`${schedules}&select=is_active,site_ids`)
-    expect(stored).toEqual({ is_active: true, site_ids: [site?.id, expect.any(String)] })
+    expect(stored).toEqual({ is_active: true, site_ids: [expect.not.stringMatching(String(site?.id))] })
   }).toPass({ timeout: 15_000 })
 })
 

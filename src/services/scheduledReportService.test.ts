@@ -1,6 +1,6 @@
 import { beforeAll, describe, expect, it } from 'vitest'
 import { backend, interceptRequests, signIn, trackRequests } from '../testing/backend'
-import { findPerson, readRow } from '../testing/rows'
+import { addSite, findPerson, readRow } from '../testing/rows'
 import type { ScheduledReportInput } from '../types/scheduledReport'
 import {
   createScheduledReport,
@@ -68,7 +68,7 @@ it('keeps whom a colleague has added or taken away since a form was opened', asy
   const saved = await saveScheduledReport({ ...INPUT, recipients: ['former@mill.test', 'third@mill.test'] }, opened)
   expect(saved).toMatchObject({ name: 'Nights', recipients: ['new@mill.test', 'third@mill.test'] })
 
-  const [first, second] = [crypto.randomUUID(), crypto.randomUUID()]
+  const [first, second] = [await addSite(admin.organizationId, 'Mill'), await addSite(admin.organizationId, 'Dock')]
   const chosen = await updateScheduledReport(opened.id, { siteIds: [first, second] })
   await updateScheduledReport(opened.id, { siteIds: [first] })
   const leaving = saveScheduledReport({ ...INPUT, siteIds: [second] }, chosen)

@@ -6,7 +6,6 @@ import type {
   ScheduledReportLog,
   ScheduledReportSendResult,
 } from '../types/scheduledReport'
-import { hasOnlyDeletedSites } from '../utils/deletedSites'
 import { readFailureMessage } from '../utils/describeFailure'
 import { pickChanges } from '../utils/pickChanges'
 import { validateOptionalEmail, validateRequiredText } from '../utils/validation'
@@ -166,8 +165,7 @@ export function mapScheduledReportRow(row: ScheduledReportRow): ScheduledReport 
     includePdf: row.include_pdf,
     includeCharts: row.include_charts,
     siteIds: row.site_ids,
-    leftSites: row.left_sites,
-    hasOnlyDeletedSites: hasOnlyDeletedSites(row),
+    formerClient: row.former_client,
     guardIds: row.guard_ids,
     dayOfWeek: row.day_of_week,
     dayOfMonth: row.day_of_month,

@@ -10,9 +10,11 @@ create table public.scheduled_reports (
   include_pdf boolean not null default true,
   include_charts boolean not null default true,
   site_ids uuid[],
-  -- Chosen ones that have another client since, or were deleted, each with `site_id` and whom it was guarded for,
-  -- `client_id` and `client_name`: the last shifts for them are told yet.
-  left_sites jsonb not null default '[]',
+  -- Whom its only site was guarded for, `client_id` and `client_name`, once that was deleted (`is_deleted`) or, of a copy,
+  -- has another client.
+  former_client jsonb,
+  -- Deleted ones whose last shifts a copy tells. One that tells of all sites now would tell them again.
+  left_sites uuid[] not null default '{}',
   guard_ids uuid[],
   day_of_week integer not null default 1,
   day_of_month integer not null default 1,
@@ -37,8 +39,8 @@ create table public.scheduled_reports (
   created_by uuid,
   -- Who decided last where it goes; the server's word.
   recipients_set_by uuid,
-  -- Tells the former client of its only site the last shifts for them, and then is deleted. The agency sees what it sends
-  -- as deliveries of this report. Its own id once that is deleted.
+  -- A copy that tells the readers of this report the last shifts at a site that has left it, and then is deleted. The agency
+  -- sees what it sends as deliveries of this report. Its own id once that is deleted.
   last_of uuid,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now()
@@ -104,23 +106,25 @@ begin
     new.stop_reason := null;
   end if;
   -- Whoever starts a stopped report again has looked at where it goes.
-  if tg_op = 'INSERT' or (current_user = 'authenticated'
+  if (tg_op = 'INSERT' and new.last_of is null) or (current_user = 'authenticated'
     and (new.recipients, new.is_active) is distinct from (old.recipients, old.is_active))
   then
     new.recipients_set_by := coalesce(auth.uid(), new.created_by);
     new.failure := null;
   end if;
-  -- The other sites say whose report it is. A site that was set up again has the client of the deleted one, whose last
-  -- shifts are still to be told.
-  if tg_op = 'UPDATE' and (new.site_ids && old.site_ids) is not true then
-    new.left_sites := (
-      select coalesce(jsonb_agg(former), '[]') from jsonb_array_elements(new.left_sites) former
-      where exists (
-        select from public.sites s
-        where s.id = any (new.site_ids)
-          and coalesce(s.client_id::text = former ->> 'client_id', s.client_name = former ->> 'client_name')
-      )
-    );
+  -- A form that was opened before may still have a deleted site.
+  if current_user = 'authenticated' and new.is_active and (
+    tg_op = 'INSERT' or (new.site_ids, new.is_active) is distinct from (old.site_ids, old.is_active)
+  ) then
+    if new.site_ids <> '{}' then
+      new.site_ids := array(
+        select chosen from unnest(new.site_ids) chosen where exists (select from public.sites s where s.id = chosen)
+      );
+      if new.site_ids = '{}' then
+        raise exception 'Its sites were deleted. Please choose others.';
+      end if;
+    end if;
+    new.former_client := null;
   end if;
   return new;
 end
@@ -147,7 +151,8 @@ create trigger fill_organization before insert on public.scheduled_reports
 create trigger keep_columns before update on public.scheduled_reports
   for each row execute function app.keep_columns(
     'last_sent_at', 'next_scheduled_at', 'retry_at', 'failure', 'send_count', 'recipients_set_by', 'told_day', 'told_since',
-    'told_at', 'stop_reason', 'left_sites', 'last_of'
+    'told_at', 'stop_reason', 'former_client', 'left_sites',
+    'last_of'
   );
 create trigger limit_schedules before insert on public.scheduled_reports
   for each row when (new.last_of is null) execute function app.limit_schedules();
@@ -262,9 +267,24 @@ create trigger end_report_access_of_leavers after update on public.profiles
   )
   execute function app.end_report_access();
 
+-- Of a site that leaves a report, a copy tells its readers the last shifts. Whatever becomes of the report meanwhile, these
+-- belong to nobody else.
+create function app.tell_last_shifts(
+  report public.scheduled_reports, site public.sites, readers text[], is_deleted boolean
+) returns void
+language sql set search_path = ''
+as $$
+  insert into public.scheduled_reports
+  select (jsonb_populate_record(report, jsonb_build_object(
+    'id', gen_random_uuid(), 'last_of', report.id, 'name', report.name || ': ' || site.name, 'recipients', readers,
+    'site_ids', array[site.id], 'former_client',
+    jsonb_build_object('client_id', site.client_id, 'client_name', site.client_name, 'is_deleted', is_deleted)
+  ))).*
+$$;
+
 -- What the client of a site gets ends with the contract, once the last shifts for them are told. Reports about other sites
--- too go on and tell these besides. One about this site alone stops until somebody has said who else reads it, and a copy
--- tells them. What only the agency's own people get stays as it is, and so does the payroll.
+-- too go on without it. One about this site alone stops until somebody has said who else reads it. What only the agency's
+-- own people get stays as it is, and so does the payroll.
 create function app.end_reports_of_client() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
@@ -272,11 +292,6 @@ declare
   members constant text[] := array(select public.list_member_addresses(new.organization_id));
   report public.scheduled_reports;
   clients text[];
-  -- Two clients may have one name in turn.
-  former constant jsonb := jsonb_build_array(jsonb_build_object('site_id', new.id) || case
-    when new.client_id is null then jsonb_build_object('client_name', new.client_name)
-    else jsonb_build_object('client_id', new.client_id)
-  end);
 begin
   for report in
     select * from public.scheduled_reports r
@@ -285,48 +300,41 @@ begin
   loop
     clients := array(select address from unnest(report.recipients) address where lower(trim(address)) <> all (members));
     continue when clients = '{}';
-    report.left_sites := report.left_sites || jsonb_build_object(
-      'site_id', new.id, 'client_id', old.client_id, 'client_name', old.client_name
-    );
     -- Without any site left it would tell of all.
     if array_remove(report.site_ids, new.id) <> '{}' then
-      update public.scheduled_reports r
-      set site_ids = array_remove(r.site_ids, new.id), left_sites = report.left_sites
-      where r.id = report.id;
+      perform app.tell_last_shifts(report, old, report.recipients, false);
+      update public.scheduled_reports r set site_ids = array_remove(r.site_ids, new.id) where r.id = report.id;
     else
-      insert into public.scheduled_reports
-      select (jsonb_populate_record(report, jsonb_build_object(
-        'id', gen_random_uuid(), 'last_of', report.id, 'recipients', clients
-      ))).*;
+      perform app.tell_last_shifts(report, old, clients, false);
       update public.scheduled_reports r
       set is_active = false,
         stop_reason = new.name || ' has a new client. The former one is sent the last shifts for them in any case.',
-        recipients = array(select address from unnest(r.recipients) address where address <> all (clients)),
-        left_sites = '[]'
+        recipients = array(select address from unnest(r.recipients) address where address <> all (clients))
       where r.id = report.id;
     end if;
   end loop;
-  -- A client who is back is no former one: perhaps the other one was a slip.
-  with back as (
-    delete from public.scheduled_reports r
-    where r.last_of is not null and r.left_sites @> former
-    returning r.last_of, r.recipients, r.is_active, r.left_sites
-  )
-  -- It goes on where it stopped: rather tell the client a night twice than the agency's own people never.
-  update public.scheduled_reports r
-  set is_active = r.is_active or back.is_active, stop_reason = null, recipients = r.recipients || back.recipients,
-    left_sites = r.left_sites || (
-      select coalesce(jsonb_agg(other), '[]') from jsonb_array_elements(back.left_sites) other
-      where other ->> 'site_id' <> new.id::text
-    )
-  from back
-  where r.id = back.last_of;
-  update public.scheduled_reports r
-  set site_ids = r.site_ids || new.id, left_sites = (
-    select coalesce(jsonb_agg(other), '[]') from jsonb_array_elements(r.left_sites) other
-    where other ->> 'site_id' <> new.id::text
-  )
-  where r.last_of is null and r.left_sites @> former and new.id <> all (r.site_ids);
+  -- A client who is back is no former one: perhaps the other one was a slip. Two clients may have one name in turn.
+  for report in
+    select * from public.scheduled_reports r
+    where new.id = any (r.site_ids) and r.last_of is not null and r.former_client @> case
+      when new.client_id is null then jsonb_build_object('client_name', new.client_name)
+      else jsonb_build_object('client_id', new.client_id)
+    end
+  loop
+    -- It goes on where it stopped: rather tell the client a night twice than the agency's own people never.
+    update public.scheduled_reports r
+    set is_active = r.is_active or report.is_active, stop_reason = null, former_client = null,
+      recipients = r.recipients || array(
+        select address from unnest(report.recipients) address where address <> all (r.recipients)
+      ),
+      site_ids = case
+        when r.site_ids is null or new.id = any (r.site_ids) then r.site_ids
+        when r.is_active then r.site_ids || new.id
+        else report.site_ids
+      end
+    where r.id = report.last_of;
+    delete from public.scheduled_reports r where r.id = report.id;
+  end loop;
   -- It was a slip where the last whole shift was for the client who is back: those that run are, too.
   update public.shifts s set client_id = new.client_id, client_name = new.client_name
   where s.site_id = new.id and s.status <> 'COMPLETED' and (
@@ -352,21 +360,36 @@ end
 $$;
 create trigger part_from_copies after delete on public.scheduled_reports
   for each row when (old.last_of is null) execute function app.part_from_copies();
--- Whose a deleted site was tells nobody else: its last client must not read of an earlier one's shifts.
-create function app.keep_last_client() returns trigger
+create function app.end_reports_of_site() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
+declare
+  report public.scheduled_reports;
 begin
-  update public.scheduled_reports r
-  set left_sites = r.left_sites || jsonb_build_object(
-    'site_id', old.id, 'client_id', old.client_id, 'client_name', old.client_name
-  )
-  where r.organization_id = old.organization_id and old.id = any (r.site_ids) and r.last_of is null;
+  for report in
+    select r.* from public.scheduled_reports r
+    -- Not where all of the agency goes.
+    join public.organizations o on o.id = r.organization_id
+    where o.id = old.organization_id and old.id = any (r.site_ids) and r.last_of is null
+  loop
+    if report.is_active then
+      perform app.tell_last_shifts(report, old, report.recipients, true);
+      update public.scheduled_reports r set left_sites = r.left_sites || old.id where r.id = report.id;
+    end if;
+    if array_remove(report.site_ids, old.id) <> '{}' then
+      update public.scheduled_reports r set site_ids = array_remove(r.site_ids, old.id) where r.id = report.id;
+    else
+      update public.scheduled_reports r
+      set is_active = false, stop_reason = old.name || ' was deleted. The last shifts there are sent in any case.',
+        former_client = jsonb_build_object('client_id', old.client_id, 'client_name', old.client_name, 'is_deleted', true)
+      where r.id = report.id;
+    end if;
+  end loop;
   return null;
 end
 $$;
-create trigger keep_last_client after delete on public.sites
-  for each row execute function app.keep_last_client();
+create trigger end_reports_of_site after delete on public.sites
+  for each row execute function app.end_reports_of_site();
 create trigger end_reports_of_client after update of client_name on public.sites
   for each row when (
     new.client_name is distinct from old.client_name and (new.client_id = old.client_id) is not true

@@ -4,6 +4,7 @@ import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { backend, interceptRequests, signedInClient } from '../../src/testing/backend'
 import { postFunction, readMails } from '../../src/testing/functions'
 import { addSite, findPerson, readRow } from '../../src/testing/rows'
+import { groupBy } from '../../src/utils/groupBy'
 import { deliverScheduledReport } from '../functions/_shared/scheduledReports/delivery.ts'
 import { findReportPeriod } from '../functions/_shared/scheduledReports/period.ts'
 
@@ -117,14 +118,6 @@ it.each([
   if (type.startsWith('shift') || type.startsWith('incident')) expect(mail?.text).toContain('Action taken: ')
 })
 
-it('The payroll finds corrected hours at their site, also when that was deleted meanwhile', async () => {
-  await backend.sql("update time_logs set start_time = start_time + interval '1 hour'")
-  await backend.sql('delete from sites where id = $1', [LAKESIDE_TOWER])
-  const id = await addSchedule({ report_type: 'payroll_report', site_ids: [LAKESIDE_TOWER] })
-  await send(id)
-  expect((await readLog(id)).metrics_snapshot).toMatchObject({ shifts: 3, hours: 21 })
-})
-
 it('What mail and PDF have no room for comes as a list, but the PDF itself names every officer', async () => {
   const agency = await readRow<{ id: string }>("insert into organizations (name) values ('Large Agency') returning id")
   await backend.sql('alter table time_logs disable trigger user')
@@ -167,7 +160,7 @@ it('What mail and PDF have no room for comes as a list, but the PDF itself names
 })
 
 it('A report without PDF and data still tells its result, and draws no empty chart', async () => {
-  await send(await addSchedule({ include_pdf: false, site_ids: [crypto.randomUUID()] }))
+  await send(await addSchedule({ include_pdf: false, site_ids: [await addSite(organizationId, 'New')] }))
   const [mail] = await readMails()
   expect(mail).not.toHaveProperty('attachments')
   expect(mail?.html).not.toContain('Hours by day')
@@ -796,6 +789,24 @@ describe('A site that gets a new client', () => {
   const giveSiteTo = (client_name: string) =>
     admin.from('sites').update({ client_name }).eq('id', FOUNDRY_SQUARE).throwOnError()
 
+  /** Phones may bring records of the last shifts late: until then nothing ends. */
+  const runMonthLater = async (schedules: string, parameters?: unknown[]) => {
+    const next_scheduled_at = new Date(Date.now() + 40 * 86_400_000).toISOString()
+    for (const { report } of await backend.sql<{ report: object }>(schedules, parameters)) {
+      const body = { task: 'send_report', report: { ...report, next_scheduled_at } }
+      await postFunction('run-jobs', body, backend.serviceKey)
+    }
+  }
+
+  const runReport = async (id: string) => {
+    const before = (await readMails()).length
+    await backend.sql('update scheduled_reports set next_scheduled_at = now() where $1 in (id, last_of)', [id])
+    await postFunction('run-jobs', {}, backend.serviceKey)
+    const mails = await readMails()
+    const byReader = groupBy(mails.slice(0, mails.length - before), ({ to }) => String(to))
+    return Object.fromEntries([...byReader].map(([to, own]) => [to, own.map(({ text }) => text).join('\n')]))
+  }
+
   const [MERRITT, BAYLINE] = ['Merritt Property Group', 'Bayline Logistics']
   it.each([
     ['a third one comes', [MERRITT, 'A Slip'], 'ACTIVE', BAYLINE, 'A Slip'],
@@ -830,7 +841,7 @@ describe('A site that gets a new client', () => {
       await send(id)
       return (await readLog(id)).metrics_snapshot
     }
-    const [figures, bothFigures] = [await readFigures(), await readFigures(both)]
+    const figures = await readFigures()
     await admin.from('clients').update({ name: 'Merritt Group' }).eq('name', 'Merritt Property Group').throwOnError()
     expect(await readStop(own)).toMatchObject({ is_active: true })
     await giveSiteTo('A Slip')
@@ -855,12 +866,16 @@ describe('A site that gets a new client', () => {
     await giveSiteTo('Merritt Group')
     expect(await readStop(both)).toMatchObject({ site_ids: [LAKESIDE_TOWER, FOUNDRY_SQUARE] })
     await giveSiteTo('Bayline Logistics')
-    const changeBoth = (values: object) => admin.from('scheduled_reports').update(values).eq('id', both).throwOnError()
-    await changeBoth({ recipients: ['client@mill.test', 'legal@mill.test'] })
-    expect(await readFigures(both)).toEqual(bothFigures)
-    await changeBoth({ site_ids: [HILLCREST] })
-    await changeBoth({ site_ids: [LAKESIDE_TOWER] })
+    await admin
+      .from('scheduled_reports')
+      .update({ recipients: ['next@bayline.test'] })
+      .eq('id', both)
+      .throwOnError()
     expect(await readFigures(both)).toMatchObject({ sites: 1 })
+    const last = {
+      'client@mill.test': expect.stringMatching(/^Monday report: Foundry Square Shops$.*^Shifts: [1-9]/ms),
+    }
+    expect(await runReport(both), 'whoever reads it now').toMatchObject(last)
     expect(await readStop(inHouse)).toMatchObject({ is_active: true, site_ids })
 
     await admin.from('scheduled_reports').update({ is_active: true }).eq('id', own).throwOnError()
@@ -873,23 +888,6 @@ describe('A site that gets a new client', () => {
     await backend.sql('update shifts set client_name = null, client_id = null where site_id = $1', [LAKESIDE_TOWER])
     await send(id)
     expect((await readMails())[0]?.text).toMatch(/^Shifts: [1-9]/m)
-  })
-
-  it('tells a client who moves the last shifts at the deleted one besides those at the new one', async () => {
-    const id = await addSchedule({ site_ids: [LAKESIDE_TOWER] })
-    const readFigures = async () => {
-      await send(id)
-      return (await readLog(id)).metrics_snapshot as { sites: number; shifts: number }
-    }
-    const before = await readFigures()
-    await admin.from('sites').delete().eq('id', LAKESIDE_TOWER).throwOnError()
-    const chooseSites = (site_ids: string[]) =>
-      admin.from('scheduled_reports').update({ site_ids }).eq('id', id).throwOnError()
-    await chooseSites([LAKESIDE_TOWER, HILLCREST])
-    const { sites, shifts } = await readFigures()
-    await chooseSites([HILLCREST])
-    const after = await readFigures()
-    expect({ sites, shifts }).toEqual({ sites: 2, shifts: before.shifts + after.shifts })
   })
 
   it('tells its former one the last shifts also where the stopped report is deleted, not one that runs again', async () => {
@@ -910,23 +908,6 @@ describe('A site that gets a new client', () => {
     expect(await backend.sql(`select ${copies}`)).toEqual([])
   })
 
-  /** Phones may bring records of the last shifts late: until then nothing ends. */
-  const runMonthLater = async (schedules: string, parameters?: unknown[]) => {
-    const next_scheduled_at = new Date(Date.now() + 40 * 86_400_000).toISOString()
-    for (const { report } of await backend.sql<{ report: object }>(schedules, parameters)) {
-      const body = { task: 'send_report', report: { ...report, next_scheduled_at } }
-      await postFunction('run-jobs', body, backend.serviceKey)
-    }
-  }
-
-  const runReport = async (id: string) => {
-    const before = (await readMails()).length
-    await backend.sql('update scheduled_reports set next_scheduled_at = now() where $1 in (id, last_of)', [id])
-    await postFunction('run-jobs', {}, backend.serviceKey)
-    const mails = await readMails()
-    return Object.fromEntries(mails.slice(0, mails.length - before).map(({ to, text }) => [to[0], text]))
-  }
-
   it('tells the agency all once the former one is back, also what only that one was told meanwhile', async () => {
     await giveSiteTo('Merritt Group')
     const id = await addSchedule({ site_ids: [FOUNDRY_SQUARE], recipients: ['client@mill.test', 'admin@demo.test'] })
@@ -946,12 +927,10 @@ describe('A site that gets a new client', () => {
     await giveOtherTo('Merritt Group')
     const id = await addSchedule({ site_ids: [FOUNDRY_SQUARE, other], recipients: ['client@mill.test'] })
     await giveOtherTo('New Owner')
-    const readLeft = () => readRow('select left_sites from scheduled_reports where id = $1', [id])
-    const left = await readLeft()
-    expect(left).toMatchObject({ left_sites: [{ site_id: other }] })
     await giveSiteTo('A Slip')
     await giveSiteTo('Merritt Group')
-    expect(await readLeft()).toEqual(left)
+    const copies = await backend.sql('select site_ids from scheduled_reports where last_of = $1', [id])
+    expect(copies).toEqual([{ site_ids: [other] }])
 
     // The new owner is another company of the same people.
     const site_ids = [FOUNDRY_SQUARE, other]
@@ -980,31 +959,46 @@ describe('A site that gets a new client', () => {
     expect(await runJobs()).toEqual(told)
     await backend.sql('update scheduled_reports set told_day = null where id = $1', [id])
     await admin.from('sites').delete().eq('id', FOUNDRY_SQUARE).throwOnError()
-    expect(await runJobs(), 'the same after the site is deleted').toEqual(told)
+    const stop_reason = expect.stringMatching(/^Foundry Square Shops was deleted\. /)
+    expect(await readStop(id)).toMatchObject({ is_active: false, stop_reason })
+    expect(await runJobs(), 'the same after the site is deleted').toMatchObject({
+      'admin@demo.test': told['admin@demo.test'],
+    })
     expect(await runJobs(), 'and then no more').toEqual({})
-    expect(await readStop(id)).toMatchObject({ is_active: true })
-    await runMonthLater('select to_jsonb(r) as report from scheduled_reports r where $1 in (id, last_of)', [id])
-    expect(await readStop(id)).toMatchObject({ is_active: false, stop_reason: 'Its sites were deleted.' })
+    await runMonthLater('select to_jsonb(r) as report from scheduled_reports r where last_of = $1', [id])
     expect(await backend.sql('select from scheduled_reports where last_of = $1', [id])).toEqual([])
   })
 
-  it('tells the last shifts at a site that was deleted and set up again', async () => {
-    const id = await addSchedule({ site_ids: [HILLCREST], recipients: ['client@mill.test'] })
-    const site_ids = [await addSite(organizationId, 'Quay')]
-    const payroll = await addSchedule({ report_type: 'payroll_report', site_ids: [HILLCREST, ...site_ids] })
-    const [site] = await backend.sql('select name, client_id, client_name from sites where id = $1', [HILLCREST])
+  it('tells those who read it the last shifts at a deleted one, whoever reads the report afterwards', async () => {
+    await backend.sql("update time_logs set start_time = start_time + interval '1 hour'")
+    const office = await addSite(organizationId, 'Office')
+    const alone = await addSchedule({ site_ids: [HILLCREST], recipients: ['client@mill.test'] })
+    const both = await addSchedule({ site_ids: [HILLCREST, office], recipients: ['owner@mill.test'] })
+    const payroll = await addSchedule({
+      report_type: 'payroll_report',
+      site_ids: [HILLCREST],
+      recipients: ['pay@mill.test'],
+    })
     await admin.from('sites').delete().eq('id', HILLCREST).throwOnError()
-    const again = await addSite(organizationId, 'Hillcrest')
-    await backend.sql('update sites set client_id = $2, client_name = $3 where id = $1', [
-      ...[again, site?.client_id, site?.client_name],
-    ])
-    const choose = (site_ids: string[]) =>
-      admin.from('scheduled_reports').update({ site_ids }).eq('id', id).throwOnError()
-    await choose([again])
-    expect(await runReport(id)).toEqual({ 'client@mill.test': expect.stringMatching(/^Shifts: [1-9]/m) })
-    await admin.from('scheduled_reports').update({ site_ids }).eq('id', payroll).throwOnError()
-    expect(Object.values(await runReport(payroll)), 'or nobody would pay them').toEqual([
-      expect.stringMatching(/^Hours: [1-9]/m),
-    ])
+    const change = (id: string, values: object) => admin.from('scheduled_reports').update(values).eq('id', id)
+    const { error } = await change(alone, { is_active: true })
+    expect(error?.message).toBe('Its sites were deleted. Please choose others.')
+    const recipients = ['next@bayline.test']
+    await change(alone, { is_active: true, site_ids: [HILLCREST, office], recipients }).throwOnError()
+    await change(both, { site_ids: null, recipients }).throwOnError()
+    expect(await readStop(alone)).toMatchObject({ is_active: true, site_ids: [office] })
+    await admin.from('scheduled_reports').delete().eq('id', payroll).throwOnError()
+    const shifts = expect.stringMatching(/^Shifts: [1-9]/m)
+    expect(await runReport(alone)).toEqual({
+      'client@mill.test': shifts,
+      'next@bayline.test': expect.stringMatching(/^Shifts: 0/m),
+    })
+    expect(await runReport(both), 'each shift in one mail').toEqual({
+      'owner@mill.test': shifts,
+      'next@bayline.test': expect.not.stringContaining('Hillcrest'),
+    })
+    await backend.sql('update scheduled_reports set next_scheduled_at = now() where last_of = id')
+    await postFunction('run-jobs', {}, backend.serviceKey)
+    expect((await readMails())[0]).toMatchObject({ to: ['pay@mill.test'], text: expect.stringMatching(/^Hours: 14/m) })
   })
 })

@@ -90,7 +90,7 @@ interface SectionProps extends SettingsViewProps {
 
 function Section({ id, organizationId, organization, ...props }: SectionProps) {
   const { user, onUpdateUser } = props
-  const { sites } = useData()
+  const { sites, users } = useData()
 
   switch (id) {
     case 'general':
@@ -120,7 +120,7 @@ function Section({ id, organizationId, organization, ...props }: SectionProps) {
         </>
       )
     case 'scheduled':
-      if (organizationId) return <EmailReportsView organizationId={organizationId} sites={sites} />
+      if (organizationId) return <EmailReportsView organizationId={organizationId} sites={sites} users={users} />
       return (
         <>
           <SettingsSectionHeader title="Email Reports" description="Configure reports and push them manually" />

@@ -78,8 +78,8 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
     const client_id = clients.list.find(({ name }) => name === site.clientName)?.id ?? null
     const client = { client_id, client_name: site.clientName }
     // Whoever moves may have no other site left.
-    const isTheirs = ({ siteIds, leftSites }: ScheduledReport) =>
-      siteIds?.some(isOther) || leftSites.some((left) => isSameClient(left, client))
+    const isTheirs = ({ siteIds, formerClient }: ScheduledReport) =>
+      siteIds?.some(isOther) || (formerClient && isSameClient(formerClient, client))
     const schedules = all.filter((report) => report.siteIds?.includes(site.id) === false && isTheirs(report))
     setOffer(schedules.length > 0 ? { kind: 'schedules', site, schedules } : null)
     const stopped = all.filter(({ siteIds, stopReason }) => stopReason && siteIds?.includes(site.id))
@@ -131,12 +131,11 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
 
     addToSchedules: (site: Site, schedules: ScheduledReport[]) =>
       Promise.all(
-        schedules.map(({ id, siteIds, hasOnlyDeletedSites }) =>
+        schedules.map(({ id, siteIds, formerClient }) =>
+          // One that has stopped with their last site goes on.
           updateScheduledReport(id, {
-            // Deleted ones stay: the last shifts there are told yet.
             siteIds: [...(siteIds ?? []), site.id],
-            // It may have stopped with them.
-            isActive: hasOnlyDeletedSites || undefined,
+            isActive: formerClient ? true : undefined,
           }),
         ),
       ),

@@ -56,13 +56,12 @@ export function EmailReportCard({ report, isSending, onEdit, onDelete, onSendNow
     timezone,
     isActive,
     stopReason,
-    hasOnlyDeletedSites,
+    formerClient,
     failure,
     nextScheduledAt,
     sendCount,
   } = report
-  const plannedSend = hasOnlyDeletedSites ? 'Last shifts only' : formatNextSend(nextScheduledAt, timezone)
-  const nextSend = isActive ? plannedSend : 'Stopped'
+  const nextSend = isActive ? formatNextSend(nextScheduledAt, timezone) : 'Stopped'
   const TypeIcon = TYPE_ICONS[reportType]
   // Each reload of the list brings a new record, and may follow a delivery that is not among these entries.
   const history = read?.report === report ? read.entries : null
@@ -98,13 +97,8 @@ export function EmailReportCard({ report, isSending, onEdit, onDelete, onSendNow
       </div>
       {!isActive && (
         <Notice tone="warning">
-          Stopped. {stopReason} Choose {hasOnlyDeletedSites ? 'other sites' : 'who gets this report'}, and save it to
-          start it again.
-        </Notice>
-      )}
-      {isActive && hasOnlyDeletedSites && (
-        <Notice tone="warning">
-          Its sites were deleted. It tells the last shifts there, and then stops. Choose other sites to go on.
+          Stopped. {stopReason} Choose {formerClient ? 'other sites' : 'who gets this report'}, and save it to start it
+          again.
         </Notice>
       )}
       {isActive && failure && <Notice tone="warning">{failure}</Notice>}

@@ -2,6 +2,7 @@ import { MailCheck, Plus } from 'lucide-react'
 import { useState } from 'react'
 import type { ScheduledReport } from '../../../types/scheduledReport'
 import type { ListedSite } from '../../../types/site'
+import type { User } from '../../../types/user'
 import { Button } from '../../ui/Button'
 import { ConfirmDialog } from '../../ui/ConfirmDialog'
 import { EmptyState } from '../../ui/EmptyState'
@@ -15,12 +16,14 @@ interface EmailReportsViewProps {
   organizationId: string
   sites?: ListedSite[]
   guards?: { id: string; name: string }[]
+  /** The agency's own people. */
+  users: Pick<User, 'email'>[]
 }
 
 type OpenDialog = { kind: 'editor'; report?: ScheduledReport } | { kind: 'delete'; report: ScheduledReport }
 
 /** The reports that the agency mails on its own. */
-export function EmailReportsView({ organizationId, sites = [], guards = [] }: EmailReportsViewProps) {
+export function EmailReportsView({ organizationId, sites = [], guards = [], users }: EmailReportsViewProps) {
   const { load, sendingIds, sendNow, save, remove } = useEmailReports(organizationId)
   const [dialog, setDialog] = useState<OpenDialog | null>(null)
   const close = () => setDialog(null)
@@ -64,6 +67,7 @@ export function EmailReportsView({ organizationId, sites = [], guards = [] }: Em
           existingReport={dialog.report}
           sites={sites}
           clients={load.data.clients}
+          members={users.map(({ email }) => email?.toLowerCase() ?? '')}
           guards={guards}
           onSave={(input) => save(input, dialog.report)}
           onClose={close}

@@ -5,34 +5,37 @@ import type { ScheduledReport } from '../../../types/scheduledReport'
 import { useReportEditor } from './useReportEditor'
 
 const SITES = ['mill', 'dock'].map((id) => ({ id, name: id, clientName: id }))
-const DELETED = { site_id: 'quay', client_id: null, client_name: 'Quay Ltd' }
 const CLIENT = { id: 'c', name: 'dock', contactEmail: 'dock@client.test' }
+const READER = 'desk@mill.test'
 
-it.each([
-  ['the last chosen site is taken away', ['mill'], ['mill'], 'anybody@mill.test', ['dock']],
+it.each<[string, Partial<ScheduledReport> | null, string[]]>([
+  ['the last chosen site is taken away', { siteIds: ['mill'] }, ['dock']],
   [
-    'a deleted site of somebody else stays chosen',
-    ['quay'],
-    ['dock'],
-    'dock@client.test',
-    ['The last shifts at a former site'],
+    'a stopped report whose site was deleted tells of all',
+    { siteIds: ['quay'], formerClient: {} as never },
+    ['mill', 'dock'],
   ],
-  ['one is taken off only now', ['quay', 'dock'], ['quay'], 'dock@client.test', ['The last shifts at a former site']],
-])('asks before %s', (_, siteIds, toggled, recipient, named) => {
-  const existingReport = {
-    name: 'Daily',
-    siteIds,
-    leftSites: [DELETED],
-    recipients: [recipient],
-  } as Partial<ScheduledReport>
+  ['somebody unknown reads of all clients', null, ['mill', 'dock']],
+])('asks before %s', (_, existing, named) => {
+  const existingReport = existing ? { name: 'Daily', recipients: [READER], ...existing } : undefined
   const onSave = vi.fn()
-  const inputs = { existingReport, sites: SITES, clients: [CLIENT], onSave, onClose: vi.fn() }
+  const inputs = {
+    existingReport,
+    sites: SITES,
+    clients: [CLIENT],
+    members: ['boss@agency.test'],
+    onSave,
+    onClose: vi.fn(),
+  }
   const { result } = renderHook(() => useReportEditor(inputs as never), { wrapper: ToastProvider })
-  for (const id of toggled) act(() => result.current.toggleFilter('siteIds', id))
+  const { form, change } = result.current
+  act(() =>
+    change({ name: 'Daily', siteIds: null, recipients: ['boss@agency.test', READER].slice(form.recipients.length) }),
+  )
   act(() => void result.current.save())
   expect(result.current.question).toMatchObject({
     isOpen: true,
-    foreignSites: [{ recipient, sites: named.map((name) => ({ name })) }],
+    foreignSites: [{ recipient: READER, sites: named.map((name) => ({ name })) }],
   })
   expect(onSave).not.toHaveBeenCalled()
 })

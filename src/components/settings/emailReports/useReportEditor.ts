@@ -16,29 +16,41 @@ export interface ReportEditorInputs {
   existingReport?: ScheduledReport
   sites: Pick<Site, 'id' | 'name' | 'clientName'>[]
   clients: Client[]
+  /** The addresses of the agency's own people. */
+  members: string[]
   onSave: (input: ScheduledReportInput) => Promise<void>
   onClose: () => void
 }
 
-export function useReportEditor({ existingReport: existing, sites, clients, onSave, onClose }: ReportEditorInputs) {
+export function useReportEditor({
+  existingReport: existing,
+  sites,
+  clients,
+  members,
+  onSave,
+  onClose,
+}: ReportEditorInputs) {
   const [form, setForm] = useState(() => startForm(existing))
   const [address, setAddress] = useState('')
   const [isRefused, setIsRefused] = useState(false)
   const change = (changes: Partial<ReportForm>) => setForm((shown) => ({ ...shown, ...changes }))
-  // Of a site that has left its client, the last shifts are still told: also once it is taken off, while another one stays.
-  const isGoingOn = form.siteIds?.some((id) => existing?.siteIds?.includes(id))
-  const leftSites = (existing?.leftSites ?? [])
-    .filter(({ site_id: id }) => isGoingOn || form.siteIds?.includes(id))
-    .map(({ site_id: id, client_name: clientName }) => {
-      return { id: `left ${id}`, name: 'The last shifts at a former site', clientName: clientName ?? '' }
-    })
-  const siteIds = form.siteIds && [...form.siteIds, ...leftSites.map(({ id }) => id)]
   // Whoever takes the last site away has to know that none means all.
   const newSites = sites.filter(({ id }) => !existing?.siteIds?.includes(id))
-  const foreignSites =
-    existing?.siteIds && !form.siteIds && newSites.length > 0
-      ? form.recipients.map((recipient) => ({ recipient, sites: newSites }))
-      : findForeignSites({ ...form, siteIds }, clients, [...sites, ...leftSites])
+  const isOpened = !!existing?.siteIds && !form.siteIds && newSites.length > 0
+  // Somebody at a client's may have an address that its record lacks.
+  const isStranger = (recipient: string) =>
+    !form.siteIds &&
+    form.reportType !== 'payroll_report' &&
+    !existing?.recipients.includes(recipient) &&
+    !members.includes(recipient) &&
+    sites.some(({ clientName }) => clientName !== sites[0]?.clientName) &&
+    listClientsAt(recipient, clients).length === 0
+  const foreignSites = [
+    ...form.recipients
+      .filter((recipient) => isOpened || isStranger(recipient))
+      .map((recipient) => ({ recipient, sites: newSites })),
+    ...(isOpened ? [] : findForeignSites(form, clients, sites)),
+  ]
   const [isAsking, setIsAsking] = useState(false)
   async function store() {
     await onSave(form)
@@ -99,7 +111,7 @@ function startForm(existing?: ScheduledReport): ReportForm {
     recipients: existing?.recipients ?? [],
     includePdf: existing?.includePdf ?? true,
     includeCharts: existing?.includeCharts ?? true,
-    siteIds: existing?.siteIds ?? null,
+    siteIds: (!existing?.formerClient && existing?.siteIds) || null,
     guardIds: existing?.guardIds ?? null,
     dayOfWeek: existing?.dayOfWeek ?? 1,
     dayOfMonth: existing?.dayOfMonth ?? 1,

@@ -1,4 +1,3 @@
-import { hasOnlyDeletedSites } from '../../../../src/utils/deletedSites.ts'
 import { createStableId } from '../../../../src/utils/stableId.ts'
 import { isEmailAddress, Refusal } from '../answers.ts'
 import { createServiceClient, unwrap } from '../clients.ts'
@@ -16,7 +15,6 @@ const MAX_TRYING_MS = 86_400_000
 const RETRY_PAUSE_MS = 1_800_000
 /** So long a phone without a network may keep records of the last shifts, and a client of a slip may be back. */
 const LAST_NEWS_MS = 31 * 86_400_000
-const SITES_DELETED = 'Its sites were deleted.'
 /** Whoever pays by these mails would pay twice. */
 const ON_REQUEST = 'This report was sent on request; the regular ones may tell the same again.'
 const BROKEN_OFF = 'The delivery broke off. Some recipients may have the report.'
@@ -44,13 +42,12 @@ export async function deliverScheduledReport(
     isByTimer && schedule.told_day && schedule.told_at ? { day: schedule.told_day, at: schedule.told_at } : null
   const madeAt = isByTimer ? Date.parse(schedule.created_at) : due
   const period = findReportPeriod(schedule.frequency, timeZone, due, told, madeAt)
-  if (isByTimer && mayBeOver(schedule)) {
+  // After the last shifts it goes out only with news.
+  if (isByTimer && schedule.last_of) {
     const client = createServiceClient()
-    if (!(await createReportSource(client, schedule, period, schedule.last_of !== null).hasNews())) {
+    if (!(await createReportSource(client, schedule, period, false).hasNews())) {
       if (Date.parse(schedule.told_at ?? schedule.created_at) < due - LAST_NEWS_MS) {
-        const report = client.from('scheduled_reports')
-        const end = schedule.last_of ? report.delete() : report.update({ is_active: false, stop_reason: SITES_DELETED })
-        unwrap(await end.eq('id', schedule.id))
+        unwrap(await client.from('scheduled_reports').delete().eq('id', schedule.id))
       }
       return { status: 'success', sent: [], failed: [], error: null }
     }
@@ -84,11 +81,6 @@ export async function deliverScheduledReport(
   await record(logId, schedule, period, content, delivery)
   await plan(schedule, period, delivery, isByTimer)
   return delivery
-}
-
-/** After the last shifts, for a former client or at sites that were deleted: it goes out only with news. */
-function mayBeOver(schedule: ScheduleRow): boolean {
-  return schedule.last_of !== null || hasOnlyDeletedSites(schedule)
 }
 
 function listRecipients({ recipients }: ScheduleRow): string[] {

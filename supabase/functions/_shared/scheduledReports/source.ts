@@ -20,6 +20,7 @@ const MAX_ROWS = 50_000
 
 export interface ScheduleRow extends ScheduleColumns {
   last_of: string | null
+  left_sites: string[]
   told_day: string | null
   told_since: string | null
   told_at: string | null
@@ -101,7 +102,7 @@ export function createReportSource(
   period: ReportPeriod,
   isForClients = true,
 ) {
-  const { organization_id: organizationId, site_ids: siteIds, left_sites: leftSites, guard_ids: officerIds } = schedule
+  const { organization_id: organizationId, site_ids: siteIds, guard_ids: officerIds, former_client: former } = schedule
   const { days, lastDay, told } = period
   const due = period.due.toISOString()
   const usualZone = chooseTimeZone(schedule.timezone)
@@ -110,24 +111,16 @@ export function createReportSource(
   const isNew = told ? `first_date.gt.${told.day},created_at.gte."${told.at}"` : `first_date.gte.${days[0]}`
   // Filtered here, because a long list of ids makes an address that gateways refuse.
   const isWanted = (officerId: string) => !officerIds?.length || officerIds.includes(officerId)
-  const isWantedSite = (siteId: string | null) => !siteIds?.length || (siteId !== null && siteIds.includes(siteId))
-  /** The hours at a deleted site must be paid, also where it was taken off the report before they were told. */
-  const isPaidSite = (siteId: string | null) =>
-    isWantedSite(siteId) || leftSites.some(({ site_id }) => site_id === siteId)
+  const isWantedSite = (siteId: string | null) =>
+    siteIds?.length ? siteId !== null && siteIds.includes(siteId) : !schedule.left_sites.some((id) => id === siteId)
   let hasLeftOut = false
   const isTold = (officerId: string, siteId: string | null, shift: ShiftClient | null) => {
-    if (!isWanted(officerId)) return false
-    const isChosen = isWantedSite(siteId)
-    if (isChosen && !isForClients) return true
-    const left = leftSites.find(({ site_id }) => site_id === siteId)
-    const isFor = (owner: ClientOfSite) => shift !== null && isSameClient(shift, owner)
-    if (left && isFor(left)) return true
-    if (!isChosen || schedule.last_of) return false
-    // One that was chosen again is told of for its new client, too.
-    const owner = shift?.sites ?? left
+    if (!isWanted(officerId) || !isWantedSite(siteId)) return false
+    if (former && !former.is_deleted) return shift !== null && isSameClient(shift, former)
+    const owner = former ?? shift?.sites
     // A site may get the name of its client later than its first shifts.
-    if (!left && (!siteIds?.length || !shift?.client_name || !owner)) return true
-    const isTheirs = !!owner && isFor(owner)
+    if (!isForClients || !siteIds?.length || !shift?.client_name || !owner) return true
+    const isTheirs = isSameClient(shift, owner)
     hasLeftOut ||= !isTheirs
     return isTheirs
   }
@@ -248,7 +241,7 @@ export function createReportSource(
     )
     const open = rows.filter(
       (row) =>
-        (isForPayroll ? isWanted(row.user_id) && isPaidSite(row.site_id) : isTold(row.user_id, row.site_id, row)) &&
+        (isForPayroll ? isWanted(row.user_id) && isWantedSite(row.site_id) : isTold(row.user_id, row.site_id, row)) &&
         (row.end_time === null || Date.parse(row.end_time) - Date.parse(row.start_time) >= 60_000) &&
         !row.shift_reports.some(({ created_at }) => Date.parse(created_at) < period.due.getTime()),
     )
@@ -276,7 +269,7 @@ export function createReportSource(
         .order('start_time')
         .overrideTypes<WorkedRow[], { merge: false }>(),
     )
-    const wanted = rows.filter((row) => isWanted(row.user_id) && isPaidSite(findSite(row)))
+    const wanted = rows.filter((row) => isWanted(row.user_id) && isWantedSite(findSite(row)))
     const names = await readNames(wanted)
     return wanted.flatMap((row): WorkedTime[] => {
       const wasTold = told !== null && row.first_date <= told.day && Date.parse(row.created_at) < Date.parse(told.at)
