@@ -118,7 +118,7 @@ begin
   ) then
     if new.site_ids <> '{}' then
       new.site_ids := array(
-        select chosen from unnest(new.site_ids) chosen where exists (select from public.sites s where s.id = chosen)
+        select s.id from public.sites s where s.id = any (new.site_ids) order by array_position(new.site_ids, s.id)
       );
       if new.site_ids = '{}' then
         raise exception 'Its sites were deleted. Please choose others.';
