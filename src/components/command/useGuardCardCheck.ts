@@ -3,10 +3,12 @@ import { useToast } from '../../providers/ToastProvider'
 
 /** The dashboard's own data come first. */
 const CHECK_DELAY_MS = 2000
+/** A control room's page stays open for weeks. */
+const CHECK_INTERVAL_MS = 3_600_000
 
 const LAST_CHECK_KEY = 'tq_licences_told'
 
-/** Once a day, tells an administrator who lands which licences have run out or soon will. */
+/** Once a day, tells an administrator which licences have run out or soon will. */
 export function useGuardCardCheck(organizationId: string | undefined): void {
   const toast = useToast()
 
@@ -29,10 +31,12 @@ export function useGuardCardCheck(organizationId: string | undefined): void {
       }
       localStorage.setItem(LAST_CHECK_KEY, today)
     }
-    const timer = setTimeout(() => void check(), CHECK_DELAY_MS)
+    const first = setTimeout(() => void check(), CHECK_DELAY_MS)
+    const next = setInterval(() => void check(), CHECK_INTERVAL_MS)
     return () => {
       isGone = true
-      clearTimeout(timer)
+      clearTimeout(first)
+      clearInterval(next)
     }
   }, [organizationId, toast])
 }

@@ -1,0 +1,22 @@
+import { renderHook } from '@testing-library/react'
+import { afterEach, expect, it, vi } from 'vitest'
+import { ToastProvider } from '../../providers/ToastProvider'
+import { checkGuardCardExpirations } from '../../services/credentialAlertService'
+import { useGuardCardCheck } from './useGuardCardCheck'
+
+vi.mock('../../services/credentialAlertService', () => ({
+  checkGuardCardExpirations: vi.fn(async () => ({ expired: 0, expiring: 1, mostUrgent: 'Ben' })),
+}))
+
+afterEach(() => vi.useRealTimers())
+
+it('tells a desk that stays open once a day', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 1, 9) })
+  renderHook(() => useGuardCardCheck('agency'), { wrapper: ToastProvider })
+  await vi.advanceTimersByTimeAsync(2000)
+  await vi.dynamicImportSettled()
+  await vi.advanceTimersByTimeAsync(14 * 3_600_000)
+  expect(checkGuardCardExpirations).toHaveBeenCalledTimes(1)
+  await vi.advanceTimersByTimeAsync(2 * 3_600_000)
+  expect(checkGuardCardExpirations).toHaveBeenCalledTimes(2)
+})
