@@ -997,8 +997,15 @@ describe('A site that gets a new client', () => {
       'owner@mill.test': shifts,
       'next@bayline.test': expect.not.stringContaining('Hillcrest'),
     })
-    await backend.sql('update scheduled_reports set next_scheduled_at = now() where last_of = id')
-    await postFunction('run-jobs', {}, backend.serviceKey)
-    expect((await readMails())[0]).toMatchObject({ to: ['pay@mill.test'], text: expect.stringMatching(/^Hours: 14/m) })
+    const readPayroll = async () => {
+      await backend.sql('update scheduled_reports set next_scheduled_at = now() where last_of = id')
+      await postFunction('run-jobs', {}, backend.serviceKey)
+      return (await readMails())[0]
+    }
+    const first = await readPayroll()
+    expect(first).toMatchObject({ to: ['pay@mill.test'], text: expect.stringMatching(/^Hours: 14/m) })
+    expect(await readPayroll(), 'with nothing new').toEqual(first)
+    await backend.sql("update time_logs set status = 'PENDING'")
+    expect((await readPayroll())?.text, 'whoever pays only what is approved').toContain('no longer approved: 14 hours')
   })
 })

@@ -250,6 +250,9 @@ export function createReportSource(
   }
 
   async function hasNews(): Promise<boolean> {
+    if (schedule.report_type === 'payroll_report') {
+      return (await readWorkedTimes()).some(({ hours, approvedHours }) => hours !== 0 || approvedHours !== 0)
+    }
     const news = await Promise.all([readShifts(), readCorrections(), readIncidents()])
     return news.some(({ length }) => length > 0)
   }
