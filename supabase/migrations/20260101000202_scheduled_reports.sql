@@ -328,12 +328,16 @@ begin
         select address from unnest(report.recipients) address where address <> all (r.recipients)
       ),
       site_ids = case
-        when r.site_ids is null or new.id = any (r.site_ids) then r.site_ids
-        when r.is_active then r.site_ids || new.id
-        else report.site_ids
+        when r.site_ids is null or new.id = any (r.site_ids) then r.site_ids else r.site_ids || new.id
       end
-    where r.id = report.last_of;
-    delete from public.scheduled_reports r where r.id = report.id;
+    where r.id = report.last_of and r.id <> report.id
+      and (r.site_ids = report.site_ids or r.recipients @> report.recipients);
+    if found then
+      delete from public.scheduled_reports r where r.id = report.id;
+    else
+      -- Somebody else reads that one by now.
+      update public.scheduled_reports r set last_of = null, former_client = null where r.id = report.id;
+    end if;
   end loop;
   -- It was a slip where the last whole shift was for the client who is back: those that run are, too.
   update public.shifts s set client_id = new.client_id, client_name = new.client_name

@@ -919,6 +919,20 @@ describe('A site that gets a new client', () => {
     expect(await runReport(id)).toEqual({ 'admin@demo.test': told, 'client@mill.test': told })
   })
 
+  it('has a report of its own after a slip, where the stopped one went to somebody else', async () => {
+    await giveSiteTo('Merritt Group')
+    const id = await addSchedule({ site_ids: [FOUNDRY_SQUARE] })
+    await giveSiteTo('A Slip')
+    const values = { site_ids: [LAKESIDE_TOWER], recipients: ['next@bayline.test'], is_active: true }
+    await admin.from('scheduled_reports').update(values).eq('id', id).throwOnError()
+    await giveSiteTo('Merritt Group')
+    const { data } = await admin.from('scheduled_reports').select('name, site_ids, recipients, is_active').order('name')
+    expect(data).toEqual([
+      { name: 'Monday report', ...values },
+      { ...values, name: expect.any(String), site_ids: [FOUNDRY_SQUARE], recipients: ['client@mill.test'] },
+    ])
+  })
+
   it('owes its client the last shifts at another site also after a slip', async () => {
     await giveSiteTo('Merritt Group')
     const other = await addSite(organizationId, 'Quay')
