@@ -6,7 +6,7 @@ interface PhoneInputProps extends Omit<ComponentProps<typeof Input>, 'type' | 'o
   onType: (phone: string) => void
 }
 
-/** One digit more than the form has room for: it would cut off the last, though another one was the mistake. */
+/** With a digit put between the others: the form would cut off the last, though another one was the mistake. */
 const TOO_LONG = /^[02-9]\d{10}$/
 
 /** Writes a number in its usual form while it is typed. */
@@ -14,10 +14,10 @@ export function PhoneInput({ onType, ...others }: PhoneInputProps) {
   function type({ target, nativeEvent }: ChangeEvent<HTMLInputElement>) {
     const { value, selectionStart } = target
     const readDigits = (text: string) => text.replace(/\D/g, '')
-    // The country code that follows decides about the form.
-    const isUnformatted = value === '+' || (TOO_LONG.test(readDigits(value)) && !/[a-z]/i.test(value))
-    const phone = isUnformatted ? value : formatPhoneNumber(value)
     const isInside = selectionStart !== null && selectionStart < value.length
+    // The country code that follows decides about the form.
+    const isUnformatted = value === '+' || (isInside && TOO_LONG.test(readDigits(value)))
+    const phone = isUnformatted ? value : formatPhoneNumber(value)
     if (phone !== value && isInside) {
       // Of a text that is written anew, browsers put the caret at the end, and with it the next digits.
       target.value = phone

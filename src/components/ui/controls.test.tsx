@@ -1,9 +1,11 @@
 import { act, cleanup, fireEvent, render, renderHook, screen } from '@testing-library/react'
-import type { KeyboardEvent } from 'react'
+import userEvent from '@testing-library/user-event'
+import { type KeyboardEvent, useState } from 'react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { initialsOf } from './Avatar'
 import { DateField } from './DateField'
 import { Dialog } from './Dialog'
+import { PhoneInput } from './PhoneInput'
 import { pageWindow } from './pageWindow'
 import { Select } from './Select'
 import { readOptions } from './selectOptions'
@@ -11,6 +13,11 @@ import { TabGroup } from './TabGroup'
 import { useSelectionList } from './useSelectionList'
 
 afterEach(cleanup)
+
+function PhoneForm() {
+  const [phone, setPhone] = useState('')
+  return <PhoneInput aria-label="Phone" value={phone} onType={setPhone} />
+}
 
 it.each([
   ['  dana   maria whitfield ', 'DW'],
@@ -37,6 +44,18 @@ it('takes a year of two digits for one of this century, once the field is left',
   render(<DateField aria-label="Expiration" value="0027-01-15" onChange={onChange} />)
   fireEvent.blur(screen.getByLabelText('Expiration'))
   expect(onChange).toHaveBeenCalledWith('2027-01-15')
+})
+
+it.each([
+  ['510 555 0100 ext. 123', '(510) 555-0100'],
+  ['5105550100{ArrowLeft>3/}7', '(510) 555-07100'],
+  ['5105550100{ArrowLeft>3/}7{Delete}', '(510) 555-0700'],
+  ['+15105550100', '(510) 555-0100'],
+  ['+44 20 7946 0958', '+44 20 7946 0958'],
+])('writes the phone number typed as %j', async (keys, expected) => {
+  render(<PhoneForm />)
+  await userEvent.type(screen.getByLabelText('Phone'), keys)
+  expect(screen.getByLabelText('Phone')).toHaveProperty('value', expected)
 })
 
 it('reads options from elements', () => {
