@@ -64,7 +64,7 @@ export async function addSite(page: Page, name: string, client: string, checkpoi
   }
   // The form leads back to what was forgotten.
   await button(page, 'Create Site').click()
-  await expect(page.getByText('Site contact name and phone are required.')).toBeVisible()
+  await expect(page.getByText('Site contact name and phone are required.').first()).toBeVisible()
   await form.getByLabel('Contact Name').fill('Rita Moss')
   await form.getByLabel('Contact Phone').fill('5551234567')
   await button(page, 'Use Current Location').click()

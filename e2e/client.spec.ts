@@ -75,6 +75,8 @@ test('a client who moves to another building goes on getting reports', async ({ 
   const page = await openOffice(browser)
   const { organizationId: organization_id, email } = await foundAgency()
   await rows('clients', 'POST', { organization_id, name: 'Kestrel Air' })
+  // Another company of the same people.
+  await rows('clients', 'POST', { organization_id, name: 'Kestrel Cargo', contact_email: 'Ops@kestrel.test' })
   const [site] = await rows<{ id: string }>('sites', 'POST', {
     ...{ organization_id, name: 'Hangar 2', client_name: 'Kestrel Air' },
   })
@@ -91,12 +93,17 @@ test('a client who moves to another building goes on getting reports', async ({ 
   await page.addLocatorHandler(button(page, 'Add Site'), (add) => add.click())
   await page.locator('#nav-sites').click()
   await addSite(page, 'Hangar 7', 'Kestrel Air', [])
-  await expect(async () => {
-    await expect(page.getByRole('heading', { name: 'Hangar 7' })).toBeVisible()
-    const schedules = `scheduled_reports?organization_id=eq.${organization_id}&last_of=is.null`
-    const [stored] = await rows(`${schedules}&select=is_active,site_ids`)
-    expect(stored).toEqual({ is_active: true, site_ids: [expect.not.stringMatching(String(site?.id))] })
-  }).toPass({ timeout: 15_000 })
+  const expectSites = (heading: string, site_ids: unknown[]) =>
+    expect(async () => {
+      await expect(page.getByRole('heading', { name: heading })).toBeVisible()
+      const schedules = `scheduled_reports?organization_id=eq.${organization_id}&last_of=is.null`
+      const [stored] = await rows(`${schedules}&select=is_active,site_ids`)
+      expect(stored).toEqual({ is_active: true, site_ids })
+    }).toPass({ timeout: 15_000 })
+  const present = expect.not.stringMatching(String(site?.id))
+  await expectSites('Hangar 7', [present])
+  await addSite(page, 'Freight Shed', 'Kestrel Cargo', [])
+  await expectSites('Freight Shed', [present, present])
 })
 
 test('a shared report shows its incident first, and prints once all photos are there', async ({ browser }) => {

@@ -75,11 +75,14 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
   /** A client who is told of all other sites would read nothing of the one that has just come to them. */
   function reviewSites(site: Site, all: ScheduledReport[]): void {
     const isOther = (id: string) => sites.some((one) => one.id === id && one.clientName === site.clientName)
-    const client_id = clients.list.find(({ name }) => name === site.clientName)?.id ?? null
-    const client = { client_id, client_name: site.clientName }
-    // Whoever moves may have no other site left.
-    const isTheirs = ({ siteIds, formerClient }: ScheduledReport) =>
-      siteIds?.some(isOther) || (formerClient && isSameClient(formerClient, client))
+    const record = clients.list.find(({ name }) => name === site.clientName)
+    const client = { client_id: record?.id ?? null, client_name: site.clientName }
+    const addresses = splitAddresses(record?.contactEmail)
+    // Whoever moves may have no other site left, and a new company the people of the former one.
+    const isTheirs = ({ siteIds, formerClient, recipients }: ScheduledReport) =>
+      siteIds?.some(isOther) ||
+      (formerClient && isSameClient(formerClient, client)) ||
+      recipients.some((address) => addresses.includes(address.toLowerCase()))
     const schedules = all.filter((report) => report.siteIds?.includes(site.id) === false && isTheirs(report))
     setOffer(schedules.length > 0 ? { kind: 'schedules', site, schedules } : null)
     const stopped = all.filter(({ siteIds, stopReason }) => stopReason && siteIds?.includes(site.id))
