@@ -96,14 +96,21 @@ test('a client who moves to another building goes on getting reports', async ({ 
   const expectSites = (heading: string, site_ids: unknown[]) =>
     expect(async () => {
       await expect(page.getByRole('heading', { name: heading })).toBeVisible()
-      const schedules = `scheduled_reports?organization_id=eq.${organization_id}&last_of=is.null`
+      const schedules = `scheduled_reports?organization_id=eq.${organization_id}&last_of=is.null&frequency=eq.monthly`
       const [stored] = await rows(`${schedules}&select=is_active,site_ids`)
       expect(stored).toEqual({ is_active: true, site_ids })
     }).toPass({ timeout: 15_000 })
   const present = expect.not.stringMatching(String(site?.id))
   await expectSites('Hangar 7', [present])
+  const payrolls = ['All hours', 'Kestrel hours'].map((name, n) => ({
+    ...{ name, organization_id, report_type: 'payroll_report', frequency: 'weekly', recipients: ['ops@kestrel.test'] },
+    site_ids: n === 0 ? null : [crypto.randomUUID()],
+  }))
+  await rows('scheduled_reports', 'POST', payrolls)
   await addSite(page, 'Freight Shed', 'Kestrel Cargo', [])
   await expectSites('Freight Shed', [present, present])
+  const [paid] = await rows<{ site_ids: string[] }>('scheduled_reports?name=eq.Kestrel hours&order=created_at.desc')
+  expect(paid?.site_ids, 'or these hours would be paid twice').toHaveLength(1)
 })
 
 test('a shared report shows its incident first, and prints once all photos are there', async ({ browser }) => {

@@ -83,7 +83,11 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
       siteIds?.some(isOther) ||
       (formerClient && isSameClient(formerClient, client)) ||
       recipients.some((address) => addresses.includes(address.toLowerCase()))
-    const schedules = all.filter((report) => report.siteIds?.includes(site.id) === false && isTheirs(report))
+    const others = all.filter((report) => report.siteIds?.includes(site.id) === false && isTheirs(report))
+    // Whichever payroll has the site goes on paying the hours there: a second one would pay them twice.
+    const isPayroll = ({ reportType }: ScheduledReport) => reportType === 'payroll_report'
+    const isPaid = all.some((report) => isPayroll(report) && report.siteIds?.includes(site.id) !== false)
+    const schedules = isPaid ? others.filter((report) => !isPayroll(report)) : others
     setOffer(schedules.length > 0 ? { kind: 'schedules', site, schedules } : null)
     const stopped = all.filter(({ siteIds, stopReason }) => stopReason && siteIds?.includes(site.id))
     if (stopped.length > 0) toast.warning('Email Reports Stopped', askForRecipients(stopped))
