@@ -183,8 +183,8 @@ create trigger hear_author_again after update of shift_end_time on public.shift_
   for each row when (new.guard_id = auth.uid() and new.corrected_at is not distinct from old.corrected_at)
   execute function app.hear_author();
 
--- A shift that ended by itself, when its phone was last heard, lasted as long as its officer worked: until the last of what
--- that phone hands in later. The office has to approve these hours too; once it has adjusted them, or the officer has
+-- A shift that ended by itself, when its phone was last heard, or that the office ended while its officer was in a cellar,
+-- lasted as long as its officer worked: until the last of what that phone hands in later. The office has to approve these hours too; once it has adjusted them, or the officer has
 -- reported, they stay. No shift lasts for a day: what a phone records after one, not knowing of the end, is no part of it.
 create function app.extend_shift() returns trigger
 language plpgsql security definer set search_path = ''
@@ -194,7 +194,7 @@ declare
 begin
   if not exists (
     select from public.shifts s
-    where s.id = new.shift_id and s.is_auto_ended
+    where s.id = new.shift_id and s.status = 'COMPLETED'
       and new."timestamp" > s.end_time and new."timestamp" < s.start_time + interval '1 day'
   ) then
     return null;

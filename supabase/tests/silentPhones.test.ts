@@ -236,47 +236,57 @@ test('a phone that dies after an entry was heard until then: so the silence is t
   expect(await readEnds(shift)).toMatchObject({ shift: scan, hours: scan })
 })
 
-test('a night in a dead spot is paid until its last entry, and every document tells that end', async () => {
-  const shift = await startPatrol(SILENT_MINUTES)
-  await backend.sql("update shifts set start_time = start_time + interval '59 minutes 30 seconds' where id = $1", [
-    shift,
-  ])
-  await backend.sql('select run_jobs()')
-  expect(await readEnds(shift)).toMatchObject({ hours: null, report: null })
-
-  const scan = await handIn(shift, 'SCAN', 300)
-  await handIn(shift, 'OBSERVATION', 200)
-  // The phone warned of missed scans when its officer was at home.
-  await handIn(shift, 'SYSTEM', 900)
-  // Whoever is back on the next evening may record something before the phone knows of the end.
-  await handIn(shift, 'SCAN', 1460)
-  await postFunction('run-jobs', {}, backend.serviceKey)
-  expect(await readEnds(shift)).toEqual({ shift: scan, hours: scan, status: 'PENDING', report: scan, event: scan })
-
-  await backend.sql("update time_logs set status = 'APPROVED' where shift_id = $1", [shift])
-  const photo = await handIn(shift, 'IMAGE', 480)
-  await postFunction('run-jobs', {}, backend.serviceKey)
-  expect(await readEnds(shift)).toEqual({ shift: photo, hours: photo, status: 'PENDING', report: photo, event: photo })
-  expect(await readRow('select duration_hours, summary from shift_reports where shift_id = $1', [shift])).toEqual({
-    duration_hours: 8.01,
-    summary: expect.stringContaining('(8 h 00 min)'),
-  })
-})
-
 const byJobs = 'select run_jobs()'
 const byOffice = 'select close_shift(user_id, updated_at) from guards'
 test.each([
-  ['the office has ended', byOffice, 'select $1::uuid', 0],
-  ['has adjusted hours', byJobs, "update time_logs set status = 'ADJUSTED' where shift_id = $1", 0],
+  ['nobody', byJobs],
+  ['the office', byOffice],
+])(
+  'a night in a dead spot that %s ended is paid until its last entry, and every document tells that end',
+  async (_, close) => {
+    const shift = await startPatrol(SILENT_MINUTES)
+    await backend.sql("update shifts set start_time = start_time + interval '59 minutes 30 seconds' where id = $1", [
+      shift,
+    ])
+    await backend.sql(close)
+    expect(await readEnds(shift)).toMatchObject({ hours: null, report: null })
+
+    const scan = await handIn(shift, 'SCAN', 300)
+    await handIn(shift, 'OBSERVATION', 200)
+    // The phone warned of missed scans when its officer was at home.
+    await handIn(shift, 'SYSTEM', 900)
+    // Whoever is back on the next evening may record something before the phone knows of the end.
+    await handIn(shift, 'SCAN', 1460)
+    await postFunction('run-jobs', {}, backend.serviceKey)
+    expect(await readEnds(shift)).toEqual({ shift: scan, hours: scan, status: 'PENDING', report: scan, event: scan })
+
+    await backend.sql("update time_logs set status = 'APPROVED' where shift_id = $1", [shift])
+    const photo = await handIn(shift, 'IMAGE', 480)
+    await postFunction('run-jobs', {}, backend.serviceKey)
+    expect(await readEnds(shift)).toEqual({
+      shift: photo,
+      hours: photo,
+      status: 'PENDING',
+      report: photo,
+      event: photo,
+    })
+    expect(await readRow('select duration_hours, summary from shift_reports where shift_id = $1', [shift])).toEqual({
+      duration_hours: 8.01,
+      summary: expect.stringContaining('(8 h 00 min)'),
+    })
+  },
+)
+
+test.each([
+  ['has adjusted hours', "update time_logs set status = 'ADJUSTED' where shift_id = $1", 0],
   [
     'was followed by another',
-    byJobs,
     `insert into shifts (user_id, start_time) select user_id, end_time + interval '2 hours' from shifts where id = $1`,
     120,
   ],
-])('late entries do not move the end of a shift that %s any further', async (_, close, change, expected) => {
+])('late entries do not move the end of a shift that %s any further', async (_, change, expected) => {
   const shift = await startPatrol(SILENT_MINUTES)
-  await backend.sql(close)
+  await backend.sql(byJobs)
   const { shift: heard } = await readEnds(shift)
   await backend.sql(change, [shift])
   await handIn(shift, 'SCAN', 300)
