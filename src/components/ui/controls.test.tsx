@@ -48,6 +48,7 @@ it('takes a year of two digits for one of this century, once the field is left',
 
 it.each([
   ['510 555 0100 ext. 123', '(510) 555-0100'],
+  ['510 5555 0100', '(510) 555-50100'],
   ['5105550100{ArrowLeft>3/}7', '(510) 555-07100'],
   ['5105550100{ArrowLeft>3/}7{Delete}', '(510) 555-0700'],
   ['+15105550100', '(510) 555-0100'],
