@@ -77,13 +77,15 @@ test('a client who moves to another building goes on getting reports', async ({ 
   await rows('clients', 'POST', { organization_id, name: 'Kestrel Air' })
   // Another company of the same people.
   await rows('clients', 'POST', { organization_id, name: 'Kestrel Cargo', contact_email: 'Ops@kestrel.test' })
-  const [site] = await rows<{ id: string }>('sites', 'POST', {
-    ...{ organization_id, name: 'Hangar 2', client_name: 'Kestrel Air' },
-  })
-  const report = { name: 'Kestrel monthly', report_type: 'shift_summary', frequency: 'monthly' }
-  await rows('scheduled_reports', 'POST', {
-    ...{ ...report, organization_id, site_ids: [site?.id], recipients: ['ops@kestrel.test'] },
-  })
+  const [site, yard] = await rows<{ id: string }>('sites', 'POST', [
+    { organization_id, name: 'Hangar 2', client_name: 'Kestrel Air' },
+    { organization_id, name: 'Coal Yard', client_name: 'Northern Mills' },
+  ])
+  const report = { organization_id, report_type: 'shift_summary' }
+  await rows('scheduled_reports', 'POST', [
+    { ...report, name: 'Kestrel', frequency: 'monthly', site_ids: [site?.id], recipients: ['ops@kestrel.test'] },
+    { ...report, name: 'Both', frequency: 'daily', site_ids: [site?.id, yard?.id], recipients: ['owner@yard.test'] },
+  ])
   await rows(`sites?id=eq.${site?.id}`, 'DELETE')
   await signIn(page, email)
   await page.locator('#nav-settings').click()
@@ -102,6 +104,8 @@ test('a client who moves to another building goes on getting reports', async ({ 
     }).toPass({ timeout: 15_000 })
   const present = expect.not.stringMatching(String(site?.id))
   await expectSites('Hangar 7', [present])
+  const [both] = await rows('scheduled_reports?name=eq.Both&last_of=is.null&order=created_at.desc&select=site_ids')
+  expect(both, 'whoever reads also of another client').toEqual({ site_ids: [yard?.id, present] })
   const payrolls = ['All hours', 'Kestrel hours'].map((name, n) => ({
     ...{ name, organization_id, report_type: 'payroll_report', frequency: 'weekly', recipients: ['ops@kestrel.test'] },
     site_ids: n === 0 ? null : [crypto.randomUUID()],

@@ -165,7 +165,9 @@ export function mapScheduledReportRow(row: ScheduledReportRow): ScheduledReport 
     includePdf: row.include_pdf,
     includeCharts: row.include_charts,
     siteIds: row.site_ids,
-    formerClient: row.former_client,
+    leftSites: row.left_sites,
+    hasOnlyDeletedSites:
+      !!row.site_ids?.length && row.site_ids.every((id) => row.left_sites.some(({ site_id }) => site_id === id)),
     guardIds: row.guard_ids,
     dayOfWeek: row.day_of_week,
     dayOfMonth: row.day_of_month,

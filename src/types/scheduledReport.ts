@@ -13,11 +13,11 @@ export type ReportFrequency = keyof typeof FREQUENCY_LABELS
 /** By the number of the weekday. */
 export const DAY_OF_WEEK_LABELS = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
 
-/** Whom the only site of a report was guarded for, once that was deleted or has another client. */
-export interface FormerClient {
+/** A chosen site that was deleted, with whom it was guarded for. */
+export interface LeftSite {
+  site_id: string
   client_id: string | null
   client_name: string | null
-  is_deleted: boolean
 }
 
 /** A report that the backend mails on its own; times as ISO texts. */
@@ -32,8 +32,9 @@ export interface ScheduledReport {
   includeCharts: boolean
   /** Null for all sites. */
   siteIds: string[] | null
-  /** Of one that has stopped because its last site was deleted. */
-  formerClient: FormerClient | null
+  leftSites: LeftSite[]
+  /** It has stopped with the last of them. */
+  hasOnlyDeletedSites: boolean
   /** Null for all officers. */
   guardIds: string[] | null
   /** 0 is Sunday. */
@@ -66,7 +67,7 @@ export interface ScheduleColumns {
   include_pdf: boolean
   include_charts: boolean
   site_ids: string[] | null
-  former_client: FormerClient | null
+  left_sites: LeftSite[]
   guard_ids: string[] | null
   timezone: string
   next_scheduled_at: string | null

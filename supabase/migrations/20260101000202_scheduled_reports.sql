@@ -10,11 +10,9 @@ create table public.scheduled_reports (
   include_pdf boolean not null default true,
   include_charts boolean not null default true,
   site_ids uuid[],
-  -- Whom its only site was guarded for, `client_id` and `client_name`, once that was deleted (`is_deleted`) or, of a copy,
-  -- has another client.
-  former_client jsonb,
-  -- Deleted ones whose last shifts a copy tells. One that tells of all sites now would tell them again.
-  left_sites uuid[] not null default '{}',
+  -- Chosen ones that were deleted, each with `site_id` and whom it was guarded for, `client_id` and `client_name`: copies tell
+  -- the last shifts there.
+  left_sites jsonb not null default '[]',
   guard_ids uuid[],
   day_of_week integer not null default 1,
   day_of_month integer not null default 1,
@@ -42,6 +40,9 @@ create table public.scheduled_reports (
   -- A copy that tells the readers of this report the last shifts at a site that has left it, and then is deleted. The agency
   -- sees what it sends as deliveries of this report. Its own id once that is deleted.
   last_of uuid,
+  -- Of a copy, whom its site was guarded for, `client_id` and `client_name`, and whether it has another client by now or was
+  -- deleted, `is_deleted`.
+  former_client jsonb,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now()
 );
@@ -124,7 +125,6 @@ begin
         raise exception 'Its sites were deleted. Please choose others.';
       end if;
     end if;
-    new.former_client := null;
   end if;
   return new;
 end
@@ -323,7 +323,7 @@ begin
   loop
     -- It goes on where it stopped: rather tell the client a night twice than the agency's own people never.
     update public.scheduled_reports r
-    set is_active = r.is_active or report.is_active, stop_reason = null, former_client = null,
+    set is_active = r.is_active or report.is_active, stop_reason = null,
       recipients = r.recipients || array(
         select address from unnest(report.recipients) address where address <> all (r.recipients)
       ),
@@ -398,14 +398,17 @@ begin
   loop
     if report.is_active then
       perform app.tell_last_shifts(report, old, report.recipients, true);
-      update public.scheduled_reports r set left_sites = r.left_sites || old.id where r.id = report.id;
     end if;
+    update public.scheduled_reports r
+    set left_sites = r.left_sites || jsonb_build_object(
+      'site_id', old.id, 'client_id', old.client_id, 'client_name', old.client_name
+    )
+    where r.id = report.id;
     if array_remove(report.site_ids, old.id) <> '{}' then
       update public.scheduled_reports r set site_ids = array_remove(r.site_ids, old.id) where r.id = report.id;
     else
       update public.scheduled_reports r
-      set is_active = false, stop_reason = old.name || ' was deleted. The last shifts there are sent in any case.',
-        former_client = jsonb_build_object('client_id', old.client_id, 'client_name', old.client_name, 'is_deleted', true)
+      set is_active = false, stop_reason = old.name || ' was deleted. The last shifts there are sent in any case.'
       where r.id = report.id;
     end if;
   end loop;

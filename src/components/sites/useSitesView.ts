@@ -79,9 +79,9 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
     const client = { client_id: record?.id ?? null, client_name: site.clientName }
     const addresses = splitAddresses(record?.contactEmail)
     // Whoever moves may have no other site left, and a new company the people of the former one.
-    const isTheirs = ({ siteIds, formerClient, recipients }: ScheduledReport) =>
+    const isTheirs = ({ siteIds, leftSites, recipients }: ScheduledReport) =>
       siteIds?.some(isOther) ||
-      (formerClient && isSameClient(formerClient, client)) ||
+      leftSites.some((left) => isSameClient(left, client)) ||
       recipients.some((address) => addresses.includes(address.toLowerCase()))
     const others = all.filter((report) => report.siteIds?.includes(site.id) === false && isTheirs(report))
     // Whichever payroll has the site goes on paying the hours there: a second one would pay them twice.
@@ -138,11 +138,11 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
 
     addToSchedules: (site: Site, schedules: ScheduledReport[]) =>
       Promise.all(
-        schedules.map(({ id, siteIds, formerClient }) =>
+        schedules.map(({ id, siteIds, hasOnlyDeletedSites }) =>
           // One that has stopped with their last site goes on.
           updateScheduledReport(id, {
             siteIds: [...(siteIds ?? []), site.id],
-            isActive: formerClient ? true : undefined,
+            isActive: hasOnlyDeletedSites || undefined,
           }),
         ),
       ),

@@ -56,7 +56,7 @@ export function EmailReportCard({ report, isSending, onEdit, onDelete, onSendNow
     timezone,
     isActive,
     stopReason,
-    formerClient,
+    hasOnlyDeletedSites,
     failure,
     nextScheduledAt,
     sendCount,
@@ -97,8 +97,8 @@ export function EmailReportCard({ report, isSending, onEdit, onDelete, onSendNow
       </div>
       {!isActive && (
         <Notice tone="warning">
-          Stopped. {stopReason} Choose {formerClient ? 'other sites' : 'who gets this report'}, and save it to start it
-          again.
+          Stopped. {stopReason} Choose {hasOnlyDeletedSites ? 'other sites' : 'who gets this report'}, and save it to
+          start it again.
         </Notice>
       )}
       {isActive && failure && <Notice tone="warning">{failure}</Notice>}

@@ -12,7 +12,7 @@ it.each<[string, Partial<ScheduledReport> | null, string[]]>([
   ['the last chosen site is taken away', { siteIds: ['mill'] }, ['dock']],
   [
     'a stopped report whose site was deleted tells of all',
-    { siteIds: ['quay'], formerClient: {} as never },
+    { siteIds: ['quay'], hasOnlyDeletedSites: true },
     ['mill', 'dock'],
   ],
   ['somebody unknown reads of all clients', null, ['mill', 'dock']],

@@ -111,7 +111,7 @@ function startForm(existing?: ScheduledReport): ReportForm {
     recipients: existing?.recipients ?? [],
     includePdf: existing?.includePdf ?? true,
     includeCharts: existing?.includeCharts ?? true,
-    siteIds: (!existing?.formerClient && existing?.siteIds) || null,
+    siteIds: (!existing?.hasOnlyDeletedSites && existing?.siteIds) || null,
     guardIds: existing?.guardIds ?? null,
     dayOfWeek: existing?.dayOfWeek ?? 1,
     dayOfMonth: existing?.dayOfMonth ?? 1,

@@ -20,7 +20,7 @@ const MAX_ROWS = 50_000
 
 export interface ScheduleRow extends ScheduleColumns {
   last_of: string | null
-  left_sites: string[]
+  former_client: (ClientOfSite & { is_deleted: boolean }) | null
   told_day: string | null
   told_since: string | null
   told_at: string | null
@@ -103,6 +103,7 @@ export function createReportSource(
   isForClients = true,
 ) {
   const { organization_id: organizationId, site_ids: siteIds, guard_ids: officerIds, former_client: former } = schedule
+  const findLeft = (siteId: string | null) => schedule.left_sites.find((left) => left.site_id === siteId)
   const { days, lastDay, told } = period
   const due = period.due.toISOString()
   const usualZone = chooseTimeZone(schedule.timezone)
@@ -112,12 +113,12 @@ export function createReportSource(
   // Filtered here, because a long list of ids makes an address that gateways refuse.
   const isWanted = (officerId: string) => !officerIds?.length || officerIds.includes(officerId)
   const isWantedSite = (siteId: string | null) =>
-    siteIds?.length ? siteId !== null && siteIds.includes(siteId) : !schedule.left_sites.some((id) => id === siteId)
+    siteIds?.length ? siteId !== null && siteIds.includes(siteId) : !findLeft(siteId)
   let hasLeftOut = false
   const isTold = (officerId: string, siteId: string | null, shift: ShiftClient | null) => {
     if (!isWanted(officerId) || !isWantedSite(siteId)) return false
     if (former && !former.is_deleted) return shift !== null && isSameClient(shift, former)
-    const owner = former ?? shift?.sites
+    const owner = former ?? shift?.sites ?? findLeft(siteId)
     // A site may get the name of its client later than its first shifts.
     if (!isForClients || !siteIds?.length || !shift?.client_name || !owner) return true
     const isTheirs = isSameClient(shift, owner)
