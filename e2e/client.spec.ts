@@ -11,13 +11,13 @@ test("a client's mails tell of its sites, of others after a yes, and to whom the
   test.setTimeout(120_000)
   const page = await openOffice(browser)
   const { email, siteId, organizationId: organization_id } = await recordBusyMonth()
-  await rows('sites', 'POST', {
+  const [mill] = await rows<{ id: string }>('sites', 'POST', {
     ...{ organization_id, name: 'Mill Yard', client_name: 'Northern Mills', location_lat: 37.8, location_lng: -122.28 },
     ...{ address: '900 Market Street, Oakland, CA 94607', contact_name: 'Rita Moss', contact_phone: '(555) 123-4567' },
   })
   const readSites = async () => {
     const [schedule] = await rows<{ site_ids: string[] | null }>(
-      `scheduled_reports?organization_id=eq.${organization_id}`,
+      `scheduled_reports?organization_id=eq.${organization_id}&report_type=eq.shift_summary`,
     )
     return schedule?.site_ids
   }
@@ -60,8 +60,14 @@ test("a client's mails tell of its sites, of others after a yes, and to whom the
   await button(page, 'Edit').click()
   await page.getByRole('dialog').getByRole('combobox', { name: 'Client' }).click()
   await page.getByRole('option', { name: 'Bayline Logistics' }).click()
+  const payrolls = [mill?.id, siteId].map((id) => ({
+    ...{ organization_id, name: 'Payroll', report_type: 'payroll_report', frequency: 'weekly', site_ids: [id] },
+  }))
+  const paid = await rows<{ id: string }>('scheduled_reports', 'POST', payrolls)
   await button(page, 'Save Changes').click()
   await expectSites('Mill Yard', 3)
+  const [second] = await rows(`scheduled_reports?id=eq.${paid[1]?.id}&select=site_ids`)
+  expect(second, 'or the hours there would be paid twice').toEqual({ site_ids: [siteId] })
 
   // Whoever has left the client would go on reading of it.
   await button(page, 'Bayline Logistics').click()
@@ -74,7 +80,8 @@ test("a client's mails tell of its sites, of others after a yes, and to whom the
 test('a client who moves to another building goes on getting reports', async ({ browser }) => {
   const page = await openOffice(browser)
   const { organizationId: organization_id, email } = await foundAgency()
-  await rows('clients', 'POST', { organization_id, name: 'Kestrel Air' })
+  await rows('clients', 'POST', { organization_id, name: 'Kestrel Air', contact_email: 'ops@kestrel.test' })
+  await rows('clients', 'POST', { organization_id, name: 'Northern Mills', contact_email: 'rita@mills.test' })
   // Another company of the same people.
   await rows('clients', 'POST', { organization_id, name: 'Kestrel Cargo', contact_email: 'Ops@kestrel.test' })
   const [site, yard] = await rows<{ id: string }>('sites', 'POST', [
@@ -85,6 +92,13 @@ test('a client who moves to another building goes on getting reports', async ({ 
   await rows('scheduled_reports', 'POST', [
     { ...report, name: 'Kestrel', frequency: 'monthly', site_ids: [site?.id], recipients: ['ops@kestrel.test'] },
     { ...report, name: 'Both', frequency: 'daily', site_ids: [site?.id, yard?.id], recipients: ['owner@yard.test'] },
+    {
+      ...report,
+      name: 'Passed on',
+      frequency: 'daily',
+      site_ids: [site?.id, yard?.id],
+      recipients: ['rita@mills.test'],
+    },
   ])
   await rows(`sites?id=eq.${site?.id}`, 'DELETE')
   await signIn(page, email)
@@ -104,17 +118,13 @@ test('a client who moves to another building goes on getting reports', async ({ 
     }).toPass({ timeout: 15_000 })
   const present = expect.not.stringMatching(String(site?.id))
   await expectSites('Hangar 7', [present])
-  const [both] = await rows('scheduled_reports?name=eq.Both&last_of=is.null&order=created_at.desc&select=site_ids')
-  expect(both, 'whoever reads also of another client').toEqual({ site_ids: [yard?.id, present] })
-  const payrolls = ['All hours', 'Kestrel hours'].map((name, n) => ({
-    ...{ name, organization_id, report_type: 'payroll_report', frequency: 'weekly', recipients: ['ops@kestrel.test'] },
-    site_ids: n === 0 ? null : [crypto.randomUUID()],
-  }))
-  await rows('scheduled_reports', 'POST', payrolls)
+  const daily = `scheduled_reports?organization_id=eq.${organization_id}&last_of=is.null&frequency=eq.daily&order=name`
+  expect(await rows(`${daily}&select=name,site_ids`)).toEqual([
+    { name: 'Both', site_ids: [yard?.id, present] },
+    { name: 'Passed on', site_ids: [yard?.id] },
+  ])
   await addSite(page, 'Freight Shed', 'Kestrel Cargo', [])
   await expectSites('Freight Shed', [present, present])
-  const [paid] = await rows<{ site_ids: string[] }>('scheduled_reports?name=eq.Kestrel hours&order=created_at.desc')
-  expect(paid?.site_ids, 'or these hours would be paid twice').toHaveLength(1)
 })
 
 test('a shared report shows its incident first, and prints once all photos are there', async ({ browser }) => {

@@ -20,8 +20,7 @@ export function AddToSchedulesModal({ site, schedules, onConfirm, onClose }: Add
       onClose={onClose}
     >
       <p>
-        These reports tell about other sites of {site.clientName}, and not yet about{' '}
-        <strong className="text-foreground">{site.name}</strong>:
+        <strong className="text-foreground">{site.name}</strong> is not yet in these reports for {site.clientName}:
       </p>
       <ul className="mt-2 list-disc space-y-1 pl-5 wrap-anywhere">
         {schedules.map(({ id, name, recipients }) => (
