@@ -986,9 +986,8 @@ describe('A site that gets a new client', () => {
   it('tells those who read it the last shifts at a deleted one, whoever reads the report afterwards', async () => {
     await backend.sql("update time_logs set start_time = start_time + interval '1 hour'")
     const office = await addSite(organizationId, 'Office')
-    const setAddress = (contact_email: string) =>
-      admin.from('clients').update({ contact_email }).eq('name', 'Hillcrest Health').throwOnError()
-    await setAddress('client@mill.test; night@mill.test')
+    const contact_email = 'Night@mill.test; new@mill.test'
+    await admin.from('clients').update({ contact_email }).eq('name', 'Hillcrest Health').throwOnError()
     const alone = await addSchedule({ site_ids: [HILLCREST], recipients: ['client@mill.test'] })
     const both = await addSchedule({ site_ids: [HILLCREST, office], recipients: ['owner@mill.test'] })
     const payroll = await addSchedule({
@@ -1000,13 +999,13 @@ describe('A site that gets a new client', () => {
     const change = (id: string, values: object) => admin.from('scheduled_reports').update(values).eq('id', id)
     const { error } = await change(alone, { is_active: true })
     expect(error?.message).toBe('Its sites were deleted. Please choose others.')
+    await change(alone, { recipients: ['new@mill.test'] }).throwOnError()
     const recipients = ['next@bayline.test']
     await change(alone, { is_active: true, site_ids: [HILLCREST, office], recipients }).throwOnError()
     await change(both, { site_ids: null, recipients }).throwOnError()
     expect(await readStop(alone)).toMatchObject({ is_active: true, site_ids: [office] })
     await admin.from('scheduled_reports').delete().eq('id', payroll).throwOnError()
     const shifts = expect.stringMatching(/^Shifts: [1-9]/m)
-    await setAddress('new@mill.test;night@mill.test')
     expect(await runReport(alone)).toEqual({
       'new@mill.test': shifts,
       'next@bayline.test': expect.stringMatching(/^Shifts: 0/m),
