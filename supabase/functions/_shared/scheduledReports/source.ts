@@ -12,7 +12,6 @@ import type { ReportPeriod } from './period.ts'
 import { round } from './words.ts'
 
 const HOUR_MS = 3_600_000
-const MAX_MISTAKE_MIN = 10
 /** Longer lists make an address that gateways refuse. */
 const MAX_IDS_PER_REQUEST = 100
 /** As in `supabase/config.toml`. */
@@ -423,8 +422,6 @@ function toShift(row: ShiftRow, usualZone: string): Shift {
   const hasTimes = start !== null && end !== null && end > start
   const hours = hasTimes ? (end - start) / HOUR_MS : (row.duration_hours ?? 0)
   const isUnfinished = row.shifts?.is_unheard === true
-  // Whoever begins at the wrong site and sees it has missed nothing there; a short round is one.
-  const isMistake = hours * 60 < MAX_MISTAKE_MIN && row.compliance_score === 0
   return {
     officerId: row.guard_id,
     officer: row.guard_name || 'Unknown Officer',
@@ -437,7 +434,7 @@ function toShift(row: ShiftRow, usualZone: string): Shift {
     isUnfinished,
     remark: [describeCorrection(times, timeZone), isUnfinished && UNFINISHED].filter(Boolean).join('\n') || null,
     hours,
-    compliance: isMistake ? null : row.compliance_score,
+    compliance: row.compliance_score,
     trust: row.verification_confidence,
     incidents: row.shifts?.log_entries?.map((incident) => toIncident(incident, row.guard_id, row, timeZone)) ?? [],
   }
