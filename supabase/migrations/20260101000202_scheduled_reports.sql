@@ -364,8 +364,31 @@ end
 $$;
 create trigger part_from_copies after delete on public.scheduled_reports
   for each row when (old.last_of is null) execute function app.part_from_copies();
--- Nobody can change the readers of a copy. Where the report goes to somebody else at the same client, so does the copy.
-create function app.readdress_copies() returns trigger
+-- Nobody can change the readers of a copy. Where the report, or the client's record, has somebody else at the same client, so
+-- has the copy.
+create function app.split_addresses(emails text) returns text[]
+language sql immutable set search_path = ''
+as $$ select string_to_array(translate(lower(emails), '; ', ','), ',') $$;
+create function app.follow_record() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+declare
+  before constant text[] := app.split_addresses(old.contact_email);
+  after constant text[] := app.split_addresses(new.contact_email);
+  gone constant text[] := array(select unnest(before) except select unnest(after));
+begin
+  update public.scheduled_reports r
+  set recipients = array(
+    (select unnest(r.recipients) except select unnest(gone)) union (select unnest(after) except select unnest(before))
+  )
+  where r.last_of is not null and r.former_client ->> 'client_id' = new.id::text and r.recipients && gone;
+  return null;
+end
+$$;
+create trigger follow_record after update of contact_email on public.clients
+  for each row when (new.contact_email <> old.contact_email and new.contact_email <> '')
+  execute function app.follow_record();
+create function app.follow_report() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
@@ -377,15 +400,15 @@ begin
   from public.clients c, lateral (
     select array(
       (select unnest(new.recipients) except select unnest(old.recipients))
-      intersect select unnest(string_to_array(translate(lower(c.contact_email), '; ', ','), ','))
+      intersect select unnest(app.split_addresses(c.contact_email))
     ) readers
   ) added
   where r.last_of = new.id and r.former_client ->> 'client_id' = c.id::text and added.readers <> '{}';
   return null;
 end
 $$;
-create trigger readdress_copies after update of recipients on public.scheduled_reports
-  for each row when (new.last_of is null and new.recipients <> old.recipients) execute function app.readdress_copies();
+create trigger follow_report after update of recipients on public.scheduled_reports
+  for each row when (new.last_of is null and new.recipients <> old.recipients) execute function app.follow_report();
 create function app.end_reports_of_site() returns trigger
 language plpgsql security definer set search_path = ''
 as $$

@@ -986,8 +986,9 @@ describe('A site that gets a new client', () => {
   it('tells those who read it the last shifts at a deleted one, whoever reads the report afterwards', async () => {
     await backend.sql("update time_logs set start_time = start_time + interval '1 hour'")
     const office = await addSite(organizationId, 'Office')
-    const contact_email = 'Night@mill.test; new@mill.test'
-    await admin.from('clients').update({ contact_email }).eq('name', 'Hillcrest Health').throwOnError()
+    const setAddresses = (contact_email: string) =>
+      admin.from('clients').update({ contact_email }).eq('name', 'Hillcrest Health').throwOnError()
+    await setAddresses('Night@mill.test; new@mill.test')
     const alone = await addSchedule({ site_ids: [HILLCREST], recipients: ['client@mill.test'] })
     const both = await addSchedule({ site_ids: [HILLCREST, office], recipients: ['owner@mill.test'] })
     const payroll = await addSchedule({
@@ -1003,11 +1004,12 @@ describe('A site that gets a new client', () => {
     const recipients = ['next@bayline.test']
     await change(alone, { is_active: true, site_ids: [HILLCREST, office], recipients }).throwOnError()
     await change(both, { site_ids: null, recipients }).throwOnError()
+    await setAddresses('night@mill.test;last@mill.test')
     expect(await readStop(alone)).toMatchObject({ is_active: true, site_ids: [office] })
     await admin.from('scheduled_reports').delete().eq('id', payroll).throwOnError()
     const shifts = expect.stringMatching(/^Shifts: [1-9]/m)
     expect(await runReport(alone)).toEqual({
-      'new@mill.test': shifts,
+      'last@mill.test': shifts,
       'next@bayline.test': expect.stringMatching(/^Shifts: 0/m),
     })
     expect(await runReport(both), 'each shift in one mail').toEqual({

@@ -9,11 +9,11 @@ import type { Client } from '../../types/client'
 import type { ScheduledReport } from '../../types/scheduledReport'
 import { type Checkpoint, CheckpointType, type ListedSite, type Site } from '../../types/site'
 import type { User } from '../../types/user'
-import { findForeignSites, splitAddresses } from '../../utils/clientContacts'
-import { isSameClient } from '../../utils/clientOfSite'
+import { splitAddresses } from '../../utils/clientContacts'
 import { putById } from '../../utils/putById'
 import { buildScanLink, drawQrCode } from './checkpoints/checkpointCode'
 import type { SiteFormTab } from './form/siteFormTabs'
+import { findReportsWithout } from './reportOffers'
 import { useClients } from './useClients'
 import { useOpenedSite } from './useOpenedSite'
 import { useSiteList } from './useSiteList'
@@ -74,22 +74,7 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
 
   /** A client who is told of all other sites would read nothing of the one that has just come to them. */
   function reviewSites(site: Site, all: ScheduledReport[]): void {
-    const isOther = (id: string) => sites.some((one) => one.id === id && one.clientName === site.clientName)
-    const record = clients.list.find(({ name }) => name === site.clientName)
-    const client = { client_id: record?.id ?? null, client_name: site.clientName }
-    const addresses = splitAddresses(record?.contactEmail)
-    const isForOthers = (recipients: string[]) =>
-      findForeignSites({ recipients, siteIds: null }, clients.list, [site]).length > 0
-    // Whoever moves may have no other site left, and a new company the people of the former one.
-    const isTheirs = ({ siteIds, leftSites, recipients }: ScheduledReport) =>
-      siteIds?.some(isOther) ||
-      (leftSites.some((left) => isSameClient(left, client)) && !isForOthers(recipients)) ||
-      recipients.some((address) => addresses.includes(address.toLowerCase()))
-    const others = all.filter((report) => report.siteIds?.includes(site.id) === false && isTheirs(report))
-    // Whichever payroll has the site goes on paying the hours there: a second one would pay them twice.
-    const isPayroll = ({ reportType }: ScheduledReport) => reportType === 'payroll_report'
-    const isPaid = all.some((report) => isPayroll(report) && report.siteIds?.includes(site.id))
-    const schedules = isPaid ? others.filter((report) => !isPayroll(report)) : others
+    const schedules = findReportsWithout(site, all, sites, clients.list)
     setOffer(schedules.length > 0 ? { kind: 'schedules', site, schedules } : null)
     const stopped = all.filter(({ siteIds, stopReason }) => stopReason && siteIds?.includes(site.id))
     if (stopped.length > 0) toast.warning('Email Reports Stopped', askForRecipients(stopped))

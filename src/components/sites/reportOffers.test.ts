@@ -1,0 +1,54 @@
+import { expect, it } from 'vitest'
+import type { Client } from '../../types/client'
+import type { ScheduledReport } from '../../types/scheduledReport'
+import { findReportsWithout } from './reportOffers'
+
+const SITES = [
+  { id: 'mill', name: 'Mill', clientName: 'Acme' },
+  { id: 'dock', name: 'Dock', clientName: 'Bayline' },
+  { id: 'pier', name: 'Pier', clientName: 'Bayline' },
+]
+const CLIENTS = [
+  { id: 'a', name: 'Acme', contactEmail: 'cfo@acme.test; owen@manager.test' },
+  { id: 'b', name: 'Bayline', contactEmail: 'Kim@bayline.test; owen@manager.test' },
+] as Client[]
+const NEW_SITE = { id: 'shed', name: 'Shed', clientName: 'Bayline' }
+const LEFT = [{ site_id: 'quay', client_id: 'b', client_name: 'Bayline' }]
+
+it.each<[string, Partial<ScheduledReport>[], string[]]>([
+  ['of other sites of the client', [{ siteIds: ['mill', 'dock'], recipients: ['cfo@acme.test'] }], ['0']],
+  ['of all sites, or of this one', [{ siteIds: null }, { siteIds: ['shed', 'dock'] }], []],
+  [
+    'of a deleted site of the client',
+    [{ siteIds: ['quay'], leftSites: LEFT, recipients: ['desk@bayline.test'] }],
+    ['0'],
+  ],
+  [
+    'that went over to somebody else since',
+    [{ siteIds: ['mill'], leftSites: LEFT, recipients: ['cfo@acme.test'] }],
+    [],
+  ],
+  ['of a former company of the same people', [{ siteIds: ['mill'], recipients: ['kim@bayline.test'] }], ['0']],
+  ['that others read, too', [{ siteIds: ['mill'], recipients: ['cfo@acme.test', 'owen@manager.test'] }], []],
+  [
+    'for one payroll of each bookkeeper, the one that fits best',
+    [
+      { reportType: 'payroll_report', siteIds: ['mill', 'dock'], recipients: ['pay@books.test'] },
+      { reportType: 'payroll_report', siteIds: ['pier'], recipients: ['pay@books.test'] },
+      { reportType: 'payroll_report', siteIds: ['dock'], recipients: ['other@books.test'] },
+    ],
+    ['1', '2'],
+  ],
+  [
+    'for no second payroll',
+    [
+      { reportType: 'payroll_report', siteIds: ['shed', 'mill'], recipients: ['pay@books.test'] },
+      { reportType: 'payroll_report', siteIds: ['pier'], recipients: ['pay@books.test'] },
+    ],
+    [],
+  ],
+])('offers a new site for reports %s', (_, reports, expected) => {
+  const all = reports.map((report, n) => ({ leftSites: [], recipients: [], ...report, id: String(n) }))
+  const offered = findReportsWithout(NEW_SITE, all as unknown as ScheduledReport[], SITES, CLIENTS)
+  expect(offered.map(({ id }) => id)).toEqual(expected)
+})
