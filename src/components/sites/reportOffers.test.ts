@@ -43,7 +43,7 @@ it.each<[string, Partial<ScheduledReport>[], string[]]>([
     'for no second payroll',
     [
       { reportType: 'payroll_report', siteIds: ['shed', 'mill'], recipients: ['pay@books.test'] },
-      { reportType: 'payroll_report', siteIds: ['pier'], recipients: ['pay@books.test'] },
+      { reportType: 'payroll_report', siteIds: ['pier'], recipients: ['other@books.test'] },
     ],
     [],
   ],

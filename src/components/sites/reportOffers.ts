@@ -27,16 +27,17 @@ export function findReportsWithout(
         recipients.some((address) => addresses.includes(address.toLowerCase()))))
   const findShare = ({ siteIds }: ScheduledReport) => (siteIds ?? []).filter(isOther).length / (siteIds?.length || 1)
 
-  // Whoever pays by two payrolls would pay the hours there twice.
-  const payrolls = reports.filter((report) => isPayroll(report) && report.siteIds?.includes(site.id))
+  // By two payrolls the hours there would be paid twice.
+  const isPaid = reports.some((report) => isPayroll(report) && report.siteIds?.includes(site.id))
+  const payers: string[] = []
   return reports
     .filter((report) => report.siteIds?.includes(site.id) === false && isTheirs(report))
     .sort((one, other) => findShare(other) - findShare(one))
     .filter((report) => {
       if (!isPayroll(report)) return true
-      const isPaid = payrolls.some(({ recipients }) => recipients.some((reader) => report.recipients.includes(reader)))
-      if (!isPaid) payrolls.push(report)
-      return !isPaid
+      if (isPaid || report.recipients.some((payer) => payers.includes(payer))) return false
+      payers.push(...report.recipients)
+      return true
     })
 }
 
