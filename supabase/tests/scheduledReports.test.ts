@@ -470,7 +470,7 @@ describe('The delivery', () => {
     expect((await readMails())[0]?.text).toContain('Approved since the last report: 7.37 hours.')
     // The officer's phone brings the true end.
     await backend.sql("update time_logs set status = 'PENDING', end_time = $2 where id = $1", [log?.id, toHours(5)])
-    expect(await tell()).toMatchObject({ hours: -2.37, pending_hours: 5 })
+    expect(await tell()).toMatchObject({ hours: -2.37, pending_hours: -2.37 })
     expect((await readMails())[0]?.text).toContain('so no longer approved: 7.37 hours.')
     await backend.sql("update time_logs set status = 'ADJUSTED', end_time = $2 where id = $1", [log?.id, toHours(4)])
     expect(await tell()).toMatchObject({ hours: -1, pending_hours: 0 })

@@ -82,7 +82,7 @@ export interface WorkedTime {
   hours: number
   /** What that one has told. */
   toldHours: number | null
-  /** Of `hours`, those that wait for approval; all of the shift where it was approved before. */
+  /** Of `hours`, those that wait for approval. */
   pendingHours: number
   /** Of hours that still waited for approval in an earlier report; less than nothing where they wait again. */
   approvedHours: number
@@ -286,7 +286,7 @@ export function createReportSource(
       // Of the hours as they are written: readers add them up.
       const hours = round(round(time.hours) - round(toldHours))
       const wasPending = readAt(row, told.at).status === 'PENDING'
-      const pendingHours = isPending ? (wasPending ? hours : round(time.hours)) : 0
+      const pendingHours = isPending ? hours : 0
       // As they were told: readers add up what is approved, and the change stands in the list besides.
       const approvedHours = (Number(wasPending) - Number(isPending)) * round(toldHours)
       return [{ ...time, hours, toldHours, pendingHours, approvedHours }]
