@@ -350,6 +350,16 @@ it('tells of an end by the office after the sign-in, when the phone was signed o
   await backend.sql("update time_logs set end_time = start_time + interval '5 hours'")
   const hours = await readRow<{ end_time: string }>('select end_time from time_logs')
   expect(await enterApp('admin'), 'to whoever else uses the phone').toBeUndefined()
+  await backend.sql(
+    `insert into guard_cards select (jsonb_populate_record(g, jsonb_build_object('id', gen_random_uuid(), 'user_id', $1::uuid))).*
+     from guard_cards g join profiles p on p.id = g.user_id where p.email = 'officer@demo.test'`,
+    [auth.currentUser?.id],
+  )
+  for (const move of [app.start, app.end]) expect(await move()).toBe(true)
+  act(() => app.result.current.toast.clearAll())
+  auth = { ...auth, currentUser: null }
+  app.rerender()
+  forgetOnDevice()
   await backend.sql("update guards set updated_at = now() - interval '1 hour'")
   // One report each half minute, and earlier tests have sent theirs.
   const readClock = Date.now

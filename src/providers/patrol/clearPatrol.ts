@@ -1,18 +1,18 @@
-import { lastPathSaveKey, pathStorageKey, STORAGE_KEYS } from '../../config/storageKeys'
+import { lastPathSaveKey, pathStorageKey } from '../../config/storageKeys'
 import { syncBackgroundActiveShift } from '../../services/device/backgroundRunner'
 import { clearCheckpointAlertState } from '../../services/sites/checkpointAlertLevels'
 import { clearStoredShiftLogs } from '../../services/timeline/timelineCache'
 import type { ClearPatrolOptions } from '../../types/patrol'
 import { UserRole } from '../../types/user'
-import type { PatrolStore } from './patrolStore'
+import { keepPatrolsHere, type PatrolStore, readPatrolsHere } from './patrolStore'
 
 /** Drops the patrol on this device and brings the officer home. The backend is not asked. */
 export function clearPatrolSession(store: PatrolStore, options: ClearPatrolOptions = {}): void {
   const { user, toast } = store.surroundings
-  const { activeSite } = store.getState()
+  const { activeSite, shiftId } = store.getState()
   store.forget()
   // Otherwise the next sign-in would tell of the end as of news.
-  localStorage.removeItem(STORAGE_KEYS.PATROL_HERE)
+  keepPatrolsHere(readPatrolsHere().filter((id) => id !== shiftId && !options.shiftIds?.includes(id)))
   void syncBackgroundActiveShift()
   if (user) {
     for (const key of [pathStorageKey(user.id), lastPathSaveKey(user.id)]) localStorage.removeItem(key)

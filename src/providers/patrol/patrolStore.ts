@@ -12,6 +12,8 @@ import type { ToastContextValue } from '../ToastProvider'
 const logger = createLogger('PatrolContext')
 
 const EARLIEST_START = Date.UTC(2020)
+/** More people hardly share a phone. */
+const MAX_PATROLS_HERE = 5
 
 export type PatrolState = Pick<
   PatrolContextValue,
@@ -85,7 +87,7 @@ export class PatrolStore {
       keep(STORAGE_KEYS.START_TIME, shiftStartTime ? String(shiftStartTime) : null)
     if (shiftId !== before.shiftId) keep(STORAGE_KEYS.SHIFT_ID, shiftId)
     // Stays: whoever signs out and in again goes on with the same phone.
-    if (isHere && shiftId) keep(STORAGE_KEYS.PATROL_HERE, shiftId)
+    if (isHere && shiftId && !isPatrolHere(shiftId)) keepPatrolsHere([...readPatrolsHere(), shiftId])
     for (const listener of this.listeners) listener()
   }
 
@@ -115,8 +117,17 @@ export class PatrolStore {
   }
 }
 
+/** The patrols that were walked with this device and are not known to have ended, the latest last: colleagues share it. */
+export function readPatrolsHere(): string[] {
+  return localStorage.getItem(STORAGE_KEYS.PATROL_HERE)?.split(' ') ?? []
+}
+
+export function keepPatrolsHere(shiftIds: string[]): void {
+  keep(STORAGE_KEYS.PATROL_HERE, shiftIds.slice(-MAX_PATROLS_HERE).join(' '))
+}
+
 export function isPatrolHere(shiftId: string | null): boolean {
-  return shiftId !== null && localStorage.getItem(STORAGE_KEYS.PATROL_HERE) === shiftId
+  return shiftId !== null && readPatrolsHere().includes(shiftId)
 }
 
 function readSite(): Site | null {

@@ -1,6 +1,5 @@
 import { MINUTE_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
-import { STORAGE_KEYS } from '../../config/storageKeys'
 import { getVerifiedSession } from '../../services/backend/deviceSession'
 import { syncBackgroundActiveShift } from '../../services/device/backgroundRunner'
 import { getActivePatrol, isOnPatrol } from '../../services/guardService'
@@ -17,7 +16,7 @@ import { type User, UserRole } from '../../types/user'
 import { readTime } from '../../utils/clock'
 import { formatMoment } from '../../utils/timeOfDay'
 import { clearPatrolSession } from './clearPatrol'
-import { isPatrolHere, type PatrolStore } from './patrolStore'
+import { isPatrolHere, type PatrolStore, readPatrolsHere } from './patrolStore'
 
 const logger = createLogger('PatrolContext')
 
@@ -120,23 +119,25 @@ async function explainEnd(
 ): Promise<ClearPatrolOptions | undefined> {
   const { activeSite, shiftId } = store.getState()
   // With the end of the watch the sign-in may have run out, and a sign-out leaves the phone no more than this.
-  const endedId = shiftId ?? localStorage.getItem(STORAGE_KEYS.PATROL_HERE)
-  const end = endedId && !confirmedEnd ? await fetchShiftEnd(endedId, userId).catch(() => null) : null
+  const knownIds = confirmedEnd ? [] : shiftId ? [shiftId] : readPatrolsHere()
+  const ends = await Promise.all(knownIds.map((id) => fetchShiftEnd(id, userId).catch(() => null)))
+  const end = ends.filter((found) => found !== null).at(-1)
+  const announcement = { showToast: true, shiftIds: knownIds.filter((_, n) => ends[n]) }
   const name = activeSite?.name ?? end?.siteName
   if (!name) return
   const describeEnd = (time: number) => `Your patrol at ${name} has ended: ${formatMoment(time)}.`
-  if (confirmedEnd) return { showToast: true, toastMessage: describeEnd(confirmedEnd) }
-  if (!end) return { showToast: true, toastMessage: `Your patrol at ${name} was ended, but not on this phone.` }
+  if (confirmedEnd) return { ...announcement, toastMessage: describeEnd(confirmedEnd) }
+  if (!end) return { ...announcement, toastMessage: `Your patrol at ${name} was ended, but not on this phone.` }
   const time = formatMoment(end.time)
   // Phones may close the app before it has heard that the end went through.
-  if (end.isReported) return { showToast: true, toastMessage: describeEnd(end.time) }
+  if (end.isReported) return { ...announcement, toastMessage: describeEnd(end.time) }
   return end.isAutomatic
     ? {
-        showToast: true,
+        ...announcement,
         toastTitle: 'Shift Auto-Ended',
         toastMessage: `Your phone was not heard of for long, so your patrol at ${name} was ended. It counts until ${time}; what this phone has yet to send may add to that.`,
       }
-    : { showToast: true, toastMessage: `Your office or another phone ended your patrol at ${name}: ${time}.` }
+    : { ...announcement, toastMessage: `Your office or another phone ended your patrol at ${name}: ${time}.` }
 }
 
 function resume(store: PatrolStore, user: User, { site, startTime, shiftId }: ActivePatrol): void {
