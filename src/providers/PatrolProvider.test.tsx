@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { pathStorageKey, SESSION_ID_KEY, STORAGE_KEYS } from '../config/storageKeys'
 import { readCheckpoints } from '../services/checkpointService'
 import { fetchShiftPath } from '../services/guardPathService'
+import { offlineService } from '../services/offlineService'
 import { saveShiftReport } from '../services/reportService'
 import { sendPendingShiftReports } from '../services/reports/pendingReportWatch'
 import {
@@ -342,6 +343,8 @@ it('tells of an end by the office after the sign-in, when the phone was signed o
   }
   await app.start()
   await letTimePass()
+  const shiftId = String(app.result.current.patrol.shiftId)
+  offlineService.enqueueObservation(String(auth.currentUser?.id), null, 'Still here', null, { shiftId })
   auth = { ...auth, currentUser: null }
   app.rerender()
   forgetOnDevice()
@@ -365,8 +368,9 @@ it('tells of an end by the office after the sign-in, when the phone was signed o
   const readClock = Date.now
   const clock = vi.spyOn(Date, 'now').mockImplementation(() => readClock() + 60_000)
   expect(await enterApp('officer')).toBe(
-    `Your office or another phone ended your patrol at ${site.name}: ${formatMoment(Date.parse(hours.end_time))}.`,
+    `Your office or another phone ended your patrol at ${site.name}: ${formatMoment(Date.parse(hours.end_time))}. What this phone has yet to send may add to that.`,
   )
+  offlineService.clearQueue()
   // The office may be looking for the officer.
   const heard = "select from guards where updated_at > now() - interval '1 minute'"
   await waitFor(async () => expect(await backend.sql(heard)).toHaveLength(1), { timeout: 10_000 })

@@ -4,6 +4,7 @@ import { getVerifiedSession } from '../../services/backend/deviceSession'
 import { syncBackgroundActiveShift } from '../../services/device/backgroundRunner'
 import { getActivePatrol, isOnPatrol } from '../../services/guardService'
 import { updateGuardStatus } from '../../services/guardStatusService'
+import { offlineService } from '../../services/offlineService'
 import { checkAndCleanupUserOrphanedShift } from '../../services/orphanedShiftService'
 import { readPendingShiftReports } from '../../services/reports/pendingShiftReports'
 import { fetchShiftEnd } from '../../services/shiftService'
@@ -131,13 +132,17 @@ async function explainEnd(
   const time = formatMoment(end.time)
   // Phones may close the app before it has heard that the end went through.
   if (end.isReported) return { ...announcement, toastMessage: describeEnd(end.time) }
+  const isWhole = !announcement.shiftIds.some((id) => offlineService.listQueuedEntries(id).length > 0)
   return end.isAutomatic
     ? {
         ...announcement,
         toastTitle: 'Shift Auto-Ended',
         toastMessage: `Your phone was not heard of for long, so your patrol at ${name} was ended. It counts until ${time}; what this phone has yet to send may add to that.`,
       }
-    : { ...announcement, toastMessage: `Your office or another phone ended your patrol at ${name}: ${time}.` }
+    : {
+        ...announcement,
+        toastMessage: `Your office or another phone ended your patrol at ${name}: ${time}.${isWhole ? '' : ' What this phone has yet to send may add to that.'}`,
+      }
 }
 
 function resume(store: PatrolStore, user: User, { site, startTime, shiftId }: ActivePatrol): void {
