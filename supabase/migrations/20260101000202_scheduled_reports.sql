@@ -366,15 +366,12 @@ create trigger part_from_copies after delete on public.scheduled_reports
   for each row when (old.last_of is null) execute function app.part_from_copies();
 -- Nobody can change the readers of a copy. Where the report, or the client's record, has somebody else at the same client, so
 -- has the copy.
-create function app.split_addresses(emails text) returns text[]
-language sql immutable set search_path = ''
-as $$ select string_to_array(translate(lower(emails), '; ', ','), ',') $$;
 create function app.follow_record() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 declare
-  before constant text[] := app.split_addresses(old.contact_email);
-  after constant text[] := app.split_addresses(new.contact_email);
+  before constant text[] := string_to_array(translate(lower(old.contact_email), '; ', ','), ',');
+  after constant text[] := string_to_array(translate(lower(new.contact_email), '; ', ','), ',');
   gone constant text[] := array(select unnest(before) except select unnest(after));
 begin
   update public.scheduled_reports r
@@ -388,22 +385,21 @@ $$;
 create trigger follow_record after update of contact_email on public.clients
   for each row when (new.contact_email <> old.contact_email and new.contact_email <> '')
   execute function app.follow_record();
+-- Its other sites say whose the report is by now. Payrolls are for all clients.
 create function app.follow_report() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
   update public.scheduled_reports r
   set recipients = array(
-    (select unnest(r.recipients) union select unnest(added.readers))
-    except (select unnest(old.recipients) except select unnest(new.recipients))
+    (select unnest(r.recipients) except select unnest(old.recipients)) union select unnest(new.recipients)
   )
-  from public.clients c, lateral (
-    select array(
-      (select unnest(new.recipients) except select unnest(old.recipients))
-      intersect select unnest(app.split_addresses(c.contact_email))
-    ) readers
-  ) added
-  where r.last_of = new.id and r.former_client ->> 'client_id' = c.id::text and added.readers <> '{}';
+  where r.last_of = new.id and (r.report_type = 'payroll_report' or new.site_ids <> '{}' and not exists (
+    select from public.sites s
+    where s.id = any (new.site_ids) and coalesce(
+      s.client_id::text = r.former_client ->> 'client_id', s.client_name = r.former_client ->> 'client_name'
+    ) is not true
+  ));
   return null;
 end
 $$;

@@ -868,7 +868,7 @@ describe('A site that gets a new client', () => {
     await giveSiteTo('Bayline Logistics')
     await admin
       .from('scheduled_reports')
-      .update({ recipients: ['next@bayline.test'] })
+      .update({ recipients: ['next@bayline.test'], site_ids: [HILLCREST] })
       .eq('id', both)
       .throwOnError()
     expect(await readFigures(both)).toMatchObject({ sites: 1 })
@@ -923,7 +923,7 @@ describe('A site that gets a new client', () => {
     await giveSiteTo('Merritt Group')
     const id = await addSchedule({ site_ids: [FOUNDRY_SQUARE] })
     await giveSiteTo('A Slip')
-    const values = { site_ids: [LAKESIDE_TOWER], recipients: ['next@bayline.test'], is_active: true }
+    const values = { site_ids: [HILLCREST], recipients: ['next@bayline.test'], is_active: true }
     await admin.from('scheduled_reports').update(values).eq('id', id).throwOnError()
     await giveSiteTo('Merritt Group')
     const { data } = await admin.from('scheduled_reports').select('name, site_ids, recipients, is_active').order('name')
@@ -988,7 +988,6 @@ describe('A site that gets a new client', () => {
     const office = await addSite(organizationId, 'Office')
     const setAddresses = (contact_email: string) =>
       admin.from('clients').update({ contact_email }).eq('name', 'Hillcrest Health').throwOnError()
-    await setAddresses('Night@mill.test; new@mill.test')
     const alone = await addSchedule({ site_ids: [HILLCREST], recipients: ['client@mill.test'] })
     const both = await addSchedule({ site_ids: [HILLCREST, office], recipients: ['owner@mill.test'] })
     const payroll = await addSchedule({
@@ -1000,10 +999,12 @@ describe('A site that gets a new client', () => {
     const change = (id: string, values: object) => admin.from('scheduled_reports').update(values).eq('id', id)
     const { error } = await change(alone, { is_active: true })
     expect(error?.message).toBe('Its sites were deleted. Please choose others.')
-    await change(alone, { recipients: ['new@mill.test'] }).throwOnError()
+    await change(alone, { recipients: ['desk@mill.test'] }).throwOnError()
+    await change(payroll, { recipients: ['books@mill.test'] }).throwOnError()
     const recipients = ['next@bayline.test']
     await change(alone, { is_active: true, site_ids: [HILLCREST, office], recipients }).throwOnError()
     await change(both, { site_ids: null, recipients }).throwOnError()
+    await setAddresses('Night@mill.test; desk@mill.test')
     await setAddresses('night@mill.test;last@mill.test')
     expect(await readStop(alone)).toMatchObject({ is_active: true, site_ids: [office] })
     await admin.from('scheduled_reports').delete().eq('id', payroll).throwOnError()
@@ -1022,7 +1023,7 @@ describe('A site that gets a new client', () => {
       return (await readMails())[0]
     }
     const first = await readPayroll()
-    expect(first).toMatchObject({ to: ['pay@mill.test'], text: expect.stringMatching(/^Hours: 14/m) })
+    expect(first).toMatchObject({ to: ['books@mill.test'], text: expect.stringMatching(/^Hours: 14/m) })
     expect(await readPayroll(), 'with nothing new').toEqual(first)
     await backend.sql("update time_logs set status = 'PENDING'")
     expect((await readPayroll())?.text, 'whoever pays only what is approved').toContain('no longer approved: 14 hours')
