@@ -6,12 +6,18 @@ import { isSameClient } from '../../utils/clientOfSite'
 
 type Place = Pick<Site, 'id' | 'name' | 'clientName'>
 
+interface Agency {
+  sites: Place[]
+  clients: Client[]
+  /** The addresses of the agency's own people. */
+  members: string[]
+}
+
 /** Reports of chosen sites that leave out one which has just come to its client, though they are for that client. */
 export function findReportsWithout(
   site: Place,
   reports: ScheduledReport[],
-  sites: Place[],
-  clients: Client[],
+  { sites, clients, members }: Agency,
 ): ScheduledReport[] {
   const record = clients.find(({ name }) => name === site.clientName)
   const client = { client_id: record?.id ?? null, client_name: site.clientName }
@@ -19,24 +25,28 @@ export function findReportsWithout(
   const isOther = (id: string) => sites.some((one) => one.id === id && one.clientName === site.clientName)
   const isForOthers = (recipients: string[]) =>
     findForeignSites({ recipients, siteIds: null }, clients, [site]).length > 0
+  const isReadByThemAlone = (recipients: string[]) =>
+    recipients.some((address) => addresses.includes(address)) &&
+    recipients.every((address) => addresses.includes(address) || members.includes(address))
   // Whoever moves may have no other site left, and a new company the people of the former one.
   const isTheirs = ({ siteIds, leftSites, recipients }: ScheduledReport) =>
     siteIds?.some(isOther) ||
-    (!isForOthers(recipients) &&
-      (leftSites.some((left) => isSameClient(left, client)) ||
-        recipients.some((address) => addresses.includes(address.toLowerCase()))))
+    (leftSites.some((left) => isSameClient(left, client)) && !isForOthers(recipients)) ||
+    isReadByThemAlone(recipients.map((address) => address.toLowerCase()))
   const findShare = ({ siteIds }: ScheduledReport) => (siteIds ?? []).filter(isOther).length / (siteIds?.length || 1)
 
-  // By two payrolls the hours there would be paid twice.
+  // By two payrolls the hours there would be paid twice. A monthly one may sum up the weekly ones.
   const isPaid = reports.some((report) => isPayroll(report) && report.siteIds?.includes(site.id))
-  const payers: string[] = []
+  const payrolls: ScheduledReport[] = []
   return reports
     .filter((report) => report.siteIds?.includes(site.id) === false && isTheirs(report))
     .sort((one, other) => findShare(other) - findShare(one))
     .filter((report) => {
       if (!isPayroll(report)) return true
-      if (isPaid || report.recipients.some((payer) => payers.includes(payer))) return false
-      payers.push(...report.recipients)
+      const isSame = ({ frequency, recipients }: ScheduledReport) =>
+        frequency === report.frequency && recipients.some((payer) => report.recipients.includes(payer))
+      if (isPaid || payrolls.some(isSame)) return false
+      payrolls.push(report)
       return true
     })
 }

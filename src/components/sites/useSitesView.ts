@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { createLogger } from '../../config/logger'
 import { useAction } from '../../controllers/useAction'
+import { useData } from '../../providers/DataProvider'
 import { useToast } from '../../providers/ToastProvider'
 import { isBackendConfigured } from '../../services/backendClient'
 import { fetchScheduledReports, updateScheduledReport } from '../../services/scheduledReportService'
@@ -43,6 +44,7 @@ export interface SitesViewProps {
 
 export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
   const toast = useToast()
+  const { users } = useData()
   const navigation = useSitesNavigation()
   const clients = useClients(user)
   const siteList = useSiteList(sites, user)
@@ -74,7 +76,8 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
 
   /** A client who is told of all other sites would read nothing of the one that has just come to them. */
   function reviewSites(site: Site, all: ScheduledReport[]): void {
-    const schedules = findReportsWithout(site, all, sites, clients.list)
+    const members = users.map(({ email }) => email?.toLowerCase() ?? '')
+    const schedules = findReportsWithout(site, all, { sites, clients: clients.list, members })
     setOffer(schedules.length > 0 ? { kind: 'schedules', site, schedules } : null)
     const stopped = all.filter(({ siteIds, stopReason }) => stopReason && siteIds?.includes(site.id))
     if (stopped.length > 0) toast.warning('Email Reports Stopped', askForRecipients(stopped))
