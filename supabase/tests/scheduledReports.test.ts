@@ -167,6 +167,12 @@ it('A report without PDF and data still tells its result, and draws no empty cha
   expect(mail?.text).toContain('No shifts ended with a report in this period. No incidents were reported.')
 })
 
+it('An incident report says of which sites it tells nothing', async () => {
+  const site_ids = [await addSite(organizationId, 'Quay'), await addSite(organizationId, 'Mole')]
+  await send(await addSchedule({ report_type: 'incident_report', site_ids }))
+  expect((await readMails())[0]?.text).toContain('No incidents were reported. Sites in this report: Mole, Quay.')
+})
+
 it('Clients read the clocks of each site, corrected times as such, and every site that they pay for', async () => {
   const { id: quietSite } = await readRow(
     "insert into sites (organization_id, name, client_name) values ($1, 'New Mill', 'Merritt Property Group') returning id",

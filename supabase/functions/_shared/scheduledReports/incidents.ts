@@ -4,12 +4,14 @@ import type { Incident, OpenShifts } from './source.ts'
 import { capitalize, count, createClock, listTimeZones } from './words.ts'
 
 const SEVERITIES = ['CRITICAL', 'HIGH', 'MEDIUM', 'LOW']
+const MAX_NAMED_SITES = 5
 
 export async function composeIncidents({ source }: ReportContext): Promise<ReportContent> {
-  const [incidents, openShifts, shifts] = await Promise.all([
+  const [incidents, openShifts, shifts, sites] = await Promise.all([
     source.readIncidents(),
     source.countOpenShifts(),
     source.readShifts(),
+    source.readQuietSites([]),
   ])
   const unfinished = shifts.filter(({ isUnfinished }) => isUnfinished).length
   const countOf = (severity: string) => incidents.filter((incident) => incident.severity === severity).length
@@ -21,6 +23,8 @@ export async function composeIncidents({ source }: ReportContext): Promise<Repor
       unfinished > 0 &&
         `${count(unfinished, 'shift')} ${unfinished === 1 ? 'is' : 'are'} told as far as the officer's phone was heard; more may follow.`,
       open > 0 && `${count(open, 'incident')} still ${open === 1 ? 'waits' : 'wait'} for a review.`,
+      // "No incidents" is not said of others.
+      sites.length > 0 && sites.length <= MAX_NAMED_SITES && `Sites in this report: ${sites.join(', ')}.`,
     ]
       .filter(Boolean)
       .join(' '),
