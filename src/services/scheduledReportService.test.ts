@@ -75,6 +75,15 @@ it('keeps whom a colleague has added or taken away since a form was opened', asy
   await expect(leaving, 'or the client would read of all sites').rejects.toThrow(/^Somebody else has changed/)
 })
 
+it('takes other readers for a report whose sites were deleted, which stays stopped', async () => {
+  const siteIds = [await addSite(admin.organizationId, 'Quay')]
+  const { id } = await createScheduledReport(admin.organizationId, { ...INPUT, siteIds })
+  await backend.sql('delete from sites where id = any ($1)', [siteIds])
+  const stopped = await fetchScheduledReportById(id)
+  const changes = { ...INPUT, siteIds, recipients: ['new@mill.test'] }
+  expect(stopped && (await saveScheduledReport(changes, stopped))).toMatchObject({ ...changes, isActive: false })
+})
+
 it.each([
   [{ name: ' ' }, 'Report name is required'],
   [{ name: 'x'.repeat(301) }, 'Report name must be 300 characters or less'],

@@ -93,13 +93,14 @@ export async function updateScheduledReport(
 
 /**
  * Writes what was changed in the copy that a form began with, perhaps hours ago: of the lists, who was added and who was taken
- * away. A stopped report starts again.
+ * away. A stopped report starts again, unless all that it has are deleted sites.
  */
 export async function saveScheduledReport(
   input: ScheduledReportInput,
   copy: ScheduledReport,
 ): Promise<ScheduledReport> {
-  const changes = pickChanges<ScheduledReportInput>({ ...input, isActive: true }, [copy])
+  const hasSites = !copy.hasOnlyDeletedSites || !input.siteIds?.every((id) => copy.siteIds?.includes(id))
+  const changes = pickChanges<ScheduledReportInput>({ ...input, isActive: hasSites }, [copy])
   const stored = await fetchScheduledReportById(copy.id)
   for (const field of ['recipients', 'siteIds', 'guardIds'] as const) {
     const [chosen, before, now] = [changes[field], copy[field], stored?.[field]]

@@ -42,12 +42,11 @@ export function useReportEditor({
     !form.siteIds &&
     form.reportType !== 'payroll_report' &&
     !existing?.recipients.includes(recipient) &&
-    !members.includes(recipient) &&
     sites.some(({ clientName }) => clientName !== sites[0]?.clientName) &&
     listClientsAt(recipient, clients).length === 0
   const foreignSites = [
     ...form.recipients
-      .filter((recipient) => isOpened || isStranger(recipient))
+      .filter((recipient) => !members.includes(recipient) && (isOpened || isStranger(recipient)))
       .map((recipient) => ({ recipient, sites: newSites })),
     ...(isOpened ? [] : findForeignSites(form, clients, sites)),
   ]
@@ -83,7 +82,8 @@ export function useReportEditor({
       const names = added.flatMap((part) => listClientsAt(part, clients))
       const own = sites.filter(({ clientName }) => names.includes(clientName)).map(({ id }) => id)
       // A client reads of the own sites, unless somebody chooses otherwise.
-      const siteIds = form.siteIds ?? (own.length > 0 ? own : null)
+      const hasChoice = form.siteIds?.some((id) => sites.some((site) => site.id === id))
+      const siteIds = hasChoice || own.length === 0 ? form.siteIds : own
       change({ recipients: [...form.recipients, ...new Set(added)], siteIds })
       setAddress('')
     },
@@ -111,7 +111,7 @@ function startForm(existing?: ScheduledReport): ReportForm {
     recipients: existing?.recipients ?? [],
     includePdf: existing?.includePdf ?? true,
     includeCharts: existing?.includeCharts ?? true,
-    siteIds: (!existing?.hasOnlyDeletedSites && existing?.siteIds) || null,
+    siteIds: existing?.siteIds ?? null,
     guardIds: existing?.guardIds ?? null,
     dayOfWeek: existing?.dayOfWeek ?? 1,
     dayOfMonth: existing?.dayOfMonth ?? 1,
