@@ -44,6 +44,15 @@ it('writes at most once in 30 seconds, and then the newest report', async () => 
   expect(writes).toEqual(['PATCH /rest/v1/guards'])
 })
 
+it('reports whoever comes to the phone right after a colleague', async () => {
+  const { id: colleague } = await signIn('admin')
+  await backend.sql('insert into guards (user_id) values ($1) on conflict do nothing', [colleague])
+  expect(await updateGuardStatus(colleague, null, 90)).toMatchObject({ success: true })
+  await signIn('officer')
+  await updateGuardStatus(officerId, null, 80)
+  expect(await readBattery()).toBe(80)
+})
+
 it('goes on reporting after the clock of the phone was set back', async () => {
   await updateGuardStatus(officerId, null, 90)
   vi.setSystemTime(Date.now() - 3_600_000)

@@ -16,7 +16,7 @@ const MAX_RETRIES = 2
 
 type StatusUpdate = [userId: string, location: GeoPoint | null | undefined, batteryLevel: number | null]
 
-let lastGuardStatusWriteAt = 0
+let lastWrite = { userId: '', at: 0 }
 let pendingGuardStatus: StatusUpdate | null = null
 
 /**
@@ -25,7 +25,8 @@ let pendingGuardStatus: StatusUpdate | null = null
  */
 export async function updateGuardStatus(...update: StatusUpdate): Promise<GuardStatusUpdateResult> {
   if (!backendClient) return { success: false, error: 'The backend is not configured' }
-  const sinceLastWriteMs = Date.now() - lastGuardStatusWriteAt
+  // Colleagues follow each other on one phone.
+  const sinceLastWriteMs = lastWrite.userId === update[0] ? Date.now() - lastWrite.at : GUARD_STATUS_THROTTLE_MS
   // A clock that was set back meanwhile must not hold up the reports until it has caught up.
   if (sinceLastWriteMs >= 0 && sinceLastWriteMs < GUARD_STATUS_THROTTLE_MS) {
     deferUpdate(update, GUARD_STATUS_THROTTLE_MS - sinceLastWriteMs)
@@ -65,7 +66,7 @@ async function writeStatus(
   for (let attempt = 0; ; attempt++) {
     try {
       await expectChange(client.from('guards').update(values, { count: 'exact' }).eq('user_id', userId))
-      lastGuardStatusWriteAt = Date.now()
+      lastWrite = { userId, at: Date.now() }
       return { success: true, retriedCount: attempt }
     } catch (error) {
       const isAnswerLost = (error as BackendError).status === 0
