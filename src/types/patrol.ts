@@ -25,8 +25,6 @@ export interface ClearPatrolOptions {
   showToast?: boolean
   toastTitle?: string
   toastMessage?: string
-  /** Of patrols that the device has forgotten since, at a sign-out. */
-  shiftIds?: string[]
 }
 
 export interface PatrolContextValue {

@@ -4,15 +4,15 @@ import { clearCheckpointAlertState } from '../../services/sites/checkpointAlertL
 import { clearStoredShiftLogs } from '../../services/timeline/timelineCache'
 import type { ClearPatrolOptions } from '../../types/patrol'
 import { UserRole } from '../../types/user'
-import { keepPatrolsHere, type PatrolStore, readPatrolsHere } from './patrolStore'
+import { keepPatrolHere, type PatrolStore } from './patrolStore'
 
 /** Drops the patrol on this device and brings the officer home. The backend is not asked. */
 export function clearPatrolSession(store: PatrolStore, options: ClearPatrolOptions = {}): void {
   const { user, toast } = store.surroundings
-  const { activeSite, shiftId } = store.getState()
+  const { activeSite } = store.getState()
   store.forget()
   // Otherwise the next sign-in would tell of the end as of news.
-  keepPatrolsHere(readPatrolsHere().filter((id) => id !== shiftId && !options.shiftIds?.includes(id)))
+  keepPatrolHere(user?.id, null)
   void syncBackgroundActiveShift()
   if (user) {
     for (const key of [pathStorageKey(user.id), lastPathSaveKey(user.id)]) localStorage.removeItem(key)

@@ -12,8 +12,6 @@ import type { ToastContextValue } from '../ToastProvider'
 const logger = createLogger('PatrolContext')
 
 const EARLIEST_START = Date.UTC(2020)
-/** More people hardly share a phone. */
-const MAX_PATROLS_HERE = 5
 
 export type PatrolState = Pick<
   PatrolContextValue,
@@ -87,7 +85,7 @@ export class PatrolStore {
       keep(STORAGE_KEYS.START_TIME, shiftStartTime ? String(shiftStartTime) : null)
     if (shiftId !== before.shiftId) keep(STORAGE_KEYS.SHIFT_ID, shiftId)
     // Stays: whoever signs out and in again goes on with the same phone.
-    if (isHere && shiftId && !isPatrolHere(shiftId)) keepPatrolsHere([...readPatrolsHere(), shiftId])
+    if (isHere && shiftId && !isPatrolHere(shiftId)) keepPatrolHere(this.surroundings.user?.id, shiftId)
     for (const listener of this.listeners) listener()
   }
 
@@ -117,17 +115,27 @@ export class PatrolStore {
   }
 }
 
-/** The patrols that were walked with this device and are not known to have ended, the latest last: colleagues share it. */
-export function readPatrolsHere(): string[] {
+/** The last patrol of each person who shares this device, as "person:shift", unless it is known to have ended. */
+function readPatrolsHere(): string[] {
   return localStorage.getItem(STORAGE_KEYS.PATROL_HERE)?.split(' ') ?? []
 }
 
-export function keepPatrolsHere(shiftIds: string[]): void {
-  keep(STORAGE_KEYS.PATROL_HERE, shiftIds.slice(-MAX_PATROLS_HERE).join(' '))
+/** Null once it has ended. */
+export function keepPatrolHere(userId: string | undefined, shiftId: string | null): void {
+  const others = readPatrolsHere().filter((patrol) => !patrol.startsWith(`${userId}:`))
+  keep(STORAGE_KEYS.PATROL_HERE, (shiftId ? [...others, `${userId}:${shiftId}`] : others).join(' '))
+}
+
+export function findPatrolHere(userId: string): string | null {
+  return (
+    readPatrolsHere()
+      .find((patrol) => patrol.startsWith(`${userId}:`))
+      ?.split(':')[1] ?? null
+  )
 }
 
 export function isPatrolHere(shiftId: string | null): boolean {
-  return shiftId !== null && readPatrolsHere().includes(shiftId)
+  return shiftId !== null && readPatrolsHere().some((patrol) => patrol.endsWith(shiftId))
 }
 
 function readSite(): Site | null {

@@ -17,7 +17,7 @@ import { type User, UserRole } from '../../types/user'
 import { readTime } from '../../utils/clock'
 import { formatMoment } from '../../utils/timeOfDay'
 import { clearPatrolSession } from './clearPatrol'
-import { isPatrolHere, type PatrolStore, readPatrolsHere } from './patrolStore'
+import { findPatrolHere, isPatrolHere, type PatrolStore } from './patrolStore'
 
 const logger = createLogger('PatrolContext')
 
@@ -120,27 +120,25 @@ async function explainEnd(
 ): Promise<ClearPatrolOptions | undefined> {
   const { activeSite, shiftId } = store.getState()
   // With the end of the watch the sign-in may have run out, and a sign-out leaves the phone no more than this.
-  const knownIds = confirmedEnd ? [] : shiftId ? [shiftId] : readPatrolsHere()
-  const ends = await Promise.all(knownIds.map((id) => fetchShiftEnd(id, userId).catch(() => null)))
-  const end = ends.filter((found) => found !== null).at(-1)
-  const announcement = { showToast: true, shiftIds: knownIds.filter((_, n) => ends[n]) }
+  const endedId = shiftId ?? findPatrolHere(userId)
+  const end = endedId && !confirmedEnd ? await fetchShiftEnd(endedId, userId).catch(() => null) : null
   const name = activeSite?.name ?? end?.siteName
   if (!name) return
   const describeEnd = (time: number) => `Your patrol at ${name} has ended: ${formatMoment(time)}.`
-  if (confirmedEnd) return { ...announcement, toastMessage: describeEnd(confirmedEnd) }
-  if (!end) return { ...announcement, toastMessage: `Your patrol at ${name} was ended, but not on this phone.` }
+  if (confirmedEnd) return { showToast: true, toastMessage: describeEnd(confirmedEnd) }
+  if (!end) return { showToast: true, toastMessage: `Your patrol at ${name} was ended, but not on this phone.` }
   const time = formatMoment(end.time)
   // Phones may close the app before it has heard that the end went through.
-  if (end.isReported) return { ...announcement, toastMessage: describeEnd(end.time) }
-  const isWhole = !announcement.shiftIds.some((id) => offlineService.listQueuedEntries(id).length > 0)
+  if (end.isReported) return { showToast: true, toastMessage: describeEnd(end.time) }
+  const isWhole = !endedId || offlineService.listQueuedEntries(endedId).length === 0
   return end.isAutomatic
     ? {
-        ...announcement,
+        showToast: true,
         toastTitle: 'Shift Auto-Ended',
         toastMessage: `Your phone was not heard of for long, so your patrol at ${name} was ended. It counts until ${time}; what this phone has yet to send may add to that.`,
       }
     : {
-        ...announcement,
+        showToast: true,
         toastMessage: `Your office or another phone ended your patrol at ${name}: ${time}.${isWhole ? '' : ' What this phone has yet to send may add to that.'}`,
       }
 }
