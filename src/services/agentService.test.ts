@@ -56,6 +56,12 @@ describe('the administrator’s assistant', () => {
     })
   })
 
+  it('counts the check-ins of the week, which some posts have alone', async () => {
+    await backend.sql(`insert into log_entries (user_id, shift_id, type, content, audience, metadata)
+      select user_id, id, 'SYSTEM', 'All quiet', 'both', '{"isManualCheckIn":true}' from shifts where end_time is null limit 1`)
+    expect((await askAdminAgent('Trends in scans and check-ins?')).response).toMatch(/Check-ins: [1-9]/)
+  })
+
   it('opens a long conversation at its end', async () => {
     const conversation = crypto.randomUUID()
     await backend.sql(

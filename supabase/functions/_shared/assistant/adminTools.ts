@@ -97,18 +97,18 @@ async function countRows(rows: PromiseLike<{ count: number | null; error: unknow
 /** Of the shifts that ended in these days or go on, with all that they hold. */
 async function readActivity({ client, organizationId }: Admin, clock: AssistantClock): Promise<string> {
   const since = new Date(clock.now - 7 * DAY_MS).toISOString()
-  const countEntries = (type: string) =>
-    countRows(
-      client
-        .from('log_entries')
-        .select('id, shifts!inner()', ONLY_COUNT)
-        .eq('organization_id', organizationId)
-        .eq('type', type)
-        // No shift lasts longer; the database need not look at those of years.
-        .gte('timestamp', new Date(clock.now - 9 * DAY_MS).toISOString())
-        .or(`end_time.is.null,end_time.gte."${since}"`, { referencedTable: 'shifts' }),
-    )
-  const [shifts, scans, incidents, observations] = await Promise.all([
+  const countEntries = (type: string, isCheckIn = false) => {
+    const entries = client
+      .from('log_entries')
+      .select('id, shifts!inner()', ONLY_COUNT)
+      .eq('organization_id', organizationId)
+      .eq('type', type)
+      // No shift lasts longer; the database need not look at those of years.
+      .gte('timestamp', new Date(clock.now - 9 * DAY_MS).toISOString())
+      .or(`end_time.is.null,end_time.gte."${since}"`, { referencedTable: 'shifts' })
+    return countRows(isCheckIn ? entries.contains('metadata', { isManualCheckIn: true }) : entries)
+  }
+  const [shifts, scans, checkIns, incidents, observations] = await Promise.all([
     countRows(
       client
         .from('shift_reports')
@@ -117,12 +117,14 @@ async function readActivity({ client, organizationId }: Admin, clock: AssistantC
         .gte('shift_end_time', since),
     ),
     countEntries('SCAN'),
+    countEntries('SYSTEM', true),
     countEntries('INCIDENT'),
     countEntries('OBSERVATION'),
   ])
   return writeSection('Activity of the last 7 days', [
     `Completed shifts: ${shifts}`,
     `Checkpoint scans: ${scans}`,
+    `Check-ins: ${checkIns}`,
     `Incidents: ${incidents}`,
     `Observations: ${observations}`,
   ])
