@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { Client } from '../../types/client'
 import type { ScheduledReport } from '../../types/scheduledReport'
-import { findReportsWithout } from './reportOffers'
+import { findReportsWithout, isUnpaid } from './reportOffers'
 
 const SITES = [
   { id: 'mill', name: 'Mill', clientName: 'Acme' },
@@ -58,4 +58,13 @@ it.each<[string, Partial<ScheduledReport>[], string[]]>([
   const all = reports.map((report, n) => ({ leftSites: [], recipients: [], ...report, id: String(n) }))
   const offered = findReportsWithout(NEW_SITE, all as unknown as ScheduledReport[], AGENCY)
   expect(offered.map(({ id }) => id)).toEqual(expected)
+})
+
+it.each<[string, boolean, Partial<ScheduledReport>[]]>([
+  ['no payroll of chosen sites has it', true, [{ siteIds: ['dock'] }, { siteIds: ['shed'], isActive: false }]],
+  ['one of all sites has it', false, [{ siteIds: ['dock'] }, { siteIds: null }]],
+  ['nobody pays by reports', false, [{ siteIds: ['dock'], reportType: 'shift_summary' }]],
+])('knows whether a site is unpaid: %s', (_, expected, reports) => {
+  const all = reports.map((report) => ({ reportType: 'payroll_report', isActive: true, ...report }))
+  expect(isUnpaid(NEW_SITE, all as ScheduledReport[])).toBe(expected)
 })

@@ -51,6 +51,12 @@ export function findReportsWithout(
     })
 }
 
+/** Whether the agency pays by reports of chosen sites, and none has this one. */
+export function isUnpaid({ id }: Place, reports: ScheduledReport[]): boolean {
+  const payrolls = reports.filter((report) => isPayroll(report) && report.isActive)
+  return payrolls.length > 0 && payrolls.every(({ siteIds }) => siteIds?.includes(id) === false)
+}
+
 function isPayroll({ reportType }: ScheduledReport): boolean {
   return reportType === 'payroll_report'
 }

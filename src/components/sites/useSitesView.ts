@@ -14,7 +14,7 @@ import { splitAddresses } from '../../utils/clientContacts'
 import { putById } from '../../utils/putById'
 import { buildScanLink, drawQrCode } from './checkpoints/checkpointCode'
 import type { SiteFormTab } from './form/siteFormTabs'
-import { findReportsWithout } from './reportOffers'
+import { findReportsWithout, isUnpaid } from './reportOffers'
 import { useClients } from './useClients'
 import { useOpenedSite } from './useOpenedSite'
 import { useSiteList } from './useSiteList'
@@ -79,6 +79,10 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
     const members = users.map(({ email }) => email?.toLowerCase() ?? '')
     const schedules = findReportsWithout(site, all, { sites, clients: clients.list, members })
     setOffer(schedules.length > 0 ? { kind: 'schedules', site, schedules } : null)
+    if (isUnpaid(site, all) && !schedules.some(({ reportType }) => reportType === 'payroll_report')) {
+      const text = `None tells the hours at ${site.name}. Add it to one under Settings, Email Reports.`
+      toast.addToast({ type: 'warning', title: 'Not in Any Payroll Report', message: text, duration: 0 })
+    }
     const stopped = all.filter(({ siteIds, stopReason }) => stopReason && siteIds?.includes(site.id))
     if (stopped.length > 0) toast.warning('Email Reports Stopped', askForRecipients(stopped))
   }
