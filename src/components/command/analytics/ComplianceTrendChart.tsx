@@ -23,7 +23,7 @@ export function ComplianceTrendChart({ data }: { data: ComplianceTrendPoint[] })
   return (
     <div role="img" aria-label="Daily compliance rate" className="h-64 overflow-hidden">
       <ResponsiveContainer>
-        <AreaChart accessibilityLayer={false} data={data} margin={{ top: 8, right: 16, bottom: 0, left: -12 }}>
+        <AreaChart accessibilityLayer={false} data={data} margin={{ top: 8, right: 24, bottom: 0, left: -12 }}>
           <defs>
             <linearGradient id="compliance-fill" x1="0" y1="0" x2="0" y2="1">
               <stop offset="0" stopColor="var(--color-emerald)" stopOpacity={0.3} />
