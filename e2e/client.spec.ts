@@ -76,8 +76,6 @@ test('a client who moves to another building goes on getting reports', async ({ 
   const { organizationId: organization_id, email } = await foundAgency()
   await rows('clients', 'POST', { organization_id, name: 'Kestrel Air', contact_email: 'ops@kestrel.test' })
   await rows('clients', 'POST', { organization_id, name: 'Northern Mills', contact_email: 'rita@mills.test' })
-  // Another company of the same people.
-  await rows('clients', 'POST', { organization_id, name: 'Kestrel Cargo', contact_email: 'Ops@kestrel.test' })
   const [site, yard] = await rows<{ id: string }>('sites', 'POST', [
     { organization_id, name: 'Hangar 2', client_name: 'Kestrel Air' },
     { organization_id, name: 'Coal Yard', client_name: 'Northern Mills' },
@@ -117,8 +115,6 @@ test('a client who moves to another building goes on getting reports', async ({ 
     { name: 'Both', site_ids: [yard?.id, present] },
     { name: 'Passed on', site_ids: [yard?.id] },
   ])
-  await addSite(page, 'Freight Shed', 'Kestrel Cargo', [])
-  await expectSites('Freight Shed', [present, present])
 })
 
 test('a shared report shows its incident first, and prints once all photos are there', async ({ browser }) => {

@@ -282,6 +282,10 @@ as $$
   ))).*
 $$;
 
+create function app.split_addresses(emails text) returns text[]
+language sql immutable set search_path = ''
+as $$ select string_to_array(translate(lower(emails), '; ', ','), ',') $$;
+
 -- What the client of a site gets ends with the contract, once the last shifts for them are told. Reports about other sites
 -- too go on without it. One about this site alone stops until somebody has said who else reads it. What only the agency's
 -- own people get stays as it is, and so does the payroll.
@@ -292,6 +296,8 @@ declare
   members constant text[] := array(select public.list_member_addresses(new.organization_id));
   report public.scheduled_reports;
   clients text[];
+  former constant text[] := (select app.split_addresses(c.contact_email) from public.clients c where c.id = old.client_id);
+  present constant text[] := (select app.split_addresses(c.contact_email) from public.clients c where c.id = new.client_id);
 begin
   for report in
     select * from public.scheduled_reports r
@@ -300,6 +306,11 @@ begin
   loop
     clients := array(select address from unnest(report.recipients) address where lower(trim(address)) <> all (members));
     continue when clients = '{}';
+    -- A new company of the same people goes on reading.
+    if clients && present and not clients && array(select unnest(former) except select unnest(present)) then
+      perform app.tell_last_shifts(report, old, clients, false);
+      continue;
+    end if;
     -- Without any site left it would tell of all.
     if array_remove(report.site_ids, new.id) <> '{}' then
       perform app.tell_last_shifts(report, old, report.recipients, false);
@@ -370,8 +381,8 @@ create function app.follow_record() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 declare
-  before constant text[] := string_to_array(translate(lower(old.contact_email), '; ', ','), ',');
-  after constant text[] := string_to_array(translate(lower(new.contact_email), '; ', ','), ',');
+  before constant text[] := app.split_addresses(old.contact_email);
+  after constant text[] := app.split_addresses(new.contact_email);
   gone constant text[] := array(select unnest(before) except select unnest(after));
 begin
   update public.scheduled_reports r

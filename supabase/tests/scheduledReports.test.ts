@@ -889,6 +889,23 @@ describe('A site that gets a new client', () => {
     expect(await readFigures()).toEqual(figures)
   })
 
+  it('goes on where the new one is another company of the same people', async () => {
+    const contact_email = 'Owen@manager.test; new@manager.test'
+    const clients = ['Owen One', 'Owen Two'].map((name) => ({ name, organization_id: organizationId, contact_email }))
+    await admin.from('clients').insert(clients).throwOnError()
+    await giveSiteTo('Owen One')
+    const site_ids = [FOUNDRY_SQUARE, LAKESIDE_TOWER]
+    const ids = await Promise.all(
+      [['owen@manager.test', 'desk@shops.test'], ['other@mill.test']].map((recipients) =>
+        addSchedule({ site_ids, recipients }),
+      ),
+    )
+    await giveSiteTo('Owen Two')
+    expect(await Promise.all(ids.map(readStop))).toMatchObject([{ site_ids }, { site_ids: [LAKESIDE_TOWER] }])
+    const copies = await backend.sql('select recipients from scheduled_reports where last_of = any ($1)', [ids])
+    expect(copies).toHaveLength(2)
+  })
+
   it('reads also of shifts from before the site had its name', async () => {
     const id = await addSchedule({ site_ids: [LAKESIDE_TOWER] })
     await backend.sql('update shifts set client_name = null, client_id = null where site_id = $1', [LAKESIDE_TOWER])

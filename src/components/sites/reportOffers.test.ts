@@ -12,7 +12,6 @@ const CLIENTS = [
   { id: 'a', name: 'Acme', contactEmail: 'cfo@acme.test; owen@manager.test' },
   { id: 'b', name: 'Bayline', contactEmail: 'Kim@bayline.test; owen@manager.test' },
 ] as Client[]
-const AGENCY = { sites: SITES, clients: CLIENTS, members: ['boss@agency.test'] }
 const NEW_SITE = { id: 'shed', name: 'Shed', clientName: 'Bayline' }
 const LEFT = [{ site_id: 'quay', client_id: 'b', client_name: 'Bayline' }]
 
@@ -29,13 +28,6 @@ it.each<[string, Partial<ScheduledReport>[], string[]]>([
     [{ siteIds: ['mill'], leftSites: LEFT, recipients: ['cfo@acme.test'] }],
     [],
   ],
-  [
-    'of a former company of the same people',
-    [{ siteIds: ['mill'], recipients: ['kim@bayline.test', 'boss@agency.test'] }],
-    ['0'],
-  ],
-  ['that somebody unknown reads, too', [{ siteIds: ['mill'], recipients: ['kim@bayline.test', 'ward@mill.test'] }], []],
-  ['that others read, too', [{ siteIds: ['mill'], recipients: ['cfo@acme.test', 'owen@manager.test'] }], []],
   [
     'for one payroll of each bookkeeper, the one that fits best',
     [
@@ -56,7 +48,7 @@ it.each<[string, Partial<ScheduledReport>[], string[]]>([
   ],
 ])('offers a new site for reports %s', (_, reports, expected) => {
   const all = reports.map((report, n) => ({ leftSites: [], recipients: [], ...report, id: String(n) }))
-  const offered = findReportsWithout(NEW_SITE, all as unknown as ScheduledReport[], AGENCY)
+  const offered = findReportsWithout(NEW_SITE, all as unknown as ScheduledReport[], SITES, CLIENTS)
   expect(offered.map(({ id }) => id)).toEqual(expected)
 })
 

@@ -1,38 +1,26 @@
 import type { Client } from '../../types/client'
 import type { ScheduledReport } from '../../types/scheduledReport'
 import type { Site } from '../../types/site'
-import { findForeignSites, splitAddresses } from '../../utils/clientContacts'
+import { findForeignSites } from '../../utils/clientContacts'
 import { isSameClient } from '../../utils/clientOfSite'
 
 type Place = Pick<Site, 'id' | 'name' | 'clientName'>
-
-interface Agency {
-  sites: Place[]
-  clients: Client[]
-  /** The addresses of the agency's own people. */
-  members: string[]
-}
 
 /** Reports of chosen sites that leave out one which has just come to its client, though they are for that client. */
 export function findReportsWithout(
   site: Place,
   reports: ScheduledReport[],
-  { sites, clients, members }: Agency,
+  sites: Place[],
+  clients: Client[],
 ): ScheduledReport[] {
-  const record = clients.find(({ name }) => name === site.clientName)
-  const client = { client_id: record?.id ?? null, client_name: site.clientName }
-  const addresses = splitAddresses(record?.contactEmail)
+  const client_id = clients.find(({ name }) => name === site.clientName)?.id ?? null
+  const client = { client_id, client_name: site.clientName }
   const isOther = (id: string) => sites.some((one) => one.id === id && one.clientName === site.clientName)
   const isForOthers = (recipients: string[]) =>
     findForeignSites({ recipients, siteIds: null }, clients, [site]).length > 0
-  const isReadByThemAlone = (recipients: string[]) =>
-    recipients.some((address) => addresses.includes(address)) &&
-    recipients.every((address) => addresses.includes(address) || members.includes(address))
-  // Whoever moves may have no other site left, and a new company the people of the former one.
+  // Whoever moves may have no other site left.
   const isTheirs = ({ siteIds, leftSites, recipients }: ScheduledReport) =>
-    siteIds?.some(isOther) ||
-    (leftSites.some((left) => isSameClient(left, client)) && !isForOthers(recipients)) ||
-    isReadByThemAlone(recipients.map((address) => address.toLowerCase()))
+    siteIds?.some(isOther) || (leftSites.some((left) => isSameClient(left, client)) && !isForOthers(recipients))
   const findShare = ({ siteIds }: ScheduledReport) => (siteIds ?? []).filter(isOther).length / (siteIds?.length || 1)
 
   // By two payrolls the hours there would be paid twice. A monthly one may sum up the weekly ones.

@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { createLogger } from '../../config/logger'
 import { useAction } from '../../controllers/useAction'
-import { useData } from '../../providers/DataProvider'
 import { useToast } from '../../providers/ToastProvider'
 import { isBackendConfigured } from '../../services/backendClient'
 import { fetchScheduledReports, updateScheduledReport } from '../../services/scheduledReportService'
@@ -44,7 +43,6 @@ export interface SitesViewProps {
 
 export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
   const toast = useToast()
-  const { users } = useData()
   const navigation = useSitesNavigation()
   const clients = useClients(user)
   const siteList = useSiteList(sites, user)
@@ -76,8 +74,7 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
 
   /** A client who is told of all other sites would read nothing of the one that has just come to them. */
   function reviewSites(site: Site, all: ScheduledReport[]): void {
-    const members = users.map(({ email }) => email?.toLowerCase() ?? '')
-    const schedules = findReportsWithout(site, all, { sites, clients: clients.list, members })
+    const schedules = findReportsWithout(site, all, sites, clients.list)
     setOffer(schedules.length > 0 ? { kind: 'schedules', site, schedules } : null)
     if (isUnpaid(site, all) && !schedules.some(({ reportType }) => reportType === 'payroll_report')) {
       const text = `None tells the hours at ${site.name}. Add it to one under Settings, Email Reports.`
