@@ -91,7 +91,8 @@ test('three officers share the phone of a guardhouse, and each row belongs to it
     await signOut(phone)
   }
   expect(await readAuthors()).toHaveLength(3)
-  expect(await findTraces(phone, [site, ...describe(ada, ben, cem)])).toEqual([])
+  // Ada's watch still runs, too.
+  await expect.poll(() => findTraces(phone, [site, ...describe(ada, ben, cem)])).toEqual([`page: ${site}`])
 })
 
 test('an owner patrols, goes back to the office, and leaves the computer to another agency', async ({ browser }) => {

@@ -120,16 +120,19 @@ function readPatrolsHere(): string[] {
   return localStorage.getItem(STORAGE_KEYS.PATROL_HERE)?.split(' ') ?? []
 }
 
+/** It stays after the sign-out: enough to tell colleagues apart, not to find out who they are. */
+const markOf = (userId = '') => `${userId.slice(-8)}:`
+
 /** Null once it has ended. */
 export function keepPatrolHere(userId: string | undefined, shiftId: string | null): void {
-  const others = readPatrolsHere().filter((patrol) => !patrol.startsWith(`${userId}:`))
-  keep(STORAGE_KEYS.PATROL_HERE, (shiftId ? [...others, `${userId}:${shiftId}`] : others).join(' '))
+  const others = readPatrolsHere().filter((patrol) => !patrol.startsWith(markOf(userId)))
+  keep(STORAGE_KEYS.PATROL_HERE, (shiftId ? [...others, markOf(userId) + shiftId] : others).join(' '))
 }
 
 export function findPatrolHere(userId: string): string | null {
   return (
     readPatrolsHere()
-      .find((patrol) => patrol.startsWith(`${userId}:`))
+      .find((patrol) => patrol.startsWith(markOf(userId)))
       ?.split(':')[1] ?? null
   )
 }
