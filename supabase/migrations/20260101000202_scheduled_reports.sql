@@ -151,8 +151,7 @@ create trigger fill_organization before insert on public.scheduled_reports
 create trigger keep_columns before update on public.scheduled_reports
   for each row execute function app.keep_columns(
     'last_sent_at', 'next_scheduled_at', 'retry_at', 'failure', 'send_count', 'recipients_set_by', 'told_day', 'told_since',
-    'told_at', 'stop_reason', 'former_client', 'left_sites',
-    'last_of'
+    'told_at', 'stop_reason', 'former_client', 'left_sites', 'last_of'
   );
 create trigger limit_schedules before insert on public.scheduled_reports
   for each row when (new.last_of is null) execute function app.limit_schedules();

@@ -184,8 +184,9 @@ create trigger hear_author_again after update of shift_end_time on public.shift_
   execute function app.hear_author();
 
 -- A shift that ended by itself, when its phone was last heard, or that the office ended while its officer was in a cellar,
--- lasted as long as its officer worked: until the last of what that phone hands in later. The office has to approve these hours too; once it has adjusted them, or the officer has
--- reported, they stay. No shift lasts for a day: what a phone records after one, not knowing of the end, is no part of it.
+-- lasted as long as its officer worked: until the last of what that phone hands in later. The office has to approve these
+-- hours too; once it has adjusted them, or the officer has reported, they stay. No shift lasts for a day: what a phone records
+-- after one, not knowing of the end, is no part of it.
 create function app.extend_shift() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
