@@ -20,7 +20,6 @@ const MAX_NAME_LENGTH = 300
 const SEND_FAILED = 'Failed to send report'
 
 interface ScheduledReportRow extends ScheduleColumns {
-  day_of_week: number
   day_of_month: number
   hour_of_day: number
   is_active: boolean

@@ -69,6 +69,7 @@ export interface ScheduleColumns {
   site_ids: string[] | null
   left_sites: LeftSite[]
   guard_ids: string[] | null
+  day_of_week: number
   timezone: string
   next_scheduled_at: string | null
   send_count: number

@@ -6,7 +6,7 @@ import { postFunction, readMails } from '../../src/testing/functions'
 import { addSite, findPerson, readRow } from '../../src/testing/rows'
 import { groupBy } from '../../src/utils/groupBy'
 import { deliverScheduledReport } from '../functions/_shared/scheduledReports/delivery.ts'
-import { findReportPeriod } from '../functions/_shared/scheduledReports/period.ts'
+import { findReportPeriod, findRequestedStart, writeDay } from '../functions/_shared/scheduledReports/period.ts'
 
 const SAMUEL = 'b0000000-0000-4000-8000-000000000004'
 const LAKESIDE_TOWER = 'c0000000-0000-4000-8000-000000000002'
@@ -32,6 +32,8 @@ async function addSchedule(values: Record<string, unknown> = {}): Promise<string
     name: 'Monday report',
     report_type: 'shift_summary',
     frequency: 'weekly',
+    // On request it tells the 7 days before.
+    day_of_week: new Date(`${writeDay(Date.now(), LOS_ANGELES)}T00:00Z`).getUTCDay(),
     recipients: ['client@mill.test'],
     organization_id: organizationId,
     ...values,
@@ -777,6 +779,15 @@ it.each([
     expect(findReportPeriod(frequency, LOS_ANGELES, Date.parse(due), told).label).toBe(label)
   },
 )
+
+it.each([
+  ['2026-03-09T15:00Z', 'March 2 – 8, 2026'],
+  ['2026-03-10T15:00Z', 'March 2 – 9, 2026'],
+  ['2026-03-15T15:00Z', 'March 2 – 14, 2026'],
+])('On request, a Monday report tells on %s all that the last regular one told', (now, label) => {
+  const since = findRequestedStart('weekly', 1, LOS_ANGELES, Date.parse(now))
+  expect(findReportPeriod('weekly', LOS_ANGELES, Date.parse(now), null, since).label).toBe(label)
+})
 
 it('The first report of a shortened period begins with the day on which it was made', () => {
   const period = findReportPeriod(

@@ -5,7 +5,7 @@ import type { ServiceUser } from '../dailyLimits.ts'
 import { MAX_RECIPIENTS, type Mail, sendMail, sendPatiently } from '../mail.ts'
 import { chooseTimeZone } from '../reportClock.ts'
 import type { ReportContent } from './content.ts'
-import { findReportPeriod, type ReportPeriod } from './period.ts'
+import { findReportPeriod, findRequestedStart, type ReportPeriod } from './period.ts'
 import { composeForReaders } from './readers.ts'
 import { buildReportMail } from './reportMail.ts'
 import { createReportSource, type ScheduleRow } from './source.ts'
@@ -40,8 +40,10 @@ export async function deliverScheduledReport(
   const isByTimer = userId === null
   const told =
     isByTimer && schedule.told_day && schedule.told_at ? { day: schedule.told_day, at: schedule.told_at } : null
-  const madeAt = isByTimer ? Date.parse(schedule.created_at) : due
-  const period = findReportPeriod(schedule.frequency, timeZone, due, told, madeAt)
+  const since = isByTimer
+    ? Date.parse(schedule.created_at)
+    : findRequestedStart(schedule.frequency, schedule.day_of_week, timeZone, due)
+  const period = findReportPeriod(schedule.frequency, timeZone, due, told, since)
   // After the last shifts it goes out only with news.
   if (isByTimer && schedule.last_of) {
     const client = createServiceClient()

@@ -27,15 +27,15 @@ export interface Told {
 }
 
 /**
- * All since the last mail; without one the day before, the 7 days before or the month before, and at least all since the
- * report was made: its frequency may have changed meanwhile.
+ * All since the last mail; without one the day before, the 7 days before or the month before, and at least all `since`:
+ * the frequency may have changed since the report was made.
  */
 export function findReportPeriod(
   frequency: ReportFrequency,
   timeZone: string,
   due = Date.now(),
   told: Told | null = null,
-  madeAt = due,
+  since = due,
 ): ReportPeriod {
   const today = Date.parse(writeDay(due, timeZone))
   const month = new Date(today)
@@ -52,7 +52,7 @@ export function findReportPeriod(
   const last = isLate ? next : next - DAY_MS
   const first = told
     ? Math.min(Date.parse(told.day) + DAY_MS, findUntoldDay(told, timeZone), last)
-    : Math.min(usual, Date.parse(writeDay(madeAt, timeZone)))
+    : Math.min(usual, Date.parse(writeDay(since, timeZone)))
   const others = Array.from({ length: (last - first) / DAY_MS }, (_, i) => toKey(first + (i + 1) * DAY_MS))
   const end = isLate ? new Date(due) : findMidnight(next, timeZone)
   return {
@@ -65,6 +65,17 @@ export function findReportPeriod(
     due: new Date(due),
     told,
   }
+}
+
+/** Whoever asks for a weekly report, perhaps because the last regular one was lost, reads all that it told. */
+export function findRequestedStart(
+  frequency: ReportFrequency,
+  dayOfWeek: number,
+  timeZone: string,
+  now: number,
+): number {
+  const daysSince = (new Date(writeDay(now, timeZone)).getUTCDay() - dayOfWeek + 7) % 7
+  return frequency === 'weekly' ? now - (7 + daysSince) * DAY_MS : now
 }
 
 /** Of its own day, a mail has told the morning, or in the evening all but the night. */
