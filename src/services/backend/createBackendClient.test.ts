@@ -1,6 +1,7 @@
 import { AuthRetryableFetchError } from '@supabase/auth-js'
 import { expect, it, vi } from 'vitest'
-import { backend, signIn } from '../../testing/backend'
+import { backend, interceptRequests, signIn } from '../../testing/backend'
+import { playTime } from '../../testing/playedClock'
 import { requireBackendClient } from '../backendClient'
 import { createBackendClient } from './createBackendClient'
 import { liveClient } from './liveClient'
@@ -20,6 +21,22 @@ it('knows its person in every tab, although all of them renew the session at onc
   endToken()
   const answers = await Promise.all(tabs.map((tab) => tab.from('sites').select('id')))
   for (const { data } of answers) expect(data).not.toEqual([])
+})
+
+it('asks nothing as nobody while the line is dead, and renews the session soon after', async () => {
+  await signIn('admin')
+  const phone = openTab()
+  endToken()
+  interceptRequests(({ url }) => {
+    if (!url.pathname.endsWith('/token')) return
+    // So long the library tries.
+    playTime(Date.now() + 31_000)
+    return 'cut'
+  })
+  expect(await phone.from('sites').select('id').retry(false)).toMatchObject({ status: 0, data: null })
+  interceptRequests(null)
+  await backend.playTime(Date.now() + 11_000)
+  expect((await phone.from('sites').select('id')).data).toContainEqual({ id: expect.any(String) })
 })
 
 it('keeps the token of the live lists while the session cannot be renewed', async () => {

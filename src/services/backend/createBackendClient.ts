@@ -1,7 +1,11 @@
 import { AuthClient, type GoTrueClientOptions, isAuthRefreshDiscardedError } from '@supabase/auth-js'
 import { FunctionsClient } from '@supabase/functions-js'
 import { PostgrestClient } from '@supabase/postgrest-js'
+import { isPassingFailure } from '../../utils/networkErrors'
 import { fetchFromBackend } from './backendFetch'
+
+const LONGEST_PAUSE_MS = 60_000
+const RENEWAL_PAUSE_MS = 10_000
 
 export type BackendClient = ReturnType<typeof createBackendClient>
 
@@ -20,7 +24,9 @@ export function createBackendClient(url: string, anonKey: string, options: GoTru
   })
 
   async function fetchSignedIn(target: string | URL | Request, options?: RequestInit): Promise<Response> {
-    const { data } = await auth.getSession()
+    const { data, error } = await auth.getSession()
+    // As nobody, the person would read that there is nothing, and be refused every change.
+    if (isPassingFailure(error)) throw new TypeError('Failed to fetch', { cause: error })
     const headers = new Headers(options?.headers)
     headers.set('apikey', anonKey)
     if (!headers.has('Authorization')) headers.set('Authorization', `Bearer ${data.session?.access_token ?? anonKey}`)
@@ -40,6 +46,9 @@ export function createBackendClient(url: string, anonKey: string, options: GoTru
  */
 class SharedSession extends AuthClient {
   override async getSession() {
+    // After a renewal that failed, the library makes no other for a minute. Phones are back in the network sooner.
+    const pauseMs = (this.lastRefreshFailure?.expiresAt ?? 0) - Date.now()
+    if (pauseMs < LONGEST_PAUSE_MS - RENEWAL_PAUSE_MS) this.lastRefreshFailure = null
     const answer = await super.getSession()
     return isAuthRefreshDiscardedError(answer.error) ? super.getSession() : answer
   }
