@@ -329,8 +329,9 @@ it('ends the patrol that an administrator has ended, and says so', async () => {
   const ended = 'select actor_email from audit_logs where action = $1 and resource_id = $2'
   expect(await backend.sql(ended, ['patrol_ended', auth.currentUser?.id])).toEqual([{ actor_email: 'admin@demo.test' }])
   expect(localStorage.getItem(STORAGE_KEYS.ACTIVE_SITE)).toBeNull()
-  await app.start()
-  expect(app.readToast('Shift Ended'), 'over the next patrol').toBeUndefined()
+  await (await open()).start()
+  await act(() => app.result.current.patrol.restoreSession())
+  expect(app.readToast('Shift Ended'), 'over the next patrol, begun on another phone').toBeUndefined()
 })
 
 it('tells of an end by the office after the sign-in, when the phone was signed out before it could', async () => {

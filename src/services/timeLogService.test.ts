@@ -67,6 +67,16 @@ describe('reading hours', () => {
     expect(last.logs).toHaveLength(5)
   })
 
+  it('leaves out old ones, unless they still wait for approval', async () => {
+    await backend.sql(
+      `insert into time_logs (user_id, date, start_time, status)
+       values ($1, '2019-05-01', '2019-05-01', 'PENDING'), ($1, '2019-05-02', '2019-05-02', 'APPROVED')`,
+      [officerId],
+    )
+    const { logs } = await fetchTimeLogsForUser(officerId, { limit: 20, lookbackDays: 90 })
+    expect(logs.map(({ status }) => status)).toEqual(['PENDING'])
+  })
+
   it('gives all of them, past the longest page and however old', async () => {
     await addLogs(120)
     await backend.sql("insert into time_logs (user_id, date, start_time) values ($1, '2019-05-01', '2019-05-01')", [

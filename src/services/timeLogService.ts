@@ -65,7 +65,7 @@ export async function createTimeLog(
   await logFailure(logger, 'Error creating time log:', insertion)
 }
 
-/** Without `lookbackDays`, entries of any age. */
+/** Without `lookbackDays`, entries of any age; with it, older ones only while they wait for approval. */
 export async function fetchTimeLogsForUser(
   userId: string,
   { limit, offset = 0, lookbackDays }: { limit: number; offset?: number; lookbackDays?: number },
@@ -78,7 +78,7 @@ export async function fetchTimeLogsForUser(
         .from('time_logs')
         .select(`${columns}, ${TIME_ZONE}`, { count: 'exact' })
         .eq('user_id', userId)
-        .gte('date', lookbackDays ? windowStart(lookbackDays) : '-infinity')
+        .or(`date.gte.${lookbackDays ? windowStart(lookbackDays) : '-infinity'},status.eq.PENDING`)
         .order('date', { ascending: false })
         .order('start_time', { ascending: false })
         .range(offset, offset + pageSize - 1),

@@ -23,7 +23,8 @@ export function clearPatrolSession(store: PatrolStore, options: ClearPatrolOptio
   if (!options.showToast) return
   const { toastTitle = 'Shift Ended', toastMessage } = options
   const message = toastMessage ?? 'This patrol was completed by the system or from another session.'
-  // It stays: the phone may lie in a pocket.
+  // It stays until the next one: the phone may lie in a pocket.
+  toast.removeToast(store.endToastId)
   store.endToastId = toast.addToast({ type: 'warning', title: toastTitle, message, duration: 0 })
 }
 

@@ -80,6 +80,7 @@ export class PatrolStore {
     this.state = { ...before, ...changes }
     const { activeSite, shiftStartTime, shiftId, isHere } = this.state
     if (isHere && !before.isHere && shiftId === before.shiftId) this.tellTakeover()
+    if (shiftId && shiftId !== before.shiftId) this.surroundings.toast.removeToast(this.endToastId)
     if (activeSite !== before.activeSite) keep(STORAGE_KEYS.ACTIVE_SITE, activeSite && JSON.stringify(activeSite))
     if (shiftStartTime !== before.shiftStartTime)
       keep(STORAGE_KEYS.START_TIME, shiftStartTime ? String(shiftStartTime) : null)

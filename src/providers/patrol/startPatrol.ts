@@ -58,7 +58,6 @@ export async function startPatrol(store: PatrolStore, site: Site, options?: Patr
     store.turns++
     store.set({ activeSite: site, shiftStartTime: startTime, shiftId, isHere: true })
     setGuardViewMode('ACTIVE_PATROL')
-    toast.removeToast(store.endToastId)
 
     // Or the next device of the officer signs this one out as idle.
     const sessionId = localStorage.getItem(SESSION_ID_KEY)

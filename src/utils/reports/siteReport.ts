@@ -114,13 +114,13 @@ export function summarizeOfficerFieldEvents(
   forgotten: ShiftReport[] = [],
 ): OfficerFieldEventSummary[] {
   const forgottenByOfficer = groupBy(forgotten, ({ guardId }) => guardId)
-  return [...groupBy<string, Person>([...events, ...forgotten], ({ guardId }) => guardId)]
-    .map(([guardId, [first]]) => {
+  return [...groupBy<string, Person>([...forgotten, ...events], ({ guardId }) => guardId)]
+    .map(([guardId, entries]) => {
       const own = events.filter((event) => event.guardId === guardId)
       const { scans, incidents, observations, alerts } = groupFieldEventsByType(own)
       return {
         guardId,
-        guardName: first?.guardName ?? '',
+        guardName: findNewestName(entries),
         totalEvents: own.length,
         scans: scans.length,
         incidents: incidents.length + (forgottenByOfficer.get(guardId)?.length ?? 0),
@@ -139,14 +139,18 @@ function countPhotos(events: SiteFieldEvent[]): number {
 
 type Person = Pick<ShiftReport, 'guardId' | 'guardName'>
 
+function findNewestName(entries: Person[]): string {
+  return entries.at(-1)?.guardName ?? ''
+}
+
 /** With those whose first shift here is still under way. */
 function summarizeOfficers(reports: ShiftReport[], events: SiteFieldEvent[]): SiteOfficerSummary[] {
   return [...groupBy<string, Person>([...reports, ...events], ({ guardId }) => guardId)]
-    .map(([id, [first]]) => {
+    .map(([id, entries]) => {
       const own = reports.filter(({ guardId }) => guardId === id)
       return {
         id,
-        name: first?.guardName ?? '',
+        name: findNewestName(entries),
         shifts: own.length,
         hours: roundToTenth(sumHours(own)),
         avgCompliance: averageCompliance(own),
