@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { Client } from '../../types/client'
 import type { ScheduledReport } from '../../types/scheduledReport'
-import { findReportsWithout, isUnpaid } from './reportOffers'
+import { findReportsToNarrow, findReportsWithout, isUnpaid } from './reportOffers'
 
 const SITES = [
   { id: 'mill', name: 'Mill', clientName: 'Acme' },
@@ -50,6 +50,18 @@ it.each<[string, Partial<ScheduledReport>[], string[]]>([
   const all = reports.map((report, n) => ({ leftSites: [], recipients: [], ...report, id: String(n) }))
   const offered = findReportsWithout(NEW_SITE, all as unknown as ScheduledReport[], SITES, CLIENTS)
   expect(offered.map(({ id }) => id)).toEqual(expected)
+})
+
+it('finds what the first client would read of the second one, when that gets a site', () => {
+  const reports = [
+    { id: 'client', siteIds: null, recipients: ['boss@agency.test', 'pat@acme.test'] },
+    { id: 'agency', siteIds: null, recipients: ['Boss@agency.test'] },
+    { id: 'chosen', siteIds: ['mill'], recipients: ['pat@acme.test'] },
+    { id: 'payroll', siteIds: null, recipients: ['pay@books.test'], reportType: 'payroll_report' },
+  ] as ScheduledReport[]
+  const find = (sites: typeof SITES) =>
+    findReportsToNarrow(NEW_SITE, reports, [...sites, NEW_SITE], ['boss@agency.test']).map(({ id }) => id)
+  expect([SITES.slice(0, 1), SITES, SITES.slice(1), []].map(find)).toEqual([['client'], [], [], []])
 })
 
 it.each<[string, boolean, Partial<ScheduledReport>[]]>([

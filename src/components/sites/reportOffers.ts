@@ -39,6 +39,23 @@ export function findReportsWithout(
     })
 }
 
+/**
+ * Reports of all sites that somebody outside the agency reads, when the second client gets the first site: until then all
+ * of them were the other client's.
+ */
+export function findReportsToNarrow(site: Place, reports: ScheduledReport[], sites: Place[], members: string[]) {
+  const [first, ...others] = sites.filter(({ id }) => id !== site.id)
+  const isSecondClient =
+    first && first.clientName !== site.clientName && others.every(({ clientName }) => clientName === first.clientName)
+  return reports.filter(
+    (report) =>
+      isSecondClient &&
+      !report.siteIds &&
+      !isPayroll(report) &&
+      report.recipients.some((recipient) => !members.includes(recipient.toLowerCase())),
+  )
+}
+
 /** Whether the agency pays by reports of chosen sites, and none has this one. */
 export function isUnpaid({ id }: Place, reports: ScheduledReport[]): boolean {
   const payrolls = reports.filter((report) => isPayroll(report) && report.isActive)

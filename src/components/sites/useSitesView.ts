@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { createLogger } from '../../config/logger'
 import { useAction } from '../../controllers/useAction'
+import { useData } from '../../providers/DataProvider'
 import { useToast } from '../../providers/ToastProvider'
 import { isBackendConfigured } from '../../services/backendClient'
 import { fetchScheduledReports, updateScheduledReport } from '../../services/scheduledReportService'
@@ -13,7 +14,7 @@ import { splitAddresses } from '../../utils/clientContacts'
 import { putById } from '../../utils/putById'
 import { buildScanLink, drawQrCode } from './checkpoints/checkpointCode'
 import type { SiteFormTab } from './form/siteFormTabs'
-import { findReportsWithout, isUnpaid } from './reportOffers'
+import { findReportsToNarrow, findReportsWithout, isUnpaid } from './reportOffers'
 import { useClients } from './useClients'
 import { useOpenedSite } from './useOpenedSite'
 import { useSiteList } from './useSiteList'
@@ -43,6 +44,7 @@ export interface SitesViewProps {
 
 export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
   const toast = useToast()
+  const { users } = useData()
   const navigation = useSitesNavigation()
   const clients = useClients(user)
   const siteList = useSiteList(sites, user)
@@ -79,6 +81,13 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
     if (isUnpaid(site, all) && !schedules.some(({ reportType }) => reportType === 'payroll_report')) {
       const text = `None tells the hours at ${site.name}. Add it to one under Settings, Email Reports.`
       toast.addToast({ type: 'warning', title: 'Not in Any Payroll Report', message: text, duration: 0 })
+    }
+    const members = users.map(({ email }) => email?.toLowerCase() ?? '')
+    const wide = findReportsToNarrow(site, all, sites, members)
+    if (wide.length > 0) {
+      const readers = [...new Set(wide.flatMap(({ recipients }) => recipients))].join(', ')
+      const message = `${listNames(wide)} tell of ${site.name}, too, and go to ${readers}. Choose their sites under Settings, Email Reports.`
+      toast.addToast({ type: 'warning', title: 'Reports About All Sites', message, duration: 0 })
     }
     const stopped = all.filter(({ siteIds, stopReason }) => stopReason && siteIds?.includes(site.id))
     if (stopped.length > 0) toast.warning('Email Reports Stopped', askForRecipients(stopped))
@@ -171,6 +180,9 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
 }
 
 function askForRecipients(schedules: ScheduledReport[]): string {
-  const names = schedules.map(({ name }) => `“${name}”`).join(', ')
-  return `${names}. Choose who gets them now, under Settings, Email Reports.`
+  return `${listNames(schedules)}. Choose who gets them now, under Settings, Email Reports.`
+}
+
+function listNames(schedules: ScheduledReport[]): string {
+  return schedules.map(({ name }) => `“${name}”`).join(', ')
 }

@@ -39,16 +39,3 @@ it.each<[string, Partial<ScheduledReport> | null, string[]]>([
   })
   expect(onSave).not.toHaveBeenCalled()
 })
-
-it.each([
-  [READER, 'shift_summary', ['mill']],
-  [READER, 'payroll_report', null],
-  ['boss@agency.test', 'shift_summary', null],
-] as const)("chooses the only client's sites where %s gets the first %s", (address, reportType, siteIds) => {
-  const inputs = { sites: SITES.slice(0, 1), clients: [], members: ['boss@agency.test'] }
-  const { result } = renderHook(() => useReportEditor(inputs as never), { wrapper: ToastProvider })
-  act(() => result.current.change({ reportType }))
-  act(() => result.current.typeAddress(address))
-  act(() => result.current.addRecipient())
-  expect(result.current.form).toMatchObject({ recipients: [address], siteIds })
-})

@@ -39,15 +39,14 @@ export function useReportEditor({
   const isOpened = !!existing?.siteIds && !form.siteIds && newSites.length > 0
   // Somebody at a client's may have an address that its record lacks.
   const isStranger = (recipient: string) =>
+    !form.siteIds &&
     form.reportType !== 'payroll_report' &&
-    !members.includes(recipient) &&
+    !existing?.recipients.includes(recipient) &&
+    sites.some(({ clientName }) => clientName !== sites[0]?.clientName) &&
     listClientsAt(recipient, clients).length === 0
-  const hasOneClient = sites.every(({ clientName }) => clientName === sites[0]?.clientName)
-  const isNewStranger = (recipient: string) =>
-    !form.siteIds && !hasOneClient && !existing?.recipients.includes(recipient) && isStranger(recipient)
   const foreignSites = [
     ...form.recipients
-      .filter((recipient) => (isOpened && !members.includes(recipient)) || isNewStranger(recipient))
+      .filter((recipient) => !members.includes(recipient) && (isOpened || isStranger(recipient)))
       .map((recipient) => ({ recipient, sites: newSites })),
     ...(isOpened ? [] : findForeignSites(form, clients, sites)),
   ]
@@ -81,9 +80,7 @@ export function useReportEditor({
       if (!isWhole) return
       const added = typed.filter((part) => !form.recipients.includes(part))
       const names = added.flatMap((part) => listClientsAt(part, clients))
-      // The agency's only client is told nothing of the next ones.
-      const isOnlyClient = hasOneClient && added.some(isStranger)
-      const own = sites.filter(({ clientName }) => isOnlyClient || names.includes(clientName)).map(({ id }) => id)
+      const own = sites.filter(({ clientName }) => names.includes(clientName)).map(({ id }) => id)
       // A client reads of the own sites, unless somebody chooses otherwise.
       const hasChoice = form.siteIds?.some((id) => sites.some((site) => site.id === id))
       const siteIds = hasChoice || own.length === 0 ? form.siteIds : own
