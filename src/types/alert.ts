@@ -13,6 +13,7 @@ export const AdminAlertType = {
   MISSED_SCAN: 'MISSED_SCAN',
   HEARTBEAT_FAILURE: 'HEARTBEAT_FAILURE',
   SHIFT_EXTENDED: 'SHIFT_EXTENDED',
+  PAYROLL_STOPPED: 'PAYROLL_STOPPED',
 } as const
 /** Severe incidents raise an alert named after their category. */
 export type AdminAlertType = (typeof AdminAlertType)[keyof typeof AdminAlertType] | IncidentCategory

@@ -20,6 +20,7 @@ const MAILED_TYPES: string[] = [
   AdminAlertType.SHIFT_ENDED_OFF_SITE,
   AdminAlertType.SHIFT_EXTENDED,
   AdminAlertType.CREDENTIAL_REVIEW,
+  AdminAlertType.PAYROLL_STOPPED,
   ...Object.values(IncidentCategory),
 ]
 

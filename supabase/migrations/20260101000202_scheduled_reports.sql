@@ -241,11 +241,22 @@ begin
   -- A client who opens such a link reads whom to ask for another one.
   update public.report_share_links l set expires_at = least(l.expires_at, now())
   where l.created_by = old.id and l.organization_id = old.organization_id;
-  update public.scheduled_reports r
-  set is_active = false,
-    stop_reason = 'The administrator who chose its recipients is no longer with your agency.'
-  where r.organization_id = old.organization_id
-    and r.report_type = 'payroll_report' and r.recipients_set_by = old.id and r.is_active;
+  with stopped as (
+    update public.scheduled_reports r
+    set is_active = false,
+      stop_reason = 'The administrator who chose its recipients is no longer with your agency.'
+    where r.organization_id = old.organization_id
+      and r.report_type = 'payroll_report' and r.recipients_set_by = old.id and r.is_active
+    returning r.organization_id, r.name
+  )
+  insert into public.admin_alerts (type, organization_id, details, metadata)
+  select 'PAYROLL_STOPPED', o.id,
+    'Payroll emails have stopped: ' || string_agg(stopped.name, ', ')
+      || '. Whoever chose their recipients is no longer with your agency. Choose them anew under Settings, Email Reports.',
+    '{"actionUrl": "/dashboard#/settings"}'
+  -- Not where all of the agency goes.
+  from stopped join public.organizations o on o.id = stopped.organization_id
+  group by o.id;
   update public.scheduled_reports r
   set recipients = array(select address from unnest(r.recipients) address where lower(trim(address)) <> all (addresses))
   where r.organization_id = old.organization_id and (

@@ -65,6 +65,8 @@ test('scheduled_reports, report_share_links: whoever is removed gets no more rep
     { recipients: ['private@mail.test'], is_active: false, is_explained: true, is_leavers: true },
     { recipients: ['client@mill.test'], is_active: true, is_explained: false, is_leavers: true },
   ])
+  const { data: alerts } = await admin.from('admin_alerts').select('details').eq('type', 'PAYROLL_STOPPED')
+  expect(alerts).toEqual([{ details: expect.stringContaining('have stopped: Left. Whoever') }])
   // Whoever saves it answers for its recipients from then on.
   await admin.from('scheduled_reports').update({ is_active: true }).eq('name', 'Left').throwOnError()
   expect((await readLeft())[1]).toMatchObject({ is_active: true, is_explained: false, is_leavers: false })
