@@ -86,7 +86,7 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
     const wide = findReportsToNarrow(site, all, sites, members)
     if (wide.length > 0) {
       const readers = [...new Set(wide.flatMap(({ recipients }) => recipients))].join(', ')
-      const message = `${listNames(wide)} tell of ${site.name}, too, and go to ${readers}. Choose their sites under Settings, Email Reports.`
+      const message = `${site.name} is also in ${listNames(wide)}, for ${readers}. Choose the sites of such reports under Settings, Email Reports.`
       toast.addToast({ type: 'warning', title: 'Reports About All Sites', message, duration: 0 })
     }
     const stopped = all.filter(({ siteIds, stopReason }) => stopReason && siteIds?.includes(site.id))
