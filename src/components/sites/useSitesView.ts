@@ -86,8 +86,9 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
     const wide = findReportsToNarrow(site, all, sites, members)
     if (wide.length > 0) {
       const readers = [...new Set(wide.flatMap(({ recipients }) => recipients))].join(', ')
-      const message = `${site.name} is also in ${listNames(wide)}, for ${readers}. Choose the sites of such reports under Settings, Email Reports.`
-      toast.addToast({ type: 'warning', title: 'Reports About All Sites', message, duration: 0 })
+      const names = [...new Set(putById(sites, site).map(({ clientName }) => clientName))].filter(Boolean).join(' and ')
+      const message = `${listNames(wide)} for ${readers}: about ${names}. Choose the sites under Settings, Email Reports.`
+      toast.addToast({ type: 'warning', title: 'Reports About All Clients', message, duration: 0 })
     }
     const stopped = all.filter(({ siteIds, stopReason }) => stopReason && siteIds?.includes(site.id))
     if (stopped.length > 0) toast.warning('Email Reports Stopped', askForRecipients(stopped))
