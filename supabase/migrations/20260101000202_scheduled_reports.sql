@@ -360,13 +360,13 @@ begin
       update public.scheduled_reports r set last_of = null, former_client = null where r.id = report.id;
     end if;
   end loop;
-  -- It was a slip where the last whole shift was for the client who is back: those that run are, too.
+  -- It was a slip where the site is new, or the last whole shift was for the client who is back: those that run are, too.
   update public.shifts s set client_id = new.client_id, client_name = new.client_name
-  where s.site_id = new.id and s.status <> 'COMPLETED' and (
+  where s.site_id = new.id and s.status <> 'COMPLETED' and (new.created_at > now() - interval '7 days' or (
     select coalesce(last.client_id = new.client_id, last.client_name = new.client_name) from public.shifts last
     where last.site_id = new.id and last.status = 'COMPLETED'
     order by last.start_time desc limit 1
-  );
+  ));
   return null;
 end
 $$;

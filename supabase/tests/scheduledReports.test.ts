@@ -825,12 +825,14 @@ describe('A site that gets a new client', () => {
   }
 
   const [MERRITT, BAYLINE] = ['Merritt Property Group', 'Bayline Logistics']
-  it.each([
+  it.each<[string, string[], string, string, string, number?]>([
+    ['the site is new', ['A Slip', 'A Slip'], 'ACTIVE', BAYLINE, BAYLINE, 1],
     ['a third one comes', [MERRITT, 'A Slip'], 'ACTIVE', BAYLINE, 'A Slip'],
     ['they take turns', [BAYLINE, MERRITT, MERRITT], 'ACTIVE', BAYLINE, MERRITT],
     ['it has ended when the former one is back', [MERRITT, 'A Slip'], 'COMPLETED', MERRITT, 'A Slip'],
     ['it still runs when the former one is back', [MERRITT, 'A Slip'], 'ACTIVE', MERRITT, MERRITT],
-  ])('leaves the last shift to whom it belongs where %s', async (_, clients, status, next, expected) => {
+  ])('leaves the last shift to whom it belongs where %s', async (_, clients, status, next, expected, age = 30) => {
+    await backend.sql(`update sites set created_at = now() - $1 * interval '1 day'`, [age])
     const ids: unknown[] = []
     for (const client of clients) {
       await backend.sql("update shifts set status = 'COMPLETED' where id = any ($1)", [ids])
