@@ -4,7 +4,8 @@ import { escapeHtml } from './escapeHtml.ts'
 export interface AlertMailContent {
   type: string
   details: string
-  guardName: string
+  /** Of the officer whom it is about. */
+  guardName?: string
   siteName?: string
   severity?: string
   incidentId?: string
@@ -27,8 +28,9 @@ export function formatAlertTime(time?: number | string): string {
 
 export function buildAlertMail(content: AlertMailContent): { subject: string; html: string; text: string } {
   const { type, guardName, siteName } = content
+  const place = siteName ? ` at ${siteName}` : ''
   return {
-    subject: `[ALERT] ${guardName}${siteName ? ` at ${siteName}` : ''}: ${type}`,
+    subject: `[ALERT] ${guardName ? `${guardName}${place}: ` : ''}${type}`,
     html: buildHtml(content),
     text: buildText(content),
   }
@@ -38,7 +40,7 @@ function buildText({ type, details, guardName, siteName, severity, incidentId, t
   return [
     formatAlertTypeLabel(type),
     `Alert Type: ${type}`,
-    `Officer: ${guardName}`,
+    guardName && `Officer: ${guardName}`,
     siteName && `Site: ${siteName}`,
     severity && `Severity: ${severity}`,
     incidentId && `Incident ID: ${incidentId}`,

@@ -39,17 +39,13 @@ export function findReportsWithout(
     })
 }
 
-/**
- * Reports of all sites that somebody outside the agency reads, when the second client gets the first site: until then all
- * of them were the other client's.
- */
+/** Reports of all sites that somebody outside the agency reads, when another client gets the first site. */
 export function findReportsToNarrow(site: Place, reports: ScheduledReport[], sites: Place[], members: string[]) {
-  const [first, ...others] = sites.filter(({ id }) => id !== site.id)
-  const isSecondClient =
-    first && first.clientName !== site.clientName && others.every(({ clientName }) => clientName === first.clientName)
+  const others = sites.filter(({ id }) => id !== site.id)
+  const isAnotherClient = others.length > 0 && others.every(({ clientName }) => clientName !== site.clientName)
   return reports.filter(
     (report) =>
-      isSecondClient &&
+      isAnotherClient &&
       !report.siteIds &&
       !isPayroll(report) &&
       report.recipients.some((recipient) => !members.includes(recipient.toLowerCase())),

@@ -86,8 +86,7 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
     const wide = findReportsToNarrow(site, all, sites, members)
     if (wide.length > 0) {
       const readers = [...new Set(wide.flatMap(({ recipients }) => recipients))].join(', ')
-      const names = [...new Set(putById(sites, site).map(({ clientName }) => clientName))].filter(Boolean).join(' and ')
-      const message = `${listNames(wide)} for ${readers}: about ${names}. Choose the sites under Settings, Email Reports.`
+      const message = `${listNames(wide)} for ${readers}: about all clients, now also ${site.clientName}. Choose the sites under Settings, Email Reports.`
       toast.addToast({ type: 'warning', title: 'Reports About All Clients', message, duration: 0 })
     }
     const stopped = all.filter(({ siteIds, stopReason }) => stopReason && siteIds?.includes(site.id))

@@ -25,6 +25,7 @@ interface AlertMessage {
     id: string
     type: string
     details: string
+    officer_id: string | null
     /** Null for one that is about nobody, or somebody without a name. */
     officer: string | null
     metadata: {
@@ -84,7 +85,7 @@ function composePush({ alert, payload: { tokens } }: AlertMessage) {
 }
 
 function composeMail({ alert, payload: { to }, key }: AlertMessage) {
-  const { type, details, officer, metadata, occurred_at, timestamp } = alert
+  const { type, details, officer_id, officer, metadata, occurred_at, timestamp } = alert
   const { incidentId, siteName, severity, occurredAt } = metadata ?? {}
   // An alert goes out whatever the project lacks.
   const action = Deno.env.get('APP_URL')
@@ -93,7 +94,7 @@ function composeMail({ alert, payload: { to }, key }: AlertMessage) {
   const mail = buildAlertMail({
     type,
     details,
-    guardName: officer || 'Unknown Officer',
+    guardName: officer || (officer_id ? 'Unknown Officer' : undefined),
     siteName,
     severity,
     incidentId,

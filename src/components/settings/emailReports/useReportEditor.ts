@@ -42,7 +42,7 @@ export function useReportEditor({
     !form.siteIds &&
     form.reportType !== 'payroll_report' &&
     !existing?.recipients.includes(recipient) &&
-    sites.some(({ clientName }) => clientName !== sites[0]?.clientName) &&
+    newSites.length > 0 &&
     listClientsAt(recipient, clients).length === 0
   const foreignSites = [
     ...form.recipients

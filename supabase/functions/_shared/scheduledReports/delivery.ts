@@ -15,6 +15,7 @@ const MAX_TRYING_MS = 86_400_000
 const RETRY_PAUSE_MS = 1_800_000
 /** So long a phone without a network may keep records of the last shifts, and a client of a slip may be back. */
 const LAST_NEWS_MS = 31 * 86_400_000
+const FIRST_WEEKS_MS = 31 * 86_400_000
 /** Whoever pays by these mails would pay twice. */
 const ON_REQUEST = 'This report was sent on request; the regular ones may tell the same again.'
 const BROKEN_OFF = 'The delivery broke off. Some recipients may have the report.'
@@ -41,7 +42,7 @@ export async function deliverScheduledReport(
   const told =
     isByTimer && schedule.told_day && schedule.told_at ? { day: schedule.told_day, at: schedule.told_at } : null
   const since = isByTimer
-    ? Date.parse(schedule.created_at)
+    ? await findFirstDay(schedule)
     : findRequestedStart(schedule.frequency, schedule.day_of_week, timeZone, due)
   const period = findReportPeriod(schedule.frequency, timeZone, due, told, since)
   // After the last shifts it goes out only with news.
@@ -83,6 +84,14 @@ export async function deliverScheduledReport(
   await record(logId, schedule, period, content, delivery)
   await plan(schedule, period, delivery, isByTimer)
   return delivery
+}
+
+/** Agencies work for some days before they set up their first reports. */
+async function findFirstDay({ organization_id, created_at }: ScheduleRow): Promise<number> {
+  const agency = createServiceClient().from('organizations').select('created_at').eq('id', organization_id)
+  const founded = Date.parse(unwrap(await agency).at(0)?.created_at)
+  const made = Date.parse(created_at)
+  return made - founded < FIRST_WEEKS_MS ? founded : made
 }
 
 function listRecipients({ recipients }: ScheduleRow): string[] {

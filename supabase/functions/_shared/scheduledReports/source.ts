@@ -253,7 +253,9 @@ export function createReportSource(
     if (schedule.report_type === 'payroll_report') {
       return (await readWorkedTimes()).some(({ hours, approvedHours }) => hours !== 0 || approvedHours !== 0)
     }
-    const news = await Promise.all([readShifts(), readCorrections(), readIncidents()])
+    // Incident reports tell no hours.
+    const isOfHours = schedule.report_type !== 'incident_report'
+    const news = await Promise.all([readShifts(), isOfHours ? readCorrections() : [], readIncidents()])
     return news.some(({ length }) => length > 0)
   }
 
