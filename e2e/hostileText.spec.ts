@@ -184,6 +184,7 @@ test('what people type stays text wherever it shows', async ({ browser }) => {
     await form.getByLabel('Recipient', { exact: true }).fill('schedule"data-hostile="@hostile.test')
     await button(office, 'Add').click()
     await button(office, 'Create Report').click()
+    await button(office, 'Yes, Include Them').click()
     await waitForClosing(office)
     await button(office, /^Send Now/).click()
     await expect(office.getByText(/^Report sent to/)).toBeVisible()
