@@ -88,7 +88,7 @@ it('finds the addresses of the client behind a site or a shift, whatever it is c
   const miller = await saveClient({ name: 'Miller', contactEmail: 'b@post.test; A@post.test, a@POST.test;' }, adminId)
   const baker = await saveClient({ name: 'Baker', contactEmail: 'c@post.test' }, adminId)
   const { id: siteId } = await readRow<{ id: string }>(
-    "insert into sites (organization_id, name, client_name) values ($1, 'Mill', ' miller') returning id",
+    "insert into sites (organization_id, name, client_name, created_at) values ($1, 'Mill', ' miller', '2026-01-01') returning id",
     [organizationId],
   )
   const { id: shiftId } = await readRow<{ id: string }>(
