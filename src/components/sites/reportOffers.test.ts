@@ -52,7 +52,7 @@ it.each<[string, Partial<ScheduledReport>[], string[]]>([
   expect(offered.map(({ id }) => id)).toEqual(expected)
 })
 
-it('finds what people outside read of all sites, when another client gets the first one', () => {
+it('finds what people outside read of all sites, when a client gets the first one', () => {
   const reports = [
     { id: 'client', siteIds: null, recipients: ['boss@agency.test', 'pat@acme.test'] },
     { id: 'agency', siteIds: null, recipients: ['Boss@agency.test'] },
@@ -61,7 +61,7 @@ it('finds what people outside read of all sites, when another client gets the fi
   ] as ScheduledReport[]
   const find = (sites: typeof SITES) =>
     findReportsToNarrow(NEW_SITE, reports, [...sites, NEW_SITE], ['boss@agency.test']).map(({ id }) => id)
-  expect([SITES.slice(0, 1), SITES, []].map(find)).toEqual([['client'], [], []])
+  expect([SITES.slice(0, 1), SITES, []].map(find)).toEqual([['client'], [], ['client']])
 })
 
 it.each<[string, boolean, Partial<ScheduledReport>[]]>([

@@ -39,13 +39,12 @@ export function findReportsWithout(
     })
 }
 
-/** Reports of all sites that somebody outside the agency reads, when another client gets the first site. */
+/** Reports of all sites that somebody outside the agency reads, when a client gets the first site. */
 export function findReportsToNarrow(site: Place, reports: ScheduledReport[], sites: Place[], members: string[]) {
-  const others = sites.filter(({ id }) => id !== site.id)
-  const isAnotherClient = others.length > 0 && others.every(({ clientName }) => clientName !== site.clientName)
+  const isFirst = sites.every(({ id, clientName }) => id === site.id || clientName !== site.clientName)
   return reports.filter(
     (report) =>
-      isAnotherClient &&
+      isFirst &&
       !report.siteIds &&
       !isPayroll(report) &&
       report.recipients.some((recipient) => !members.includes(recipient.toLowerCase())),
