@@ -15,7 +15,7 @@ const MAX_TRYING_MS = 86_400_000
 const RETRY_PAUSE_MS = 1_800_000
 /** So long a phone without a network may keep records of the last shifts, and a client of a slip may be back. */
 const LAST_NEWS_MS = 31 * 86_400_000
-const FIRST_WEEKS_MS = 31 * 86_400_000
+const FIRST_WEEK_MS = 7 * 86_400_000
 /** Whoever pays by these mails would pay twice. */
 const ON_REQUEST = 'This report was sent on request; the regular ones may tell the same again.'
 const BROKEN_OFF = 'The delivery broke off. Some recipients may have the report.'
@@ -86,12 +86,12 @@ export async function deliverScheduledReport(
   return delivery
 }
 
-/** Agencies work for some days before they set up their first reports. */
+/** Agencies work for some days before they set up their first reports. Later, others may have told and paid these days. */
 async function findFirstDay({ organization_id, created_at }: ScheduleRow): Promise<number> {
   const agency = createServiceClient().from('organizations').select('created_at').eq('id', organization_id)
   const founded = Date.parse(unwrap(await agency).at(0)?.created_at)
   const made = Date.parse(created_at)
-  return made - founded < FIRST_WEEKS_MS ? founded : made
+  return made - founded < FIRST_WEEK_MS ? founded : made
 }
 
 function listRecipients({ recipients }: ScheduleRow): string[] {
