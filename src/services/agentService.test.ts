@@ -120,7 +120,13 @@ describe('the administrator’s assistant', () => {
       "insert into guard_cards (user_id, expiration) select id, now() from profiles where email = '1@large.test'",
     )
     expect((await askAdminAgent('How many hours were worked?')).response).toContain('**Member**: 1 h 00 min')
-    expect((await askAdminAgent('Which cards expire?')).response).not.toContain('Member')
+    const readCards = async () => (await askAdminAgent('Which cards expire?')).response
+    expect(await readCards()).not.toContain('Member')
+    await backend.sql(
+      `insert into guard_cards (user_id, expiration, validation_status)
+       select id, now() + interval '1 year', 'rejected' from profiles where email = '2@large.test'`,
+    )
+    expect(await readCards()).toContain('**Member**: was rejected')
   })
 
   it('serves administrators only, and nobody in another person’s name', async () => {

@@ -130,19 +130,33 @@ async function readActivity({ client, organizationId }: Admin, clock: AssistantC
   ])
 }
 
+interface CardRow {
+  expiration: string
+  validation_status: string | null
+  profiles: Named & { is_active: boolean }
+}
+
+const UNUSABLE_CARDS: Record<string, string> = {
+  rejected: 'was rejected, no patrol can start',
+  pending_review: 'waits for your approval, no patrol can start',
+}
+
 async function readExpiringCards({ client, organizationId }: Admin, clock: AssistantClock): Promise<string> {
   const rows = unwrap(
     await client
       .from('guard_cards')
-      .select('expiration, profiles(name, is_active)')
+      .select('expiration, validation_status, profiles(name, is_active)')
       .eq('organization_id', organizationId)
-      .not('expiration', 'is', null)
-      .lte('expiration', new Date(clock.now + 90 * DAY_MS).toISOString())
+      .or(
+        `expiration.lte."${new Date(clock.now + 90 * DAY_MS).toISOString()}",validation_status.in.(${Object.keys(UNUSABLE_CARDS)})`,
+      )
       .order('expiration')
-      .overrideTypes<{ expiration: string; profiles: Named & { is_active: boolean } }[], { merge: false }>(),
+      .overrideTypes<CardRow[], { merge: false }>(),
   )
-  const lines = rows.flatMap(({ expiration, profiles: { name, is_active: isActive } }) =>
-    isActive ? [`**${name ?? 'An officer'}**: ${describeExpiry(expiration, clock)}`] : [],
+  const lines = rows.flatMap(({ expiration, validation_status, profiles: { name, is_active: isActive } }) =>
+    isActive
+      ? [`**${name ?? 'An officer'}**: ${UNUSABLE_CARDS[validation_status ?? ''] ?? describeExpiry(expiration, clock)}`]
+      : [],
   )
   return writeSection('Guard cards to renew', lines, 'No guard card expires in the next 90 days.')
 }
