@@ -245,7 +245,10 @@ it('Whoever pays by the mails knows officers of one name apart, and extra copies
   await postFunction('run-jobs', {}, backend.serviceKey)
   const [regular, extra] = (await readMails()).map(({ text }) => text)
   expect(regular).toContain(`\n- ${name} (${email}): Shifts `)
-  expect([regular, extra].map((text) => text?.includes('sent on request'))).toEqual([false, true])
+  expect([regular, extra].map((text) => text?.match(/sent on request|first of these/)?.[0])).toEqual([
+    'first of these',
+    'sent on request',
+  ])
 })
 
 it('What the PDF has no letters for comes as a page', async () => {
@@ -316,16 +319,6 @@ describe('The delivery', () => {
 
   const readSchedule = async (id: string) =>
     (await readRow('select *, told_day::text, told_since::text from scheduled_reports where id = $1', [id])) as never
-
-  it('tells at first of all since the agency was founded', async () => {
-    const { id } = await readRow<{ id: string }>(
-      `with agency as (insert into organizations (name, created_at) values ('New Agency', '2026-03-06T17:00Z') returning id)
-       insert into scheduled_reports (organization_id, name, report_type, frequency, recipients, created_at)
-       select id, 'Payroll', 'payroll_report', 'weekly', '{pay@mill.test}', '2026-03-09T17:00Z' from agency returning id`,
-    )
-    await deliverScheduledReport(await readSchedule(id), null, Date.parse('2026-03-16T15:00Z'))
-    expect(await readLog(id)).toMatchObject({ report_period_start: '2026-03-06T08:00:00.000Z' })
-  })
 
   it('tells every shift with its incidents once, wherever midnight falls and however late the phone reports', async () => {
     // Who has changed to another agency by now.

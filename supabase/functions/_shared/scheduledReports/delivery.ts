@@ -15,9 +15,10 @@ const MAX_TRYING_MS = 86_400_000
 const RETRY_PAUSE_MS = 1_800_000
 /** So long a phone without a network may keep records of the last shifts, and a client of a slip may be back. */
 const LAST_NEWS_MS = 31 * 86_400_000
-const FIRST_WEEK_MS = 7 * 86_400_000
 /** Whoever pays by these mails would pay twice. */
 const ON_REQUEST = 'This report was sent on request; the regular ones may tell the same again.'
+/** Agencies set up their reports some days after the first shifts. */
+const FIRST = 'This is the first of these reports; they tell of no earlier days.'
 const BROKEN_OFF = 'The delivery broke off. Some recipients may have the report.'
 
 export interface Delivery {
@@ -42,7 +43,7 @@ export async function deliverScheduledReport(
   const told =
     isByTimer && schedule.told_day && schedule.told_at ? { day: schedule.told_day, at: schedule.told_at } : null
   const since = isByTimer
-    ? await findFirstDay(schedule)
+    ? Date.parse(schedule.created_at)
     : findRequestedStart(schedule.frequency, schedule.day_of_week, timeZone, due)
   const period = findReportPeriod(schedule.frequency, timeZone, due, told, since)
   // After the last shifts it goes out only with news.
@@ -71,8 +72,8 @@ export async function deliverScheduledReport(
     content = readers[0].content
     const mails = new Map<string, Omit<Mail, 'to'>>()
     for (const own of readers) {
-      const summary = isByTimer ? own.content.summary : `${own.content.summary} ${ON_REQUEST}`
-      const mail = await buildReportMail(schedule, period, { ...own.content, summary })
+      const summary = [own.content.summary, !isByTimer && ON_REQUEST, isByTimer && !told && FIRST].filter(Boolean)
+      const mail = await buildReportMail(schedule, period, { ...own.content, summary: summary.join(' ') })
       for (const address of own.addresses) mails.set(address, mail)
     }
     delivery = await sendToAll(mails, { id: userId, organizationId: schedule.organization_id }, logId)
@@ -84,14 +85,6 @@ export async function deliverScheduledReport(
   await record(logId, schedule, period, content, delivery)
   await plan(schedule, period, delivery, isByTimer)
   return delivery
-}
-
-/** Agencies work for some days before they set up their first reports. Later, others may have told and paid these days. */
-async function findFirstDay({ organization_id, created_at }: ScheduleRow): Promise<number> {
-  const agency = createServiceClient().from('organizations').select('created_at').eq('id', organization_id)
-  const founded = Date.parse(unwrap(await agency).at(0)?.created_at)
-  const made = Date.parse(created_at)
-  return made - founded < FIRST_WEEK_MS ? founded : made
 }
 
 function listRecipients({ recipients }: ScheduleRow): string[] {
