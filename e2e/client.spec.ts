@@ -37,7 +37,7 @@ test("a client's mails tell of its sites, of others after a yes, and to whom the
   const site = button(page, 'Bayline Terminal')
   await site.click()
   await button(page, 'Save Changes').click()
-  const question = page.getByRole('dialog', { name: 'Tell a client about other clients?' })
+  const question = page.getByRole('dialog', { name: 'Tell them about these sites?' })
   await expect(question.getByRole('listitem')).toHaveText(['Mill Yard, Northern Mills'])
   await question.getByRole('button', { name: 'Cancel' }).click()
   await site.click()

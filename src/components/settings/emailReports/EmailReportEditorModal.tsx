@@ -183,7 +183,7 @@ export function EmailReportEditorModal({ guards, ...inputs }: EmailReportEditorM
       </div>
       {editor.question.isOpen && (
         <ConfirmDialog
-          title="Tell a client about other clients?"
+          title="Tell them about these sites?"
           confirmLabel="Yes, Include Them"
           onConfirm={editor.question.confirm}
           onClose={editor.question.close}
@@ -191,7 +191,7 @@ export function EmailReportEditorModal({ guards, ...inputs }: EmailReportEditorM
           {editor.question.foreignSites.map(({ recipient, sites: foreign }) => (
             <div key={recipient} className="mt-3 first:mt-0">
               <p className="wrap-anywhere">
-                <strong className="text-foreground">{recipient}</strong> would also read about
+                <strong className="text-foreground">{recipient}</strong> would read about
               </p>
               <ul className="mt-1 list-disc pl-5">
                 {foreign.map(({ id, name, clientName }) => (
@@ -202,6 +202,9 @@ export function EmailReportEditorModal({ guards, ...inputs }: EmailReportEditorM
               </ul>
             </div>
           ))}
+          {!editor.form.siteIds && (
+            <p className="mt-3">Sites that you add later are included. To leave some out, choose sites in the form.</p>
+          )}
         </ConfirmDialog>
       )}
     </Dialog>
