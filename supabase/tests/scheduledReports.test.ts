@@ -245,8 +245,8 @@ it('Whoever pays by the mails knows officers of one name apart, and extra copies
   await postFunction('run-jobs', {}, backend.serviceKey)
   const [regular, extra] = (await readMails()).map(({ text }) => text)
   expect(regular).toContain(`\n- ${name} (${email}): Shifts `)
-  expect([regular, extra].map((text) => text?.match(/sent on request|first of these/)?.[0])).toEqual([
-    'first of these',
+  expect([regular, extra].map((text) => text?.match(/sent on request|begin with this one/)?.[0])).toEqual([
+    'begin with this one',
     'sent on request',
   ])
 })

@@ -18,7 +18,7 @@ const LAST_NEWS_MS = 31 * 86_400_000
 /** Whoever pays by these mails would pay twice. */
 const ON_REQUEST = 'This report was sent on request; the regular ones may tell the same again.'
 /** Agencies set up their reports some days after the first shifts. */
-const FIRST = 'This is the first of these reports; they tell of no earlier days.'
+const FIRST = 'The regular reports begin with this one; they tell of no earlier days.'
 const BROKEN_OFF = 'The delivery broke off. Some recipients may have the report.'
 
 export interface Delivery {
