@@ -7,11 +7,7 @@ import { fetchShiftPath } from '../services/guardPathService'
 import { offlineService } from '../services/offlineService'
 import { saveShiftReport } from '../services/reportService'
 import { sendPendingShiftReports } from '../services/reports/pendingReportWatch'
-import {
-  enqueuePendingShiftReport,
-  readPendingShiftReports,
-  removePendingShiftReports,
-} from '../services/reports/pendingShiftReports'
+import { enqueuePendingShiftReport } from '../services/reports/pendingShiftReports'
 import { fetchSitesById } from '../services/siteService'
 import { backend, type DemoPerson, holdAnswers, interceptRequests, signedInClient, signIn } from '../testing/backend'
 import { changeUnheard, findPerson, readRow } from '../testing/rows'
@@ -294,11 +290,21 @@ it('leaves a patrol whose end was confirmed before the app was closed, also with
   first.unmount()
   interceptRequests(() => 'cut')
   const shiftEndTime = Number(shiftStartTime) + 1000
-  await enqueuePendingShiftReport({ shiftId, shiftStartTime, shiftEndTime, guardId: auth.currentUser?.id } as never)
+  await enqueuePendingShiftReport({
+    ...{ shiftId, shiftStartTime, shiftEndTime, guardId: auth.currentUser?.id, guardName: 'Ruben Castillo' },
+    ...{ siteId: site.id, siteName: site.name, summary: 'Quiet.', durationHours: 0, status: 'COMPLETED' },
+  } as never)
   const next = await open()
   expect(next.result.current.patrol.activeSite).toBeNull()
   expect(next.readToast('Shift Ended')).toBe(`Your patrol at ${site.name} has ended: ${formatMoment(shiftEndTime)}.`)
-  removePendingShiftReports(await readPendingShiftReports())
+
+  let isDead = true
+  interceptRequests(({ url, method }) => {
+    if (!isDead || method === 'GET' || !url.pathname.endsWith('/shift_reports')) return
+    isDead = false
+    return 'cut'
+  })
+  expect(await next.start(), 'as soon as the line is back').toBe(true)
 })
 
 it('opens the patrol of an administrator on the device that began it alone', async () => {
