@@ -40,6 +40,7 @@ test('a sign-out reaches the other tab', async ({ page, context }) => {
   await page.getByRole('button', { name: 'Sever Link' }).click()
   await expect(signInForm(page)).toBeVisible()
   await expect(signInForm(otherTab)).toBeVisible()
+  await expect(otherTab.getByRole('alert'), 'nobody else ended it').toHaveCount(0)
 })
 
 test('whoever signs out and closes the tab at once stays signed out in the other one', async ({ page, context }) => {

@@ -313,6 +313,16 @@ it('keeps the person whose session the device holds when another tab let somebod
   expect(shownUsers).not.toContainEqual(expect.objectContaining({ email: DEMO_PEOPLE.admin }))
 })
 
+it('leaves with another tab also when it hears of that before it sees the session gone', async () => {
+  const app = await openSignedIn('officer')
+  const [storageKey = ''] = Object.keys(localStorage).filter((key) => key.startsWith('sb-'))
+  const otherTab = new BroadcastChannel(storageKey)
+  otherTab.postMessage({ event: 'SIGNED_OUT', session: null })
+  setTimeout(() => localStorage.removeItem(storageKey), 100)
+  await expectUser(app, null)
+  otherTab.close()
+})
+
 it.each([
   ['stays where the next person already is', 'officer', 'officer'],
   ['leaves the next person everything', 'admin', null],

@@ -10,7 +10,8 @@ import type { AuthStore } from './authStore'
 const logger = createLogger('Auth')
 
 const FAREWELL_TIMEOUT_MS = 12_000
-const LEAVING_KEY = 'tq_leaving'
+/** Set while a session is being ended, for the other tabs, too. */
+export const LEAVING_KEY = 'tq_leaving'
 
 /** Whether the app was closed before the last person's session had ended. */
 export const isLeaving = () => localStorage.getItem(LEAVING_KEY) !== null

@@ -154,8 +154,7 @@ function enter(store: AuthStore, session: Session): void {
 async function confirmSignedOut(store: AuthStore): Promise<void> {
   if (!store.presentId) return store.setPasswordRecovery(false)
   try {
-    const session = await readSession()
-    if (session?.user.id === store.presentId) return
+    if (await isSessionHeld(store)) return
   } catch (error) {
     logger.warn('The session could not be read:', error)
     // An officer who opens the app in a cellar stays who they are; the session is renewed later.
@@ -172,6 +171,14 @@ async function confirmSignedOut(store: AuthStore): Promise<void> {
     localStorage.setItem(DESERTED_SINCE_KEY, String(Date.now()))
   }
   store.resetAuthState(reason ?? [SIGN_IN_ENDED, unsent, describeRunningWatch()].filter(Boolean).join(' '))
+}
+
+async function isSessionHeld(store: AuthStore): Promise<boolean> {
+  const isHeld = async () => (await readSession())?.user.id === store.presentId
+  if (!(await isHeld())) return false
+  // What another tab has removed may still stand here.
+  await wait(STORAGE_DELAY_MS)
+  return isHeld()
 }
 
 /** A new password ends every other sign-in of the person. */
