@@ -48,6 +48,18 @@ it('dates the end of a shift by the shift, however late its report was written',
   expect(feed.find((item) => item.id === `${id}-end`)?.timestamp).toBe(Date.parse(String(end)))
 })
 
+it('dates what a phone sent days late by when it happened', async () => {
+  const recordedAt = Date.now() - 3 * 86_400_000
+  const { id } = await readRow(
+    `insert into shift_events (shift_id, organization_id, event_type, content, metadata)
+     select id, organization_id, 'INCIDENT', 'Smell of gas', jsonb_build_object('recordedAt', $2::bigint)
+     from shifts where organization_id = $1 limit 1 returning id`,
+    [organizationId, recordedAt],
+  )
+  const feed = await fetchActivityFeed(organizationId, { types: ['INCIDENT'], limit: 99 })
+  expect(feed.find((item) => item.id.endsWith(String(id)))?.timestamp).toBe(recordedAt)
+})
+
 it('reads only the kinds that are asked for, and pages through them', async () => {
   const scans = await fetchActivityFeed(organizationId, { types: ['SCAN'], limit: 5 })
   expect(new Set(scans.map(({ type }) => type))).toEqual(new Set(['SCAN']))

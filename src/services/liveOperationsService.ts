@@ -2,6 +2,7 @@
 import { createLogger } from '../config/logger'
 import { LogEntryType } from '../types/log'
 import { type ShiftEventRow, ShiftEventType } from '../types/shift'
+import { readEventTime } from '../utils/activityFeed'
 import { logFailure, readAnswer } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
 
@@ -69,9 +70,7 @@ export function toLiveActivity(row: EventRow | EntryRow): LiveActivity | null {
   const time = Date.parse(row.timestamp)
   if ('event_type' in row) {
     const isToldByEntry = row.event_type === ShiftEventType.INCIDENT
-    // The event is made when its entry arrives.
-    const happenedAt = Number(row.metadata?.recordedAt) || time
-    return isToldByEntry ? null : { id, type: row.event_type, content, happenedAt, arrivedAt: time }
+    return isToldByEntry ? null : { id, type: row.event_type, content, happenedAt: readEventTime(row), arrivedAt: time }
   }
   return row.type === LogEntryType.INCIDENT
     ? { id, type: row.type, content, happenedAt: time, arrivedAt: Date.parse(row.created_at) }

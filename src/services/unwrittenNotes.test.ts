@@ -2,6 +2,7 @@ import 'fake-indexeddb/auto'
 import { expect, it, vi } from 'vitest'
 import { STORAGE_KEYS } from '../config/storageKeys'
 import { backend, interceptRequests, signIn } from '../testing/backend'
+import { requireBackendClient } from './backendClient'
 import { NOTE_WAITING_EVENT, noteStore, readUnwrittenNotes, watchUnwrittenNotes } from './unwrittenNotes'
 
 it('writes down what was dictated on a watch that has ended meanwhile, once there is a line', async () => {
@@ -28,8 +29,15 @@ it('writes down what was dictated on a watch that has ended meanwhile, once ther
   const page = new AbortController()
   watchUnwrittenNotes(page.signal)
   await vi.waitFor(() => expect(console.warn).toHaveBeenCalled(), 15_000)
-  interceptRequests(null)
+  // Meanwhile the sign-in has run out, too.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const readSession = vi.spyOn(requireBackendClient().auth, 'getSession')
+  readSession.mockResolvedValueOnce({ data: { session: null }, error: null })
   window.dispatchEvent(new Event(NOTE_WAITING_EVENT))
+  await vi.waitFor(() => expect(readSession).toHaveBeenCalled())
+  interceptRequests(null)
+  await vi.advanceTimersByTimeAsync(10_000)
+  vi.useRealTimers()
 
   const read = () =>
     backend.sql('select shift_id, type, audience, "timestamp" from log_entries where id = $1', [ended.id])

@@ -49,7 +49,9 @@ export function watchUnwrittenNotes(signal = new AbortController().signal): void
 /** False while one still waits. */
 async function writeDownLeftNotes(): Promise<boolean> {
   const userId = (await readDeviceSession())?.user.id
-  const notes = userId ? await readUnwrittenNotes(userId) : []
+  // Also while a sign-in that has run out cannot be renewed: whose notes to look for is known later.
+  if (!userId) return false
+  const notes = await readUnwrittenNotes(userId)
   const left = notes.filter(({ shiftId }) => shiftId !== localStorage.getItem(STORAGE_KEYS.SHIFT_ID))
   const areWritten = await Promise.all(left.map(writeDown))
   return left.length === notes.length && areWritten.every(Boolean)

@@ -32,6 +32,11 @@ export function normalizeActivityType(eventType: string | null | undefined): Act
   return EVENT_TYPES[eventType?.toUpperCase() ?? ''] ?? ActivityType.ALERT
 }
 
+/** A shift event is made when its entry arrives, which may be days after the phone recorded it. */
+export function readEventTime(row: { timestamp: string; metadata: Record<string, unknown> | null }): number {
+  return Number(row.metadata?.recordedAt) || Date.parse(row.timestamp)
+}
+
 /** The checkpoint that a scan names; scans whose position was in doubt name none. */
 export function readCheckpointName(type: string, content: string | null): string | undefined {
   const [, name] = (type === ActivityType.SCAN && /Verified Checkpoint: ([^(]*)/.exec(content ?? '')) || []

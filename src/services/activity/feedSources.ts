@@ -8,6 +8,7 @@ import {
   FEED_ENTRY_TYPES,
   normalizeActivityType,
   readCheckpointName,
+  readEventTime,
   UNKNOWN_OFFICER_ID,
 } from '../../utils/activityFeed'
 import { SHIFT_EVENT_PREFIX } from '../../utils/incidents'
@@ -130,7 +131,7 @@ async function readShiftEvents({ organizationId, since, types, limit }: FeedRequ
     return {
       id: SHIFT_EVENT_PREFIX + row.id,
       type,
-      timestamp: Date.parse(row.timestamp),
+      timestamp: readEventTime(row),
       userId: row.shifts?.user_id ?? UNKNOWN_OFFICER_ID,
       ...describePerson(row.shifts),
       ...describePlace(row.shifts),

@@ -43,7 +43,9 @@ export function watchWaitingPhoto(adopt: Adopt, signal = new AbortController().s
 export async function sendWaitingPhoto(adopt: Adopt): Promise<boolean> {
   const session = await backendClient?.auth.getSession()
   const userId = session?.data.session?.user.id
-  if (!userId || !readWaitingPhoto(userId)) return true
+  // Also while a sign-in that has run out cannot be renewed.
+  if (!userId) return false
+  if (!readWaitingPhoto(userId)) return true
   if (!navigator.onLine) return false
   await runAlone(PHOTO_EVENT, () => storePhoto(userId, adopt))
   return !readWaitingPhoto(userId)

@@ -7,6 +7,7 @@ import {
   FEED_ENTRY_TYPES,
   normalizeActivityType,
   readCheckpointName,
+  readEventTime,
   UNKNOWN_OFFICER_ID,
 } from '../../../utils/activityFeed'
 import { followRow } from '../../../utils/followRow'
@@ -61,7 +62,7 @@ export function toLiveItem(table: string, row: LiveRow, { users, sites }: KnownR
   return {
     id: isEvent ? SHIFT_EVENT_PREFIX + row.id : row.id,
     type,
-    timestamp: Date.parse(row.timestamp),
+    timestamp: readEventTime(row),
     userId: row.user_id ?? UNKNOWN_OFFICER_ID,
     userName: officer?.name || 'Officer',
     siteId: row.site_id ?? undefined,
