@@ -259,6 +259,8 @@ it('tells the administrators of a start away from the site', async () => {
   await waitFor(async () =>
     expect(await readAlerts()).toEqual([{ type: 'GPS_OVERRIDE' }, { type: 'LOCATION_MISMATCH' }]),
   )
+  const readTold = () => backend.sql("select from shift_events where shift_id = $1 and event_type = 'ALERT'", [shiftId])
+  await waitFor(async () => expect(await readTold()).toHaveLength(1))
 })
 
 it('finds the patrol again after a reload, and keeps it while the backend is out of reach', async () => {

@@ -126,11 +126,15 @@ export async function createLocationMismatchAlert(mismatch: LocationMismatch): P
   }
   return createAdminAlert({
     type: AdminAlertType.LOCATION_MISMATCH,
-    details: `${guardName} started patrol at "${place.siteName}" but GPS shows they are ${formatDistance(place.distanceMeters)} away. Site location may need to be updated, or guard may not be at the correct location.`,
+    details: describeLocationMismatch(mismatch),
     officerId: guardId,
     organizationId,
     metadata: { ...place, timestamp: readTime() },
   })
+}
+
+export function describeLocationMismatch({ guardName, siteName, distanceMeters }: LocationMismatch): string {
+  return `${guardName} started patrol at "${siteName}" but GPS shows they are ${formatDistance(distanceMeters)} away. Site location may need to be updated, or guard may not be at the correct location.`
 }
 
 /** Tells all other administrators of the organisation. Never throws. */

@@ -1,11 +1,13 @@
 /** What administrators are told of a patrol that began elsewhere than GPS can confirm. The start waits for none of it. */
 
 import { createLogger } from '../../config/logger'
-import { createLocationMismatchAlert, raiseAlert } from '../../services/adminAlertService'
+import { createLocationMismatchAlert, describeLocationMismatch, raiseAlert } from '../../services/adminAlertService'
 import { createLogEntry } from '../../services/logService'
+import { recordShiftEvent } from '../../services/patrolEntryService'
 import { AdminAlertType } from '../../types/alert'
 import { LogAudience, LogEntryType } from '../../types/log'
 import type { PatrolStartOptions } from '../../types/patrol'
+import { ShiftEventType } from '../../types/shift'
 import type { Site } from '../../types/site'
 import type { User } from '../../types/user'
 import { readTime } from '../../utils/clock'
@@ -63,11 +65,16 @@ function describeOverride(officer: string, siteName: string, options: PatrolStar
   return `Guard ${officer} started patrol at ${siteName} with GPS override due to ${cause}${distance}${gps}`
 }
 
-export async function reportOffSiteStart(user: User, site: Site, options: PatrolStartOptions): Promise<void> {
+export async function reportOffSiteStart(
+  user: User,
+  site: Site,
+  shiftId: string,
+  options: PatrolStartOptions,
+): Promise<void> {
   const { distanceToSite = 0, guardLocation, accuracy } = options
   if (distanceToSite <= LOCATION_MISMATCH_ALERT_M || !guardLocation || !hasPosition(site)) return
   logger.warn('Patrol started away from its site:', distanceToSite)
-  const { success, authError, error } = await createLocationMismatchAlert({
+  const mismatch = {
     guardId: user.id,
     guardName: user.name,
     siteName: site.name,
@@ -77,6 +84,15 @@ export async function reportOffSiteStart(user: User, site: Site, options: Patrol
     siteLocation: { lat: site.location.lat, lng: site.location.lng },
     organizationId: user.organizationId,
     gpsAccuracy: accuracy,
-  })
-  if (!success) logger.warn('Location mismatch alert was not persisted', { authError, error })
+  }
+  const { success, authError, error } = await createLocationMismatchAlert(mismatch)
+  if (!success) return logger.warn('Location mismatch alert was not persisted', { authError, error })
+  // Nobody is mailed of it: the feed tells whoever was not at the desk.
+  const patrol = { userId: user.id, siteId: site.id, shiftId, organizationId: user.organizationId }
+  const content = describeLocationMismatch(mismatch)
+  recordShiftEvent(
+    patrol,
+    { ...guardLocation, timestamp: readTime() },
+    { type: ShiftEventType.ALERT, content, metadata: { distanceToSite } },
+  )
 }

@@ -75,7 +75,7 @@ export async function startPatrol(store: PatrolStore, site: Site, options?: Patr
       toast.info('Location Confirmed', 'Your manual location confirmation has been logged.')
     }
     await recordStart(user, site, shiftId, start)
-    if (options) void reportOffSiteStart(user, site, options)
+    if (options) void reportOffSiteStart(user, site, shiftId, options)
     void syncBackgroundActiveShift(shiftId, site, startTime)
     toast.success('Patrol Started', `Now patrolling ${site.name}`)
     return true
