@@ -156,7 +156,8 @@ create trigger reopen_alert after update on public.log_entries
   execute function app.reopen_alert();
 
 -- What an office screen does not know yet: alerts and answers since a time. At first, without one, all open calls for
--- help, the last hour, and a day of silent phones with those heard again: whoever takes over the desk goes on looking.
+-- help, the last hour, and of the last day the silent phones, those heard again, and severe incidents that nobody has
+-- looked at: whoever takes over the desk goes on where it was left.
 -- Calls stand first, missed checkpoints last, and of each officer the newest: no flood crowds anything out.
 create function public.read_alerts(p_since timestamptz default null) returns setof public.admin_alerts
 language sql stable set search_path = ''
@@ -168,8 +169,9 @@ as $$
       or a.answered_at > p_since
       or a.reopened_at > coalesce(p_since, now() - interval '1 hour')
       or (p_since is null and a.type = 'EMERGENCY' and a.answered_at is null)
-      or (p_since is null and a.type in ('GUARD_UNRESPONSIVE', 'GUARD_HEARD_AGAIN')
-        and a."timestamp" > now() - interval '1 day')
+      or (p_since is null and a."timestamp" > now() - interval '1 day' and (
+        a.type in ('GUARD_UNRESPONSIVE', 'GUARD_HEARD_AGAIN') or (a.metadata ? 'incidentId' and a.answered_at is null)
+      ))
     )
   order by a.type = 'EMERGENCY' desc, a.type = 'MISSED_SCAN',
     row_number() over (partition by a.officer_id, a.type = 'EMERGENCY', a.type = 'MISSED_SCAN' order by a."timestamp" desc),

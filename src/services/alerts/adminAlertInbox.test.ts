@@ -49,17 +49,20 @@ function countRows() {
   return () => Promise.all(counts)
 }
 
-it('takes in alerts as they are raised, open calls of any age, and others of the last hour, each once', async () => {
+it('takes in alerts as they are raised, open calls of any age, the severe incidents of a day, and others of the last hour', async () => {
   await backend.sql(
-    `${INSERT} values ('EMERGENCY', 'Open', $1, $2, now() - interval '3 days'), ('FIRE', 'Old', $1, $2, now() - interval '2 hours')`,
+    `insert into admin_alerts (type, details, officer_id, organization_id, "timestamp", metadata) values
+      ('EMERGENCY', 'Open', $1, $2, now() - interval '3 days', '{}'),
+      ('FIRE', 'Smoke', $1, $2, now() - interval '9 hours', '{"incidentId": "1"}'),
+      ('GPS_OVERRIDE', 'Old', $1, $2, now() - interval '2 hours', '{}')`,
     [officer.id, officer.organizationId],
   )
   const hear = vi.fn()
   window.addEventListener('tq_alert_update', hear)
   const stop = receiveAdminAlerts(officer.organizationId)
-  await vi.waitFor(() => expect(readDetails()).toEqual(['Open']), 5000)
+  await vi.waitFor(() => expect(readDetails()).toEqual(['Smoke', 'Open']), 5000)
   await raise('Now')
-  await vi.waitFor(() => expect(readDetails()).toEqual(['Now', 'Open']), 5000)
+  await vi.waitFor(() => expect(readDetails()).toEqual(['Now', 'Smoke', 'Open']), 5000)
   expect(readStoredAlerts()[0]).toMatchObject({ officer_id: officer.id, metadata: { phone: '555' }, read: false })
   expect(hear).toHaveBeenCalledTimes(2)
   stop()
