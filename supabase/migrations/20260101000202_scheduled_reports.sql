@@ -160,6 +160,26 @@ create trigger schedule_report before insert or update on public.scheduled_repor
 create trigger touch_updated_at before update on public.scheduled_reports
   for each row execute function app.touch_updated_at();
 
+-- A site or an officer may join a payroll after its mail: the next one tells their hours, unless another payroll has.
+create function app.note_told_hours() returns trigger
+language plpgsql set search_path = ''
+as $$
+begin
+  update public.time_logs t set is_told = true
+  where t.organization_id = new.organization_id and not t.is_told
+    and t.end_time is not null and t.created_at < new.told_at
+    and t.first_date between new.told_since and new.told_day
+    and (coalesce(new.guard_ids, '{}') = '{}' or t.user_id = any (new.guard_ids))
+    and (coalesce(new.site_ids, '{}') = '{}' or exists (
+      select from public.shifts s left join public.shift_reports r on r.shift_id = s.id
+      where s.id = t.shift_id and coalesce(s.original_site_id, r.site_id) = any (new.site_ids)
+    ));
+  return null;
+end
+$$;
+create trigger note_told_hours after update of told_at on public.scheduled_reports
+  for each row when (new.report_type = 'payroll_report') execute function app.note_told_hours();
+
 alter table public.scheduled_reports enable row level security;
 create policy "Administrators read schedules" on public.scheduled_reports for select to authenticated
   using (last_of is null and (organization_id = (select app.admin_org()) or (select app.is_free_operator())));

@@ -440,6 +440,55 @@ describe('The delivery', () => {
     expect(await tell('2022-01-10T16:00Z')).toMatchObject([{ shifts: 1 }, { shifts: 1 }])
   })
 
+  it('tells hours by the day to which they were corrected before the payroll was sent', async () => {
+    const guard = await findPerson('otherOfficer')
+    const [log] = await backend.sql(
+      `insert into time_logs (user_id, organization_id, date, start_time, end_time, created_at)
+       values ($1, $2, '2022-06-06', '2022-06-06 00:06 ${LOS_ANGELES}', '2022-06-06 06:00 ${LOS_ANGELES}', '2022-06-06T13:00Z')
+       returning id`,
+      [guard.id, organizationId],
+    )
+    const id = await addSchedule({ report_type: 'payroll_report', guard_ids: [guard.id] })
+    const correct = 'update time_logs set date = $2, start_time = $3 where id = $1'
+    await backend.sql(correct, [log?.id, '2022-06-05', `2022-06-05 23:55 ${LOS_ANGELES}`])
+    await deliverScheduledReport(await readSchedule(id), null, Date.parse('2022-06-06T16:00Z'))
+    expect((await readLog(id)).metrics_snapshot).toMatchObject({ shifts: 1 })
+  })
+
+  it('tells the hours of a site that joins a payroll after its mail, unless another payroll has told them', async () => {
+    const [first, second, third] = await backend.sql('select id from sites where organization_id = $1 order by name', [
+      organizationId,
+    ])
+    const guard = await findPerson('officer')
+    await backend.sql('delete from shifts where user_id = $1', [guard.id])
+    await backend.sql('delete from time_logs where user_id = $1', [guard.id])
+    for (const [index, site] of [first, second, third].entries()) {
+      const hours = `timestamptz '2022-05-0${index + 3}T16:00Z'`
+      await backend.sql(
+        `with shift as (
+           insert into shifts (user_id, organization_id, site_id, status, start_time, end_time, created_at)
+           values ($1, $2, $3, 'COMPLETED', ${hours}, ${hours} + interval '1 hour', ${hours}) returning id
+         )
+         insert into time_logs (user_id, organization_id, date, start_time, end_time, created_at, shift_id)
+         select $1, $2, ${hours}, ${hours}, ${hours} + interval '1 hour', ${hours} + interval '1 hour', id from shift`,
+        [guard.id, organizationId, site?.id],
+      )
+    }
+    const addPayroll = (site_ids: unknown[]) => addSchedule({ report_type: 'payroll_report', day_of_week: 1, site_ids })
+    const [payroll, other] = [await addPayroll([first?.id]), await addPayroll([third?.id])]
+    const tell = async (id: string, day: string) => {
+      await deliverScheduledReport(await readSchedule(id), null, Date.parse(`2022-05-${day}T16:00Z`))
+      return (await readLog(id)).metrics_snapshot
+    }
+    expect([await tell(payroll, '09'), await tell(other, '09')]).toMatchObject([{ shifts: 1 }, { shifts: 1 }])
+    await backend.sql('update scheduled_reports set site_ids = $2 where id = $1', [
+      payroll,
+      [first?.id, second?.id, third?.id],
+    ])
+    expect(await tell(payroll, '16')).toMatchObject({ shifts: 1, hours: 1 })
+    expect(await tell(payroll, '23')).toMatchObject({ shifts: 0 })
+  })
+
   it('makes up for hours that change after the payroll has told them, once', async () => {
     const guard = await findPerson('otherOfficer')
     const DAY_MS = 86_400_000

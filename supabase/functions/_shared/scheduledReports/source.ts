@@ -14,6 +14,8 @@ import { round } from './words.ts'
 const HOUR_MS = 3_600_000
 /** Longer lists make an address that gateways refuse. */
 const MAX_IDS_PER_REQUEST = 100
+/** Hours that have waited longer for a payroll were paid without one. */
+const MAX_MISSED_MS = 62 * 24 * HOUR_MS
 /** As in `supabase/config.toml`. */
 const MAX_ROWS = 50_000
 
@@ -260,24 +262,30 @@ export function createReportSource(
   }
 
   async function readWorkedTimes(): Promise<WorkedTime[]> {
+    const missedSince = new Date(period.due.getTime() - MAX_MISSED_MS).toISOString()
+    const isMissed = `and(is_told.is.false,created_at.gte."${missedSince}")`
     const rows = unwrapWhole(
       await client
         .from('time_logs')
         .select(
-          'user_id, date, first_date, start_time, end_time, status, earlier_times, created_at, shifts(officer_name, original_site_id, timezone, shift_reports(site_id))',
+          'user_id, date, first_date, is_told, start_time, end_time, status, earlier_times, created_at, shifts(officer_name, original_site_id, timezone, shift_reports(site_id))',
         )
         .eq('organization_id', organizationId)
         .not('end_time', 'is', null)
         .lte('first_date', lastDay)
         .lt('created_at', due)
-        .or(told ? `${isNew},updated_at.gte."${told.at}"` : isNew)
+        .or(told ? `${isNew},${isMissed},updated_at.gte."${told.at}"` : isNew)
         .order('start_time')
         .overrideTypes<WorkedRow[], { merge: false }>(),
     )
     const wanted = rows.filter((row) => isWanted(row.user_id) && isWantedSite(findSite(row)))
     const names = await readNames(wanted)
     return wanted.flatMap((row): WorkedTime[] => {
-      const wasTold = told !== null && row.first_date <= told.day && Date.parse(row.created_at) < Date.parse(told.at)
+      const recordedAt = Date.parse(row.created_at)
+      const wasDue = told !== null && row.first_date <= told.day && recordedAt < Date.parse(told.at)
+      // The site or the officer has joined this payroll since, and was in none.
+      const wasMissed = !row.is_told && row.first_date >= firstDay && recordedAt >= Date.parse(missedSince)
+      const wasTold = wasDue && !wasMissed
       const time = toWorkedTime(row, due, names.get(row.user_id), usualZone)
       const isPending = time.status === 'PENDING'
       if (!wasTold) {
@@ -395,6 +403,8 @@ interface WorkedRow extends ChangedRow {
   end_time: string | null
   date: string
   first_date: string
+  /** By any payroll. */
+  is_told: boolean
   created_at: string
   status: string
   shifts: {
