@@ -39,17 +39,23 @@ export function isGrave({ type }: AdminAlert): boolean {
 /**
  * What waits to be shown beside the calls for help, newest first: phones that were heard again, and those still silent.
  * Apart from them, since somebody may be looking for hours, the other news. Of these, severe incidents come before routine
- * ones, and stay for a day: whoever takes over the desk must know as well. Routine alerts come up for an hour.
+ * ones, and wait until somebody has seen them, also those of the day before the page was opened: whoever takes over the
+ * desk must know as well. Routine alerts come up for an hour.
  */
-export function listPopUps(alerts: AdminAlert[], now: number) {
+export function listPopUps(alerts: AdminAlert[], now: number, openedAt: number) {
   const waiting = alerts.filter(({ type, read }) => !read && !TOLD_ELSEWHERE.includes(type))
   const isSilence = ({ type }: AdminAlert) => type === AdminAlertType.GUARD_UNRESPONSIVE
   const isReturn = ({ type }: AdminAlert) => type === AdminAlertType.GUARD_HEARD_AGAIN
-  const recent = waiting.filter((alert) => readArrival(alert) > now - (isGrave(alert) ? DAY_MS : HOUR_MS))
-  const news = recent.filter((alert) => !isReturn(alert) && !isSilence(alert))
+  const recent = waiting.filter(
+    (alert) => !isSilence(alert) && readArrival(alert) > (isGrave(alert) ? openedAt - DAY_MS : now - HOUR_MS),
+  )
+  const news = recent.filter((alert) => !isReturn(alert))
   return {
     returns: recent.filter(isReturn),
-    silences: recent.filter((alert) => isSilence(alert) && !isOver(alert, alerts)),
+    // A silence goes on until the phone is heard.
+    silences: waiting.filter(
+      (alert) => isSilence(alert) && !isOver(alert, alerts) && readArrival(alert) > now - DAY_MS,
+    ),
     news: news.some(isGrave) ? news.filter(isGrave) : news.filter((alert) => isSameNews(alert, news[0])),
   }
 }

@@ -31,8 +31,9 @@ import { useDashboardPage } from './useDashboardPage'
 /** What administrators must see wherever they are in the office: silent phones, and the other news beside them. */
 export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organizationId'>; people: User[] }) {
   const { alerts, reload } = useAgencyAlerts({ user })
+  const [openedAt] = useState(readTime)
   const [found, setFound] = useState<AdminAlert | null>(null)
-  const { returns, silences, news } = listPopUps(alerts, readTime())
+  const { returns, silences, news } = listPopUps(alerts, readTime(), openedAt)
 
   function markSeen(seen: AdminAlert[]) {
     const ids = seen.map(({ id }) => id)

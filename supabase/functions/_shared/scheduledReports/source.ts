@@ -118,11 +118,11 @@ export function createReportSource(
   let hasLeftOut = false
   const isTold = (officerId: string, siteId: string | null, shift: ShiftClient | null) => {
     if (!isWanted(officerId) || !isWantedSite(siteId)) return false
-    if (former && !former.is_deleted) return shift !== null && isSameClient(shift, former)
+    const isOfFormer = former !== null && !former.is_deleted
     const owner = former ?? shift?.sites ?? findLeft(siteId)
     // A site may get the name of its client later than its first shifts.
-    if (!isForClients || !siteIds?.length || !shift?.client_name || !owner) return true
-    const isTheirs = isSameClient(shift, owner)
+    if (!isOfFormer && (!isForClients || !siteIds?.length || !shift?.client_name || !owner)) return true
+    const isTheirs = shift !== null && owner !== undefined && isSameClient(shift, owner)
     hasLeftOut ||= !isTheirs
     return isTheirs
   }
