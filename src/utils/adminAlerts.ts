@@ -40,15 +40,15 @@ export function isGrave({ type }: AdminAlert): boolean {
  * What waits to be shown beside the calls for help, newest first: phones that were heard again, and those still silent.
  * Apart from them, since somebody may be looking for hours, the other news. Of these, severe incidents come before routine
  * ones, and wait until somebody has seen them, also those of the day before the page was opened: whoever takes over the
- * desk must know as well. Routine alerts come up for an hour.
+ * desk must know as well. Routine alerts come up for an hour; where no mail tells them, for a day.
  */
 export function listPopUps(alerts: AdminAlert[], now: number, openedAt: number) {
   const waiting = alerts.filter(({ type, read }) => !read && !TOLD_ELSEWHERE.includes(type))
   const isSilence = ({ type }: AdminAlert) => type === AdminAlertType.GUARD_UNRESPONSIVE
   const isReturn = ({ type }: AdminAlert) => type === AdminAlertType.GUARD_HEARD_AGAIN
-  const recent = waiting.filter(
-    (alert) => !isSilence(alert) && readArrival(alert) > (isGrave(alert) ? openedAt - DAY_MS : now - HOUR_MS),
-  )
+  const findFirst = (alert: AdminAlert) =>
+    isGrave(alert) ? openedAt - DAY_MS : now - (MAILED_TYPES.includes(alert.type) ? HOUR_MS : DAY_MS)
+  const recent = waiting.filter((alert) => !isSilence(alert) && readArrival(alert) > findFirst(alert))
   const news = recent.filter((alert) => !isReturn(alert))
   return {
     returns: recent.filter(isReturn),

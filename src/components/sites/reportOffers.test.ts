@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { Client } from '../../types/client'
 import type { ScheduledReport } from '../../types/scheduledReport'
-import { findReportsToNarrow, findReportsWithout, isUnpaid } from './reportOffers'
+import { findPayrollsWithout, findReportsToNarrow, findReportsWithout } from './reportOffers'
 
 const SITES = [
   { id: 'mill', name: 'Mill', clientName: 'Acme' },
@@ -64,11 +64,15 @@ it('finds what people outside read of all sites, when a client gets the first on
   expect([SITES.slice(0, 1), SITES, []].map(find)).toEqual([['client'], [], ['client']])
 })
 
-it.each<[string, boolean, Partial<ScheduledReport>[]]>([
-  ['no payroll of chosen sites has it', true, [{ siteIds: ['dock'] }, { siteIds: ['shed'], isActive: false }]],
-  ['one of all sites has it', false, [{ siteIds: ['dock'] }, { siteIds: null }]],
-  ['nobody pays by reports', false, [{ siteIds: ['dock'], reportType: 'shift_summary' }]],
-])('knows whether a site is unpaid: %s', (_, expected, reports) => {
-  const all = reports.map((report) => ({ reportType: 'payroll_report', isActive: true, ...report }))
-  expect(isUnpaid(NEW_SITE, all as ScheduledReport[])).toBe(expected)
+const [BOOKS, BOSS] = [{ recipients: ['pay@books.test'] }, { recipients: ['boss@agency.test'] }]
+it.each<[string, number[], Partial<ScheduledReport>[]]>([
+  ['none of chosen sites has it', [0], [{ siteIds: ['dock'] }, { siteIds: ['shed'], isActive: false }]],
+  ['one has it', [], [{ siteIds: ['dock'] }, { siteIds: ['shed'] }]],
+  ['the bookkeeper gets one of all sites', [], [{ siteIds: ['dock'] }, { siteIds: null }]],
+  ['the owner alone gets one of all sites', [0], [{ siteIds: ['dock'] }, { siteIds: null, ...BOSS }]],
+  ['nobody pays by reports', [], [{ siteIds: ['dock'], reportType: 'shift_summary' }]],
+])('finds the payrolls in which a new site is missing: %s', (_, expected, reports) => {
+  const all = reports.map((report) => ({ reportType: 'payroll_report', isActive: true, ...BOOKS, ...report }))
+  const found = findPayrollsWithout(NEW_SITE, all as ScheduledReport[])
+  expect(found.map((report) => all.indexOf(report as never))).toEqual(expected)
 })

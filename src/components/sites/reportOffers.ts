@@ -51,10 +51,12 @@ export function findReportsToNarrow(site: Place, reports: ScheduledReport[], sit
   )
 }
 
-/** Whether the agency pays by reports of chosen sites, and none has this one. */
-export function isUnpaid({ id }: Place, reports: ScheduledReport[]): boolean {
+/** Payrolls of chosen sites while none has this one, unless all their readers get its hours by one of all sites. */
+export function findPayrollsWithout({ id }: Place, reports: ScheduledReport[]): ScheduledReport[] {
   const payrolls = reports.filter((report) => isPayroll(report) && report.isActive)
-  return payrolls.length > 0 && payrolls.every(({ siteIds }) => siteIds?.includes(id) === false)
+  if (payrolls.some(({ siteIds }) => siteIds?.includes(id))) return []
+  const readers = payrolls.flatMap(({ siteIds, recipients }) => (siteIds ? [] : recipients))
+  return payrolls.filter(({ siteIds, recipients }) => siteIds && recipients.some((reader) => !readers.includes(reader)))
 }
 
 function isPayroll({ reportType }: ScheduledReport): boolean {

@@ -14,7 +14,7 @@ import { splitAddresses } from '../../utils/clientContacts'
 import { putById } from '../../utils/putById'
 import { buildScanLink, drawQrCode } from './checkpoints/checkpointCode'
 import type { SiteFormTab } from './form/siteFormTabs'
-import { findReportsToNarrow, findReportsWithout, isUnpaid } from './reportOffers'
+import { findPayrollsWithout, findReportsToNarrow, findReportsWithout } from './reportOffers'
 import { useClients } from './useClients'
 import { useOpenedSite } from './useOpenedSite'
 import { useSiteList } from './useSiteList'
@@ -78,9 +78,10 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
   function reviewSites(site: Site, all: ScheduledReport[]): void {
     const schedules = findReportsWithout(site, all, sites, clients.list)
     setOffer(schedules.length > 0 ? { kind: 'schedules', site, schedules } : null)
-    if (isUnpaid(site, all) && !schedules.some(({ reportType }) => reportType === 'payroll_report')) {
-      const text = `None tells the hours at ${site.name}. Add it to one under Settings, Email Reports.`
-      toast.addToast({ type: 'warning', title: 'Not in Any Payroll Report', message: text, duration: 0 })
+    const payrolls = findPayrollsWithout(site, all)
+    if (payrolls.length > 0 && !schedules.some(({ reportType }) => reportType === 'payroll_report')) {
+      const message = `The hours at ${site.name} are missing in ${listNames(payrolls)}. Add it where they are paid, under Settings, Email Reports.`
+      toast.addToast({ type: 'warning', title: 'Not in the Payroll Reports', message, duration: 0 })
     }
     const members = users.map(({ email }) => email?.toLowerCase() ?? '')
     const wide = findReportsToNarrow(site, all, sites, members)

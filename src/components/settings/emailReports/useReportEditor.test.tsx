@@ -39,3 +39,19 @@ it.each<[string, Partial<ScheduledReport> | null, string[]]>([
   })
   expect(onSave).not.toHaveBeenCalled()
 })
+
+it("adds each client's sites with the recipient, until somebody has chosen the sites", () => {
+  const clients = [CLIENT, { id: 'm', name: 'mill', contactEmail: 'mill@client.test' }]
+  const inputs = { sites: SITES, clients, members: [], onSave: vi.fn(), onClose: vi.fn() }
+  const { result } = renderHook(() => useReportEditor(inputs as never), { wrapper: ToastProvider })
+  const add = (address: string) => {
+    act(() => result.current.typeAddress(address))
+    act(() => result.current.addRecipient())
+  }
+  add('dock@client.test')
+  add('mill@client.test')
+  expect(result.current.form.siteIds).toEqual(['dock', 'mill'])
+  act(() => result.current.toggleFilter('siteIds', 'mill'))
+  add('mill@client.test;other@mill.test')
+  expect(result.current.form.siteIds).toEqual(['dock'])
+})

@@ -31,6 +31,8 @@ export function useReportEditor({
   onClose,
 }: ReportEditorInputs) {
   const [form, setForm] = useState(() => startForm(existing))
+  /** Until somebody has looked at the sites, they follow the recipients. */
+  const [areSitesChosen, setAreSitesChosen] = useState(existing !== undefined)
   const [address, setAddress] = useState('')
   const [isRefused, setIsRefused] = useState(false)
   const change = (changes: Partial<ReportForm>) => setForm((shown) => ({ ...shown, ...changes }))
@@ -82,8 +84,9 @@ export function useReportEditor({
       const names = added.flatMap((part) => listClientsAt(part, clients))
       const own = sites.filter(({ clientName }) => names.includes(clientName)).map(({ id }) => id)
       // A client reads of the own sites, unless somebody chooses otherwise.
-      const hasChoice = form.siteIds?.some((id) => sites.some((site) => site.id === id))
-      const siteIds = hasChoice || own.length === 0 ? form.siteIds : own
+      const known = areSitesChosen ? [] : (form.siteIds ?? [])
+      const isChosen = areSitesChosen && form.siteIds?.some((id) => sites.some((site) => site.id === id))
+      const siteIds = isChosen || own.length === 0 ? form.siteIds : [...new Set([...known, ...own])]
       change({ recipients: [...form.recipients, ...new Set(added)], siteIds })
       setAddress('')
     },
@@ -95,6 +98,7 @@ export function useReportEditor({
     /** The last one taken away means all of them again. */
     toggleFilter(field: 'siteIds' | 'guardIds', id: string) {
       const chosen = form[field] ?? []
+      if (field === 'siteIds') setAreSitesChosen(true)
       const next = chosen.includes(id) ? chosen.filter((other) => other !== id) : [...chosen, id]
       change({ [field]: next.length > 0 ? next : null })
     },

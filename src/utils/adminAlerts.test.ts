@@ -1,0 +1,19 @@
+import { expect, it } from 'vitest'
+import type { AdminAlert } from '../types/alert'
+import { listPopUps } from './adminAlerts'
+
+const HOUR_MS = 3_600_000
+
+it.each([
+  ['FIRE', 20, 0, true],
+  ['FIRE', 30, 0, false],
+  ['FIRE', 60, 60, true],
+  ['GPS_OVERRIDE', 2, 8, false],
+  // No mail tells it.
+  ['LOCATION_MISMATCH', 2, 0, true],
+  ['LOCATION_MISMATCH', 30, 30, false],
+])('%s of %i hours ago on a page that has been open for %i hours: %s', (type, age, open, isShown) => {
+  const now = 1000 * HOUR_MS
+  const alert = { type, timestamp: now - age * HOUR_MS, read: false } as AdminAlert
+  expect(listPopUps([alert], now, now - open * HOUR_MS).news.length > 0).toBe(isShown)
+})
