@@ -415,9 +415,9 @@ create table public.time_logs (
   user_id uuid not null,
   organization_id uuid references public.organizations on delete cascade,
   date date not null,
-  -- The date as it was when a payroll told the hours. Mails go by it: a corrected one would move them into a week that was
-  -- told before.
+  -- As it was recorded. Reports by mail go by it: a corrected date would move the hours into a week that was told before.
   first_date date not null,
+  -- By any payroll.
   is_told boolean not null default false,
   start_time timestamptz not null,
   end_time timestamptz,
@@ -523,9 +523,6 @@ language plpgsql set search_path = ''
 as $$
 begin
   new.date := coalesce(app.shift_clock(new.shift_id, new.start_time), new.date);
-  if not new.is_told then
-    new.first_date := new.date;
-  end if;
   return new;
 end
 $$;
@@ -540,6 +537,14 @@ create trigger keep_columns before update on public.time_logs
 -- Triggers run in the order of their names: by now the shift is known, and the hours of its report are taken.
 create trigger tell_day before insert or update of start_time on public.time_logs
   for each row execute function app.date_hours_at_site();
+create function app.keep_first_date() returns trigger
+language plpgsql set search_path = ''
+as $$
+begin
+  new.first_date := new.date;
+  return new;
+end
+$$;
 -- before update, (columns): remembers what they were until now.
 create function app.note_earlier_times() returns trigger
 language plpgsql set search_path = ''
@@ -579,5 +584,7 @@ create trigger refuse_double_hours before update on public.time_logs
     current_user = 'authenticated' and (new.start_time, new.end_time) is distinct from (old.start_time, old.end_time)
   )
   execute function app.refuse_double_hours();
+create trigger tell_first_date before insert on public.time_logs
+  for each row execute function app.keep_first_date();
 create trigger touch_updated_at before update on public.time_logs
   for each row when (new.is_told = old.is_told) execute function app.touch_updated_at();

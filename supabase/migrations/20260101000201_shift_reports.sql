@@ -254,14 +254,6 @@ create trigger remember_earlier_times before update on public.shift_reports
       is distinct from (old.shift_start_time, old.shift_end_time, old.compliance_score)
   )
   execute function app.note_earlier_times('shift_start_time', 'shift_end_time', 'compliance_score');
-create function app.keep_first_date() returns trigger
-language plpgsql set search_path = ''
-as $$
-begin
-  new.first_date := new.date;
-  return new;
-end
-$$;
 create trigger tell_first_date before insert on public.shift_reports
   for each row execute function app.keep_first_date();
 create trigger touch_updated_at before update on public.shift_reports

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { backend, signedInClient } from '../../src/testing/backend'
 import { postFunction } from '../../src/testing/functions'
+import { wait } from '../../src/utils/wait'
 
 const OTHER_AGENCY = 'a1000000-0000-4000-8000-000000000002'
 const OFFICER = 'b0000000-0000-4000-8000-000000000002'
@@ -66,7 +67,11 @@ describe('Scheduled reports', () => {
        where name in ('Large', 'Small')`,
     )
     const names: unknown[] = []
-    for (let n = 0; n < 4; n++) names.push((await backend.sql('select name from claim_due_reports(1)'))[0]?.name)
+    for (let n = 0; n < 4; n++) {
+      // The clock of the local database counts milliseconds.
+      await wait(2)
+      names.push((await backend.sql('select name from claim_due_reports(1)'))[0]?.name)
+    }
     expect(names).toEqual(['Large', 'Small', 'Large', 'Large'])
   })
 

@@ -440,21 +440,6 @@ describe('The delivery', () => {
     expect(await tell('2022-01-10T16:00Z')).toMatchObject([{ shifts: 1 }, { shifts: 1 }])
   })
 
-  it('tells hours by the day to which they were corrected before the payroll was sent', async () => {
-    const guard = await findPerson('otherOfficer')
-    const [log] = await backend.sql(
-      `insert into time_logs (user_id, organization_id, date, start_time, end_time, created_at)
-       values ($1, $2, '2022-06-06', '2022-06-06 00:06 ${LOS_ANGELES}', '2022-06-06 06:00 ${LOS_ANGELES}', '2022-06-06T13:00Z')
-       returning id`,
-      [guard.id, organizationId],
-    )
-    const id = await addSchedule({ report_type: 'payroll_report', guard_ids: [guard.id] })
-    const correct = 'update time_logs set date = $2, start_time = $3 where id = $1'
-    await backend.sql(correct, [log?.id, '2022-06-05', `2022-06-05 23:55 ${LOS_ANGELES}`])
-    await deliverScheduledReport(await readSchedule(id), null, Date.parse('2022-06-06T16:00Z'))
-    expect((await readLog(id)).metrics_snapshot).toMatchObject({ shifts: 1 })
-  })
-
   it('tells the hours of a site that joins a payroll after its mail, unless another payroll has told them', async () => {
     const [first, second, third] = await backend.sql('select id from sites where organization_id = $1 order by name', [
       organizationId,
