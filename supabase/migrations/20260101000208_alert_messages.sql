@@ -63,7 +63,8 @@ begin
       where d.active and p.settings -> 'pushNotifications' is distinct from 'false'
     );
   end if;
-  if new.type not in ('LOCATION_MISMATCH', 'CREDENTIAL_EXPIRING') then
+  -- Who is away from the site is mailed only where no phone takes the push: otherwise nobody might hear of it.
+  if new.type <> 'CREDENTIAL_EXPIRING' and (new.type <> 'LOCATION_MISMATCH' or phones = '{}') then
     addresses := array_remove(array(
       select distinct app.alert_address(p.email, u.email)
       from app.alerted_people(new) p join auth.users u on u.id = p.id

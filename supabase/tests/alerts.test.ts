@@ -70,6 +70,13 @@ test.each([
   expect([targets.length - mailed.length, mailed.length]).toEqual([phones, mails])
 })
 
+test('a start elsewhere is mailed where no phone takes the push', async () => {
+  await backend.sql('update device_tokens set active = false')
+  const targets = await raise('LOCATION_MISMATCH')
+  await backend.sql('update device_tokens set active = true')
+  expect(new Set(targets)).toEqual(new Set([owner.email, manager.email]))
+})
+
 test.each([
   ["email = ' Boss@Mill.test '", ['boss@mill.test']],
   ["email = 'boss@mill,test'", 'sign-in'],
