@@ -40,9 +40,12 @@ it.each<[string, Partial<ScheduledReport> | null, string[]]>([
   expect(onSave).not.toHaveBeenCalled()
 })
 
-it("adds each client's sites with the recipient, until somebody has chosen the sites", () => {
+it.each([
+  [undefined, null],
+  [{ name: 'Daily', recipients: ['dock@client.test'], siteIds: ['dock'] }, ['dock', 'mill']],
+])('tells clients of their own sites, until somebody has chosen others: %o', (existingReport, left) => {
   const clients = [CLIENT, { id: 'm', name: 'mill', contactEmail: 'mill@client.test' }]
-  const inputs = { sites: SITES, clients, members: [], onSave: vi.fn(), onClose: vi.fn() }
+  const inputs = { existingReport, sites: SITES, clients, members: [], onSave: vi.fn(), onClose: vi.fn() }
   const { result } = renderHook(() => useReportEditor(inputs as never), { wrapper: ToastProvider })
   const add = (address: string) => {
     act(() => result.current.typeAddress(address))
@@ -50,8 +53,12 @@ it("adds each client's sites with the recipient, until somebody has chosen the s
   }
   add('dock@client.test')
   add('mill@client.test')
-  expect(result.current.form.siteIds).toEqual(['dock', 'mill'])
+  expect(result.current.form.siteIds?.toSorted()).toEqual(['dock', 'mill'])
+  for (const recipient of result.current.form.recipients) act(() => result.current.removeRecipient(recipient))
+  expect(result.current.form.siteIds?.toSorted() ?? null).toEqual(left)
+  if (!left) add('mill@client.test')
   act(() => result.current.toggleFilter('siteIds', 'mill'))
-  add('mill@client.test;other@mill.test')
-  expect(result.current.form.siteIds).toEqual(['dock'])
+  act(() => result.current.toggleFilter('siteIds', 'dock'))
+  add('mill@client.test')
+  expect(result.current.form.siteIds).toEqual(left ? ['mill'] : ['dock'])
 })

@@ -31,8 +31,6 @@ export function useReportEditor({
   onClose,
 }: ReportEditorInputs) {
   const [form, setForm] = useState(() => startForm(existing))
-  /** Until somebody has looked at the sites, they follow the recipients. */
-  const [areSitesChosen, setAreSitesChosen] = useState(existing !== undefined)
   const [address, setAddress] = useState('')
   const [isRefused, setIsRefused] = useState(false)
   const change = (changes: Partial<ReportForm>) => setForm((shown) => ({ ...shown, ...changes }))
@@ -53,6 +51,16 @@ export function useReportEditor({
     ...(isOpened ? [] : findForeignSites(form, clients, sites)),
   ]
   const [isAsking, setIsAsking] = useState(false)
+
+  function listOwnSites(recipients: string[]): string[] {
+    const names = recipients.flatMap((recipient) => listClientsAt(recipient, clients))
+    return sites.filter(({ clientName }) => names.includes(clientName)).map(({ id }) => id)
+  }
+  /** Clients read of their own sites, unless somebody has chosen others. */
+  function areSitesChosen(): boolean {
+    const present = (form.siteIds ?? []).filter((id) => sites.some((site) => site.id === id))
+    return present.length > 0 && present.sort().join() !== listOwnSites(form.recipients).sort().join()
+  }
   async function store() {
     await onSave(form)
     onClose()
@@ -80,25 +88,24 @@ export function useReportEditor({
       const isWhole = typed.length > 0 && typed.every((part) => EMAIL_PATTERN.test(part))
       setIsRefused(!isWhole && address.trim() !== '')
       if (!isWhole) return
-      const added = typed.filter((part) => !form.recipients.includes(part))
-      const names = added.flatMap((part) => listClientsAt(part, clients))
-      const own = sites.filter(({ clientName }) => names.includes(clientName)).map(({ id }) => id)
-      // A client reads of the own sites, unless somebody chooses otherwise.
-      const known = areSitesChosen ? [] : (form.siteIds ?? [])
-      const isChosen = areSitesChosen && form.siteIds?.some((id) => sites.some((site) => site.id === id))
-      const siteIds = isChosen || own.length === 0 ? form.siteIds : [...new Set([...known, ...own])]
-      change({ recipients: [...form.recipients, ...new Set(added)], siteIds })
+      const recipients = [...new Set([...form.recipients, ...typed])]
+      const isKept = areSitesChosen() || listOwnSites(typed).length === 0
+      change({ recipients, siteIds: isKept ? form.siteIds : listOwnSites(recipients) })
       setAddress('')
     },
     /** The report goes on leaving at the time that was shown. */
     changeZone: (timezone: string) =>
       change({ timezone, hourOfDay: findSendHour(readShownHour(form.hourOfDay, form.timezone), timezone) }),
-    removeRecipient: (removed: string) =>
-      change({ recipients: form.recipients.filter((recipient) => recipient !== removed) }),
+    removeRecipient(removed: string) {
+      const recipients = form.recipients.filter((recipient) => recipient !== removed)
+      const own = listOwnSites(recipients)
+      // In an old report, somebody else at the same client is about to take the place.
+      const isKept = existing !== undefined || areSitesChosen()
+      change({ recipients, siteIds: isKept ? form.siteIds : own.length > 0 ? own : null })
+    },
     /** The last one taken away means all of them again. */
     toggleFilter(field: 'siteIds' | 'guardIds', id: string) {
       const chosen = form[field] ?? []
-      if (field === 'siteIds') setAreSitesChosen(true)
       const next = chosen.includes(id) ? chosen.filter((other) => other !== id) : [...chosen, id]
       change({ [field]: next.length > 0 ? next : null })
     },
