@@ -148,6 +148,7 @@ it('signs out for good without a network, and tells whoever leaves unsent work o
   const reloaded = openApp()
   await settle()
   await expectUser(reloaded, null)
+  expect(reloaded.current.error, 'whoever finds the phone reads it, too').toContain('stays on this device')
 })
 
 const ON_WATCH = 'The watch at Museum Hall still runs. Its officer can end it by signing in here again.'

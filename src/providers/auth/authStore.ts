@@ -19,7 +19,7 @@ const logger = createLogger('Auth')
 
 /** A recovery link opens once: after a reload the person must still be asked for the new password. */
 const RECOVERY_KEY = 'tq_password_recovery'
-/** Why the last person was signed out, for the other tabs; absent after a sign-out of one's own. */
+/** What the last person reads after the sign-out, for the other tabs and after a reload. */
 const END_REASON_KEY = 'tq_sign_out_reason'
 const CLOSING_MS = 1000
 /** Other tabs see what was written to local storage a moment later, perhaps only after they heard of it. */
@@ -70,6 +70,7 @@ export class AuthStore {
   private state: AuthState = {
     ...SIGNED_OUT,
     currentUser: readStoredUser(),
+    error: readStoredUser() ? null : readEndReason(),
     passwordRecoveryPending: localStorage.getItem(RECOVERY_KEY) !== null,
     isFollowingLink: this.dbConnected && wasOpenedByLink,
   }
@@ -194,7 +195,7 @@ export function readStoredUser(userId?: string): User | null {
 
 export const readEndReason = () => localStorage.getItem(END_REASON_KEY)
 
-function keepEndReason(reason: string | null): void {
+export function keepEndReason(reason: string | null): void {
   try {
     if (reason) localStorage.setItem(END_REASON_KEY, reason)
     else localStorage.removeItem(END_REASON_KEY)

@@ -7,7 +7,7 @@ import { readFailureMessage } from '../../utils/describeFailure'
 import { isNativeApp } from '../../utils/deviceDetection'
 import { toErrorObject } from '../../utils/errors'
 import { isValidEmail, sanitizeText, validatePassword } from '../../utils/validation'
-import type { AuthStore } from './authStore'
+import { type AuthStore, keepEndReason } from './authStore'
 import { describeRunningWatch, endSignIn, finishDeparture } from './departure'
 
 const logger = createLogger('Auth')
@@ -119,8 +119,10 @@ export async function logout(store: AuthStore): Promise<void> {
         const wasEnding = await hasUnsentReport(user.id)
         await Promise.all([recordSignOut(user, sessionId), sendPendingShiftReports(), sendEntries(user.id)])
         const isOver = wasEnding && !(await hasUnsentReport(user.id))
-        const sentences = [await describeUnsentWork(user.id), !isOver && watch]
-        if (!store.presentId) store.set({ error: sentences.filter(Boolean).join(' ') || null })
+        const unsent = await describeUnsentWork(user.id)
+        if (store.presentId) return
+        keepEndReason(unsent)
+        store.set({ error: [unsent, !isOver && watch].filter(Boolean).join(' ') || null })
       }),
       isNativeApp() && leavePush(user.id),
     ])
