@@ -69,10 +69,11 @@ it.each<[string, number[], Partial<ScheduledReport>[]]>([
   ['none of chosen sites has it', [0], [{ siteIds: ['dock'] }, { siteIds: ['shed'], isActive: false }]],
   ['one has it', [], [{ siteIds: ['dock'] }, { siteIds: ['shed'] }]],
   ['the bookkeeper gets one of all sites', [], [{ siteIds: ['dock'] }, { siteIds: null }]],
-  ['the owner alone gets one of all sites', [0], [{ siteIds: ['dock'] }, { siteIds: null, ...BOSS }]],
+  ['the owner alone gets one of all sites', [0], [{ siteIds: ['mill', 'dock', 'pier'] }, { siteIds: null, ...BOSS }]],
+  ['another one tells of a single client', [], [{ siteIds: ['dock'] }, { siteIds: null, ...BOSS }]],
   ['nobody pays by reports', [], [{ siteIds: ['dock'], reportType: 'shift_summary' }]],
 ])('finds the payrolls in which a new site is missing: %s', (_, expected, reports) => {
   const all = reports.map((report) => ({ reportType: 'payroll_report', isActive: true, ...BOOKS, ...report }))
-  const found = findPayrollsWithout(NEW_SITE, all as ScheduledReport[])
+  const found = findPayrollsWithout(NEW_SITE, all as ScheduledReport[], SITES)
   expect(found.map((report) => all.indexOf(report as never))).toEqual(expected)
 })

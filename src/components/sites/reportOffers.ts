@@ -51,12 +51,22 @@ export function findReportsToNarrow(site: Place, reports: ScheduledReport[], sit
   )
 }
 
-/** Payrolls of chosen sites while none has this one, unless all their readers get its hours by one of all sites. */
-export function findPayrollsWithout({ id }: Place, reports: ScheduledReport[]): ScheduledReport[] {
+/**
+ * Payrolls of chosen sites while none has this one. Where one tells of all sites, only those that had all others, for
+ * somebody else.
+ */
+export function findPayrollsWithout({ id }: Place, reports: ScheduledReport[], sites: Place[]): ScheduledReport[] {
   const payrolls = reports.filter((report) => isPayroll(report) && report.isActive)
-  if (payrolls.some(({ siteIds }) => siteIds?.includes(id))) return []
-  const readers = payrolls.flatMap(({ siteIds, recipients }) => (siteIds ? [] : recipients))
-  return payrolls.filter(({ siteIds, recipients }) => siteIds && recipients.some((reader) => !readers.includes(reader)))
+  const whole = payrolls.filter(({ siteIds }) => !siteIds)
+  const chosen = payrolls.filter(({ siteIds }) => siteIds)
+  if (chosen.some(({ siteIds }) => siteIds?.includes(id))) return []
+  if (whole.length === 0) return chosen
+  const readers = whole.flatMap(({ recipients }) => recipients)
+  return chosen.filter(
+    ({ siteIds, recipients }) =>
+      sites.every((other) => other.id === id || siteIds?.includes(other.id)) &&
+      recipients.some((reader) => !readers.includes(reader)),
+  )
 }
 
 function isPayroll({ reportType }: ScheduledReport): boolean {

@@ -78,7 +78,7 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
   function reviewSites(site: Site, all: ScheduledReport[]): void {
     const schedules = findReportsWithout(site, all, sites, clients.list)
     setOffer(schedules.length > 0 ? { kind: 'schedules', site, schedules } : null)
-    const payrolls = findPayrollsWithout(site, all)
+    const payrolls = findPayrollsWithout(site, all, sites)
     if (payrolls.length > 0 && !schedules.some(({ reportType }) => reportType === 'payroll_report')) {
       const message = `The hours at ${site.name} are missing in ${listNames(payrolls)}. Add it where they are paid, under Settings, Email Reports.`
       toast.addToast({ type: 'warning', title: 'Not in the Payroll Reports', message, duration: 0 })

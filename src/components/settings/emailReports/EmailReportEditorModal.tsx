@@ -188,7 +188,7 @@ export function EmailReportEditorModal({ guards, ...inputs }: EmailReportEditorM
           onConfirm={editor.question.confirm}
           onClose={editor.question.close}
         >
-          {editor.question.foreignSites.map(({ recipient, sites: foreign }) => (
+          {editor.question.foreignSites.map(({ recipient, sites: foreign, untold }) => (
             <div key={recipient} className="mt-3 first:mt-0">
               <p className="wrap-anywhere">
                 <strong className="text-foreground">{recipient}</strong> would read about
@@ -200,6 +200,9 @@ export function EmailReportEditorModal({ guards, ...inputs }: EmailReportEditorM
                   </li>
                 ))}
               </ul>
+              {untold.length > 0 && (
+                <p className="mt-1">but nothing about their own {untold.map(({ name }) => name).join(', ')}.</p>
+              )}
             </div>
           ))}
           {!editor.form.siteIds && (

@@ -40,25 +40,35 @@ it.each<[string, Partial<ScheduledReport> | null, string[]]>([
   expect(onSave).not.toHaveBeenCalled()
 })
 
-it.each([
-  [undefined, null],
-  [{ name: 'Daily', recipients: ['dock@client.test'], siteIds: ['dock'] }, ['dock', 'mill']],
-])('tells clients of their own sites, until somebody has chosen others: %o', (existingReport, left) => {
-  const clients = [CLIENT, { id: 'm', name: 'mill', contactEmail: 'mill@client.test' }]
-  const inputs = { existingReport, sites: SITES, clients, members: [], onSave: vi.fn(), onClose: vi.fn() }
+const CLIENTS = [CLIENT, { id: 'm', name: 'mill', contactEmail: 'mill@client.test' }]
+function openEditor(existingReport?: object) {
+  const inputs = { existingReport, sites: SITES, clients: CLIENTS, members: [], onSave: vi.fn(), onClose: vi.fn() }
   const { result } = renderHook(() => useReportEditor(inputs as never), { wrapper: ToastProvider })
   const add = (address: string) => {
     act(() => result.current.typeAddress(address))
     act(() => result.current.addRecipient())
   }
+  return { result, add }
+}
+
+it('tells clients of their own sites in a new report, until somebody has chosen others', () => {
+  const { result, add } = openEditor()
   add('dock@client.test')
   add('mill@client.test')
   expect(result.current.form.siteIds?.toSorted()).toEqual(['dock', 'mill'])
-  for (const recipient of result.current.form.recipients) act(() => result.current.removeRecipient(recipient))
-  expect(result.current.form.siteIds?.toSorted() ?? null).toEqual(left)
-  if (!left) add('mill@client.test')
+  act(() => result.current.removeRecipient('mill@client.test'))
+  act(() => result.current.removeRecipient('dock@client.test'))
+  expect(result.current.form.siteIds).toBeNull()
   act(() => result.current.toggleFilter('siteIds', 'mill'))
-  act(() => result.current.toggleFilter('siteIds', 'dock'))
-  add('mill@client.test')
-  expect(result.current.form.siteIds).toEqual(left ? ['mill'] : ['dock'])
+  add('dock@client.test')
+  expect(result.current.form.siteIds).toEqual(['mill'])
+})
+
+it.each([[null], [['mill']]])('leaves an old report its sites, whoever is added or taken off: %o', (siteIds) => {
+  const { result, add } = openEditor({ name: 'Daily', recipients: ['mill@client.test', 'boss@agency.test'], siteIds })
+  add('dock@client.test')
+  expect(result.current.form.siteIds).toEqual(siteIds)
+  expect(result.current.question.foreignSites.at(-1)?.untold).toEqual(siteIds ? [SITES[1]] : [])
+  act(() => result.current.removeRecipient('mill@client.test'))
+  expect(result.current.form.siteIds).toEqual(siteIds)
 })

@@ -49,16 +49,22 @@ export function useReportEditor({
       .filter((recipient) => !members.includes(recipient) && (isOpened || isStranger(recipient)))
       .map((recipient) => ({ recipient, sites: newSites })),
     ...(isOpened ? [] : findForeignSites(form, clients, sites)),
-  ]
+  ].map((reader) => ({
+    ...reader,
+    untold: sites.filter(
+      ({ id }) => form.siteIds?.includes(id) === false && listOwnSites([reader.recipient]).includes(id),
+    ),
+  }))
   const [isAsking, setIsAsking] = useState(false)
 
   function listOwnSites(recipients: string[]): string[] {
     const names = recipients.flatMap((recipient) => listClientsAt(recipient, clients))
     return sites.filter(({ clientName }) => names.includes(clientName)).map(({ id }) => id)
   }
-  /** Clients read of their own sites, unless somebody has chosen others. */
+  /** In a new report, clients read of their own sites, unless somebody has chosen others. An old one has its readers. */
   function areSitesChosen(): boolean {
-    const present = (form.siteIds ?? []).filter((id) => sites.some((site) => site.id === id))
+    const present = form.siteIds?.filter((id) => sites.some((site) => site.id === id)) ?? []
+    if (existing) return !form.siteIds || present.length > 0
     return present.length > 0 && present.sort().join() !== listOwnSites(form.recipients).sort().join()
   }
   async function store() {
@@ -99,7 +105,6 @@ export function useReportEditor({
     removeRecipient(removed: string) {
       const recipients = form.recipients.filter((recipient) => recipient !== removed)
       const own = listOwnSites(recipients)
-      // In an old report, somebody else at the same client is about to take the place.
       const isKept = existing !== undefined || areSitesChosen()
       change({ recipients, siteIds: isKept ? form.siteIds : own.length > 0 ? own : null })
     },
