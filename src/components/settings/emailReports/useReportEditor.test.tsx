@@ -64,6 +64,15 @@ it('tells clients of their own sites in a new report, until somebody has chosen 
   expect(result.current.form.siteIds).toEqual(['mill'])
 })
 
+it('asks before somebody in no record reads of the several clients of their property manager', () => {
+  const { result, add } = openEditor()
+  add('mill@client.test')
+  add('board@mill.test')
+  expect(result.current.question.foreignSites).toEqual([])
+  add('dock@client.test')
+  expect(result.current.question.foreignSites.map(({ recipient }) => recipient)).toContain('board@mill.test')
+})
+
 it.each([[null], [['mill']]])('leaves an old report its sites, whoever is added or taken off: %o', (siteIds) => {
   const { result, add } = openEditor({ name: 'Daily', recipients: ['mill@client.test', 'boss@agency.test'], siteIds })
   add('dock@client.test')

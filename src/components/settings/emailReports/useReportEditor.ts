@@ -34,20 +34,20 @@ export function useReportEditor({
   const [address, setAddress] = useState('')
   const [isRefused, setIsRefused] = useState(false)
   const change = (changes: Partial<ReportForm>) => setForm((shown) => ({ ...shown, ...changes }))
+  const told = sites.filter(({ id }) => form.siteIds?.includes(id) ?? !existing?.siteIds?.includes(id))
   // Whoever takes the last site away has to know that none means all.
-  const newSites = sites.filter(({ id }) => !existing?.siteIds?.includes(id))
-  const isOpened = !!existing?.siteIds && !form.siteIds && newSites.length > 0
-  // Somebody at a client's may have an address that its record lacks.
+  const isOpened = !!existing?.siteIds && !form.siteIds && told.length > 0
+  // Somebody at a client's may have an address that its record lacks, and read of another one.
+  const isWide = form.siteIds ? new Set(told.map(({ clientName }) => clientName)).size > 1 : told.length > 0
   const isStranger = (recipient: string) =>
-    !form.siteIds &&
+    isWide &&
     form.reportType !== 'payroll_report' &&
     !existing?.recipients.includes(recipient) &&
-    newSites.length > 0 &&
     listClientsAt(recipient, clients).length === 0
   const foreignSites = [
     ...form.recipients
       .filter((recipient) => !members.includes(recipient) && (isOpened || isStranger(recipient)))
-      .map((recipient) => ({ recipient, sites: newSites })),
+      .map((recipient) => ({ recipient, sites: told })),
     ...(isOpened ? [] : findForeignSites(form, clients, sites)),
   ].map((reader) => ({
     ...reader,
