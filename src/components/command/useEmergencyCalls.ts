@@ -5,8 +5,8 @@ import { useToast } from '../../providers/ToastProvider'
 import { answerAdminAlert, receiveAdminAlerts } from '../../services/alerts/adminAlertInbox'
 import { type AdminAlert, AdminAlertType } from '../../types/alert'
 import type { User } from '../../types/user'
-import { isActiveEmergency, readSender } from '../../utils/adminAlerts'
-import { CLOCK } from '../../utils/timeOfDay'
+import { isActiveEmergency, readArrival, readSender } from '../../utils/adminAlerts'
+import { formatMoment } from '../../utils/timeOfDay'
 import { useAgencyAlerts } from './useAgencyAlerts'
 
 const logger = createLogger('AdminDashboard')
@@ -35,12 +35,15 @@ export function useEmergencyCalls(user: Pick<User, 'id' | 'organizationId'>, isO
       if (!answer || !earlier || earlier.answer) continue
       // The same person's other screens do not know yet.
       if (answer.userId === user.id && answeredHere.current.has(call.id)) continue
-      const time = CLOCK.format(answer.time)
+      const time = formatMoment(answer.time)
       const colleague = answer.name || 'A colleague'
       if (isActiveEmergency(earlier))
         toast.info(`${colleague} is on it`, `Acknowledged at ${time}: ${readSender(call)}`)
-      // Somebody may be out looking, and has to know whose word it is.
-      if (call.type === AdminAlertType.GUARD_UNRESPONSIVE) {
+      // Somebody may be out looking, and has to know whose word it is. It says nothing of a phone that has fallen silent since.
+      const isSilentAgain = news.some(
+        (other) => other.type === call.type && other.officer_id === call.officer_id && readArrival(other) > answer.time,
+      )
+      if (call.type === AdminAlertType.GUARD_UNRESPONSIVE && !isSilentAgain) {
         toast.info(`${readSender(call)} is safe`, `${colleague} said so at ${time}.`)
       }
     }

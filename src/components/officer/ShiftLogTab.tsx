@@ -1,7 +1,9 @@
 import { Clock } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import { MINUTE_MS } from '../../config/constants'
 import { useIsOnline } from '../../controllers/useIsOnline'
 import { useLoad } from '../../controllers/useLoad'
+import { useNow } from '../../controllers/useNow'
 import { useAuth } from '../../providers/AuthProvider'
 import { type TimeLog, TimeLogStatus, type User } from '../../types/user'
 import { readTime } from '../../utils/clock'
@@ -63,7 +65,8 @@ export function ShiftLogTab({ user }: { user: User }) {
 
 /** Dashes while the hours are not known. */
 function Figures({ timeLogs }: { timeLogs: TimeLog[] | null }) {
-  const stats = useMemo(() => timeLogs && computeShiftLogStats(timeLogs, readTime()), [timeLogs])
+  const now = useNow(MINUTE_MS, readTime)
+  const stats = timeLogs && computeShiftLogStats(timeLogs, now)
   const hours = (value: string | null | undefined) => (value ? { value, unit: 'h' } : { value: '—' })
   return (
     <MetricStrip>

@@ -95,7 +95,8 @@ export function useReportEditor({
       setIsRefused(!isWhole && address.trim() !== '')
       if (!isWhole) return
       const recipients = [...new Set([...form.recipients, ...typed])]
-      const isKept = areSitesChosen() || listOwnSites(typed).length === 0
+      const isPayroll = form.reportType === 'payroll_report'
+      const isKept = isPayroll || areSitesChosen() || listOwnSites(typed).length === 0
       change({ recipients, siteIds: isKept ? form.siteIds : listOwnSites(recipients) })
       setAddress('')
     },
