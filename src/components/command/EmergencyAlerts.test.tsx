@@ -208,6 +208,22 @@ it('hides neither a silent phone behind incidents nor a new incident behind othe
   expect(popUps()).toEqual([expect.stringMatching(/Smoke.*\+1 more/)])
 })
 
+it.each([
+  ['says that a colleague has found an officer', [], 1],
+  ['does not say so of one who is silent again', [alert('2', 'GUARD_UNRESPONSIVE', 'Ann', { officer_id: 'ann' })], 0],
+])('%s', async (_, later, count) => {
+  const silence = alert('1', 'GUARD_UNRESPONSIVE', 'Ann at Mill', {
+    officer_id: 'ann',
+    timestamp: Date.now() - 9_000_000,
+  })
+  store(silence)
+  open()
+  const answer = { userId: 'ben', name: 'Ben', time: Date.now() - 8_000_000 }
+  store(...later, { ...silence, read: true, status: 'acknowledged', answer })
+  await follow(() => window.dispatchEvent(new Event('tq_alert_update')))
+  expect(screen.queryAllByText('Ann is safe')).toHaveLength(count)
+})
+
 it('names every silent phone at once, and turns from one severe incident to the next without putting any away', async () => {
   vi.useFakeTimers()
   store(
