@@ -28,7 +28,7 @@ test("a client's mails tell of its sites, of others after a yes, and to whom the
   await button(page, 'New Report').click()
   await page.getByLabel('Report Name').fill('Monday report')
   await page.getByLabel('Recipient', { exact: true }).fill('Karen.Liu@bayline.test')
-  await button(page, 'Add').click()
+  await button(page, 'Bayline Terminal').click()
   await button(page, 'Create Report').click()
   await expect(page.getByText('Weekly on Monday at 8:00 AM')).toBeVisible()
   expect(await readSites()).toEqual([siteId])

@@ -29,6 +29,8 @@ export function FilterChips({ label, options, chosen, onToggle, tone = 'primary'
               key={id}
               type="button"
               aria-pressed={isChosen}
+              // A field that is left chooses, too: that must not come between the press and its click.
+              onMouseDown={(event) => event.preventDefault()}
               onClick={() => onToggle(id)}
               className={classNames(
                 'min-h-9 max-w-full truncate rounded-full border px-3 text-sm pointer-coarse:min-h-11',

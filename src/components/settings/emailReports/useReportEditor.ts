@@ -81,7 +81,8 @@ export function useReportEditor({
     },
     /** Open while a client would read of others: somebody has to say yes to that. */
     question: { isOpen: isAsking, foreignSites, confirm: store, close: () => setIsAsking(false) },
-    canSave: form.name !== '' && form.recipients.length > 0 && !isRefused,
+    // An address that was only typed is added as soon as its field is left.
+    canSave: form.name !== '' && (form.recipients.length > 0 || address.trim() !== '') && !isRefused,
     isSaving: save.isBusy,
     save: save.run,
     /** Takes one address or several, also as mail programs copy them: "Kim Lee <kim@mill.test>, …". */
