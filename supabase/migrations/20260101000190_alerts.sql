@@ -87,7 +87,9 @@ declare
   missed_at constant timestamptz := coalesce(new.occurred_at, now());
 begin
   return case when missed_at > (
-    select s.end_time from public.shifts s where s.user_id = new.officer_id and s.start_time <= missed_at
+    -- As it was put right, perhaps.
+    select coalesce(t.end_time, s.end_time) from public.shifts s left join public.time_logs t on t.shift_id = s.id
+    where s.user_id = new.officer_id and s.start_time <= missed_at
     order by s.start_time desc limit 1
   ) then null else new end;
 end

@@ -209,19 +209,22 @@ it('hides neither a silent phone behind incidents nor a new incident behind othe
 })
 
 it.each([
-  ['says that a colleague has found an officer', [], 1],
-  ['does not say so of one who is silent again', [alert('2', 'GUARD_UNRESPONSIVE', 'Ann', { officer_id: 'ann' })], 0],
-])('%s', async (_, later, count) => {
-  const silence = alert('1', 'GUARD_UNRESPONSIVE', 'Ann at Mill', {
-    officer_id: 'ann',
-    timestamp: Date.now() - 9_000_000,
-  })
-  store(silence)
-  open()
+  ['GUARD_UNRESPONSIVE', 'Ann is safe'],
+  ['EMERGENCY', 'Ben is on it'],
+])('tells of an answer to %s, but not where the same officer is in trouble again', async (type, notice) => {
+  const first = alert('1', type, 'Ann at Mill', { officer_id: 'ann', timestamp: Date.now() - 9_000_000 })
   const answer = { userId: 'ben', name: 'Ben', time: Date.now() - 8_000_000 }
-  store(...later, { ...silence, read: true, status: 'acknowledged', answer })
-  await follow(() => window.dispatchEvent(new Event('tq_alert_update')))
-  expect(screen.queryAllByText('Ann is safe')).toHaveLength(count)
+  const countNotices = async (...later: object[]) => {
+    store(first)
+    open()
+    store(...later, { ...first, read: true, status: 'acknowledged', answer })
+    await follow(() => window.dispatchEvent(new Event('tq_alert_update')))
+    const { length } = screen.queryAllByText(notice)
+    cleanup()
+    return length
+  }
+  expect(await countNotices(alert('2', type, 'Ann at Mill', { officer_id: 'ann' }))).toBe(0)
+  expect(await countNotices()).toBe(1)
 })
 
 it('names every silent phone at once, and turns from one severe incident to the next without putting any away', async () => {
