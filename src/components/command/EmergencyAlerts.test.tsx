@@ -208,22 +208,20 @@ it('hides neither a silent phone behind incidents nor a new incident behind othe
   expect(popUps()).toEqual([expect.stringMatching(/Smoke.*\+1 more/)])
 })
 
-it.each([
-  ['GUARD_UNRESPONSIVE', 'Ann is safe'],
-  ['EMERGENCY', 'Ben is on it'],
-])('tells of an answer to %s, but not where the same officer is in trouble again', async (type, notice) => {
-  const first = alert('1', type, 'Ann at Mill', { officer_id: 'ann', timestamp: Date.now() - 9_000_000 })
+it('tells that a colleague has found an officer, but not of one whose phone is silent again', async () => {
+  const first = { officer_id: 'ann', timestamp: Date.now() - 9_000_000 }
+  const silence = alert('1', 'GUARD_UNRESPONSIVE', 'Ann at Mill', first)
   const answer = { userId: 'ben', name: 'Ben', time: Date.now() - 8_000_000 }
   const countNotices = async (...later: object[]) => {
-    store(first)
+    store(silence)
     open()
-    store(...later, { ...first, read: true, status: 'acknowledged', answer })
+    store(...later, { ...silence, read: true, status: 'acknowledged', answer })
     await follow(() => window.dispatchEvent(new Event('tq_alert_update')))
-    const { length } = screen.queryAllByText(notice)
+    const { length } = screen.queryAllByText('Ann is safe')
     cleanup()
     return length
   }
-  expect(await countNotices(alert('2', type, 'Ann at Mill', { officer_id: 'ann' }))).toBe(0)
+  expect(await countNotices(alert('2', 'GUARD_UNRESPONSIVE', 'Ann at Mill', { officer_id: 'ann' }))).toBe(0)
   expect(await countNotices()).toBe(1)
 })
 

@@ -35,20 +35,15 @@ export function useEmergencyCalls(user: Pick<User, 'id' | 'organizationId'>, isO
       if (!answer || !earlier || earlier.answer) continue
       // The same person's other screens do not know yet.
       if (answer.userId === user.id && answeredHere.current.has(call.id)) continue
-      // It says nothing of another call of the same officer, nor of a phone that has fallen silent since.
-      const isOpenAgain = news.some(
-        (other) =>
-          other.type === call.type &&
-          other.officer_id === call.officer_id &&
-          (isActiveEmergency(other) || readArrival(other) > answer.time),
-      )
-      if (isOpenAgain) continue
       const time = formatMoment(answer.time)
       const colleague = answer.name || 'A colleague'
-      if (isActiveEmergency(earlier))
-        toast.info(`${colleague} is on it`, `Acknowledged at ${time}: ${readSender(call)}`)
-      // Somebody may be out looking, and has to know whose word it is.
-      if (call.type === AdminAlertType.GUARD_UNRESPONSIVE) {
+      // Which call: the same officer may have another one open.
+      if (isActiveEmergency(earlier)) toast.info(`${colleague} is on it`, `Acknowledged at ${time}: ${call.details}`)
+      // Somebody may be out looking, and has to know whose word it is. It says nothing of a phone that has fallen silent since.
+      const isSilentAgain = news.some(
+        (other) => other.type === call.type && other.officer_id === call.officer_id && readArrival(other) > answer.time,
+      )
+      if (call.type === AdminAlertType.GUARD_UNRESPONSIVE && !isSilentAgain) {
         toast.info(`${readSender(call)} is safe`, `${colleague} said so at ${time}.`)
       }
     }

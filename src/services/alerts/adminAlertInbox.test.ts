@@ -91,7 +91,8 @@ it('of an incident is seen for all once a colleague has reviewed it', async () =
     [officer.id],
   )
   await backend.sql(
-    "insert into admin_alerts (id, type, details, officer_id, organization_id) values ($1, 'SECURITY', 'Fence cut', $2, $3)",
+    `insert into admin_alerts (id, type, details, officer_id, organization_id, metadata)
+     values ($1, 'SECURITY', 'Fence cut', $2, $3, '{"incidentId": "1"}')`,
     [id, officer.id, officer.organizationId],
   )
   const stop = receiveAdminAlerts(officer.organizationId)
@@ -109,6 +110,14 @@ it('of an incident is seen for all once a colleague has reviewed it', async () =
   const stopAgain = receiveAdminAlerts(officer.organizationId)
   await vi.waitFor(() => expect(readStoredAlerts(), 'on a desk that slept').toMatchObject([{ read: false }]), 5000)
   stopAgain()
+  await setIncidentReviewed(id, officer.id, 'Dana Whitfield', true)
+  await backend.sql(
+    "update admin_alerts set answered_at = now() - interval '2 hours', reopened_at = null where id = $1",
+    [id],
+  )
+  const stopLast = receiveAdminAlerts(officer.organizationId)
+  await vi.waitFor(() => expect(readStoredAlerts(), 'reviewed hours ago').toMatchObject([{ read: true }]), 5000)
+  stopLast()
 })
 
 it('stays open when the answer does not arrive', async () => {
