@@ -87,7 +87,7 @@ export async function reportOffSiteStart(
   }
   const { success, authError, error } = await createLocationMismatchAlert(mismatch)
   if (!success) return logger.warn('Location mismatch alert was not persisted', { authError, error })
-  // Nobody is mailed of it: the feed tells whoever was not at the desk.
+  // Its card passes: the feed tells whoever was not at the desk.
   const patrol = { userId: user.id, siteId: site.id, shiftId, organizationId: user.organizationId }
   const content = describeLocationMismatch(mismatch)
   recordShiftEvent(
