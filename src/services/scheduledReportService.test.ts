@@ -3,6 +3,7 @@ import { backend, interceptRequests, signIn, trackRequests } from '../testing/ba
 import { addSite, findPerson, readRow } from '../testing/rows'
 import type { ScheduledReportInput } from '../types/scheduledReport'
 import {
+  addSiteToScheduledReport,
   createScheduledReport,
   deleteScheduledReport,
   fetchScheduledReportById,
@@ -68,8 +69,12 @@ it('keeps whom a colleague has added or taken away since a form was opened', asy
   const saved = await saveScheduledReport({ ...INPUT, recipients: ['former@mill.test', 'third@mill.test'] }, opened)
   expect(saved).toMatchObject({ name: 'Nights', recipients: ['new@mill.test', 'third@mill.test'] })
 
-  const [first, second] = [await addSite(admin.organizationId, 'Mill'), await addSite(admin.organizationId, 'Dock')]
+  const addPlace = (name: string) => addSite(admin.organizationId, name)
+  const [first, second, third] = [await addPlace('Mill'), await addPlace('Dock'), await addPlace('Annex')]
   const chosen = await updateScheduledReport(opened.id, { siteIds: [first, second] })
+  await updateScheduledReport(opened.id, { siteIds: [first] })
+  await addSiteToScheduledReport(opened.id, third)
+  expect((await fetchScheduledReportById(opened.id))?.siteIds).toEqual([first, third])
   await updateScheduledReport(opened.id, { siteIds: [first] })
   const leaving = saveScheduledReport({ ...INPUT, siteIds: [second] }, chosen)
   await expect(leaving, 'or the client would read of all sites').rejects.toThrow(/^Somebody else has changed/)

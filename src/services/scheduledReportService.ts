@@ -112,6 +112,14 @@ export async function saveScheduledReport(
   return updateScheduledReport(copy.id, changes)
 }
 
+/** The report may have got other sites since it was offered. One that has stopped with its last site goes on. */
+export async function addSiteToScheduledReport(id: string, siteId: string): Promise<void> {
+  const stored = await fetchScheduledReportById(id)
+  if (!stored?.siteIds || stored.siteIds.includes(siteId)) return
+  const siteIds = [...stored.siteIds, siteId]
+  await updateScheduledReport(id, { siteIds, isActive: stored.hasOnlyDeletedSites || undefined })
+}
+
 export async function deleteScheduledReport(id: string): Promise<void> {
   const deletion = schedules().delete({ count: 'exact' }).eq('id', id)
   await logFailure(logger, 'Error deleting scheduled report:', expectChange(deletion))

@@ -4,7 +4,7 @@ import { useAction } from '../../controllers/useAction'
 import { useData } from '../../providers/DataProvider'
 import { useToast } from '../../providers/ToastProvider'
 import { isBackendConfigured } from '../../services/backendClient'
-import { fetchScheduledReports, updateScheduledReport } from '../../services/scheduledReportService'
+import { addSiteToScheduledReport, fetchScheduledReports } from '../../services/scheduledReportService'
 import { deleteSite } from '../../services/sites/siteEditing'
 import type { Client } from '../../types/client'
 import type { ScheduledReport } from '../../types/scheduledReport'
@@ -138,15 +138,7 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
     },
 
     addToSchedules: (site: Site, schedules: ScheduledReport[]) =>
-      Promise.all(
-        schedules.map(({ id, siteIds, hasOnlyDeletedSites }) =>
-          // One that has stopped with their last site goes on.
-          updateScheduledReport(id, {
-            siteIds: [...(siteIds ?? []), site.id],
-            isActive: hasOnlyDeletedSites || undefined,
-          }),
-        ),
-      ),
+      Promise.all(schedules.map(({ id }) => addSiteToScheduledReport(id, site.id))),
 
     async saveClient(client: Client, original?: Client): Promise<Client> {
       const saved = await clients.save(client, original)
