@@ -45,23 +45,34 @@ test("a client's mails tell of its sites, of others after a yes, and to whom the
   await expect(page.getByRole('dialog')).toHaveCount(0)
   expect(await readSites()).toEqual([siteId])
 
+  await page.locator('#nav-sites').click()
+  // On a slow line the second building is there before the offer for the first one.
+  let answer = () => {}
+  const isLineBack = new Promise<void>((resolve) => (answer = resolve))
+  await page.route(/scheduled_reports/, (route) => isLineBack.then(() => route.continue()))
+  await addSite(page, 'Bayline North', 'Bayline Logistics', [])
+  await addSite(page, 'Bayline South', 'Bayline Logistics', [])
+  answer()
+  for (const name of ['Bayline North', 'Bayline South']) {
+    const offer = page.getByRole('dialog').filter({ hasText: name })
+    await offer.getByRole('button', { name: 'Add Site' }).click()
+    await expect(offer).toBeHidden()
+  }
+  expect(await readSites()).toHaveLength(3)
+
   // The offer comes once the form has closed, perhaps while that is still awaited.
   await page.addLocatorHandler(button(page, 'Add Site'), (add) => add.click())
-  await page.locator('#nav-sites').click()
-  await addSite(page, 'Bayline North', 'Bayline Logistics', [])
   const expectSites = (heading: string, count: number) =>
     expect(async () => {
       await expect(page.getByRole('heading', { name: heading })).toBeVisible()
       expect(await readSites()).toHaveLength(count)
     }).toPass({ timeout: 15_000 })
-  await expectSites('Bayline North', 2)
-
   await button(page, /^Mill Yard/).click()
   await button(page, 'Edit').click()
   await page.getByRole('dialog').getByRole('combobox', { name: 'Client' }).click()
   await page.getByRole('option', { name: 'Bayline Logistics' }).click()
   await button(page, 'Save Changes').click()
-  await expectSites('Mill Yard', 3)
+  await expectSites('Mill Yard', 4)
 
   // Whoever has left the client would go on reading of it.
   await button(page, 'Bayline Logistics').click()

@@ -57,6 +57,7 @@ export function SitesDialogs({ view, sites, user }: SitesDialogsProps) {
     case 'schedules':
       return (
         <AddToSchedulesModal
+          key={dialog.site.id}
           {...dialog}
           onConfirm={() => view.addToSchedules(dialog.site, dialog.schedules)}
           onClose={closeDialog}

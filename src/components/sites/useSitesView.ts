@@ -31,7 +31,13 @@ type SitesDialog =
   | { kind: 'delete-site'; site: ListedSite }
   | { kind: 'delete-client'; client: Client }
   | { kind: 'checkpoint'; checkpoint: Checkpoint; image: string | null }
-  | { kind: 'schedules'; site: Site; schedules: ScheduledReport[] }
+  | ReportOffer
+
+interface ReportOffer {
+  kind: 'schedules'
+  site: Site
+  schedules: ScheduledReport[]
+}
 
 export interface SitesViewProps {
   sites: ListedSite[]
@@ -50,8 +56,8 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
   const siteList = useSiteList(sites, user)
   const [clientSearch, setClientSearch] = useState('')
   const [dialog, setDialog] = useState<SitesDialog | null>(null)
-  /** Waits until no other dialog is open. */
-  const [offer, setOffer] = useState<SitesDialog | null>(null)
+  /** They wait until no other dialog is open. */
+  const [offers, setOffers] = useState<ReportOffer[]>([])
   const selectedSite = sites.find(({ id }) => id === navigation.selectedSiteId)
   const openedSite = useOpenedSite(selectedSite)
   const selectedClient = clients.list.find(({ id }) => id === navigation.selectedClientId)
@@ -77,7 +83,10 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
   /** A client who is told of all other sites would read nothing of the one that has just come to them. */
   function reviewSites(site: Site, all: ScheduledReport[]): void {
     const schedules = findReportsWithout(site, all, sites, clients.list)
-    setOffer(schedules.length > 0 ? { kind: 'schedules', site, schedules } : null)
+    setOffers((waiting) => [
+      ...waiting.filter((offer) => offer.site.id !== site.id),
+      ...(schedules.length > 0 ? [{ kind: 'schedules' as const, site, schedules }] : []),
+    ])
     const payrolls = findPayrollsWithout(site, all, sites)
     if (payrolls.length > 0 && !schedules.some(({ reportType }) => reportType === 'payroll_report')) {
       const message = `The hours at ${site.name} are missing in ${listNames(payrolls)}. Add it where they are paid, under Settings, Email Reports.`
@@ -114,13 +123,13 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
     selectedSite,
     openedSite,
     selectedClient,
-    dialog: dialog ?? offer,
+    dialog: dialog ?? offers[0],
     openDialog(next: SitesDialog) {
       // The form of a site offers the clients: a list that the line has cost must not stay away until somebody reloads it.
       if (clients.load.status === 'failed') void clients.load.reload()
       setDialog(next)
     },
-    closeDialog: () => (dialog ? setDialog(null) : setOffer(null)),
+    closeDialog: () => (dialog ? setDialog(null) : setOffers((waiting) => waiting.slice(1))),
     viewCheckpoint: viewCheckpoint.run,
 
     openClientByName(name: string) {
