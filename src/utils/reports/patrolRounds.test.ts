@@ -35,6 +35,7 @@ test.each([
   ['one checkpoint alone', 'A0 A60 A120', { A: '0 60 120', B: '– – –' }],
   ['a last round that ends early', 'A0 B20 C40 A60 B80 C100 A120', { A: '0 60 120', B: '20 80 –', C: '40 100 –' }],
   ['one seen again on the way', 'A0 B10 A20 C30 A60 B70 C80', { A: '0+20 60', B: '10 70', C: '30 80' }],
+  ['one of two left out', 'A0 B2 B120 A122 A360', { A: '0 122 360', B: '2 120 –' }],
 ])('%s', (_, scans, expected) => {
   expect(readRounds(scans)).toMatchObject(expected)
 })

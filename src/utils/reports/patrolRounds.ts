@@ -7,8 +7,10 @@ export interface CheckpointScan extends ReportCheckpointScan {
 
 /** A code that is read twice, or again after a failed try, tells of one visit. */
 const SAME_VISIT_MS = 5 * 60_000
-/** How many times as long as usual the walk to the next checkpoint takes after a rest. */
+/** How many times as long as usual the way to the next checkpoint takes after a rest. */
 const REST_FACTOR = 3
+/** Of the ways to the next checkpoint, sorted by their time, the one at this place is usual: with two checkpoints half are rests. */
+const USUAL_WAY = 1 / 3
 
 /** Each checkpoint's visits by round, in the order of the walk; those that nobody came to stand at the end. */
 export function gatherVisits(
@@ -51,14 +53,16 @@ function mergeRepeats(scans: CheckpointScan[]): CheckpointScan[] {
 /**
  * Finds the rounds that leave out the fewest checkpoints. To come to one twice in a round costs as much as to leave out all
  * of them when as long as usual lies between, and less the sooner it is: so a gate may be passed four times in each round.
- * Among equals, rounds begin after a rest, else where the first one began.
+ * A rest in a round costs half as much. Among equals, rounds begin after a rest, else where the first one began.
  */
 function splitIntoRounds(visits: CheckpointScan[]): CheckpointScan[][] {
   const size = new Set(visits.map(({ key }) => key)).size
   const usualReturnMs = findUsualReturn(visits)
   const pauses = visits.map(({ timestamp }, i) => timestamp - (visits[i - 1]?.timestamp ?? timestamp))
-  const restMs = REST_FACTOR * findMiddle(pauses.slice(1))
-  const rateStart = (i: number) => ((pauses[i] ?? 0) >= restMs ? 0 : visits[i]?.key === visits[0]?.key ? 1 : 2)
+  const restMs = REST_FACTOR * pickSorted(pauses.slice(1), USUAL_WAY)
+  const isRest = (i: number) => (pauses[i] ?? 0) >= restMs
+  const ratePause = (ms = 0) => size * Math.min(1, ms / usualReturnMs)
+  const rateStart = (i: number) => (isRest(i) ? 0 : visits[i]?.key === visits[0]?.key ? 1 : 2)
 
   /** For the visits before each place: what their best rounds cost, and where the last of these begins. */
   const best = [{ cost: 0, start: 0 }]
@@ -67,7 +71,8 @@ function splitIntoRounds(visits: CheckpointScan[]): CheckpointScan[][] {
     const lastVisits = new Map<string, number>()
     for (const [i, { key, timestamp }] of visits.slice(start).entries()) {
       const earlier = lastVisits.get(key)
-      if (earlier !== undefined) cost += size * Math.min(1, (timestamp - earlier) / usualReturnMs)
+      if (earlier !== undefined) cost += ratePause(timestamp - earlier)
+      if (i > 0 && isRest(start + i)) cost += ratePause(pauses[start + i]) / 2
       lastVisits.set(key, timestamp)
       const total = cost + size - lastVisits.size
       const end = start + i + 1
@@ -94,7 +99,11 @@ function findUsualReturn(visits: CheckpointScan[]): number {
 }
 
 function findMiddle(values: number[]): number {
-  return values.toSorted((one, other) => one - other)[Math.floor(values.length / 2)] ?? 0
+  return pickSorted(values, 1 / 2)
+}
+
+function pickSorted(values: number[], share: number): number {
+  return values.toSorted((one, other) => one - other)[Math.floor(values.length * share)] ?? 0
 }
 
 export function listMissedCheckpoints(visits: CheckpointVisits[]): string[] {
