@@ -17,3 +17,15 @@ it.each([
   const alert = { type, timestamp: now - age * HOUR_MS, read: false } as AdminAlert
   expect(listPopUps([alert], now, now - open * HOUR_MS).news.length > 0).toBe(isShown)
 })
+
+it.each([
+  [60, [], 1],
+  [60, [{ type: 'GUARD_HEARD_AGAIN', age: 50 }], 0],
+  [170, [], 0],
+])('a phone that fell silent %i hours ago, then %j: %i pop-ups', (age, later, count) => {
+  const now = 1000 * HOUR_MS
+  const alerts = [...later, { type: 'GUARD_UNRESPONSIVE', age }].map(
+    (alert) => ({ type: alert.type, officer_id: 'o1', timestamp: now - alert.age * HOUR_MS }) as AdminAlert,
+  )
+  expect(listPopUps(alerts, now, now).silences).toHaveLength(count)
+})

@@ -52,9 +52,9 @@ export function listPopUps(alerts: AdminAlert[], now: number, openedAt: number) 
   const news = recent.filter((alert) => !isReturn(alert))
   return {
     returns: recent.filter(isReturn),
-    // A silence goes on until the phone is heard.
+    // A silence goes on until the phone is heard, also over days on which the office is closed.
     silences: waiting.filter(
-      (alert) => isSilence(alert) && !isOver(alert, alerts) && readArrival(alert) > now - DAY_MS,
+      (alert) => isSilence(alert) && !isOver(alert, alerts) && readArrival(alert) > now - 7 * DAY_MS,
     ),
     news: news.some(isGrave) ? news.filter(isGrave) : news.filter((alert) => isSameNews(alert, news[0])),
   }

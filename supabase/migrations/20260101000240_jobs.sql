@@ -187,7 +187,7 @@ begin
   cross join lateral app.shift_clock((
     select s.id from public.shifts s where s.user_id = g.user_id order by s.start_time desc limit 1
   ), g.updated_at) heard (clock)
-  where a.type = 'GUARD_UNRESPONSIVE' and a."timestamp" > now() - interval '2 days'
+  where a.type = 'GUARD_UNRESPONSIVE' and a."timestamp" > now() - interval '7 days'
   on conflict (id) do nothing;
 end
 $$;

@@ -18,7 +18,8 @@ const READING_MS = 1500
 interface EmergencyAlertOverlayProps {
   activeAlerts: AdminAlert[]
   onAcknowledge: (alertId: string) => Promise<void>
-  onViewOnMap: (officerId: string) => void
+  /** Without it there is no screen with a map. */
+  onViewOnMap?: (officerId: string) => void
   /** Shows what the alert is about. */
   onOpen: (alert: AdminAlert) => void
 }
@@ -136,12 +137,14 @@ function SosCard({ alert, isUnread, onAcknowledge, onViewOnMap, onOpen }: SosCar
         >
           ACKNOWLEDGE
         </Button>
-        <IconButton
-          icon={MapPin}
-          label="View officer on map"
-          variant="secondary"
-          onClick={() => onViewOnMap(alert.officer_id)}
-        />
+        {onViewOnMap && (
+          <IconButton
+            icon={MapPin}
+            label="View officer on map"
+            variant="secondary"
+            onClick={() => onViewOnMap(alert.officer_id)}
+          />
+        )}
         <a
           href={`tel:${phone}`}
           aria-label="Call officer"

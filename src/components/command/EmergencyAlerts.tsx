@@ -1,6 +1,7 @@
 import { VolumeOff } from 'lucide-react'
 import { useEffect, useEffectEvent } from 'react'
 import { createPortal } from 'react-dom'
+import { FEATURE_FLAGS } from '../../config/featureFlags'
 import { PUSH_TAP_EVENT, takeTappedPath } from '../../services/push/tappedPush'
 import type { User } from '../../types/user'
 import { findAlertPath } from '../../utils/adminAlerts'
@@ -57,7 +58,7 @@ export function EmergencyAlerts({ user, isOnPatrol, openDashboard }: EmergencyAl
             leave()
             await acknowledge(alertId)
           }}
-          onViewOnMap={() => openPage('/dashboard#/live')}
+          onViewOnMap={FEATURE_FLAGS.ENABLE_LIVE_OPS ? () => openPage('/dashboard#/live') : undefined}
           onOpen={(alert) => openPage(findAlertPath(alert))}
         />
         {isMuted && (

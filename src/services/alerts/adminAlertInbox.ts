@@ -1,5 +1,5 @@
 import { createLogger } from '../../config/logger'
-import type { AdminAlert, AdminAlertType, AlertAnswer } from '../../types/alert'
+import { type AdminAlert, AdminAlertType, type AlertAnswer } from '../../types/alert'
 import { isActiveEmergency, readArrival } from '../../utils/adminAlerts'
 import { toMilliseconds } from '../../utils/storedTime'
 import { isUuid } from '../../utils/uuid'
@@ -108,7 +108,9 @@ export async function answerAdminAlert(id: string): Promise<AdminAlert | undefin
 export async function fetchCallAnswer(incidentId: string): Promise<AlertAnswer | null> {
   if (!backendClient || !isUuid(incidentId)) return null
   const alert = backendClient.from('admin_alerts').select('answered_at, answered_by, answered_by_name')
-  const row = await readAnswer<AnswerRow | null>(alert.eq('id', incidentId).maybeSingle())
+  const row = await readAnswer<AnswerRow | null>(
+    alert.eq('id', incidentId).eq('type', AdminAlertType.EMERGENCY).maybeSingle(),
+  )
   return row && toAlertAnswer(row)
 }
 
