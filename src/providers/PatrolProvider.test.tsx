@@ -301,12 +301,11 @@ it('leaves a patrol whose end was confirmed before the app was closed, also with
   expect(next.readToast('Shift Ended')).toBe(`Your patrol at ${site.name} has ended: ${formatMoment(shiftEndTime)}.`)
 
   let isDead = true
-  interceptRequests(({ url, method }) => {
-    if (!isDead || method === 'GET' || !url.pathname.endsWith('/shift_reports')) return
-    isDead = false
-    return 'cut'
+  interceptRequests(({ url }) => {
+    if (url.pathname.endsWith('/guards')) isDead = false
+    return isDead ? 'cut' : undefined
   })
-  expect(await next.start(), 'as soon as the line is back').toBe(true)
+  expect(await next.start(), 'though the line comes back only while it begins').toBe(true)
 })
 
 it('opens the patrol of an administrator on the device that began it alone', async () => {

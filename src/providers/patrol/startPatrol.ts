@@ -34,9 +34,11 @@ export async function startPatrol(store: PatrolStore, site: Site, options?: Patr
   try {
     let startTime = readTime()
     if (dbConnected) {
-      // The last patrol may still wait to be ended by its report. A try that began without a line fails though it is back.
-      if (!(await sendPendingShiftReports())) await sendPendingShiftReports()
-      const result = await startBackendPatrol(user.id, site.id, site.name, user.role, user.organizationId, shiftId)
+      const start = () => startBackendPatrol(user.id, site.id, site.name, user.role, user.organizationId, shiftId)
+      // The last patrol may still wait to be ended by its report, which a line that has just come back lets through.
+      await sendPendingShiftReports()
+      let result = await start()
+      if (result.isOnPatrol && (await sendPendingShiftReports())) result = await start()
       if (result.authError) toast.error('Session Expired', 'Please sign in again to start patrol.')
       else if (result.isOnPatrol) {
         const onResume = () => void restoreSession(store)
