@@ -23,7 +23,8 @@ as $$
   order by place limit 1
 $$;
 
--- The person whom an alert is about hears nothing of it: that phone may lie beside whoever the officer hides from.
+-- The person whom an alert is about hears nothing of it: that phone may lie beside whoever the officer hides from. Nor does
+-- whoever has said it.
 create function app.alerted_people(alert public.admin_alerts) returns setof public.profiles
 language sql stable set search_path = ''
 as $$
@@ -32,6 +33,7 @@ as $$
     and p.is_active
     and (p.role in ('ADMIN', 'SUPER_ADMIN') or p.is_super_admin)
     and p.id is distinct from alert.officer_id
+    and p.id is distinct from alert.answered_by
 $$;
 
 -- One message for each administrator and way, whoever stored the alert.

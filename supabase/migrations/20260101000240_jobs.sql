@@ -173,20 +173,28 @@ begin
     ))))
   on conflict (id) do nothing;
 
-  -- Colleagues may be out looking for somebody who is back. An end of the watch calls nobody off: the office may have set it
-  -- because the officer does not answer.
-  insert into public.admin_alerts (id, type, details, officer_id, organization_id, occurred_at, metadata)
+  -- Colleagues may be out looking for somebody who is back, or whom the office has found: its open screens know already. An
+  -- end of the watch calls nobody off: the office may have set it because the officer does not answer.
+  insert into public.admin_alerts (
+    id, type, details, officer_id, organization_id, occurred_at, metadata, read, answered_at, answered_by, answered_by_name
+  )
   select
     md5(concat('GUARD_HEARD_AGAIN', a.id))::uuid, 'GUARD_HEARD_AGAIN',
     split_part(a.details, ': phone silent', 1)
-      || case when g.status = 'OFF_DUTY' then ': heard again. The watch has ended.' else ': phone heard again.' end,
-    a.officer_id, a.organization_id, g.updated_at,
-    a.metadata || jsonb_build_object('occurredAt', to_char(heard.clock, 'Mon FMDD, YYYY, FMHH12:MI AM'))
+      || case
+        when a.answered_at is not null then concat(': safe. ', coalesce(a.answered_by_name, 'A colleague'), ' said so.')
+        when g.status = 'OFF_DUTY' then ': heard again. The watch has ended.'
+        else ': phone heard again.'
+      end,
+    a.officer_id, a.organization_id, heard_at,
+    a.metadata || jsonb_build_object('occurredAt', to_char(heard.clock, 'Mon FMDD, YYYY, FMHH12:MI AM')),
+    a.read, a.answered_at, a.answered_by, a.answered_by_name
   from public.admin_alerts a
-  join public.guards g on g.user_id = a.officer_id and g.updated_at > a."timestamp"
+  join public.guards g on g.user_id = a.officer_id and (g.updated_at > a."timestamp" or a.answered_at is not null)
+  cross join lateral coalesce(a.answered_at, g.updated_at) heard_at
   cross join lateral app.shift_clock((
     select s.id from public.shifts s where s.user_id = g.user_id order by s.start_time desc limit 1
-  ), g.updated_at) heard (clock)
+  ), heard_at) heard (clock)
   where a.type = 'GUARD_UNRESPONSIVE' and a."timestamp" > now() - interval '7 days'
   on conflict (id) do nothing;
 end

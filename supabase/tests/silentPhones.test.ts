@@ -11,12 +11,13 @@ const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * MINUTE).
 
 let agency: string
 let officer: Person
+let office: Person
 
 beforeAll(async () => {
   ;({ id: agency } = await readRow<{ id: string }>(
     "insert into organizations (name) values ('Silent Watch') returning id",
   ))
-  await addPerson(agency, 'ADMIN')
+  office = await addPerson(agency, 'ADMIN')
   officer = await addPerson(agency)
   await backend.sql("update profiles set name = 'Ann Reed' where id = $1", [officer.id])
   // Other people's patrols are not what these tests count.
@@ -92,6 +93,25 @@ test('a silent phone alerts the agency once, tells when it is back, and alerts a
   expect([await findNews(), await findNews()]).toEqual([['GUARD_HEARD_AGAIN'], []])
   await hear(31)
   expect([await findNews(), await findNews()]).toEqual([['GUARD_UNRESPONSIVE'], []])
+})
+
+test('whoever was told of a silent phone is told, too, that a colleague has found the officer safe', async () => {
+  await startPatrol(40)
+  expect(await findNews()).toEqual(['GUARD_UNRESPONSIVE'])
+  const colleague = await addPerson(agency, 'ADMIN')
+  await backend.sql("update profiles set name = 'Dana' where id = $1", [office.id])
+  const silence = await readRow<{ id: string }>('select id from admin_alerts where officer_id = $1', [officer.id])
+  await office.client.rpc('answer_alert', { p_alert_id: silence.id }).throwOnError()
+  await backend.sql("update profiles set name = 'Dana' where id = $1", [office.id])
+  expect(await findNews()).toEqual(['GUARD_HEARD_AGAIN'])
+  const news = await backend.sql(
+    `select a.details, o.payload from admin_alerts a join outbox o on o.alert_id = a.id
+     where a.type = 'GUARD_HEARD_AGAIN' and a.officer_id = $1`,
+    [officer.id],
+  )
+  expect(news).toEqual([{ details: 'Ann Reed at Mill: safe. Dana said so.', payload: { to: [colleague.email] } }])
+  await hear(0)
+  expect(await findNews()).toEqual([])
 })
 
 type SignOfLife = (shift_id: string) => PromiseLike<unknown>
