@@ -11,7 +11,7 @@ const logger = createLogger('AlertService')
 /** Of routine ones, and of others. */
 const MAX_STORED_ALERTS = 100
 const KEPT_TYPES: string[] = [AdminAlertType.EMERGENCY, AdminAlertType.GUARD_HEARD_AGAIN]
-const MAX_CALLS_OF_OFFICER = 5
+const MAX_CALLS_OF_OFFICER = 20
 export const ALERT_UPDATE_EVENT = 'tq_alert_update'
 
 /** The list of this page, while the browser has no room for it: a call for help is shown all the same. */
