@@ -15,6 +15,13 @@ import { type ReportEditorInputs, useReportEditor } from './useReportEditor'
 const DAYS_OF_MONTH = Array.from({ length: 28 }, (_, index) => index + 1)
 const REPORT_TIMEZONES = listTimezones()
 
+type Place = ReportEditorInputs['sites'][number]
+
+/** Two clients may each have a "Main Gate". */
+function nameSite({ name, clientName }: Place, sites: Place[]): string {
+  return sites.filter((other) => other.name === name).length > 1 ? `${name}, ${clientName}` : name
+}
+
 interface EmailReportEditorModalProps extends ReportEditorInputs {
   guards: { id: string; name: string }[]
 }
@@ -169,7 +176,7 @@ export function EmailReportEditorModal({ guards, ...inputs }: EmailReportEditorM
         </div>
         <FilterChips
           label="Filter by Sites (optional)"
-          options={sites}
+          options={sites.map((site) => ({ id: site.id, name: nameSite(site, sites) }))}
           chosen={form.siteIds}
           onToggle={(id) => editor.toggleFilter('siteIds', id)}
         />
