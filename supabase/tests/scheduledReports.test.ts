@@ -166,7 +166,7 @@ it('A report without PDF and data still tells its result, and draws no empty cha
   const [mail] = await readMails()
   expect(mail).not.toHaveProperty('attachments')
   expect(mail?.html).not.toContain('Hours by day')
-  expect(mail?.text).toContain('No shifts ended with a report in this period. No incidents were reported.')
+  expect(mail?.text).toContain('No shift that began in this period has ended with a report. No incidents were reported.')
 })
 
 it('An incident report says of which sites it tells nothing', async () => {

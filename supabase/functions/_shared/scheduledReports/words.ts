@@ -11,7 +11,7 @@ export const GOOD_SCORE = 90
 const FAIR_SCORE = 70
 const MAX_BARS = 12
 const NUMBER_FORMAT = new Intl.NumberFormat('en-US')
-export const NO_SHIFTS = 'No shifts ended with a report in this period.'
+export const NO_SHIFTS = 'No shift that began in this period has ended with a report.'
 
 export function listShifts(title: string, shifts: Shift[], timeZones: string[]): FactTable {
   const clock = createClock(timeZones)
