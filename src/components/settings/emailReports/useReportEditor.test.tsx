@@ -15,6 +15,7 @@ it.each<[string, Partial<ScheduledReport> | null, string[]]>([
     { siteIds: ['quay'], hasOnlyDeletedSites: true },
     ['mill', 'dock'],
   ],
+  ['an accountant reads of shifts in place of hours', { reportType: 'payroll_report' }, ['mill', 'dock']],
   ['somebody unknown reads of all clients', null, ['mill', 'dock']],
 ])('asks before %s', (_, existing, named) => {
   const existingReport = existing ? { name: 'Daily', recipients: [READER], ...existing } : undefined
@@ -30,7 +31,12 @@ it.each<[string, Partial<ScheduledReport> | null, string[]]>([
   const { result } = renderHook(() => useReportEditor(inputs as never), { wrapper: ToastProvider })
   const { form, change } = result.current
   act(() =>
-    change({ name: 'Daily', siteIds: null, recipients: ['boss@agency.test', READER].slice(form.recipients.length) }),
+    change({
+      reportType: 'shift_summary',
+      siteIds: null,
+      name: 'Daily',
+      recipients: ['boss@agency.test', READER].slice(form.recipients.length),
+    }),
   )
   act(() => void result.current.save())
   expect(result.current.question).toMatchObject({

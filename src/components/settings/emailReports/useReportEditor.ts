@@ -39,10 +39,12 @@ export function useReportEditor({
   const isOpened = !!existing?.siteIds && !form.siteIds && told.length > 0
   // Somebody at a client's may have an address that its record lacks, and read of another one.
   const isWide = form.siteIds ? new Set(told.map(({ clientName }) => clientName)).size > 1 : told.length > 0
+  // A payroll asks nobody what its readers may learn of clients.
+  const readers = existing?.reportType === 'payroll_report' ? [] : existing?.recipients
   const isStranger = (recipient: string) =>
     isWide &&
     form.reportType !== 'payroll_report' &&
-    !existing?.recipients.includes(recipient) &&
+    !readers?.includes(recipient) &&
     listClientsAt(recipient, clients).length === 0
   const foreignSites = [
     ...form.recipients
