@@ -110,11 +110,19 @@ it('takes the time in which the site was guarded for another client for no gap, 
   const foreign = { guardName: 'Eve', clientName: 'Mill' }
   const summary = buildSiteReport(
     { siteId: 's', startDate: new Date(at('00:00', 1)), endDate: new Date(at('23:59', 9)) },
-    [on(1, '08:00', '10:00'), on(1, '11:00', '20:00'), on(8, '08:00', '10:00'), on(8, '14:00', '20:00')],
+    [
+      on(1, '08:00', '10:00', { guardName: 'Before her wedding' }),
+      on(1, '11:00', '20:00'),
+      on(8, '08:00', '10:00'),
+      on(8, '14:00', '20:00'),
+    ],
     [],
     [on(3, '08:00', '20:00', foreign), on(5, '08:00', '20:00', foreign), on(8, '10:00', '13:00', foreign)],
   )
-  expect(summary.coverageAnalysis).toMatchObject({ coverageGaps: [{ gapStart: at('10:00', 1) }], totalGapMinutes: 60 })
+  expect(summary.coverageAnalysis).toMatchObject({
+    coverageGaps: [{ gapStart: at('10:00', 1), precedingGuardName: 'Ana' }],
+    totalGapMinutes: 60,
+  })
   expect(summary.dailyBreakdown.map(({ gapMinutes }) => gapMinutes)).toEqual([60, 0])
   expect(summary.otherClients).toEqual(['Mill'])
   const page = renderSiteReportHtml({ summary, organizationName: 'Harbor', hasGapWarnings: true, evidence: [] }, '')

@@ -33,10 +33,18 @@ export interface SiteReportRange {
  */
 export function buildSiteReport(
   { siteId, startDate, endDate }: SiteReportRange,
-  reports: ShiftReport[],
-  fieldEvents: SiteFieldEvent[],
+  storedReports: ShiftReport[],
+  storedEvents: SiteFieldEvent[],
   others: ShiftReport[] = [],
 ): SiteReportSummary {
+  // Whoever has got another name is one person all the same.
+  const names = new Map([...storedEvents, ...storedReports].map(({ guardId, guardName }) => [guardId, guardName]))
+  const rename = <Told extends Person>(told: Told) => ({
+    ...told,
+    guardName: names.get(told.guardId) ?? told.guardName,
+  })
+  const reports = storedReports.map(rename)
+  const fieldEvents = storedEvents.map(rename)
   const newest = reports.at(-1)
   const fieldEventsByType = groupFieldEventsByType(fieldEvents)
   const overlappingShifts = detectOverlappingShifts(reports)
@@ -120,7 +128,7 @@ export function summarizeOfficerFieldEvents(
       const { scans, incidents, observations, alerts } = groupFieldEventsByType(own)
       return {
         guardId,
-        guardName: findNewestName(entries),
+        guardName: entries[0]?.guardName ?? '',
         totalEvents: own.length,
         scans: scans.length,
         incidents: incidents.length + (forgottenByOfficer.get(guardId)?.length ?? 0),
@@ -139,10 +147,6 @@ function countPhotos(events: SiteFieldEvent[]): number {
 
 type Person = Pick<ShiftReport, 'guardId' | 'guardName'>
 
-function findNewestName(entries: Person[]): string {
-  return entries.at(-1)?.guardName ?? ''
-}
-
 /** With those whose first shift here is still under way. */
 function summarizeOfficers(reports: ShiftReport[], events: SiteFieldEvent[]): SiteOfficerSummary[] {
   return [...groupBy<string, Person>([...reports, ...events], ({ guardId }) => guardId)]
@@ -150,7 +154,7 @@ function summarizeOfficers(reports: ShiftReport[], events: SiteFieldEvent[]): Si
       const own = reports.filter(({ guardId }) => guardId === id)
       return {
         id,
-        name: findNewestName(entries),
+        name: entries[0]?.guardName ?? '',
         shifts: own.length,
         hours: roundToTenth(sumHours(own)),
         avgCompliance: averageCompliance(own),
