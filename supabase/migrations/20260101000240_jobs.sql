@@ -180,17 +180,22 @@ begin
   )
   select
     md5(concat('GUARD_HEARD_AGAIN', a.id))::uuid, 'GUARD_HEARD_AGAIN',
-    split_part(a.details, ': phone silent', 1)
-      || case
-        when a.answered_at is not null then concat(': safe. ', coalesce(a.answered_by_name, 'A colleague'), ' said so.')
-        when g.status = 'OFF_DUTY' then ': heard again. The watch has ended.'
-        else ': phone heard again.'
-      end,
+    concat(coalesce(p.name, 'An officer'), ' at ' || coalesce(s.site_name, a.metadata ->> 'siteName'), case
+      when a.answered_at is not null then concat(': safe. ', coalesce(a.answered_by_name, 'A colleague'), ' said so.')
+      when g.status = 'OFF_DUTY' then ': heard again. The watch has ended.'
+      else ': phone heard again.'
+    end),
     a.officer_id, a.organization_id, heard_at,
-    a.metadata || jsonb_build_object('occurredAt', to_char(heard.clock, 'Mon FMDD, YYYY, FMHH12:MI AM')),
+    a.metadata || jsonb_strip_nulls(jsonb_build_object(
+      'siteId', s.site_id, 'siteName', s.site_name,
+      'occurredAt', to_char(heard.clock, 'Mon FMDD, YYYY, FMHH12:MI AM')
+    )),
     a.read, a.answered_at, a.answered_by, a.answered_by_name
   from public.admin_alerts a
   join public.guards g on g.user_id = a.officer_id and (g.updated_at > a."timestamp" or a.answered_at is not null)
+  join public.profiles p on p.id = a.officer_id
+  -- Perhaps the next watch, at another site.
+  left join public.shifts s on s.id = g.shift_id and a.answered_at is null
   cross join lateral coalesce(a.answered_at, g.updated_at) heard_at
   cross join lateral app.shift_clock((
     select s.id from public.shifts s where s.user_id = g.user_id order by s.start_time desc limit 1

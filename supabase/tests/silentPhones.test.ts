@@ -102,7 +102,6 @@ test('whoever was told of a silent phone is told, too, that a colleague has foun
   await backend.sql("update profiles set name = 'Dana' where id = $1", [office.id])
   const silence = await readRow<{ id: string }>('select id from admin_alerts where officer_id = $1', [officer.id])
   await office.client.rpc('answer_alert', { p_alert_id: silence.id }).throwOnError()
-  await backend.sql("update profiles set name = 'Dana' where id = $1", [office.id])
   expect(await findNews()).toEqual(['GUARD_HEARD_AGAIN'])
   const news = await backend.sql(
     `select a.details, o.payload from admin_alerts a join outbox o on o.alert_id = a.id
@@ -112,6 +111,21 @@ test('whoever was told of a silent phone is told, too, that a colleague has foun
   expect(news).toEqual([{ details: 'Ann Reed at Mill: safe. Dana said so.', payload: { to: [colleague.email] } }])
   await hear(0)
   expect(await findNews()).toEqual([])
+})
+
+test('an officer whose phone is charged for the next watch is heard where that one is', async () => {
+  await startPatrol(40)
+  expect(await findNews()).toEqual(['GUARD_UNRESPONSIVE'])
+  const quay = await readRow<{ id: string }>(
+    "insert into sites (organization_id, name) values ($1, 'Quay') returning id",
+    [agency],
+  )
+  const next = await addShift({ id: officer.id, organizationId: agency }, Date.now(), quay.id)
+  await backend.sql('update guards set shift_id = $2, updated_at = now() where user_id = $1', [officer.id, next])
+  expect(await findNews()).toEqual(['GUARD_HEARD_AGAIN'])
+  expect(await readRow("select details from admin_alerts where type = 'GUARD_HEARD_AGAIN'")).toEqual({
+    details: 'Ann Reed at Quay: phone heard again.',
+  })
 })
 
 type SignOfLife = (shift_id: string) => PromiseLike<unknown>
