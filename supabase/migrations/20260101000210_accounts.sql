@@ -119,6 +119,15 @@ begin
     raise exception 'You are the only administrator of your agency. Ask support to name another one before you leave it.';
   end if;
 
+  -- Nobody in the old agency has a hand in it, and somebody there plans with this officer.
+  insert into public.audit_logs (
+    organization_id, actor_id, actor_email, actor_role, action, resource_type, resource_id, resource_name, metadata, ip_address
+  )
+  select p.organization_id, p.id, auth.jwt() ->> 'email', p.role, 'user_deactivated', 'user', p.id, p.name,
+    '{"reason": "Joined another agency"}', app.request_ip()
+  from public.profiles p
+  where p.id = p_user_id and p.is_active and p.organization_id <> invitation.organization_id;
+
   update public.profiles
   set role = case role when 'SUPER_ADMIN' then role else invitation.role end,
     owner_id = invitation.owner_id, organization_id = invitation.organization_id,

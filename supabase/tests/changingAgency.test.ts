@@ -37,6 +37,8 @@ test('the old agency has no more say over the sign-in, and a phone that knows on
   const { id, agency, client, accept } = person
   await client.from('user_sessions').insert({ user_id: id, organization_id: agency })
   expect((await accept()).data).toEqual({ organization_id: target, role: 'GUARD' })
+  const trail = "select actor_id, metadata from audit_logs where organization_id = $1 and action = 'user_deactivated'"
+  expect(await backend.sql(trail, [agency])).toEqual([{ actor_id: id, metadata: { reason: 'Joined another agency' } }])
 
   await backend.sql('update organizations set session_settings = $1 where id = $2', [
     '{"idle_timeout_minutes": 5}',
