@@ -166,7 +166,9 @@ it('A report without PDF and data still tells its result, and draws no empty cha
   const [mail] = await readMails()
   expect(mail).not.toHaveProperty('attachments')
   expect(mail?.html).not.toContain('Hours by day')
-  expect(mail?.text).toContain('No shift that began in this period has ended with a report. No incidents were reported.')
+  expect(mail?.text).toContain(
+    'No shift that began in this period has ended with a report. No incidents were reported.',
+  )
 })
 
 it('An incident report says of which sites it tells nothing', async () => {
@@ -1097,6 +1099,8 @@ describe('A site that gets a new client', () => {
     }
     const first = await readPayroll()
     expect(first).toMatchObject({ to: ['books@mill.test'], text: expect.stringMatching(/^Hours: 14/m) })
+    expect(first?.text).toContain('the last report on this site')
+    expect(first?.text).not.toContain('sends this report')
     expect(await readPayroll(), 'with nothing new').toEqual(first)
     await backend.sql("update time_logs set status = 'PENDING'")
     expect((await readPayroll())?.text, 'whoever pays only what is approved').toContain('no longer approved: 14 hours')

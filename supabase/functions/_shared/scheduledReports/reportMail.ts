@@ -48,6 +48,11 @@ export async function buildReportMail(
     return { ...table, rows: table.rows.slice(0, maxRows), remark }
   }
 
+  const sender = head?.name || 'Your security agency'
+  const ending = schedule.last_of
+    ? `This is the last report on this site. ${sender} writes again only if something is added.`
+    : `${sender} sends this report ${FREQUENCY_LABELS[frequency].toLowerCase()}; they can change or stop it for you.`
+
   const mail = {
     agency: head,
     heading: name,
@@ -55,8 +60,7 @@ export async function buildReportMail(
     paragraphs: [content.summary],
     figures: content.figures,
     charts: schedule.include_charts && isTelling(content.chart) ? [content.chart] : [],
-    footnote:
-      `${head?.name || 'Your security agency'} sends this report ${FREQUENCY_LABELS[frequency].toLowerCase()}; they can change or stop it for you. ${clocks}`.trim(),
+    footnote: `${ending} ${clocks}`.trim(),
   }
   const createReport = async () => {
     if (isPage) {
