@@ -57,6 +57,8 @@ export interface UserSearchResult {
   email: string
   avatar_url: string | null
   role: string
+  /** False for whoever was removed from the agency. */
+  is_active: boolean
   created_at: string
   organizations: { id: string; name: string } | null
 }

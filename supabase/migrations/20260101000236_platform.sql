@@ -38,7 +38,7 @@ as $$
     cross join lateral (
       select count(*) as "userCount", count(*) filter (where p.role = 'ADMIN') as "adminCount",
         count(*) filter (where p.role = 'GUARD') as "guardCount"
-      from public.profiles p where p.organization_id = o.id
+      from public.profiles p where p.organization_id = o.id and p.is_active
     ) staff
   )
   select json_build_object(

@@ -32,7 +32,7 @@ it.each([
 
 it('counts the platform and leaves a trail', async () => {
   const [counts] = await backend.sql(`select (select count(*)::int from organizations) "totalOrganizations",
-    (select count(*)::int from profiles) "totalUsers", (select count(*)::int from sites) "totalSites"`)
+    (select count(*)::int from profiles where is_active) "totalUsers", (select count(*)::int from sites) "totalSites"`)
   expect(await ask('get_platform_stats')).toMatchObject({ ...counts, recentSignups: expect.any(Number) })
   expect(await readTrail()).toMatchObject({ action: 'view_platform_stats' })
 })
@@ -54,14 +54,19 @@ it('finds agencies by literal text, page by page', async () => {
 })
 
 it('shows an agency, people and the trail', async () => {
+  await backend.sql("update profiles set is_active = false where email = 'officer@demo.test'")
   const { organization, users, userTotal, usersTruncated } = await ask('get_organization', { organizationId: agency })
   expect(users).toHaveLength(Number(userTotal))
+  expect(users).not.toContainEqual(expect.objectContaining({ email: 'officer@demo.test' }))
+  const { organizations } = await ask('list_organizations', { page: 1, pageSize: 20, search: 'billing@demo.test' })
+  expect(organizations).toMatchObject([{ id: agency, userCount: userTotal }])
   expect({ organization, usersTruncated }).toMatchObject({
     organization: { is_suspended: false },
     usersTruncated: false,
   })
   const found = await ask('search_users', { search: 'OFFICER@demo', page: 1, pageSize: 20 })
-  expect(found).toMatchObject({ total: 1, users: [{ email: 'officer@demo.test', organizations: { id: agency } }] })
+  expect(found).toMatchObject({ total: 1, users: [{ is_active: false, organizations: { id: agency } }] })
+  await backend.sql("update profiles set is_active = true where email = 'officer@demo.test'")
   const trail = await ask('get_audit_logs', { page: 1, pageSize: 1, actionFilter: 'view_organization' })
   expect(trail).toMatchObject({ logs: [{ action: 'view_organization', target_type: 'organization' }] })
 })

@@ -83,6 +83,11 @@ function UserCard({ user, onSelectOrg }: { user: UserSearchResult; onSelectOrg: 
           <Badge size="sm" variant={user.role === 'ADMIN' ? 'info' : 'neutral'}>
             {user.role}
           </Badge>
+          {!user.is_active && (
+            <Badge size="sm" variant="warning">
+              REMOVED
+            </Badge>
+          )}
         </p>
         <p className="truncate text-sm text-muted-foreground">{user.email}</p>
         <p className="mt-2 flex flex-wrap items-center gap-x-3 text-sm text-muted-foreground">

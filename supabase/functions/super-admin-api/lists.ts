@@ -13,7 +13,7 @@ export async function getPlatformStats(_: Body, operator: Caller): Promise<objec
   const lastWeek = new Date(Date.now() - WEEK_MS).toISOString()
   const answers = await Promise.all([
     count('organizations'),
-    count('profiles'),
+    count('profiles').eq('is_active', true),
     count('sites'),
     count('organizations').gte('created_at', lastWeek),
   ])
@@ -30,7 +30,7 @@ export async function searchUsers(body: Body, operator: Caller): Promise<object>
   const searchTerm = readOptionalText(body.search)
   let people = createServiceClient()
     .from('profiles')
-    .select('id, name, email, avatar_url, role, created_at, organizations(id, name)', { count: 'exact' })
+    .select('id, name, email, avatar_url, role, is_active, created_at, organizations(id, name)', { count: 'exact' })
   if (searchTerm) people = people.or(buildContainsFilter(['name', 'email'], searchTerm))
   const found = await people.order('created_at', { ascending: false }).order('id').range(from, to)
   const total = found.count ?? 0

@@ -45,7 +45,7 @@ export async function getOrganization(body: Body, operator: Caller): Promise<obj
       )
       .eq('id', id)
       .maybeSingle(),
-    newest('profiles', 'id, name, email, avatar_url, role', MAX_LISTED),
+    newest('profiles', 'id, name, email, avatar_url, role', MAX_LISTED).eq('is_active', true),
     newest('sites', 'id, name, address', MAX_LISTED),
     newest('audit_logs', 'id, action, resource_type, resource_name, actor_email, created_at', MAX_RECENT),
     newest('log_entries', 'id, type, content, created_at:timestamp', MAX_RECENT, 'timestamp'),
