@@ -1,5 +1,7 @@
 import type { AuditLog } from '../../../types/audit'
 
+const TIME_PATTERN = /^\d{4}-\d\d-\d\dT\d\d:\d\d/
+
 /** What an entry changed, and where from. */
 export function AuditLogDetails({ entry }: { entry: AuditLog }) {
   const changes = Object.entries(entry.changes ?? {})
@@ -37,5 +39,6 @@ export function AuditLogDetails({ entry }: { entry: AuditLog }) {
 }
 
 function toText(value: unknown): string {
-  return typeof value === 'string' ? value : JSON.stringify(value ?? null)
+  if (typeof value !== 'string') return JSON.stringify(value ?? null)
+  return TIME_PATTERN.test(value) ? new Date(value).toLocaleString() : value
 }

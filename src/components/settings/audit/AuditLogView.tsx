@@ -58,7 +58,7 @@ const COLUMNS: TableColumn<AuditLog>[] = [
     heading: 'Actor',
     cell: ({ actorEmail, actorRole }) => (
       <>
-        {actorEmail} {actorRole && <span className="text-muted-foreground">({actorRole})</span>}
+        {actorEmail ?? 'Automatic'} {actorRole && <span className="text-muted-foreground">({actorRole})</span>}
       </>
     ),
   },
