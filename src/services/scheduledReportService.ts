@@ -125,10 +125,16 @@ export async function deleteScheduledReport(id: string): Promise<void> {
   await logFailure(logger, 'Error deleting scheduled report:', expectChange(deletion))
 }
 
-/** The payroll reports that end with the person who decided where they go. */
-export async function fetchPayrollReportsOf(userId: string): Promise<string[]> {
-  const reports = schedules().select('name').eq('recipients_set_by', userId).eq('report_type', 'payroll_report')
-  return (await readAnswer<{ name: string }[]>(reports.eq('is_active', true).order('name'))).map(({ name }) => name)
+/** The payroll reports that end with this person, who decided where they go or is the only one to get them. */
+export async function fetchPayrollReportsOf(userId: string, email = ''): Promise<string[]> {
+  const reports = schedules().select('name, recipients, recipients_set_by').eq('report_type', 'payroll_report')
+  const rows = await readAnswer<{ name: string; recipients: string[] | null; recipients_set_by: string | null }[]>(
+    reports.eq('is_active', true).order('name'),
+  )
+  const isOwn = (address: string) => address.trim().toLowerCase() === email.toLowerCase()
+  return rows
+    .filter(({ recipients, recipients_set_by }) => recipients_set_by === userId || recipients?.every(isOwn))
+    .map(({ name }) => name)
 }
 
 export function toggleScheduledReportActive(id: string, isActive: boolean): Promise<ScheduledReport> {

@@ -256,36 +256,41 @@ create function app.end_report_access() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 declare
-  addresses constant text[] := array(select app.addresses_of(old));
+  addresses text[] := array(select app.addresses_of(old));
 begin
+  -- The office goes by the address that it sees, unless that is a client's or a colleague's.
+  if auth.uid() <> old.id and not exists (
+    select from public.clients c
+    where c.organization_id = old.organization_id and lower(old.email) = any (app.split_addresses(c.contact_email))
+  ) and lower(old.email) not in (select public.list_member_addresses(old.organization_id)) then
+    addresses := addresses || coalesce(lower(old.email), '');
+  end if;
   -- A client who opens such a link reads whom to ask for another one.
   update public.report_share_links l set expires_at = least(l.expires_at, now())
   where l.created_by = old.id and l.organization_id = old.organization_id;
+  update public.scheduled_reports r
+  set recipients = array(select address from unnest(r.recipients) address where lower(trim(address)) <> all (addresses))
+  where r.organization_id = old.organization_id
+    and exists (select from unnest(r.recipients) address where lower(trim(address)) = any (addresses));
   with stopped as (
     update public.scheduled_reports r
     set is_active = false,
-      stop_reason = 'The administrator who chose its recipients is no longer with your agency.'
-    where r.organization_id = old.organization_id
-      and r.report_type = 'payroll_report' and r.recipients_set_by = old.id and r.is_active
-    returning r.organization_id, r.name
+      stop_reason = case when r.recipients = '{}' then 'Whoever got it is no longer with your agency.'
+        else 'The administrator who chose its recipients is no longer with your agency.' end
+    where r.organization_id = old.organization_id and r.is_active
+      and (r.recipients = '{}' or (r.report_type = 'payroll_report' and r.recipients_set_by = old.id))
+    returning r.organization_id, r.name, r.report_type
   )
   insert into public.admin_alerts (type, organization_id, details, metadata)
   select 'PAYROLL_STOPPED', o.id,
     'Payroll emails have stopped: ' || string_agg(stopped.name, ', ')
-      || '. Whoever chose their recipients is no longer with your agency. Choose them anew under Settings, Email Reports.',
+      || '. Whoever got them or chose their recipients is no longer with your agency. Choose them anew under Settings, '
+      || 'Email Reports.',
     '{"actionUrl": "/dashboard#/settings"}'
   -- Not where all of the agency goes.
   from stopped join public.organizations o on o.id = stopped.organization_id
+  where stopped.report_type = 'payroll_report'
   group by o.id;
-  update public.scheduled_reports r
-  set recipients = array(select address from unnest(r.recipients) address where lower(trim(address)) <> all (addresses))
-  where r.organization_id = old.organization_id and (
-    r.recipients_set_by = old.id
-    or exists (select from unnest(r.recipients) address where lower(trim(address)) = any (addresses))
-  );
-  update public.scheduled_reports r
-  set is_active = false, stop_reason = 'Whoever got it is no longer with your agency.'
-  where r.organization_id = old.organization_id and r.is_active and r.recipients = '{}';
   return null;
 end
 $$;

@@ -72,6 +72,26 @@ test('scheduled_reports, report_share_links: whoever is removed gets no more rep
   expect((await readLeft())[1]).toMatchObject({ is_active: true, is_explained: false, is_leavers: false })
 })
 
+test('scheduled_reports: the payroll does not follow an officer whom the office removes, and no silence takes its place', async () => {
+  const clerk = await addPerson(agency)
+  // As the office corrects it; the sign-in keeps the old one.
+  await admin.from('profiles').update({ email: 'Clerk@mill.test' }).eq('id', clerk.id).throwOnError()
+  const payroll = { report_type: 'payroll_report', frequency: 'weekly' }
+  const reports = [
+    { ...payroll, name: 'Wages', recipients: ['clerk@mill.test'] },
+    { ...payroll, name: 'Books', recipients: ['clerk@mill.test', 'books@mill.test'] },
+  ]
+  await admin.from('scheduled_reports').insert(reports).throwOnError()
+  await admin.from('profiles').update({ is_active: false }).eq('id', clerk.id).throwOnError()
+  const left = "select recipients, is_active from scheduled_reports where name in ('Wages', 'Books') order by name"
+  expect(await backend.sql(left)).toEqual([
+    { recipients: ['books@mill.test'], is_active: true },
+    { recipients: [], is_active: false },
+  ])
+  const alerts = admin.from('admin_alerts').select('details').eq('type', 'PAYROLL_STOPPED').like('details', '%Wages%')
+  expect((await alerts).data).toEqual([{ details: expect.stringContaining('have stopped: Wages. Whoever') }])
+})
+
 test('scheduled_reports: an officer who leaves under the address of a client takes no report away', async () => {
   const schedule = { name: 'Daily', report_type: 'shift_summary', frequency: 'daily', recipients: ['client@mill.test'] }
   const { data } = await admin.from('scheduled_reports').insert(schedule).select('id').single().throwOnError()

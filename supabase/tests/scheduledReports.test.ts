@@ -1026,8 +1026,8 @@ describe('A site that gets a new client', () => {
     await admin.from('scheduled_reports').update({ site_ids }).eq('id', id).throwOnError()
     await backend.sql(
       `insert into shift_reports (guard_id, organization_id, site_id, site_name, status, date, shift_start_time, shift_end_time)
-       select id, organization_id, $2, 'Quay', 'COMPLETED', now() - interval '1 day', now() - interval '30 hours',
-         now() - interval '25 hours' from profiles where id = $1`,
+       select id, organization_id, $2, 'Quay', 'COMPLETED', (now() - interval '30 hours') at time zone 'America/Los_Angeles',
+         now() - interval '30 hours', now() - interval '25 hours' from profiles where id = $1`,
       [(await findPerson('officer')).id, other],
     )
     expect((await runReport(id))['client@mill.test']).toMatch(/Quay.*\n?.*Hours 5/)

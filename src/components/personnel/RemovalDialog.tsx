@@ -14,7 +14,8 @@ interface RemovalDialogProps {
 }
 
 /** Asks before somebody is removed. A watch that is under way ends with it: nobody else could end it. */
-export function RemovalDialog({ user: { id, name }, onRemoved, onClose }: RemovalDialogProps) {
+export function RemovalDialog({ user, onRemoved, onClose }: RemovalDialogProps) {
+  const { id, name } = user
   const { removeUser } = useData()
   const toast = useToast()
   const { data: patrol } = useLoad(() => fetchPatrolOf(id), [id])
@@ -48,7 +49,7 @@ export function RemovalDialog({ user: { id, name }, onRemoved, onClose }: Remova
       )}
       Remove <strong className="text-foreground">{name}</strong> from your team? Their shift history and reports will be
       preserved. You can reactivate them later.
-      <StoppedReports userId={id} />
+      <StoppedReports user={user} />
     </ConfirmDialog>
   )
 }
