@@ -67,7 +67,10 @@ export async function generateSiteReportSummary(
     logger.warn('Failed to fetch site field events, continuing without them:', error)
     return null
   })
-  const summary = buildSiteReport({ siteId, startDate, endDate }, reports, events ?? [], others)
+  const summary = buildSiteReport({ siteId, startDate, endDate }, reports, events ?? [], {
+    others,
+    openShifts: open,
+  })
   if (!openShifts || !events) summary.incompleteShiftWarnings.unshift(ENTRIES_MISSING)
   return summary
 }
@@ -95,6 +98,7 @@ async function fetchOpenShifts(siteId: string, [firstDay, lastDay]: readonly [st
     .map(({ id, start_time: start, timezone, profiles, ...client }) => ({
       id,
       guardName: profiles?.name || 'Unknown',
+      shiftStartTime: Date.parse(start),
       date: toZonedDateKey(Date.parse(start), timezone ?? undefined),
       client,
     }))

@@ -6,7 +6,8 @@ import { formatReportDate } from './reportDateTime'
 const SHORT_SHIFT_HOURS = 0.5
 const MIN_GAP_MINUTES = 30
 
-type TimedReport = ShiftReport & { shiftStartTime: number; shiftEndTime: number }
+type Presence = Pick<ShiftReport, 'id' | 'guardName' | 'shiftStartTime' | 'shiftEndTime'>
+type Timed<Told extends Presence> = Told & { shiftStartTime: number; shiftEndTime: number }
 
 export function reportDurationHours({ shiftStartTime, shiftEndTime, durationHours }: ShiftReport): number {
   const hasTimes = shiftStartTime !== undefined && shiftEndTime !== undefined && shiftEndTime > shiftStartTime
@@ -31,7 +32,7 @@ export function detectOverlappingShifts(reports: ShiftReport[]): OverlappingShif
 }
 
 /** A gap begins where the last of all earlier shifts ended, not only the one before. */
-export function detectCoverageGaps(reports: ShiftReport[], minGapMinutes = MIN_GAP_MINUTES): CoverageGap[] {
+export function detectCoverageGaps(reports: Presence[], minGapMinutes = MIN_GAP_MINUTES): CoverageGap[] {
   const [first, ...rest] = reports.filter(hasTimes).sort((one, other) => one.shiftStartTime - other.shiftStartTime)
   const gaps: CoverageGap[] = []
   let latest = first
@@ -57,11 +58,11 @@ export function buildIncompleteShiftWarnings(reports: ShiftReport[]): string[] {
   })
 }
 
-export function hasTimes(report: ShiftReport): report is TimedReport {
+export function hasTimes<Told extends Presence>(report: Told): report is Timed<Told> {
   return report.shiftStartTime !== undefined && report.shiftEndTime !== undefined
 }
 
-function describeOverlap(one: TimedReport, other: TimedReport) {
+function describeOverlap(one: Timed<Presence>, other: Timed<Presence>) {
   return {
     reportId1: one.id,
     guardName1: one.guardName,
@@ -74,7 +75,7 @@ function describeOverlap(one: TimedReport, other: TimedReport) {
   }
 }
 
-function describeGap(preceding: TimedReport, following: TimedReport, gapMinutes: number): CoverageGap {
+function describeGap(preceding: Timed<Presence>, following: Timed<Presence>, gapMinutes: number): CoverageGap {
   return {
     gapStart: preceding.shiftEndTime,
     gapEnd: following.shiftStartTime,

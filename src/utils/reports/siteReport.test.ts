@@ -102,6 +102,33 @@ it('tells officers, days and totals', () => {
   })
 })
 
+it('tells the days of a post that is manned round the clock its gaps, also after a night, and none beside an open shift', () => {
+  const on = (day: number, start: string, end: string) => {
+    const shiftEndTime = at(end, end < start ? day + 1 : day)
+    return shift(start, end, {
+      id: `${day} ${start}`,
+      date: at('12:00', day),
+      shiftStartTime: at(start, day),
+      shiftEndTime,
+    })
+  }
+  const open = { id: 'open', guardName: 'Gus', date: '2026-03-03', shiftStartTime: at('14:00', 3) }
+  const summary = buildSiteReport(
+    { siteId: 's', startDate: new Date(at('00:00')), endDate: new Date(at('23:59', 4)) },
+    [on(2, '22:00', '06:10'), on(3, '00:00', '03:00'), on(3, '06:45', '14:00'), on(3, '22:00', '06:00')],
+    [],
+    { openShifts: [open] },
+  )
+  expect(summary.dailyBreakdown).toMatchObject([
+    { date: '2026-03-02', gapMinutes: 0, hasOverlap: false },
+    { date: '2026-03-03', gapMinutes: 35, hasOverlap: true },
+  ])
+  expect(summary.coverageAnalysis.totalGapMinutes).toBe(35)
+  expect(summary.incompleteShiftWarnings).toEqual([
+    expect.stringMatching(/^Gus's shift on 3\/3\/2026 has not ended yet/),
+  ])
+})
+
 it('takes the time in which the site was guarded for another client for no gap, and names nobody of it', () => {
   const on = (day: number, start: string, end: string, changes: Partial<ShiftReport> = {}) => {
     const times = { date: at('12:00', day), shiftStartTime: at(start, day), shiftEndTime: at(end, day) }
@@ -117,7 +144,7 @@ it('takes the time in which the site was guarded for another client for no gap, 
       on(8, '14:00', '20:00'),
     ],
     [],
-    [on(3, '08:00', '20:00', foreign), on(5, '08:00', '20:00', foreign), on(8, '10:00', '13:00', foreign)],
+    { others: [on(3, '08:00', '20:00', foreign), on(5, '08:00', '20:00', foreign), on(8, '10:00', '13:00', foreign)] },
   )
   expect(summary.coverageAnalysis).toMatchObject({
     coverageGaps: [{ gapStart: at('10:00', 1), precedingGuardName: 'Ana' }],

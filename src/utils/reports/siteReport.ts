@@ -3,6 +3,7 @@ import type {
   CoverageGap,
   FieldEventsByType,
   OfficerFieldEventSummary,
+  OverlappingShift,
   SiteDayBreakdown,
   SiteFieldEvent,
   SiteOfficerSummary,
@@ -12,7 +13,7 @@ import type {
 import { findEntryMedia } from '../entryMedia'
 import { groupBy } from '../groupBy'
 import { averageCompliance } from './compliance'
-import { toLocalDateKey } from './reportDateTime'
+import { formatReportDate, toLocalDateKey } from './reportDateTime'
 import {
   buildIncompleteShiftWarnings,
   detectCoverageGaps,
@@ -27,6 +28,20 @@ export interface SiteReportRange {
   endDate: Date
 }
 
+/** One without a report as yet. */
+export interface OpenShift {
+  id: string
+  guardName: string
+  shiftStartTime: number
+  /** Date key of its beginning. */
+  date: string
+}
+
+interface Coverage {
+  gaps: CoverageGap[]
+  overlaps: OverlappingShift[]
+}
+
 /**
  * Puts a site report together from the range's shift reports, oldest first, and the timeline entries of their shifts and of
  * those under way. Of the shifts for other clients it tells nothing but whom they were for.
@@ -35,7 +50,7 @@ export function buildSiteReport(
   { siteId, startDate, endDate }: SiteReportRange,
   storedReports: ShiftReport[],
   storedEvents: SiteFieldEvent[],
-  others: ShiftReport[] = [],
+  { others = [], openShifts = [] }: { others?: ShiftReport[]; openShifts?: OpenShift[] } = {},
 ): SiteReportSummary {
   // Whoever has got another name is one person all the same.
   const names = new Map([...storedEvents, ...storedReports].map(({ guardId, guardName }) => [guardId, guardName]))
@@ -48,7 +63,8 @@ export function buildSiteReport(
   const newest = reports.at(-1)
   const fieldEventsByType = groupFieldEventsByType(fieldEvents)
   const overlappingShifts = detectOverlappingShifts(reports)
-  const coverageGaps = findGaps(reports, others)
+  const coverageGaps = findGaps(reports, others, openShifts)
+  const findCoverage = shareCoverage([...reports, ...openShifts], coverageGaps, overlappingShifts)
   const officerFieldEventSummaries = summarizeOfficerFieldEvents(
     fieldEvents,
     findForgottenIncidents(reports, fieldEvents),
@@ -66,7 +82,7 @@ export function buildSiteReport(
     averageComplianceScore: averageCompliance(reports),
     totalIncidents: officerFieldEventSummaries.reduce((sum, { incidents }) => sum + incidents, 0),
     officersWorked: summarizeOfficers(reports, fieldEvents),
-    dailyBreakdown: buildDays(reports, fieldEvents, others),
+    dailyBreakdown: buildDays(reports, fieldEvents, findCoverage),
     reports,
     fieldEvents,
     fieldEventsByType,
@@ -82,7 +98,13 @@ export function buildSiteReport(
       hasOverlaps: overlappingShifts.length > 0,
       hasGaps: coverageGaps.length > 0,
     },
-    incompleteShiftWarnings: buildIncompleteShiftWarnings(reports),
+    incompleteShiftWarnings: [
+      ...openShifts.map(
+        ({ guardName, date }) =>
+          `${guardName}'s shift on ${formatReportDate(date)} has not ended yet - its hours and later gaps may be missing`,
+      ),
+      ...buildIncompleteShiftWarnings(reports),
+    ],
   }
 }
 
@@ -163,32 +185,35 @@ function summarizeOfficers(reports: ShiftReport[], events: SiteFieldEvent[]): Si
     .sort((one, other) => other.hours - one.hours)
 }
 
-function buildDays(reports: ShiftReport[], fieldEvents: SiteFieldEvent[], others: ShiftReport[]): SiteDayBreakdown[] {
+function buildDays(
+  reports: ShiftReport[],
+  fieldEvents: SiteFieldEvent[],
+  findCoverage: (date: string) => Coverage,
+): SiteDayBreakdown[] {
   const reportsByDay = groupBy(reports, ({ date }) => toLocalDateKey(date))
   const eventsByDay = groupBy(fieldEvents, ({ date }) => date)
   return [...new Set([...reportsByDay.keys(), ...eventsByDay.keys()])]
     .sort()
-    .map((date) => buildDay(date, reportsByDay.get(date) ?? [], eventsByDay.get(date) ?? [], others))
+    .map((date) => buildDay(date, reportsByDay.get(date) ?? [], eventsByDay.get(date) ?? [], findCoverage(date)))
 }
 
 function buildDay(
   date: string,
   reports: ShiftReport[],
   events: SiteFieldEvent[],
-  others: ShiftReport[],
+  { gaps, overlaps }: Coverage,
 ): SiteDayBreakdown {
   const fieldEvents = events.toSorted(
     (one, other) => one.timestamp - other.timestamp || one.guardName.localeCompare(other.guardName),
   )
   const officers = new Set([...reports, ...events].map(({ guardName }) => guardName))
-  const gaps = findGaps(reports, others)
   return {
     date,
     shifts: reports.length,
     hours: roundToTenth(sumHours(reports)),
     officers: [...officers].sort((one, other) => one.localeCompare(other)),
     shiftTimeline: reports.map(describeShift).sort(compareShifts),
-    hasOverlap: detectOverlappingShifts(reports).length > 0,
+    hasOverlap: overlaps.length > 0,
     hasGap: gaps.length > 0,
     gapMinutes: sumGapMinutes(gaps),
     fieldEvents,
@@ -196,10 +221,22 @@ function buildDay(
   }
 }
 
-/** The time in which the site was another client's is no gap. */
-function findGaps(reports: ShiftReport[], others: ShiftReport[]): CoverageGap[] {
-  const own = new Set(reports.map(({ id }) => id))
-  return detectCoverageGaps([...reports, ...others]).filter(
+/** A day has what its own shifts ended or began: the relief in the morning ends a gap after the night of the day before. */
+function shareCoverage(shifts: (ShiftReport | OpenShift)[], gaps: CoverageGap[], overlaps: OverlappingShift[]) {
+  const days = new Map(shifts.map(({ id, date }) => [id, typeof date === 'string' ? date : toLocalDateKey(date)]))
+  const findLater = ({ reportId1, startTime1, reportId2, startTime2 }: OverlappingShift) =>
+    startTime1 > startTime2 ? reportId1 : reportId2
+  return (date: string): Coverage => ({
+    gaps: gaps.filter(({ followingReportId }) => days.get(followingReportId) === date),
+    overlaps: overlaps.filter((overlap) => days.get(findLater(overlap)) === date),
+  })
+}
+
+/** The time in which the site was another client's is no gap, and neither is a shift that may still go on. */
+function findGaps(reports: ShiftReport[], others: ShiftReport[], openShifts: OpenShift[]): CoverageGap[] {
+  const own = new Set([...reports, ...openShifts].map(({ id }) => id))
+  const open = openShifts.map((shift) => ({ ...shift, shiftEndTime: Infinity }))
+  return detectCoverageGaps([...reports, ...others, ...open]).filter(
     ({ precedingReportId, followingReportId }) => own.has(precedingReportId) && own.has(followingReportId),
   )
 }
