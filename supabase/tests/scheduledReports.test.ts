@@ -162,7 +162,15 @@ it('What mail and PDF have no room for comes as a list, but the PDF itself names
 })
 
 it('A report without PDF and data still tells its result, and draws no empty chart', async () => {
-  await send(await addSchedule({ include_pdf: false, site_ids: [await addSite(organizationId, 'New')] }))
+  const site = await addSite(organizationId, 'New')
+  // Somebody began at the wrong site, and saw it.
+  await backend.sql(
+    `insert into shift_reports (guard_id, organization_id, site_id, site_name, status, date, shift_start_time, shift_end_time)
+     select gen_random_uuid(), $1, $2, 'New', 'COMPLETED', start at time zone 'America/Los_Angeles', start, start + interval '2 seconds'
+     from (select now() - interval '30 hours' as start) s`,
+    [organizationId, site],
+  )
+  await send(await addSchedule({ include_pdf: false, site_ids: [site] }))
   const [mail] = await readMails()
   expect(mail).not.toHaveProperty('attachments')
   expect(mail?.html).not.toContain('Hours by day')
