@@ -1,3 +1,4 @@
+import { DAY_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import type { LogAudience, LogEntryType } from '../types/log'
 import type { ShiftReport } from '../types/shiftReport'
@@ -52,15 +53,21 @@ export async function generateSiteReportSummary(
   clientName?: string,
 ): Promise<SiteReportSummary | null> {
   const days = [toDateKey(startDate), toDateKey(endDate)] as const
+  // The night before guards the first morning.
+  const dayBefore = new Date(startDate.getTime() - DAY_MS)
   const [found, openShifts] = await Promise.all([
-    fetchSiteReports(siteId, startDate, endDate, organizationId),
+    fetchSiteReports(siteId, dayBefore, endDate, organizationId),
     fetchOpenShifts(siteId, days).catch(() => null),
   ])
-  const newest = found.findLast((report) => clientName === undefined || report.clientName === clientName)
+  const isInRange = ({ date }: ShiftReport) => toLocalDateKey(date) >= days[0]
+  const newest = found.findLast(
+    (report) => isInRange(report) && (clientName === undefined || report.clientName === clientName),
+  )
   if (!newest) return null
   const client = readClient(newest)
-  const reports = found.filter((report) => isSameClient(readClient(report), client))
-  const others = found.filter((report) => !reports.includes(report))
+  const own = found.filter((report) => isSameClient(readClient(report), client))
+  const reports = own.filter(isInRange)
+  const others = found.filter((report) => isInRange(report) && !own.includes(report))
   const told = reports.map(({ shiftId: id, guardName, date }) => ({ id, guardName, date: toLocalDateKey(date) }))
   const open = (openShifts ?? []).filter((shift) => isSameClient(shift.client, client))
   const events = await fetchShiftFieldEvents([...told, ...open]).catch((error) => {
@@ -70,6 +77,7 @@ export async function generateSiteReportSummary(
   const summary = buildSiteReport({ siteId, startDate, endDate }, reports, events ?? [], {
     others,
     openShifts: open,
+    earlier: own.filter((report) => !isInRange(report)),
   })
   if (!openShifts || !events) summary.incompleteShiftWarnings.unshift(ENTRIES_MISSING)
   return summary
@@ -99,6 +107,7 @@ async function fetchOpenShifts(siteId: string, [firstDay, lastDay]: readonly [st
       id,
       guardName: profiles?.name || 'Unknown',
       shiftStartTime: Date.parse(start),
+      shiftEndTime: Infinity,
       date: toZonedDateKey(Date.parse(start), timezone ?? undefined),
       client,
     }))

@@ -102,7 +102,7 @@ it('tells officers, days and totals', () => {
   })
 })
 
-it('tells the days of a post that is manned round the clock its gaps, also after a night, and none beside an open shift', () => {
+it('tells the days of a post that is manned round the clock its gaps, also after a night, and none where a shift may still go on', () => {
   const on = (day: number, start: string, end: string) => {
     const shiftEndTime = at(end, end < start ? day + 1 : day)
     return shift(start, end, {
@@ -112,18 +112,27 @@ it('tells the days of a post that is manned round the clock its gaps, also after
       shiftEndTime,
     })
   }
-  const open = { id: 'open', guardName: 'Gus', date: '2026-03-03', shiftStartTime: at('14:00', 3) }
+  const open = {
+    id: 'open',
+    guardName: 'Gus',
+    date: '2026-03-03',
+    shiftStartTime: at('14:00', 3),
+    shiftEndTime: Infinity,
+  }
   const summary = buildSiteReport(
-    { siteId: 's', startDate: new Date(at('00:00')), endDate: new Date(at('23:59', 4)) },
-    [on(2, '22:00', '06:10'), on(3, '00:00', '03:00'), on(3, '06:45', '14:00'), on(3, '22:00', '06:00')],
+    { siteId: 's', startDate: new Date(at('00:00')), endDate: new Date(at('23:59', 3)) },
+    [
+      ...[on(2, '00:00', '03:00'), on(2, '06:45', '22:00'), on(2, '22:00', '06:10')],
+      ...[on(3, '00:00', '03:00'), on(3, '06:50', '14:00'), on(3, '22:00', '06:00')],
+    ],
     [],
-    { openShifts: [open] },
+    { openShifts: [open], earlier: [on(1, '06:00', '13:00'), on(1, '22:00', '06:10')] },
   )
   expect(summary.dailyBreakdown).toMatchObject([
-    { date: '2026-03-02', gapMinutes: 0, hasOverlap: false },
-    { date: '2026-03-03', gapMinutes: 35, hasOverlap: true },
+    { date: '2026-03-02', gapMinutes: 35, hasOverlap: false },
+    { date: '2026-03-03', gapMinutes: 40, hasOverlap: true },
   ])
-  expect(summary.coverageAnalysis.totalGapMinutes).toBe(35)
+  expect(summary.coverageAnalysis.totalGapMinutes).toBe(75)
   expect(summary.incompleteShiftWarnings).toEqual([
     expect.stringMatching(/^Gus's shift on 3\/3\/2026 has not ended yet/),
   ])

@@ -33,8 +33,19 @@ export interface OpenShift {
   id: string
   guardName: string
   shiftStartTime: number
+  /** Never: it may still go on. */
+  shiftEndTime: number
   /** Date key of its beginning. */
   date: string
+}
+
+/** What has no place in the report, and may have guarded the site. */
+interface Surroundings {
+  /** For other clients. */
+  others?: ShiftReport[]
+  openShifts?: OpenShift[]
+  /** From before the range. */
+  earlier?: ShiftReport[]
 }
 
 interface Coverage {
@@ -50,7 +61,7 @@ export function buildSiteReport(
   { siteId, startDate, endDate }: SiteReportRange,
   storedReports: ShiftReport[],
   storedEvents: SiteFieldEvent[],
-  { others = [], openShifts = [] }: { others?: ShiftReport[]; openShifts?: OpenShift[] } = {},
+  { others = [], openShifts = [], earlier = [] }: Surroundings = {},
 ): SiteReportSummary {
   // Whoever has got another name is one person all the same.
   const names = new Map([...storedEvents, ...storedReports].map(({ guardId, guardName }) => [guardId, guardName]))
@@ -63,7 +74,7 @@ export function buildSiteReport(
   const newest = reports.at(-1)
   const fieldEventsByType = groupFieldEventsByType(fieldEvents)
   const overlappingShifts = detectOverlappingShifts(reports)
-  const coverageGaps = findGaps(reports, others, openShifts)
+  const coverageGaps = findGaps([...reports, ...openShifts], earlier, others)
   const findCoverage = shareCoverage([...reports, ...openShifts], coverageGaps, overlappingShifts)
   const officerFieldEventSummaries = summarizeOfficerFieldEvents(
     fieldEvents,
@@ -233,11 +244,11 @@ function shareCoverage(shifts: (ShiftReport | OpenShift)[], gaps: CoverageGap[],
 }
 
 /** The time in which the site was another client's is no gap, and neither is a shift that may still go on. */
-function findGaps(reports: ShiftReport[], others: ShiftReport[], openShifts: OpenShift[]): CoverageGap[] {
-  const own = new Set([...reports, ...openShifts].map(({ id }) => id))
-  const open = openShifts.map((shift) => ({ ...shift, shiftEndTime: Infinity }))
-  return detectCoverageGaps([...reports, ...others, ...open]).filter(
-    ({ precedingReportId, followingReportId }) => own.has(precedingReportId) && own.has(followingReportId),
+function findGaps(shifts: (ShiftReport | OpenShift)[], earlier: ShiftReport[], others: ShiftReport[]): CoverageGap[] {
+  const told = new Set(shifts.map(({ id }) => id))
+  const own = new Set([...told, ...earlier.map(({ id }) => id)])
+  return detectCoverageGaps([...earlier, ...others, ...shifts]).filter(
+    ({ precedingReportId, followingReportId }) => own.has(precedingReportId) && told.has(followingReportId),
   )
 }
 
