@@ -44,7 +44,7 @@ export async function composePayroll({ source, period }: ReportContext): Promise
   return {
     summary: [
       times.length > 0 ? `${describeWork(times, period)} ${approval}` : empty,
-      approvedHours > 0 && `Approved since the last report: ${writeHours(approvedHours)}.`,
+      approvedHours > 0 && `Approved since the last report: ${writeHours(approvedHours)}.${describeChange(all)}`,
       withdrawnHours > 0 && `Approved before and changed since, so no longer approved: ${writeHours(withdrawnHours)}.`,
       describeOpenShifts({ running, ended: 0 }),
     ]
@@ -104,9 +104,17 @@ function listApprovals(times: WorkedTime[]): FactTable[] {
   if (changed.length === 0) return []
   const rows = [...groupBy(changed, ({ officerId }) => officerId).values()].map((own) => ({
     name: own[0]?.officer ?? '',
+    text: describeChange(own).trim() || undefined,
     values: [writeNumber(own.reduce((sum, { approvedHours }) => sum + approvedHours, 0))],
   }))
   return [{ title: 'Approved since the last report', isSum: true, columns: ['Officer', 'Hours'], rows, empty: 'None.' }]
+}
+
+/** Approvals count the hours as they were told; whoever pays by them alone would pay what was corrected. */
+function describeChange(times: WorkedTime[]): string {
+  const change = round(sumHours(times.filter(({ approvedHours }) => approvedHours > 0)))
+  if (change === 0) return ''
+  return ` Pay ${writeHours(Math.abs(change))} ${change > 0 ? 'more' : 'less'} for them: they were corrected, as the worked times tell.`
 }
 
 /** Nobody works less than nothing: what earlier reports told too many of is said by itself. */
