@@ -304,6 +304,8 @@ test.describe('an invitation', () => {
     expect(await readProfile(email)).toMatchObject({ role: 'ADMIN', organizations: { name: 'Nightwatch Ltd' } })
 
     await leave(page)
+    // What the profile says changes no sign-in.
+    await rows(`profiles?email=eq.${email}`, 'PATCH', { email: newAddress() })
     await page.goto(link)
     await setUp(page, 'Wrong-Password-1')
     await expect(page.getByRole('alert')).toHaveText(

@@ -3,6 +3,7 @@ import { createLogger } from '../../config/logger'
 import { AGREED_INVITE_KEY, INVITE_SIGNUP_SUCCESS_KEY } from '../../config/storageKeys'
 import { useLoad } from '../../controllers/useLoad'
 import { useAuth } from '../../providers/AuthProvider'
+import { readDeviceSession } from '../../services/backend/deviceSession'
 import type { InvitationDetails, InviteValidationResult } from '../../types/invitation'
 import type { User } from '../../types/user'
 
@@ -24,18 +25,26 @@ export interface InviteOffer {
 export function useInvite(token: string, isInvitePage: boolean) {
   const { currentUser, logout, setError } = useAuth()
   const load = useLoad(async () => (token ? readInvitation(token) : null), [token])
+  const userId = currentUser?.id
+  // An invitation is for a sign-in; the profile may name another address.
+  const account = useLoad(
+    async () => (token && userId ? (await readDeviceSession())?.user.email : null),
+    [token, userId],
+  )
   const [isSigningOut, setIsSigningOut] = useState(false)
   const [signedOutEmail, setSignedOutEmail] = useState('')
   const [isAccepting, setIsAccepting] = useState(false)
 
   const validation = load.data ?? null
   const invitation = (validation?.valid && validation.invitation) || null
-  const isForCurrentUser = Boolean(invitation && currentUser && isSameEmail(invitation.email, currentUser.email))
-  const isForOtherPerson = Boolean(isInvitePage && invitation && currentUser?.email && !isForCurrentUser)
+  const isValidating = token !== '' && (load.status === 'loading' || account.status === 'loading')
+  const ownEmail = isValidating ? undefined : (account.data ?? currentUser?.email)
+  const isForCurrentUser = Boolean(invitation && currentUser && isSameEmail(invitation.email, ownEmail))
+  const isForOtherPerson = Boolean(isInvitePage && invitation && currentUser && ownEmail && !isForCurrentUser)
 
   const makeRoom = useEffectEvent(async () => {
     setIsSigningOut(true)
-    setSignedOutEmail(currentUser?.email ?? '')
+    setSignedOutEmail(ownEmail ?? '')
     logger.info('Signing out current user to allow invite acceptance')
     try {
       await logout()
@@ -83,7 +92,7 @@ export function useInvite(token: string, isInvitePage: boolean) {
   }, [isAgreed])
 
   return {
-    isValidating: token !== '' && load.status === 'loading',
+    isValidating,
     validation,
     validateAgain: load.reload,
     invitation,
