@@ -253,7 +253,13 @@ test('a person is removed and restored', async ({ page }) => {
   await page.getByRole('dialog').getByRole('button', { name: 'Remove' }).click()
   await expect(page.getByText('Delete Failed')).toBeVisible()
 
+  const report = { organization_id: organizationId, frequency: 'daily', recipients: [`officer.${email}`] }
+  await rows('scheduled_reports', 'POST', { ...report, name: 'Wages', report_type: 'payroll_report' })
+  await rows('scheduled_reports', 'POST', { ...report, name: 'Nights', report_type: 'shift_summary' })
   await button(page, 'Delete Ruben Castillo').click()
+  await expect(page.getByRole('dialog')).toContainText(
+    /stops payroll emails.*“Wages”.*gets no more email reports.*“Nights”/,
+  )
   await page.getByRole('dialog').getByRole('button', { name: 'Remove' }).click()
   await expect(button(page, 'Ruben Castillo')).toHaveCount(0)
   await expect.poll(isActive).toBe(false)

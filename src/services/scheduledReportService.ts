@@ -125,16 +125,22 @@ export async function deleteScheduledReport(id: string): Promise<void> {
   await logFailure(logger, 'Error deleting scheduled report:', expectChange(deletion))
 }
 
-/** The payroll reports that end with this person, who decided where they go or is the only one to get them. */
-export async function fetchPayrollReportsOf(userId: string, email = ''): Promise<string[]> {
-  const reports = schedules().select('name, recipients, recipients_set_by').eq('report_type', 'payroll_report')
-  const rows = await readAnswer<{ name: string; recipients: string[] | null; recipients_set_by: string | null }[]>(
-    reports.eq('is_active', true).order('name'),
-  )
+/**
+ * What the removal of a person does to the reports that are sent: payrolls stop with whoever decided where they go, or is the
+ * only one to get them; others go on without this reader.
+ */
+export async function fetchReportsOfLeaver(userId: string, email = ''): Promise<{ stopped: string[]; left: string[] }> {
+  const reports = schedules().select('name, report_type, recipients, recipients_set_by').eq('is_active', true)
+  const rows = await readAnswer<
+    { name: string; report_type: string; recipients: string[] | null; recipients_set_by: string | null }[]
+  >(reports.order('name'))
   const isOwn = (address: string) => address.trim().toLowerCase() === email.toLowerCase()
-  return rows
-    .filter(({ recipients, recipients_set_by }) => recipients_set_by === userId || recipients?.every(isOwn))
-    .map(({ name }) => name)
+  const isStopped = (row: (typeof rows)[number]) =>
+    row.report_type === 'payroll_report' && (row.recipients_set_by === userId || row.recipients?.every(isOwn))
+  return {
+    stopped: rows.filter(isStopped).map(({ name }) => name),
+    left: rows.filter((row) => !isStopped(row) && row.recipients?.some(isOwn)).map(({ name }) => name),
+  }
 }
 
 export function toggleScheduledReportActive(id: string, isActive: boolean): Promise<ScheduledReport> {

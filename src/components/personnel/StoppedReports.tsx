@@ -1,16 +1,26 @@
 import { useLoad } from '../../controllers/useLoad'
-import { fetchPayrollReportsOf } from '../../services/scheduledReportService'
+import { fetchReportsOfLeaver } from '../../services/scheduledReportService'
 import type { User } from '../../types/user'
 import { Notice } from '../ui/Notice'
 
-/** Names the payroll reports that the removal of a person stops. */
-export function StoppedReports({ user: { id, email } }: { user: User }) {
-  const { data: names = [] } = useLoad(() => fetchPayrollReportsOf(id, email), [id, email])
-  if (names.length === 0) return null
+const quote = (names: string[]) => names.map((name) => `“${name}”`).join(', ')
+
+/** Names the e-mail reports that the removal of a person stops, and those that go on without them. */
+export function StoppedReports({ user: { id, name, email } }: { user: User }) {
+  const { data } = useLoad(() => fetchReportsOfLeaver(id, email), [id, email])
+  const { stopped = [], left = [] } = data ?? {}
   return (
-    <Notice tone="warning" title="This stops payroll emails" className="mt-4">
-      {names.map((name) => `“${name}”`).join(', ')}. To start them again, choose who gets them and save them, under
-      Settings, Email Reports.
-    </Notice>
+    <>
+      {stopped.length > 0 && (
+        <Notice tone="warning" title="This stops payroll emails" className="mt-4">
+          {quote(stopped)}. To start them again, choose who gets them and save them, under Settings, Email Reports.
+        </Notice>
+      )}
+      {left.length > 0 && (
+        <Notice title={`${name} gets no more email reports`} className="mt-4">
+          {quote(left)}. If they come back, add them again under Settings, Email Reports.
+        </Notice>
+      )}
+    </>
   )
 }
