@@ -2,7 +2,7 @@ import { createLogger } from '../config/logger'
 import type { InviteEmailRequest, SendEmailRequest, SiteReportEmailRequest } from '../types/mail'
 import type { ShiftReport } from '../types/shiftReport'
 import { buildReportMail, buildSiteReportMail } from '../utils/reports/reportMail'
-import { describeCorrection } from '../utils/reports/reportState'
+import { correctPeriod, describeCorrection } from '../utils/reports/reportState'
 import { withTimeout } from '../utils/withTimeout'
 import { postToFunction } from './backend/functionCalls'
 import { fetchWithSessionRetry } from './backend/functionSession'
@@ -67,8 +67,10 @@ export async function sendReportEmail(
 ): Promise<FunctionReply> {
   const to = recipient.trim()
   if (!to) throw new Error(NO_RECIPIENT)
-  const correction = reportData ? describeCorrection(reportData, reportData.timezone) : null
-  const mail = buildReportMail(reportText, guardName, reportId, await fetchOwnAgency(), correction)
+  const { timezone } = reportData ?? {}
+  const text = correctPeriod(reportText ?? '', reportData ?? {}, timezone)
+  const correction = describeCorrection(reportData ?? {}, timezone)
+  const mail = buildReportMail(text, guardName, reportId, await fetchOwnAgency(), correction)
   return sendEmail({ to, ...mail, reportData })
 }
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { describeCorrection, describeLateEntries } from './reportState'
+import { correctPeriod, describeCorrection, describeLateEntries } from './reportState'
 
 const at = (time: string) => Date.parse(`2026-12-${time}-08:00`)
 const report = { shiftStartTime: at('23T22:00'), shiftEndTime: at('24T04:00'), correctedAt: at('24T23:30') }
@@ -14,6 +14,13 @@ it.each([
   const zone = 'America/Los_Angeles'
   expect(describeCorrection({ ...report, ...original }, zone)?.replace(/\s/g, ' ')).toBe(text)
   expect(describeCorrection({ ...report, ...original, correctedAt: undefined }, zone)).toBeNull()
+})
+
+it('tells the corrected hours also where the text was not written anew', () => {
+  const text = '## Summary\n**Shift Period:** Dec 23, 10:00 PM — Dec 24, 6:00 AM (8 h 00 min)\nQuiet.'
+  const corrected = correctPeriod(text, report, 'America/Los_Angeles').replace(/\u202f/g, ' ')
+  expect(corrected).toBe('## Summary\n**Shift Period:** Dec 23, 10:00 PM – Dec 24, 4:00 AM (6h 0m)\nQuiet.')
+  expect(correctPeriod(text, { ...report, correctedAt: undefined })).toBe(text)
 })
 
 it('tells what came in after the report, and when', () => {

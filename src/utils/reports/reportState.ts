@@ -2,8 +2,15 @@ import type { ShiftReport } from '../../types/shiftReport'
 import type { LateEntry, StructuredReportData } from '../../types/structuredReport'
 // The backend's functions read this file too, and their runtime wants the endings.
 import { cutText } from '../cutText.ts'
+import { formatDuration } from '../formatDuration.ts'
 import { groupBy } from '../groupBy.ts'
-import { formatReportDate, formatReportDateTime, formatReportDay, formatReportTime } from './reportDateTime.ts'
+import {
+  formatReportDate,
+  formatReportDateTime,
+  formatReportDay,
+  formatReportSpan,
+  formatReportTime,
+} from './reportDateTime.ts'
 
 const DAY_MS = 86_400_000
 
@@ -27,6 +34,14 @@ export function describeCorrection(report: CorrectedTimes, timeZone?: string): s
   const format = (time: number) => formatReportTime(time, undefined, timeZone).replace(':00', '')
   const endDay = end - start >= DAY_MS ? `${formatReportDay(end, timeZone)}, ` : ''
   return `${correction}; before: ${format(start)} to ${endDay}${format(end)}`
+}
+
+/** The report's text is written anew some time after a correction, or never: its hours must be right at once. */
+export function correctPeriod(text: string, report: CorrectedTimes, timeZone?: string): string {
+  const { correctedAt, shiftStartTime: start, shiftEndTime: end } = report
+  if (!correctedAt || !start || !end) return text
+  const period = `${formatReportSpan(start, end, timeZone)} (${formatDuration(end - start)})`
+  return text.replace(/^(\*\*Shift Period:\*\*) .*$/m, (_, label) => `${label} ${period}`)
 }
 
 /** What each paper says of a shift that ended by itself, as long as no report of its officer has come. */
