@@ -149,7 +149,15 @@ test('a schedule sends its report at the time that its card shows', async ({ pag
   await rows(schedules, 'PATCH', { next_scheduled_at: new Date().toISOString() })
   await runJobs()
   await expect.poll(async () => (await mails()).length, 'one for each recipient').toBe(2)
+
+  // Somebody has taken a site off the payroll.
+  const { organizationId: organization_id } = admin
+  const [pier] = await rows<{ id: string }>('sites', 'POST', { organization_id, name: 'Pier' })
+  await rows('sites', 'POST', { organization_id, name: 'Quay' })
+  const wages = { organization_id, name: 'Wages', report_type: 'payroll_report', frequency: 'weekly' }
+  await rows('scheduled_reports', 'POST', { ...wages, recipients: ['pay@mill.test'], site_ids: [pier?.id] })
   await page.reload()
   await button(page, 'Email Reports').click()
   await expect(page.getByText('1 sent')).toBeVisible()
+  await expect(page.getByText('The hours at Quay are missing in “Wages”.')).toBeVisible()
 })

@@ -12,9 +12,9 @@ import { type Checkpoint, CheckpointType, type ListedSite, type Site } from '../
 import type { User } from '../../types/user'
 import { splitAddresses } from '../../utils/clientContacts'
 import { putById } from '../../utils/putById'
+import { findPayrollsWithout, findReportsToNarrow, findReportsWithout, listReportNames } from '../../utils/reportOffers'
 import { buildScanLink, drawQrCode } from './checkpoints/checkpointCode'
 import type { SiteFormTab } from './form/siteFormTabs'
-import { findPayrollsWithout, findReportsToNarrow, findReportsWithout } from './reportOffers'
 import { useClients } from './useClients'
 import { useOpenedSite } from './useOpenedSite'
 import { useSiteList } from './useSiteList'
@@ -89,14 +89,14 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
     ])
     const payrolls = findPayrollsWithout(site, all, sites)
     if (payrolls.length > 0 && !schedules.some(({ reportType }) => reportType === 'payroll_report')) {
-      const message = `The hours at ${site.name} are missing in ${listNames(payrolls)}. Add it where they are paid, under Settings, Email Reports.`
+      const message = `The hours at ${site.name} are missing in ${listReportNames(payrolls)}. Add it where they are paid, under Settings, Email Reports.`
       toast.addToast({ type: 'warning', title: 'Not in the Payroll Reports', message, duration: 0 })
     }
     const members = users.map(({ email }) => email?.toLowerCase() ?? '')
     const wide = findReportsToNarrow(site, all, sites, members)
     if (wide.length > 0) {
       const readers = [...new Set(wide.flatMap(({ recipients }) => recipients))].join(', ')
-      const message = `${listNames(wide)} for ${readers}: about all clients, now also ${site.clientName}. Choose the sites under Settings, Email Reports.`
+      const message = `${listReportNames(wide)} for ${readers}: about all clients, now also ${site.clientName}. Choose the sites under Settings, Email Reports.`
       toast.addToast({ type: 'warning', title: 'Reports About All Clients', message, duration: 0 })
     }
     const stopped = all.filter(({ siteIds, stopReason }) => stopReason && siteIds?.includes(site.id))
@@ -182,9 +182,5 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
 }
 
 function askForRecipients(schedules: ScheduledReport[]): string {
-  return `${listNames(schedules)}. Choose who gets them now, under Settings, Email Reports.`
-}
-
-function listNames(schedules: ScheduledReport[]): string {
-  return schedules.map(({ name }) => `“${name}”`).join(', ')
+  return `${listReportNames(schedules)}. Choose who gets them now, under Settings, Email Reports.`
 }

@@ -3,9 +3,11 @@ import { useState } from 'react'
 import type { ScheduledReport } from '../../../types/scheduledReport'
 import type { ListedSite } from '../../../types/site'
 import type { User } from '../../../types/user'
+import { findUnpaidSites, listReportNames } from '../../../utils/reportOffers'
 import { Button } from '../../ui/Button'
 import { ConfirmDialog } from '../../ui/ConfirmDialog'
 import { EmptyState } from '../../ui/EmptyState'
+import { Notice } from '../../ui/Notice'
 import { PendingState } from '../../ui/PendingState'
 import { SettingsSectionHeader } from '../../ui/SettingsParts'
 import { EmailReportCard } from './EmailReportCard'
@@ -27,6 +29,7 @@ export function EmailReportsView({ organizationId, sites = [], guards = [], user
   const { load, sendingIds, sendNow, save, remove } = useEmailReports(organizationId)
   const [dialog, setDialog] = useState<OpenDialog | null>(null)
   const close = () => setDialog(null)
+  const unpaid = findUnpaidSites(load.data?.reports ?? [], sites)
   const openNew = () => setDialog({ kind: 'editor' })
 
   return (
@@ -41,6 +44,12 @@ export function EmailReportsView({ organizationId, sites = [], guards = [], user
         }
       />
       <PendingState load={load} />
+      {unpaid.length > 0 && (
+        <Notice tone="warning" title="Not in the Payroll Reports">
+          The hours at {unpaid.map(({ site }) => site.name).join(', ')} are missing in{' '}
+          {listReportNames([...new Set(unpaid.flatMap(({ payrolls }) => payrolls))])}. Add each site where it is paid.
+        </Notice>
+      )}
       {load.data?.reports.length === 0 && (
         <EmptyState
           icon={MailCheck}

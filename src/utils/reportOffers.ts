@@ -1,8 +1,8 @@
-import type { Client } from '../../types/client'
-import type { ScheduledReport } from '../../types/scheduledReport'
-import type { Site } from '../../types/site'
-import { findForeignSites } from '../../utils/clientContacts'
-import { isSameClient } from '../../utils/clientOfSite'
+import type { Client } from '../types/client'
+import type { ScheduledReport } from '../types/scheduledReport'
+import type { Site } from '../types/site'
+import { findForeignSites } from './clientContacts'
+import { isSameClient } from './clientOfSite'
 
 type Place = Pick<Site, 'id' | 'name' | 'clientName'>
 
@@ -67,6 +67,16 @@ export function findPayrollsWithout({ id }: Place, reports: ScheduledReport[], s
       sites.every((other) => other.id === id || siteIds?.includes(other.id)) &&
       recipients.some((reader) => !readers.includes(reader)),
   )
+}
+
+/** The sites that somebody who pays does not read of, and the payrolls that leave them out. */
+export function findUnpaidSites<Listed extends Place>(reports: ScheduledReport[], sites: Listed[]) {
+  const found = sites.map((site) => ({ site, payrolls: findPayrollsWithout(site, reports, sites) }))
+  return found.filter(({ payrolls }) => payrolls.length > 0)
+}
+
+export function listReportNames(reports: ScheduledReport[]): string {
+  return reports.map(({ name }) => `“${name}”`).join(', ')
 }
 
 function isPayroll({ reportType }: ScheduledReport): boolean {

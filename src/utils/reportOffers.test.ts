@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import type { Client } from '../../types/client'
-import type { ScheduledReport } from '../../types/scheduledReport'
+import type { Client } from '../types/client'
+import type { ScheduledReport } from '../types/scheduledReport'
 import { findPayrollsWithout, findReportsToNarrow, findReportsWithout } from './reportOffers'
 
 const SITES = [
