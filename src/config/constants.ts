@@ -31,6 +31,7 @@ export const DEFAULT_CHECKPOINT_CADENCE_MIN = 60
 export const MISSED_SCAN_OVERDUE_MIN = 30
 export const CRITICAL_OVERDUE_MIN = 60
 export const SECURITY_BREACH_OVERDUE_MIN = 90
+export const SHIFT_EXTENSION_MIN = 120
 export const MAX_CACHED_LOGS = 50
 export const MAX_PATH_POINTS = 500
 

@@ -13,8 +13,17 @@ it.each([
   ['of an officer who works late', { path: [at(12)] }, 13, null],
   ['of an officer who is still at work', { logs: [scan, { ...scan, timestamp: 13 * HOUR }] }, 14, null],
   ['whose officer adds something the next morning', { logs: [scan, { ...scan, timestamp: 17 * HOUR }] }, 20, 8],
+  ['that was extended until now', { overrideUntil: 13 * HOUR }, 13.25, null],
+  ['that was extended before the officer went home', { overrideUntil: 13 * HOUR }, 23.5, 11],
   ['that is not locked', { lockedAt: null }, 23.5, null],
 ])('a watch %s', (_, changes, nowHours, expected) => {
-  const shift = { shiftStartTime: 0, lockedAt: 12.25 * HOUR, logs: [scan, warning], path: [], ...changes }
+  const shift = {
+    shiftStartTime: 0,
+    lockedAt: 12.25 * HOUR,
+    overrideUntil: null,
+    logs: [scan, warning],
+    path: [],
+    ...changes,
+  }
   expect(findForgottenEnd(shift, nowHours * HOUR)).toBe(expected === null ? null : expected * HOUR)
 })

@@ -1,4 +1,4 @@
-import { HOUR_MS } from '../config/constants'
+import { HOUR_MS, MINUTE_MS, SHIFT_EXTENSION_MIN } from '../config/constants'
 import { type LogEntry, LogEntryType } from '../types/log'
 import type { GeoPoint } from '../types/site'
 
@@ -11,6 +11,8 @@ interface LockedShift {
   shiftStartTime: number
   /** When the shift was locked for its length; null while it is not. */
   lockedAt: number | null
+  /** The end of the time by which the officer has extended the shift. */
+  overrideUntil: number | null
   logs: LogEntry[]
   path: GeoPoint[]
 }
@@ -19,15 +21,19 @@ interface LockedShift {
  * The last sign of an officer who went home without ending the watch; null while somebody may still be at work. All but work
  * that came after the lock tells only that the app was opened again.
  */
-export function findForgottenEnd({ shiftStartTime, lockedAt, logs, path }: LockedShift, now: number): number | null {
+export function findForgottenEnd(
+  { shiftStartTime, lockedAt, overrideUntil, logs, path }: LockedShift,
+  now: number,
+): number | null {
   if (lockedAt === null) return null
-  const signs = [...logs.filter(isOfOfficer), ...path].map(({ timestamp }) => timestamp)
+  const extendedAt = overrideUntil ? overrideUntil - SHIFT_EXTENSION_MIN * MINUTE_MS : 0
+  const signs = [extendedAt, ...[...logs.filter(isOfOfficer), ...path].map(({ timestamp }) => timestamp)]
   const lastEarly = Math.max(shiftStartTime, ...signs.filter((time) => time <= lockedAt))
   const work = logs.filter(({ type }) => WORK.includes(type)).map(({ timestamp }) => timestamp)
   const lastSign = work
     .sort((one, other) => one - other)
     .reduce((last, time) => (time > last && time - last < NIGHT_MS ? time : last), lastEarly)
-  return now - lastSign >= SILENCE_MS ? lastSign : null
+  return now - Math.max(lastSign, overrideUntil ?? 0) >= SILENCE_MS ? lastSign : null
 }
 
 /** The phone itself warns of overdue checkpoints, in an empty pocket too. */

@@ -28,7 +28,7 @@ export function useGuardCore(user: User, site: Site, shiftStartTime: number, shi
   const battery = useBatteryStatus()
   const timeline = useGuardLogs(user.id, shiftStartTime, shiftId)
   const { areLimitsKnown, ...limits } = useShiftLimits(user.id, shiftStartTime, shiftId)
-  const { lockedAt } = limits.shiftLimits
+  const { lockedAt, overrideUntil } = limits.shiftLimits
   // Whoever forgot to end the watch opens the app at home: that is no part of the patrol any more.
   const isPaused = !areLimitsKnown || lockedAt !== null
   const { unsavedPathPointsRef, ...tracking } = useLocationTracking({ site, shiftId, knownPath, isPaused, isHere })
@@ -51,7 +51,10 @@ export function useGuardCore(user: User, site: Site, shiftStartTime: number, shi
     }
   }, [user.id, pathHistory])
 
-  const forgottenSince = findForgottenEnd({ shiftStartTime, lockedAt, logs, path: pathHistory }, readTime())
+  const forgottenSince = findForgottenEnd(
+    { shiftStartTime, lockedAt, overrideUntil, logs, path: pathHistory },
+    readTime(),
+  )
   return {
     status,
     setStatus,

@@ -1,3 +1,4 @@
+import { SHIFT_EXTENSION_MIN } from '../../config/constants'
 import { usePatrol } from '../../providers/PatrolProvider'
 import { useToast } from '../../providers/ToastProvider'
 import { raiseAlertSurely } from '../../services/adminAlertService'
@@ -10,7 +11,6 @@ import { useAction } from '../useAction'
 import type { GuardViewState } from '../useGuardView'
 import { createEntry } from './useEntryRecorder'
 
-const EXTENSION_MIN = 120
 const FAILURE = { title: 'Extension Failed', message: 'Could not extend shift. Try again.' }
 
 type ExtendedPatrol = Pick<GuardViewState, 'addLog' | 'currentLocation' | 'shiftLimits' | 'applyOverride'>
@@ -31,11 +31,11 @@ export function useShiftExtension(
       return
     }
     const officerName = user.name || 'Guard'
-    if (!(await requestShiftExtension(shiftId, organizationId, officerName, EXTENSION_MIN, currentLocation))) {
+    if (!(await requestShiftExtension(shiftId, organizationId, officerName, SHIFT_EXTENSION_MIN, currentLocation))) {
       toast.error(FAILURE.title, FAILURE.message)
       return
     }
-    applyOverride(EXTENSION_MIN)
+    applyOverride(SHIFT_EXTENSION_MIN)
     const type = AdminAlertType.SHIFT_EXTENDED
     void raiseAlertSurely({
       id: await createStableId(type, shiftId, shiftLimits.overrideUntil ?? 0),
