@@ -15,6 +15,7 @@ const BADGES: Record<ProfileCardStatus, { variant: BadgeVariant; text: string }>
   ACTIVE: { variant: 'success', text: 'Active' },
   EXPIRING: { variant: 'warning', text: 'Expiring Soon' },
   EXPIRED: { variant: 'danger', text: 'Expired' },
+  REJECTED: { variant: 'danger', text: 'Rejected' },
   PENDING: { variant: 'neutral', text: 'Pending Review' },
   MISSING: { variant: 'danger', text: 'Not Uploaded' },
 }

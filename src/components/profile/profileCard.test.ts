@@ -29,7 +29,7 @@ test.each([
   ['validated without a number', card({ number: '' }), 'ACTIVE', 'ACTIVE', 'none'],
   ['under review', card({ validationStatus: 'pending_review' }), 'PENDING', 'PENDING', 'pending'],
   ['under review, no picture', card({ validationStatus: 'pending', frontImage: '' }), 'MISSING', 'MISSING', 'none'],
-  ['rejected', card({ validationStatus: 'rejected' }), 'REJECTED', 'PENDING', 'rejected'],
+  ['rejected', card({ validationStatus: 'rejected' }), 'REJECTED', 'REJECTED', 'rejected'],
 ] as const)('%s', (_, given, home, badge, body) => {
   expect([getHomeCardStatus(given), getProfileCardStatus(given), getProfileCardBody(given)]).toEqual([
     home,

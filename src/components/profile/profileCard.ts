@@ -3,12 +3,13 @@ import { type ExpiryState, getExpiryState, normalizeGuardCardValidationStatus } 
 
 const { VALIDATED, REJECTED, PENDING, SCANNING, PENDING_REVIEW } = GuardCardValidationStatus
 
-export type ProfileCardStatus = ExpiryState | 'PENDING' | 'MISSING'
+export type ProfileCardStatus = ExpiryState | 'REJECTED' | 'PENDING' | 'MISSING'
 export type ProfileCardBody = 'verified' | 'rejected' | 'pending' | 'none'
 
 export function getProfileCardStatus(card: GuardCard | undefined): ProfileCardStatus {
-  const isValidated = normalizeGuardCardValidationStatus(card?.validationStatus) === VALIDATED
-  if (card && isValidated && card.expiration > 0) return getExpiryState(card.expiration)
+  const validation = normalizeGuardCardValidationStatus(card?.validationStatus)
+  if (validation === REJECTED) return 'REJECTED'
+  if (card && validation === VALIDATED && card.expiration > 0) return getExpiryState(card.expiration)
   return card?.frontImage ? 'PENDING' : 'MISSING'
 }
 
