@@ -22,6 +22,7 @@ export interface GuardStatusRow {
   battery_level: number | null
   shift_start_time: string | null
   updated_at: string
+  site_id: string | null
   site_name: string | null
   organization_id: string | null
 }
@@ -127,6 +128,7 @@ export function readLiveStatus(row: GuardStatusRow) {
       : undefined,
     batteryLevel: row.battery_level,
     shiftStartTime: toMilliseconds(row.shift_start_time),
+    siteId: row.site_id ?? undefined,
     assignedRoute: row.site_name ?? 'Unknown Site',
     heardAt: toMilliseconds(row.updated_at),
   }

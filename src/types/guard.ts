@@ -22,6 +22,8 @@ export interface ActiveGuard {
   /** Percent; null where the phone does not tell. */
   batteryLevel: number | null
   shiftStartTime?: number
+  siteId?: string
+  /** The site's name, which another client's may have, too. */
   assignedRoute: string
   profileImage?: string
   organizationId?: string

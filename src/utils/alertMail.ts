@@ -7,6 +7,8 @@ export interface AlertMailContent {
   /** Of the officer whom it is about. */
   guardName?: string
   siteName?: string
+  /** Other sites may have the same name. */
+  siteAddress?: string
   severity?: string
   incidentId?: string
   /** As it is shown. */
@@ -36,12 +38,18 @@ export function buildAlertMail(content: AlertMailContent): { subject: string; ht
   }
 }
 
-function buildText({ type, details, guardName, siteName, severity, incidentId, time, action }: AlertMailContent) {
+function describeSite({ siteName, siteAddress }: AlertMailContent): string {
+  return [siteName, siteAddress].filter(Boolean).join(', ')
+}
+
+function buildText(content: AlertMailContent) {
+  const { type, details, guardName, severity, incidentId, time, action } = content
+  const site = describeSite(content)
   return [
     formatAlertTypeLabel(type),
     `Alert Type: ${type}`,
     guardName && `Officer: ${guardName}`,
-    siteName && `Site: ${siteName}`,
+    site && `Site: ${site}`,
     severity && `Severity: ${severity}`,
     incidentId && `Incident ID: ${incidentId}`,
     `Details: ${details}`,
@@ -52,7 +60,8 @@ function buildText({ type, details, guardName, siteName, severity, incidentId, t
     .join('\n')
 }
 
-function buildHtml({ type, details, guardName, siteName, severity, incidentId, time, action }: AlertMailContent) {
+function buildHtml(content: AlertMailContent) {
+  const { type, details, guardName, severity, incidentId, time, action } = content
   const line = (caption: string, value: string | undefined, style = '') =>
     value &&
     `<p style="margin: 0 0 8px;"><strong>${caption}</strong> <span style="${style}">${escapeHtml(value)}</span></p>`
@@ -63,7 +72,7 @@ function buildHtml({ type, details, guardName, siteName, severity, incidentId, t
     `<p style="margin: 0 0 16px; font-size: 20px; font-weight: bold;">${escapeHtml(formatAlertTypeLabel(type))}</p>`,
     line('Alert Type:', type),
     line('Officer:', guardName),
-    line('Site:', siteName),
+    line('Site:', describeSite(content)),
     line('Severity:', severity),
     line('Incident ID:', incidentId, 'font-family: Consolas, Menlo, monospace;'),
     '<p style="margin: 16px 0 8px;"><strong>Details:</strong></p>',

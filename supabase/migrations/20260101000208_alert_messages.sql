@@ -126,10 +126,11 @@ as $$
   ), claimed as (
     update public.outbox o set due_at = now() + interval '4 minutes' from due where o.id = due.id returning o.*
   )
-  select c.id, c.kind, c.payload, c.key, to_jsonb(a) || jsonb_build_object('officer', p.name)
+  select c.id, c.kind, c.payload, c.key, to_jsonb(a) || jsonb_build_object('officer', p.name, 'site_address', s.address)
   from claimed c
   join public.admin_alerts a on a.id = c.alert_id
   left join public.profiles p on p.id = a.officer_id
+  left join public.sites s on s.id::text = a.metadata ->> 'siteId' and s.organization_id = a.organization_id
   order by a.type <> 'EMERGENCY', c.id
 $$;
 revoke execute on function public.claim_alert_messages from public, anon, authenticated;

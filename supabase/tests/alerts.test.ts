@@ -163,6 +163,10 @@ test('a bad night: every alert reaches each who should have it once, calls for h
   })
 
   const officers = await Promise.all(Array.from({ length: 20 }, () => addPerson(agency)))
+  const site = await readRow<{ id: string }>(
+    "insert into sites (organization_id, name, address) values ($1, 'Mill', '9 Fir Avenue') returning id",
+    [agency],
+  )
   // The owner is on patrol herself.
   const callers = [owner, ...officers.slice(1)]
   const alerts = Array.from({ length: 40 }, (_, n) => ({
@@ -171,7 +175,7 @@ test('a bad night: every alert reaches each who should have it once, calls for h
       id: crypto.randomUUID(),
       type: n % 10 === 9 ? 'EMERGENCY' : 'FIRE',
       details: `Officer ${n} at Mill.`,
-      metadata: { severity: 'HIGH', siteName: 'Mill' },
+      metadata: { severity: 'HIGH', siteId: site.id, siteName: 'Mill' },
     },
   }))
   const [late] = alerts
@@ -202,6 +206,8 @@ test('a bad night: every alert reaches each who should have it once, calls for h
   )
   const mails = sent.map(({ to, text }) => `${to} ${/Officer \d+ at Mill\./.exec(text)}`)
   expect(mails.toSorted()).toEqual(expected.toSorted())
+  // Help must not drive to another client's site of the same name.
+  expect(sent.every(({ text }) => text.includes('Site: Mill, 9 Fir Avenue'))).toBe(true)
   const lastCall = sent.findLastIndex(({ text }) => text.includes('EMERGENCY'))
   // Four calls for help to two people, taken by both runs at once.
   expect(lastCall).toBeLessThan(16)

@@ -145,7 +145,9 @@ export function SimpleLiveOperationsView(props: SimpleLiveOperationsViewProps) {
                 <LiveSiteCard
                   key={site.id}
                   site={site}
-                  guards={guards.filter(({ assignedRoute }) => assignedRoute === site.name)}
+                  guards={guards.filter(({ siteId, assignedRoute }) =>
+                    siteId ? siteId === site.id : assignedRoute === site.name,
+                  )}
                   isUnknown={isUnknown}
                 />
               ))}
