@@ -98,7 +98,7 @@ function ToastItem({ toast, onDismiss }: { toast: Toast; onDismiss: () => void }
     <div
       {...(isNew ? { role: 'alert', 'aria-live': 'polite' } : { role: 'group' })}
       className={classNames(
-        'pointer-events-auto relative w-full max-w-96 overflow-hidden rounded-xl border bg-raised shadow-raised sm:w-96 sm:[--toast-from:16px_0]',
+        'pointer-events-auto relative w-full shrink-0 max-w-96 overflow-hidden rounded-xl border bg-raised shadow-raised sm:w-96 sm:[--toast-from:16px_0]',
         isNew && 'animate-toast-in',
       )}
     >

@@ -36,9 +36,10 @@ const REPORTED_IN_FULL = new Intl.DateTimeFormat('en-US', {
   hour: 'numeric',
   minute: '2-digit',
   second: '2-digit',
+  timeZoneName: 'short',
 })
 
 /** "Mar 5, 3:07 PM" */
 export const formatIncidentTime = (time: number) => REPORTED.format(time)
-/** "Tue, Mar 5, 2024, 3:07:09 PM" */
+/** "Tue, Mar 5, 2024, 3:07:09 PM PST": the site's own clock may show another day. */
 export const formatFullIncidentTime = (time: number) => REPORTED_IN_FULL.format(time)
