@@ -8,6 +8,7 @@ import type { ListedSite } from '../../types/site'
 import { type User, UserRole } from '../../types/user'
 import { classNames } from '../../utils/classNames'
 import { judgeExpiry } from '../../utils/guardCard'
+import { nameSitesApart } from '../../utils/siteNames'
 import { Button } from '../ui/Button'
 import { Card } from '../ui/Card'
 import { EmptyState } from '../ui/EmptyState'
@@ -49,7 +50,7 @@ export function SimpleLiveOperationsView(props: SimpleLiveOperationsViewProps) {
   const isOwn = (record: { organizationId?: string }) =>
     user.role === UserRole.SUPER_ADMIN || record.organizationId === organizationId
   const guards = useOpenIncidents(organizationId, live.guards).filter(isOwn)
-  const ownSites = sites.filter(isOwn)
+  const ownSites = nameSitesApart(sites.filter(isOwn))
   const cardCounts = countCredentialExpirations(guards)
   const shownGuards = guards.filter((guard) => matchesCardFilter(guard, cardFilter))
   const incidentCount = guards.filter(({ status }) => status === GuardStatus.INCIDENT).length

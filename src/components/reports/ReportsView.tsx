@@ -1,4 +1,5 @@
 import { FileText } from 'lucide-react'
+import { nameSitesApart } from '../../utils/siteNames'
 import { EmptyState } from '../ui/EmptyState'
 import { ReportTimeZone } from '../ui/reportTimeZone'
 import { SplitScreen } from '../ui/SplitScreen'
@@ -9,8 +10,9 @@ import { type ReportsViewProps, useReportsView } from './useReportsView'
 
 /** The reports with which officers close their shifts, for the administrators who answer for them. */
 export function ReportsView(props: ReportsViewProps) {
-  const { sites, user, organizationName } = props
-  const view = useReportsView(props)
+  const { user, organizationName } = props
+  const sites = nameSitesApart(props.sites)
+  const view = useReportsView({ ...props, sites })
   const { selected } = view
 
   return (

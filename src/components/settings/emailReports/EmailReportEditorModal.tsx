@@ -1,5 +1,6 @@
 import { Check, X } from 'lucide-react'
 import { DAY_OF_WEEK_LABELS, FREQUENCY_LABELS, REPORT_TYPE_LABELS } from '../../../types/scheduledReport'
+import { nameSitesApart } from '../../../utils/siteNames'
 import { Button, IconButton } from '../../ui/Button'
 import { Checkbox } from '../../ui/Checkbox'
 import { ConfirmDialog } from '../../ui/ConfirmDialog'
@@ -14,13 +15,6 @@ import { type ReportEditorInputs, useReportEditor } from './useReportEditor'
 
 const DAYS_OF_MONTH = Array.from({ length: 28 }, (_, index) => index + 1)
 const REPORT_TIMEZONES = listTimezones()
-
-type Place = ReportEditorInputs['sites'][number]
-
-/** Two clients may each have a "Main Gate". */
-function nameSite({ name, clientName }: Place, sites: Place[]): string {
-  return sites.filter((other) => other.name === name).length > 1 ? `${name}, ${clientName}` : name
-}
 
 interface EmailReportEditorModalProps extends ReportEditorInputs {
   guards: { id: string; name: string }[]
@@ -176,7 +170,7 @@ export function EmailReportEditorModal({ guards, ...inputs }: EmailReportEditorM
         </div>
         <FilterChips
           label="Filter by Sites (optional)"
-          options={sites.map((site) => ({ id: site.id, name: nameSite(site, sites) }))}
+          options={nameSitesApart(sites)}
           chosen={form.siteIds}
           onToggle={(id) => editor.toggleFilter('siteIds', id)}
         />

@@ -4,6 +4,7 @@ import type { ScheduledReport } from '../../../types/scheduledReport'
 import type { ListedSite } from '../../../types/site'
 import type { User } from '../../../types/user'
 import { findUnpaidSites, listReportNames } from '../../../utils/reportOffers'
+import { nameSitesApart } from '../../../utils/siteNames'
 import { Button } from '../../ui/Button'
 import { ConfirmDialog } from '../../ui/ConfirmDialog'
 import { EmptyState } from '../../ui/EmptyState'
@@ -29,7 +30,7 @@ export function EmailReportsView({ organizationId, sites = [], guards = [], user
   const { load, sendingIds, sendNow, save, remove } = useEmailReports(organizationId)
   const [dialog, setDialog] = useState<OpenDialog | null>(null)
   const close = () => setDialog(null)
-  const unpaid = findUnpaidSites(load.data?.reports ?? [], sites)
+  const unpaid = findUnpaidSites(load.data?.reports ?? [], nameSitesApart(sites))
   const openNew = () => setDialog({ kind: 'editor' })
 
   return (
