@@ -18,6 +18,7 @@ const EVENTS_PER_READ = 2000
 /** The client reads it, too: figures that lack something must not look whole. */
 const ENTRIES_MISSING =
   'What the officers recorded could not be read. Incidents, photos and scans may be missing: create this report again.'
+const NIGHT_BEFORE = 'What happened before the morning, in the night from the day before, is told under that day.'
 const EVENT_COLUMNS = 'id, shift_id, user_id, type, content, timestamp, location_lat, location_lng, audience, metadata'
 
 interface FieldEventRow {
@@ -74,11 +75,15 @@ export async function generateSiteReportSummary(
     logger.warn('Failed to fetch site field events, continuing without them:', error)
     return null
   })
+  const earlier = own.filter((report) => !isInRange(report))
   const summary = buildSiteReport({ siteId, startDate, endDate }, reports, events ?? [], {
     others,
     openShifts: open,
-    earlier: own.filter((report) => !isInRange(report)),
+    earlier,
   })
+  // Whoever asks for one day asks for what has happened on it.
+  const hasNight = earlier.some(({ shiftEndTime = 0 }) => shiftEndTime > startDate.getTime())
+  if (hasNight && days[0] === days[1]) summary.incompleteShiftWarnings.unshift(NIGHT_BEFORE)
   if (!openShifts || !events) summary.incompleteShiftWarnings.unshift(ENTRIES_MISSING)
   return summary
 }

@@ -15,7 +15,8 @@ it.each([
 ])('%s of %i hours ago on a page that has been open for %i hours: %s', (type, age, open, isShown) => {
   const now = 1000 * HOUR_MS
   const alert = { type, timestamp: now - age * HOUR_MS, read: false } as AdminAlert
-  expect(listPopUps([alert], now, now - open * HOUR_MS).news.length > 0).toBe(isShown)
+  const { incidents, routine } = listPopUps([alert], now, now - open * HOUR_MS)
+  expect(incidents.length + routine.length > 0).toBe(isShown)
 })
 
 it.each([

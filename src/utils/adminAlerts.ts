@@ -38,9 +38,9 @@ export function isGrave({ type }: AdminAlert): boolean {
 
 /**
  * What waits to be shown beside the calls for help, newest first: phones that were heard again, and those still silent.
- * Apart from them, since somebody may be looking for hours, the other news. Of these, severe incidents come before routine
- * ones, and wait until somebody has seen them, also those of the day before the page was opened: whoever takes over the
- * desk must know as well. Routine alerts come up for an hour; where no mail tells them, for a day.
+ * Apart from them, since somebody may be looking for hours, the other news. Severe incidents wait until somebody has seen
+ * them, also those of the day before the page was opened: whoever takes over the desk must know as well. Routine alerts come
+ * up beside them, for an hour; where no mail tells them, for a day.
  */
 export function listPopUps(alerts: AdminAlert[], now: number, openedAt: number) {
   const waiting = alerts.filter(({ type, read }) => !read && !TOLD_ELSEWHERE.includes(type))
@@ -49,14 +49,15 @@ export function listPopUps(alerts: AdminAlert[], now: number, openedAt: number) 
   const findFirst = (alert: AdminAlert) =>
     isGrave(alert) ? openedAt - DAY_MS : now - (MAILED_TYPES.includes(alert.type) ? HOUR_MS : DAY_MS)
   const recent = waiting.filter((alert) => !isSilence(alert) && readArrival(alert) > findFirst(alert))
-  const news = recent.filter((alert) => !isReturn(alert))
+  const routine = recent.filter((alert) => !isReturn(alert) && !isGrave(alert))
   return {
     returns: recent.filter(isReturn),
     // A silence goes on until the phone is heard, also over days on which the office is closed.
     silences: waiting.filter(
       (alert) => isSilence(alert) && !isOver(alert, alerts) && readArrival(alert) > now - 7 * DAY_MS,
     ),
-    news: news.some(isGrave) ? news.filter(isGrave) : news.filter((alert) => isSameNews(alert, news[0])),
+    incidents: recent.filter(isGrave),
+    routine: routine.filter((alert) => isSameNews(alert, routine[0])),
   }
 }
 

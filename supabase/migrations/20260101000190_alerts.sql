@@ -60,12 +60,15 @@ $$;
 create trigger follow_calling_officer before insert on public.admin_alerts
   for each row when (new.officer_id = auth.uid()) execute function app.follow_calling_officer();
 
--- Until an administrator has looked at the card, its officer cannot begin a patrol, and a post may stay empty.
+-- Until an administrator has looked at the card, its officer cannot begin a patrol, and a post may stay empty. Whoever joins
+-- may bring one that nobody has looked at elsewhere.
 create function app.ask_for_card_review() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
-  if tg_op = 'INSERT' or old.validation_status <> 'pending_review' then
+  if tg_op = 'INSERT'
+    or (old.validation_status, old.organization_id) is distinct from (new.validation_status, new.organization_id)
+  then
     insert into public.admin_alerts (type, officer_id, organization_id, details, metadata)
     select 'CREDENTIAL_REVIEW', p.id, p.organization_id,
       coalesce(nullif(p.name, ''), 'An officer') || '''s guard card waits for your approval. Until then the officer cannot start a patrol.',

@@ -36,7 +36,12 @@ async function openAgency() {
 test('the old agency has no more say over the sign-in, and a phone that knows only the old one can call for help', async () => {
   const { id, agency, client, accept } = person
   await client.from('user_sessions').insert({ user_id: id, organization_id: agency })
+  // Nobody has looked at the card yet.
+  const card = { user_id: id, front_image_url: 'a/front.jpg', validation_status: 'pending_review' }
+  await client.from('guard_cards').insert(card).throwOnError()
   expect((await accept()).data).toEqual({ organization_id: target, role: 'GUARD' })
+  const reviews = "select organization_id from admin_alerts where officer_id = $1 and type = 'CREDENTIAL_REVIEW'"
+  expect(await backend.sql(reviews, [id])).toContainEqual({ organization_id: target })
   const trail = "select actor_id, metadata from audit_logs where organization_id = $1 and action = 'user_deactivated'"
   expect(await backend.sql(trail, [agency])).toEqual([{ actor_id: id, metadata: { reason: 'Joined another agency' } }])
 

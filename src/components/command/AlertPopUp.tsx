@@ -33,7 +33,7 @@ export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organiza
   const { alerts, reload } = useAgencyAlerts({ user })
   const [openedAt] = useState(readTime)
   const [found, setFound] = useState<AdminAlert | null>(null)
-  const { returns, silences, news } = listPopUps(alerts, readTime(), openedAt)
+  const { returns, silences, incidents, routine } = listPopUps(alerts, readTime(), openedAt)
 
   function markSeen(seen: AdminAlert[]) {
     const ids = seen.map(({ id }) => id)
@@ -45,7 +45,8 @@ export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organiza
     <>
       <NewestAlert waiting={returns} people={people} markSeen={markSeen} />
       {/* Above those that stand for hours, of which a form leaves little in sight. */}
-      <NewestAlert waiting={news} people={people} markSeen={markSeen} />
+      <NewestAlert waiting={routine} people={people} markSeen={markSeen} />
+      <NewestAlert waiting={incidents} people={people} markSeen={markSeen} />
       {/* Each is looked for by somebody: none may hide another. */}
       <PopUpPlace className="max-h-64 overflow-y-auto">
         <AnimatePresence>
@@ -67,7 +68,7 @@ export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organiza
     <>
       {/* Those that pass by themselves wait until the page is in sight again. In the question whether one officer is safe,
           the others would be mistaken for them. */}
-      {!found && [...silences, ...news].some(isGrave) ? <InSight>{popUps}</InSight> : popUps}
+      {!found && silences.length + incidents.length > 0 ? <InSight>{popUps}</InSight> : popUps}
       {found && (
         <ConfirmDialog
           title={`Is ${readSender(found)} safe?`}

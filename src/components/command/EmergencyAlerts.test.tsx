@@ -253,7 +253,7 @@ it('names every silent phone at once, and turns from one severe incident to the 
   expect(read().map((stored: { read: boolean }) => stored.read)).toEqual([false, true, false, false, false])
 })
 
-it('pops up each lesser alert once: severe incidents first, and until they are seen', async () => {
+it('pops up each lesser alert once, severe incidents until they are seen, and hides none behind another', async () => {
   vi.useFakeTimers()
   store(
     alert('1', 'MISSED_SCAN', 'Gate 2', { metadata: { actionUrl: 'https://elsewhere.test/dashboard' } }),
@@ -271,10 +271,14 @@ it('pops up each lesser alert once: severe incidents first, and until they are s
   // Nobody is in the office for hours.
   await follow(() => vi.advanceTimersByTime(8_000_000))
   await receive(alert('6', 'MISSED_SCAN', 'Gate 4'))
-  expect(popUp()).toMatch(/^(?!.*Email sent).*Fence cut.*\+1 more/)
-  await follow(() => fireEvent.click(screen.getByRole('button', { name: 'Close alert' })))
+  expect(popUps()).toEqual([
+    expect.stringContaining('Gate 4'),
+    expect.stringMatching(/^(?!.*Email sent).*Fence cut.*\+1 more/),
+  ])
+  const [, closeIncident] = screen.getAllByRole('button', { name: 'Close alert' })
+  await follow(() => closeIncident && fireEvent.click(closeIncident))
 
-  expect(popUp()).toMatch(/^(?!.*more).*Smoke.* · arrived .*Email sent/)
+  expect(popUps()[1]).toMatch(/^(?!.*more).*Smoke.* · arrived .*Email sent/)
   await follow(() => fireEvent.click(screen.getByRole('button', { name: 'View details' })))
   expect(screen.getByRole('status').textContent).toBe('/dashboard?incident=b#/incidents')
   expect(popUp()).toContain('Gate 4')

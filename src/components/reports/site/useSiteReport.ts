@@ -11,6 +11,8 @@ import { parseDateKey, toLocalDateKey } from '../../../utils/reports/reportDateT
 import type { SiteReportModalProps } from './SiteReportModal'
 
 const logger = createLogger('SiteReportModal')
+const NO_REPORTS =
+  'No reports found for the selected site and date range. A night is told under the day on which it began.'
 const NO_MEDIA = new Map<string, ReportMediaItem[]>()
 
 interface Answer {
@@ -53,7 +55,7 @@ export function useSiteReport({ isOpen, sites, organizationId }: SiteReportModal
     try {
       const [start, end] = [parseDateKey(range.from, 'start'), parseDateKey(range.to, 'end')]
       const summary = await generateSiteReportSummary(siteId, start, end, organizationId, clientName)
-      return summary ? { summary } : { error: 'No reports found for the selected site and date range.' }
+      return summary ? { summary } : { error: NO_REPORTS }
     } catch (failure) {
       logger.error('Error generating site report:', failure)
       return { error: 'Failed to generate report. Please try again.' }
