@@ -11,6 +11,8 @@ export interface IncidentRecord {
   guardId: string
   siteName: string
   siteId: string
+  /** Two clients' sites may have one name. */
+  siteAddress?: string
   severity: IncidentSeverity
   category: IncidentCategory
   description: string

@@ -84,6 +84,11 @@ export function describeAlertTime(alert: AdminAlert): string {
   return `${formatMoment(occurredAt)} · ${describeDelay(occurredAt, arrival) ?? formatAge(occurredAt)}`
 }
 
+/** Two clients may each have a "Main Gate": help must find the right one. */
+export function readAddress({ metadata }: AdminAlert): string {
+  return typeof metadata?.siteAddress === 'string' ? metadata.siteAddress : ''
+}
+
 /** Milliseconds. */
 export function readArrival({ timestamp }: AdminAlert): number {
   return typeof timestamp === 'number' ? timestamp : Date.parse(timestamp)

@@ -22,6 +22,7 @@ export interface IncidentOrigin {
   guardName?: string | null
   siteId?: string | null
   siteName?: string | null
+  siteAddress?: string | null
 }
 
 export function toIncidentRecord(row: IncidentRow, origin: IncidentOrigin): IncidentRecord {
@@ -36,6 +37,7 @@ export function toIncidentRecord(row: IncidentRow, origin: IncidentOrigin): Inci
     guardName: origin.guardName || readText(metadata.guardName) || 'Unknown Officer',
     siteId: origin.siteId ?? '',
     siteName: origin.siteName || readText(metadata.siteName) || 'Unknown Site',
+    siteAddress: origin.siteAddress || undefined,
     severity: severity ?? IncidentSeverity.LOW,
     category: category ?? IncidentCategory.OTHER,
     description: readText(metadata.description) || row.content || '',

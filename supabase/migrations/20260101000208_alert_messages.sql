@@ -111,6 +111,22 @@ $$;
 create trigger add_phone before insert on public.admin_alerts
   for each row when (new.type = 'EMERGENCY') execute function app.add_phone();
 
+-- Two clients may each have a "Main Gate": help must find the right one.
+create function app.add_address() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  new.metadata := new.metadata || jsonb_strip_nulls(jsonb_build_object('siteAddress', (
+    select nullif(s.address, '') from public.sites s
+    where s.id::text = new.metadata ->> 'siteId' and s.organization_id = new.organization_id
+  )));
+  return new;
+end
+$$;
+-- By now the agency is known.
+create trigger tell_address before insert on public.admin_alerts
+  for each row when (new.metadata ? 'siteId') execute function app.add_address();
+
 -- Takes messages that are due, calls for help first. Two may ask at once: what one takes is due again for others only when
 -- that one must have ended, or has failed.
 create function public.claim_alert_messages(p_limit integer)
@@ -126,11 +142,10 @@ as $$
   ), claimed as (
     update public.outbox o set due_at = now() + interval '4 minutes' from due where o.id = due.id returning o.*
   )
-  select c.id, c.kind, c.payload, c.key, to_jsonb(a) || jsonb_build_object('officer', p.name, 'site_address', s.address)
+  select c.id, c.kind, c.payload, c.key, to_jsonb(a) || jsonb_build_object('officer', p.name)
   from claimed c
   join public.admin_alerts a on a.id = c.alert_id
   left join public.profiles p on p.id = a.officer_id
-  left join public.sites s on s.id::text = a.metadata ->> 'siteId' and s.organization_id = a.organization_id
   order by a.type <> 'EMERGENCY', c.id
 $$;
 revoke execute on function public.claim_alert_messages from public, anon, authenticated;

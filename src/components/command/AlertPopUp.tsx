@@ -15,6 +15,7 @@ import {
   isMailed,
   isSameNews,
   listPopUps,
+  readAddress,
   readSender,
 } from '../../utils/adminAlerts'
 import { classNames } from '../../utils/classNames'
@@ -223,6 +224,7 @@ function AlertCard({ alert, isMailed, waitingCount = 0, onNext, onClose, onFound
                 <Badge size="sm">+{waitingCount} more</Badge>
               </button>
             )}
+            {isGrave(alert) && readAddress(alert) && <span className="text-xs">{readAddress(alert)}</span>}
             <span className="font-mono text-xs text-muted-foreground">{describeAlertTime(alert)}</span>
             {isMailed && <span className="text-xs text-muted-foreground">Email sent to Admin.</span>}
           </div>

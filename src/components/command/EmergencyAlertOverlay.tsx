@@ -3,7 +3,7 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import { useAction } from '../../controllers/useAction'
 import { useNow } from '../../controllers/useNow'
 import type { AdminAlert } from '../../types/alert'
-import { describeAlertTime, findAlertPath, readSender } from '../../utils/adminAlerts'
+import { describeAlertTime, findAlertPath, readAddress, readSender } from '../../utils/adminAlerts'
 import { classNames } from '../../utils/classNames'
 import { AnimatePresence } from '../ui/AnimatePresence'
 import { Button, IconButton } from '../ui/Button'
@@ -118,6 +118,7 @@ function SosCard({ alert, isUnread, onAcknowledge, onViewOnMap, onOpen }: SosCar
           <p className="text-label text-destructive uppercase">Critical SOS</p>
           <h2 className="text-lg leading-tight font-bold wrap-anywhere">{sender}</h2>
           {rest && <p className="mt-1 line-clamp-4 text-sm wrap-anywhere">{rest}</p>}
+          {readAddress(alert) && <p className="mt-1 text-sm wrap-anywhere">{readAddress(alert)}</p>}
           <p className="mt-1 font-mono text-xs text-muted-foreground">{describeAlertTime(alert)}</p>
           {findAlertPath(alert) && (
             <Button variant="link" size="sm" className="-ml-3" onClick={() => onOpen(alert)}>

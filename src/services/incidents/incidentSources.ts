@@ -11,13 +11,13 @@ import { requireBackendClient } from '../backendClient'
 const logger = createLogger('IncidentService')
 
 const COLUMNS = 'id, timestamp, content, metadata, location_lat, location_lng'
-const NAMES = 'user_id, site_id, profiles!user_id(name), sites!site_id(name)'
+const NAMES = 'user_id, site_id, profiles!user_id(name), sites!site_id(name, address)'
 
 interface Names {
   user_id: string | null
   site_id: string | null
   profiles: { name: string | null } | null
-  sites: { name: string | null } | null
+  sites: { name: string | null; address: string | null } | null
   /** Of the shift: whoever has left has no profile here. */
   officer_name?: string | null
 }
@@ -120,5 +120,6 @@ function readOrigin(names: Names | null) {
     guardName: names?.profiles?.name ?? names?.officer_name,
     siteId: names?.site_id,
     siteName: names?.sites?.name,
+    siteAddress: names?.sites?.address,
   }
 }

@@ -28,12 +28,12 @@ interface AlertMessage {
     officer_id: string | null
     /** Null for one that is about nobody, or somebody without a name. */
     officer: string | null
-    site_address: string | null
     metadata: {
       [key: string]: unknown
       incidentId?: string
       actionUrl?: string
       siteName?: string
+      siteAddress?: string
       severity?: string
     } | null
     occurred_at: string | null
@@ -86,8 +86,8 @@ function composePush({ alert, payload: { tokens } }: AlertMessage) {
 }
 
 function composeMail({ alert, payload: { to }, key }: AlertMessage) {
-  const { type, details, officer_id, officer, site_address, metadata, occurred_at, timestamp } = alert
-  const { incidentId, siteName, severity, occurredAt } = metadata ?? {}
+  const { type, details, officer_id, officer, metadata, occurred_at, timestamp } = alert
+  const { incidentId, siteName, siteAddress, severity, occurredAt } = metadata ?? {}
   // An alert goes out whatever the project lacks.
   const action = Deno.env.get('APP_URL')
     ? { label: incidentId ? 'View Incident' : 'Open Dashboard', url: appUrl(findPath(alert)) }
@@ -97,7 +97,7 @@ function composeMail({ alert, payload: { to }, key }: AlertMessage) {
     details,
     guardName: officer || (officer_id ? 'Unknown Officer' : undefined),
     siteName,
-    siteAddress: site_address ?? undefined,
+    siteAddress,
     severity,
     incidentId,
     // As the phone's own clock showed it.

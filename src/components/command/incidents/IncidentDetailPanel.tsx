@@ -50,7 +50,10 @@ export const IncidentDetailPanel = memo(function IncidentDetailPanel(props: Inci
         <ReviewBox {...props} />
         <div className="grid grid-cols-2 gap-4">
           <Fact label="Officer">{incident.guardName}</Fact>
-          <Fact label="Site">{incident.siteName}</Fact>
+          <Fact label="Site">
+            {incident.siteName}
+            {incident.siteAddress && <p className="text-muted-foreground">{incident.siteAddress}</p>}
+          </Fact>
           <Fact label="Reported">{formatFullIncidentTime(incident.timestamp)}</Fact>
           <div className="flex flex-wrap items-center gap-x-3 gap-y-1.5 self-end">
             <SeverityMark severity={severity} word={severity} />
