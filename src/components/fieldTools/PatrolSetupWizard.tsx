@@ -3,6 +3,7 @@ import { createLogger } from '../../config/logger'
 import { MAP_ACCESS_TOKEN } from '../../config/mapboxConfig'
 import { useMediaQuery } from '../../controllers/useMediaQuery'
 import { countOf } from '../../utils/countOf'
+import { nameSitesApart } from '../../utils/siteNames'
 import { DraggableBottomSheet } from '../ui/DraggableBottomSheet'
 import { LoadingState } from '../ui/LoadingState'
 import { lazyWithRetryNamed } from '../ui/lazyWithRetry'
@@ -85,7 +86,7 @@ export function PatrolSetupWizard(props: PatrolSetupProps) {
             ) : (
               <NarrowSiteStep
                 setup={setup}
-                options={putNearFirst(sites, setup.location.userLocation).map(({ id, name }) => ({
+                options={putNearFirst(nameSitesApart(sites), setup.location.userLocation).map(({ id, name }) => ({
                   value: id,
                   label: name,
                 }))}
