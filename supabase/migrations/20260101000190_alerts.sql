@@ -145,6 +145,21 @@ create trigger answer_reviewed_alert after update on public.log_entries
   for each row when (new.type = 'INCIDENT' and new.metadata @> '{"reviewed": true}' and not old.metadata @> '{"reviewed": true}')
   execute function app.answer_reviewed_alert();
 
+create function app.answer_card_review() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  update public.admin_alerts a
+  set read = true, answered_at = now(), answered_by = auth.uid(),
+    answered_by_name = (select p.name from public.profiles p where p.id = auth.uid())
+  where a.officer_id = new.user_id and a.type = 'CREDENTIAL_REVIEW' and a.answered_at is null;
+  return null;
+end
+$$;
+create trigger answer_review after update on public.guard_cards
+  for each row when (old.validation_status = 'pending_review' and new.validation_status <> 'pending_review')
+  execute function app.answer_card_review();
+
 -- Whoever takes the review back, perhaps of the wrong incident, has dealt with nothing: all desks read of it again.
 create function app.reopen_alert() returns trigger
 language plpgsql security definer set search_path = ''

@@ -91,4 +91,6 @@ test('the office hears of a card that waits for its approval, once', async () =>
     [officer.id],
   )
   expect(alerts).toEqual([{ type: 'CREDENTIAL_REVIEW', is_mailed: true }])
+  await backend.sql("update guard_cards set validation_status = 'validated' where user_id = $1", [officer.id])
+  expect(await readRow('select read from admin_alerts where officer_id = $1', [officer.id])).toEqual({ read: true })
 })
