@@ -88,11 +88,16 @@ test('calls lie over the guided tour, and those below the edge of the screen are
   await acknowledge(page, 'Sixth')
   await expect(card(page, 'Sixth')).toHaveCount(0)
   const more = button(page, /more below/)
-  await expect(more).toBeVisible()
-  await expect(async () => {
-    if (await more.isVisible()) await more.click()
-    await expect(card(page, 'First')).toBeInViewport({ ratio: 0.9, timeout: 1000 })
-  }).toPass()
+  // The cards are larger on a wall.
+  for (const viewport of [page.viewportSize(), { width: 1920, height: 1080 }]) {
+    if (viewport) await page.setViewportSize(viewport)
+    await card(page, 'Fifth').scrollIntoViewIfNeeded()
+    await expect(more).toBeInViewport()
+    await expect(async () => {
+      if (await more.isVisible()) await more.click()
+      await expect(card(page, 'First')).toBeInViewport({ ratio: 0.9, timeout: 1000 })
+    }).toPass()
+  }
 })
 
 test('a screen says that it will be signed out, and afterwards that no calls arrive', async ({ page }) => {

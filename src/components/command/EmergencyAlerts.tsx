@@ -49,7 +49,7 @@ export function EmergencyAlerts({ user, isOnPatrol, openDashboard }: EmergencyAl
           // Below the patrol's own bar, one at a time: whoever patrols must be able to call for help beside them.
           isOnPatrol
             ? 'top-[calc(4rem+var(--spacing-safe-top))] max-h-72'
-            : 'top-[max(1.25rem,var(--spacing-safe-top))] max-h-[calc(100dvh-2.5rem)]',
+            : 'top-[max(1.25rem,var(--spacing-safe-top))] max-h-[calc(100dvh-2.5rem)] min-[112rem]:max-h-[calc(100dvh/1.4-2.5rem)]',
         )}
       >
         <EmergencyAlertOverlay
