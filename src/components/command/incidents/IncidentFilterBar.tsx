@@ -2,6 +2,7 @@ import { IncidentSeverity } from '../../../types/log'
 import type { ListedSite } from '../../../types/site'
 import { type User, UserRole } from '../../../types/user'
 import { countOf } from '../../../utils/countOf'
+import { nameSitesApart } from '../../../utils/siteNames'
 import { FilterBar } from '../../ui/FilterBar'
 import { INCIDENT_CATEGORY_STYLES } from '../../ui/incidentStyles'
 import { Select } from '../../ui/Select'
@@ -63,7 +64,7 @@ export function IncidentFilterBar({ filters, sites, officers, foundCount, onClea
         size="sm"
         className="w-36!"
         value={choices.siteId}
-        options={list('All Sites', sites)}
+        options={list('All Sites', nameSitesApart(sites))}
         onChange={({ target }) => choose({ siteId: target.value })}
       />
       <Select

@@ -1,3 +1,5 @@
+import { groupBy } from '../../../../src/utils/groupBy.ts'
+import { nameSitesApart } from '../../../../src/utils/siteNames.ts'
 import type { Admin } from '../caller.ts'
 import { unwrap } from '../clients.ts'
 import { count } from '../scheduledReports/words.ts'
@@ -215,21 +217,24 @@ async function readCompliance({ client, organizationId }: Admin, clock: Assistan
   const rows = unwrap(
     await client
       .from('shift_reports')
-      .select('site_name, compliance_score')
+      .select('site_id, site_name, client_name, compliance_score')
       .eq('organization_id', organizationId)
       .gte('shift_end_time', new Date(clock.now - 7 * DAY_MS).toISOString())
       .not('compliance_score', 'is', null)
-      .overrideTypes<{ site_name: string | null; compliance_score: number }[], { merge: false }>(),
+      .order('shift_end_time')
+      .overrideTypes<
+        { site_id: string | null; site_name: string | null; client_name: string | null; compliance_score: number }[],
+        { merge: false }
+      >(),
   )
-  const bySite = new Map<string, number[]>()
-  for (const { site_name: site, compliance_score: score } of rows) {
-    const name = site ?? 'Unnamed site'
-    bySite.set(name, [...(bySite.get(name) ?? []), score])
-  }
-  const lines = [...bySite]
-    .map(([site, scores]) => ({ site, mean: scores.reduce((sum, score) => sum + score, 0) / scores.length, scores }))
+  const sites = [...groupBy(rows, ({ site_id: id, site_name: name }) => id ?? name).values()].map((own) => {
+    const { site_name: name, client_name: clientName } = own.at(-1) ?? {}
+    const mean = own.reduce((sum, { compliance_score: score }) => sum + score, 0) / own.length
+    return { name: name ?? 'Unnamed site', clientName: clientName ?? 'no client', mean, shiftCount: own.length }
+  })
+  const lines = nameSitesApart(sites)
     .sort((one, other) => one.mean - other.mean)
-    .map(({ site, mean, scores }) => `**${site}**: ${Math.round(mean)} % over ${count(scores.length, 'shift')}`)
+    .map(({ name, mean, shiftCount }) => `**${name}**: ${Math.round(mean)} % over ${count(shiftCount, 'shift')}`)
   return writeSection('Checkpoint compliance of the last 7 days', lines, 'No shift of the last 7 days has a score.')
 }
 

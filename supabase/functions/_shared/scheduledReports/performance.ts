@@ -28,10 +28,11 @@ export async function composePerformance({ source, period }: ReportContext): Pro
   const shiftsOf = groupBy(shifts, ({ officerId }) => officerId)
   const incidentsOf = groupBy(incidents, ({ officerId }) => officerId)
   const officers = [...groupBy([...shifts, ...incidents], ({ officerId }) => officerId)]
-    .map(([id, [first]]) => {
+    .map(([id, entries]) => {
       const own = shiftsOf.get(id) ?? []
       return {
-        name: first?.officer ?? '',
+        // As the other papers, which know a new name at once.
+        name: (own.at(-1) ?? entries.at(-1))?.officer ?? '',
         own,
         compliance: average(own, 'compliance'),
         trust: average(own, 'trust'),
