@@ -93,7 +93,6 @@ function createOperations(store: PatrolStore) {
       void loadOperations().then(({ clearPatrolSession }) => clearPatrolSession(store, options)),
     setWriting(isWriting) {
       store.writingSince = isWriting ? Date.now() : 0
-      if (isWriting) store.set({ isHere: true })
     },
     persistCheckpointLastScanned: store.persistCheckpointLastScanned,
   } satisfies Partial<PatrolContextValue>

@@ -43,7 +43,7 @@ export interface PatrolContextValue {
   startPatrol: (site: Site, options?: PatrolStartOptions) => Promise<boolean>
   endShift: (end?: ShiftEnd) => Promise<boolean>
   restoreSession: () => Promise<void>
-  /** An administrator goes on with this device. */
+  /** Somebody works with the patrol on this device. */
   takeUpPatrol: () => void
   /** Drops the patrol on this device alone. */
   clearPatrolSession: (options?: ClearPatrolOptions) => void

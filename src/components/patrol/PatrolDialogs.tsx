@@ -35,7 +35,7 @@ interface PatrolDialogsProps {
 
 /** The field tools over the patrol screen, each there only while open. */
 export function PatrolDialogs({ view, userId, site, shiftStartTime, shiftId, endShift, endWalk }: PatrolDialogsProps) {
-  const { setWriting } = usePatrol()
+  const { setWriting, takeUpPatrol } = usePatrol()
   const toast = useToast()
   const { currentLocation, selfGuard, logs, pendingCheckInLocation } = view
   const siteLocation = site.location && { lat: site.location.lat, lng: site.location.lng }
@@ -47,6 +47,11 @@ export function PatrolDialogs({ view, userId, site, shiftStartTime, shiftId, end
     setWriting(isWriting)
     return () => setWriting(false)
   }, [isWriting, setWriting])
+  // The end of a forgotten watch is asked for by itself, also on a phone that has lain at home all night.
+  const isWorking = isWriting && view.forgottenSince === null
+  useEffect(() => {
+    if (isWorking) takeUpPatrol()
+  }, [isWorking, takeUpPatrol])
 
   useEffect(() => {
     const timer = setTimeout(() => void preloadFieldTools(), APP_START_MS - performance.now())
