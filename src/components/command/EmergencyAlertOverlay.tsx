@@ -117,7 +117,7 @@ function SosCard({ alert, isUnread, onAcknowledge, onViewOnMap, onOpen }: SosCar
         <div className="min-w-0 flex-1">
           <p className="text-label text-destructive uppercase">Critical SOS</p>
           <h2 className="text-lg leading-tight font-bold wrap-anywhere">{sender}</h2>
-          {rest && <p className="mt-1 line-clamp-4 text-sm wrap-anywhere">{rest}</p>}
+          {rest && <p className="mt-1 line-clamp-8 text-sm wrap-anywhere">{rest}</p>}
           {readAddress(alert) && <p className="mt-1 text-sm wrap-anywhere">{readAddress(alert)}</p>}
           <p className="mt-1 font-mono text-xs text-muted-foreground">{describeAlertTime(alert)}</p>
           {findAlertPath(alert) && (

@@ -64,13 +64,17 @@ export function CommandMetrics({ snapshot, siteCount, isLive, now, onNavigateToT
       </Metric>
       <Metric
         label="Compliance"
-        value={complianceRate.toFixed(1)}
-        unit="%"
         mark="30-DAY"
-        note={<Trend points={complianceTrend} />}
-        tone={complianceTrend >= 0 ? 'success' : 'danger'}
+        {...(complianceRate === null
+          ? { value: 'N/A' }
+          : {
+              value: complianceRate.toFixed(1),
+              unit: '%',
+              note: <Trend points={complianceTrend} />,
+              tone: complianceTrend >= 0 ? 'success' : 'danger',
+            })}
       >
-        <SegmentMeter label="Compliance" value={complianceRate} animated={false} />
+        <SegmentMeter label="Compliance" value={complianceRate ?? 0} animated={false} />
       </Metric>
       <Metric
         label="Incidents"

@@ -10,8 +10,8 @@ const MAX_FEED_ITEMS = 100
 export interface CommandCenterSnapshot {
   organizationId?: string
   activeGuardsCount: number
-  /** Percent. */
-  complianceRate: number
+  /** Percent; null where no watch has a score. */
+  complianceRate: number | null
   /** Percentage points. */
   complianceTrend: number
   incidentCount: number
@@ -28,7 +28,7 @@ export interface CommandCenterSnapshot {
 /** What an agency without any records has. */
 export const EMPTY_SNAPSHOT: CommandCenterSnapshot = {
   activeGuardsCount: 0,
-  complianceRate: 0,
+  complianceRate: null,
   complianceTrend: 0,
   incidentCount: 0,
   avgShiftDuration: 0,

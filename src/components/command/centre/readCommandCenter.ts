@@ -36,7 +36,7 @@ export async function readCommandCenter(organizationId: string): Promise<Command
   return {
     organizationId,
     activeGuardsCount,
-    complianceRate: summary.avgComplianceRate,
+    complianceRate: trend.some((day) => day.totalCheckpoints > 0) ? summary.avgComplianceRate : null,
     complianceTrend: computeComplianceTrend(trend),
     incidentCount,
     avgShiftDuration: summary.avgPatrolDuration,

@@ -110,11 +110,11 @@ function listApprovals(times: WorkedTime[]): FactTable[] {
   return [{ title: 'Approved since the last report', isSum: true, columns: ['Officer', 'Hours'], rows, empty: 'None.' }]
 }
 
-/** Approvals count the hours as they were told; whoever pays by them alone would pay what was corrected. */
+/** Approvals count the hours as they were told: together with the corrections above they are what is to be paid. */
 function describeChange(times: WorkedTime[]): string {
   const change = round(sumHours(times.filter(({ approvedHours }) => approvedHours > 0)))
   if (change === 0) return ''
-  return ` Pay ${writeHours(Math.abs(change))} ${change > 0 ? 'more' : 'less'} for them: they were corrected, as the worked times tell.`
+  return ` They were told so; the correction to ${writeHours(Math.abs(change))} ${change > 0 ? 'more' : 'less'} is in the sums above.`
 }
 
 /** Nobody works less than nothing: what earlier reports told too many of is said by itself. */
