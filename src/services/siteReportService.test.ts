@@ -10,6 +10,12 @@ const report = (siteId: string) => generateSiteReportSummary(siteId, start, end,
 
 it('tells a whole busy month, without chats and internal notes', async () => {
   const siteId = await addSite(officer.organizationId, 'Terminal')
+  // Somebody began at the wrong site, and saw it.
+  await backend.sql(
+    `insert into shift_reports (organization_id, guard_id, site_id, status, date, shift_start_time, shift_end_time)
+     values ($1, gen_random_uuid(), $2, 'COMPLETED', '2026-03-05', '2026-03-05T12:00Z', '2026-03-05T12:00:02Z')`,
+    [officer.organizationId, siteId],
+  )
   expect(await report(siteId)).toBeNull()
   await backend.sql(
     `insert into shift_reports (organization_id, guard_id, guard_name, site_id, site_name, status, date, duration_hours,

@@ -5,6 +5,7 @@ import type { ShiftReport } from '../types/shiftReport'
 import type { SiteFieldEvent, SiteReportSummary } from '../types/siteReport'
 import { splitIntoBatches } from '../utils/batches'
 import { type ClientOfSite, isSameClient } from '../utils/clientOfSite'
+import { isMistakenShift } from '../utils/reports/mistakenShift'
 import { toDateKey, toLocalDateKey } from '../utils/reports/reportDateTime'
 import { buildSiteReport } from '../utils/reports/siteReport'
 import { logFailure, MAX_IDS_PER_REQUEST, readAllPages, readAnswer } from './backend/backendAnswers'
@@ -56,10 +57,14 @@ export async function generateSiteReportSummary(
   const days = [toDateKey(startDate), toDateKey(endDate)] as const
   // The night before guards the first morning.
   const dayBefore = new Date(startDate.getTime() - DAY_MS)
-  const [found, openShifts] = await Promise.all([
+  const [stored, openShifts] = await Promise.all([
     fetchSiteReports(siteId, dayBefore, endDate, organizationId),
     fetchOpenShifts(siteId, days).catch(() => null),
   ])
+  const found = stored.filter(
+    ({ shiftStartTime, shiftEndTime, status }) =>
+      !isMistakenShift(shiftStartTime, shiftEndTime) || status === 'INCIDENT_REVIEW',
+  )
   const isInRange = ({ date }: ShiftReport) => toLocalDateKey(date) >= days[0]
   const newest = found.findLast(
     (report) => isInRange(report) && (clientName === undefined || report.clientName === clientName),

@@ -529,7 +529,9 @@ describe('The delivery', () => {
     expect((await readMails())[0]?.text).toContain('so no longer approved: 7.37 hours.')
     await backend.sql("update time_logs set status = 'ADJUSTED', end_time = $2 where id = $1", [log?.id, toHours(4)])
     expect(await tell()).toMatchObject({ hours: -1, pending_hours: 0 })
-    expect((await readMails())[0]?.text).toContain('Approved since the last report: 5 hours. They were told so; the correction to 1 hour less is in the sums above.')
+    expect((await readMails())[0]?.text).toContain(
+      'Approved since the last report: 5 hours. They were told so; the correction to 1 hour less is in the sums above.',
+    )
     expect(await tell(Date.now() + DAY_MS)).toMatchObject({ shifts: 0, hours: 0 })
     expect((await readMails())[0]?.text).not.toContain('pproved ')
   })

@@ -3,6 +3,7 @@ import type { ScheduleColumns } from '../../../../src/types/scheduledReport.ts'
 import { splitIntoBatches } from '../../../../src/utils/batches.ts'
 import { type ClientOfSite, isSameClient } from '../../../../src/utils/clientOfSite.ts'
 import { groupBy } from '../../../../src/utils/groupBy.ts'
+import { isMistakenShift } from '../../../../src/utils/reports/mistakenShift.ts'
 import { describeCorrection, UNFINISHED } from '../../../../src/utils/reports/reportState.ts'
 import { Refusal } from '../answers.ts'
 import { unwrap } from '../clients.ts'
@@ -155,7 +156,7 @@ export function createReportSource(
     return rows
       .filter((row) => isTold(row.guard_id, row.site_id, row.shifts))
       .map((row) => toShift(readShiftAt(row, due), usualZone))
-      .filter((shift) => !isMistake(shift.start, shift.end) || shift.incidents.length > 0)
+      .filter((shift) => !isMistakenShift(shift.start, shift.end) || shift.incidents.length > 0)
   }
 
   /** Shifts of earlier mails whose times or compliance have changed since the last one. */
@@ -245,7 +246,7 @@ export function createReportSource(
     const open = rows.filter(
       (row) =>
         (isForPayroll ? isWanted(row.user_id) && isWantedSite(row.site_id) : isTold(row.user_id, row.site_id, row)) &&
-        !isMistake(Date.parse(row.start_time), row.end_time === null ? null : Date.parse(row.end_time)) &&
+        !isMistakenShift(Date.parse(row.start_time), row.end_time === null ? null : Date.parse(row.end_time)) &&
         !row.shift_reports.some(({ created_at }) => Date.parse(created_at) < period.due.getTime()),
     )
     const ended = open.filter(({ end_time }) => end_time !== null && Date.parse(end_time) < period.due.getTime()).length
@@ -426,11 +427,6 @@ function unwrapWhole<Row>(answer: Parameters<typeof unwrap<Row[]>>[0]): Row[] {
 /** Only its reports still know a deleted site, whose last hours must be paid. */
 function findSite({ shifts }: WorkedRow): string | null {
   return shifts?.original_site_id ?? shifts?.shift_reports[0]?.site_id ?? null
-}
-
-/** Whoever begins at the wrong site ends it at once, and is not paid for it. */
-function isMistake(start: number | null, end: number | null): boolean {
-  return start !== null && end !== null && start <= end && end < start + 60_000
 }
 
 function toShift(row: ShiftRow, usualZone: string): Shift {
