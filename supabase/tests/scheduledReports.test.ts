@@ -491,8 +491,8 @@ describe('The delivery', () => {
     const start = Date.now() - 2 * DAY_MS
     const toHours = (hours: number) => new Date(start + hours * 3_600_000)
     const [log] = await backend.sql(
-      `insert into time_logs (user_id, organization_id, date, start_time, end_time, created_at)
-       values ($1, $2, $3::timestamptz, $3, $4::timestamptz, $4) returning id`,
+      `insert into time_logs (user_id, organization_id, date, start_time, end_time, created_at, metadata)
+       values ($1, $2, $3::timestamptz, $3, $4::timestamptz, $4, '{"autoEnded": true}') returning id`,
       [guard.id, organizationId, toHours(0), toHours(1)],
     )
     // No mail has told anything of it.
@@ -509,6 +509,7 @@ describe('The delivery', () => {
     // Whoever makes a report tries it at once, before its first mail.
     await deliverScheduledReport(await readSchedule(id), guard.id, start - 9 * DAY_MS)
     expect(await tell(start + DAY_MS)).toMatchObject({ shifts: 1, hours: 1 })
+    expect((await readMails())[0]?.text).toContain('Ended by itself when the phone was last heard.')
     await backend.sql('update time_logs set end_time = $2 where id = $1', [log?.id, toHours(8.034)])
     expect(await tell()).toMatchObject({ shifts: 0, hours: 7.03 })
     expect((await readMails())[0]?.text).toContain('Changed; an earlier report told 1 hour.')

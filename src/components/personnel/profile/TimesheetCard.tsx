@@ -72,6 +72,9 @@ function TimesheetRow({ log, onApprove, onAdjust }: TimesheetRowProps) {
         <Badge size="sm" variant={STATUS_VARIANTS[log.status]} className="font-sans">
           {log.status}
         </Badge>
+        {log.metadata?.autoEnded === true && log.status !== TimeLogStatus.ADJUSTED && (
+          <span className="font-sans text-warning">Ended by itself when the phone was last heard</span>
+        )}
       </div>
       <div className="flex shrink-0 items-center gap-1">
         {log.status === TimeLogStatus.PENDING && (

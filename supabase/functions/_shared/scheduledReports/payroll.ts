@@ -81,7 +81,13 @@ export async function composePayroll({ source, period }: ReportContext): Promise
         rows: officers.flat().map((time) => ({
           name: time.officer,
           note: clock.span(time.start, time.end, time.timeZone),
-          text: time.toldHours === null ? undefined : `Changed; an earlier report told ${writeHours(time.toldHours)}.`,
+          text:
+            [
+              time.toldHours !== null && `Changed; an earlier report told ${writeHours(time.toldHours)}.`,
+              time.isAutoEnded && 'Ended by itself when the phone was last heard.',
+            ]
+              .filter(Boolean)
+              .join(' ') || undefined,
           values: [capitalize(time.status), writeNumber(time.hours)],
         })),
         empty,

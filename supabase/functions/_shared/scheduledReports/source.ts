@@ -90,6 +90,8 @@ export interface WorkedTime {
   /** Of hours that still waited for approval in an earlier report; less than nothing where they wait again. */
   approvedHours: number
   status: string
+  /** Nobody has ended the watch: more may have been worked. */
+  isAutoEnded: boolean
 }
 
 /**
@@ -270,7 +272,7 @@ export function createReportSource(
       await client
         .from('time_logs')
         .select(
-          'user_id, date, first_date, is_told, start_time, end_time, status, earlier_times, created_at, shifts(officer_name, original_site_id, timezone, shift_reports(site_id))',
+          'user_id, date, first_date, is_told, start_time, end_time, status, metadata, earlier_times, created_at, shifts(officer_name, original_site_id, timezone, shift_reports(site_id))',
         )
         .eq('organization_id', organizationId)
         .not('end_time', 'is', null)
@@ -409,6 +411,7 @@ interface WorkedRow extends ChangedRow {
   is_told: boolean
   created_at: string
   status: string
+  metadata: { autoEnded?: boolean } | null
   shifts: {
     officer_name: string | null
     original_site_id: string | null
@@ -502,5 +505,6 @@ function toWorkedTime(row: WorkedRow, moment: string, name: string | null | unde
     hours: countHours(times),
     timeZone: chooseTimeZone(row.shifts?.timezone, usualZone),
     status: readAt(row, moment).status,
+    isAutoEnded: row.metadata?.autoEnded === true && row.status !== 'ADJUSTED',
   }
 }
