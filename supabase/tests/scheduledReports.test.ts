@@ -232,6 +232,18 @@ it('A guarded post without checkpoints is told as guarded in the compliance repo
   expect(await tell([LAKESIDE_TOWER])).toMatch(/No checkpoints were due in \d+ shifts?\./)
 })
 
+it('Two clients’ sites of one name are told apart', async () => {
+  const { id } = await readRow(
+    "insert into sites (organization_id, name, client_name) values ($1, 'Lakeside Tower', 'Mill') returning id",
+    [organizationId],
+  )
+  await send(await addSchedule({ site_ids: [LAKESIDE_TOWER] }))
+  const text = (await readMails())[0]?.text
+  expect(text).toMatch(/^- Lakeside Tower, Merritt Property Group: Shifts/m)
+  expect(text).not.toMatch(/Lakeside Tower(?!, Merritt)/)
+  await backend.sql('delete from sites where id = $1', [id])
+})
+
 it('A renamed site goes by its newest name', async () => {
   await backend.sql(
     `update shift_reports set site_name = 'Old Tower'

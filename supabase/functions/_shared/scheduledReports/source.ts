@@ -130,6 +130,22 @@ export function createReportSource(
     return isTheirs
   }
 
+  let sharedNames: Promise<Set<string>> | undefined
+  async function readSharedNames(): Promise<Set<string>> {
+    const sites = unwrap(await client.from('sites').select('name').eq('organization_id', organizationId))
+    const names: string[] = sites.map(({ name }) => name)
+    return new Set(names.filter((name, index) => names.indexOf(name) !== index))
+  }
+  /** Two clients may each have a "Main Gate": the answer calls a shift's site so that no other can be meant. */
+  async function prepareNames() {
+    sharedNames ??= readSharedNames()
+    const shared = await sharedNames
+    return <Place extends { site_name: string | null }>(place: Place, shift: ClientOfSite | null): Place =>
+      shift?.client_name && shared.has(place.site_name ?? '')
+        ? { ...place, site_name: `${place.site_name}, ${shift.client_name}` }
+        : place
+  }
+
   let shifts: Promise<Shift[]> | undefined
   function readShifts(): Promise<Shift[]> {
     shifts ??= readNewShifts()
@@ -155,9 +171,10 @@ export function createReportSource(
         .overrideTypes<(ShiftRow & ChangedRow)[], { merge: false }>(),
     )
     // What is corrected while the mail is on its way, the next one tells as a correction.
+    const nameSite = await prepareNames()
     return rows
       .filter((row) => isTold(row.guard_id, row.site_id, row.shifts))
-      .map((row) => toShift(readShiftAt(row, due), usualZone))
+      .map((row) => toShift(nameSite(readShiftAt(row, due), row.shifts), usualZone))
       .filter((shift) => !isMistakenShift(shift.start, shift.end) || shift.incidents.length > 0)
   }
 
@@ -176,10 +193,11 @@ export function createReportSource(
         .order('shift_start_time')
         .overrideTypes<(ShiftRow & ChangedRow)[], { merge: false }>(),
     )
+    const nameSite = await prepareNames()
     return rows.flatMap((row) => {
       if (row.first_date < firstDay) return []
       const before = toShift(readShiftAt(row, told.at), usualZone)
-      const shift = toShift(readShiftAt(row, due), usualZone)
+      const shift = toShift(nameSite(readShiftAt(row, due), row.shifts), usualZone)
       const isSame = shift.start === before.start && shift.end === before.end && shift.compliance === before.compliance
       return !isSame && isTold(row.guard_id, row.site_id, row.shifts) ? [{ ...shift, before }] : []
     })
@@ -205,6 +223,7 @@ export function createReportSource(
         .lt('created_at', due)
         .overrideTypes<LateIncidentRow[], { merge: false }>(),
     )
+    const nameSite = await prepareNames()
     return rows.flatMap((row) => {
       if (!row.shifts) {
         const place = {
@@ -218,7 +237,7 @@ export function createReportSource(
       if (!told || !report || report.first_date > told.day || Date.parse(report.created_at) >= Date.parse(told.at))
         return []
       return isTold(report.guard_id, report.site_id, row.shifts)
-        ? [toIncident(row, report.guard_id, report, usualZone)]
+        ? [toIncident(row, report.guard_id, nameSite(report, row.shifts), usualZone)]
         : []
     })
   }
