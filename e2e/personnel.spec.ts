@@ -353,4 +353,9 @@ test('the menu leads from a profile back to the list, also from one that the add
     await page.locator('#nav-personnel').click()
     await expect(profile).toBeHidden()
   }
+  await button(page, 'Ruben Castillo').click()
+  await expect(profile).toBeVisible()
+  await page.goBack()
+  await expect(profile).toBeHidden()
+  await expect(button(page, 'Ruben Castillo')).toBeVisible()
 })

@@ -198,4 +198,7 @@ test('an opened report names site and day in full on a phone, and its maps leave
   const scan = page.getByRole('listitem').filter({ hasText: 'Verified Checkpoint: Main Gate' }).first()
   await expect(scan.getByRole('img', { name: 'Location Verification' })).toBeVisible()
   expect((await scan.boundingBox())?.height).toBeLessThan(170)
+  await page.goBack()
+  await expect(page.getByPlaceholder('Search reports...'), 'the list as it was left').toHaveValue('Marcus Reed')
+  await expect(subject).toBeHidden()
 })

@@ -9,6 +9,7 @@ import { ScreenFrame } from '../ui/ScreenFrame'
 import { Select } from '../ui/Select'
 import { SkeletonPersonnelCard } from '../ui/Skeleton'
 import { TabGroup } from '../ui/TabGroup'
+import { useBackToClose } from '../ui/useBackToClose'
 import { getPersonnelCardStatus } from './card/guardCardStatus'
 import { InvitationSections } from './invitations/InvitationSections'
 import { InviteDialog } from './invitations/InviteDialog'
@@ -24,6 +25,7 @@ export function PersonnelView(props: PersonnelViewProps) {
   const view = usePersonnelView(props)
   const { list, sync, person, removalCandidate } = view
   const isProfileOpen = view.openedId !== null && (person.status !== 'loaded' || person.data !== null)
+  useBackToClose(isProfileOpen, view.close)
 
   return (
     <div className="relative h-full overflow-hidden">

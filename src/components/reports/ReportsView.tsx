@@ -3,6 +3,7 @@ import { nameSitesApart } from '../../utils/siteNames'
 import { EmptyState } from '../ui/EmptyState'
 import { ReportTimeZone } from '../ui/reportTimeZone'
 import { SplitScreen } from '../ui/SplitScreen'
+import { useBackToClose } from '../ui/useBackToClose'
 import { ReportDetailPane } from './detail/ReportDetailPane'
 import { ReportListPanel } from './list/ReportListPanel'
 import { SiteReportModal } from './site/SiteReportModal'
@@ -14,6 +15,7 @@ export function ReportsView(props: ReportsViewProps) {
   const sites = nameSitesApart(props.sites)
   const view = useReportsView({ ...props, sites })
   const { selected } = view
+  useBackToClose(selected !== null, () => view.select(null))
 
   return (
     <>

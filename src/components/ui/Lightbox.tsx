@@ -5,6 +5,7 @@ import { capitalize } from '../../utils/capitalize'
 import { IconButton } from './Button'
 import { MotionDiv } from './MotionDiv'
 import { FADE_MOTION } from './motionPresets'
+import { useBackToClose } from './useBackToClose'
 import { useReturnedFocus } from './useReturnedFocus'
 
 interface LightboxProps {
@@ -29,6 +30,7 @@ export function Lightbox({ subject, onClose, onPrevious, onNext, children, capti
     next: 'Next media item',
   }
   const giveFocusBack = useReturnedFocus()
+  useBackToClose(true, onClose)
   const hearArrows = useEffectEvent(({ key }: KeyboardEvent) => {
     if (key === 'ArrowLeft') onPrevious?.()
     if (key === 'ArrowRight') onNext?.()

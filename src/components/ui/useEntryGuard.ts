@@ -85,8 +85,8 @@ export function useEntryGuard({ isForm, isSaved, isLocked, onClose }: EntryGuard
   }
 }
 
-const isHolding = (id: string) => window.history.state?.heldBy === id
+export const isHolding = (id: string) => window.history.state?.heldBy === id
 
-function holdBack(id: string): void {
+export function holdBack(id: string): void {
   if (!isHolding(id)) window.history.pushState({ ...window.history.state, heldBy: id }, '')
 }
