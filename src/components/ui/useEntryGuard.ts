@@ -37,8 +37,12 @@ export function useEntryGuard({ isForm, isSaved, isLocked, onClose }: EntryGuard
   const hearBack = useEffectEvent(() => {
     if (isHolding(id)) return
     if (isLocked) holdBack(id)
-    else if (hasEntries) ask()
-    else onClose()
+    else if (question) keepEditing()
+    else if (hasEntries) {
+      // On phones, a second Back takes the question back.
+      holdBack(id)
+      ask()
+    } else onClose()
   })
   // The field that was left for this question may have been saved meanwhile.
   const isAnswered = question !== null && isSaved
@@ -71,16 +75,18 @@ export function useEntryGuard({ isForm, isSaved, isLocked, onClose }: EntryGuard
     else leave?.()
   }
 
+  function keepEditing() {
+    if (question?.from instanceof HTMLElement) question.from.focus()
+    setQuestion(null)
+    holdBack(id)
+  }
+
   return {
     hasEntries,
     isAsking: question !== null,
     ask,
     touch: () => isForm && setIsTouched(true),
-    keepEditing() {
-      if (question?.from instanceof HTMLElement) question.from.focus()
-      setQuestion(null)
-      holdBack(id)
-    },
+    keepEditing,
     discard,
   }
 }
