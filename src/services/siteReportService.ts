@@ -59,7 +59,7 @@ export async function generateSiteReportSummary(
   const dayBefore = new Date(startDate.getTime() - DAY_MS)
   const [stored, openShifts] = await Promise.all([
     fetchSiteReports(siteId, dayBefore, endDate, organizationId),
-    fetchOpenShifts(siteId, days).catch(() => null),
+    fetchOpenShifts(siteId, [toDateKey(dayBefore), days[1]]).catch(() => null),
   ])
   const found = stored.filter(
     ({ shiftStartTime, shiftEndTime, status }) =>
@@ -75,12 +75,13 @@ export async function generateSiteReportSummary(
   const reports = own.filter(isInRange)
   const others = found.filter((report) => isInRange(report) && !own.includes(report))
   const told = reports.map(({ shiftId: id, guardName, date }) => ({ id, guardName, date: toLocalDateKey(date) }))
-  const open = (openShifts ?? []).filter((shift) => isSameClient(shift.client, client))
+  const ownOpen = (openShifts ?? []).filter((shift) => isSameClient(shift.client, client))
+  const open = ownOpen.filter(({ date }) => date >= days[0])
   const events = await fetchShiftFieldEvents([...told, ...open]).catch((error) => {
     logger.warn('Failed to fetch site field events, continuing without them:', error)
     return null
   })
-  const earlier = own.filter((report) => !isInRange(report))
+  const earlier = [...own.filter((report) => !isInRange(report)), ...ownOpen.filter((shift) => !open.includes(shift))]
   const summary = buildSiteReport({ siteId, startDate, endDate }, reports, events ?? [], {
     others,
     openShifts: open,

@@ -45,7 +45,7 @@ interface Surroundings {
   others?: ShiftReport[]
   openShifts?: OpenShift[]
   /** From before the range. */
-  earlier?: ShiftReport[]
+  earlier?: (ShiftReport | OpenShift)[]
 }
 
 interface Coverage {
@@ -244,7 +244,11 @@ function shareCoverage(shifts: (ShiftReport | OpenShift)[], gaps: CoverageGap[],
 }
 
 /** The time in which the site was another client's is no gap, and neither is a shift that may still go on. */
-function findGaps(shifts: (ShiftReport | OpenShift)[], earlier: ShiftReport[], others: ShiftReport[]): CoverageGap[] {
+function findGaps(
+  shifts: (ShiftReport | OpenShift)[],
+  earlier: (ShiftReport | OpenShift)[],
+  others: ShiftReport[],
+): CoverageGap[] {
   const told = new Set(shifts.map(({ id }) => id))
   const own = new Set([...told, ...earlier.map(({ id }) => id)])
   return detectCoverageGaps([...earlier, ...others, ...shifts]).filter(

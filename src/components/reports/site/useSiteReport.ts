@@ -12,7 +12,7 @@ import type { SiteReportModalProps } from './SiteReportModal'
 
 const logger = createLogger('SiteReportModal')
 const NO_REPORTS =
-  'No reports found for the selected site and date range. A night is told under the day on which it began.'
+  'No reports found for the selected site and date range. A night is told under the day on which it began, once it has ended.'
 const NO_MEDIA = new Map<string, ReportMediaItem[]>()
 
 interface Answer {
