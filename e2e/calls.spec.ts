@@ -97,7 +97,12 @@ test('calls lie over the guided tour, and those below the edge of the screen are
       if (await more.isVisible()) await more.click()
       await expect(card(page, 'First')).toBeInViewport({ ratio: 0.9, timeout: 1000 })
     }).toPass()
+    await button(page, /more above/).click()
+    await expect(card(page, 'Fifth')).toBeInViewport({ ratio: 0.9 })
   }
+  await more.click()
+  await call(agency, officer, 'Seventh')
+  await expect(card(page, 'Seventh'), 'whatever was read meanwhile').toBeInViewport({ ratio: 0.9 })
 })
 
 test('a screen says that it will be signed out, and afterwards that no calls arrive', async ({ page }) => {

@@ -1,9 +1,9 @@
-import { ChevronDown, MapPin, Phone, Siren } from 'lucide-react'
+import { ChevronDown, ChevronUp, MapPin, Phone, Siren } from 'lucide-react'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { useAction } from '../../controllers/useAction'
 import { useNow } from '../../controllers/useNow'
 import type { AdminAlert } from '../../types/alert'
-import { describeAlertTime, findAlertPath, readAddress, readSender } from '../../utils/adminAlerts'
+import { describeAlertTime, findAlertPath, readAddress, readArrival, readSender } from '../../utils/adminAlerts'
 import { classNames } from '../../utils/classNames'
 import { AnimatePresence } from '../ui/AnimatePresence'
 import { Button, IconButton } from '../ui/Button'
@@ -26,7 +26,7 @@ interface EmergencyAlertOverlayProps {
 
 /** One card for each unanswered call for help. The page beneath stays usable. */
 export function EmergencyAlertOverlay({ activeAlerts, ...actions }: EmergencyAlertOverlayProps) {
-  const { list, measure, hiddenCount, showNext } = useHiddenCards()
+  const { list, measure, below, above, showNext, showFirst } = useHiddenCards(activeAlerts)
   const isUnread = useUnread(activeAlerts.map(({ id }) => id).join())
   return (
     <>
@@ -45,10 +45,16 @@ export function EmergencyAlertOverlay({ activeAlerts, ...actions }: EmergencyAle
           ))}
         </AnimatePresence>
       </section>
-      {hiddenCount > 0 && (
+      {below > 0 ? (
         <Button variant="destructive" icon={ChevronDown} className="pointer-events-auto" onClick={showNext}>
-          {hiddenCount} more below
+          {below} more below
         </Button>
+      ) : (
+        above > 0 && (
+          <Button variant="destructive" icon={ChevronUp} className="pointer-events-auto" onClick={showFirst}>
+            {above} more above
+          </Button>
+        )
       )}
     </>
   )
@@ -67,18 +73,20 @@ function useUnread(alertIds: string): boolean {
   return readIds !== alertIds
 }
 
-/** How many cards lie below the screen's edge, and the way to them. */
-function useHiddenCards() {
+/** How many cards lie beyond the screen's edges, and the way to them. A new one comes into sight by itself. */
+function useHiddenCards(alerts: AdminAlert[]) {
   const list = useRef<HTMLElement>(null)
-  const [hiddenCount, setHiddenCount] = useState(0)
-  const findHidden = useCallback(() => {
-    const { scrollTop = 0, clientHeight = 0, children = [] } = list.current ?? {}
+  const [hidden, setHidden] = useState({ below: 0, above: 0 })
+  const findBelow = useCallback(() => {
+    const { scrollTop = 0, clientHeight = 0 } = list.current ?? {}
     // A card of which the buttons can be seen can be answered.
-    return [...children].filter(
-      (card) => card instanceof HTMLElement && card.offsetTop + card.offsetHeight > scrollTop + clientHeight + 20,
-    )
+    return listCards(list.current).filter((card) => card.offsetTop + card.offsetHeight > scrollTop + clientHeight + 20)
   }, [])
-  const measure = useCallback(() => setHiddenCount(findHidden().length), [findHidden])
+  const measure = useCallback(() => {
+    const { scrollTop = 0 } = list.current ?? {}
+    const above = listCards(list.current).filter((card) => card.offsetTop < scrollTop - 20)
+    setHidden({ below: findBelow().length, above: above.length })
+  }, [findBelow])
 
   useEffect(() => {
     if (!list.current) return
@@ -92,8 +100,22 @@ function useHiddenCards() {
     }
   }, [measure])
 
-  const showNext = () => findHidden()[0]?.scrollIntoView({ behavior: 'smooth', block: 'start' })
-  return { list, measure, hiddenCount, showNext }
+  const showFirst = useCallback(() => {
+    if (list.current) list.current.scrollTop = 0
+  }, [])
+  const newestTime = Math.max(0, ...alerts.map(readArrival))
+  const shownTime = useRef(0)
+  useEffect(() => {
+    if (newestTime > shownTime.current) showFirst()
+    shownTime.current = Math.max(shownTime.current, newestTime)
+  }, [newestTime, showFirst])
+
+  const showNext = () => findBelow()[0]?.scrollIntoView({ behavior: 'smooth', block: 'start' })
+  return { list, measure, ...hidden, showNext, showFirst }
+}
+
+function listCards(list: HTMLElement | null): HTMLElement[] {
+  return [...(list?.children ?? [])].filter((card) => card instanceof HTMLElement)
 }
 
 type SosCardProps = Omit<EmergencyAlertOverlayProps, 'activeAlerts'> & { alert: AdminAlert; isUnread: boolean }
