@@ -35,6 +35,12 @@ export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organiza
   const [openedAt] = useState(readTime)
   const [found, setFound] = useState<AdminAlert | null>(null)
   const { returns, silences, incidents, routine } = listPopUps(alerts, readTime(), openedAt)
+  const silenceBox = useRef<HTMLDivElement>(null)
+  const newestSilence = silences[0]?.id
+  useEffect(() => {
+    // Above those that somebody has scrolled to, nobody would see it.
+    if (newestSilence && silenceBox.current) silenceBox.current.scrollTop = 0
+  }, [newestSilence])
 
   function markSeen(seen: AdminAlert[]) {
     const ids = seen.map(({ id }) => id)
@@ -49,7 +55,7 @@ export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organiza
       <NewestAlert waiting={routine} people={people} markSeen={markSeen} />
       <NewestAlert waiting={incidents} people={people} markSeen={markSeen} />
       {/* Each is looked for by somebody: none may hide another. */}
-      <PopUpPlace className="max-h-64 overflow-y-auto">
+      <PopUpPlace ref={silenceBox} className="max-h-64 overflow-y-auto">
         <AnimatePresence>
           {silences.map((alert) => (
             <MotionDiv key={alert.id} {...FROM_RIGHT_MOTION} className="not-last:mb-2">
