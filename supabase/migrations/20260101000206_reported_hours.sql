@@ -133,7 +133,8 @@ begin
     and r.is_corrected is not true
     and r.is_plain is not true
     and r.shift_end_time between r.shift_start_time + interval '1 minute' and now()
-  on conflict (shift_id) do update set end_time = excluded.end_time, date = excluded.date, status = 'PENDING'
+  on conflict (shift_id) do update
+  set end_time = excluded.end_time, date = excluded.date, status = 'PENDING', metadata = t.metadata - 'autoEnded'
   where case t.status
     when 'PENDING' then t.end_time < excluded.end_time + interval '1 minute' or t.created_at <> now()
     when 'APPROVED' then t.end_time not between excluded.end_time - interval '1 minute' and excluded.end_time + interval '1 minute'

@@ -16,7 +16,7 @@ const corrected = { start_time: '2026-03-02T19:00:00.000Z', end_time: '2026-03-0
 /** What reaches the server of one shift, from several sides and in any order. */
 const steps = {
   // The phone was last heard five minutes after the start.
-  close: () => backend.sql("select close_shift($1, '2026-03-02T18:05Z')", [officer]),
+  close: () => backend.sql("select close_shift($1, '2026-03-02T18:05Z', null, true)", [officer]),
   // The phone writes the report first, and takes a moment for it.
   hours: () =>
     phone
@@ -78,12 +78,13 @@ test.each([...orders, ...ordersOf(['close', 'hours', 'report'])].map((order) => 
     for (const step of order) await steps[step]()
 
     const hours = await backend.sql(
-      `select date::text, t.start_time, t.end_time, e.timestamp as event from time_logs t
+      `select date::text, t.start_time, t.end_time, e.timestamp as event,
+         coalesce(t.metadata ? 'autoEnded', false) as is_automatic from time_logs t
        join shift_events e on e.shift_id = t.shift_id and e.event_type = 'SHIFT_END' where user_id = $1`,
       [officer],
     )
     const times = order.includes('correction') ? corrected : worked
-    expect(hours).toEqual([{ date, ...times, event: times.end_time }])
+    expect(hours).toEqual([{ date, ...times, event: times.end_time, is_automatic: false }])
   },
 )
 
