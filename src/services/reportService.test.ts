@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { backend, signIn } from '../testing/backend'
 import { findPerson } from '../testing/rows'
-import { fetchMyShiftReports, fetchShiftReports, type ShiftReportFilters } from './reportService'
+import { fetchFormerSites, fetchMyShiftReports, fetchShiftReports, type ShiftReportFilters } from './reportService'
 
 const { id: officerId, organizationId } = await findPerson('officer')
 const [angelId, pierId] = [crypto.randomUUID(), crypto.randomUUID()]
@@ -43,10 +43,12 @@ it('finds old reports among hundreds of newer ones, for administrators alone', a
   ]
   for (const [filters, found] of cases) expect(await search(filters), JSON.stringify(filters)).toEqual(found)
   expect(await search({ search: 'Pier' }, '2025-01-25', '2025-01-25')).toEqual(['Ángel Núñez'])
+  expect(await fetchFormerSites(organizationId), 'whose contract has ended').toEqual([{ id: pierId, name: 'Pier' }])
 
   await signIn('officer')
   await expect(search({ search: 'Ángel' })).rejects.toThrow('not allowed')
   await signIn('otherAdmin')
   await expect(search({ search: 'Ángel' })).rejects.toThrow('not allowed')
   await expect(fetchShiftReports()).rejects.toThrow('not allowed')
+  await expect(fetchFormerSites(organizationId)).rejects.toThrow('not allowed')
 })

@@ -111,6 +111,13 @@ export async function fetchReportAuthors(organizationId: string): Promise<Pick<U
   return people.flatMap(({ id, name }) => (name ? [{ id, name }] : []))
 }
 
+/** Sites that were deleted, but have reports. */
+export async function fetchFormerSites(organizationId: string): Promise<{ id: string; name: string }[]> {
+  const client = backendClient
+  if (!client) return []
+  return readAnswer(client.rpc('get_former_sites', { p_organization_id: organizationId }))
+}
+
 /** A site's reports of a period, both days included, oldest first. */
 export async function fetchSiteReports(
   siteId: string,

@@ -108,6 +108,21 @@ begin
 end
 $$;
 
-revoke execute on function public.get_checkpoint_scan_counts, public.get_shift_totals, public.get_agency_summary,
+-- Deleted sites with reports, by their last names: a contract that has ended still has a last report.
+create function public.get_former_sites(p_organization_id uuid) returns table (id uuid, name text)
+language plpgsql stable security definer set search_path = ''
+as $$
+begin
+  perform app.require(p_organization_id = app.admin_org());
+  return query
+    select distinct on (r.site_id) r.site_id, r.site_name
+    from public.shift_reports r
+    where r.organization_id = p_organization_id and r.site_name is not null
+      and not exists (select from public.sites s where s.id = r.site_id)
+    order by r.site_id, r.date desc;
+end
+$$;
+
+revoke execute on function public.get_former_sites, public.get_checkpoint_scan_counts, public.get_shift_totals, public.get_agency_summary,
   public.get_daily_compliance, public.get_officer_entry_counts
   from public, anon;

@@ -3,7 +3,7 @@ import { LIST_PAGE_SIZE } from '../../config/constants'
 import { useKeptLoad } from '../../controllers/useKeptLoad'
 import { useLoad } from '../../controllers/useLoad'
 import { usePage } from '../../controllers/usePage'
-import { fetchReportAuthors, fetchShiftReports } from '../../services/reportService'
+import { fetchFormerSites, fetchReportAuthors, fetchShiftReports } from '../../services/reportService'
 import type { ShiftReport } from '../../types/shiftReport'
 import type { ListedSite } from '../../types/site'
 import type { User } from '../../types/user'
@@ -32,6 +32,7 @@ export function useReportsView({ sites, user, initialSelectedId }: ReportsViewPr
     'reports',
   )
   const authors = useLoad(async () => (organizationId ? fetchReportAuthors(organizationId) : []), [organizationId])
+  const former = useLoad(async () => (organizationId ? fetchFormerSites(organizationId) : []), [organizationId])
   const [page, setPage] = usePage(JSON.stringify(fields))
   const [selected, setSelected] = useState<ShiftReport | null>(null)
   const [tab, setTab] = useState<'report' | 'events'>('report')
@@ -51,7 +52,7 @@ export function useReportsView({ sites, user, initialSelectedId }: ReportsViewPr
   // Others correct reports while one is open here, to be mailed to the client.
   const current = reports?.find(({ id }) => id === selected?.id) ?? selected
 
-  const subjects = useKnownSubjects(reports, sites, authors.data)
+  const subjects = useKnownSubjects(reports, sites, former.data, authors.data)
   const sorted = sortReports(reports ?? [], fields.sort)
   const firstPosition = (page - 1) * LIST_PAGE_SIZE
 
@@ -95,6 +96,7 @@ export type ReportsScreen = ReturnType<typeof useReportsView>
 function useKnownSubjects(
   reports: ShiftReport[] | undefined,
   sites: ListedSite[],
+  former: { id: string; name: string }[] = [],
   authors: Pick<User, 'id' | 'name'>[] = [],
 ) {
   const [met, setMet] = useState({ sites: new Map<string, string>(), officers: new Map<string, string>() })
@@ -113,11 +115,11 @@ function useKnownSubjects(
       ]),
     }))
   }, [reports])
-  const siteOptions = listOptions(met.sites, sites)
+  const siteOptions = listOptions(met.sites, [...former, ...sites])
   const isFormer = (id: string) => id !== NO_SITE && !sites.some((site) => site.id === id)
   return {
     siteOptions,
-    /** Deleted since, as far as loaded reports name them. */
+    /** Deleted since. */
     formerSites: siteOptions
       .filter(({ value }) => isFormer(value))
       .map(({ value, label }) => ({ id: value, name: label })),
