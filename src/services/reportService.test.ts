@@ -26,7 +26,7 @@ it('finds old reports among hundreds of newer ones, for administrators alone', a
      select case n when 400 then 'ab12cd34-0000-4000-8000-000000000000'::uuid else gen_random_uuid() end, $1,
        case n when 400 then $3::uuid else $2 end,
        case n when 400 then 'Ángel Núñez' when 401 then 'Wes' else 'Marcus' end,
-       case n when 401 then null else $4::uuid end, case n when 401 then null else 'Pier' end, case n when 400 then 'PENDING' else 'COMPLETED' end,
+       case n when 401 then null else $4::uuid end, case n when 401 then 'No longer known' else 'Pier' end, case n when 400 then 'PENDING' else 'COMPLETED' end,
        date '2026-03-01' - n, case n when 400 then 'Lost 100% of_power' else 'Calm tide' end
      from generate_series(1, 401) n`,
     [organizationId, officerId, angelId, pierId],

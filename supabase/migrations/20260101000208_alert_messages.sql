@@ -116,7 +116,7 @@ create function app.add_address() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
-  new.metadata := new.metadata || jsonb_strip_nulls(jsonb_build_object('siteAddress', (
+  new.metadata := new.metadata - 'siteAddress' || jsonb_strip_nulls(jsonb_build_object('siteAddress', (
     select nullif(s.address, '') from public.sites s
     where s.id::text = new.metadata ->> 'siteId' and s.organization_id = new.organization_id
   )));

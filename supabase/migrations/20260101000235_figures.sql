@@ -117,7 +117,7 @@ begin
   return query
     select distinct on (r.site_id) r.site_id, r.site_name
     from public.shift_reports r
-    where r.organization_id = p_organization_id and r.site_name is not null
+    where r.organization_id = p_organization_id and r.site_id is not null and r.site_name is not null
       and not exists (select from public.sites s where s.id = r.site_id)
     order by r.site_id, r.date desc;
 end
