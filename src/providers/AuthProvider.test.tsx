@@ -319,8 +319,11 @@ it('leaves with another tab also when it hears of that before it sees the sessio
   const [storageKey = ''] = Object.keys(localStorage).filter((key) => key.startsWith('sb-'))
   const otherTab = new BroadcastChannel(storageKey)
   otherTab.postMessage({ event: 'SIGNED_OUT', session: null })
-  setTimeout(() => localStorage.removeItem(storageKey), 100)
+  setTimeout(() => {
+    for (const key of [storageKey, 'tq_user']) localStorage.removeItem(key)
+  }, 100)
   await expectUser(app, null)
+  expect(app.current.error).toBeNull()
   otherTab.close()
 })
 

@@ -15,7 +15,7 @@ import { readFailureMessage } from '../../utils/describeFailure'
 import { isNetworkError, isPassingFailure } from '../../utils/networkErrors'
 import { isAdministrator } from '../../utils/roles'
 import { wait } from '../../utils/wait'
-import { type AuthStore, STORAGE_DELAY_MS } from './authStore'
+import { type AuthStore, readEndReason, readStoredUser, STORAGE_DELAY_MS } from './authStore'
 import { describeRunningWatch, endSignIn, isLeaving } from './departure'
 
 const logger = createLogger('Auth')
@@ -160,8 +160,10 @@ async function confirmSignedOut(store: AuthStore): Promise<void> {
     // An officer who opens the app in a cellar stays who they are; the session is renewed later.
     if (isNetworkError(error) || isPassingFailure(error)) return
   }
+  const { presence, lastSession, presentId, currentUser } = store
+  // The person signed out in another tab, which has told this one in vain: nobody else ended the session.
+  if (isLeaving() || (currentUser && !readStoredUser(currentUser.id))) return store.resetAuthState(readEndReason())
   logger.warn('The session has ended')
-  const { presence, lastSession, presentId } = store
   const signedIn = await loadSignedIn().catch(() => null)
   const reason = lastSession && signedIn ? await signedIn.explainSignInEnd(lastSession) : null
   const unsent = presentId && (await signedIn?.describeUnsentWork(presentId).catch(() => null))
@@ -174,11 +176,9 @@ async function confirmSignedOut(store: AuthStore): Promise<void> {
 }
 
 async function isSessionHeld(store: AuthStore): Promise<boolean> {
-  const isHeld = async () => (await readSession())?.user.id === store.presentId
-  if (!(await isHeld())) return false
   // What another tab has removed may still stand here.
   await wait(STORAGE_DELAY_MS)
-  return isHeld()
+  return (await readSession())?.user.id === store.presentId
 }
 
 /** A new password ends every other sign-in of the person. */
