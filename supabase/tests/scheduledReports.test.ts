@@ -699,7 +699,9 @@ describe('The delivery', () => {
     expect((await readMails())[0]?.text).toContain('2 shifts were still under way')
     const payroll = await addSchedule({ frequency: 'daily', guard_ids: [guard.id], report_type: 'payroll_report' })
     await deliverScheduledReport(await readSchedule(payroll), null, Date.parse('2017-05-02T15:00Z'))
-    expect((await readMails())[0]?.text).toContain('1 shift was still under way and will be in a later mail.')
+    expect((await readMails())[0]?.text).toContain(
+      'No hours were recorded in this period. 1 shift was still under way and will be in a later mail. 1 shift had no report yet and will be in a later mail.',
+    )
   })
 
   it('tells an agency nothing of the others', async () => {

@@ -19,7 +19,7 @@ import {
 } from './words.ts'
 
 export async function composePayroll({ source, period }: ReportContext): Promise<ReportContent> {
-  const [all, { running }] = await Promise.all([source.readWorkedTimes(), source.countOpenShifts(true)])
+  const [all, openShifts] = await Promise.all([source.readWorkedTimes(), source.countOpenShifts(true)])
   const times = all.filter(({ hours, toldHours }) => hours !== 0 || toldHours === null)
   const approved = all.map((time) => time.approvedHours)
   const approvedHours = approved.reduce((sum, own) => sum + Math.max(0, own), 0)
@@ -46,7 +46,7 @@ export async function composePayroll({ source, period }: ReportContext): Promise
       times.length > 0 ? `${describeWork(times, period)} ${approval}` : empty,
       approvedHours > 0 && `Approved since the last report: ${writeHours(approvedHours)}.${describeChange(all)}`,
       withdrawnHours > 0 && `Approved before and changed since, so no longer approved: ${writeHours(withdrawnHours)}.`,
-      describeOpenShifts({ running, ended: 0 }),
+      describeOpenShifts(openShifts),
     ]
       .filter(Boolean)
       .join(' '),

@@ -251,14 +251,16 @@ export function createReportSource(
     return (await Promise.all(answers)).flatMap(unwrap).map(({ name }) => name)
   }
 
-  /** Shifts of these days that had no report yet, and so are in a later mail. All are paid, for whichever client. */
+  /** Shifts of these days that had no report yet, or no hours, and so are in a later mail. All are paid, for whichever client. */
   async function countOpenShifts(isForPayroll = false): Promise<OpenShifts> {
-    // The report of a shift follows its end within minutes, and one that was begun by mistake has none.
+    // Both follow the end of a shift within minutes, and one that was begun by mistake has none.
     const lately = new Date(period.due.getTime() - 24 * HOUR_MS).toISOString()
     const rows = unwrapWhole(
       await client
         .from('shifts')
-        .select(`user_id, site_id:original_site_id, start_time, end_time, ${CLIENT_COLUMNS}, shift_reports(created_at)`)
+        .select(
+          `user_id, site_id:original_site_id, start_time, end_time, ${CLIENT_COLUMNS}, shift_reports(created_at), time_logs(created_at)`,
+        )
         .eq('organization_id', organizationId)
         .lt('start_time', period.expectedUntil.toISOString())
         .or(`end_time.is.null,end_time.gte."${lately}"`)
@@ -268,7 +270,9 @@ export function createReportSource(
       (row) =>
         (isForPayroll ? isWanted(row.user_id) && isWantedSite(row.site_id) : isTold(row.user_id, row.site_id, row)) &&
         !isMistakenShift(Date.parse(row.start_time), row.end_time === null ? null : Date.parse(row.end_time)) &&
-        !row.shift_reports.some(({ created_at }) => Date.parse(created_at) < period.due.getTime()),
+        !(isForPayroll ? [row.time_logs] : row.shift_reports).some(
+          (record) => record && Date.parse(record.created_at) < period.due.getTime(),
+        ),
     )
     const ended = open.filter(({ end_time }) => end_time !== null && Date.parse(end_time) < period.due.getTime()).length
     return { ended, running: open.length - ended }
@@ -398,6 +402,7 @@ interface OpenShiftRow extends ShiftClient {
   start_time: string
   end_time: string | null
   shift_reports: { created_at: string }[]
+  time_logs: { created_at: string } | null
 }
 
 interface IncidentRow {
