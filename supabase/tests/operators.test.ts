@@ -1,7 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { beforeAll, expect, it } from 'vitest'
 import { backend, signedInClient } from '../../src/testing/backend'
-import { postFunction } from '../../src/testing/functions'
+import { postFunction, readMails } from '../../src/testing/functions'
 import { findPerson } from '../../src/testing/rows'
 
 let operator: SupabaseClient
@@ -89,10 +89,22 @@ it('locks an agency out and lets it in again', async () => {
   expect((await officer.auth.refreshSession()).error).not.toBeNull()
   const [organization] = await backend.sql('select suspended_reason from organizations where id = $1', [agency])
   expect(organization).toEqual({ suspended_reason: 'Unpaid' })
+  expect((await readMails())[0]).toMatchObject({
+    to: ['admin@demo.test'],
+    subject: expect.stringMatching(/suspended$/),
+  })
 
   expect(await ask('unsuspend_organization', { organizationId: agency })).toEqual({ success: true })
   const returned = await signedInClient('officer')
   expect((await returned.from('profiles').select('id')).data).not.toEqual([])
+  expect((await readMails())[0]?.subject).toMatch(/can be used again$/)
+  const trail = await backend.sql(
+    'select changes from audit_logs where organization_id = $1 order by created_at desc limit 2',
+    [agency],
+  )
+  expect(trail).toEqual(
+    [false, true].map((isSuspended) => ({ changes: { is_suspended: { old: !isSuspended, new: isSuspended } } })),
+  )
 })
 
 it('appoints the people of the setting by their confirmed sign-in address', async () => {

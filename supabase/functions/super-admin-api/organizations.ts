@@ -2,6 +2,7 @@ import { type Body, Refusal, requireId } from '../_shared/answers.ts'
 import type { Caller } from '../_shared/caller.ts'
 import { createServiceClient, unwrap } from '../_shared/clients.ts'
 import { recordAction } from '../_shared/operator.ts'
+import { tellSuspension } from '../_shared/suspension.ts'
 import { readOptionalText, readPage } from './paging.ts'
 
 /** So many people and sites a detail page lists. */
@@ -73,15 +74,17 @@ export async function getOrganization(body: Body, operator: Caller): Promise<obj
 }
 
 export async function unsuspendOrganization(body: Body, operator: Caller): Promise<object> {
+  const id = requireId(body, 'organizationId')
   const organization = unwrap(
     await createServiceClient()
       .from('organizations')
       .update({ is_suspended: false, suspended_reason: null })
-      .eq('id', requireId(body, 'organizationId'))
+      .eq('id', id)
       .select('name')
       .maybeSingle<{ name: string }>(),
   )
   if (!organization) throw new Refusal(404, 'This organization was not found.')
+  await tellSuspension(id, false)
   await recordAction(operator, { action: 'unsuspend_organization', organizationName: organization.name })
   return { success: true }
 }

@@ -1,0 +1,49 @@
+import { readAgency } from './agency.ts'
+import { isEmailAddress } from './answers.ts'
+import { createServiceClient, unwrap } from './clients.ts'
+import { MAX_RECIPIENTS, sendMail } from './mail.ts'
+import { renderMail } from './mailTemplate.ts'
+
+/**
+ * Tells the administrators that their agency was suspended, or can be used again: while the app is silent, who relies on its
+ * alerts would take that for a quiet night. Never rejects, since the agency has been changed by then.
+ */
+export async function tellSuspension(organizationId: string, isSuspended: boolean): Promise<void> {
+  try {
+    const service = createServiceClient()
+    const agency = await readAgency(organizationId)
+    const name = agency?.name ?? 'Your agency'
+    unwrap(
+      await service.from('audit_logs').insert({
+        organization_id: organizationId,
+        action: 'settings_updated',
+        resource_type: 'organization',
+        resource_id: organizationId,
+        resource_name: name,
+        changes: { is_suspended: { old: !isSuspended, new: isSuspended } },
+      }),
+    )
+    const people = service.from('profiles').select('email').eq('organization_id', organizationId)
+    const administrators = unwrap(
+      await people.eq('role', 'ADMIN').eq('is_active', true).returns<{ email: string | null }[]>(),
+    )
+    const to = administrators.flatMap(({ email }) => (email && isEmailAddress(email) ? [email] : []))
+    if (to.length === 0) return
+    const heading = isSuspended ? `${name} has been suspended` : `${name} can be used again`
+    const paragraphs = isSuspended
+      ? [
+          'Nobody of the agency can use the app, officers on patrol neither. Calls for help, silent phones and other alerts reach nobody, and no reports are mailed. Please reach your officers by other means.',
+          'To have the suspension lifted, reply to this email.',
+        ]
+      : [
+          'The suspension has been lifted. Everybody has to sign in again, officers on patrol too: until then nobody is alerted when their phones fall silent.',
+        ]
+    const replyTo = Deno.env.get('SUPPORT_MAILBOX')
+    await sendMail(
+      { to: to.slice(0, MAX_RECIPIENTS), subject: heading, replyTo, ...renderMail({ heading, paragraphs }) },
+      null,
+    )
+  } catch (error) {
+    console.error('The agency could not be told of its suspension', error)
+  }
+}
