@@ -123,4 +123,10 @@ test('an agency goes with all its people, files and records, but not the operato
     [admin.organizationId, officer.id, `${admin.id}/%`],
   )
   expect(traces).toEqual([])
+  expect(await readRow('select action, actor_email from platform_audit_logs order by created_at desc limit 1')).toEqual(
+    {
+      action: 'delete_organization',
+      actor_email: 'admin@other.test',
+    },
+  )
 })

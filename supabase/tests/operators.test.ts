@@ -1,5 +1,5 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
-import { beforeAll, expect, it } from 'vitest'
+import { beforeAll, expect, it, vi } from 'vitest'
 import { backend, signedInClient } from '../../src/testing/backend'
 import { postFunction, readMails } from '../../src/testing/functions'
 import { findPerson } from '../../src/testing/rows'
@@ -89,10 +89,12 @@ it('locks an agency out and lets it in again', async () => {
   expect((await officer.auth.refreshSession()).error).not.toBeNull()
   const [organization] = await backend.sql('select suspended_reason from organizations where id = $1', [agency])
   expect(organization).toEqual({ suspended_reason: 'Unpaid' })
-  expect((await readMails())[0]).toMatchObject({
-    to: ['admin@demo.test'],
-    subject: expect.stringMatching(/suspended$/),
-  })
+  await vi.waitFor(async () =>
+    expect((await readMails())[0]).toMatchObject({
+      to: ['admin@demo.test'],
+      subject: expect.stringMatching(/suspended$/),
+    }),
+  )
 
   expect(await ask('unsuspend_organization', { organizationId: agency })).toEqual({ success: true })
   const returned = await signedInClient('officer')

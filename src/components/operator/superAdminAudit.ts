@@ -7,6 +7,7 @@ export const SUPER_ADMIN_ACTION_LABELS: Record<string, { label: string; variant:
   view_organization: { label: 'View Org', variant: 'info' },
   suspend_organization: { label: 'Suspend', variant: 'danger' },
   unsuspend_organization: { label: 'Unsuspend', variant: 'success' },
+  delete_organization: { label: 'Delete Org', variant: 'danger' },
   impersonate_start: { label: 'Impersonate Start', variant: 'warning' },
   impersonate_end: { label: 'Impersonate End', variant: 'neutral' },
   search_users: { label: 'Search Users', variant: 'neutral' },

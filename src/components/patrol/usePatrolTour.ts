@@ -20,10 +20,13 @@ export function usePatrolTour(user: User, shiftId: string, onUpdateUser: UpdateU
       localStorage.setItem(key, 'true')
       return
     }
-    const timer = setTimeout(() => {
+    const timer = setInterval(() => {
+      // Whoever has begun to report something is in a hurry.
+      if (document.querySelector('[role="dialog"]')) return
+      clearInterval(timer)
       if (!isSeenHere()) setIsRunning(true)
     }, ONBOARDING_TOUR_DELAY_MS)
-    return () => clearTimeout(timer)
+    return () => clearInterval(timer)
   }, [key, hasSeenTour, shiftId])
 
   async function complete() {

@@ -16,8 +16,8 @@ import { describeUnsentWork, handInWork, hasUnsentWork, LOST } from './unsentWor
 const logger = createLogger('Auth')
 
 const ANSWER_TIMEOUT_MS = 4000
-const SUSPENDED =
-  'Your organization has been suspended, and nobody of it can sign in. No call for help is answered here now, not even one already sent: call by phone. What you recorded and could not send stays on this device until the suspension ends. Please contact'
+const NO_HELP = 'No call for help is answered here now, not even one already sent: call by phone.'
+const SUSPENDED = `Your organization has been suspended, and nobody of it can sign in. ${NO_HELP} What you recorded and could not send stays on this device until the suspension ends. Please contact`
 const DEACTIVATED =
   'Your account has been deactivated by your organization administrator. Please contact them for assistance.'
 
@@ -41,7 +41,7 @@ async function explainDeletion({ user, access_token }: Session): Promise<string>
   const person = readStoredUser(user.id)
   const isWithAgency = person?.organizationId && (await isAgencyDeleted(person.organizationId, access_token))
   const reason = isWithAgency
-    ? 'Your agency has been deleted, and your account with it.'
+    ? `Your agency has been deleted, and your account with it. ${NO_HELP}`
     : 'Your account has been deleted.'
   const contact = isWithAgency || (person && isAdministrator(person)) ? SUPPORT_EMAIL : 'your administrator'
   const lost = !isWithAgency && (await hasUnsentWork(user.id)) ? ` ${LOST}` : ''

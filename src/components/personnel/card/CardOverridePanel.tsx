@@ -23,12 +23,16 @@ export function CardOverridePanel({ card, isSaving, onDecide }: CardOverridePane
   const [number, setNumber] = useState(card.number)
   const [type, setType] = useState(card.type)
   const [expiration, setExpiration] = useState(() => toExpiryInput(card.expiration))
+  // A valid card waits again where its holder has a new name or a new agency.
+  const isRead = Boolean(card.number && card.expiration)
 
   return (
     <section className="grid gap-4 rounded-xl border border-warning/40 bg-warning/5 p-4">
       <div className="text-sm">
         <h3 className="font-semibold">Admin Override</h3>
-        <p className="text-muted-foreground">AI verification failed. Review and fill in manually.</p>
+        <p className="text-muted-foreground">
+          {isRead ? 'Compare what was read with the pictures.' : 'AI verification failed. Review and fill in manually.'}
+        </p>
       </div>
       <Field label="Card Number">
         <Input placeholder="e.g., 12345678" value={number} onChange={({ target }) => setNumber(target.value)} />
