@@ -127,6 +127,16 @@ $$;
 create trigger tell_address before insert on public.admin_alerts
   for each row when (new.metadata ? 'siteId') execute function app.add_address();
 
+-- The clock of an agency's office: that of its reports, or else of its sites. Null where it has neither.
+create function app.office_zone(organization uuid) returns text
+language sql stable set search_path = ''
+as $$
+  select coalesce(
+    (select mode() within group (order by r.timezone) from public.scheduled_reports r where r.organization_id = organization),
+    (select mode() within group (order by s.timezone) from public.sites s where s.organization_id = organization)
+  )
+$$;
+
 -- Takes messages that are due, calls for help first. Two may ask at once: what one takes is due again for others only when
 -- that one must have ended, or has failed.
 create function public.claim_alert_messages(p_limit integer)
@@ -142,7 +152,7 @@ as $$
   ), claimed as (
     update public.outbox o set due_at = now() + interval '4 minutes' from due where o.id = due.id returning o.*
   )
-  select c.id, c.kind, c.payload, c.key, to_jsonb(a) || jsonb_build_object('officer', p.name)
+  select c.id, c.kind, c.payload, c.key, to_jsonb(a) || jsonb_build_object('officer', p.name, 'timezone', app.office_zone(a.organization_id))
   from claimed c
   join public.admin_alerts a on a.id = c.alert_id
   left join public.profiles p on p.id = a.officer_id

@@ -1,5 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { backend } from '../../src/testing/backend'
+import { postFunction } from '../../src/testing/functions'
 import { addSite, findPerson, readRow } from '../../src/testing/rows'
 import { addPerson, type Person } from './attempts'
 
@@ -80,17 +81,22 @@ test('a card that changes after the start stops no patrol, nor one that is told 
   expect(await start({ shift_start_time: new Date(Date.now() + 1000).toISOString() })).toEqual(REFUSED)
 })
 
-test('the office hears of a card that waits for its approval, once', async () => {
+test('the office hears of a card that waits for its approval, once, by its own clock', async () => {
   const card = { user_id: officer.id, front_image_url: 'a/front.jpg', validation_status: 'validated' }
   await officer.client.from('guard_cards').insert(card).throwOnError()
   const renewed = { front_image_url: 'b/front.jpg', validation_status: 'pending_review' }
   await officer.client.from('guard_cards').update(renewed).eq('user_id', officer.id).throwOnError()
   const alerts = await backend.sql(
-    `select a.type, count(o)::int > 0 as is_mailed from admin_alerts a left join outbox o on o.alert_id = a.id
-     where a.officer_id = $1 and a.type = 'CREDENTIAL_REVIEW' group by a.id`,
+    `update admin_alerts set timestamp = '2026-12-26T06:11:00Z'
+     where officer_id = $1 and type = 'CREDENTIAL_REVIEW' returning id`,
     [officer.id],
   )
-  expect(alerts).toEqual([{ type: 'CREDENTIAL_REVIEW', is_mailed: true }])
+  expect(alerts).toHaveLength(1)
+  await postFunction('run-jobs', { task: 'send_alerts' }, backend.serviceKey)
+  const mail = await readRow("select payload ->> 'text' as text from outbox where alert_id = $1 and kind = 'email'", [
+    alerts[0]?.id,
+  ])
+  expect(mail.text).toMatch(/^Time: Dec 25, 2026, 10:11\sPM PST$/m)
   await backend.sql("update guard_cards set validation_status = 'validated' where user_id = $1", [officer.id])
   expect(await readRow('select read from admin_alerts where officer_id = $1', [officer.id])).toEqual({ read: true })
 })

@@ -2,11 +2,13 @@ import { buildAlertMail } from '../../../src/utils/alertMail.ts'
 import { formatAlertTitle } from '../../../src/utils/alertTitle.ts'
 import { cutText } from '../../../src/utils/cutText.ts'
 import { formatDuration } from '../../../src/utils/formatDuration.ts'
+import { formatClockName } from '../../../src/utils/reports/reportDateTime.ts'
 import { appUrl } from './appUrl.ts'
 import { createServiceClient, unwrap } from './clients.ts'
 import { prepareMail, sendPatiently } from './mail.ts'
 import { deliverWaiting } from './outbox.ts'
 import { preparePush } from './push.ts'
+import { createReportClock } from './reportClock.ts'
 
 /** The platform ends functions that run for minutes, and those that compute for two seconds. */
 const MAX_SENDING_MS = 60_000
@@ -28,6 +30,8 @@ interface AlertMessage {
     officer_id: string | null
     /** Null for one that is about nobody, or somebody without a name. */
     officer: string | null
+    /** The office's. */
+    timezone: string | null
     metadata: {
       [key: string]: unknown
       incidentId?: string
@@ -86,7 +90,7 @@ function composePush({ alert, payload: { tokens } }: AlertMessage) {
 }
 
 function composeMail({ alert, payload: { to }, key }: AlertMessage) {
-  const { type, details, officer_id, officer, metadata, occurred_at, timestamp } = alert
+  const { type, details, officer_id, officer, metadata, occurred_at, timestamp, timezone } = alert
   const { incidentId, siteName, siteAddress, severity, occurredAt } = metadata ?? {}
   // An alert goes out whatever the project lacks.
   const action = Deno.env.get('APP_URL')
@@ -101,11 +105,17 @@ function composeMail({ alert, payload: { to }, key }: AlertMessage) {
     severity,
     incidentId,
     // As the phone's own clock showed it.
-    time: typeof occurredAt === 'string' ? occurredAt : new Date(occurred_at ?? timestamp).toUTCString(),
+    time: typeof occurredAt === 'string' ? occurredAt : writeTime(occurred_at ?? timestamp, timezone),
     action,
   })
   const { deliver, ...prepared } = prepareMail({ to, ...mail }, key)
   return { ...prepared, deliver: deliver && (() => sendPatiently(deliver)) }
+}
+
+/** Names the clock: the office may be elsewhere than its people. */
+function writeTime(time: string, timezone: string | null): string {
+  const clock = createReportClock(timezone)
+  return `${clock.dateTime(time)} ${formatClockName(Date.parse(time), clock.timeZone)}`
 }
 
 /** The place in the app that the alert is about. */
