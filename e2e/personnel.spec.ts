@@ -254,6 +254,8 @@ test('a person is removed and restored', async ({ page }) => {
   await expect(page.getByText('Delete Failed')).toBeVisible()
 
   const report = { organization_id: organizationId, frequency: 'daily', recipients: [`officer.${email}`] }
+  // The office has put another address into the profile since.
+  await rows(`profiles?id=eq.${officer}`, 'PATCH', { email: `ruben.${email}` })
   await rows('scheduled_reports', 'POST', { ...report, name: 'Wages', report_type: 'payroll_report' })
   await rows('scheduled_reports', 'POST', { ...report, name: 'Nights', report_type: 'shift_summary' })
   await button(page, 'Delete Ruben Castillo').click()

@@ -125,22 +125,12 @@ export async function deleteScheduledReport(id: string): Promise<void> {
   await logFailure(logger, 'Error deleting scheduled report:', expectChange(deletion))
 }
 
-/**
- * What the removal of a person does to the reports that are sent: payrolls stop with whoever decided where they go, or is the
- * only one to get them; others go on without this reader.
- */
-export async function fetchReportsOfLeaver(userId: string, email = ''): Promise<{ stopped: string[]; left: string[] }> {
-  const reports = schedules().select('name, report_type, recipients, recipients_set_by').eq('is_active', true)
-  const rows = await readAnswer<
-    { name: string; report_type: string; recipients: string[] | null; recipients_set_by: string | null }[]
-  >(reports.order('name'))
-  const isOwn = (address: string) => address.trim().toLowerCase() === email.toLowerCase()
-  const isStopped = (row: (typeof rows)[number]) =>
-    row.report_type === 'payroll_report' && (row.recipients_set_by === userId || row.recipients?.every(isOwn))
-  return {
-    stopped: rows.filter(isStopped).map(({ name }) => name),
-    left: rows.filter((row) => !isStopped(row) && row.recipients?.some(isOwn)).map(({ name }) => name),
-  }
+/** The names of the reports that stop when a person is removed, and of those that go on without this reader. */
+export async function fetchReportsOfLeaver(userId: string): Promise<{ stopped: string[]; left: string[] }> {
+  const reports = requireBackendClient().rpc('list_reports_of_leaver', { p_user_id: userId })
+  const rows = await readAnswer<{ name: string; is_stopped: boolean }[]>(reports)
+  const listNames = (isStopped: boolean) => rows.filter((row) => row.is_stopped === isStopped).map(({ name }) => name)
+  return { stopped: listNames(true), left: listNames(false) }
 }
 
 export function toggleScheduledReportActive(id: string, isActive: boolean): Promise<ScheduledReport> {

@@ -106,6 +106,10 @@ begin
       raise exception 'A colleague has this name. Ask your administrator if it is yours, too.' using errcode = '42501';
     end if;
     new.role := old.role;
+    -- Whoever leaves takes the reports to this address along, and so it must not be somebody else's.
+    if not app.is_admin() then
+      new.email := old.email;
+    end if;
     return new;
   end if;
   if (old.is_super_admin or old.role = 'SUPER_ADMIN') and not app.is_operator() then

@@ -237,7 +237,7 @@ as $$
 $$;
 revoke execute on function public.claim_due_reports from public, anon, authenticated;
 
--- The addresses that are a person's own beyond doubt: an officer could have written a client's into the profile.
+-- The addresses that are a person's own beyond doubt: an officer could have brought a client's along from another agency.
 create function app.addresses_of(person public.profiles) returns setof text
 language sql stable security definer set search_path = ''
 as $$
@@ -250,21 +250,52 @@ language sql stable security definer set search_path = ''
 as $$ select app.addresses_of(p) from public.profiles p where p.organization_id = p_organization_id and p.is_active $$;
 revoke execute on function public.list_member_addresses from public, anon, authenticated;
 
+create function app.split_addresses(emails text) returns text[]
+language sql immutable set search_path = ''
+as $$ select string_to_array(translate(lower(emails), '; ', ','), ',') $$;
+
+-- The addresses that lose the agency's reports with this person: that of the sign-in and the one that the office sees, unless a
+-- client or a colleague reads there, too.
+create function app.leaving_addresses(person public.profiles) returns text[]
+language sql stable security definer set search_path = ''
+as $$
+  select array(
+    select lower(trim(address))
+    from unnest(array[person.email, (select u.email from auth.users u where u.id = person.id)]) address
+    where address is not null
+    except
+    select lower(trim(address))
+    from public.profiles p join auth.users u on u.id = p.id cross join unnest(array[p.email, u.email]) address
+    where p.organization_id = person.organization_id and p.is_active and p.id <> person.id
+    except
+    select unnest(app.split_addresses(c.contact_email)) from public.clients c where c.organization_id = person.organization_id
+  )
+$$;
+
+-- What the removal of a person does to the reports that are sent: payrolls stop with whoever decided where they go, or is the
+-- only one to get them; others go on without this reader.
+create function public.list_reports_of_leaver(p_user_id uuid) returns table (name text, is_stopped boolean)
+language sql stable security definer set search_path = ''
+as $$
+  select r.name, r.report_type = 'payroll_report' and (r.recipients_set_by is not distinct from p.id or readers <@ leaving)
+  from public.profiles p
+  join public.scheduled_reports r on r.organization_id = p.organization_id and r.is_active and r.last_of is null
+  cross join app.leaving_addresses(p) leaving
+  cross join lateral (select array_agg(lower(trim(address))) from unnest(r.recipients) address) recipients (readers)
+  where p.id = p_user_id and p.organization_id = (select app.admin_org())
+    and (readers && leaving or r.report_type = 'payroll_report' and r.recipients_set_by = p.id)
+  order by r.name
+$$;
+revoke execute on function public.list_reports_of_leaver from public, anon;
+
 -- Whoever leaves an agency gets no more of its reports, and neither does whoever was given a link. Where a payroll report
 -- of theirs goes besides, an administrator has to look at first.
 create function app.end_report_access() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 declare
-  addresses text[] := array(select app.addresses_of(old));
+  addresses constant text[] := app.leaving_addresses(old);
 begin
-  -- The office goes by the address that it sees, unless that is a client's or a colleague's.
-  if auth.uid() <> old.id and not exists (
-    select from public.clients c
-    where c.organization_id = old.organization_id and lower(old.email) = any (app.split_addresses(c.contact_email))
-  ) and lower(old.email) not in (select public.list_member_addresses(old.organization_id)) then
-    addresses := addresses || coalesce(lower(old.email), '');
-  end if;
   -- A client who opens such a link reads whom to ask for another one.
   update public.report_share_links l set expires_at = least(l.expires_at, now())
   where l.created_by = old.id and l.organization_id = old.organization_id;
@@ -316,10 +347,6 @@ as $$
     jsonb_build_object('client_id', site.client_id, 'client_name', site.client_name, 'is_deleted', is_deleted)
   ))).*
 $$;
-
-create function app.split_addresses(emails text) returns text[]
-language sql immutable set search_path = ''
-as $$ select string_to_array(translate(lower(emails), '; ', ','), ',') $$;
 
 -- What the client of a site gets ends with the contract, once the last shifts for them are told. Reports about other sites
 -- too go on without it. One about this site alone stops until somebody has said who else reads it. What only the agency's

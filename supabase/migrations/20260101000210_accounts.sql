@@ -220,8 +220,8 @@ $$;
 revoke execute on function public.check_is_google_account from public;
 revoke execute on function public.accept_invitation, public.is_super_admin, public.create_organization from public, anon;
 
--- The member who signs in with this address. The one in the profile is whatever the person wrote there, and would keep the
--- owner of the address from being invited.
+-- The member who signs in with this address. The one in the profile may be anybody's, and would keep the owner of the address
+-- from being invited.
 create function public.find_member(p_organization_id uuid, p_email text) returns table (is_active boolean)
 language sql stable security definer set search_path = ''
 as $$

@@ -72,34 +72,67 @@ test('scheduled_reports, report_share_links: whoever is removed gets no more rep
   expect((await readLeft())[1]).toMatchObject({ is_active: true, is_explained: false, is_leavers: false })
 })
 
-test('scheduled_reports: the payroll does not follow an officer whom the office removes, and no silence takes its place', async () => {
-  const clerk = await addPerson(agency)
-  // As the office corrects it; the sign-in keeps the old one.
-  await admin.from('profiles').update({ email: 'Clerk@mill.test' }).eq('id', clerk.id).throwOnError()
-  const payroll = { report_type: 'payroll_report', frequency: 'weekly' }
-  const reports = [
-    { ...payroll, name: 'Wages', recipients: ['clerk@mill.test'] },
-    { ...payroll, name: 'Books', recipients: ['clerk@mill.test', 'books@mill.test'] },
-  ]
-  await admin.from('scheduled_reports').insert(reports).throwOnError()
-  await admin.from('profiles').update({ is_active: false }).eq('id', clerk.id).throwOnError()
-  const left = "select recipients, is_active from scheduled_reports where name in ('Wages', 'Books') order by name"
-  expect(await backend.sql(left)).toEqual([
-    { recipients: ['books@mill.test'], is_active: true },
-    { recipients: [], is_active: false },
-  ])
-  const alerts = admin.from('admin_alerts').select('details').eq('type', 'PAYROLL_STOPPED').like('details', '%Wages%')
-  expect((await alerts).data).toEqual([{ details: expect.stringContaining('have stopped: Wages. Whoever') }])
-})
+test.each<[string, (leaver: Person) => PromiseLike<unknown>]>([
+  [
+    'is removed by the office',
+    ({ id }) => admin.from('profiles').update({ is_active: false }).eq('id', id).throwOnError(),
+  ],
+  ['deletes the own profile', ({ id, client }) => client.from('profiles').delete().eq('id', id).throwOnError()],
+  ['deletes the own account', ({ id, client }) => postFunction('delete-account', { userId: id }, client)],
+])(
+  'scheduled_reports: no report follows an officer who %s, at either address, and the office knows before',
+  async (way, leave) => {
+    const clerk = await addPerson(agency)
+    // As the office corrects it; the sign-in keeps the old one.
+    const corrected = `Clerk.${clerk.email}`
+    await admin.from('profiles').update({ email: corrected }).eq('id', clerk.id).throwOnError()
+    const [wages, books, nights] = ['Wages', 'Books', 'Nights'].map((name) => `${name} ${way}`)
+    const payroll = { report_type: 'payroll_report', frequency: 'weekly' }
+    const reports = [
+      { ...payroll, name: wages, recipients: [corrected.toLowerCase(), clerk.email] },
+      { ...payroll, name: books, recipients: [corrected, 'books@mill.test'] },
+      { ...payroll, report_type: 'shift_summary', name: nights, recipients: ['books@mill.test', clerk.email] },
+    ]
+    await admin.from('scheduled_reports').insert(reports).throwOnError()
+    expect((await admin.rpc('list_reports_of_leaver', { p_user_id: clerk.id })).data).toEqual([
+      { name: books, is_stopped: false },
+      { name: nights, is_stopped: false },
+      { name: wages, is_stopped: true },
+    ])
+    await leave(clerk)
+    const left = 'select recipients, is_active from scheduled_reports where name = any ($1) order by name'
+    expect(await backend.sql(left, [[wages, books, nights]])).toEqual([
+      { recipients: ['books@mill.test'], is_active: true },
+      { recipients: ['books@mill.test'], is_active: true },
+      { recipients: [], is_active: false },
+    ])
+    const alerts = admin
+      .from('admin_alerts')
+      .select('details')
+      .eq('type', 'PAYROLL_STOPPED')
+      .like('details', `%${wages}%`)
+    expect((await alerts).data).toEqual([{ details: expect.stringContaining(`have stopped: ${wages}. Whoever`) }])
+  },
+)
 
-test('scheduled_reports: an officer who leaves under the address of a client takes no report away', async () => {
-  const schedule = { name: 'Daily', report_type: 'shift_summary', frequency: 'daily', recipients: ['client@mill.test'] }
+test('scheduled_reports: whoever leaves takes no report from others who read at the same address', async () => {
+  const recipients = ['client@mill.test', 'desk@mill.test', 'outsider@mill.test']
+  const schedule = { name: 'Daily', report_type: 'shift_summary', frequency: 'daily', recipients }
   const { data } = await admin.from('scheduled_reports').insert(schedule).select('id').single().throwOnError()
-  const { id, client } = await addPerson(agency)
-  await client.from('profiles').update({ email: 'client@mill.test' }).eq('id', id).throwOnError()
-  await client.from('profiles').delete().eq('id', id).throwOnError()
-  const left = await readRow('select recipients from scheduled_reports where id = $1', [data.id])
-  expect(left).toEqual({ recipients: schedule.recipients })
+  const client = { name: 'Mill', contact_email: 'owner@mill.test; Client@mill.test' }
+  await admin.from('clients').insert(client).throwOnError()
+  const give = async (by: SupabaseClient, email: string, { id }: Person) =>
+    by.from('profiles').update({ email }).eq('id', id).throwOnError()
+  const [first, second, third, colleague] = await Promise.all([1, 2, 3, 4].map(() => addPerson(agency)))
+  if (!first || !second || !third || !colleague) throw new Error('Nobody')
+  await give(admin, 'client@mill.test', first)
+  await give(admin, 'desk@mill.test', second)
+  await give(admin, 'desk@mill.test', colleague)
+  // Nobody but the office says whose address it is.
+  await give(third.client, 'outsider@mill.test', third)
+  for (const { id, client } of [first, second, third])
+    await client.from('profiles').delete().eq('id', id).throwOnError()
+  expect(await readRow('select recipients from scheduled_reports where id = $1', [data.id])).toEqual({ recipients })
 })
 
 describe('send-email', () => {
@@ -373,9 +406,9 @@ test('user_sessions: a sign-in that calls its session ended ends like the others
   expect(await readSites()).toBe(0)
 })
 
-test('invitations: an address that a member only claims can be invited', async () => {
+test('invitations: an address that only stands in the profile of a member can be invited', async () => {
   const member = await addPerson(agency)
-  await member.client.from('profiles').update({ email: 'wanted@people.test' }).eq('id', member.id).throwOnError()
+  await admin.from('profiles').update({ email: 'wanted@people.test' }).eq('id', member.id).throwOnError()
   const invite = async (to: string) => (await postFunction('send-invite-email', { to, name: 'New' }, admin)).status
   expect(await invite(member.email)).toBe(409)
   expect(await invite('wanted@people.test')).toBe(200)

@@ -175,7 +175,7 @@ describe('attacks', () => {
   })
 
   test('the audit trail names the address that signed in, not the one in the profile', async () => {
-    await officer.from('profiles').update({ email: 'admin@demo.test' }).eq('id', people.officer)
+    await admin.from('profiles').update({ email: 'admin@demo.test' }).eq('id', people.officer).throwOnError()
     const event = { p_organization_id: null, p_actor_id: null, p_action: 'site_deleted', p_resource_type: 'site' }
     await officer.rpc('log_audit_event', event)
     const { data } = await admin.from('audit_logs').select('actor_email').eq('actor_id', people.officer)

@@ -6,8 +6,8 @@ import { Notice } from '../ui/Notice'
 const quote = (names: string[]) => names.map((name) => `“${name}”`).join(', ')
 
 /** Names the e-mail reports that the removal of a person stops, and those that go on without them. */
-export function StoppedReports({ user: { id, name, email } }: { user: User }) {
-  const { data } = useLoad(() => fetchReportsOfLeaver(id, email), [id, email])
+export function StoppedReports({ user: { id, name } }: { user: User }) {
+  const { data } = useLoad(() => fetchReportsOfLeaver(id), [id])
   const { stopped = [], left = [] } = data ?? {}
   return (
     <>

@@ -11,7 +11,10 @@ Deno.serve(
     await checkRight(request, userId)
     // Files first: once the account is gone, nobody could ask for them again.
     await deleteFiles([userId], ['avatars', 'guard_cards'])
-    const { error } = await createServiceClient().auth.admin.deleteUser(userId)
+    const service = createServiceClient()
+    // Before the sign-in, whose address loses the agency's reports.
+    unwrap(await service.from('profiles').delete().eq('id', userId))
+    const { error } = await service.auth.admin.deleteUser(userId)
     if (error && error.status !== 404) throw error
     return { success: true }
   }),
