@@ -211,6 +211,32 @@ create trigger forgive_mistake before insert or update on public.shift_reports
   execute function app.forgive_mistake();
 create trigger fill_shift before insert on public.shift_reports
   for each row execute function app.fill_shift('guard_id', 'shift_start_time', 'shift_end_time');
+-- A phone without a line goes on with a watch that its officer has left for the next one. Who begins at the wrong site and
+-- ends that at once has left nothing.
+create function app.end_before_next_watch() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+declare
+  next_start constant timestamptz := (
+    select min(n.start_time) from public.shifts s
+    join public.shifts n on n.user_id = s.user_id and n.start_time > s.start_time
+    where s.id = new.shift_id and coalesce(n.end_time, now()) >= n.start_time + interval '1 minute'
+  );
+begin
+  if new.shift_end_time > next_start then
+    new.shift_end_time := next_start;
+    new.duration_hours := round(extract(epoch from next_start - new.shift_start_time) / 3600, 2);
+  end if;
+  return new;
+end
+$$;
+-- Triggers run in the order of their names: by now the shift is known, and not yet decided which times stand.
+create trigger leave_next_watch before insert on public.shift_reports
+  for each row when (current_user = 'authenticated') execute function app.end_before_next_watch();
+create trigger leave_next_watch_again before update of shift_end_time on public.shift_reports
+  for each row when (current_user = 'authenticated' and new.corrected_at is not distinct from old.corrected_at)
+  execute function app.end_before_next_watch();
+
 create trigger keep_columns before update on public.shift_reports
   for each row execute function app.keep_columns(
     'organization_id', 'guard_id', 'guard_name', 'shift_id', 'profile_ref', 'created_at', 'first_date',

@@ -116,6 +116,31 @@ test('who ends a shift again, after a lost answer, is paid until then, once that
   expect(await readHours()).toEqual([{ status: 'PENDING', end_time: last }])
 })
 
+test('who ends a watch on a deaf phone after the next one has begun elsewhere is paid no hour twice', async () => {
+  const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString()
+  const client = await signedInClient('officer')
+  const left = minutesAgo(120)
+  await startShift(minutesAgo(200), 'COMPLETED')
+  await backend.sql('update shifts set end_time = $1 where user_id = $2', [left, officer])
+  await startShift(left, 'ACTIVE')
+  const report = { guard_id: officer, status: 'COMPLETED', date: '2026-03-03', shift_start_time: minutesAgo(200) }
+  const [first] = await backend.sql('select id from shifts where user_id = $1 order by start_time limit 1', [officer])
+  const sent = { ...report, shift_id: first?.id, shift_end_time: minutesAgo(60), duration_hours: 2.33 }
+  await client.from('shift_reports').insert(sent).throwOnError()
+  const readEnds = () =>
+    backend.sql(
+      'select r.shift_end_time, r.duration_hours::float, t.end_time from shift_reports r join time_logs t using (shift_id)',
+    )
+  const whole = [{ shift_end_time: left, duration_hours: 1.33, end_time: left }]
+  expect(await readEnds()).toEqual(whole)
+  await client
+    .from('shift_reports')
+    .update({ shift_end_time: minutesAgo(30) })
+    .eq('shift_id', first?.id)
+    .throwOnError()
+  expect(await readEnds()).toEqual(whole)
+})
+
 test('a deleted person leaves the records of the agency, but no name and no open patrol', async () => {
   await startPatrol('2026-03-02T18:00Z')
   await startShift('2026-03-02T18:00Z', 'ACTIVE')
