@@ -132,13 +132,16 @@ it('says before the first call that a page which nobody has touched since its st
   expect([hint(), startTone.mock.calls.length]).toEqual([null, 1])
 })
 
-it('names the colleague who was first', async () => {
-  store(alert('1', 'EMERGENCY', 'Officer 12 at North Gate'))
+it.each([
+  ['EMERGENCY', 'Ben is on it'],
+  ['FIRE', 'Ben has reviewed it'],
+])('names the colleague who was first to answer %s', async (type, words) => {
+  store(alert('1', type, 'Officer 12 at North Gate', { metadata: { incidentId: 'a' } }))
   open()
   store({ ...read()[0], read: true, status: 'acknowledged', answer: { userId: 'ben', name: 'Ben', time: Date.now() } })
   act(() => void window.dispatchEvent(new Event('tq_alert_update')))
   await waitFor(() => expect(listCards()).toEqual([]))
-  expect(screen.getByText('Ben is on it')).toBeDefined()
+  expect(screen.getByText(words)).toBeDefined()
 })
 
 it('shows an administrator on patrol the calls of others alone, and leads to them', () => {

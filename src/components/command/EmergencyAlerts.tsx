@@ -2,11 +2,13 @@ import { VolumeOff } from 'lucide-react'
 import { useEffect, useEffectEvent } from 'react'
 import { createPortal } from 'react-dom'
 import { FEATURE_FLAGS } from '../../config/featureFlags'
+import { useIsOnline } from '../../controllers/useIsOnline'
 import { PUSH_TAP_EVENT, takeTappedPath } from '../../services/push/tappedPush'
 import type { User } from '../../types/user'
 import { findAlertPath } from '../../utils/adminAlerts'
 import { classNames } from '../../utils/classNames'
 import { Button } from '../ui/Button'
+import { Notice } from '../ui/Notice'
 import { EmergencyAlertOverlay } from './EmergencyAlertOverlay'
 import { useAlarmFocus } from './useAlarmFocus'
 import { useDashboardPage } from './useDashboardPage'
@@ -22,6 +24,7 @@ interface EmergencyAlertsProps {
 /** Calls for help, over every screen of an administrator: the frame, a card for each, the siren. */
 export function EmergencyAlerts({ user, isOnPatrol, openDashboard }: EmergencyAlertsProps) {
   const { calls, isMuted, playSiren, acknowledge } = useEmergencyCalls(user, isOnPatrol)
+  const isOnline = useIsOnline()
   const { layer, leave } = useAlarmFocus(calls.map(({ id }) => id).join())
   const openPage = useDashboardPage(openDashboard)
   const openTapped = useEffectEvent(() => openPage(takeTappedPath()))
@@ -52,6 +55,14 @@ export function EmergencyAlerts({ user, isOnPatrol, openDashboard }: EmergencyAl
             : 'top-[max(1.25rem,var(--spacing-safe-top))] max-h-[calc(100dvh-2.5rem)] min-[112rem]:max-h-[calc(100dvh/1.4-2.5rem)]',
         )}
       >
+        {/* On a phone the cards lie over the notice that says so. */}
+        {calls.length > 0 && !isOnline && (
+          <div className="shrink-0 rounded-xl bg-raised">
+            <Notice tone="destructive" title="No more calls for help arrive here">
+              This device has no connection.
+            </Notice>
+          </div>
+        )}
         <EmergencyAlertOverlay
           activeAlerts={calls}
           onAcknowledge={async (alertId) => {
