@@ -1124,7 +1124,7 @@ describe('A site that gets a new client', () => {
     }
     const first = await readPayroll()
     expect(first).toMatchObject({ to: ['books@mill.test'], text: expect.stringMatching(/^Hours: 14/m) })
-    expect(first?.text).toContain('the last report on this site')
+    expect(first?.text).toContain('the last of these reports on this site')
     expect(first?.text).not.toContain('sends this report')
     expect(await readPayroll(), 'with nothing new').toEqual(first)
     await backend.sql("update time_logs set status = 'PENDING'")

@@ -36,7 +36,14 @@ export async function composeShiftSummary({ source, period }: ReportContext): Pr
   const hours = sumHours(shifts)
   const worked = `${count(officers, 'officer')} worked ${count(shifts.length, 'shift')} at ${count(sites.length, 'site')}, ${writeHours(hours)} in all.${describeEarlier(shifts, period)}`
   return {
-    summary: `${shifts.length > 0 ? worked : NO_SHIFTS} ${describeIncidents(incidents, openShifts)}`,
+    summary: [
+      corrections.length > 0 &&
+        `Since the last report, ${count(corrections.length, 'earlier shift')} had to be corrected.`,
+      shifts.length > 0 ? worked : NO_SHIFTS,
+      describeIncidents(incidents, openShifts),
+    ]
+      .filter(Boolean)
+      .join(' '),
     figures: [
       { label: 'Shifts', value: String(shifts.length) },
       { label: 'Hours', value: writeNumber(hours) },
