@@ -18,6 +18,8 @@ export interface StructuredReportData {
   activityTimeline: ReportActivity[]
   /** Photos and videos. */
   imageCount: number
+  /** Some of them are still on the officer's phone. */
+  isUploadPending?: boolean
   locationPingCount: number
   /** Scans, incidents and observations that came in after the report; absent where none did. */
   lateEntries?: LateEntry[]

@@ -87,6 +87,7 @@ export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
     })),
     activityTimeline: entries.filter(isActivity).map((entry) => toActivity(entry, media)),
     imageCount: entries.flatMap(findEntryMedia).length,
+    isUploadPending: entries.some(({ metadata }) => metadata?.isUploadPending === true),
     locationPingCount,
     lateEntries: findLateEntries(entries, input.reportedAt),
   }

@@ -7,7 +7,9 @@ import { fetchClientEmailsForSite } from '../../../services/clientService'
 import { createReportShareLink, type ReportShareLink } from '../../../services/reportShareService'
 import { describeStoredReport, saveReport } from '../../../services/reports/reportFiles'
 import type { ShiftReport } from '../../../types/shiftReport'
+import type { StructuredReportData } from '../../../types/structuredReport'
 import { copyText } from '../../../utils/copyText'
+import { PENDING_FILES } from '../../../utils/reports/incidentMedia'
 import { describeLateEntries, LATE_ENTRIES_TITLE } from '../../../utils/reports/reportState'
 import { announceSavedReport } from '../announceSavedReport'
 import type { ReportDetails } from './useReportDetails'
@@ -48,7 +50,8 @@ export function useReportDelivery(report: ShiftReport, details: ReportDetails, t
     const lateEntries = describeLateEntries(details.structuredData?.lateEntries, timeZone).map((line) => `- ${line}`)
     // First, since the text may still say that nothing happened.
     const addition = lateEntries.length > 0 ? [`## ${LATE_ENTRIES_TITLE}`, ...lateEntries, '', ''].join('\n') : ''
-    await sendReportEmail(addition + report.summary, guardName, id, address, describeForMail(report))
+    const text = [addition + report.summary, describeFiles(details.structuredData)].filter(Boolean).join('\n\n')
+    await sendReportEmail(text, guardName, id, address, describeForMail(report))
     toast.success('Report Sent', `Report emailed to ${address}`)
     closeEmail()
   }
@@ -83,6 +86,12 @@ export function useReportDelivery(report: ShiftReport, details: ReportDetails, t
       isLoadingContacts: contacts.status === 'loading',
     },
   }
+}
+
+/** A mail shows none of them. */
+function describeFiles({ imageCount, isUploadPending }: Partial<StructuredReportData> = {}): string {
+  const count = imageCount ? `**Photos and videos:** ${imageCount}. Ask for the report's link to see them.` : ''
+  return [count, isUploadPending && PENDING_FILES].filter(Boolean).join(' ')
 }
 
 /** The backend takes the sender's right to write to strangers from the report's id. */
