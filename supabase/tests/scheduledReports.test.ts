@@ -214,7 +214,10 @@ it('Clients read the clocks of each site, corrected times as such, and every sit
   expect(html).not.toContain('Hours by day')
   expect(text).toContain('All times are those of the site.')
   expect(text).toMatch(/ – .* EST, Lakeside Tower\n {2}The shift is told as far as the officer's phone was heard/)
-  expect(text).toMatch(/ PST, Foundry Square Shops\n {2}Corrected .*; before: \d+ [AP]M to \d+ [AP]M/)
+  const correction = / PST, Foundry Square Shops\n {2}Corrected .*; before: \d+ [AP]M to \d+ [AP]M/
+  expect(text).toMatch(correction)
+  await send(await addSchedule({ site_ids, report_type: 'performance_report' }))
+  expect((await readMails())[0]?.text).toMatch(correction)
 
   // Where the office has ended the watch, it corrects the hours, too.
   await backend.sql('update shift_reports set corrected_at = now() where site_id = $1', [LAKESIDE_TOWER])

@@ -6,6 +6,7 @@ import {
   count,
   describeEarlier,
   listCorrections,
+  listShifts,
   listTimeZones,
   NO_SHIFTS,
   rank,
@@ -23,7 +24,9 @@ export async function composePerformance({ source, period }: ReportContext): Pro
     source.readIncidents(),
     source.countOpenShifts(),
   ])
-  const timeZones = listTimeZones(corrections)
+  // Whoever has read other hours of them wants to know why.
+  const changing = shifts.filter(({ remark }) => remark)
+  const timeZones = listTimeZones([...changing, ...corrections])
   // An incident may come later than its shift, which an earlier report has told.
   const shiftsOf = groupBy(shifts, ({ officerId }) => officerId)
   const incidentsOf = groupBy(incidents, ({ officerId }) => officerId)
@@ -77,6 +80,7 @@ export async function composePerformance({ source, period }: ReportContext): Pro
         })),
         empty: NO_SHIFTS,
       },
+      ...(changing.length > 0 ? [listShifts('Corrected or unfinished shifts', changing, timeZones)] : []),
       ...listCorrections(corrections, timeZones),
     ],
     timeZones,
