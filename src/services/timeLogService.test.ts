@@ -40,6 +40,9 @@ describe('hours', () => {
     expect(await read()).toMatchObject({ date: '2026-01-06', status: 'ADJUSTED' })
     await updateTimeLog(log.id, { startTime: startTime + 16 * HOUR }, 'Asia/Tokyo')
     expect(await read()).toMatchObject({ date: '2026-01-07' })
+    // A late phone adds two hours.
+    await backend.sql("update time_logs set status = 'PENDING', end_time = end_time + interval '2 hours'")
+    expect((await fetchAllTimeLogsForUser(officerId))[0]).toMatchObject({ status: 'PENDING', approvedMs: 14 * HOUR })
 
     // A phone that got no answer hands them in again.
     await signIn('officer')

@@ -1,4 +1,4 @@
-import { DAY_MS } from '../config/constants'
+import { DAY_MS, HOUR_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import { type TimeLog, type TimeLogPage, TimeLogStatus } from '../types/user'
 import { parseDateKey } from '../utils/reports/reportDateTime'
@@ -21,18 +21,21 @@ export interface TimeLogRow {
   start_time: string
   end_time: string | null
   status: TimeLogStatus
+  approved_hours?: number
   metadata?: Record<string, unknown> | null
   shifts?: { timezone: string | null } | null
 }
 
 export function mapTimeLogRow(row: TimeLogRow): TimeLog {
   const timeZone = row.shifts?.timezone
+  const approvedMs = row.status === TimeLogStatus.PENDING ? Math.round((row.approved_hours ?? 0) * HOUR_MS) : 0
   return {
     id: row.id,
     date: parseDateKey(row.date).getTime(),
     startTime: Date.parse(row.start_time),
     endTime: toMilliseconds(row.end_time) ?? 0,
     status: row.status,
+    ...(approvedMs > 0 && { approvedMs }),
     ...(timeZone && { timeZone }),
     ...(row.metadata && { metadata: row.metadata }),
   }
@@ -100,9 +103,9 @@ type TimeLogQuery = (columns: string) => PromiseLike<{
   status: number
 }>
 
-/** Older databases lack the column `metadata`: then the entries are read without it. */
+/** Older databases lack the column `metadata`: then the entries are read with the first columns alone. */
 export async function readTimeLogs(query: TimeLogQuery, whose = ''): Promise<{ rows: TimeLogRow[]; total: number }> {
-  let answer = await query(`${BASE_COLUMNS}, metadata`)
+  let answer = await query(`${BASE_COLUMNS}, metadata, approved_hours`)
   if (isMissingColumn(answer.error) && answer.error?.message.includes('metadata')) {
     logger.warn(`metadata column missing in time_logs, falling back to base fetch ${whose}`.trim())
     answer = await query(BASE_COLUMNS)

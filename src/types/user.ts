@@ -53,6 +53,8 @@ export interface TimeLog {
   /** That of the site, where it is known. */
   timeZone?: string
   status: TimeLogStatus
+  /** Of pending hours, what was approved before a late phone added more. */
+  approvedMs?: number
   metadata?: Record<string, unknown>
 }
 

@@ -424,8 +424,10 @@ create table public.time_logs (
   -- Phone and server may both write down the end of one shift.
   shift_id uuid unique references public.shifts on delete set null,
   status text not null default 'PENDING' check (status in ('PENDING', 'APPROVED', 'ADJUSTED')),
-  -- What was paid by a mail and changes afterwards must be made up for by the next one: `start_time`, `end_time` and `status`
-  -- as they were until each change.
+  -- What is to be paid, also while the rest waits for approval.
+  approved_hours double precision not null default 0,
+  -- What was paid by a mail and changes afterwards must be made up for by the next one: the times, `status` and
+  -- `approved_hours` as they were until each change.
   earlier_times jsonb not null default '[]',
   metadata jsonb,
   created_at timestamptz not null default now(),
@@ -534,6 +536,19 @@ create trigger fill_shift before insert on public.time_logs
   for each row execute function app.fill_shift('user_id', 'start_time', 'end_time');
 create trigger keep_columns before update on public.time_logs
   for each row execute function app.keep_columns('user_id', 'organization_id', 'metadata', 'shift_id', 'first_date', 'is_told', 'earlier_times');
+-- A late phone that adds hours to approved ones makes only the added ones wait.
+create function app.keep_approved_hours() returns trigger
+language plpgsql set search_path = ''
+as $$
+declare
+  worked constant double precision := greatest(extract(epoch from new.end_time - new.start_time) / 3600, 0);
+begin
+  new.approved_hours := case new.status when 'PENDING' then least(coalesce(old.approved_hours, 0), worked) else worked end;
+  return new;
+end
+$$;
+create trigger keep_approved_hours before insert or update on public.time_logs
+  for each row execute function app.keep_approved_hours();
 -- Triggers run in the order of their names: by now the shift is known, and the hours of its report are taken.
 create trigger tell_day before insert or update of start_time on public.time_logs
   for each row execute function app.date_hours_at_site();
@@ -558,7 +573,7 @@ end
 $$;
 create trigger note_earlier_times before update on public.time_logs
   for each row when ((new.start_time, new.end_time, new.status) is distinct from (old.start_time, old.end_time, old.status))
-  execute function app.note_earlier_times('start_time', 'end_time', 'status');
+  execute function app.note_earlier_times('start_time', 'end_time', 'status', 'approved_hours');
 -- Whoever corrects hours sees those of one shift alone; the next one may still run. What overlapped before may still be put
 -- right step by step.
 create function app.refuse_double_hours() returns trigger

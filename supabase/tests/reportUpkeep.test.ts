@@ -15,8 +15,9 @@ const runJobs = async () => (await postFunction('run-jobs', {}, backend.serviceK
 const readReport = (shift: string) => readRow('select * from shift_reports where shift_id = $1', [shift])
 const readHours = (shift: string) =>
   readRow(
-    `select status, round(extract(epoch from end_time - start_time) / 3600)::integer as hours from time_logs
-     where shift_id = $1`,
+    `select status, round(extract(epoch from end_time - start_time) / 3600)::integer as hours,
+       round(approved_hours)::integer as approved
+     from time_logs where shift_id = $1`,
     [shift],
   )
 
@@ -81,7 +82,7 @@ it('A shift without a report gets a plain one, whose hours are those paid, until
     duration_hours: 3,
     summary: expect.stringContaining('Broken window'),
   })
-  expect(await readHours(shift)).toEqual({ status: 'APPROVED', hours: 3 })
+  expect(await readHours(shift)).toEqual({ status: 'APPROVED', hours: 3, approved: 3 })
 
   // The phone comes home days later; its officer had worked for eight hours.
   await backend.sql("update shifts set created_at = created_at - interval '3 days' where id = $1", [shift])
@@ -94,7 +95,7 @@ it('A shift without a report gets a plain one, whose hours are those paid, until
     is_plain: null,
     duration_hours: 8,
   })
-  expect(await readHours(shift)).toEqual({ status: 'PENDING', hours: 8 })
+  expect(await readHours(shift)).toEqual({ status: 'PENDING', hours: 8, approved: 3 })
   await fileReport(shift, start, minutesAgo(60), 'Other words')
   expect(await readReport(shift)).toMatchObject({ summary: 'Own words' })
 })

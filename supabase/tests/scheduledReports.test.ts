@@ -525,10 +525,15 @@ describe('The delivery', () => {
     await deliverScheduledReport(await readSchedule(id), guard.id, start - 9 * DAY_MS)
     expect(await tell(start + DAY_MS)).toMatchObject({ shifts: 1, hours: 1 })
     expect((await readMails())[0]?.text).toContain('Ended by itself when the phone was last heard.')
-    await backend.sql('update time_logs set end_time = $2 where id = $1', [log?.id, toHours(8.034)])
-    expect(await tell()).toMatchObject({ shifts: 0, hours: 7.03 })
-    expect((await readMails())[0]?.text).toContain('Changed; an earlier report told 1 hour.')
-    await backend.sql('update time_logs set end_time = $2 where id = $1', [log?.id, toHours(7.366)])
+    const change = (status: string, hours: number) =>
+      backend.sql('update time_logs set status = $2, end_time = $3 where id = $1', [log?.id, status, toHours(hours)])
+    await change('APPROVED', 1)
+    await change('PENDING', 8.034)
+    expect(await tell()).toMatchObject({ shifts: 0, hours: 7.03, pending_hours: 7.03 })
+    expect((await readMails())[0]?.text).toMatch(
+      /Approved since the last report: 1 hour\..*Changed; an earlier report told 1 hour\./s,
+    )
+    await change('PENDING', 7.366)
     expect(await tell(), 'adds up to 7.37').toMatchObject({ shifts: 0, hours: -0.66 })
     expect((await readMails())[0]?.text).toContain(
       'No new hours were recorded. Earlier reports counted 0.66 hours too many.',
@@ -538,16 +543,22 @@ describe('The delivery', () => {
     await tell(due)
     expect((await readMails())[0]?.text, 'approved while the mail was on its way').not.toContain('Approved since')
     await tell()
-    expect((await readMails())[0]?.text).toContain('Approved since the last report: 7.37 hours.')
-    // The officer's phone brings the true end.
-    await backend.sql("update time_logs set status = 'PENDING', end_time = $2 where id = $1", [log?.id, toHours(5)])
-    expect(await tell()).toMatchObject({ hours: -2.37, pending_hours: -2.37 })
-    expect((await readMails())[0]?.text).toContain('so no longer approved: 7.37 hours.')
-    await backend.sql("update time_logs set status = 'ADJUSTED', end_time = $2 where id = $1", [log?.id, toHours(4)])
+    expect((await readMails())[0]?.text).toContain('Approved since the last report: 6.37 hours.')
+    // The officer's phone brings more: what was approved stays so.
+    await change('PENDING', 9)
+    expect(await tell()).toMatchObject({ hours: 1.63, pending_hours: 1.63 })
+    expect((await readMails())[0]?.text).not.toContain('pproved ')
+    const whole = await addSchedule({ report_type: 'payroll_report', guard_ids: [guard.id] })
+    await send(whole)
+    expect((await readLog(whole)).metrics_snapshot).toMatchObject({ hours: 9, pending_hours: 1.63 })
+    expect((await readMails())[0]?.text).toContain('Waiting for approval: 1.63 hours.')
+    await change('ADJUSTED', 8)
     expect(await tell()).toMatchObject({ hours: -1, pending_hours: 0 })
     expect((await readMails())[0]?.text).toContain(
-      'Approved since the last report: 5 hours. They were told so; the correction to 1 hour less is in the sums above.',
+      'Approved since the last report: 1.63 hours. They were told so; the correction to 1 hour less is in the sums above.',
     )
+    await change('PENDING', 5)
+    expect(await tell(), 'takes back no more than was too much').toMatchObject({ hours: -3, pending_hours: 0 })
     expect(await tell(Date.now() + DAY_MS)).toMatchObject({ shifts: 0, hours: 0 })
     expect((await readMails())[0]?.text).not.toContain('pproved ')
   })
@@ -1087,7 +1098,8 @@ describe('A site that gets a new client', () => {
   })
 
   it('tells those who read it the last shifts at a deleted one, whoever reads the report afterwards', async () => {
-    await backend.sql("update time_logs set start_time = start_time + interval '1 hour'")
+    await backend.sql("update time_logs set status = 'PENDING', end_time = start_time")
+    await backend.sql("update time_logs set end_time = start_time + interval '7 hours'")
     const office = await addSite(organizationId, 'Office')
     const setAddresses = (contact_email: string) =>
       admin.from('clients').update({ contact_email }).eq('name', 'Hillcrest Health').throwOnError()
@@ -1130,7 +1142,9 @@ describe('A site that gets a new client', () => {
     expect(first?.text).toContain('the last of these reports on this site')
     expect(first?.text).not.toContain('sends this report')
     expect(await readPayroll(), 'with nothing new').toEqual(first)
-    await backend.sql("update time_logs set status = 'PENDING'")
-    expect((await readPayroll())?.text, 'whoever pays only what is approved').toContain('no longer approved: 14 hours')
+    await backend.sql("update time_logs set status = 'APPROVED'")
+    expect((await readPayroll())?.text, 'whoever pays only what is approved').toContain(
+      'Approved since the last report: 14 hours',
+    )
   })
 })

@@ -75,6 +75,11 @@ function TimesheetRow({ log, onApprove, onAdjust }: TimesheetRowProps) {
         {log.metadata?.autoEnded === true && log.status !== TimeLogStatus.ADJUSTED && (
           <span className="font-sans text-warning">Ended by itself when the phone was last heard</span>
         )}
+        {log.approvedMs && log.status === TimeLogStatus.PENDING && (
+          <span className="font-sans text-muted-foreground">
+            {formatDuration({ ...log, endTime: log.startTime + log.approvedMs })} already approved
+          </span>
+        )}
       </div>
       <div className="flex shrink-0 items-center gap-1">
         {log.status === TimeLogStatus.PENDING && (

@@ -25,18 +25,23 @@ it('quotes every field, keeps formulas from running, and tells hours and the las
       frontImage: '',
       backImage: '',
     },
-    timeLogs: [log, { ...log, id: 'l2', endTime: 0, timeZone: 'America/Los_Angeles' }],
+    timeLogs: [
+      log,
+      { ...log, id: 'l2', endTime: 0, timeZone: 'America/Los_Angeles' },
+      { ...log, id: 'l3', status: 'PENDING', approvedMs: 7 * 3_600_000 },
+    ],
   }
   const lines = buildPersonnelCsv(user, NOW).split('\n')
-  expect(lines).toHaveLength(17)
+  expect(lines).toHaveLength(18)
   expect(lines).toEqual(
     expect.arrayContaining([
       `"Name","'=Ana ""Ace""  Ruiz"`,
       `"Phone","'+1 555"`,
       '"Email","N/A"',
       `"Card Expiration","${new Date(2027, 0, 1).toLocaleDateString()}"`,
-      expect.stringMatching(/^"l1",.*"8\.50","APPROVED"$/),
-      expect.stringMatching(/^"l2",.*"N\/A","America\/Los Angeles","N\/A","APPROVED"$/),
+      expect.stringMatching(/^"l1",.*"8\.50","APPROVED","8\.50"$/),
+      expect.stringMatching(/^"l2",.*"N\/A","America\/Los Angeles","N\/A","APPROVED","N\/A"$/),
+      expect.stringMatching(/^"l3",.*"8\.50","PENDING","7\.00"$/),
     ]),
   )
 })

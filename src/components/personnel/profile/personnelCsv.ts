@@ -1,6 +1,6 @@
 import { HOUR_MS } from '../../../config/constants'
 import { saveReportFile } from '../../../services/reports/reportDownload'
-import type { TimeLog, User } from '../../../types/user'
+import { type TimeLog, TimeLogStatus, type User } from '../../../types/user'
 import { buildCsvLines } from '../../../utils/csv'
 import { formatExpiryDay } from '../../../utils/expiryDay'
 import { formatReportTime, nameTimeZone } from '../../../utils/reports/reportDateTime'
@@ -34,21 +34,24 @@ export function buildPersonnelCsv({ guardCard, timeLogs = [], ...user }: User, n
     ['Card Expiration', guardCard?.expiration ? formatExpiryDay(guardCard.expiration) : NONE],
     ['', ''],
     ['TIME LOGS', ''],
-    ['Log ID', 'Date', 'Start Time', 'End Time', 'Time Zone', 'Duration (Hrs)', 'Status'],
+    ['Log ID', 'Date', 'Start Time', 'End Time', 'Time Zone', 'Duration (Hrs)', 'Status', 'Approved (Hrs)'],
     ...(timeLogs.length > 0 ? timeLogs.map(toFields) : [['No logs found']]),
   ])
 }
 
-function toFields({ id, date, startTime, endTime, timeZone, status }: TimeLog): string[] {
+function toFields({ id, date, startTime, endTime, timeZone, status, approvedMs = 0 }: TimeLog): string[] {
   const formatTime = (time: number) => formatReportTime(time, { hour: 'numeric', second: '2-digit' }, timeZone)
+  // Hours whose end is unknown are no negative ones.
+  const formatHours = (length: number) => (endTime ? (length / HOUR_MS).toFixed(2) : NONE)
+  const length = endTime - startTime
   return [
     id,
     new Date(date).toLocaleDateString(),
     formatTime(startTime),
-    // Hours whose end is unknown are no negative ones.
     endTime ? formatTime(endTime) : NONE,
     nameTimeZone(timeZone),
-    endTime ? ((endTime - startTime) / HOUR_MS).toFixed(2) : NONE,
+    formatHours(length),
     status,
+    formatHours(status === TimeLogStatus.PENDING ? approvedMs : length),
   ]
 }

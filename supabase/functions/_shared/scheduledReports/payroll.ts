@@ -21,9 +21,7 @@ import {
 export async function composePayroll({ source, period }: ReportContext): Promise<ReportContent> {
   const [all, openShifts] = await Promise.all([source.readWorkedTimes(), source.countOpenShifts(true)])
   const times = all.filter(({ hours, toldHours }) => hours !== 0 || toldHours === null)
-  const approved = all.map((time) => time.approvedHours)
-  const approvedHours = approved.reduce((sum, own) => sum + Math.max(0, own), 0)
-  const withdrawnHours = approved.reduce((sum, own) => sum - Math.min(0, own), 0)
+  const approvedHours = sumApproved(all)
   const officers = [...groupBy(times, ({ officerId }) => officerId).values()].sort(
     (one, other) => sumHours(other) - sumHours(one),
   )
@@ -45,7 +43,6 @@ export async function composePayroll({ source, period }: ReportContext): Promise
     summary: [
       times.length > 0 ? `${describeWork(times, period)} ${approval}` : empty,
       approvedHours > 0 && `Approved since the last report: ${writeHours(approvedHours)}.${describeChange(all)}`,
-      withdrawnHours > 0 && `Approved before and changed since, so no longer approved: ${writeHours(withdrawnHours)}.`,
       describeOpenShifts(openShifts),
     ]
       .filter(Boolean)
@@ -85,6 +82,9 @@ export async function composePayroll({ source, period }: ReportContext): Promise
             [
               time.toldHours !== null && `Changed; an earlier report told ${writeHours(time.toldHours)}.`,
               time.isAutoEnded && 'Ended by itself when the phone was last heard.',
+              time.pendingHours > 0 &&
+                time.pendingHours < round(time.hours) &&
+                `Waiting for approval: ${writeHours(time.pendingHours)}.`,
             ]
               .filter(Boolean)
               .join(' ') || undefined,
@@ -104,6 +104,10 @@ export async function composePayroll({ source, period }: ReportContext): Promise
   }
 }
 
+function sumApproved(times: WorkedTime[]): number {
+  return times.reduce((sum, { approvedHours }) => sum + approvedHours, 0)
+}
+
 /** Of hours in earlier reports: whoever pays what is approved has to know whose it is. */
 function listApprovals(times: WorkedTime[]): FactTable[] {
   const changed = times.filter(({ approvedHours }) => approvedHours !== 0)
@@ -111,7 +115,7 @@ function listApprovals(times: WorkedTime[]): FactTable[] {
   const rows = [...groupBy(changed, ({ officerId }) => officerId).values()].map((own) => ({
     name: own[0]?.officer ?? '',
     text: describeChange(own).trim() || undefined,
-    values: [writeNumber(own.reduce((sum, { approvedHours }) => sum + approvedHours, 0))],
+    values: [writeNumber(sumApproved(own))],
   }))
   return [{ title: 'Approved since the last report', isSum: true, columns: ['Officer', 'Hours'], rows, empty: 'None.' }]
 }

@@ -87,7 +87,7 @@ export interface WorkedTime {
   toldHours: number | null
   /** Of `hours`, those that wait for approval. */
   pendingHours: number
-  /** Of hours that still waited for approval in an earlier report; less than nothing where they wait again. */
+  /** Of hours that still waited for approval in an earlier report. */
   approvedHours: number
   status: string
   /** Nobody has ended the watch: more may have been worked. */
@@ -295,7 +295,7 @@ export function createReportSource(
       await client
         .from('time_logs')
         .select(
-          'user_id, date, first_date, is_told, start_time, end_time, status, metadata, earlier_times, created_at, shifts(officer_name, original_site_id, timezone, shift_reports(site_id))',
+          'user_id, date, first_date, is_told, start_time, end_time, status, approved_hours, metadata, earlier_times, created_at, shifts(officer_name, original_site_id, timezone, shift_reports(site_id))',
         )
         .eq('organization_id', organizationId)
         .not('end_time', 'is', null)
@@ -313,19 +313,19 @@ export function createReportSource(
       // The site or the officer has joined this payroll since, and was in none.
       const wasMissed = !row.is_told && row.first_date >= firstDay && recordedAt >= Date.parse(missedSince)
       const wasTold = wasDue && !wasMissed
-      const time = toWorkedTime(row, due, names.get(row.user_id), usualZone)
-      const isPending = time.status === 'PENDING'
-      if (!wasTold) {
-        return [{ ...time, toldHours: null, pendingHours: isPending ? round(time.hours) : 0, approvedHours: 0 }]
-      }
+      const now = readAt(row, due)
+      const time = toWorkedTime(now, names.get(row.user_id), usualZone)
+      const waitingHours = countWaitingHours(now)
+      if (!wasTold) return [{ ...time, toldHours: null, pendingHours: waitingHours, approvedHours: 0 }]
       if (row.first_date < firstDay) return []
-      const toldHours = countHours(readTimesAt(row, told.at))
+      const before = readAt(row, told.at)
+      const toldHours = countHours(before)
       // Of the hours as they are written: readers add them up.
       const hours = round(round(time.hours) - round(toldHours))
-      const wasPending = readAt(row, told.at).status === 'PENDING'
-      const pendingHours = isPending ? hours : 0
+      const isApproved = now.status !== 'PENDING' || now.approved_hours > before.approved_hours
       // As they were told: readers add up what is approved, and the change stands in the list besides.
-      const approvedHours = (Number(wasPending) - Number(isPending)) * round(toldHours)
+      const approvedHours = isApproved ? countWaitingHours(before) : 0
+      const pendingHours = round(waitingHours - countWaitingHours(before) + approvedHours)
       return [{ ...time, hours, toldHours, pendingHours, approvedHours }]
     })
   }
@@ -435,6 +435,7 @@ interface WorkedRow extends ChangedRow {
   is_told: boolean
   created_at: string
   status: string
+  approved_hours: number
   metadata: { autoEnded?: boolean } | null
   shifts: {
     officer_name: string | null
@@ -512,23 +513,24 @@ function readShiftAt(row: ShiftRow & ChangedRow, moment: string): ShiftRow {
   return { ...readAt(row, moment), corrected_at: wasCorrected ? row.corrected_at : null }
 }
 
-function readTimesAt(row: WorkedRow, moment: string): { start: number; end: number } {
-  const { start_time, end_time } = readAt(row, moment)
-  return { start: Date.parse(start_time), end: Date.parse(end_time ?? start_time) }
+function countHours({ start_time: start, end_time: end }: WorkedRow): number {
+  return Math.max(0, Date.parse(end ?? start) - Date.parse(start)) / HOUR_MS
 }
 
-const countHours = ({ start, end }: { start: number; end: number }) => Math.max(0, end - start) / HOUR_MS
+function countWaitingHours(row: WorkedRow): number {
+  return row.status === 'PENDING' ? round(round(countHours(row)) - round(row.approved_hours)) : 0
+}
 
-function toWorkedTime(row: WorkedRow, moment: string, name: string | null | undefined, usualZone: string) {
-  const times = readTimesAt(row, moment)
+function toWorkedTime(row: WorkedRow, name: string | null | undefined, usualZone: string) {
   return {
     officerId: row.user_id,
     officer: name || 'Former Officer',
     day: row.date,
-    ...times,
-    hours: countHours(times),
+    start: Date.parse(row.start_time),
+    end: Date.parse(row.end_time ?? row.start_time),
+    hours: countHours(row),
     timeZone: chooseTimeZone(row.shifts?.timezone, usualZone),
-    status: readAt(row, moment).status,
+    status: row.status,
     isAutoEnded: row.metadata?.autoEnded === true && row.status !== 'ADJUSTED',
   }
 }
