@@ -1,4 +1,4 @@
-import { TriangleAlert, X } from 'lucide-react'
+import { ChevronDown, TriangleAlert, X } from 'lucide-react'
 import { type ComponentProps, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { ALERT_POPUP_DURATION_MS, MINUTE_MS } from '../../config/constants'
@@ -28,6 +28,8 @@ import { MotionDiv } from '../ui/MotionDiv'
 import { FROM_RIGHT_MOTION } from '../ui/motionPresets'
 import { useAgencyAlerts } from './useAgencyAlerts'
 import { useDashboardPage } from './useDashboardPage'
+import { useHiddenCards } from './useHiddenCards'
+import { ignorePress, useUnread } from './useUnread'
 
 /** What administrators must see wherever they are in the office: silent phones, and the other news beside them. */
 export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organizationId'>; people: User[] }) {
@@ -55,7 +57,7 @@ export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organiza
       <NewestAlert waiting={routine} people={people} markSeen={markSeen} />
       <NewestAlert waiting={incidents} people={people} markSeen={markSeen} />
       {/* Each is looked for by somebody: none may hide another. */}
-      <PopUpPlace ref={silenceBox} className="max-h-64 overflow-y-auto">
+      <PopUpPlace ref={silenceBox} className="max-h-64 overflow-y-auto in-[[role=dialog]]:max-h-none">
         <AnimatePresence>
           {silences.map((alert) => (
             <MotionDiv key={alert.id} {...FROM_RIGHT_MOTION} className="not-last:mb-2">
@@ -75,7 +77,11 @@ export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organiza
     <>
       {/* Those that pass by themselves wait until the page is in sight again. In the question whether one officer is safe,
           the others would be mistaken for them. */}
-      {!found && silences.length + incidents.length > 0 ? <InSight>{popUps}</InSight> : popUps}
+      {!found && silences.length + incidents.length > 0 ? (
+        <InSight alerts={[...returns, ...routine, ...incidents, ...silences]}>{popUps}</InSight>
+      ) : (
+        popUps
+      )}
       {found && (
         <ConfirmDialog
           title={`Is ${readSender(found)} safe?`}
@@ -151,20 +157,40 @@ function PopUpPlace({ className, ...others }: ComponentProps<'div'>) {
   )
 }
 
-function InSight({ children }: { children: ReactNode }) {
+interface InSightProps {
+  alerts: AdminAlert[]
+  children: ReactNode
+}
+
+function InSight({ alerts, children }: InSightProps) {
   const place = useToastPlace()
-  // Between a dialog's question and its buttons, they must be no part of it, and leave a form its room.
-  const isInDialog = place.closest('[role=dialog], [role=alertdialog]') !== null
-  return createPortal(
-    isInDialog ? (
-      <div className="max-h-[30dvh] overflow-y-auto border-t bg-background/60 pb-2">
-        <p className="px-3 pt-2 text-label text-muted-foreground uppercase xl:px-6">Alerts</p>
+  const isInDialog = place.closest('[role=dialog]') !== null
+  return createPortal(isInDialog ? <DialogAlerts alerts={alerts}>{children}</DialogAlerts> : children, place)
+}
+
+/** Between a dialog's question and its buttons, they must be no part of it, and leave a form its room. */
+function DialogAlerts({ alerts, children }: InSightProps) {
+  const { list, measure, below, showNext } = useHiddenCards<HTMLDivElement>(alerts)
+  const isUnread = useUnread(alerts)
+  return (
+    <div className="border-t bg-background/60" onClickCapture={isUnread ? ignorePress : undefined}>
+      <div className="flex justify-between px-3 pt-2 text-label text-muted-foreground uppercase xl:px-6">
+        Alerts
+        {below > 0 && (
+          <button
+            type="button"
+            onClick={showNext}
+            className="relative flex items-center gap-1 text-warning uppercase after:absolute after:-inset-x-3 after:-inset-y-2"
+          >
+            {below} more below
+            <ChevronDown aria-hidden className="size-4" />
+          </button>
+        )}
+      </div>
+      <div ref={list} onScroll={measure} className="max-h-[26dvh] overflow-y-auto pb-2">
         {children}
       </div>
-    ) : (
-      children
-    ),
-    place,
+    </div>
   )
 }
 

@@ -1,19 +1,18 @@
 import { ChevronDown, ChevronUp, MapPin, Phone, Siren } from 'lucide-react'
-import { useCallback, useEffect, useRef, useState } from 'react'
 import { useAction } from '../../controllers/useAction'
 import { useNow } from '../../controllers/useNow'
 import type { AdminAlert } from '../../types/alert'
-import { describeAlertTime, findAlertPath, readAddress, readArrival, readSender } from '../../utils/adminAlerts'
+import { describeAlertTime, findAlertPath, readAddress, readSender } from '../../utils/adminAlerts'
 import { classNames } from '../../utils/classNames'
 import { AnimatePresence } from '../ui/AnimatePresence'
 import { Button, IconButton } from '../ui/Button'
 import { BUTTON_LOOKS, ICON_BUTTON_SIZES } from '../ui/buttonLooks'
 import { MotionDiv } from '../ui/MotionDiv'
 import { FROM_RIGHT_MOTION } from '../ui/motionPresets'
+import { useHiddenCards } from './useHiddenCards'
+import { ignorePress, useUnread } from './useUnread'
 
 const AGE_TICK_MS = 30_000
-/** Longer than a hand that is already on its way needs, shorter than it takes to read a call. */
-const READING_MS = 1500
 
 interface EmergencyAlertOverlayProps {
   activeAlerts: AdminAlert[]
@@ -26,8 +25,8 @@ interface EmergencyAlertOverlayProps {
 
 /** One card for each unanswered call for help. The page beneath stays usable. */
 export function EmergencyAlertOverlay({ activeAlerts, ...actions }: EmergencyAlertOverlayProps) {
-  const { list, measure, below, above, showNext, showFirst } = useHiddenCards(activeAlerts)
-  const isUnread = useUnread(activeAlerts.map(({ id }) => id).join())
+  const { list, measure, below, above, showNext, showFirst } = useHiddenCards<HTMLElement>(activeAlerts)
+  const isUnread = useUnread(activeAlerts)
   return (
     <>
       <section
@@ -35,6 +34,7 @@ export function EmergencyAlertOverlay({ activeAlerts, ...actions }: EmergencyAle
         aria-label={activeAlerts.length > 0 ? 'Emergency alerts' : undefined}
         aria-live="assertive"
         onScroll={measure}
+        onClickCapture={isUnread ? ignorePress : undefined}
         className="scrollbar-hide relative -mx-5 flex min-h-0 flex-col gap-3 overflow-y-auto px-5 empty:hidden"
       >
         <AnimatePresence>
@@ -58,64 +58,6 @@ export function EmergencyAlertOverlay({ activeAlerts, ...actions }: EmergencyAle
       )}
     </>
   )
-}
-
-/**
- * Each call that comes or is answered moves the cards, and another one slides under the hand that was about to press. An
- * answer counts for everybody: nobody may give it to a call that they cannot have read yet.
- */
-function useUnread(alertIds: string): boolean {
-  const [readIds, setReadIds] = useState('')
-  useEffect(() => {
-    const timer = setTimeout(() => setReadIds(alertIds), READING_MS)
-    return () => clearTimeout(timer)
-  }, [alertIds])
-  return readIds !== alertIds
-}
-
-/** How many cards lie beyond the screen's edges, and the way to them. A new one comes into sight by itself. */
-function useHiddenCards(alerts: AdminAlert[]) {
-  const list = useRef<HTMLElement>(null)
-  const [hidden, setHidden] = useState({ below: 0, above: 0 })
-  const findBelow = useCallback(() => {
-    const { scrollTop = 0, clientHeight = 0 } = list.current ?? {}
-    // A card of which the buttons can be seen can be answered.
-    return listCards(list.current).filter((card) => card.offsetTop + card.offsetHeight > scrollTop + clientHeight + 20)
-  }, [])
-  const measure = useCallback(() => {
-    const { scrollTop = 0 } = list.current ?? {}
-    const above = listCards(list.current).filter((card) => card.offsetTop < scrollTop - 20)
-    setHidden({ below: findBelow().length, above: above.length })
-  }, [findBelow])
-
-  useEffect(() => {
-    if (!list.current) return
-    const sizes = new ResizeObserver(measure)
-    const cards = new MutationObserver(measure)
-    sizes.observe(list.current)
-    cards.observe(list.current, { childList: true })
-    return () => {
-      sizes.disconnect()
-      cards.disconnect()
-    }
-  }, [measure])
-
-  const showFirst = useCallback(() => {
-    if (list.current) list.current.scrollTop = 0
-  }, [])
-  const newestTime = Math.max(0, ...alerts.map(readArrival))
-  const shownTime = useRef(0)
-  useEffect(() => {
-    if (newestTime > shownTime.current) showFirst()
-    shownTime.current = Math.max(shownTime.current, newestTime)
-  }, [newestTime, showFirst])
-
-  const showNext = () => findBelow()[0]?.scrollIntoView({ behavior: 'smooth', block: 'start' })
-  return { list, measure, ...hidden, showNext, showFirst }
-}
-
-function listCards(list: HTMLElement | null): HTMLElement[] {
-  return [...(list?.children ?? [])].filter((card) => card instanceof HTMLElement)
 }
 
 type SosCardProps = Omit<EmergencyAlertOverlayProps, 'activeAlerts'> & { alert: AdminAlert; isUnread: boolean }
@@ -156,7 +98,7 @@ function SosCard({ alert, isUnread, onAcknowledge, onViewOnMap, onOpen }: SosCar
           className="flex-1"
           isBusy={acknowledge.isBusy}
           aria-disabled={isUnread}
-          onClick={() => !isUnread && void acknowledge.run()}
+          onClick={acknowledge.run}
         >
           ACKNOWLEDGE
         </Button>

@@ -3,6 +3,7 @@ import { MemoryRouter, useLocation } from 'react-router'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ToastProvider } from '../../providers/ToastProvider'
 import { UserRole } from '../../types/user'
+import { Dialog } from '../ui/Dialog'
 import { AlertPopUp } from './AlertPopUp'
 import { EmergencyAlerts } from './EmergencyAlerts'
 
@@ -29,6 +30,7 @@ afterEach(() => {
   startTone.mockClear()
   audioState = 'running'
   vi.useRealTimers()
+  vi.restoreAllMocks()
 })
 
 const alert = (id: string, type: string, details: string, more = {}) => ({
@@ -144,7 +146,8 @@ it.each([
   expect(screen.getByText(words)).toBeDefined()
 })
 
-it('shows an administrator on patrol the calls of others alone, and leads to them', () => {
+it('shows an administrator on patrol the calls of others alone, and leads to them once they can have been read', async () => {
+  vi.useFakeTimers()
   store(
     alert('1', 'EMERGENCY', 'Ada at the gate', { officer_id: ADMIN.id }),
     alert('2', 'EMERGENCY', 'Ben at the gate', { officer_id: 'ben', metadata: { incidentId: 'b' } }),
@@ -152,6 +155,9 @@ it('shows an administrator on patrol the calls of others alone, and leads to the
   const openDashboard = vi.fn()
   open({ isOnPatrol: true, openDashboard })
   expect(listCards()).toEqual(['Emergency SOS from Ben'])
+  fireEvent.click(screen.getByRole('button', { name: 'View incident' }))
+  expect(openDashboard).not.toHaveBeenCalled()
+  await follow(() => vi.advanceTimersByTime(1500))
   fireEvent.click(screen.getByRole('button', { name: 'View incident' }))
   expect(openDashboard).toHaveBeenCalled()
   expect(screen.getByRole('status').textContent).toBe('/dashboard?incident=b#/incidents')
@@ -254,6 +260,22 @@ it('names every silent phone at once, and turns from one severe incident to the 
   await follow(() => vi.advanceTimersByTime(1000))
   expectPopUps('Smoke', 'Kofi')
   expect(read().map((stored: { read: boolean }) => stored.read)).toEqual([false, true, false, false, false])
+})
+
+it('closes no alert with a press that was meant for the form in which it has just come in', async () => {
+  vi.useFakeTimers()
+  // Nothing has a size here.
+  vi.spyOn(Element.prototype, 'getClientRects').mockReturnValue({ length: 1 } as DOMRectList)
+  store(alert('1', 'GUARD_UNRESPONSIVE', 'Ines at Clinic: phone silent', { officer_id: 'ines' }))
+  open()
+  await follow(() => render(<Dialog isForm title="New Site" onClose={() => {}} />))
+  const close = () =>
+    follow(() => fireEvent.click(within(screen.getByRole('dialog')).getByRole('button', { name: 'Close alert' })))
+  await close()
+  expect(read()[0].read).toBe(false)
+  await follow(() => vi.advanceTimersByTime(1500))
+  await close()
+  expect(read()[0].read).toBe(true)
 })
 
 it('pops up each lesser alert once, severe incidents until they are seen, and hides none behind another', async () => {

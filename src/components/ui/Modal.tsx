@@ -14,6 +14,7 @@ import { ScreenBehind } from './screenBehind'
 import { useEntryGuard } from './useEntryGuard'
 import { useReturnedFocus } from './useReturnedFocus'
 import { useSpentTouch } from './useSpentTouch'
+import { useSteadyButtons } from './useSteadyButtons'
 
 export interface ModalProps {
   /** Left out where the dialog is drawn only while it is open; with it, the dialog also has its way out. */
@@ -95,6 +96,7 @@ function ModalContent(props: ModalContentProps) {
   const giveFocusBack = useReturnedFocus()
   const lastFocusPath = useRef<Element[]>([])
   const guard = useEntryGuard({ isForm, isSaved, isLocked, onClose })
+  const steadyPlace = useSteadyButtons()
   useSpentTouch()
 
   function hearEscape(event: globalThis.KeyboardEvent) {
@@ -175,7 +177,7 @@ function ModalContent(props: ModalContentProps) {
           >
             {children}
           </div>
-          {!surface.isFlush && <ToastPlace />}
+          {!surface.isFlush && <ToastPlace ref={steadyPlace} />}
           {(footer || guard.isAsking) && (
             <footer
               className={classNames(
