@@ -85,7 +85,7 @@ function SosCard({ alert, isUnread, onAcknowledge, onViewOnMap, onOpen }: SosCar
           {readAddress(alert) && <p className="mt-1 text-sm wrap-anywhere">{readAddress(alert)}</p>}
           <p className="mt-1 font-mono text-xs text-muted-foreground">{describeAlertTime(alert)}</p>
           {findAlertPath(alert) && (
-            <Button variant="link" size="sm" className="-ml-3" onClick={() => onOpen(alert)}>
+            <Button variant="link" size="sm" className="-ml-3" aria-disabled={isUnread} onClick={() => onOpen(alert)}>
               View incident
             </Button>
           )}
@@ -107,6 +107,7 @@ function SosCard({ alert, isUnread, onAcknowledge, onViewOnMap, onOpen }: SosCar
             icon={MapPin}
             label="View officer on map"
             variant="secondary"
+            aria-disabled={isUnread}
             onClick={() => onViewOnMap(alert.officer_id)}
           />
         )}
