@@ -105,28 +105,25 @@ test('calls lie over the guided tour, and those below the edge of the screen are
   await expect(card(page, 'Seventh'), 'whatever was read meanwhile').toBeInViewport({ ratio: 0.9 })
 })
 
-test('silent phones push no button of an open form from its place, and those out of sight are counted', async ({
-  page,
-}) => {
-  await page.setViewportSize({ width: 1440, height: 900 })
-  await page.emulateMedia({ reducedMotion: 'reduce' })
+test('silent phones out of sight are counted, also beside a form', async ({ page }) => {
+  await page.setViewportSize({ width: 390, height: 844 })
   const agency = await foundAgency()
-  await signIn(page, agency.email)
-  await page.locator('#nav-sites').click()
-  await button(page, 'Add New Site').first().click()
-  const place = await button(page, 'Create Site').boundingBox()
-
   for (const name of ['Ruben', 'Cem', 'Noor', 'Ines']) {
     const officer_id = await agency.addPerson(`${name}.${agency.email}`.toLowerCase(), name, 'GUARD')
     const alert = { organization_id: agency.organizationId, officer_id, type: 'GUARD_UNRESPONSIVE' }
     await rows('admin_alerts', 'POST', { ...alert, details: `${name} at Dock: phone silent` })
-    await expect(page.getByRole('dialog').getByText(`${name} at Dock`)).toBeInViewport()
-    expect(await button(page, 'Create Site').boundingBox()).toEqual(place)
   }
-  await expect(async () => {
-    await button(page, /more below/).click({ timeout: 1000 })
-    await expect(page.getByText('Ruben at Dock')).toBeInViewport({ timeout: 1000 })
-  }).toPass()
+  await signIn(page, agency.email)
+  const findAll = () =>
+    expect(async () => {
+      await button(page, /more below/).click({ timeout: 1000 })
+      await expect(page.getByText('Ruben at Dock')).toBeInViewport({ timeout: 1000 })
+    }).toPass()
+  await findAll()
+  await page.goto('/dashboard#/sites')
+  await button(page, 'Add New Site').first().click()
+  await expect(page.getByRole('dialog').getByText('Ines at Dock')).toBeInViewport()
+  await findAll()
 })
 
 test('a screen says that it will be signed out, and afterwards that no calls arrive', async ({ page }) => {

@@ -1,5 +1,5 @@
 import { CircleAlert, CircleCheck, Info, TriangleAlert, X } from 'lucide-react'
-import { type Ref, useEffect, useState, useSyncExternalStore } from 'react'
+import { useEffect, useState, useSyncExternalStore } from 'react'
 import { createPortal } from 'react-dom'
 import { classNames } from '../utils/classNames'
 import type { Toast, ToastType } from './ToastProvider'
@@ -49,13 +49,13 @@ function PlacedToasts({ toasts, removeToast }: ToastContainerProps) {
  * Where toasts stand: in the page's flow, so that they lie over nothing that a hand is after. Above the buttons at the lower
  * edge, which then stay where they are.
  */
-export function ToastPlace({ ref }: { ref?: Ref<HTMLDivElement> }) {
+export function ToastPlace() {
   useEffect(() => {
     const tell = () => void placeChanges.dispatchEvent(new Event('change'))
     tell()
     return tell
   }, [])
-  return <div ref={ref} data-toast-place className="shrink-0" />
+  return <div data-toast-place className="shrink-0" />
 }
 
 /** The place of the page, or of the dialog over it. */

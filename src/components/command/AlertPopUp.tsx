@@ -37,12 +37,6 @@ export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organiza
   const [openedAt] = useState(readTime)
   const [found, setFound] = useState<AdminAlert | null>(null)
   const { returns, silences, incidents, routine } = listPopUps(alerts, readTime(), openedAt)
-  const silenceBox = useRef<HTMLDivElement>(null)
-  const newestSilence = silences[0]?.id
-  useEffect(() => {
-    // Above those that somebody has scrolled to, nobody would see it.
-    if (newestSilence && silenceBox.current) silenceBox.current.scrollTop = 0
-  }, [newestSilence])
 
   function markSeen(seen: AdminAlert[]) {
     const ids = seen.map(({ id }) => id)
@@ -57,20 +51,22 @@ export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organiza
       <NewestAlert waiting={routine} people={people} markSeen={markSeen} />
       <NewestAlert waiting={incidents} people={people} markSeen={markSeen} />
       {/* Each is looked for by somebody: none may hide another. */}
-      <PopUpPlace ref={silenceBox} className="max-h-64 overflow-y-auto in-[[role=dialog]]:max-h-none">
-        <AnimatePresence>
-          {silences.map((alert) => (
-            <MotionDiv key={alert.id} {...FROM_RIGHT_MOTION} className="not-last:mb-2">
-              <AlertCard
-                alert={alert}
-                isMailed={isMailed(alert, people)}
-                onClose={() => markSeen([alert])}
-                onFound={() => setFound(alert)}
-              />
-            </MotionDiv>
-          ))}
-        </AnimatePresence>
-      </PopUpPlace>
+      <CountedAlerts alerts={silences} className="max-h-64 in-[[role=dialog]]:max-h-none">
+        <PopUpPlace>
+          <AnimatePresence>
+            {silences.map((alert) => (
+              <MotionDiv key={alert.id} {...FROM_RIGHT_MOTION} className="not-last:mb-2">
+                <AlertCard
+                  alert={alert}
+                  isMailed={isMailed(alert, people)}
+                  onClose={() => markSeen([alert])}
+                  onFound={() => setFound(alert)}
+                />
+              </MotionDiv>
+            ))}
+          </AnimatePresence>
+        </PopUpPlace>
+      </CountedAlerts>
     </>
   )
   return (
@@ -170,27 +166,45 @@ function InSight({ alerts, children }: InSightProps) {
 
 /** Between a dialog's question and its buttons, they must be no part of it, and leave a form its room. */
 function DialogAlerts({ alerts, children }: InSightProps) {
-  const { list, measure, below, showNext } = useHiddenCards<HTMLDivElement>(alerts)
   const isUnread = useUnread(alerts)
   return (
     <div className="border-t bg-background/60" onClickCapture={isUnread ? ignorePress : undefined}>
-      <div className="flex justify-between px-3 pt-2 text-label text-muted-foreground uppercase xl:px-6">
-        Alerts
-        {below > 0 && (
-          <button
-            type="button"
-            onClick={showNext}
-            className="relative flex items-center gap-1 text-warning uppercase after:absolute after:-inset-x-3 after:-inset-y-2"
-          >
-            {below} more below
-            <ChevronDown aria-hidden className="size-4" />
-          </button>
-        )}
-      </div>
-      <div ref={list} onScroll={measure} className="max-h-[26dvh] overflow-y-auto pb-2">
+      <CountedAlerts title="Alerts" alerts={alerts} className="max-h-[26dvh] pb-2">
+        {children}
+      </CountedAlerts>
+    </div>
+  )
+}
+
+interface CountedAlertsProps extends InSightProps {
+  title?: string
+  className: string
+}
+
+/** A list that scrolls, and says how many of its alerts are out of sight. */
+function CountedAlerts({ title, alerts, className, children }: CountedAlertsProps) {
+  const { list, measure, below, showNext } = useHiddenCards<HTMLDivElement>(alerts)
+  return (
+    <>
+      {(title || below > 0) && (
+        <div className="flex shrink-0 px-3 pt-2 text-label text-muted-foreground uppercase xl:px-6">
+          {title}
+          {below > 0 && (
+            <button
+              type="button"
+              onClick={showNext}
+              className="relative ml-auto flex items-center gap-1 text-warning uppercase after:absolute after:-inset-x-3 after:-inset-y-2"
+            >
+              {below} more below
+              <ChevronDown aria-hidden className="size-4" />
+            </button>
+          )}
+        </div>
+      )}
+      <div ref={list} onScroll={measure} className={classNames('shrink-0 overflow-y-auto', className)}>
         {children}
       </div>
-    </div>
+    </>
   )
 }
 

@@ -14,7 +14,6 @@ import { ScreenBehind } from './screenBehind'
 import { useEntryGuard } from './useEntryGuard'
 import { useReturnedFocus } from './useReturnedFocus'
 import { useSpentTouch } from './useSpentTouch'
-import { useSteadyButtons } from './useSteadyButtons'
 
 export interface ModalProps {
   /** Left out where the dialog is drawn only while it is open; with it, the dialog also has its way out. */
@@ -96,7 +95,6 @@ function ModalContent(props: ModalContentProps) {
   const giveFocusBack = useReturnedFocus()
   const lastFocusPath = useRef<Element[]>([])
   const guard = useEntryGuard({ isForm, isSaved, isLocked, onClose })
-  const steadyPlace = useSteadyButtons()
   useSpentTouch()
 
   function hearEscape(event: globalThis.KeyboardEvent) {
@@ -177,7 +175,7 @@ function ModalContent(props: ModalContentProps) {
           >
             {children}
           </div>
-          {!surface.isFlush && <ToastPlace ref={steadyPlace} />}
+          {!surface.isFlush && <ToastPlace />}
           {(footer || guard.isAsking) && (
             <footer
               className={classNames(
