@@ -1,6 +1,12 @@
 import { DEFAULT_GEOFENCE_RADIUS_M } from '../config/constants'
 import { createLogger } from '../config/logger'
-import { ACTIVE_STATUSES, type ActivePatrol, GuardStatus, type PatrolStartResult } from '../types/guard'
+import {
+  ACTIVE_STATUSES,
+  type ActivePatrol,
+  GuardStatus,
+  type OngoingPatrol,
+  type PatrolStartResult,
+} from '../types/guard'
 import type { Site } from '../types/site'
 import { UserRole } from '../types/user'
 import { readTime } from '../utils/clock'
@@ -114,8 +120,8 @@ export async function isOnPatrol(userId: string): Promise<boolean> {
   return (await fetchPatrolOf(userId)) !== null
 }
 
-/** Where and since when (ms) an officer is on patrol; null for whoever is not. */
-export async function fetchPatrolOf(userId: string): Promise<{ siteName: string | null; startTime: number } | null> {
+/** Null for whoever is not on patrol. */
+export async function fetchPatrolOf(userId: string): Promise<OngoingPatrol | null> {
   const guards = requireBackendClient().from('guards').select('site_name, shift_start_time').eq('user_id', userId)
   const row = await readAnswer<{ site_name: string | null; shift_start_time: string } | null>(
     guards.in('status', ACTIVE_STATUSES).maybeSingle(),

@@ -41,6 +41,12 @@ export interface ActivePatrol {
   startTime: number
 }
 
+/** Where and since when (ms) somebody is on patrol. */
+export interface OngoingPatrol {
+  siteName: string | null
+  startTime: number
+}
+
 export interface PatrolStartResult extends ServiceResult {
   startTime?: number
   /** Refused for a patrol that was begun on another device. */

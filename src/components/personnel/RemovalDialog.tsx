@@ -3,8 +3,8 @@ import { useData } from '../../providers/DataProvider'
 import { useToast } from '../../providers/ToastProvider'
 import { fetchPatrolOf } from '../../services/guardService'
 import type { User } from '../../types/user'
-import { formatMoment } from '../../utils/timeOfDay'
 import { ConfirmDialog } from '../ui/ConfirmDialog'
+import { OngoingPatrolText } from './OngoingPatrolText'
 import { StoppedReports } from './StoppedReports'
 
 interface RemovalDialogProps {
@@ -36,15 +36,7 @@ export function RemovalDialog({ user, onRemoved, onClose }: RemovalDialogProps) 
     >
       {patrol && (
         <p className="mb-3">
-          <strong className="text-foreground">{name}</strong> is on patrol
-          {patrol.siteName && (
-            <>
-              {' at '}
-              <strong className="text-foreground">{patrol.siteName}</strong>
-            </>
-          )}
-          {' since '}
-          {formatMoment(patrol.startTime)}. The patrol ends now, and its hours until now are kept.
+          <OngoingPatrolText name={name} patrol={patrol} /> The patrol ends now, and its hours until now are kept.
         </p>
       )}
       Remove <strong className="text-foreground">{name}</strong> from your team? Their shift history and reports will be

@@ -1,16 +1,16 @@
 import { MonitorSmartphone, RotateCw, SlidersHorizontal } from 'lucide-react'
 import { useState } from 'react'
 import { IconButton } from '../../ui/Button'
-import { ConfirmDialog } from '../../ui/ConfirmDialog'
 import { EmptyState } from '../../ui/EmptyState'
 import { Metric, MetricStrip } from '../../ui/MetricStrip'
 import { Pagination } from '../../ui/Pagination'
 import { PendingState } from '../../ui/PendingState'
 import { SettingsSectionHeader } from '../../ui/SettingsParts'
 import { TabGroup } from '../../ui/TabGroup'
+import { LogoutDialog } from './LogoutDialog'
 import { SessionPolicyForm } from './SessionPolicyForm'
 import { SessionUserGroup } from './SessionUserGroup'
-import { SESSIONS_PER_PAGE, type SessionGroup, useSessionManagement } from './useSessionManagement'
+import { SESSIONS_PER_PAGE, useSessionManagement } from './useSessionManagement'
 
 interface SessionManagementViewProps {
   organizationId: string
@@ -20,9 +20,8 @@ interface SessionManagementViewProps {
 /** Who is signed in, and the rules for it. */
 export function SessionManagementView({ organizationId, currentUserId }: SessionManagementViewProps) {
   const management = useSessionManagement(organizationId, currentUserId)
-  const { loaded, groups, page, setPage } = management
+  const { loaded, groups, page, setPage, question } = management
   const [tab, setTab] = useState<'sessions' | 'settings'>('sessions')
-  const [doomed, setDoomed] = useState<SessionGroup | null>(null)
   const [refreshes, setRefreshes] = useState(0)
   const stats = loaded.data?.stats
 
@@ -81,8 +80,7 @@ export function SessionManagementView({ organizationId, currentUserId }: Session
               key={group.userId}
               group={group}
               isOwn={group.userId === currentUserId}
-              onEndSession={management.endSession}
-              onEndAll={() => setDoomed(group)}
+              onLogout={(session) => management.askLogout(group, session)}
             />
           ))}
           <Pagination
@@ -92,16 +90,12 @@ export function SessionManagementView({ organizationId, currentUserId }: Session
           />
         </>
       )}
-      {doomed && (
-        <ConfirmDialog
-          title={`Force logout all sessions for ${doomed.name ?? 'Unknown User'}?`}
-          confirmLabel="Confirm Logout"
-          isDestructive
-          onConfirm={() => management.endUser(doomed.userId)}
-          onClose={() => setDoomed(null)}
-        >
-          This will immediately terminate all {doomed.sessions.length} active sessions.
-        </ConfirmDialog>
+      {question && (
+        <LogoutDialog
+          {...question}
+          onConfirm={() => management.logout(question.group, question.session)}
+          onClose={management.closeQuestion}
+        />
       )}
     </>
   )

@@ -11,10 +11,10 @@ it('ends a second session while the first one is still being ended', () => {
   const end = vi.fn(() => new Promise<void>(() => {}))
   render(
     <ToastProvider>
-      <SessionUserGroup group={{ userId: 'u1', sessions }} isOwn={false} onEndSession={end} onEndAll={() => {}} />
+      <SessionUserGroup group={{ userId: 'u1', sessions }} isOwn={false} onLogout={end} />
     </ToastProvider>,
   )
-  const buttons = screen.getAllByRole('button', { name: /^Force Logout/ })
+  const buttons = screen.getAllByRole('button', { name: /^Force Logout .* on / })
   for (const button of [...buttons, ...buttons]) fireEvent.click(button)
   expect(end.mock.calls).toEqual(sessions.map((session) => [session]))
 })

@@ -12,13 +12,14 @@ const DEVICE_ICONS: Record<string, typeof Monitor> = { mobile: Smartphone, table
 interface SessionUserGroupProps {
   group: SessionGroup
   isOwn: boolean
-  onEndSession: (session: UserSession) => Promise<void>
-  onEndAll: () => void
+  /** Null for all sessions. */
+  onLogout: (session: UserSession | null) => Promise<void>
 }
 
 /** One person's sign-ins. */
-export function SessionUserGroup({ group, isOwn, onEndSession, onEndAll }: SessionUserGroupProps) {
+export function SessionUserGroup({ group, isOwn, onLogout }: SessionUserGroupProps) {
   const { name, email, sessions } = group
+  const endAll = useAction(() => onLogout(null), { title: 'Logout Failed' })
   return (
     <section className="rounded-xl border bg-card text-sm">
       <header className="flex flex-wrap items-center gap-3 border-b px-4 py-3">
@@ -35,14 +36,14 @@ export function SessionUserGroup({ group, isOwn, onEndSession, onEndAll }: Sessi
           {email && <p className="truncate text-muted-foreground">{email}</p>}
         </div>
         {!isOwn && sessions.length > 1 && (
-          <Button size="sm" variant="destructiveOutline" onClick={onEndAll}>
+          <Button size="sm" variant="destructiveOutline" isBusy={endAll.isBusy} onClick={endAll.run}>
             Force Logout All ({sessions.length})
           </Button>
         )}
       </header>
       <ul className="divide-y">
         {sessions.map((session) => (
-          <SessionRow key={session.id} session={session} isOwn={isOwn} onEnd={onEndSession} />
+          <SessionRow key={session.id} session={session} isOwn={isOwn} onEnd={onLogout} />
         ))}
       </ul>
     </section>

@@ -1,11 +1,13 @@
 import { useState } from 'react'
 import { useLoad } from '../../../controllers/useLoad'
+import { fetchPatrolOf } from '../../../services/guardService'
 import {
   forceLogoutSession,
   forceLogoutUser,
   getOrganizationSessions,
   getSessionStats,
 } from '../../../services/people/sessionOversight'
+import type { OngoingPatrol } from '../../../types/guard'
 import type { UserSession } from '../../../types/session'
 import { groupBy } from '../../../utils/groupBy'
 
@@ -19,8 +21,16 @@ export interface SessionGroup {
   sessions: UserSession[]
 }
 
+export interface LogoutQuestion {
+  group: SessionGroup
+  /** Null to end all of them. */
+  session: UserSession | null
+  patrol: OngoingPatrol | null
+}
+
 export function useSessionManagement(organizationId: string, currentUserId: string) {
   const [page, setPage] = useState(1)
+  const [question, setQuestion] = useState<LogoutQuestion | null>(null)
   const loaded = useLoad(async () => {
     const [found, stats] = await Promise.all([
       getOrganizationSessions(organizationId, true, page, SESSIONS_PER_PAGE),
@@ -33,18 +43,23 @@ export function useSessionManagement(organizationId: string, currentUserId: stri
   const groups = [...groupBy(sessions, ({ userId }) => userId)].map(
     ([userId, own]): SessionGroup => ({ userId, ...userInfo?.get(userId), sessions: own }),
   )
+
+  async function logout({ userId, name }: SessionGroup, session: UserSession | null) {
+    if (session) await forceLogoutSession(session.id, currentUserId, organizationId, REASON, name)
+    else if ((await forceLogoutUser(userId, currentUserId, organizationId, REASON, name)) === 0)
+      throw new Error('No session was ended. Refresh to see who is signed in.')
+    await loaded.reload()
+  }
+
   return {
-    ...{ loaded, groups, page, setPage },
+    ...{ loaded, groups, page, setPage, question, logout },
+    closeQuestion: () => setQuestion(null),
 
-    async endSession({ id, userId }: UserSession) {
-      await forceLogoutSession(id, currentUserId, organizationId, REASON, userInfo?.get(userId)?.name)
-      await loaded.reload()
-    },
-
-    async endUser(userId: string) {
-      const count = await forceLogoutUser(userId, currentUserId, organizationId, REASON, userInfo?.get(userId)?.name)
-      if (count === 0) throw new Error('No session was ended. Refresh to see who is signed in.')
-      await loaded.reload()
+    /** A single session ends without a question, save that of somebody on patrol: the phone there calls for help. */
+    async askLogout(group: SessionGroup, session: UserSession | null) {
+      const patrol = await fetchPatrolOf(group.userId)
+      if (session && !patrol) await logout(group, session)
+      else setQuestion({ group, session, patrol })
     },
   }
 }
