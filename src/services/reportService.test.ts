@@ -43,7 +43,16 @@ it('finds old reports among hundreds of newer ones, for administrators alone', a
   ]
   for (const [filters, found] of cases) expect(await search(filters), JSON.stringify(filters)).toEqual(found)
   expect(await search({ search: 'Pier' }, '2025-01-25', '2025-01-25')).toEqual(['Ángel Núñez'])
-  expect(await fetchFormerSites(organizationId), 'whose contract has ended').toEqual([{ id: pierId, name: 'Pier' }])
+  await backend.sql(
+    `insert into shift_reports (organization_id, guard_id, site_id, site_name, client_name, status, date)
+     select $1, $2, gen_random_uuid(), 'Calder Yard', client, 'COMPLETED', '2026-01-31' from unnest(array['Mill', 'Quay']) client`,
+    [organizationId, officerId],
+  )
+  expect((await fetchFormerSites(organizationId)).map(({ name }) => name).sort(), 'whose contract has ended').toEqual([
+    'Calder Yard, Mill, until Jan 31, 2026',
+    'Calder Yard, Quay, until Jan 31, 2026',
+    'Pier, until Feb 28, 2026',
+  ])
 
   await signIn('officer')
   await expect(search({ search: 'Ángel' })).rejects.toThrow('not allowed')

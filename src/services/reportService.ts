@@ -2,8 +2,9 @@ import { DAY_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
 import type { ShiftReport, ShiftReportStatus } from '../types/shiftReport'
 import type { User } from '../types/user'
-import { toDateKey, toLocalDateKey } from '../utils/reports/reportDateTime'
+import { formatReportDate, toDateKey, toLocalDateKey } from '../utils/reports/reportDateTime'
 import { hasTimes } from '../utils/reports/shiftCoverage'
+import { nameSitesApart } from '../utils/siteNames'
 import { logFailure, readAllPages, readAnswer } from './backend/backendAnswers'
 import { backendClient, requireBackendClient } from './backendClient'
 import {
@@ -111,11 +112,21 @@ export async function fetchReportAuthors(organizationId: string): Promise<Pick<U
   return people.flatMap(({ id, name }) => (name ? [{ id, name }] : []))
 }
 
-/** Sites that were deleted, but have reports. */
+/**
+ * Sites that were deleted, but have reports. Their names tell until when they were guarded: another site may be called the
+ * same by now.
+ */
 export async function fetchFormerSites(organizationId: string): Promise<{ id: string; name: string }[]> {
   const client = backendClient
   if (!client) return []
-  return readAnswer(client.rpc('get_former_sites', { p_organization_id: organizationId }))
+  const rows = await readAnswer<{ id: string; name: string; client_name: string | null; last_date: string }[]>(
+    client.rpc('get_former_sites', { p_organization_id: organizationId }),
+  )
+  const sites = rows.map(({ id, name, client_name, last_date }) => ({
+    ...{ id, name, clientName: client_name ?? '' },
+    lastDay: formatReportDate(last_date, { month: 'short' }),
+  }))
+  return nameSitesApart(sites).map(({ id, name, lastDay }) => ({ id, name: `${name}, until ${lastDay}` }))
 }
 
 /** A site's reports of a period, both days included, oldest first. */

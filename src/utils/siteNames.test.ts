@@ -6,6 +6,12 @@ it('adds the client where two sites have one name', () => {
     { name: 'Main Gate', clientName: 'Mill' },
     { name: 'Quay', clientName: 'Mill' },
     { name: 'Main Gate', clientName: 'Harbor' },
+    { name: 'Main Gate', clientName: '' },
   ]
-  expect(nameSitesApart(sites).map(({ name }) => name)).toEqual(['Main Gate, Mill', 'Quay', 'Main Gate, Harbor'])
+  expect(nameSitesApart(sites).map(({ name }) => name)).toEqual([
+    'Main Gate, Mill',
+    'Quay',
+    'Main Gate, Harbor',
+    'Main Gate',
+  ])
 })

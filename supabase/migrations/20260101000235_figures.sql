@@ -109,13 +109,14 @@ end
 $$;
 
 -- Deleted sites with reports, by their last names: a contract that has ended still has a last report.
-create function public.get_former_sites(p_organization_id uuid) returns table (id uuid, name text)
+create function public.get_former_sites(p_organization_id uuid)
+returns table (id uuid, name text, client_name text, last_date date)
 language plpgsql stable security definer set search_path = ''
 as $$
 begin
   perform app.require(p_organization_id = app.admin_org());
   return query
-    select distinct on (r.site_id) r.site_id, r.site_name
+    select distinct on (r.site_id) r.site_id, r.site_name, r.client_name, r.date
     from public.shift_reports r
     where r.organization_id = p_organization_id and r.site_id is not null and r.site_name is not null
       and not exists (select from public.sites s where s.id = r.site_id)
