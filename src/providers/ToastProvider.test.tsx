@@ -61,6 +61,23 @@ it('keeps an error with a retry until it is answered', () => {
   expect(shownTitles()).toEqual([])
 })
 
+it('shows what is said again once, for its whole time, but each "Undo"', () => {
+  const approve = () => act(() => toast.success('Timesheet Approved', 'Shift marked as approved.'))
+  approve()
+  act(() => toast.error('Save Failed', 'Try again.'))
+  pass(3000)
+  approve()
+  act(() => toast.error('Save Failed', 'No network.'))
+  expect(shownTitles()).toEqual(['Save Failed', 'Timesheet Approved', 'Save Failed'])
+  pass(4999)
+  expect(shownTitles()).toContain('Timesheet Approved')
+  pass(1)
+  expect(shownTitles()).not.toContain('Timesheet Approved')
+  act(() => toast.clearAll())
+  for (const onUndo of [vi.fn(), vi.fn()]) act(() => toast.success('Log deleted', undefined, { onUndo }))
+  expect(shownTitles()).toEqual(['Log deleted', 'Log deleted'])
+})
+
 it('keeps a toast that only code may take away, and stacks all others below it', () => {
   let id = ''
   act(() => {

@@ -86,7 +86,7 @@ function createToasts(show: (toasts: Toast[]) => void): ToastContextValue {
       duration: toast.duration ?? TOAST_DEFAULT_DURATION_MS,
       dismissible: toast.dismissible ?? true,
     }
-    change([...toasts, added])
+    change([...toasts.filter((earlier) => !isRepetition(added, earlier)), added])
     return added.id
   }
   function endRetry(id: string) {
@@ -117,6 +117,12 @@ function createToasts(show: (toasts: Toast[]) => void): ToastContextValue {
     warning: (title, message) => addToast({ type: 'warning', title, message }),
     info: (title, message) => addToast({ type: 'info', title, message }),
   }
+}
+
+/** Whether one replaces the other: the same words, save where each has an "Undo" or a "Retry" of its own. */
+function isRepetition(added: Toast, earlier: Toast): boolean {
+  const hasAction = [added, earlier].some(({ onUndo, onRetry, onResume }) => onUndo || onRetry || onResume)
+  return !hasAction && earlier.title === added.title && earlier.message === added.message
 }
 
 /** On a phone the others wait: one that stays leaves the second place to those that pass, and none gives way that began. */
