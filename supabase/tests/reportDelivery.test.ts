@@ -146,7 +146,7 @@ test('a colleague who reads the handoff note may not hand the report on', async 
   expect(body.error).toMatch(/^Only the officer/)
 })
 
-test('expired and invented links say what they are, and those of a suspended agency are closed', async () => {
+test('expired and invented links say what they are, and those of a suspended agency open later', async () => {
   const { body } = await postFunction(
     'create-report-share-link',
     { reportId: report.id },
@@ -157,8 +157,8 @@ test('expired and invented links say what they are, and those of a suspended age
   const agency = 'Please ask Harborline Security for a new one: +1 510 555 0100'
   await suspend(true)
   expect(await openLink(body.token)).toEqual({
-    status: 404,
-    body: { error: `This report link is not valid. ${agency}` },
+    status: 503,
+    body: { error: 'This report cannot be opened at the moment. Please try again later.' },
   })
   await suspend(false)
   await backend.sql("update report_share_links set expires_at = now() - interval '1 second'")

@@ -24,10 +24,14 @@ Deno.serve(
   answerPost(async ({ token }) => {
     const service = createServiceClient()
     const link = await findLink(service, token)
-    const report = link && !link.organizations.is_suspended && (await findReport(service, link.report_id))
+    const report = link && (await findReport(service, link.report_id))
     if (!report) throw new Refusal(404, `This report link is not valid.${describeSender(link)}`)
     if (Date.parse(link.expires_at) <= Date.now()) {
       throw new Refusal(410, `This report link has expired.${describeSender(link)}`)
+    }
+    // For the time of a suspension, which is none of the reader's business.
+    if (link.organizations.is_suspended) {
+      throw new Refusal(503, 'This report cannot be opened at the moment. Please try again later.')
     }
 
     const record = await readShiftRecord(service, report.shift_id)
