@@ -19,8 +19,7 @@ export function LogoutDialog({ group, session, patrol, onConfirm, onClose }: Log
     >
       {patrol && (
         <p className="mb-3">
-          <OngoingPatrolText name={name} patrol={patrol} /> The phone on patrol can call nobody for help once it is
-          signed out.
+          <OngoingPatrolText name={name} patrol={patrol} /> Their phone can call nobody for help once it is signed out.
         </p>
       )}
       This will immediately terminate {session ? 'this session' : `all ${sessions.length} active sessions`}.
