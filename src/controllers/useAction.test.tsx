@@ -102,10 +102,11 @@ it('leaves the message, but no "Retry", when its form is closed before or after 
   rerender(<SaveButton key="second" action={action} />)
   expect(screen.getByRole('alert').textContent).toContain('Save Failed')
   expect(screen.queryByRole('button', { name: 'Retry' })).toBeNull()
+  await press('Dismiss')
 
   await press('Save')
   rerender(<p />)
   await act(async () => fail())
-  expect(screen.getAllByRole('alert')).toHaveLength(2)
+  expect(screen.getAllByRole('alert')).toHaveLength(1)
   expect(screen.queryByRole('button', { name: 'Retry' })).toBeNull()
 })
