@@ -103,7 +103,11 @@ test('one night at a new agency, from its sign-up to the paid hours', async ({ b
     await waitForClosing(phone)
     await expect(feed.getByText(INCIDENT)).toBeVisible()
     // It stays until somebody has seen it.
-    await office.getByRole('alert').filter({ hasText: INCIDENT }).getByLabel('Close alert').click()
+    await expect(async () => {
+      const alert = office.getByRole('alert').filter({ hasText: INCIDENT })
+      await alert.getByLabel('Close alert').click({ timeout: 1000 })
+      await expect(alert, 'closed by whoever had time to read it').toHaveCount(0, { timeout: 1000 })
+    }).toPass()
   })
 
   await test.step('gets what the officer did without a network', async () => {

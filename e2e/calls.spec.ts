@@ -120,6 +120,8 @@ test('silent phones out of sight are counted, also beside a form', async ({ page
       await expect(page.getByText('Ruben at Dock')).toBeInViewport({ timeout: 1000 })
     }).toPass()
   await findAll()
+  await button(page, /more above/).click()
+  await expect(page.getByText('Ines at Dock')).toBeInViewport()
   await page.goto('/dashboard#/sites')
   await button(page, 'Add New Site').first().click()
   await expect(page.getByRole('dialog').getByText('Ines at Dock')).toBeInViewport()

@@ -315,7 +315,10 @@ test('a profile takes no address that mails cannot reach, and numbers of other c
   page,
 }) => {
   const agency = await foundAgency()
-  const officer = await agency.addPerson(`noor.${agency.email}`, 'Noor Haddad', 'GUARD')
+  const before = `noor.${agency.email}`
+  const officer = await agency.addPerson(before, 'Noor Haddad', 'GUARD')
+  const payroll = { name: 'Hours', report_type: 'payroll_report', frequency: 'weekly', recipients: [before] }
+  await rows('scheduled_reports', 'POST', { ...payroll, organization_id: agency.organizationId })
   await signIn(page, agency.email)
   await page.goto(`/dashboard/personnel/${officer}`)
   await button(page, 'Edit').click()
@@ -341,6 +344,7 @@ test('a profile takes no address that mails cannot reach, and numbers of other c
   await expect(page.getByRole('dialog')).toHaveCount(0)
   const stored = await rows(`profiles?id=eq.${officer}&select=email,phone`)
   expect(stored).toEqual([{ email: 'noor@haddad.test', phone: '+52 664 123 4567' }])
+  await expect(page.getByText(`Still addressed to ${before}: “Hours”.`)).toBeVisible()
 })
 
 test('the menu leads from a profile back to the list, also from one that the address names', async ({ page }) => {

@@ -82,3 +82,7 @@ export function listReportNames(reports: ScheduledReport[]): string {
 function isPayroll({ reportType }: ScheduledReport): boolean {
   return reportType === 'payroll_report'
 }
+
+export function askForRecipients(schedules: ScheduledReport[]): string {
+  return `${listReportNames(schedules)}. Choose who gets them now, under Settings, Email Reports.`
+}

@@ -1,4 +1,4 @@
-import { ChevronDown, TriangleAlert, X } from 'lucide-react'
+import { ChevronDown, ChevronUp, TriangleAlert, X } from 'lucide-react'
 import { type ComponentProps, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { ALERT_POPUP_DURATION_MS, MINUTE_MS } from '../../config/constants'
@@ -37,6 +37,8 @@ export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organiza
   const [openedAt] = useState(readTime)
   const [found, setFound] = useState<AdminAlert | null>(null)
   const { returns, silences, incidents, routine } = listPopUps(alerts, readTime(), openedAt)
+  const shown = [...returns, ...routine, ...incidents, ...silences]
+  const isUnread = useUnread(shown)
 
   function markSeen(seen: AdminAlert[]) {
     const ids = seen.map(({ id }) => id)
@@ -45,7 +47,7 @@ export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organiza
   }
 
   const popUps = (
-    <>
+    <div className="contents" onClickCapture={isUnread ? ignorePress : undefined}>
       <NewestAlert waiting={returns} people={people} markSeen={markSeen} />
       {/* Above those that stand for hours, of which a form leaves little in sight. */}
       <NewestAlert waiting={routine} people={people} markSeen={markSeen} />
@@ -67,17 +69,13 @@ export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organiza
           </AnimatePresence>
         </PopUpPlace>
       </CountedAlerts>
-    </>
+    </div>
   )
   return (
     <>
       {/* Those that pass by themselves wait until the page is in sight again. In the question whether one officer is safe,
           the others would be mistaken for them. */}
-      {!found && silences.length + incidents.length > 0 ? (
-        <InSight alerts={[...returns, ...routine, ...incidents, ...silences]}>{popUps}</InSight>
-      ) : (
-        popUps
-      )}
+      {!found && silences.length + incidents.length > 0 ? <InSight alerts={shown}>{popUps}</InSight> : popUps}
       {found && (
         <ConfirmDialog
           title={`Is ${readSender(found)} safe?`}
@@ -166,9 +164,8 @@ function InSight({ alerts, children }: InSightProps) {
 
 /** Between a dialog's question and its buttons, they must be no part of it, and leave a form its room. */
 function DialogAlerts({ alerts, children }: InSightProps) {
-  const isUnread = useUnread(alerts)
   return (
-    <div className="border-t bg-background/60" onClickCapture={isUnread ? ignorePress : undefined}>
+    <div className="border-t bg-background/60">
       <CountedAlerts title="Alerts" alerts={alerts} className="max-h-[26dvh] pb-2">
         {children}
       </CountedAlerts>
@@ -183,28 +180,41 @@ interface CountedAlertsProps extends InSightProps {
 
 /** A list that scrolls, and says how many of its alerts are out of sight. */
 function CountedAlerts({ title, alerts, className, children }: CountedAlertsProps) {
-  const { list, measure, below, showNext } = useHiddenCards<HTMLDivElement>(alerts)
+  const { list, measure, below, above, showNext, showFirst } = useHiddenCards<HTMLDivElement>(alerts)
   return (
     <>
-      {(title || below > 0) && (
-        <div className="flex shrink-0 px-3 pt-2 text-label text-muted-foreground uppercase xl:px-6">
-          {title}
-          {below > 0 && (
-            <button
-              type="button"
-              onClick={showNext}
-              className="relative ml-auto flex items-center gap-1 text-warning uppercase after:absolute after:-inset-x-3 after:-inset-y-2"
-            >
-              {below} more below
-              <ChevronDown aria-hidden className="size-4" />
-            </button>
-          )}
+      {(title || below + above > 0) && (
+        <div className="flex shrink-0 gap-6 px-3 pt-2 text-label text-muted-foreground uppercase xl:px-6">
+          <span className="flex-1">{title}</span>
+          <HiddenAlerts count={above} place="above" onShow={showFirst} />
+          <HiddenAlerts count={below} place="below" onShow={showNext} />
         </div>
       )}
       <div ref={list} onScroll={measure} className={classNames('shrink-0 overflow-y-auto', className)}>
         {children}
       </div>
     </>
+  )
+}
+
+interface HiddenAlertsProps {
+  count: number
+  place: 'above' | 'below'
+  onShow: () => void
+}
+
+function HiddenAlerts({ count, place, onShow }: HiddenAlertsProps) {
+  if (count === 0) return null
+  const Arrow = place === 'above' ? ChevronUp : ChevronDown
+  return (
+    <button
+      type="button"
+      onClick={onShow}
+      className="relative flex items-center gap-1 text-warning uppercase after:absolute after:-inset-x-3 after:-inset-y-2"
+    >
+      {count} more {place}
+      <Arrow aria-hidden className="size-4" />
+    </button>
   )
 }
 

@@ -65,6 +65,11 @@ const answerButton = () => screen.getAllByRole('button', { name: 'Acknowledge em
 const popUps = () =>
   screen.queryAllByRole('button', { name: 'Close alert' }).map((close) => close.closest('[role="alert"]')?.textContent)
 const popUp = () => popUps().join()
+/** After the time that it takes to read what has just moved there. */
+async function press(button?: HTMLElement) {
+  await follow(() => vi.advanceTimersByTime(1500))
+  await follow(() => button && fireEvent.click(button))
+}
 
 it('shows a card for each unanswered call for help until it is acknowledged', async () => {
   store(
@@ -208,8 +213,8 @@ it('hides neither a silent phone behind incidents nor a new incident behind othe
   // Rung up at home, where the phone is not.
   const metadata = { actionUrl: '/dashboard?guard=ben' }
   await receive(alert('5', 'GUARD_UNRESPONSIVE', 'Ben at Mill: phone silent', { officer_id: 'ben', metadata }))
-  await follow(() => fireEvent.click(screen.getByRole('button', { name: 'View details' })))
-  await follow(() => fireEvent.click(screen.getByRole('button', { name: 'Officer is safe' })))
+  await press(screen.getByRole('button', { name: 'View details' }))
+  await press(screen.getByRole('button', { name: 'Officer is safe' }))
   const dialog = within(screen.getByRole('dialog', { name: 'Is Ben safe?' }))
   await follow(() => fireEvent.click(dialog.getByRole('button', { name: 'Confirm' })))
   expect(read()[0]).toMatchObject({ id: '5', status: 'acknowledged' })
@@ -246,7 +251,7 @@ it('names every silent phone at once, and turns from one severe incident to the 
   const expectPopUps = (...texts: string[]) =>
     expect(popUps()).toEqual(texts.map((text) => expect.stringContaining(text)))
   const turn = async () => {
-    await follow(() => fireEvent.click(screen.getByRole('button', { name: '+1 more' })))
+    await press(screen.getByRole('button', { name: '+1 more' }))
     await follow(() => vi.advanceTimersByTime(1000))
   }
   expectPopUps('Fence', 'Ines', 'Kofi')
@@ -256,6 +261,9 @@ it('names every silent phone at once, and turns from one severe incident to the 
   expectPopUps('Fence', 'Ines', 'Kofi')
   await turn()
   await receive(alert('5', 'FIRE', 'Smoke'))
+  const [, closeInes] = screen.getAllByRole('button', { name: 'Close alert' })
+  await press(closeInes)
+  // The second press of a double one meets the card that has moved up.
   await follow(() => fireEvent.click(screen.getAllByRole('button', { name: 'Close alert' })[1] as HTMLElement))
   await follow(() => vi.advanceTimersByTime(1000))
   expectPopUps('Smoke', 'Kofi')
@@ -301,10 +309,10 @@ it('pops up each lesser alert once, severe incidents until they are seen, and hi
     expect.stringMatching(/^(?!.*Email sent).*Fence cut.*\+1 more/),
   ])
   const [, closeIncident] = screen.getAllByRole('button', { name: 'Close alert' })
-  await follow(() => closeIncident && fireEvent.click(closeIncident))
+  await press(closeIncident)
 
   expect(popUps()[1]).toMatch(/^(?!.*more).*Smoke.* · arrived .*Email sent/)
-  await follow(() => fireEvent.click(screen.getByRole('button', { name: 'View details' })))
+  await press(screen.getByRole('button', { name: 'View details' }))
   expect(screen.getByRole('status').textContent).toBe('/dashboard?incident=b#/incidents')
   expect(popUp()).toContain('Gate 4')
   await follow(() => vi.advanceTimersByTime(8000))

@@ -176,6 +176,13 @@ it('leads through the same steps in a sheet on phones', async () => {
   press('Continue to Briefing')
   screen.getByText('0 checkpoints • Bayline')
   fireEvent.click(screen.getByRole('checkbox'))
+  press('Back to site selection')
+  await choose(/^Tower/)
+  report({})
+  press('Continue to Briefing')
+  // Its orders are others.
+  expect(isEnabled('Authorize Deployment')).toBe(false)
+  fireEvent.click(screen.getByRole('checkbox'))
   press('Authorize Deployment')
   expect(start).toHaveBeenCalledOnce()
 })

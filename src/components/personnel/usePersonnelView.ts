@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { useFormerReaders } from '../../controllers/useFormerReaders'
 import { useData } from '../../providers/DataProvider'
 import type { UpdateUser, User } from '../../types/user'
 import { NO_INVITE } from './invitations/InviteDialog'
@@ -19,6 +20,7 @@ export interface PersonnelViewProps {
 
 export function usePersonnelView({ initialSelectedUserId }: PersonnelViewProps) {
   const { users, updateUser } = useData()
+  const reviewReaders = useFormerReaders()
   const list = usePersonnelList(users)
   const [openedId, setOpenedId] = useState(initialSelectedUserId ?? null)
   /** Somebody who works here no more, but whose last hours still wait. */
@@ -61,6 +63,7 @@ export function usePersonnelView({ initialSelectedUserId }: PersonnelViewProps) 
       try {
         const saved = await updateUser(user, original)
         person.updateData(() => saved)
+        if (original?.email && original.email !== saved.email) void reviewReaders([original.email])
         return saved
       } catch (error) {
         await person.reload()

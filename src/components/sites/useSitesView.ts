@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { createLogger } from '../../config/logger'
 import { useAction } from '../../controllers/useAction'
+import { useFormerReaders } from '../../controllers/useFormerReaders'
 import { useData } from '../../providers/DataProvider'
 import { useToast } from '../../providers/ToastProvider'
 import { isBackendConfigured } from '../../services/backendClient'
@@ -12,7 +13,13 @@ import { type Checkpoint, CheckpointType, type ListedSite, type Site } from '../
 import type { User } from '../../types/user'
 import { splitAddresses } from '../../utils/clientContacts'
 import { putById } from '../../utils/putById'
-import { findPayrollsWithout, findReportsToNarrow, findReportsWithout, listReportNames } from '../../utils/reportOffers'
+import {
+  askForRecipients,
+  findPayrollsWithout,
+  findReportsToNarrow,
+  findReportsWithout,
+  listReportNames,
+} from '../../utils/reportOffers'
 import { buildScanLink, drawQrCode } from './checkpoints/checkpointCode'
 import type { SiteFormTab } from './form/siteFormTabs'
 import { useClients } from './useClients'
@@ -50,6 +57,7 @@ export interface SitesViewProps {
 
 export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
   const toast = useToast()
+  const reviewReaders = useFormerReaders()
   const { users } = useData()
   const navigation = useSitesNavigation()
   const clients = useClients(user)
@@ -103,17 +111,6 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
     if (stopped.length > 0) toast.warning('Email Reports Stopped', askForRecipients(stopped))
   }
 
-  /** Whoever has left the client's company would go on reading of its incidents. */
-  function reviewRecipients(former: string[], all: ScheduledReport[]): void {
-    const isReader = (address: string) => (report: ScheduledReport) =>
-      report.recipients.some((recipient) => recipient.toLowerCase() === address)
-    const readers = former.filter((address) => all.some(isReader(address)))
-    if (readers.length === 0) return
-    const kept = all.filter((report) => readers.some((address) => isReader(address)(report)))
-    const message = `Still addressed to ${readers.join(', ')}: ${askForRecipients(kept)}`
-    toast.addToast({ type: 'warning', title: 'Old Address in Email Reports', message, duration: 0 })
-  }
-
   return {
     navigation,
     clients,
@@ -161,7 +158,7 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
       else toast.success('Client Added', `${saved.name} has been added.`)
       const addresses = splitAddresses(saved.contactEmail)
       const former = splitAddresses(original?.contactEmail).filter((address) => !addresses.includes(address))
-      if (former.length > 0) void reviewSchedules((all) => reviewRecipients(former, all))
+      void reviewReaders(former)
       return saved
     },
 
@@ -179,8 +176,4 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
       if (id === selectedSite?.id) navigation.replaceSelection({})
     },
   }
-}
-
-function askForRecipients(schedules: ScheduledReport[]): string {
-  return `${listReportNames(schedules)}. Choose who gets them now, under Settings, Email Reports.`
 }

@@ -48,7 +48,8 @@ export function usePatrolSetup({ sites, onConfirm, isStartingPatrol = false }: P
   const { refreshData, loadingState } = useData()
   const [step, setStep] = useState<1 | 2>(1)
   const [siteId, setSiteId] = useState('')
-  const [isBriefingRead, setIsBriefingRead] = useState(false)
+  /** The site and orders that the officer has read: others, or changed ones, have to be read anew. */
+  const [readBriefing, setReadBriefing] = useState('')
   const [check, setCheck] = useState<PatrolLocationCheck | null>(null)
   const [retryMap, setRetryMap] = useState<(() => void) | null>(null)
   const [movedSiteId, setMovedSiteId] = useState<string | null>(null)
@@ -77,6 +78,7 @@ export function usePatrolSetup({ sites, onConfirm, isStartingPatrol = false }: P
     [listed, dbConnected],
   )
   const site = read ?? placed
+  const briefing = site ? [site.id, site.instructions].join() : ''
   const location = usePatrolGPS(site, check, retryMap)
   const { gps, userLocation, locationAccuracy, distanceToSiteUnified: distanceM } = location
   const isLoadingSites = sites.length === 0 && loadingState === 'loading'
@@ -124,7 +126,9 @@ export function usePatrolSetup({ sites, onConfirm, isStartingPatrol = false }: P
     obstacle: findObstacle(),
     isLoadingSites,
     isLoadingCheckpoints: whole.status === 'loading',
-    ...{ step, setStep, site, chooseSite: setSiteId, isBriefingRead, setIsBriefingRead, isStartingPatrol, isAdmin },
+    ...{ step, setStep, site, chooseSite: setSiteId, isStartingPatrol, isAdmin },
+    isBriefingRead: briefing !== '' && readBriefing === briefing,
+    setIsBriefingRead: (isRead: boolean) => setReadBriefing(isRead ? briefing : ''),
     location,
     isCoarse,
     /** Metres; null unless the officer is known to be elsewhere. */
