@@ -178,6 +178,26 @@ for (const [end, bringAbout, reason] of ENDS) {
   }
 }
 
+test('nobody deletes the own account before what they recorded has arrived', async ({ page, context }) => {
+  const { addPerson } = await foundAgency()
+  const email = `${crypto.randomUUID().slice(0, 8)}@officer.test`
+  const id = await addPerson(email, 'Ruben Castillo', 'GUARD')
+  await signIn(page, email)
+  await leaveWorkUnsent(page, id)
+  await page.getByRole('button', { name: 'Settings', exact: true }).click()
+  await page.getByRole('button', { name: 'Delete', exact: true }).click()
+  await page.getByLabel('Confirmation').fill('DELETE')
+  const remove = page.getByRole('button', { name: 'Delete Forever' })
+  await remove.click()
+  await expect(page.getByText('Not Sent Yet')).toBeVisible()
+  await context.unroute('**/rest/v1/log_entries*')
+  await expect(async () => {
+    await remove.click({ timeout: 1000 })
+    await expect(page.getByText('Your account has been deleted.')).toBeVisible({ timeout: 3000 })
+  }).toPass({ timeout: 60_000 })
+  expect(await rows(`log_entries?user_id=eq.${id}&type=neq.SYSTEM&select=id`)).toHaveLength(1)
+})
+
 function delayMessages(line: WebSocketRoute): void {
   const backend = line.connectToServer()
   line.onMessage((message) => void setTimeout(() => backend.send(message), 4000))

@@ -206,6 +206,10 @@ begin
     -- Their text names the officer, too.
     summary = replace(summary, coalesce(guard_name, ''), 'Deleted Officer')
   where guard_id = old.id;
+  update public.log_entries set metadata = metadata || '{"guardName": "Deleted Officer"}'
+  where user_id = old.id and metadata ? 'guardName';
+  update public.shift_events e set metadata = e.metadata || '{"guardName": "Deleted Officer"}'
+  from public.shifts s where s.id = e.shift_id and s.user_id = old.id and e.metadata ? 'guardName';
   update public.shifts set officer_name = null where user_id = old.id;
   return old;
 end

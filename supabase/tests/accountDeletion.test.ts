@@ -42,13 +42,20 @@ test('nobody deletes the own account in the middle of a watch, and the hours sta
   const { organizationId } = await findPerson('admin')
   const officer = await addPerson(organizationId)
   const ask = async () => (await postFunction('delete-account', { userId: officer.id }, officer.client)).body
-  await addShift({ id: officer.id, organizationId }, Date.now() - 3_600_000)
+  const shift = await addShift({ id: officer.id, organizationId }, Date.now() - 3_600_000)
   await backend.sql("insert into guards (user_id, status) values ($1, 'ON_PATROL')", [officer.id])
+  await backend.sql(
+    `insert into log_entries (user_id, shift_id, type, content, audience, metadata)
+     values ($1, $2, 'INCIDENT', 'Door forced', 'both', '{"guardName": "Ann Lee", "severity": "HIGH"}')`,
+    [officer.id, shift],
+  )
   expect(await ask()).toEqual({ error: 'End your watch first.' })
   await backend.sql('select close_shift($1)', [officer.id])
   expect(await ask()).toEqual({ success: true })
   const { data } = await (await signedInClient('admin')).rpc('list_former_officers').eq('id', officer.id)
   expect(data).toEqual([{ id: officer.id, name: null, left_at: expect.any(String) }])
+  const incident = await readRow('select metadata from log_entries where shift_id = $1', [shift])
+  expect(incident.metadata).toEqual({ guardName: 'Deleted Officer', severity: 'HIGH' })
 })
 
 test('a deactivated person deletes nothing', async () => {

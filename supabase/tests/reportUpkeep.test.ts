@@ -100,6 +100,15 @@ it('A shift without a report gets a plain one, whose hours are those paid, until
   expect(await readReport(shift)).toMatchObject({ summary: 'Own words' })
 })
 
+it('A report that tells of fewer hours than were approved leaves nothing to approve', async () => {
+  const start = minutesAgo(600)
+  const shift = await endPatrol(start, minutesAgo(60))
+  await backend.sql("update time_logs set status = 'APPROVED' where shift_id = $1", [shift])
+  await signIn('officer')
+  await fileReport(shift, start, minutesAgo(240))
+  expect(await readHours(shift)).toEqual({ status: 'APPROVED', hours: 6, approved: 6 })
+})
+
 it('A phone that falls silent proves no quiet night', async () => {
   const shift = await endPatrol(minutesAgo(600), minutesAgo(120))
   await record(shift, 'OBSERVATION', 'Gate closed', minutesAgo(500))

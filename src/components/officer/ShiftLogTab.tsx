@@ -141,6 +141,9 @@ function ShiftRow({ log }: { log: TimeLog }) {
               Auto
             </Badge>
           )}
+          {log.approvedMs && (
+            <span>{formatLength({ ...log, endTime: log.startTime + log.approvedMs })} already approved</span>
+          )}
         </p>
       </div>
       <div className="flex shrink-0 flex-col items-end gap-1">

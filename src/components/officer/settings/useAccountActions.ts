@@ -1,6 +1,7 @@
 import { guardOnboardingSeenKey } from '../../../config/storageKeys'
 import { useAction } from '../../../controllers/useAction'
 import { useAuth } from '../../../providers/AuthProvider'
+import { hasUnsentWork } from '../../../providers/auth/unsentWork'
 import { useData } from '../../../providers/DataProvider'
 import { usePatrol } from '../../../providers/PatrolProvider'
 import { useToast } from '../../../providers/ToastProvider'
@@ -49,6 +50,11 @@ export function useAccountActions(user: User, onLogout: () => unknown) {
     async () => {
       // The office would miss the end of it.
       if (await isOnPatrol(user.id)) return toast.error('End your watch first.')
+      // Nobody could send it afterwards.
+      if (await hasUnsentWork(user.id)) {
+        const message = 'Some of what you recorded is still on this device. Delete your account once it has been sent.'
+        return toast.error('Not Sent Yet', message)
+      }
       const options = { deleteProfile: true, deleteAuthUser: true }
       const result = await deleteUserData(organizationId, user.id, user.id, options)
       if (!result.success) {
