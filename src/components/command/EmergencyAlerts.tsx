@@ -13,6 +13,7 @@ import { EmergencyAlertOverlay } from './EmergencyAlertOverlay'
 import { useAlarmFocus } from './useAlarmFocus'
 import { useDashboardPage } from './useDashboardPage'
 import { useEmergencyCalls } from './useEmergencyCalls'
+import { usePlatformHealth } from './usePlatformHealth'
 
 interface EmergencyAlertsProps {
   user: Pick<User, 'id' | 'organizationId'>
@@ -25,6 +26,7 @@ interface EmergencyAlertsProps {
 export function EmergencyAlerts({ user, isOnPatrol, openDashboard }: EmergencyAlertsProps) {
   const { calls, isMuted, playSiren, acknowledge } = useEmergencyCalls(user, isOnPatrol)
   const isOnline = useIsOnline()
+  const isCutOff = usePlatformHealth(isOnline).status === 'unhealthy' || !isOnline
   const { layer, leave } = useAlarmFocus(calls.map(({ id }) => id).join())
   const openPage = useDashboardPage(openDashboard)
   const openTapped = useEffectEvent(() => openPage(takeTappedPath()))
@@ -56,10 +58,10 @@ export function EmergencyAlerts({ user, isOnPatrol, openDashboard }: EmergencyAl
         )}
       >
         {/* On a phone the cards lie over the notice that says so. */}
-        {calls.length > 0 && !isOnline && (
+        {calls.length > 0 && isCutOff && (
           <div className="shrink-0 rounded-xl bg-raised">
             <Notice tone="destructive" title="No more calls for help arrive here">
-              This device has no connection.
+              {isOnline ? 'Platform services unavailable.' : 'This device has no connection.'}
             </Notice>
           </div>
         )}
