@@ -53,7 +53,7 @@ export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organiza
       <NewestAlert waiting={routine} people={people} markSeen={markSeen} />
       <NewestAlert waiting={incidents} people={people} markSeen={markSeen} />
       {/* Each is looked for by somebody: none may hide another. */}
-      <CountedAlerts alerts={silences} className="max-h-64 in-[[role=dialog]]:max-h-none">
+      <CountedAlerts alerts={silences} className="max-h-[min(16rem,30dvh)] in-[[role=dialog]]:max-h-none">
         <PopUpPlace>
           <AnimatePresence>
             {silences.map((alert) => (
