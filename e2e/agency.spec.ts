@@ -6,6 +6,7 @@ import {
   holdBeforeCamera,
   openOffice,
   openPhone,
+  PIER,
   photographCard,
   printCode,
   scan,
@@ -94,6 +95,8 @@ test('one night at a new agency, from its sign-up to the paid hours', async ({ b
     await scan(phone, String(codes[0]))
     await expect(feed.getByText('scanned Office door at Pier 7')).toBeVisible()
 
+    const latitude = PIER.latitude + 0.0005
+    await phone.context().setGeolocation({ ...PIER, latitude })
     await button(phone, 'Report incident').click()
     const photo = { name: 'fence.jpg', mimeType: 'image/jpeg', buffer: await office.screenshot({ type: 'jpeg' }) }
     await phone.getByLabel('Evidence files').setInputFiles(photo)
@@ -108,6 +111,10 @@ test('one night at a new agency, from its sign-up to the paid hours', async ({ b
       await alert.getByLabel('Close alert').click({ timeout: 1000 })
       await expect(alert, 'closed by whoever had time to read it').toHaveCount(0, { timeout: 1000 })
     }).toPass()
+    const [officer] = await rows<{ id: string }>(`profiles?email=eq.${guard}&select=id`)
+    await expect
+      .poll(() => rows(`guards?user_id=eq.${officer?.id}&select=current_location_lat`), { timeout: 45_000 })
+      .toEqual([{ current_location_lat: latitude }])
   })
 
   await test.step('gets what the officer did without a network', async () => {

@@ -3,7 +3,7 @@ import { type Browser, expect, type Page } from '@playwright/test'
 import { button } from './app.ts'
 
 /** Where the site is, and the officer's phone. */
-const PIER = { latitude: 37.8044, longitude: -122.2712, accuracy: 12 }
+export const PIER = { latitude: 37.8044, longitude: -122.2712, accuracy: 12 }
 /** Handlers may wait for a dead line, more than once. */
 const CLOSING_MS = 60_000
 

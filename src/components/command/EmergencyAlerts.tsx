@@ -71,7 +71,11 @@ export function EmergencyAlerts({ user, isOnPatrol, openDashboard }: EmergencyAl
             leave()
             await acknowledge(alertId)
           }}
-          onViewOnMap={FEATURE_FLAGS.ENABLE_LIVE_OPS ? () => openPage('/dashboard#/live') : undefined}
+          onViewOnMap={
+            FEATURE_FLAGS.ENABLE_LIVE_OPS
+              ? (officerId) => openPage(`/dashboard?officer=${encodeURIComponent(officerId)}#/live`)
+              : undefined
+          }
           onOpen={(alert) => openPage(findAlertPath(alert))}
         />
         {isMuted && (

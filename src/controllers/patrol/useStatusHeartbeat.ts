@@ -24,12 +24,12 @@ export function useStatusHeartbeat(
 ): void {
   const { id, name, organizationId } = user
   const failures = useRef(0)
-  // The first position is worth a report of its own: live maps would miss the officer until the next one.
-  const isLocated = currentLocation !== null
+  // A new position is worth a report of its own: until the next one the office would look elsewhere.
+  const locatedAt = currentLocation?.timestamp
 
   const report = useEffectEvent(() => updateGuardStatus(id, currentLocation, batteryLevel))
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: A new status begins with a report.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: A new status or position begins with a report.
   useEffect(() => {
     if (!isHere) return
     async function beat() {
@@ -66,5 +66,5 @@ export function useStatusHeartbeat(
       document.removeEventListener('visibilitychange', wake)
       window.removeEventListener('online', comeBack)
     }
-  }, [isHere, id, name, siteName, organizationId, status, isLocated])
+  }, [isHere, id, name, siteName, organizationId, status, locatedAt])
 }

@@ -1,4 +1,5 @@
 import { cleanup, render, screen, waitFor } from '@testing-library/react'
+import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
 import { ToastProvider } from '../../../providers/ToastProvider'
 import { fetchIncidents } from '../../../services/incidentService'
@@ -25,7 +26,14 @@ function Board({ guards }: { guards: ActiveGuard[] }) {
   const parts = { title: 'On duty', organizationId: 'org', isFiltered: false, onClearFilter: () => {} }
   return <ActivePersonnel {...parts} live={live as unknown as ReturnType<typeof useLiveGuards>} guards={shown} />
 }
-const open = (...guards: ActiveGuard[]) => render(<Board guards={guards} />, { wrapper: ToastProvider })
+const open = (...guards: ActiveGuard[]) =>
+  render(
+    <MemoryRouter initialEntries={['/dashboard?officer=Ann']}>
+      <ToastProvider>
+        <Board guards={guards} />
+      </ToastProvider>
+    </MemoryRouter>,
+  )
 const row = (name: string) => screen.getByRole('button', { name: new RegExp(`^${name}`) })
 
 it('tells without a press whose phone is silent or nearly empty, and who has an open severe incident', async () => {
@@ -40,4 +48,5 @@ it('tells without a press whose phone is silent or nearly empty, and who has an 
   await waitFor(() => expect(row('Cem').textContent).toMatch(/7%INCIDENT$/))
   expect(row('Bob').textContent).toMatch(/Phone silent for 2h 0m$/)
   expect(row('Ann').textContent).toMatch(/8h 0m$/)
+  expect(row('Ann').getAttribute('aria-expanded'), 'asked for by the address').toBe('true')
 })

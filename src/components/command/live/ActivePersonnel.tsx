@@ -1,5 +1,6 @@
 import { Users } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
+import { useLocation } from 'react-router'
 import { HOUR_MS } from '../../../config/constants'
 import { createLogger } from '../../../config/logger'
 import { useToast } from '../../../providers/ToastProvider'
@@ -38,6 +39,13 @@ interface ActivePersonnelProps {
 export function ActivePersonnel(props: ActivePersonnelProps) {
   const { title, organizationId, live, guards, isFiltered, onClearFilter, onManageTimecards, className } = props
   const [selectedId, setSelectedId] = useState<string | null>(null)
+  // The pin of a call for help leads to its officer, pressed again, too.
+  const { search, key } = useLocation()
+  const linkedId = new URLSearchParams(search).get('officer')
+  // biome-ignore lint/correctness/useExhaustiveDependencies: Each press is a visit of its own.
+  useEffect(() => {
+    if (linkedId) setSelectedId(linkedId)
+  }, [linkedId, key])
   const [chatTarget, setChatTarget] = useState<Pick<ActiveGuard, 'id' | 'name' | 'shiftStartTime'> | null>(null)
   const patrolEnd = usePatrolEnd(organizationId, (guardId) => {
     live.remove(guardId)

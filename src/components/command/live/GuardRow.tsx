@@ -1,5 +1,5 @@
 import { BatteryLow, BatteryMedium, ChevronRight, CircleStop, Clock, MessageSquare } from 'lucide-react'
-import { memo, type ReactNode } from 'react'
+import { memo, type ReactNode, useEffect, useRef } from 'react'
 import { HEARTBEAT_INTERVAL_MS, MINUTE_MS } from '../../../config/constants'
 import { useNow } from '../../../controllers/useNow'
 import { type ActiveGuard, GuardStatus } from '../../../types/guard'
@@ -84,8 +84,10 @@ function GuardDetails({ guard, isEndingPatrol, onViewChat, onEndPatrol, onManage
   const { id, name, shiftStartTime, batteryLevel, currentLocation, guardCard } = guard
   const isLow = isBatteryLow(batteryLevel)
   const BatteryIcon = isLow ? BatteryLow : BatteryMedium
+  const details = useRef<HTMLDivElement>(null)
+  useEffect(() => details.current?.parentElement?.scrollIntoView?.({ block: 'nearest' }), [])
   return (
-    <div className="flex animate-fade-in flex-col gap-3 border-t bg-muted/30 px-4 py-3 text-sm">
+    <div ref={details} className="flex animate-fade-in flex-col gap-3 border-t bg-muted/30 px-4 py-3 text-sm">
       <div className="flex flex-wrap items-center gap-x-6 gap-y-1.5 text-muted-foreground">
         <span>Started: {shiftStartTime ? CLOCK.format(shiftStartTime) : '--:--'}</span>
         {typeof batteryLevel === 'number' && (
