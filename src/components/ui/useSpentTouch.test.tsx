@@ -1,47 +1,43 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { useState } from 'react'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { Sheet } from './Sheet'
+import { afterEach, expect, it, vi } from 'vitest'
+import { useSpentTouch } from './useSpentTouch'
 
-const press = vi.fn()
-
-function Screen() {
-  const [isOpen, setIsOpen] = useState(true)
-  return (
-    <>
-      <button type="button" onClick={press}>
-        Start walk
-      </button>
-      {isOpen && <Sheet title="Check-in" onClose={() => setIsOpen(false)} />}
-    </>
-  )
-}
-
-function tap(target: Element, clientX: number) {
-  const touch = { clientX, clientY: 800, pointerType: 'touch', bubbles: true }
-  for (const type of ['pointerdown', 'pointerup', 'click'])
-    fireEvent(target, Object.assign(new MouseEvent(type, touch), { pointerType: 'touch' }))
-}
-
-beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['performance', 'setTimeout', 'clearTimeout'] })
-  press.mockClear()
-})
 afterEach(() => {
   cleanup()
-  vi.runAllTimers()
   vi.useRealTimers()
 })
 
-test.each([
-  ['the second touch at the same spot', 210, 300, 0],
-  ['a touch elsewhere', 300, 10, 1],
-  ['the next touch at the same spot', 210, 360, 1],
-])('after a dialog has closed, %s counts so often', (_, clientX, pauseMs, count) => {
-  render(<Screen />)
-  tap(screen.getByRole('button', { name: 'Close' }), 200)
-  expect(screen.queryByRole('dialog')).toBeNull()
-  vi.advanceTimersByTime(pauseMs)
-  tap(screen.getByText('Start walk'), clientX)
-  expect(press).toHaveBeenCalledTimes(count)
+function Sheet({ onSend }: { onSend: () => void }) {
+  useSpentTouch()
+  return (
+    <button type="button" onClick={onSend}>
+      Send
+    </button>
+  )
+}
+
+it('takes no second tap of a gloved finger for a press on what has just opened, or on what lay under it', () => {
+  vi.useFakeTimers()
+  const send = vi.fn()
+  const tap = (target: HTMLElement, clientX = 100) => {
+    fireEvent(target, new PointerEvent('pointerdown', { bubbles: true, clientX, pointerType: 'touch' }))
+    fireEvent.click(target)
+  }
+  tap(document.body)
+  const { unmount } = render(<Sheet onSend={send} />)
+  const button = screen.getByRole('button')
+  tap(button, 110)
+  expect(send, 'the second hit').not.toHaveBeenCalled()
+  tap(button, 200)
+  expect(send, 'another spot answers at once').toHaveBeenCalledTimes(1)
+  vi.advanceTimersByTime(400)
+  tap(button, 200)
+  expect(send, 'so does the same one after a moment').toHaveBeenCalledTimes(2)
+
+  const below = vi.fn()
+  document.body.onclick = below
+  unmount()
+  tap(document.body, 205)
+  expect(below).not.toHaveBeenCalled()
+  document.body.onclick = null
 })

@@ -11,37 +11,40 @@ interface Touch {
   isUnderWay: boolean
 }
 
+let last: Touch | null = null
+const endTouch = () => {
+  if (last) last = { ...last, isUnderWay: false }
+}
+window.addEventListener(
+  'pointerdown',
+  ({ pointerType, clientX: x, clientY: y }) => {
+    last = pointerType === 'mouse' ? null : { x, y, isUnderWay: true }
+  },
+  true,
+)
+window.addEventListener('pointercancel', endTouch, true)
+window.addEventListener('click', endTouch, true)
+
 /**
- * Cold or gloved fingers often hit twice, and the second time what lay under the dialog. For a moment after it has closed,
- * the spot that was touched last is dead; all others answer at once.
+ * Cold or gloved fingers often hit twice, and the second time what a dialog has just brought, or what lay under it. For a
+ * moment after it has opened or closed, the spot that was touched last is dead; all others answer at once.
  */
 export function useSpentTouch(): void {
   // With the dialog itself, not a moment after it.
   useLayoutEffect(() => {
-    let last: Touch | null = null
-    const listeners = new AbortController()
-    const options = { capture: true, signal: listeners.signal }
-    const begin = ({ pointerType, clientX: x, clientY: y }: PointerEvent) => {
-      last = pointerType === 'mouse' ? null : { x, y, isUnderWay: true }
-    }
-    const end = () => {
-      if (last) last = { ...last, isUnderWay: false }
-    }
-    window.addEventListener('pointerdown', begin, options)
-    window.addEventListener('pointercancel', end, options)
-    window.addEventListener('click', end, options)
-    return () => {
-      listeners.abort()
+    const ignoreLast = () => {
       if (last) ignoreTouches(last)
     }
+    ignoreLast()
+    return ignoreLast
   }, [])
 }
 
 function ignoreTouches({ x, y, isUnderWay }: Touch): void {
-  const closedAt = performance.now()
+  const changedAt = performance.now()
   const listeners = new AbortController()
   const options = { capture: true, signal: listeners.signal }
-  // The second touch may have begun on the dialog.
+  // The second touch may have begun before.
   let isSpent = isUnderWay
   const swallow = (event: Event) => {
     if (!isSpent) return
@@ -50,7 +53,7 @@ function ignoreTouches({ x, y, isUnderWay }: Touch): void {
   }
   const judge = (event: PointerEvent) => {
     const isNear = Math.hypot(event.clientX - x, event.clientY - y) < SPOT_PX
-    isSpent = isNear && performance.now() - closedAt < DEAD_MS
+    isSpent = isNear && performance.now() - changedAt < DEAD_MS
     swallow(event)
   }
   window.addEventListener('pointerdown', judge, options)
