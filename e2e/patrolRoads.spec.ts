@@ -37,11 +37,19 @@ test('a patrol starts within six taps, and an incident is reported within four',
   const description = page.getByPlaceholder('Describe the incident details...')
   await tap(description)
   await description.pressSequentially('Fence cut')
+  await page.goBack()
+  await button(page, 'Keep Editing').click()
   await tap(button(page, 'SUBMIT REPORT'))
   await expect(page.getByText('Incident Reported', { exact: true })).toBeVisible()
   expect(taps).toBeLessThanOrEqual(4)
   const readIncidents = () => rows(`log_entries?user_id=eq.${id}&type=eq.INCIDENT&content=like.*Fence cut&select=id`)
   await expect.poll(readIncidents).toHaveLength(1)
+
+  await button(page, 'Check In').tap()
+  await expect(button(page, 'Complete Check-In')).toBeVisible()
+  await page.goBack()
+  await expect(button(page, 'Complete Check-In')).toBeHidden()
+  await expect(button(page, 'End current shift'), 'Back closes the sheet alone').toBeVisible()
 })
 
 test('the set-up tells a slow list from none, and a failed one can be asked for again', async ({ page, context }) => {

@@ -7,6 +7,7 @@ it('escapes every value in the page and none in the texts', () => {
     type: 'MISSED_SCAN',
     details: 'Gate "A" & <b>',
     guardName: "O'Neil",
+    guardPhone: '555 0100',
     siteName: '<Mill>',
     time: 'now',
     action: { label: 'View <it>', url: 'https://app.test/?a=1&b="2"' },
@@ -15,7 +16,7 @@ it('escapes every value in the page and none in the texts', () => {
   expect(text.split('\n')).toEqual([
     'MISSED SCAN',
     'Alert Type: MISSED_SCAN',
-    "Officer: O'Neil",
+    "Officer: O'Neil, 555 0100",
     'Site: <Mill>',
     'Details: Gate "A" & <b>',
     'Time: now',

@@ -6,6 +6,7 @@ export interface AlertMailContent {
   details: string
   /** Of the officer whom it is about. */
   guardName?: string
+  guardPhone?: string
   siteName?: string
   /** Other sites may have the same name. */
   siteAddress?: string
@@ -42,13 +43,19 @@ function describeSite({ siteName, siteAddress }: AlertMailContent): string {
   return [siteName, siteAddress].filter(Boolean).join(', ')
 }
 
+/** Who reads of it by mail alone calls back from there. */
+function describeOfficer({ guardName, guardPhone }: AlertMailContent): string | undefined {
+  return guardName && [guardName, guardPhone].filter(Boolean).join(', ')
+}
+
 function buildText(content: AlertMailContent) {
-  const { type, details, guardName, severity, incidentId, time, action } = content
+  const { type, details, severity, incidentId, time, action } = content
+  const officer = describeOfficer(content)
   const site = describeSite(content)
   return [
     formatAlertTypeLabel(type),
     `Alert Type: ${type}`,
-    guardName && `Officer: ${guardName}`,
+    officer && `Officer: ${officer}`,
     site && `Site: ${site}`,
     severity && `Severity: ${severity}`,
     incidentId && `Incident ID: ${incidentId}`,
@@ -61,7 +68,7 @@ function buildText(content: AlertMailContent) {
 }
 
 function buildHtml(content: AlertMailContent) {
-  const { type, details, guardName, severity, incidentId, time, action } = content
+  const { type, details, severity, incidentId, time, action } = content
   const line = (caption: string, value: string | undefined, style = '') =>
     value &&
     `<p style="margin: 0 0 8px;"><strong>${caption}</strong> <span style="${style}">${escapeHtml(value)}</span></p>`
@@ -71,7 +78,7 @@ function buildHtml(content: AlertMailContent) {
   const body = [
     `<p style="margin: 0 0 16px; font-size: 20px; font-weight: bold;">${escapeHtml(formatAlertTypeLabel(type))}</p>`,
     line('Alert Type:', type),
-    line('Officer:', guardName),
+    line('Officer:', describeOfficer(content)),
     line('Site:', describeSite(content)),
     line('Severity:', severity),
     line('Incident ID:', incidentId, 'font-family: Consolas, Menlo, monospace;'),

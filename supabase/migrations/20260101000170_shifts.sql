@@ -536,14 +536,19 @@ create trigger fill_shift before insert on public.time_logs
   for each row execute function app.fill_shift('user_id', 'start_time', 'end_time');
 create trigger keep_columns before update on public.time_logs
   for each row execute function app.keep_columns('user_id', 'organization_id', 'metadata', 'shift_id', 'first_date', 'is_told', 'earlier_times');
--- A late phone that adds hours to approved ones makes only the added ones wait.
+-- A late phone that adds hours to approved ones makes only the added ones wait. Once there are no more than were approved,
+-- none is left to wait.
 create function app.keep_approved_hours() returns trigger
 language plpgsql set search_path = ''
 as $$
 declare
   worked constant double precision := greatest(extract(epoch from new.end_time - new.start_time) / 3600, 0);
+  approved constant double precision := coalesce(old.approved_hours, 0);
 begin
-  new.approved_hours := case new.status when 'PENDING' then least(coalesce(old.approved_hours, 0), worked) else worked end;
+  if new.status = 'PENDING' and new.end_time < old.end_time and worked > 0 and worked <= approved then
+    new.status := 'APPROVED';
+  end if;
+  new.approved_hours := case new.status when 'PENDING' then least(approved, worked) else worked end;
   return new;
 end
 $$;

@@ -134,9 +134,7 @@ begin
     and r.is_plain is not true
     and r.shift_end_time between r.shift_start_time + interval '1 minute' and now()
   on conflict (shift_id) do update
-  set end_time = excluded.end_time, date = excluded.date, metadata = t.metadata - 'autoEnded',
-    -- Of fewer hours than were approved, none is left to wait.
-    status = case when excluded.end_time <= t.start_time + t.approved_hours * interval '1 hour' then 'APPROVED' else 'PENDING' end
+  set end_time = excluded.end_time, date = excluded.date, status = 'PENDING', metadata = t.metadata - 'autoEnded'
   where case t.status
     when 'PENDING' then t.end_time < excluded.end_time + interval '1 minute' or t.created_at <> now()
     when 'APPROVED' then t.end_time not between excluded.end_time - interval '1 minute' and excluded.end_time + interval '1 minute'

@@ -109,7 +109,7 @@ begin
 end
 $$;
 create trigger add_phone before insert on public.admin_alerts
-  for each row when (new.type = 'EMERGENCY') execute function app.add_phone();
+  for each row when (new.type in ('EMERGENCY', 'GUARD_UNRESPONSIVE')) execute function app.add_phone();
 
 -- Two clients may each have a "Main Gate": help must find the right one.
 create function app.add_address() returns trigger

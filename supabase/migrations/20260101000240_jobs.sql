@@ -168,9 +168,16 @@ begin
   cross join lateral app.last_heard(g) heard_at
   cross join lateral app.shift_clock(s.id, heard_at) heard (clock)
   where g.status in ('ON_PATROL', 'INCIDENT')
-    and greatest(g.updated_at, listening_since) < now() - make_interval(mins => greatest(30, 15 + least(240, (
-      select min((c ->> 'required_cadence_min')::integer) from jsonb_array_elements(s.checkpoints) c
-    ))))
+    and greatest(g.updated_at, listening_since) < now() - make_interval(mins => case
+      -- Whose last sign is a call for help has no phone in the pocket.
+      when exists (
+        select from public.admin_alerts a
+        where a.officer_id = g.user_id and a.type = 'EMERGENCY' and a."timestamp" > g.updated_at - interval '10 minutes'
+      ) then 16
+      else greatest(30, 15 + least(240, (
+        select min((c ->> 'required_cadence_min')::integer) from jsonb_array_elements(s.checkpoints) c
+      )))
+    end)
   on conflict (id) do nothing;
 
   -- Colleagues may be out looking for somebody who is back, or whom the office has found: its open screens know already. An

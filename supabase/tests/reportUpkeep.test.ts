@@ -109,6 +109,19 @@ it('A report that tells of fewer hours than were approved leaves nothing to appr
   expect(await readHours(shift)).toEqual({ status: 'APPROVED', hours: 6, approved: 6 })
 })
 
+it('A correction that takes back what a late phone had added leaves nothing to approve', async () => {
+  const start = minutesAgo(600)
+  const shift = await endPatrol(start, minutesAgo(360))
+  await backend.sql("update time_logs set status = 'APPROVED' where shift_id = $1", [shift])
+  await signIn('officer')
+  await fileReport(shift, start, minutesAgo(60))
+  expect(await readHours(shift)).toEqual({ status: 'PENDING', hours: 9, approved: 4 })
+  const shift_end_time = new Date(minutesAgo(420)).toISOString()
+  const correction = { shift_end_time, corrected_at: new Date(), is_corrected: true }
+  await office.from('shift_reports').update(correction).eq('shift_id', shift).throwOnError()
+  expect(await readHours(shift)).toEqual({ status: 'APPROVED', hours: 3, approved: 3 })
+})
+
 it('A phone that falls silent proves no quiet night', async () => {
   const shift = await endPatrol(minutesAgo(600), minutesAgo(120))
   await record(shift, 'OBSERVATION', 'Gate closed', minutesAgo(500))

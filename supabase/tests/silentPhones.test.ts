@@ -95,6 +95,16 @@ test('a silent phone alerts the agency once, tells when it is back, and alerts a
   expect([await findNews(), await findNews()]).toEqual([['GUARD_UNRESPONSIVE'], []])
 })
 
+test('a phone that dies with a call for help is missed after a quarter of an hour, whatever the rounds', async () => {
+  await startPatrol(20, 60)
+  expect(await findNews()).toEqual([])
+  await backend.sql(
+    `insert into admin_alerts (organization_id, officer_id, type, details, "timestamp") values ($1, $2, 'EMERGENCY', 'Help', $3)`,
+    [agency, officer.id, minutesAgo(20)],
+  )
+  expect(await findNews()).toEqual(['GUARD_UNRESPONSIVE'])
+})
+
 test('whoever was told of a silent phone is told, too, that a colleague has found the officer safe', async () => {
   await startPatrol(40)
   expect(await findNews()).toEqual(['GUARD_UNRESPONSIVE'])

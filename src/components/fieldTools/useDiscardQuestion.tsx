@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { ConfirmDialog } from '../ui/ConfirmDialog'
+import { useBackToClose } from '../ui/useBackToClose'
 
 interface DiscardQuestion {
   title: string
@@ -7,11 +8,17 @@ interface DiscardQuestion {
   text: ReactNode
 }
 
-/** Closing a sheet asks first where words or pictures would be lost: a cold finger soon hits the cross. */
+/** Closing a sheet asks first where words or pictures would be lost: a cold finger soon hits the cross, or Back. */
 export function useDiscardQuestion(hasEntries: boolean, onClose: () => void, { title, text }: DiscardQuestion) {
   const [isAsking, setIsAsking] = useState(false)
+  const close = () => (hasEntries ? setIsAsking(true) : onClose())
+  useBackToClose(true, () => {
+    if (isAsking) setIsAsking(false)
+    else close()
+    return !hasEntries
+  })
   return {
-    close: () => (hasEntries ? setIsAsking(true) : onClose()),
+    close,
     question: isAsking && (
       <ConfirmDialog
         title={title}

@@ -72,7 +72,7 @@ function Figures({ timeLogs }: { timeLogs: TimeLog[] | null }) {
     <MetricStrip>
       <Metric label="This Week" {...hours(stats?.weekHours)} note={stats && `${stats.weekShifts} shifts`} />
       <Metric label="This Month" {...hours(stats?.monthHours)} note={stats && `${stats.monthShifts} shifts`} />
-      <Metric label="Total Shifts" value={stats?.totalShifts ?? '—'} note="all time" />
+      <Metric label="Total Shifts" value={stats?.totalShifts ?? '—'} note="last 3 months" />
       <Metric label="Avg Duration" {...hours(stats?.avgHours)} note="per shift" />
     </MetricStrip>
   )

@@ -1,12 +1,15 @@
 import { useEffect, useEffectEvent, useState } from 'react'
-import { holdBack, isHolding } from './useEntryGuard'
+import { holdBack, isHolding, releaseBack } from './useEntryGuard'
 
-/** The browser's Back, which phones have as a gesture, closes what was opened and leaves the screen beneath as it is. */
-export function useBackToClose(isOpen: boolean, onClose: () => void): void {
+/**
+ * The browser's Back, which phones have as a gesture, closes what was opened and leaves the screen beneath as it is.
+ * `onClose` returns false where it asks first.
+ */
+export function useBackToClose(isOpen: boolean, onClose: () => unknown): void {
   // The browser's history outlives a reload.
   const [id] = useState(() => crypto.randomUUID())
   const hearBack = useEffectEvent(() => {
-    if (!isHolding(id)) onClose()
+    if (!isHolding(id) && onClose() === false) holdBack(id)
   })
   useEffect(() => {
     if (!isOpen) return
@@ -15,7 +18,7 @@ export function useBackToClose(isOpen: boolean, onClose: () => void): void {
     window.addEventListener('popstate', onPopState)
     return () => {
       window.removeEventListener('popstate', onPopState)
-      if (isHolding(id)) window.history.back()
+      releaseBack(id)
     }
   }, [isOpen, id])
 }

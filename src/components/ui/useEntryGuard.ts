@@ -93,6 +93,18 @@ export function useEntryGuard({ isForm, isSaved, isLocked, onClose }: EntryGuard
 
 export const isHolding = (id: string) => window.history.state?.heldBy === id
 
+const RELEASED = 'nobody'
+
 export function holdBack(id: string): void {
-  if (!isHolding(id)) window.history.pushState({ ...window.history.state, heldBy: id }, '')
+  if (isHolding(id)) return
+  const state = { ...window.history.state, heldBy: id }
+  if (isHolding(RELEASED)) window.history.replaceState(state, '')
+  else window.history.pushState(state, '')
+}
+
+/** What opens in the same moment takes the entry over: the browser goes back later, and would close it. */
+export function releaseBack(id: string): void {
+  if (!isHolding(id)) return
+  window.history.replaceState({ ...window.history.state, heldBy: RELEASED }, '')
+  setTimeout(() => isHolding(RELEASED) && window.history.back())
 }

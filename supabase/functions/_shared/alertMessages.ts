@@ -35,6 +35,7 @@ interface AlertMessage {
     metadata: {
       [key: string]: unknown
       incidentId?: string
+      phone?: string
       actionUrl?: string
       siteName?: string
       siteAddress?: string
@@ -91,7 +92,7 @@ function composePush({ alert, payload: { tokens } }: AlertMessage) {
 
 function composeMail({ alert, payload: { to }, key }: AlertMessage) {
   const { type, details, officer_id, officer, metadata, occurred_at, timestamp, timezone } = alert
-  const { incidentId, siteName, siteAddress, severity, occurredAt } = metadata ?? {}
+  const { incidentId, siteName, siteAddress, severity, occurredAt, phone } = metadata ?? {}
   // An alert goes out whatever the project lacks.
   const action = Deno.env.get('APP_URL')
     ? { label: incidentId ? 'View Incident' : 'Open Dashboard', url: appUrl(findPath(alert)) }
@@ -100,6 +101,7 @@ function composeMail({ alert, payload: { to }, key }: AlertMessage) {
     type,
     details,
     guardName: officer || (officer_id ? 'Unknown Officer' : undefined),
+    guardPhone: phone,
     siteName,
     siteAddress,
     severity,
