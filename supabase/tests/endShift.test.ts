@@ -97,7 +97,7 @@ test.each([
     expect(await readHours()).toMatchObject([{ hours: 3 }])
     const report = await readRow('select is_plain, duration_hours, summary from shift_reports')
     expect(report).toMatchObject({ is_plain: true, duration_hours: 3 })
-    expect(String(report.summary).includes('more may follow')).toBe(silent)
+    expect(String(report.summary).includes('may still change')).toBe(silent)
   },
 )
 

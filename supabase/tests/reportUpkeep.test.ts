@@ -4,7 +4,7 @@ import { backend, signedInClient, signIn } from '../../src/testing/backend'
 import { postFunction } from '../../src/testing/functions'
 import { addSite, findPerson, readRow } from '../../src/testing/rows'
 import { buildLocalShiftReport } from '../../src/utils/reports/localShiftReport'
-import { markUnfinished } from '../../src/utils/reports/reportState'
+import { markUnfinished, UNFINISHED } from '../../src/utils/reports/reportState'
 
 const HILLCREST = 'c0000000-0000-4000-8000-000000000004'
 const officer = await findPerson('officer')
@@ -151,17 +151,16 @@ it.each([
   await record(shift, 'INCIDENT', 'Stolen bike', minutesAgo(500))
   await backend.sql('update shifts set is_unheard = true where id = $1', [shift])
   await runJobs()
-  const remark = "The shift is told as far as the officer's phone was heard; more may follow."
-  expect(await readReport(shift)).toMatchObject({ summary: expect.stringContaining(remark) })
+  expect(await readReport(shift)).toMatchObject({ summary: expect.stringContaining(UNFINISHED) })
   // Nor does the office put an end to it, with the text of corrected times.
   await office.from('shift_reports').update({ summary: 'Stolen bike' }).eq('shift_id', shift).throwOnError()
   await runJobs()
-  expect(await readReport(shift)).toMatchObject({ summary: expect.stringContaining(remark) })
+  expect(await readReport(shift)).toMatchObject({ summary: expect.stringContaining(UNFINISHED) })
   await signIn('officer')
   await goOn(shift, start, end)
   await runJobs()
   const summary = String((await readReport(shift)).summary)
-  expect([summary.includes('Stolen bike'), summary.includes(remark)]).toEqual([true, false])
+  expect([summary.includes('Stolen bike'), summary.includes(UNFINISHED)]).toEqual([true, false])
 })
 
 test('Administrators who correct their own hours at a desk are not heard from their silent phone', async () => {
@@ -177,7 +176,7 @@ test('Administrators who correct their own hours at a desk are not heard from th
   }
   await runJobs()
   expect(await readRow('select is_unheard from shifts where id = $1', [shift])).toEqual({ is_unheard: true })
-  expect((await readReport(shift)).summary).toContain('more may follow')
+  expect((await readReport(shift)).summary).toContain(UNFINISHED)
 })
 
 test.each([
@@ -291,7 +290,7 @@ it.each([
   ['an incident', 'INCIDENT', {}],
   ['a photo', 'IMAGE', { isUploadPending: true }],
   ['a check-in', 'SYSTEM', { isManualCheckIn: true }],
-])('A report that has overtaken %s tells that more may follow, until it is here', async (_, type, metadata) => {
+])('A report that has overtaken %s tells that it may still change, until it is here', async (_, type, metadata) => {
   await signIn('officer')
   const [start, end] = [minutesAgo(200), minutesAgo(20)]
   const shift = await endPatrol(start, end)
@@ -305,13 +304,13 @@ it.each([
     )
   }
   expect(await read()).toEqual({
-    summary: expect.stringMatching(/## Executive Summary\n.* more may follow\.\n\n\nA knife fight\./),
+    summary: expect.stringMatching(/## Executive Summary\n.* may still change\.\n\n\nA knife fight\./),
     is_unheard: true,
   })
   await record(shift, type, 'Knife on the stairs', minutesAgo(30), metadata)
   const whole = await read()
   expect(whole).toEqual({ summary: expect.stringContaining('Knife on the stairs'), is_unheard: false })
-  expect(whole.summary).not.toContain('more may follow')
+  expect(whole.summary).not.toContain(UNFINISHED)
 })
 
 it('The text of a phone without a network gives way to one that a client can read', async () => {

@@ -208,12 +208,12 @@ it('Clients read the clocks of each site, corrected times as such, and every sit
     [FOUNDRY_SQUARE],
   )
   await send(await addSchedule({ site_ids, include_charts: false, report_type: 'incident_report' }))
-  expect((await readMails())[0]?.text).toMatch(/shifts? (is|are) told as far as the officer's phone was heard/)
+  expect((await readMails())[0]?.text).toMatch(/\d+ shifts? may still lack entries from the officer's phone\./)
   await send(await addSchedule({ site_ids, include_charts: false }))
   const [{ text, html } = { text: '', html: '' }] = await readMails()
   expect(html).not.toContain('Hours by day')
   expect(text).toContain('All times are those of the site.')
-  expect(text).toMatch(/ – .* EST, Lakeside Tower\n {2}The shift is told as far as the officer's phone was heard/)
+  expect(text).toMatch(/ – .* EST, Lakeside Tower\n {2}The officer's phone may not have sent everything yet/)
   const correction = / PST, Foundry Square Shops\n {2}Corrected .*; before: \d+ [AP]M to \d+ [AP]M/
   expect(text).toMatch(correction)
   await send(await addSchedule({ site_ids, report_type: 'performance_report' }))
@@ -222,7 +222,7 @@ it('Clients read the clocks of each site, corrected times as such, and every sit
   // Where the office has ended the watch, it corrects the hours, too.
   await backend.sql('update shift_reports set corrected_at = now() where site_id = $1', [LAKESIDE_TOWER])
   await send(await addSchedule({ site_ids }))
-  expect((await readMails())[0]?.text).toMatch(/Lakeside Tower\n {2}Corrected .*\n.*phone was heard/)
+  expect((await readMails())[0]?.text).toMatch(/Lakeside Tower\n {2}Corrected .*\n.*may still change/)
 })
 
 it('A guarded post without checkpoints is told as guarded in the compliance report', async () => {
@@ -613,7 +613,7 @@ describe('The delivery', () => {
       await correct(6, 67)
       await backend.sql('update shifts set is_unheard = true where user_id = $1', [guard.id])
       expect(await tell()).toEqual(twice('6 hours, compliance 33% → Hours 6, Compliance 67%'))
-      expect((await readMails())[0]?.text).toMatch(/Before: .*\n.*more may follow/)
+      expect((await readMails())[0]?.text).toMatch(/Before: .*\n.*may still change/)
     },
   )
 

@@ -227,7 +227,7 @@ it('writes the text again from all that the shift holds, whatever its new times 
   })
   await backend.sql('update shift_reports set summary = $2 where id = $1', [id, UNFINISHED])
   const report = await regenerateShiftReportSummary(id)
-  expect(report.summary).toMatch(/more may follow[^#]*recorded 1 incident/)
+  expect(report.summary).toMatch(/may still change[^#]*recorded 1 incident/)
   expect(report).toMatchObject({ complianceScore: score, status: 'INCIDENT_REVIEW' })
 
   // The agency has cleaned up.

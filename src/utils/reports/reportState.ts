@@ -44,8 +44,12 @@ export function correctPeriod(text: string, report: CorrectedTimes, timeZone?: s
   return text.replace(/^(\*\*Shift Period:\*\*) .*$/m, (_, label) => `${label} ${period}`)
 }
 
-/** What each paper says of a shift that ended by itself, as long as no report of its officer has come. */
-export const UNFINISHED = "The shift is told as far as the officer's phone was heard; more may follow."
+/**
+ * What each paper says of a shift that its phone may not have told to the end: of one that ended by itself, of one that the
+ * office ended long after the phone was heard, and of one whose report has overtaken its entries.
+ */
+export const UNFINISHED =
+  "The officer's phone may not have sent everything yet, so the times and entries of this shift may still change."
 
 /** What a report says of a shift without any, unless its phone may still bring some. */
 export const QUIET = 'The shift passed without incidents or special observations.'

@@ -20,8 +20,7 @@ export async function composeIncidents({ source }: ReportContext): Promise<Repor
   return {
     summary: [
       describeIncidents(incidents, openShifts),
-      unfinished > 0 &&
-        `${count(unfinished, 'shift')} ${unfinished === 1 ? 'is' : 'are'} told as far as the officer's phone was heard; more may follow.`,
+      unfinished > 0 && `${count(unfinished, 'shift')} may still lack entries from the officer's phone.`,
       open > 0 && `${count(open, 'incident')} still ${open === 1 ? 'waits' : 'wait'} for a review.`,
       // "No incidents" is not said of others.
       sites.length > 0 && sites.length <= MAX_NAMED_SITES && `Sites in this report: ${sites.join(', ')}.`,
