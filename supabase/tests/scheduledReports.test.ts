@@ -703,14 +703,29 @@ describe('The delivery', () => {
        ) shifts (status, start_time, end_time)`,
       [guard.id, organizationId, HILLCREST, LOS_ANGELES],
     )
+    // The last one comes after the first mail.
+    await backend.sql(
+      `insert into log_entries (user_id, shift_id, type, content, severity, audience, "timestamp", created_at)
+       select user_id, id, 'INCIDENT', 'Fire', severity, audience, start_time + hours, start_time + hours
+       from shifts, (values
+         ('HIGH', 'both', interval '1 hour'),
+         ('LOW', 'both', '2 hours'),
+         ('CRITICAL', 'internal', '3 hours'),
+         ('CRITICAL', 'both', '10 hours')
+       ) incidents (severity, audience, hours)
+       where user_id = $1 and status = 'ACTIVE' and start_time < '2017-05-03'`,
+      [guard.id],
+    )
     const id = await addSchedule({ frequency: 'daily', guard_ids: [guard.id], report_type: 'incident_report' })
     await deliverScheduledReport(await readSchedule(id), null, Date.parse('2017-05-02T15:00Z'))
     expect((await readMails())[0]?.text).toContain(
-      'No incidents were reported in finished shifts. 1 shift was still under way and will be in a later mail. 1 shift had no report yet and will be in a later mail.',
+      'No incidents were reported in finished shifts. 1 shift was still under way, with 2 incidents so far, 1 of high or critical severity, and will be in a later mail. 1 shift had no report yet and will be in a later mail.',
     )
     // In the evening, readers know of the day's shift, too.
     await deliverScheduledReport(await readSchedule(id), null, Date.parse('2017-05-03T01:00Z'))
-    expect((await readMails())[0]?.text).toContain('2 shifts were still under way')
+    expect((await readMails())[0]?.text).toContain(
+      '2 shifts were still under way, with 3 incidents so far, 2 of high or critical severity, and will',
+    )
     const payroll = await addSchedule({ frequency: 'daily', guard_ids: [guard.id], report_type: 'payroll_report' })
     await deliverScheduledReport(await readSchedule(payroll), null, Date.parse('2017-05-02T15:00Z'))
     expect((await readMails())[0]?.text).toContain(

@@ -17,7 +17,7 @@ export async function composeCompliance({ source }: ReportContext): Promise<Repo
   const [shifts, corrections, openShifts] = await Promise.all([
     source.readShifts(),
     source.readCorrections(),
-    source.countOpenShifts(),
+    source.readOpenShifts(),
   ])
   // Posts without checkpoints have none.
   const rated = shifts.filter(({ compliance }) => compliance !== null)

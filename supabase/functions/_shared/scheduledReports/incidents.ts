@@ -1,6 +1,6 @@
 import type { FactTable } from '../figures.ts'
 import type { ReportContent, ReportContext } from './content.ts'
-import type { Incident, OpenShifts } from './source.ts'
+import type { Incident, OpenShift } from './source.ts'
 import { capitalize, count, createClock, listTimeZones } from './words.ts'
 
 const SEVERITIES = ['CRITICAL', 'HIGH', 'MEDIUM', 'LOW']
@@ -9,7 +9,7 @@ const MAX_NAMED_SITES = 5
 export async function composeIncidents({ source }: ReportContext): Promise<ReportContent> {
   const [incidents, openShifts, shifts, sites] = await Promise.all([
     source.readIncidents(),
-    source.countOpenShifts(),
+    source.readOpenShifts(),
     source.readShifts(),
     source.readQuietSites([]),
   ])
@@ -71,25 +71,38 @@ export function listIncidents(incidents: Incident[], timeZones: string[]): FactT
 }
 
 /** A shift tells its incidents with its report. */
-export function describeIncidents(incidents: Incident[], openShifts: OpenShifts): string {
-  const severe = incidents.filter(({ severity }) => severity === 'CRITICAL' || severity === 'HIGH').length
+export function describeIncidents(incidents: Incident[], openShifts: OpenShift[]): string {
   const verb = incidents.length === 1 ? 'was' : 'were'
   return [
     incidents.length === 0
-      ? `No incidents were reported${openShifts.running + openShifts.ended > 0 ? ' in finished shifts' : ''}.`
-      : `${count(incidents.length, 'incident')} ${verb} reported${severe > 0 ? `, ${incidents.length > 1 ? `${severe} ` : ''}of high or critical severity` : ''}.`,
+      ? `No incidents were reported${openShifts.length > 0 ? ' in finished shifts' : ''}.`
+      : `${count(incidents.length, 'incident')} ${verb} reported${describeSevere(incidents)}.`,
     describeOpenShifts(openShifts),
   ]
     .filter(Boolean)
     .join(' ')
 }
 
-export function describeOpenShifts({ running, ended }: OpenShifts): string {
+function describeSevere(incidents: Pick<Incident, 'severity'>[]): string {
+  const severe = incidents.filter(({ severity }) => severity === 'CRITICAL' || severity === 'HIGH').length
+  return severe > 0 ? `, ${incidents.length > 1 ? `${severe} ` : ''}of high or critical severity` : ''
+}
+
+export function describeOpenShifts(shifts: OpenShift[]): string {
+  const running = shifts.filter(({ hasEnded }) => !hasEnded)
+  const ended = shifts.filter(({ hasEnded }) => hasEnded)
   return [
-    running > 0 &&
-      `${count(running, 'shift')} ${running === 1 ? 'was' : 'were'} still under way and will be in a later mail.`,
-    ended > 0 && `${count(ended, 'shift')} had no report yet and will be in a later mail.`,
+    running.length > 0 &&
+      `${count(running.length, 'shift')} ${running.length === 1 ? 'was' : 'were'} still under way${describeSoFar(running)} and will be in a later mail.`,
+    ended.length > 0 &&
+      `${count(ended.length, 'shift')} had no report yet${describeSoFar(ended)} and will be in a later mail.`,
   ]
     .filter(Boolean)
     .join(' ')
+}
+
+/** Whoever reads only mails must not take a bad night for a quiet one. */
+function describeSoFar(shifts: OpenShift[]): string {
+  const incidents = shifts.flatMap((shift) => shift.incidents)
+  return incidents.length > 0 ? `, with ${count(incidents.length, 'incident')} so far${describeSevere(incidents)},` : ''
 }

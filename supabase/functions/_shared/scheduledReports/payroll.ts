@@ -19,7 +19,7 @@ import {
 } from './words.ts'
 
 export async function composePayroll({ source, period }: ReportContext): Promise<ReportContent> {
-  const [all, openShifts] = await Promise.all([source.readWorkedTimes(), source.countOpenShifts(true)])
+  const [all, openShifts] = await Promise.all([source.readWorkedTimes(), source.readOpenShifts(true)])
   const times = all.filter(({ hours, toldHours }) => hours !== 0 || toldHours === null)
   const approvedHours = sumApproved(all)
   const officers = [...groupBy(times, ({ officerId }) => officerId).values()].sort(

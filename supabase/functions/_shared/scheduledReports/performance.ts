@@ -22,7 +22,7 @@ export async function composePerformance({ source, period }: ReportContext): Pro
     source.readShifts(),
     source.readCorrections(),
     source.readIncidents(),
-    source.countOpenShifts(),
+    source.readOpenShifts(),
   ])
   // Whoever has read other hours of them wants to know why.
   const changing = shifts.filter(({ remark }) => remark)

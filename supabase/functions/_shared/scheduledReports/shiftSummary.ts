@@ -27,7 +27,7 @@ export async function composeShiftSummary({ source, period }: ReportContext): Pr
     source.readShifts(),
     source.readCorrections(),
     source.readIncidents(),
-    source.countOpenShifts(),
+    source.readOpenShifts(),
   ])
   const officers = groupBy(shifts, ({ officerId }) => officerId).size
   const sites = groupBySite(shifts)

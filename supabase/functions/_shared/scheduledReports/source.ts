@@ -68,9 +68,10 @@ export interface Incident {
   isReviewed: boolean
 }
 
-export interface OpenShifts {
-  ended: number
-  running: number
+export interface OpenShift {
+  hasEnded: boolean
+  /** None for a payroll. */
+  incidents: Pick<Incident, 'severity'>[]
 }
 
 export interface WorkedTime {
@@ -252,18 +253,21 @@ export function createReportSource(
   }
 
   /** Shifts of these days that had no report yet, or no hours, and so are in a later mail. All are paid, for whichever client. */
-  async function countOpenShifts(isForPayroll = false): Promise<OpenShifts> {
+  async function readOpenShifts(isForPayroll = false): Promise<OpenShift[]> {
     // Both follow the end of a shift within minutes, and one that was begun by mistake has none.
     const lately = new Date(period.due.getTime() - 24 * HOUR_MS).toISOString()
     const rows = unwrapWhole(
       await client
         .from('shifts')
         .select(
-          `user_id, site_id:original_site_id, start_time, end_time, ${CLIENT_COLUMNS}, shift_reports(created_at), time_logs(created_at)`,
+          `user_id, site_id:original_site_id, start_time, end_time, ${CLIENT_COLUMNS}, shift_reports(created_at), time_logs(created_at), log_entries(${INCIDENT_COLUMNS})`,
         )
         .eq('organization_id', organizationId)
         .lt('start_time', period.expectedUntil.toISOString())
         .or(`end_time.is.null,end_time.gte."${lately}"`)
+        .eq('log_entries.type', 'INCIDENT')
+        .neq('log_entries.audience', 'internal')
+        .lt('log_entries.created_at', due)
         .overrideTypes<OpenShiftRow[], { merge: false }>(),
     )
     const open = rows.filter(
@@ -274,8 +278,10 @@ export function createReportSource(
           (record) => record && Date.parse(record.created_at) < period.due.getTime(),
         ),
     )
-    const ended = open.filter(({ end_time }) => end_time !== null && Date.parse(end_time) < period.due.getTime()).length
-    return { ended, running: open.length - ended }
+    return open.map(({ end_time, log_entries }) => ({
+      hasEnded: end_time !== null && Date.parse(end_time) < period.due.getTime(),
+      incidents: isForPayroll ? [] : log_entries.map((incident) => ({ severity: readSeverity(incident) })),
+    }))
   }
 
   async function hasNews(): Promise<boolean> {
@@ -352,7 +358,7 @@ export function createReportSource(
     readIncidents,
     readWorkedTimes,
     readQuietSites,
-    countOpenShifts,
+    readOpenShifts,
     hasNews,
     /** Whether what was read so far lacks shifts for another client. */
     hasLeftOut: () => hasLeftOut,
@@ -403,6 +409,7 @@ interface OpenShiftRow extends ShiftClient {
   end_time: string | null
   shift_reports: { created_at: string }[]
   time_logs: { created_at: string } | null
+  log_entries: IncidentRow[]
 }
 
 interface IncidentRow {
@@ -495,12 +502,17 @@ function toIncident(
     site: place.site_name || read('siteName') || 'Unknown Site',
     time: Date.parse(row.timestamp),
     timeZone: chooseTimeZone(place.timezone, usualZone),
-    severity: (row.severity || read('severity') || 'LOW').toUpperCase(),
+    severity: readSeverity({ metadata, ...row }),
     category: read('category') || 'OTHER',
     description: read('description') || row.content,
     actionTaken: read('actionTaken'),
     isReviewed: metadata?.reviewed === true,
   }
+}
+
+function readSeverity({ severity, metadata }: IncidentRow): string {
+  const told = severity || metadata?.severity
+  return typeof told === 'string' && told ? told.toUpperCase() : 'LOW'
 }
 
 /** As it was at a moment. */
