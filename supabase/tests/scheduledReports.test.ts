@@ -533,6 +533,7 @@ describe('The delivery', () => {
     expect((await readMails())[0]?.text).toMatch(
       /Approved since the last report: 1 hour\..*Changed; an earlier report told 1 hour\./s,
     )
+    expect((await readMails())[0]?.text, 'the added hours still wait').not.toContain('They were told so')
     await change('PENDING', 7.366)
     expect(await tell(), 'adds up to 7.37').toMatchObject({ shifts: 0, hours: -0.66 })
     expect((await readMails())[0]?.text).toContain(

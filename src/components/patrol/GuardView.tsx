@@ -92,6 +92,13 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
     // Nobody sees there that the microphone is open.
     if (isBehind && isRecording) endDictation()
   }, [isBehind, isRecording])
+  useEffect(() => {
+    if (!isRecording) return
+    // Phones end a page that lies behind a call, and with it what was said.
+    const keep = () => document.visibilityState === 'hidden' && endDictation()
+    document.addEventListener('visibilitychange', keep)
+    return () => document.removeEventListener('visibilitychange', keep)
+  }, [isRecording])
   const openEndShift = () => setShowEndShiftSummary(true)
   // Not before the backend has answered: the office may have ended the watch.
   const { isSessionRestored } = usePatrol()

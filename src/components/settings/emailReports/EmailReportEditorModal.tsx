@@ -10,7 +10,7 @@ import { Input } from '../../ui/Input'
 import { Select } from '../../ui/Select'
 import { toOptions } from '../../ui/selectOptions'
 import { FilterChips } from './FilterChips'
-import { formatSendHour, SEND_HOURS } from './scheduleTexts'
+import { listSendHours } from './scheduleTexts'
 import { type ReportEditorInputs, useReportEditor } from './useReportEditor'
 
 const DAYS_OF_MONTH = Array.from({ length: 28 }, (_, index) => index + 1)
@@ -106,7 +106,7 @@ export function EmailReportEditorModal({ guards, ...inputs }: EmailReportEditorM
               fullWidth
               value={String(form.hourOfDay)}
               onChange={({ target }) => change({ hourOfDay: Number(target.value) })}
-              options={SEND_HOURS.map((hour) => ({ value: String(hour), label: formatSendHour(hour, form.timezone) }))}
+              options={listSendHours(form.timezone)}
             />
           </Field>
           <Field label="Timezone">

@@ -1,7 +1,15 @@
 import { DAY_OF_WEEK_LABELS, type ScheduledReport } from '../../../types/scheduledReport'
 import { countOf } from '../../../utils/countOf'
 
-export const SEND_HOURS = Array.from({ length: 24 }, (_, hour) => hour)
+const SEND_HOURS = Array.from({ length: 24 }, (_, hour) => hour)
+
+/** From midnight on, as the zone's clock shows them. */
+export function listSendHours(zone: string): { value: string; label: string }[] {
+  return SEND_HOURS.toSorted((one, other) => readShownHour(one, zone) - readShownHour(other, zone)).map((hour) => ({
+    value: String(hour),
+    label: formatSendHour(hour, zone),
+  }))
+}
 
 /** `hour` is kept in UTC; it is shown as the zone's clock time on the first of January, all year. */
 export function formatSendHour(hour: number, zone: string): string {

@@ -122,7 +122,8 @@ function listApprovals(times: WorkedTime[]): FactTable[] {
 
 /** Approvals count the hours as they were told: together with the corrections above they are what is to be paid. */
 function describeChange(times: WorkedTime[]): string {
-  const change = round(sumHours(times.filter(({ approvedHours }) => approvedHours > 0)))
+  const approved = times.filter(({ approvedHours }) => approvedHours > 0)
+  const change = round(approved.reduce((sum, { hours, pendingHours }) => sum + hours - pendingHours, 0))
   if (change === 0) return ''
   return ` They were told so; the correction to ${writeHours(Math.abs(change))} ${change > 0 ? 'more' : 'less'} is in the sums above.`
 }
