@@ -18,7 +18,7 @@ export function CheckpointEditor({ checkpoints, editor }: CheckpointEditorProps)
     <div className="grid items-start gap-5 md:grid-cols-12">
       <CheckpointList checkpoints={checkpoints} editor={editor} />
       {edited ? (
-        <CheckpointForm key={edited.id} checkpoint={edited} editor={editor} />
+        <CheckpointForm key={editor.openId} checkpoint={edited} editor={editor} />
       ) : (
         <div className="flex flex-col items-center rounded-xl border border-dashed p-8 text-center md:col-span-7">
           <MapPinned className="size-6 text-muted-foreground" />

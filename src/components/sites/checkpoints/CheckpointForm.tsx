@@ -44,7 +44,7 @@ export function CheckpointForm({ checkpoint, editor }: CheckpointFormProps) {
           ref={editor.nameField}
           value={checkpoint.name}
           placeholder="e.g. Main Lobby, Back Entrance"
-          onChange={({ target }) => change({ name: target.value })}
+          onChange={({ target }) => editor.rename(target.value)}
         />
       </Field>
       <ChoiceGrid

@@ -26,6 +26,10 @@ export function chooseType(checkpoint: Checkpoint, type: CheckpointType): Partia
   }
 }
 
+export function isSameName(one: string, other: string): boolean {
+  return one.trim().toLowerCase() === other.trim().toLowerCase()
+}
+
 export function clampCadence(minutes: number): number {
   return Math.min(MAX_CADENCE_MIN, Math.max(MIN_CADENCE_MIN, Math.round(minutes) || 0))
 }

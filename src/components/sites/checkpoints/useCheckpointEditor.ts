@@ -4,18 +4,18 @@ import { useAction } from '../../../controllers/useAction'
 import { useToast } from '../../../providers/ToastProvider'
 import { getNfcAvailability, isNfcPlatform, writeCheckpointTag } from '../../../services/nfcService'
 import { getCurrentFix } from '../../../services/positionService'
-import { type Checkpoint, CheckpointType } from '../../../types/site'
+import { type Checkpoint, CheckpointType, type Site } from '../../../types/site'
 import { getErrorMessage } from '../../../utils/errors'
 import { putById } from '../../../utils/putById'
 import { findChanges, rebase } from '../form/siteMerge'
-import { createCheckpoint, findGap, findTheirText } from './checkpointDraft'
+import { createCheckpoint, findGap, findTheirText, isSameName } from './checkpointDraft'
 import { useCheckpointLabels } from './useCheckpointLabels'
 
 interface CheckpointEditorInputs {
   checkpoints: Checkpoint[]
   onUpdateCheckpoints: (change: (checkpoints: Checkpoint[]) => Checkpoint[]) => void
-  /** None for a site that is not saved yet: codes name their site. */
-  siteId?: string
+  /** As it is stored; none for a new one. */
+  site?: Site
   siteName: string
 }
 
@@ -32,7 +32,7 @@ interface OpenCheckpoint {
 export type CheckpointEditorState = ReturnType<typeof useCheckpointEditor>
 
 /** The site form holds it, so that a checkpoint still being edited outlives a change of tabs and is saved with the site. */
-export function useCheckpointEditor({ checkpoints, onUpdateCheckpoints, siteId, siteName }: CheckpointEditorInputs) {
+export function useCheckpointEditor({ checkpoints, onUpdateCheckpoints, site, siteName }: CheckpointEditorInputs) {
   const toast = useToast()
   const [open, setOpen] = useState<OpenCheckpoint | null>(null)
   /** The one that was chosen while the open one holds entries: the question stands whether to discard them. */
@@ -46,10 +46,12 @@ export function useCheckpointEditor({ checkpoints, onUpdateCheckpoints, siteId, 
   /** For what took a while: by then another checkpoint may be edited. */
   const changeIfEdited = (id: string, changes: Partial<Checkpoint>, accuracyM?: number) =>
     setOpen((previous) =>
-      previous?.copy.id === id ? { ...previous, copy: { ...previous.copy, ...changes }, accuracyM } : previous,
+      previous && [previous.copy.id, previous.original.id].includes(id)
+        ? { ...previous, copy: { ...previous.copy, ...changes }, accuracyM }
+        : previous,
     )
   const labels = useCheckpointLabels({
-    siteId,
+    siteId: site?.id,
     siteName,
     findCheckpoint: (id) => [...checkpoints, ...(edited ? [edited] : [])].find((checkpoint) => checkpoint.id === id),
   })
@@ -87,7 +89,7 @@ export function useCheckpointEditor({ checkpoints, onUpdateCheckpoints, siteId, 
       })
       if (!tag) return
       const nfcTagUid = tag.tagUid
-      changeIfEdited(id, { nfcTagUid })
+      changeIfEdited(id, { id, nfcTagUid })
       // The tag is written, whatever becomes of the other changes.
       if (findListed(id)) {
         onUpdateCheckpoints((list) =>
@@ -111,6 +113,8 @@ export function useCheckpointEditor({ checkpoints, onUpdateCheckpoints, siteId, 
 
   return {
     edited,
+    /** Stays while the checkpoint is open, whichever id it takes. */
+    openId: open?.original.id,
     hasEntries,
     isNew: open?.isNew ?? false,
     accuracyM: open?.accuracyM,
@@ -120,6 +124,15 @@ export function useCheckpointEditor({ checkpoints, onUpdateCheckpoints, siteId, 
     program,
     change,
     close,
+
+    /** What is added under the name of a deleted one takes its place, so that the code on the wall still counts. */
+    rename(name: string) {
+      if (!open) return
+      const { copy, original, isNew } = open
+      const isFree = isNew && !copy.nfcTagUid
+      const replaced = site?.checkpoints.find((stored) => !findListed(stored.id) && isSameName(stored.name, name))
+      change({ name, id: isFree ? (replaced ?? original).id : copy.id })
+    },
 
     select(checkpoint: Checkpoint) {
       if (checkpoint.id !== edited?.id) choose({ copy: checkpoint, original: checkpoint, isNew: false })

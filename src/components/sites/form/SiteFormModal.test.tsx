@@ -81,6 +81,19 @@ it('deletes checkpoints and changes the client with "Save Changes" alone, while 
   expect(await readStored()).toMatchObject({ client_name: 'Quayside', checkpoints: ['Roof'] })
 })
 
+it('keeps the code of a checkpoint that is deleted and added again', async () => {
+  const readGate = () => readRow("select id, name from checkpoints where name ilike 'gate' and site_id = $1", [site.id])
+  const { id } = await readGate()
+  openTab(/^Checkpoints/)
+  press('Delete Gate')
+  press('Add New')
+  await userEvent.type(screen.getByLabelText(/^Checkpoint Name/), 'gate')
+  press('Add Checkpoint')
+  press('Save Changes')
+  await waitFor(() => expect(onClose).toHaveBeenCalled())
+  expect(await readGate()).toEqual({ id, name: 'gate' })
+})
+
 it('keeps what a colleague has stored meanwhile, and shows it where both wrote', async () => {
   await storeElsewhere("update sites set contact_name = 'Omar Diaz', instructions = 'DANGER: live cable' where id = $1")
   openTab(/^Protocols/)

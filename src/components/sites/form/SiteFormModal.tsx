@@ -31,7 +31,7 @@ export function SiteFormModal({ firstTab = 'GENERAL', clients, onSaveClient, ...
   const checkpointEditor = useCheckpointEditor({
     checkpoints: form.draft.checkpoints,
     onUpdateCheckpoints: form.changeCheckpoints,
-    siteId: inputs.site?.id,
+    site: inputs.site,
     siteName: form.draft.name,
   })
   const [isAddingClient, setIsAddingClient] = useState(false)
