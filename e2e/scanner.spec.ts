@@ -82,6 +82,8 @@ test('says why a code does not count, and scans on', async ({ page }) => {
   writeFilm(FILM, { text: labelOf('a0000000-0000-4000-8000-000000000000') })
   await page.getByRole('button', { name: 'Retry Scan' }).click()
   await expect(page.getByText('This checkpoint is not assigned to your current site')).toBeVisible({ timeout: 30_000 })
+  await expect(page.getByRole('heading', { name: 'QR Gate' })).toBeVisible()
+  await expect(page.getByText('this code is an old one: ask the office to print it anew')).toBeVisible()
   await expect(page.getByRole('button', { name: 'Confirm Scan' })).toBeHidden()
 
   await open(page, '')

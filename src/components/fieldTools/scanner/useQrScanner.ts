@@ -9,6 +9,7 @@ import type { ScanVerification } from '../../../types/patrolEntry'
 import type { Checkpoint, GeoPoint } from '../../../types/site'
 import { parseCheckpointQr } from '../../../utils/checkpointCodes'
 import { readTime } from '../../../utils/clock'
+import { parseUrl } from '../../../utils/parseUrl'
 import { QrReader } from '../../../utils/qrReader'
 import { wait } from '../../../utils/wait'
 import type { ScanWork } from './scannerProps'
@@ -59,9 +60,15 @@ export function useQrScanner(isActive: boolean, props: ScanWork) {
     const checkpoint = checkpoints.find(({ id }) => id === checkpointId || id === code)
     if (checkpoint) return { checkpoint }
     logger.warn('Checkpoint not found for ID:', checkpointId)
+    const name = parseUrl(code)?.searchParams.get('name') || checkpointId
+    const refusal = 'This checkpoint is not assigned to your current site'
+    // One that was deleted and made anew has another code. Another site may have one of that name, too.
+    const isReplaced = checkpoints.some((checkpoint) => checkpoint.name === name)
     return {
-      checkpoint: { id: checkpointId, name: checkpointId },
-      refusal: 'This checkpoint is not assigned to your current site',
+      checkpoint: { id: checkpointId, name },
+      refusal: isReplaced
+        ? `${refusal}. If you are at the right place, this code is an old one: ask the office to print it anew.`
+        : refusal,
     }
   }
 
