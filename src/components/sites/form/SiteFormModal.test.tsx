@@ -115,7 +115,7 @@ it('says that a checkpoint was deleted while it was changed here', async () => {
   expect(onClose).not.toHaveBeenCalled()
 })
 
-it('takes the position of the device for an address that the map does not know', async () => {
+it('leaves a site where it is when the map does not know its new address, until the position of the device is taken', async () => {
   const { fetch } = globalThis
   vi.stubGlobal('fetch', (...request: Parameters<typeof fetch>) =>
     String(request[0]).includes('/geocode/') ? Promise.resolve(Response.json({})) : fetch(...request),
@@ -126,7 +126,14 @@ it('takes the position of the device for an address that the map does not know',
   const address = screen.getByLabelText(/^Address/)
   await userEvent.clear(address)
   await userEvent.type(address, 'New Quay 12')
-  await screen.findByText(/^Address not geocoded/, {}, { timeout: 3000 })
+  await screen.findByText(/^Address not found: the site stays at/, {}, { timeout: 3000 })
   await userEvent.click(screen.getByRole('button', { name: 'Use Current Location' }))
   expect(await screen.findByText('37.81000, -122.27000')).toBeDefined()
+
+  await userEvent.type(address, '{Backspace}')
+  press('Save Changes')
+  expect(await screen.findByText('The site keeps its position on the map.')).toBeDefined()
+  await waitFor(() => expect(onClose).toHaveBeenCalled())
+  const place = await readRow('select address, location_lat::float as lat from sites where id = $1', [site.id])
+  expect(place).toEqual({ address: 'New Quay 1', lat: 37.81 })
 })

@@ -65,7 +65,7 @@ export function SiteGeneralTab({ form, clients, onAddClient }: SiteGeneralTabPro
             draft={draft}
             isGeocoding={isGeocoding}
             isUnknown={form.isAddressUnknown}
-            onCapture={(location) => form.choose({ location })}
+            onCapture={form.takePosition}
           />
         )}
       </div>

@@ -36,7 +36,7 @@ export function SiteLocationStatus({ draft, isGeocoding, isUnknown, onCapture }:
       </p>
     )
   }
-  if (!reason) {
+  if (!reason && !isUnknown) {
     return (
       <p role="status" className="flex items-center gap-2 text-sm text-success">
         <CircleCheck className="size-4 shrink-0" />
@@ -56,7 +56,14 @@ export function SiteLocationStatus({ draft, isGeocoding, isUnknown, onCapture }:
         )}
       >
         <TriangleAlert className="mt-0.5 size-4 shrink-0" />
-        {PROBLEMS[reason === 'no_location' && isUnknown ? 'zero_coords' : reason]}
+        {reason ? (
+          PROBLEMS[reason === 'no_location' && isUnknown ? 'zero_coords' : reason]
+        ) : (
+          <span>
+            Address not found: the site stays at <span className="font-mono">{formatPosition(location)}</span>. Use
+            current location only if you are at the site.
+          </span>
+        )}
       </p>
       {reason === 'location_mismatch' && (
         <p className="text-muted-foreground">

@@ -7,8 +7,8 @@ const MIN_ADDRESS_LENGTH = 5
 /** Quiet time after the last key press. */
 const TYPING_PAUSE_MS = 800
 
-/** Finds the position of a typed address, one lookup at a time: a new one ends the last. */
-export function useAddressLookup(onFound: (address: string, location: GeoPoint) => void) {
+/** Finds the position of a typed address, one lookup at a time: a new one ends the last. No position: it is not known. */
+export function useAddressLookup(onAnswer: (address: string, location: GeoPoint | undefined) => void) {
   const toast = useToast()
   const [isGeocoding, setIsGeocoding] = useState(false)
   const [isUnknown, setIsUnknown] = useState(false)
@@ -25,24 +25,21 @@ export function useAddressLookup(onFound: (address: string, location: GeoPoint) 
   // biome-ignore lint/correctness/useExhaustiveDependencies: what runs when the form closes is in the ref.
   useEffect(() => cancel, [])
 
-  async function lookUp(address: string): Promise<GeoPoint | undefined> {
+  async function lookUp(address: string): Promise<void> {
     cancel()
-    if (address.trim().length < MIN_ADDRESS_LENGTH) return undefined
+    if (address.trim().length < MIN_ADDRESS_LENGTH) return
     const request = new AbortController()
     running.current.request = request
     setIsGeocoding(true)
     const { result, error } = await geocodeAddress(address, { signal: request.signal })
-    if (request.signal.aborted) return undefined
+    if (request.signal.aborted) return
     setIsGeocoding(false)
     setIsUnknown(!result)
     if (error?.code === 'SUSPICIOUS_LOCATION') toast.error('Location Mismatch', error.message)
-    if (!result) return undefined
-    if (result.confidence === 'low') {
+    if (result?.confidence === 'low') {
       toast.warning('Location Uncertain', 'The geocoded location may not be accurate. Consider verifying with GPS.')
     }
-    const location = { lat: result.lat, lng: result.lng, timestamp: Date.now() }
-    onFound(address, location)
-    return location
+    onAnswer(address, result && { lat: result.lat, lng: result.lng, timestamp: Date.now() })
   }
 
   function schedule(address: string, delayMs = TYPING_PAUSE_MS) {
@@ -52,5 +49,5 @@ export function useAddressLookup(onFound: (address: string, location: GeoPoint) 
     }
   }
 
-  return { isGeocoding, isUnknown, lookUp, schedule }
+  return { isGeocoding, isUnknown, lookUp, schedule, cancel }
 }

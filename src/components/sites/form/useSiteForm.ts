@@ -47,8 +47,19 @@ export function useSiteForm({ site: stored, user, onSaved, onClose, onIncomplete
   const { draft, known, conflicts, newsCount, newest, change } = record
   const hasChosenZone = useRef(stored !== undefined)
   const lookup = useAddressLookup((address, location) => {
-    if (newest.current.draft.address.trim() === address.trim()) change({ location })
+    const { draft, known } = newest.current
+    // Other words for a place that the map does not know do not move the site.
+    if (draft.address.trim() === address.trim()) change({ location: location ?? draft.location ?? known?.location })
   })
+
+  /** For those who may not see what the form says of it, since they go on at once. */
+  async function lookUpNow() {
+    await lookup.lookUp(newest.current.draft.address)
+    const { draft, known } = newest.current
+    if (isPlaced(draft.location) && draft.location === known?.location) {
+      toast.warning('Address Not Found', 'The site keeps its position on the map.')
+    }
+  }
 
   function autoSave() {
     if (!known) return
@@ -77,8 +88,8 @@ export function useSiteForm({ site: stored, user, onSaved, onClose, onIncomplete
       const missing = findMissingField(newest.current.draft)
       if (missing) return refuse('Missing Required Fields', missing)
       const address = newest.current.draft.address.trim()
-      const { location: placed } = newest.current.draft
-      const location = isPlaced(placed) ? placed : await lookup.lookUp(address)
+      if (!isPlaced(newest.current.draft.location)) await lookUpNow()
+      const { location } = newest.current.draft
       if (!isPlaced(location)) {
         return refuse(
           'Location Required',
@@ -134,13 +145,18 @@ export function useSiteForm({ site: stored, user, onSaved, onClose, onIncomplete
       lookup.schedule(address)
     },
 
+    takePosition(location: GeoPoint) {
+      lookup.cancel()
+      change({ location })
+      autoSave()
+    },
+
     /**
      * An address is only saved together with its position. What was looked up in vain is not looked up again: that would
      * take away "Use Current Location" under the finger that leaves the field for it.
      */
     async leaveAddress() {
-      const { location, address } = newest.current.draft
-      if (known && !location && !lookup.isUnknown) await lookup.lookUp(address)
+      if (known && !newest.current.draft.location && !lookup.isUnknown) await lookUpNow()
       autoSave()
     },
 
