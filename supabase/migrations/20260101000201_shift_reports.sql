@@ -232,7 +232,8 @@ end
 $$;
 -- Triggers run in the order of their names: by now the shift is known, and not yet decided which times stand.
 create trigger leave_next_watch before insert on public.shift_reports
-  for each row when (current_user = 'authenticated') execute function app.end_before_next_watch();
+  for each row when (current_user = 'authenticated' and new.shift_end_time is not null)
+  execute function app.end_before_next_watch();
 create trigger leave_next_watch_again before update of shift_end_time on public.shift_reports
   for each row when (current_user = 'authenticated' and new.corrected_at is not distinct from old.corrected_at)
   execute function app.end_before_next_watch();

@@ -52,7 +52,7 @@ test('scheduled_reports, report_share_links: whoever is removed gets no more rep
   await admin.from('profiles').update({ is_active: false }).eq('id', leaver.id).throwOnError()
   expect([await open(own), await open(others)]).toEqual([410, 200])
   await suspend(true)
-  expect(await open(others)).toBe(404)
+  expect(await open(others)).toBe(503)
   await suspend(false)
   const readLeft = () =>
     backend.sql(

@@ -536,8 +536,8 @@ describe('The delivery', () => {
     expect((await readMails())[0]?.text, 'the added hours still wait').not.toContain('They were told so')
     await change('PENDING', 7.366)
     expect(await tell(), 'adds up to 7.37').toMatchObject({ shifts: 0, hours: -0.66 })
-    expect((await readMails())[0]?.text).toContain(
-      'No new hours were recorded. Earlier reports counted 0.66 hours too many.',
+    expect((await readMails())[0]?.text, 'nobody is paid less for it').toContain(
+      'No new hours were recorded. Earlier reports counted 0.66 hours too many; 0.66 hours of them only waited for approval.',
     )
     const due = Date.now()
     await backend.sql("update time_logs set status = 'APPROVED' where user_id = $1", [guard.id])
@@ -720,7 +720,7 @@ describe('The delivery', () => {
     const id = await addSchedule({ frequency: 'daily', guard_ids: [guard.id], report_type: 'incident_report' })
     await deliverScheduledReport(await readSchedule(id), null, Date.parse('2017-05-02T15:00Z'))
     expect((await readMails())[0]?.text).toContain(
-      'No incidents were reported in finished shifts. 1 shift was still under way, with 2 incidents so far, 1 of high or critical severity, and will be in a later mail. 1 shift had no report yet and will be in a later mail.',
+      '1 shift was still under way, with 2 incidents so far, 1 of high or critical severity, and will be in a later mail. 1 shift had no report yet and will be in a later mail. No incidents were reported in finished shifts.',
     )
     // In the evening, readers know of the day's shift, too.
     await deliverScheduledReport(await readSchedule(id), null, Date.parse('2017-05-03T01:00Z'))
@@ -1155,7 +1155,7 @@ describe('A site that gets a new client', () => {
     }
     const first = await readPayroll()
     expect(first).toMatchObject({ to: ['books@mill.test'], text: expect.stringMatching(/^Hours: 14/m) })
-    expect(first?.text).toContain('the last of these reports on this site')
+    expect(first?.text).toContain('The regular reports on this site end here')
     expect(first?.text).not.toContain('sends this report')
     expect(await readPayroll(), 'with nothing new').toEqual(first)
     await backend.sql("update time_logs set status = 'APPROVED'")

@@ -128,6 +128,10 @@ export function SimpleLiveOperationsView(props: SimpleLiveOperationsViewProps) {
           guards={shownGuards}
           isFiltered={cardFilter !== 'all'}
           onClearFilter={() => setCardFilter('all')}
+          onLinked={() => {
+            setMobileTab('guards')
+            setCardFilter('all')
+          }}
           onManageTimecards={onManageTimecards}
           className={classNames(mobileTab !== 'guards' && 'max-lg:hidden')}
         />

@@ -46,6 +46,7 @@ function OpenCamera(props: Omit<CameraModalProps, 'isOpen'>) {
   const discarding = useDiscardQuestion(items.length > 0 && !isSubmitting, onClose, {
     title: 'Discard Media?',
     text: `${countOf(items.length, 'file')} will be lost.`,
+    isLocked: stage === 'uploading',
   })
 
   return (

@@ -48,7 +48,10 @@ function OpenCheckIn(props: Omit<CheckInModalProps, 'isOpen'>) {
     title: 'Check-In Failed',
     shown: 'already',
   })
-  const discarding = useDiscardQuestion(notes.trim() !== '', onClose, DISCARD_CHECK_IN)
+  const discarding = useDiscardQuestion(notes.trim() !== '', onClose, {
+    ...DISCARD_CHECK_IN,
+    isLocked: submission.isBusy,
+  })
 
   return (
     <Sheet

@@ -14,6 +14,7 @@ import { Metric, MetricStrip } from '../ui/MetricStrip'
 import { Notice } from '../ui/Notice'
 import { Sheet } from '../ui/Sheet'
 import { TabGroup } from '../ui/TabGroup'
+import { useBackToClose } from '../ui/useBackToClose'
 import { ReportPreview } from './endShift/ReportPreview'
 import { ShiftPathMap } from './endShift/ShiftPathMap'
 import { ShiftSummary } from './endShift/ShiftSummary'
@@ -53,6 +54,7 @@ function OpenEndShiftSheet(shift: OpenEndShiftSheetProps) {
   const [tab, setTab] = useState('summary')
   const { figures, pings, reportText, statedEnd, isReading, isSaving, failure, confirm, ...handoff } =
     useEndShift(shift)
+  useBackToClose(true, () => (isSaving ? false : shift.onClose()))
   const { endLocation, incidents, complianceScore, verification, hours } = figures
   const endField = (
     <Field label="End of watch" error={statedEnd.problem} className="mt-3">

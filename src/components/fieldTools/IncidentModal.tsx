@@ -41,6 +41,7 @@ function OpenIncidentReport(props: Omit<IncidentModalProps, 'isOpen'>) {
   const discarding = useDiscardQuestion(view.hasUnsavedIncidentChanges, onClose, {
     title: 'Discard Report?',
     text: 'You have unsaved changes. Are you sure you want to discard this incident report?',
+    isLocked: isSending,
   })
 
   return (

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { type Checkpoint, CheckpointType } from '../../types/site'
 import { FullScreenPanel } from '../ui/Dialog'
+import { useBackToClose } from '../ui/useBackToClose'
 import { GpsCheckpointList } from './scanner/GpsCheckpointList'
 import { MethodChooser, type ScanMethod } from './scanner/MethodChooser'
 import { NfcScannerView } from './scanner/NfcScannerView'
@@ -19,6 +20,7 @@ export function UnifiedScannerModal({ isOpen, ...scanner }: ScannerProps & { isO
 
 function OpenScanner(props: ScannerProps) {
   const { checkpoints, onClose } = props
+  useBackToClose(true, onClose)
   const lists = {
     QR: checkpoints.filter(({ type }) => type !== CheckpointType.NFC && type !== CheckpointType.GPS),
     NFC: checkpoints.filter(({ type }) => type === CheckpointType.NFC),

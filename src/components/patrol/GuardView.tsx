@@ -19,6 +19,7 @@ import { AnimatePresence } from '../ui/AnimatePresence'
 import { OpeningState } from '../ui/LoadingState'
 import { lazyWithRetryNamed } from '../ui/lazyWithRetry'
 import { ScreenBehind } from '../ui/screenBehind'
+import { useSpentTouch } from '../ui/useSpentTouch'
 import { CommandBar } from './CommandBar'
 import { ConnectivityStrip } from './ConnectivityStrip'
 import { GeofenceToast } from './GeofenceToast'
@@ -64,6 +65,7 @@ export const GuardView = memo(function GuardView(props: GuardViewProps) {
 export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardViewState }) {
   const { user, assignedSite: site, shiftStartTime, shiftId, endShift, onMinimize, onUnwrittenNote } = props
   const { logs, currentLocation } = view
+  useSpentTouch()
   const walk = useWalkToggle({ ...view, user, site, shiftStartTime, shiftId })
   const { shiftLimits, forgottenSince, setShowEndShiftSummary } = view
   const extension = useShiftExtension(user, shiftId, view)

@@ -27,7 +27,7 @@ window.addEventListener('click', endTouch, true)
 
 /**
  * Cold or gloved fingers often hit twice, and the second time what a dialog has just brought, or what lay under it. For a
- * moment after it has opened or closed, the spot that was touched last is dead; all others answer at once.
+ * moment after it, or a screen, has opened or closed, the spot that was touched last is dead; all others answer at once.
  */
 export function useSpentTouch(): void {
   // With the dialog itself, not a moment after it.

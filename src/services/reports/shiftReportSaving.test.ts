@@ -1,4 +1,4 @@
-import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { backend, holdAnswers, interceptRequests, signIn, trackRequests } from '../../testing/backend'
 import { readRow } from '../../testing/rows'
 import type { LogEntry } from '../../types/log'
@@ -40,6 +40,8 @@ const incident: LogEntry = { id: 'i', timestamp: 0, type: 'INCIDENT', content: '
 const countReports = async () =>
   Number((await backend.sql<{ count: number }>('select count(*)::int as count from shift_reports'))[0]?.count)
 
+// No shift runs into the next one.
+beforeEach(() => backend.sql('delete from shifts where user_id = $1', [officer.id]))
 afterEach(() => {
   localStorage.removeItem('tq_pending_shift_reports')
   vi.unstubAllGlobals()
@@ -66,15 +68,14 @@ describe('saving', () => {
     ['within minutes', 0, 'Later'],
     ['a day later', 24, 'Earlier'],
   ])('two phones that each end the shift and tell it %s lose no word and no hour', async (_, hoursAgo, summary) => {
-    const end = Date.now() - hoursAgo * HOUR
-    const phones = [
-      { summary: 'Earlier', shiftEndTime: end - HOUR / 6, handoffNotes: 'Boiler leaks' },
-      { summary: 'Later', shiftEndTime: end, handoffNotes: 'Dog on the quay' },
-    ]
-    for (const [start, order] of [
-      [end - 5 * HOUR, phones],
-      [end - 9 * HOUR, phones.toReversed()],
-    ] as const) {
+    for (const isReversed of [false, true]) {
+      const end = Date.now() - (hoursAgo + (isReversed ? 10 : 0)) * HOUR
+      const start = end - 5 * HOUR
+      const phones = [
+        { summary: 'Earlier', shiftEndTime: end - HOUR / 6, handoffNotes: 'Boiler leaks' },
+        { summary: 'Later', shiftEndTime: end, handoffNotes: 'Dog on the quay' },
+      ]
+      const order = isReversed ? phones.toReversed() : phones
       for (const report of order) {
         const { id } = await saveShiftReport(makeParams({ shiftStartTime: start, ...report }))
         const read = `update shift_reports set handoff_acknowledged_by = '{"next": "10:00"}' where id = $1`
@@ -87,8 +88,8 @@ describe('saving', () => {
       )
       const endTime = new Date(end).toISOString()
       expect(stored).toEqual({
-        summary: order === phones ? summary : 'Later',
-        ...{ shift_end_time: endTime, end_time: endTime, duration_hours: (end - start) / HOUR },
+        summary: isReversed ? 'Later' : summary,
+        ...{ shift_end_time: endTime, end_time: endTime, duration_hours: 5 },
         handoff_notes: order.map(({ handoffNotes }) => handoffNotes).join('\n\n'),
         read: null,
       })

@@ -35,9 +35,7 @@ export async function tellSuspension(organizationId: string, isSuspended: boolea
           'Nobody of the agency can use the app, officers on patrol neither. Calls for help, silent phones and other alerts reach nobody, and no reports are mailed. Please reach your officers by other means.',
           'To have the suspension lifted, reply to this email.',
         ]
-      : [
-          'The suspension has been lifted. Everybody has to sign in again, officers on patrol too: until then nobody is alerted when their phones fall silent.',
-        ]
+      : ['The suspension has been lifted. Everybody has to sign in again, officers on patrol too.']
     const replyTo = Deno.env.get('SUPPORT_MAILBOX')
     await sendMail(
       { to: to.slice(0, MAX_RECIPIENTS), subject: heading, replyTo, ...renderMail({ heading, paragraphs }) },

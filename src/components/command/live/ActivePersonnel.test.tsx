@@ -23,7 +23,7 @@ const officer = (name: string, more: Partial<ActiveGuard> = {}): ActiveGuard => 
 
 function Board({ guards }: { guards: ActiveGuard[] }) {
   const shown = useOpenIncidents('org', guards)
-  const parts = { title: 'On duty', organizationId: 'org', isFiltered: false, onClearFilter: () => {} }
+  const parts = { title: 'On duty', organizationId: 'org', isFiltered: false, onClearFilter() {}, onLinked() {} }
   return <ActivePersonnel {...parts} live={live as unknown as ReturnType<typeof useLiveGuards>} guards={shown} />
 }
 const open = (...guards: ActiveGuard[]) =>

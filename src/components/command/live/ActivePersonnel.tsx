@@ -1,6 +1,6 @@
 import { Users } from 'lucide-react'
-import { useEffect, useState } from 'react'
-import { useLocation } from 'react-router'
+import { useEffect, useEffectEvent, useState } from 'react'
+import { useNavigate, useSearchParams } from 'react-router'
 import { HOUR_MS } from '../../../config/constants'
 import { createLogger } from '../../../config/logger'
 import { useToast } from '../../../providers/ToastProvider'
@@ -31,21 +31,30 @@ interface ActivePersonnelProps {
   guards: ActiveGuard[]
   isFiltered: boolean
   onClearFilter: () => void
+  /** Another screen has led to one of them, who must be in sight. */
+  onLinked: () => void
   onManageTimecards?: (guardId: string) => void
   className?: string
 }
 
 /** The officers on duty, each with what can be done about their shift. */
 export function ActivePersonnel(props: ActivePersonnelProps) {
-  const { title, organizationId, live, guards, isFiltered, onClearFilter, onManageTimecards, className } = props
+  const { title, organizationId, live, guards, isFiltered, onClearFilter, onLinked, onManageTimecards, className } =
+    props
   const [selectedId, setSelectedId] = useState<string | null>(null)
   // The pin of a call for help leads to its officer, pressed again, too.
-  const { search, key } = useLocation()
-  const linkedId = new URLSearchParams(search).get('officer')
-  // biome-ignore lint/correctness/useExhaustiveDependencies: Each press is a visit of its own.
+  const [search] = useSearchParams()
+  const navigate = useNavigate()
+  const linkedId = search.get('officer')
+  const openLinked = useEffectEvent((id: string) => {
+    setSelectedId(id)
+    onLinked()
+    // Left in the address, the officer would open again at each visit.
+    void navigate({ search: '', hash: '#/live' }, { replace: true })
+  })
   useEffect(() => {
-    if (linkedId) setSelectedId(linkedId)
-  }, [linkedId, key])
+    if (linkedId) openLinked(linkedId)
+  }, [linkedId])
   const [chatTarget, setChatTarget] = useState<Pick<ActiveGuard, 'id' | 'name' | 'shiftStartTime'> | null>(null)
   const patrolEnd = usePatrolEnd(organizationId, (guardId) => {
     live.remove(guardId)

@@ -85,7 +85,10 @@ function GuardDetails({ guard, isEndingPatrol, onViewChat, onEndPatrol, onManage
   const isLow = isBatteryLow(batteryLevel)
   const BatteryIcon = isLow ? BatteryLow : BatteryMedium
   const details = useRef<HTMLDivElement>(null)
-  useEffect(() => details.current?.parentElement?.scrollIntoView?.({ block: 'nearest' }), [])
+  useEffect(() => {
+    // New browsers answer with a promise, which is no clean-up.
+    details.current?.parentElement?.scrollIntoView?.({ block: 'nearest' })
+  }, [])
   return (
     <div ref={details} className="flex animate-fade-in flex-col gap-3 border-t bg-muted/30 px-4 py-3 text-sm">
       <div className="flex flex-wrap items-center gap-x-6 gap-y-1.5 text-muted-foreground">

@@ -35,6 +35,8 @@ export function useAddressLookup(onAnswer: (address: string, location: GeoPoint 
     if (request.signal.aborted) return
     setIsGeocoding(false)
     setIsUnknown(!result)
+    // The map service does not answer: the address may well be known.
+    if (error?.code === 'API_ERROR') return
     if (error?.code === 'SUSPICIOUS_LOCATION') toast.error('Location Mismatch', error.message)
     if (result?.confidence === 'low') {
       toast.warning('Location Uncertain', 'The geocoded location may not be accurate. Consider verifying with GPS.')

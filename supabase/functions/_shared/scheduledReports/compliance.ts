@@ -3,6 +3,7 @@ import { describeOpenShifts } from './incidents.ts'
 import {
   average,
   count,
+  countCorrections,
   GOOD_SCORE,
   groupBySite,
   listCorrections,
@@ -29,6 +30,7 @@ export async function composeCompliance({ source }: ReportContext): Promise<Repo
   const sites = groupBySite(shifts).map((site) => ({ ...site, mean: average(site.own, 'compliance') }))
   return {
     summary: [
+      countCorrections(corrections),
       mean === null
         ? shifts.length > 0
           ? `No checkpoints were due in ${count(shifts.length, 'shift')}.`

@@ -73,14 +73,13 @@ export function listIncidents(incidents: Incident[], timeZones: string[]): FactT
 /** A shift tells its incidents with its report. */
 export function describeIncidents(incidents: Incident[], openShifts: OpenShift[]): string {
   const verb = incidents.length === 1 ? 'was' : 'were'
-  return [
+  const told =
     incidents.length === 0
       ? `No incidents were reported${openShifts.length > 0 ? ' in finished shifts' : ''}.`
-      : `${count(incidents.length, 'incident')} ${verb} reported${describeSevere(incidents)}.`,
-    describeOpenShifts(openShifts),
-  ]
-    .filter(Boolean)
-    .join(' ')
+      : `${count(incidents.length, 'incident')} ${verb} reported${describeSevere(incidents)}.`
+  const open = describeOpenShifts(openShifts, describeSoFar)
+  const hasMore = openShifts.some((shift) => shift.incidents.length > 0)
+  return (hasMore ? [open, told] : [told, open]).filter(Boolean).join(' ')
 }
 
 function describeSevere(incidents: Pick<Incident, 'severity'>[]): string {
@@ -88,14 +87,14 @@ function describeSevere(incidents: Pick<Incident, 'severity'>[]): string {
   return severe > 0 ? `, ${incidents.length > 1 ? `${severe} ` : ''}of high or critical severity` : ''
 }
 
-export function describeOpenShifts(shifts: OpenShift[]): string {
+export function describeOpenShifts(shifts: OpenShift[], describe = (_: OpenShift[]) => ''): string {
   const running = shifts.filter(({ hasEnded }) => !hasEnded)
   const ended = shifts.filter(({ hasEnded }) => hasEnded)
   return [
     running.length > 0 &&
-      `${count(running.length, 'shift')} ${running.length === 1 ? 'was' : 'were'} still under way${describeSoFar(running)} and will be in a later mail.`,
+      `${count(running.length, 'shift')} ${running.length === 1 ? 'was' : 'were'} still under way${describe(running)} and will be in a later mail.`,
     ended.length > 0 &&
-      `${count(ended.length, 'shift')} had no report yet${describeSoFar(ended)} and will be in a later mail.`,
+      `${count(ended.length, 'shift')} had no report yet${describe(ended)} and will be in a later mail.`,
   ]
     .filter(Boolean)
     .join(' ')

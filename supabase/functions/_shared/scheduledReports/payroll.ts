@@ -132,12 +132,15 @@ function describeChange(times: WorkedTime[]): string {
 function describeWork(times: WorkedTime[], period: ReportPeriod): string {
   const worked = times.filter(({ toldHours }) => toldHours === null)
   const officers = groupBy(worked, ({ officerId }) => officerId).size
-  const change = round(sumHours(times.filter(({ toldHours }) => toldHours !== null)))
+  const changed = times.filter(({ toldHours }) => toldHours !== null)
+  const change = round(sumHours(changed))
+  const unapproved = round(changed.reduce((sum, { pendingHours }) => sum - Math.min(0, pendingHours), 0))
   return [
     worked.length > 0
       ? `${count(officers, 'officer')} worked ${writeHours(sumHours(worked))}.${describeEarlier(worked, period)}`
       : 'No new hours were recorded.',
-    change !== 0 && `Earlier reports counted ${writeHours(Math.abs(change))} too ${change > 0 ? 'few' : 'many'}.`,
+    change !== 0 &&
+      `Earlier reports counted ${writeHours(Math.abs(change))} too ${change > 0 ? 'few' : 'many'}${unapproved > 0 ? `; ${writeHours(unapproved)} of them only waited for approval` : ''}.`,
   ]
     .filter(Boolean)
     .join(' ')

@@ -4,6 +4,7 @@ import { describeOpenShifts } from './incidents.ts'
 import {
   average,
   count,
+  countCorrections,
   describeEarlier,
   listCorrections,
   listShifts,
@@ -47,7 +48,9 @@ export async function composePerformance({ source, period }: ReportContext): Pro
   const compliance = average(shifts, 'compliance')
   const worked = `${count(workedCount, 'officer')} worked ${count(shifts.length, 'shift')}, ${writeHours(sumHours(shifts))} in all.${describeEarlier(shifts, period)}`
   return {
-    summary: `${workedCount > 0 ? worked : NO_SHIFTS} ${describeOpenShifts(openShifts)}`.trimEnd(),
+    summary: [countCorrections(corrections), workedCount > 0 ? worked : NO_SHIFTS, describeOpenShifts(openShifts)]
+      .filter(Boolean)
+      .join(' '),
     figures: [
       { label: 'Officers', value: String(workedCount) },
       { label: 'Hours', value: writeNumber(sumHours(shifts)) },

@@ -50,7 +50,7 @@ export async function buildReportMail(
 
   const sender = head?.name || 'Your security agency'
   const ending = schedule.last_of
-    ? `This is the last of these reports on this site. ${sender} writes again only if something is added.`
+    ? `The regular reports on this site end here. ${sender} writes again if something is added.`
     : `${sender} sends this report ${FREQUENCY_LABELS[frequency].toLowerCase()}; they can change or stop it for you.`
 
   const mail = {

@@ -6,6 +6,7 @@ import type { Incident } from './source.ts'
 import {
   average,
   count,
+  countCorrections,
   describeEarlier,
   groupBySite,
   listCorrections,
@@ -37,8 +38,7 @@ export async function composeShiftSummary({ source, period }: ReportContext): Pr
   const worked = `${count(officers, 'officer')} worked ${count(shifts.length, 'shift')} at ${count(sites.length, 'site')}, ${writeHours(hours)} in all.${describeEarlier(shifts, period)}`
   return {
     summary: [
-      corrections.length > 0 &&
-        `Since the last report, ${count(corrections.length, 'earlier shift')} had to be corrected.`,
+      countCorrections(corrections),
       shifts.length > 0 ? worked : NO_SHIFTS,
       describeIncidents(incidents, openShifts),
     ]

@@ -70,7 +70,6 @@ export interface Incident {
 
 export interface OpenShift {
   hasEnded: boolean
-  /** None for a payroll. */
   incidents: Pick<Incident, 'severity'>[]
 }
 
@@ -280,7 +279,7 @@ export function createReportSource(
     )
     return open.map(({ end_time, log_entries }) => ({
       hasEnded: end_time !== null && Date.parse(end_time) < period.due.getTime(),
-      incidents: isForPayroll ? [] : log_entries.map((incident) => ({ severity: readSeverity(incident) })),
+      incidents: log_entries.map((incident) => ({ severity: readSeverity(incident) })),
     }))
   }
 

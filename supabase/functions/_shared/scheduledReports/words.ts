@@ -37,6 +37,13 @@ export function groupBySite(shifts: Shift[]): { site: string; own: Shift[] }[] {
 }
 
 /** None without any. */
+/** A mail that comes for them alone has to say so first. */
+export function countCorrections(corrections: unknown[]): string {
+  return corrections.length > 0
+    ? `Since the last report, ${count(corrections.length, 'earlier shift')} had to be corrected.`
+    : ''
+}
+
 export function listCorrections(shifts: CorrectedShift[], timeZones: string[]): FactTable[] {
   if (shifts.length === 0) return []
   const clock = createClock(timeZones)
