@@ -105,6 +105,26 @@ test('calls lie over the guided tour, and those below the edge of the screen are
   await expect(card(page, 'Seventh'), 'whatever was read meanwhile').toBeInViewport({ ratio: 0.9 })
 })
 
+test('the pin of a call for help opens its officer, once', async ({ page }) => {
+  await page.setViewportSize({ width: 1440, height: 900 })
+  const agency = await foundAgency()
+  const officer = await agency.addPerson(`ruben.${agency.email}`, 'Ruben Castillo', 'GUARD')
+  const patrol = { status: 'ON_PATROL', site_name: 'Dock', shift_start_time: new Date() }
+  await rows('guards', 'POST', { ...patrol, user_id: officer, organization_id: agency.organizationId })
+  await signIn(page, agency.email)
+  await page.locator('#nav-sites').click()
+  await call(agency, officer, 'Man overboard')
+  await button(page, 'View officer on map').click()
+  const row = page.getByRole('button', { name: /^Ruben Castillo/ })
+  await expect(row).toHaveAttribute('aria-expanded', 'true')
+  await row.click()
+  await expect(row).toHaveAttribute('aria-expanded', 'false')
+  await page.goBack()
+  await expect(button(page, 'Add New Site').first()).toBeVisible()
+  await page.locator('#nav-live').click()
+  await expect(row).toHaveAttribute('aria-expanded', 'false')
+})
+
 test('silent phones out of sight are counted, also beside a form', async ({ page }) => {
   await page.setViewportSize({ width: 390, height: 844 })
   const agency = await foundAgency()
