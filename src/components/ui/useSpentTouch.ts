@@ -26,18 +26,20 @@ window.addEventListener('pointercancel', endTouch, true)
 window.addEventListener('click', endTouch, true)
 
 /**
- * Cold or gloved fingers often hit twice, and the second time what a dialog has just brought, or what lay under it. For a
- * moment after it, or a screen, has opened or closed, the spot that was touched last is dead; all others answer at once.
+ * Cold or gloved fingers often hit twice, and the second time what a dialog or screen has just brought, or what lay under
+ * it. For a moment after it has opened, closed or gone on to another `step`, the spot that was touched last is dead; all
+ * others answer at once.
  */
-export function useSpentTouch(): void {
+export function useSpentTouch(step?: number): void {
   // With the dialog itself, not a moment after it.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: Each step brings other buttons.
   useLayoutEffect(() => {
     const ignoreLast = () => {
       if (last) ignoreTouches(last)
     }
     ignoreLast()
     return ignoreLast
-  }, [])
+  }, [step])
 }
 
 function ignoreTouches({ x, y, isUnderWay }: Touch): void {

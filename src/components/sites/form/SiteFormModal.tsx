@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useMediaQuery } from '../../../controllers/useMediaQuery'
 import type { Client } from '../../../types/client'
+import { classNames } from '../../../utils/classNames'
 import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
 import { Notice } from '../../ui/Notice'
@@ -60,7 +61,8 @@ export function SiteFormModal({ firstTab = 'GENERAL', clients, onSaveClient, ...
       footer={
         <>
           <Conflicts form={form} />
-          <SaveState state={form.saveState} className="mr-auto" />
+          {/* On a phone always a line of its own: no button moves away under the finger that leaves a field for it. */}
+          <SaveState state={form.saveState} className={classNames('mr-auto', form.isEditing && 'max-sm:w-full')} />
           <Button variant="ghost" onClick={inputs.onClose}>
             Cancel
           </Button>

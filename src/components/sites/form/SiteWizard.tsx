@@ -1,4 +1,5 @@
 import { classNames } from '../../../utils/classNames'
+import { useSpentTouch } from '../../ui/useSpentTouch'
 import { SITE_FORM_TABS, type SiteFormTab } from './siteFormTabs'
 
 interface SiteWizardProps {
@@ -12,6 +13,8 @@ interface SiteWizardProps {
 /** Where a new site stands on its way through the three steps. */
 export function SiteWizard({ step, basicsError, onStep }: SiteWizardProps) {
   const current = SITE_FORM_TABS[step]
+  // The next step's button lies where this one's was.
+  useSpentTouch(step)
   const progress = `${Math.round(((step + 1) / SITE_FORM_TABS.length) * 100)}%`
   return (
     <section aria-label="Guided Setup" className="rounded-xl border bg-card p-4">
