@@ -24,7 +24,7 @@ async function enter(page: Page, theme = 'dark') {
 
 async function open(page: Page, sheet: string) {
   // Another address before the mark, or the page would stay.
-  await openPart(page, `fieldTools&${sheet}#${sheet}`)
+  await openPart(page, `fieldTools&${crypto.randomUUID()}#${sheet}`)
   await expect(page.getByRole('dialog')).toBeVisible()
 }
 
