@@ -46,17 +46,20 @@ export function useSiteForm({ site: stored, user, onSaved, onClose, onIncomplete
   )
   const { draft, known, conflicts, newsCount, newest, change } = record
   const hasChosenZone = useRef(stored !== undefined)
+  /** Where an existing site was when its address changed: what is stored may lag behind. */
+  const lastPlace = useRef(stored?.location)
   const lookup = useAddressLookup((address, location) => {
     const { draft, known } = newest.current
     // Other words for a place that the map does not know do not move the site.
-    if (draft.address.trim() === address.trim()) change({ location: location ?? draft.location ?? known?.location })
+    if (draft.address.trim() === address.trim())
+      change({ location: location ?? draft.location ?? (known && lastPlace.current) })
   })
 
   /** For those who may not see what the form says of it, since they go on at once. */
   async function lookUpNow() {
     await lookup.lookUp(newest.current.draft.address)
-    const { draft, known } = newest.current
-    if (isPlaced(draft.location) && draft.location === known?.location) {
+    const { location } = newest.current.draft
+    if (isPlaced(location) && location === lastPlace.current) {
       toast.warning('Address Not Found', 'The site keeps its position on the map.')
     }
   }
@@ -140,6 +143,7 @@ export function useSiteForm({ site: stored, user, onSaved, onClose, onIncomplete
     typeAddress(address: string) {
       const { location, address: before } = newest.current.draft
       const isSame = address.trim() === before.trim()
+      if (location) lastPlace.current = location
       change({ address, location: isSame ? location : undefined })
       if (!hasChosenZone.current) change({ timezone: proposeTimeZone(address) })
       lookup.schedule(address)
