@@ -185,6 +185,9 @@ it('ends a patrol without a network at once, and on the backend with its report'
   await expect(saving).rejects.toMatchObject({ savedLocally: true })
   expect(await act(() => app.result.current.patrol.endShift({ at, isReportWaiting: true }))).toBe(true)
   expect(app.result.current.patrol.activeSite).toBeNull()
+  interceptRequests(({ url }) => (url.pathname.endsWith('/shift_reports') ? 'cut' : undefined))
+  expect(await app.start(), 'while the end does not get through').toBe(false)
+  expect(app.readToast('Cannot Start Patrol')).toMatch('still being sent')
 
   const isAsked = vi.fn()
   interceptRequests(({ url }) => void (url.searchParams.get('select')?.includes('shift_id,sites') && isAsked()))

@@ -38,8 +38,11 @@ export async function startPatrol(store: PatrolStore, site: Site, options?: Patr
       // The last patrol may still wait to be ended by its report, which a line that has just come back lets through.
       await sendPendingShiftReports()
       let result = await start()
-      if (result.isOnPatrol && (await sendPendingShiftReports())) result = await start()
-      if (result.authError) toast.error('Session Expired', 'Please sign in again to start patrol.')
+      const isLastEnded = !result.isOnPatrol || (await sendPendingShiftReports())
+      if (result.isOnPatrol && isLastEnded) result = await start()
+      if (!isLastEnded) {
+        toast.error('Cannot Start Patrol', 'The end of your last patrol is still being sent. Try again in a moment.')
+      } else if (result.authError) toast.error('Session Expired', 'Please sign in again to start patrol.')
       else if (result.isOnPatrol) {
         const onResume = () => void restoreSession(store)
         toast.error('Cannot Start Patrol', result.error, { onResume })
