@@ -12,7 +12,7 @@ import {
 } from 'lucide-react'
 import type { LiveActivity } from '../../../services/liveOperationsService'
 import { readCheckpointName } from '../../../utils/activityFeed'
-import { CLOCK, describeDelay, formatMoment } from '../../../utils/timeOfDay'
+import { describeDelay, formatMoment } from '../../../utils/timeOfDay'
 import type { Icon } from '../../ui/icon'
 
 const LOOKS: Record<string, { icon: Icon; look: string }> = {
@@ -38,7 +38,7 @@ export function LiveActivityChip({ activity }: { activity: LiveActivity }) {
       <ActivityIcon aria-hidden className={`size-4 shrink-0 ${look}`} />
       <span className="max-w-52 truncate">{checkpoint ? `Scanned ${checkpoint}` : content}</span>
       <time className="font-mono text-xs text-muted-foreground">
-        {delay ? `${formatMoment(happenedAt)} · ${delay}` : CLOCK.format(happenedAt)}
+        {[formatMoment(happenedAt), delay].filter(Boolean).join(' · ')}
       </time>
     </li>
   )
