@@ -20,7 +20,7 @@ it('tells a whole busy month, without chats and internal notes', async () => {
   await backend.sql(
     `insert into shift_reports (organization_id, guard_id, guard_name, site_id, site_name, status, date, duration_hours,
        shift_start_time, shift_end_time)
-     select $1, $2, 'Marcus Reed', $3, 'Terminal', 'INCIDENT_REVIEW', date '2026-03-01' + n / 20, 1,
+     select $1, $2, 'Marcus Reed', $3, 'Terminal', 'INCIDENT_REVIEW', date '2026-03-01' + n / 18, 1,
        $4::timestamptz + n * interval '1 hour', $4::timestamptz + (n + 1) * interval '1 hour'
      from generate_series(0, 500) n`,
     [officer.organizationId, officer.id, siteId, start.toISOString()],
@@ -40,6 +40,14 @@ it('tells a whole busy month, without chats and internal notes', async () => {
     totalIncidents: 501,
     coverageAnalysis: { hasGaps: false, hasOverlaps: false },
   })
+
+  await backend.sql(
+    `insert into shift_reports (organization_id, guard_id, site_id, status, date, shift_start_time, shift_end_time)
+     values ($1, $2, $3, 'COMPLETED', '2026-04-02', '2026-04-02T12:00Z', '2026-04-02T20:00Z')`,
+    [officer.organizationId, officer.id, siteId],
+  )
+  const april = await generateSiteReportSummary(siteId, new Date(2026, 3, 1), new Date(2026, 3, 30))
+  expect(april?.coverageAnalysis.coverageGaps, 'over the first day').toHaveLength(1)
 
   interceptRequests(({ url }) =>
     url.pathname.endsWith('log_entries') ? Response.json({}, { status: 400 }) : undefined,

@@ -16,6 +16,8 @@ import { toZonedDateKey } from './timeLogService'
 const logger = createLogger('ReportService')
 
 const EVENTS_PER_READ = 2000
+/** Whoever guarded the site last before the range ends the gap over its first days. */
+const LOOK_BACK_MS = 7 * DAY_MS
 /** The client reads it, too: figures that lack something must not look whole. */
 const ENTRIES_MISSING =
   'What the officers recorded could not be read. Incidents, photos and scans may be missing: create this report again.'
@@ -55,11 +57,10 @@ export async function generateSiteReportSummary(
   clientName?: string,
 ): Promise<SiteReportSummary | null> {
   const days = [toDateKey(startDate), toDateKey(endDate)] as const
-  // The night before guards the first morning.
-  const dayBefore = new Date(startDate.getTime() - DAY_MS)
+  const lookedFrom = new Date(startDate.getTime() - LOOK_BACK_MS)
   const [stored, openShifts] = await Promise.all([
-    fetchSiteReports(siteId, dayBefore, endDate, organizationId),
-    fetchOpenShifts(siteId, [toDateKey(dayBefore), days[1]]).catch(() => null),
+    fetchSiteReports(siteId, lookedFrom, endDate, organizationId),
+    fetchOpenShifts(siteId, [toDateKey(lookedFrom), days[1]]).catch(() => null),
   ])
   const found = stored.filter(
     ({ shiftStartTime, shiftEndTime, status }) =>
@@ -73,7 +74,7 @@ export async function generateSiteReportSummary(
   const client = readClient(newest)
   const own = found.filter((report) => isSameClient(readClient(report), client))
   const reports = own.filter(isInRange)
-  const others = found.filter((report) => isInRange(report) && !own.includes(report))
+  const others = found.filter((report) => !own.includes(report))
   const told = reports.map(({ shiftId: id, guardName, date }) => ({ id, guardName, date: toLocalDateKey(date) }))
   const ownOpen = (openShifts ?? []).filter((shift) => isSameClient(shift.client, client))
   const open = ownOpen.filter(({ date }) => date >= days[0])

@@ -13,7 +13,7 @@ import type {
 import { findEntryMedia } from '../entryMedia'
 import { groupBy } from '../groupBy'
 import { averageCompliance } from './compliance'
-import { formatReportDate, toLocalDateKey } from './reportDateTime'
+import { formatReportDate, toDateKey, toLocalDateKey } from './reportDateTime'
 import {
   buildIncompleteShiftWarnings,
   detectCoverageGaps,
@@ -41,7 +41,7 @@ export interface OpenShift {
 
 /** What has no place in the report, and may have guarded the site. */
 interface Surroundings {
-  /** For other clients. */
+  /** For other clients, also from before the range. */
   others?: ShiftReport[]
   openShifts?: OpenShift[]
   /** From before the range. */
@@ -85,7 +85,13 @@ export function buildSiteReport(
     siteName: newest?.siteName ?? 'Unknown Site',
     siteAddress: newest?.siteAddress,
     clientName: newest?.clientName,
-    otherClients: [...new Set(others.flatMap(({ clientName }) => clientName ?? []))],
+    otherClients: [
+      ...new Set(
+        others
+          .filter(({ date }) => toLocalDateKey(date) >= toDateKey(startDate))
+          .flatMap(({ clientName }) => clientName ?? []),
+      ),
+    ],
     startDate,
     endDate,
     totalShifts: reports.length,
