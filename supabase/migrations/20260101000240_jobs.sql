@@ -154,7 +154,10 @@ begin
   insert into public.admin_alerts (id, type, details, officer_id, organization_id, occurred_at, metadata)
   select
     md5(concat('GUARD_UNRESPONSIVE', s.id, extract(epoch from g.updated_at)))::uuid, 'GUARD_UNRESPONSIVE',
-    concat(coalesce(p.name, 'An officer'), ' at ' || s.site_name, ': phone silent. Please check on the officer.'),
+    concat(
+      coalesce(p.name, 'An officer'), ' at ' || s.site_name,
+      ': phone silent', case when has_called then ' since a call for help' end, '. Please check on the officer.'
+    ),
     g.user_id, g.organization_id, heard_at,
     jsonb_strip_nulls(jsonb_build_object(
       'siteId', s.site_id, 'siteName', s.site_name, 'actionUrl', '/dashboard/personnel/' || g.user_id,
@@ -167,13 +170,14 @@ begin
   join public.organizations o on o.id = g.organization_id and not o.is_suspended
   cross join lateral app.last_heard(g) heard_at
   cross join lateral app.shift_clock(s.id, heard_at) heard (clock)
+  cross join lateral (select exists (
+    select from public.admin_alerts a
+    where a.officer_id = g.user_id and a.type = 'EMERGENCY' and a."timestamp" > g.updated_at - interval '10 minutes'
+  )) last_sign (has_called)
   where g.status in ('ON_PATROL', 'INCIDENT')
     and greatest(g.updated_at, listening_since) < now() - make_interval(mins => case
       -- Whose last sign is a call for help has no phone in the pocket.
-      when exists (
-        select from public.admin_alerts a
-        where a.officer_id = g.user_id and a.type = 'EMERGENCY' and a."timestamp" > g.updated_at - interval '10 minutes'
-      ) then 16
+      when has_called then 16
       else greatest(30, 15 + least(240, (
         select min((c ->> 'required_cadence_min')::integer) from jsonb_array_elements(s.checkpoints) c
       )))

@@ -13,6 +13,7 @@ vi.mock('../../../services/incidentService')
 
 afterEach(cleanup)
 
+type Live = ReturnType<typeof useLiveGuards>
 const HOUR_MS = 3_600_000
 const live = { loadError: null, isLoading: false, remove: vi.fn(), reload: vi.fn() }
 const officer = (name: string, more: Partial<ActiveGuard> = {}): ActiveGuard => ({
@@ -24,7 +25,7 @@ const officer = (name: string, more: Partial<ActiveGuard> = {}): ActiveGuard => 
 function Board({ guards }: { guards: ActiveGuard[] }) {
   const shown = useOpenIncidents('org', guards)
   const parts = { title: 'On duty', organizationId: 'org', isFiltered: false, onClearFilter() {}, onLinked() {} }
-  return <ActivePersonnel {...parts} live={live as unknown as ReturnType<typeof useLiveGuards>} guards={shown} />
+  return <ActivePersonnel {...parts} live={{ ...live, guards } as unknown as Live} guards={shown} />
 }
 const open = (...guards: ActiveGuard[]) =>
   render(
@@ -49,4 +50,9 @@ it('tells without a press whose phone is silent or nearly empty, and who has an 
   expect(row('Bob').textContent).toMatch(/Phone silent for 2h 0m$/)
   expect(row('Ann').textContent).toMatch(/8h 0m$/)
   expect(row('Ann').getAttribute('aria-expanded'), 'asked for by the address').toBe('true')
+})
+
+it('says that whoever has called for help is on patrol no more', async () => {
+  open(officer('Cem'))
+  await screen.findByText('Not on Patrol')
 })

@@ -41,6 +41,7 @@ interface ActivePersonnelProps {
 export function ActivePersonnel(props: ActivePersonnelProps) {
   const { title, organizationId, live, guards, isFiltered, onClearFilter, onLinked, onManageTimecards, className } =
     props
+  const toast = useToast()
   const [selectedId, setSelectedId] = useState<string | null>(null)
   // The pin of a call for help leads to its officer, pressed again, too.
   const [search] = useSearchParams()
@@ -49,12 +50,15 @@ export function ActivePersonnel(props: ActivePersonnelProps) {
   const openLinked = useEffectEvent((id: string) => {
     setSelectedId(id)
     onLinked()
+    if (!live.loadError && !live.guards.some((guard) => guard.id === id)) {
+      toast.info('Not on Patrol', 'The watch has ended. The incident shows where the call came from.')
+    }
     // Left in the address, the officer would open again at each visit.
     void navigate({ search: '', hash: '#/live' }, { replace: true })
   })
   useEffect(() => {
-    if (linkedId) openLinked(linkedId)
-  }, [linkedId])
+    if (linkedId && !live.isLoading) openLinked(linkedId)
+  }, [linkedId, live.isLoading])
   const [chatTarget, setChatTarget] = useState<Pick<ActiveGuard, 'id' | 'name' | 'shiftStartTime'> | null>(null)
   const patrolEnd = usePatrolEnd(organizationId, (guardId) => {
     live.remove(guardId)
