@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { SAVED_INDICATOR_DURATION_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
+import { useToast } from '../../providers/ToastProvider'
 import type { UpdateUser, User } from '../../types/user'
 
 const logger = createLogger('UserProfile')
@@ -12,10 +13,11 @@ type Edits = Partial<Pick<User, 'phone' | 'certifications'>>
 type SaveStatus = 'idle' | 'saving' | 'saved' | 'failed'
 
 /**
- * Saves the profile by itself: typing after a pause, all else at once, and on the way out what is still waiting. Only
- * the edits lie over the person's record, so that changes made elsewhere show in all other fields.
+ * Saves the profile by itself: typing after a pause, all else at once, and with the next connection or on the way out what
+ * is still waiting. Only the edits lie over the person's record, so that changes made elsewhere show in all other fields.
  */
 export function useAutoSave(user: User, onUpdateUser: UpdateUser) {
+  const toast = useToast()
   const [edits, setEdits] = useState<Edits>({})
   const [status, setStatus] = useState<SaveStatus>('idle')
   const newest = useRef({ user, onUpdateUser })
@@ -61,12 +63,17 @@ export function useAutoSave(user: User, onUpdateUser: UpdateUser) {
 
   useEffect(() => {
     const saveOnLeaving = () => document.visibilityState === 'hidden' && void save()
+    const saveOnReturn = () => void save()
     document.addEventListener('visibilitychange', saveOnLeaving)
+    window.addEventListener('online', saveOnReturn)
     return () => {
       document.removeEventListener('visibilitychange', saveOnLeaving)
-      void save()
+      window.removeEventListener('online', saveOnReturn)
+      void save().then((isStored) => {
+        if (!isStored) toast.error('Profile Not Saved', 'Your last changes were not sent. Please enter them again.')
+      })
     }
-  }, [save])
+  }, [save, toast])
 
   function change(changes: Edits) {
     unsaved.current = { ...unsaved.current, ...changes }

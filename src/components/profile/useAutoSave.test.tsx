@@ -1,5 +1,7 @@
-import { act, renderHook } from '@testing-library/react'
+import { act, renderHook, screen } from '@testing-library/react'
+import type { ReactNode } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ToastProvider } from '../../providers/ToastProvider'
 import type { UpdateUser, User } from '../../types/user'
 import { useAutoSave } from './useAutoSave'
 
@@ -14,11 +16,14 @@ const onUpdateUser: UpdateUser = (user) =>
 
 beforeEach(() => {
   saves.length = 0
+  isShown = true
   vi.useFakeTimers()
 })
 afterEach(() => vi.useRealTimers())
 
-const open = () => renderHook((user: User) => useAutoSave(user, onUpdateUser), { initialProps: officer })
+let isShown: boolean
+const wrapper = ({ children }: { children: ReactNode }) => <ToastProvider>{isShown && children}</ToastProvider>
+const open = () => renderHook((user: User) => useAutoSave(user, onUpdateUser), { initialProps: officer, wrapper })
 const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms))
 const end = (index: number, how: 'end' | 'fail' = 'end') => act(async () => saves[index]?.[how]())
 
@@ -47,14 +52,22 @@ test('typing is saved once, after a pause, and what is typed during the save sta
   expect(profile.result.current.shown.phone).toBe('changed by the office')
 })
 
-test('a failed save keeps the change and goes out with the next one, or on leaving', async () => {
+test('a failed save keeps the change, which goes out with the next one, the next connection or on leaving, or is told', async () => {
   const profile = open()
   act(() => profile.result.current.type({ phone: '(510) 555-0100' }))
   await pass(800)
   await end(0, 'fail')
   expect(profile.result.current).toMatchObject({ status: 'failed', shown: { phone: '(510) 555-0100' } })
   act(() => profile.result.current.type({ certifications: [] }))
-  profile.unmount()
+  await pass(800)
+  await end(1, 'fail')
+  act(() => void window.dispatchEvent(new Event('online')))
   await pass(0)
-  expect(saves[1]?.user).toMatchObject({ certifications: [], phone: '(510) 555-0100' })
+  await end(2, 'fail')
+  isShown = false
+  profile.rerender(officer)
+  await pass(0)
+  expect(saves[3]?.user).toMatchObject({ certifications: [], phone: '(510) 555-0100' })
+  await end(3, 'fail')
+  expect(screen.getByText('Profile Not Saved')).toBeTruthy()
 })
