@@ -27,7 +27,7 @@ afterEach(() => {
   localStorage.clear()
 })
 
-it('warns of an overdue checkpoint once at each level, and tells the administrators at the last', async () => {
+it('warns of an overdue checkpoint once at each level, and tells the administrators at the last, and each few hours after it', async () => {
   const shiftStartTime = Date.now() - 95 * MINUTE_MS
   const scan = (checkpointId: string, minutesAgo: number): LogEntry => {
     const timestamp = Date.now() - minutesAgo * MINUTE_MS
@@ -76,6 +76,10 @@ it('warns of an overdue checkpoint once at each level, and tells the administrat
   await vi.waitFor(() => expect(raiseAlertSurely).toHaveBeenCalledTimes(1))
   const [[alert] = []] = vi.mocked(raiseAlertSurely).mock.calls
   expect(alert).toMatchObject({ type: 'MISSED_SCAN', details: expect.stringContaining('missed Dock') })
+  pass(100)
+  await vi.waitFor(() => expect(raiseAlertSurely).toHaveBeenCalledTimes(3))
+  pass(200)
+  await vi.waitFor(() => expect(raiseAlertSurely, 'again, for no round is walked').toHaveBeenCalledTimes(5))
 })
 
 it('reminds of a checkpoint on a device that only looks on, but accuses nobody', async () => {

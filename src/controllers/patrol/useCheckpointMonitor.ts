@@ -22,6 +22,8 @@ import { createStableId } from '../../utils/stableId'
 const logger = createLogger('CheckpointMonitor')
 
 const MAX_NAMES = 5
+/** Whoever has taken over the desk meanwhile must hear, too, that an officer walks no rounds. */
+const TELL_AGAIN_MINUTES = 240
 
 interface MonitoredPatrol {
   user: User
@@ -117,10 +119,11 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
     else playCheckpointWarningCue()
   }
 
-  /** Once for each visit that is missed, on whichever device and however often the app is started. */
+  /** For each visit that is missed once in some hours, on whichever device and however often the app is started. */
   async function tellAdministrators(checkpoint: Checkpoint, escalation: CheckpointEscalation) {
     const { id: officerId, organizationId, name } = user
-    const visit = `${checkpoint.id} ${checkpoint.lastScanned ?? 0}`
+    const turn = Math.floor(escalation.minutesOverdue / TELL_AGAIN_MINUTES)
+    const visit = `${checkpoint.id} ${checkpoint.lastScanned ?? 0} ${turn}`
     if (!organizationId || toldVisits.current.has(visit)) return
     toldVisits.current.add(visit)
     const type = AdminAlertType.MISSED_SCAN
