@@ -105,7 +105,11 @@ it('opens one incident by its id, with the name of its site also after that is g
     [officer.id, officer.organizationId, doomed],
   )
   await backend.sql('delete from sites where id = $1', [doomed])
-  expect(await fetchIncidentById(officer.organizationId, id)).toMatchObject({ siteName: 'Old Mill', siteId: '' })
+  expect(await fetchIncidentById(officer.organizationId, id)).toMatchObject({
+    siteName: 'Old Mill',
+    siteId: '',
+    arrivedAt: expect.any(Number),
+  })
   const requests = await trackRequests(async () => {
     expect(await fetchIncidentById(officer.organizationId, `shift-event-${id}`)).toBeNull()
     expect(await fetchIncidentById(officer.organizationId, 'abc')).toBeNull()

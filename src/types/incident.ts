@@ -6,6 +6,8 @@ export interface IncidentRecord {
   id: string
   /** Milliseconds. */
   timestamp: number
+  /** When the backend has got it; a shift event doesn't say. */
+  arrivedAt?: number
   guardName: string
   /** "" when there is none, as for the site. */
   guardId: string

@@ -10,6 +10,7 @@ export const SAME_INCIDENT_WINDOW_MS = 120_000
 export interface IncidentRow {
   id: string
   timestamp: string
+  created_at?: string
   content: string | null
   metadata: Record<string, unknown> | null
   location_lat: number | null
@@ -33,6 +34,7 @@ export function toIncidentRecord(row: IncidentRow, origin: IncidentOrigin): Inci
   return {
     id: row.id,
     timestamp: Date.parse(row.timestamp),
+    arrivedAt: row.created_at === undefined ? undefined : Date.parse(row.created_at),
     guardId: origin.guardId ?? '',
     guardName: origin.guardName || readText(metadata.guardName) || 'Unknown Officer',
     siteId: origin.siteId ?? '',

@@ -79,7 +79,7 @@ function toEntryIncident(row: EntryRow): IncidentRecord {
 function selectEntries(organizationId: string) {
   return requireBackendClient()
     .from('log_entries')
-    .select(`${COLUMNS}, ${NAMES}, shifts(officer_name)`, { count: 'exact' })
+    .select(`${COLUMNS}, created_at, ${NAMES}, shifts(officer_name)`, { count: 'exact' })
     .eq('type', LogEntryType.INCIDENT)
     .eq('organization_id', organizationId)
 }

@@ -5,6 +5,7 @@ import { fetchCallAnswer } from '../../../services/alerts/adminAlertInbox'
 import { watchStoredAlerts } from '../../../services/alerts/adminAlertList'
 import type { IncidentRecord } from '../../../types/incident'
 import { SHIFT_EVENT_PREFIX } from '../../../utils/incidents'
+import { describeDelay } from '../../../utils/timeOfDay'
 import { PendingFiles } from '../../media/PendingFiles'
 import { Badge } from '../../ui/Badge'
 import { Button } from '../../ui/Button'
@@ -25,6 +26,7 @@ interface IncidentDetailPanelProps {
 export const IncidentDetailPanel = memo(function IncidentDetailPanel(props: IncidentDetailPanelProps) {
   const { incident, theme } = props
   const { id, description, actionTaken, location, photos = [], videos = [], severity, category } = incident
+  const delay = describeDelay(incident.timestamp, incident.arrivedAt ?? incident.timestamp)
   const hasMedia = photos.length + videos.length > 0
   const panel = useRef<HTMLDivElement>(null)
   useRowInView(panel)
@@ -54,7 +56,10 @@ export const IncidentDetailPanel = memo(function IncidentDetailPanel(props: Inci
             {incident.siteName}
             {incident.siteAddress && <p className="text-muted-foreground">{incident.siteAddress}</p>}
           </Fact>
-          <Fact label="Reported">{formatFullIncidentTime(incident.timestamp)}</Fact>
+          <Fact label="Reported">
+            {formatFullIncidentTime(incident.timestamp)}
+            {delay && <p className="text-muted-foreground">{delay}</p>}
+          </Fact>
           <div className="flex flex-wrap items-center gap-x-3 gap-y-1.5 self-end">
             <SeverityMark severity={severity} word={severity} />
             <Badge size="sm">{INCIDENT_CATEGORY_STYLES[category].label}</Badge>
