@@ -30,7 +30,9 @@ export async function findRefusal(answer: Promise<ProfileRow | null>, session: S
     return (await isAccountDeleted(session.access_token)) ? explainDeletion(session) : null
   } catch (error) {
     if (isSuspension(error)) {
-      return `${SUSPENDED} ${toErrorObject(error).hint === 'ADMIN' ? SUPPORT_EMAIL : 'your administrator'}.`
+      const contact = toErrorObject(error).hint === 'ADMIN' ? SUPPORT_EMAIL : 'your administrator'
+      // This stays on the screen of somebody on watch, however soon it is over.
+      return `${SUSPENDED} ${contact}. It may have ended by now: sign in to find out.`
     }
     throw error
   }
