@@ -67,17 +67,22 @@ test('the focus leads into screens, forms and calls for help, and comes back', a
   await tabTo(page, 'Site Name')
   await page.keyboard.type('North Pier')
 
-  await page.evaluate(() => {
-    const alert = { id: 'help', type: 'EMERGENCY', details: 'Noor Haddad at the gate', read: false }
-    localStorage.setItem('tq_admin_alerts', JSON.stringify([alert]))
-    dispatchEvent(new Event('tq_alert_update'))
-  })
+  const callForHelp = (callId: string) =>
+    page.evaluate((id) => {
+      const alert = { id, type: 'EMERGENCY', details: 'Noor Haddad at the gate', read: false }
+      localStorage.setItem('tq_admin_alerts', JSON.stringify([alert]))
+      dispatchEvent(new Event('tq_alert_update'))
+    }, callId)
+  await callForHelp('first')
   await expect(page.getByRole('alertdialog')).toBeVisible()
   await page.keyboard.press('Escape')
   await expect(focused).toHaveAccessibleName('Acknowledge emergency alert')
   await expect(focused).toBeEnabled()
   await page.keyboard.press('Enter')
   await expect(siteName).toBeFocused()
+  await callForHelp('second')
+  await page.getByRole('button', { name: 'Acknowledge emergency alert' }).click()
+  await expect(siteName, 'whoever goes on typing').toBeFocused()
 
   await page.keyboard.press('Escape')
   await expect(focused).toHaveText('Keep Editing')

@@ -4,21 +4,22 @@ import { AdminShortcuts } from './AdminShortcuts'
 
 it('moves between tabs by single keys, but not while somebody types or works in a dialog', async () => {
   const switchTab = vi.fn()
-  render(
+  const draw = (isFormOpen: boolean) => (
     <>
       <AdminShortcuts switchTab={switchTab} />
       <input type="search" />
-      <div role="dialog">
-        <button type="button">Save</button>
-      </div>
-    </>,
+      {isFormOpen && <div role="dialog" />}
+    </>
   )
+  const { rerender } = render(draw(true))
   const press = (key: string, target: Element = document.body, more = {}) => fireEvent.keyDown(target, { key, ...more })
   const field = screen.getByRole('searchbox')
   press('G', document.body, { ctrlKey: true })
   press('G', document.body, { shiftKey: true })
   press('g', field)
-  press('g', screen.getByRole('button', { name: 'Save' }))
+  // As after a press on a call for help, above the form.
+  press('g')
+  rerender(draw(false))
   press('l')
   expect(switchTab).not.toHaveBeenCalled()
   press('G')

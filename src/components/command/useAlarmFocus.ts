@@ -7,7 +7,7 @@ import { useEffect, useEffectEvent, useRef } from 'react'
 export function useAlarmFocus(alertIds: string) {
   const layer = useRef<HTMLDivElement>(null)
   const reachedIds = useRef('')
-  const cameFrom = useRef<Element | null>(null)
+  const cameFrom = useRef<EventTarget | null>(null)
 
   const isInside = (node: EventTarget | null) => node instanceof Node && Boolean(layer.current?.contains(node))
 
@@ -22,12 +22,15 @@ export function useAlarmFocus(alertIds: string) {
     event.stopImmediatePropagation()
     if (isLeaving) return leave()
     reachedIds.current = alertIds
-    cameFrom.current = document.activeElement
     layer.current?.querySelector('button')?.focus()
   })
 
   /** An open dialog would take the focus back. */
   const hideFromDialogs = useEffectEvent((event: FocusEvent) => {
+    // A press on a card takes the focus, too.
+    if (event.type === 'focusin' && isInside(event.target) && !isInside(event.relatedTarget)) {
+      cameFrom.current = event.relatedTarget
+    }
     if (isInside(event.type === 'focusin' ? event.target : event.relatedTarget)) event.stopPropagation()
   })
 

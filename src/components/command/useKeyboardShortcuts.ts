@@ -16,7 +16,7 @@ interface ShortcutOptions {
   enabled?: boolean
   /** Leaves what is typed into a field to the field. */
   ignoreInputs?: boolean
-  /** Leaves presses inside an open dialog to it: a screen that changes behind a form would take its entries along. */
+  /** Does nothing while a dialog is open: a screen that changes behind a form would take its entries along. */
   ignoreDialogs?: boolean
 }
 
@@ -31,8 +31,8 @@ export function useKeyboardShortcuts({
 }: ShortcutOptions): void {
   const hear = useEffectEvent((event: KeyboardEvent) => {
     if (event.key !== 'Escape') {
-      if (ignoreInputs && isInside(event.target, FIELDS)) return
-      if (ignoreDialogs && isInside(event.target, '[aria-modal="true"], [role="dialog"]')) return
+      if (ignoreInputs && isField(event.target)) return
+      if (ignoreDialogs && document.querySelector('[aria-modal="true"], [role="dialog"]')) return
     }
     const shortcut = shortcuts.find((known) => known.enabled !== false && matches(event, known))
     if (!shortcut) return
@@ -56,7 +56,6 @@ function matches(event: KeyboardEvent, { key, modifiers = {} }: KeyboardShortcut
   )
 }
 
-function isInside(target: EventTarget | null, selector: string): boolean {
-  if (!(target instanceof HTMLElement)) return false
-  return target.closest(selector) !== null || (selector === FIELDS && target.isContentEditable)
+function isField(target: EventTarget | null): boolean {
+  return target instanceof HTMLElement && (target.closest(FIELDS) !== null || target.isContentEditable)
 }
