@@ -49,7 +49,7 @@ $$;
 create trigger correct_boundaries after update on public.shift_reports
   for each row when (new.corrected_at is distinct from old.corrected_at) execute function app.correct_boundaries();
 
--- So does an end that the phone hands in after the correction.
+-- So does an end that the phone hands in after the correction. Whoever corrected the hours did not know of a later one.
 create function app.correct_late_end() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
@@ -58,6 +58,19 @@ declare
 begin
   select * into report from public.shift_reports r where r.shift_id = new.shift_id and r.is_corrected;
   if found then
+    insert into public.admin_alerts (id, type, details, officer_id, organization_id, occurred_at, metadata)
+    select
+      md5(concat('SHIFT_EXTENDED', new.shift_id))::uuid, 'SHIFT_EXTENDED',
+      concat(
+        coalesce(report.guard_name, 'An officer'), ' at ' || report.site_name,
+        ': the phone says only now that the watch ended later than your corrected hours. Please check them.'
+      ),
+      new.user_id, report.organization_id, new."timestamp",
+      jsonb_strip_nulls(jsonb_build_object(
+        'siteName', report.site_name, 'actionUrl', '/dashboard/personnel/' || new.user_id
+      ))
+    where new."timestamp" > report.shift_end_time + interval '5 minutes'
+    on conflict (id) do nothing;
     new."timestamp" := report.shift_end_time;
     new.metadata := app.tell_end(new.metadata, report);
   end if;

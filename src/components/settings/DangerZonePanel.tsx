@@ -58,7 +58,8 @@ export function DangerZonePanel({
         <h3 className="text-sm font-semibold">Delete Organization</h3>
         <p className="text-sm text-muted-foreground">
           Permanently delete your agency account, all sites, personnel records, and logs.{' '}
-          <strong className="text-destructive">This cannot be undone.</strong>
+          <strong className="text-destructive">This cannot be undone.</strong> Hours that are not paid yet go, too: send
+          the timesheets to your payroll first.
           {user.organizationId && <OpenWork organizationId={user.organizationId} />}
         </p>
       </div>

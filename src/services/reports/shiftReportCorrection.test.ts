@@ -104,6 +104,10 @@ describe('correcting a report', () => {
       [reportId, iso(start + 4 * HOUR)],
     )
     expect(await readRecords(reportId, start), 'from a phone that was off').toContain('Late end after 2 3')
+    const told = await readRow("select details from admin_alerts where type = 'SHIFT_EXTENDED' and officer_id = $1", [
+      guardId,
+    ])
+    expect(told).toEqual({ details: expect.stringContaining('ended later than your corrected hours') })
 
     const dayBefore = start - 24 * HOUR
     await correct(reportId, { newShiftStartTime: dayBefore, newShiftEndTime: dayBefore + HOUR })
