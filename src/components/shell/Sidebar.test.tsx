@@ -23,7 +23,14 @@ function sidebar({ role = 'ADMIN', ...more }: Partial<SidebarProps> & { role?: S
 const open = (properties: Parameters<typeof sidebar>[0]) => render(sidebar(properties), { wrapper: ThemeProvider })
 
 it.each<[string, Parameters<typeof open>[0], string, string[], string | null]>([
-  ['an officer', { role: 'GUARD', onEnterPatrol: run }, 'OPS', OFFICER, null],
+  ['an officer', { role: 'GUARD', onEnterPatrol: run, onEnterSuperAdmin: run }, 'OPS', OFFICER, null],
+  [
+    'an operator who came as an officer',
+    { role: 'GUARD', isSuperAdmin: true, onEnterSuperAdmin: run },
+    'OPS',
+    [...OFFICER.slice(0, 3), 'Super Admin', ...OFFICER.slice(3)],
+    null,
+  ],
   ['an administrator', { onEnterPatrol: run }, 'COMMAND', [...COMMAND, 'Global Logic'], 'Initiate Deployment'],
   [
     'an administrator with a running patrol',

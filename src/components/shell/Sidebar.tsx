@@ -6,7 +6,7 @@ import { Avatar, ThemeToggle } from '../ui/Avatar'
 import { Button } from '../ui/Button'
 import { SidebarFrame } from './SidebarFrame'
 import { SidebarNavigation } from './SidebarNavigation'
-import { getCommandSections, OFFICER_SECTIONS, type SidebarItem } from './sidebarSections'
+import { getCommandSections, getOfficerSections, type SidebarItem } from './sidebarSections'
 
 const ROLE_LABELS = { SUPER_ADMIN: 'Super Admin', ADMIN: 'Admin', GUARD: 'Guard' }
 
@@ -34,8 +34,7 @@ export function Sidebar(props: SidebarProps) {
   const { user, forceGuardMode = false, isMobileOpen = false, onMobileClose } = props
   const mayCommand = isAdministrator(user)
   const isCommandMode = mayCommand && !forceGuardMode
-  const commandSections = () =>
-    getCommandSections({ ...props, onEnterSuperAdmin: props.isSuperAdmin ? props.onEnterSuperAdmin : undefined })
+  const getSections = mayCommand ? getCommandSections : getOfficerSections
 
   function choose(item: SidebarItem) {
     if ('tab' in item) props.setActiveTab(item.tab)
@@ -51,7 +50,10 @@ export function Sidebar(props: SidebarProps) {
     >
       <ProfileCard user={user} detail={props.organization?.name || ROLE_LABELS[user.role]} />
       <SidebarNavigation
-        sections={mayCommand ? commandSections() : OFFICER_SECTIONS}
+        sections={getSections({
+          ...props,
+          onEnterSuperAdmin: props.isSuperAdmin ? props.onEnterSuperAdmin : undefined,
+        })}
         activeTab={props.activeTab}
         onChoose={choose}
       />

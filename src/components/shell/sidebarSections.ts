@@ -32,32 +32,35 @@ export interface SidebarSection {
   items: SidebarItem[]
 }
 
-// The guided tours point at the ids.
-export const OFFICER_SECTIONS: SidebarSection[] = [
-  {
-    heading: 'Field Ops',
-    items: [
-      { id: 'nav-overview', label: 'Operations', icon: LayoutDashboard, tab: 'overview' },
-      { id: 'nav-shifts', label: 'Shift Log', icon: Clock, tab: 'shifts' },
-      { id: 'nav-guard-reports', label: 'Intel Archive', icon: FileText, tab: 'reports' },
-    ],
-  },
-  {
-    heading: 'Account',
-    items: [
-      { id: 'nav-guard-profile', label: 'Credentials', icon: BadgeCheck, tab: 'profile' },
-      { id: 'nav-guard-settings', label: 'Settings', icon: Settings, tab: 'guard-settings' },
-    ],
-  },
-]
-
-const LIVE_OPS: SidebarTab = { id: 'nav-live', label: 'Live Ops', icon: Activity, tab: 'live' }
-const ANALYTICS: SidebarTab = { id: 'nav-analytics', label: 'Analytics', icon: ChartColumn, tab: 'analytics' }
-
 interface CommandActions {
   onEnterSuperAdmin?: () => void
   onOpenFeedback?: () => void
 }
+
+// The guided tours point at the ids.
+export function getOfficerSections({ onEnterSuperAdmin }: CommandActions): SidebarSection[] {
+  return [
+    {
+      heading: 'Field Ops',
+      items: [
+        { id: 'nav-overview', label: 'Operations', icon: LayoutDashboard, tab: 'overview' },
+        { id: 'nav-shifts', label: 'Shift Log', icon: Clock, tab: 'shifts' },
+        { id: 'nav-guard-reports', label: 'Intel Archive', icon: FileText, tab: 'reports' },
+      ],
+    },
+    {
+      heading: 'Account',
+      items: [
+        ...getConsoleEntry(onEnterSuperAdmin),
+        { id: 'nav-guard-profile', label: 'Credentials', icon: BadgeCheck, tab: 'profile' },
+        { id: 'nav-guard-settings', label: 'Settings', icon: Settings, tab: 'guard-settings' },
+      ],
+    },
+  ]
+}
+
+const LIVE_OPS: SidebarTab = { id: 'nav-live', label: 'Live Ops', icon: Activity, tab: 'live' }
+const ANALYTICS: SidebarTab = { id: 'nav-analytics', label: 'Analytics', icon: ChartColumn, tab: 'analytics' }
 
 export function getCommandSections({ onEnterSuperAdmin, onOpenFeedback }: CommandActions): SidebarSection[] {
   return [
@@ -77,9 +80,7 @@ export function getCommandSections({ onEnterSuperAdmin, onOpenFeedback }: Comman
     {
       heading: 'System Config',
       items: [
-        ...(onEnterSuperAdmin
-          ? [{ id: 'nav-super-admin', label: 'Super Admin', icon: ShieldCheck, run: onEnterSuperAdmin }]
-          : []),
+        ...getConsoleEntry(onEnterSuperAdmin),
         { id: 'nav-settings', label: 'Global Logic', icon: Settings, tab: 'settings' },
         ...(onOpenFeedback
           ? [{ id: 'nav-feedback', label: 'Feedback', icon: MessageSquare, run: onOpenFeedback }]
@@ -87,4 +88,8 @@ export function getCommandSections({ onEnterSuperAdmin, onOpenFeedback }: Comman
       ],
     },
   ]
+}
+
+function getConsoleEntry(run?: () => void): SidebarAction[] {
+  return run ? [{ id: 'nav-super-admin', label: 'Super Admin', icon: ShieldCheck, run }] : []
 }
