@@ -1,6 +1,7 @@
 -- What the operators' functions do past the row rules, after they have checked who asks.
 
 -- Locks an agency out: the row rules refuse its people from now on. Their touched profiles tell open apps at once.
+-- Answers with its name, or null where it was locked out already.
 create function public.suspend_organization(p_organization_id uuid, p_reason text) returns text
 language plpgsql security definer set search_path = ''
 as $$
@@ -9,8 +10,11 @@ declare
   members uuid[];
 begin
   update public.organizations set is_suspended = true, suspended_reason = p_reason
-  where id = p_organization_id returning name into organization_name;
+  where id = p_organization_id and not is_suspended returning name into organization_name;
   if not found then
+    if exists (select from public.organizations where id = p_organization_id) then
+      return null;
+    end if;
     raise exception 'This organization was not found';
   end if;
   select array_agg(p.id) into members from public.profiles p

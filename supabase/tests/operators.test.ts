@@ -96,12 +96,16 @@ it('locks an agency out and lets it in again', async () => {
     }),
   )
 
-  expect(await ask('unsuspend_organization', { organizationId: agency })).toEqual({ success: true })
+  // Another operator has not seen it yet: nobody is told twice.
+  expect((await suspend()).body).toEqual({ success: true })
+  for (const _ of ['first', 'again']) {
+    expect(await ask('unsuspend_organization', { organizationId: agency })).toEqual({ success: true })
+  }
   const returned = await signedInClient('officer')
   expect((await returned.from('profiles').select('id')).data).not.toEqual([])
   expect((await readMails())[0]?.subject).toMatch(/can be used again$/)
   const trail = await backend.sql(
-    'select changes from audit_logs where organization_id = $1 order by created_at desc limit 2',
+    "select changes from audit_logs where organization_id = $1 and changes ? 'is_suspended' order by created_at desc",
     [agency],
   )
   expect(trail).toEqual(

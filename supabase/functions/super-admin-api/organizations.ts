@@ -1,3 +1,4 @@
+import { readAgency } from '../_shared/agency.ts'
 import { type Body, Refusal, requireId } from '../_shared/answers.ts'
 import type { Caller } from '../_shared/caller.ts'
 import { createServiceClient, unwrap } from '../_shared/clients.ts'
@@ -80,10 +81,15 @@ export async function unsuspendOrganization(body: Body, operator: Caller): Promi
       .from('organizations')
       .update({ is_suspended: false, suspended_reason: null })
       .eq('id', id)
+      .eq('is_suspended', true)
       .select('name')
       .maybeSingle<{ name: string }>(),
   )
-  if (!organization) throw new Refusal(404, 'This organization was not found.')
+  if (!organization) {
+    if (!(await readAgency(id))) throw new Refusal(404, 'This organization was not found.')
+    // Another operator was faster, and everybody has been told.
+    return { success: true }
+  }
   await tellSuspension(id, false)
   await recordAction(operator, { action: 'unsuspend_organization', organizationName: organization.name })
   return { success: true }
