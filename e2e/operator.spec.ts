@@ -65,7 +65,24 @@ test("a ticket reaches the operators, and their answer the administrator's mail"
   await found.click()
   await expect(page.getByText('The scanner shows <b>nothing</b>.')).toBeVisible()
   await expect(page.getByText(earlier.message)).toBeVisible()
-  await page.getByRole('textbox', { name: 'Response' }).fill('Please clean the lens.')
+
+  const reply = page.getByRole('textbox', { name: 'Response' })
+  await reply.fill('Please clean the lens.')
+  const meanwhile = { ticket_id: ticket?.id, message: 'A new scanner is on its way.' }
+  await rows('feedback_responses', 'POST', { ...colleague, ...meanwhile })
+  await page.getByRole('button', { name: 'Send', exact: true }).click()
+  await expect(page.getByText(/^Nothing was sent or changed yet/)).toBeVisible()
+  await expect(page.getByText(meanwhile.message)).toBeVisible()
+  await expect(reply).toHaveValue('Please clean the lens.')
+  await rows(`feedback_tickets?id=eq.${ticket?.id}`, 'PATCH', { status: 'closed' })
+  await page.getByRole('button', { name: 'Close Ticket' }).click()
+  const question = page.getByRole('dialog')
+  await question.getByRole('button', { name: 'Close Ticket' }).click()
+  await expect(question.getByText(/^Nothing was sent or changed yet/)).toBeVisible()
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await expect(page.getByLabel('Status:')).toHaveText('Closed')
+  expect(await rows(`feedback_responses?ticket_id=eq.${ticket?.id}`)).toHaveLength(2)
+
   await page.getByRole('button', { name: 'Send', exact: true }).click()
   await expect(page.getByText('Response sent and email notification delivered')).toBeVisible()
   await expect
@@ -75,6 +92,15 @@ test("a ticket reaches the operators, and their answer the administrator's mail"
       ),
     )
     .toBe(true)
+
+  await rows(`feedback_tickets?id=eq.${ticket?.id}`, 'PATCH', { status: 'resolved' })
+  for (const state of ['hidden', 'visible']) {
+    await page.evaluate((value) => {
+      Object.defineProperty(document, 'visibilityState', { value, configurable: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    }, state)
+  }
+  await expect(page.getByLabel('Status:')).toHaveText('Resolved')
 })
 
 test('the made-up shift runs to its end, a code that is none included', async ({ page }) => {

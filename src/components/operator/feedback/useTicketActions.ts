@@ -3,7 +3,6 @@ import { createLogger } from '../../../config/logger'
 import { useAction } from '../../../controllers/useAction'
 import { useAuth } from '../../../providers/AuthProvider'
 import { useToast } from '../../../providers/ToastProvider'
-import { createPerUser } from '../../../services/backend/perUser'
 import {
   addFeedbackResponse,
   sendTicketClosedEmail,
@@ -13,14 +12,11 @@ import {
 } from '../../../services/feedbackService'
 import type { FeedbackPriority, FeedbackStatus, FeedbackTicket } from '../../../types/feedback'
 import { readFailureMessage } from '../../../utils/describeFailure'
-import type { TicketInbox } from './useTicketInbox'
+import { getDrafts, type TicketInbox } from './useTicketInbox'
 
 const logger = createLogger('FeedbackManagementView')
 
-/** Unsent answers by ticket: looking up another ticket in between costs nothing. */
-const getDrafts = createPerUser(() => new Map<string, string>())
-
-export function useTicketActions(ticket: FeedbackTicket, { changeTicket, refreshTicket }: TicketInbox) {
+export function useTicketActions(ticket: FeedbackTicket, { changeTicket, refreshTicket, expectNoNews }: TicketInbox) {
   const { currentUser } = useAuth()
   const toast = useToast()
   const [reply, showReply] = useState(() => getDrafts().get(ticket.id) ?? '')
@@ -34,6 +30,7 @@ export function useTicketActions(ticket: FeedbackTicket, { changeTicket, refresh
 
   const changeStatus = useAction(
     async (status: FeedbackStatus) => {
+      await expectNoNews(ticket)
       await updateFeedbackStatus(ticket.id, status)
       changeTicket(ticket.id, (shown) => ({ ...shown, status }))
     },
@@ -49,6 +46,9 @@ export function useTicketActions(ticket: FeedbackTicket, { changeTicket, refresh
 
   /** For the question before it, which shows a failure. */
   async function close() {
+    // By a colleague, as the question has told by now.
+    if (ticket.status === 'closed') return
+    await expectNoNews(ticket)
     try {
       await updateFeedbackStatus(ticket.id, 'closed')
     } catch (failure) {
@@ -69,6 +69,7 @@ export function useTicketActions(ticket: FeedbackTicket, { changeTicket, refresh
     setIsSending(true)
     setError(null)
     try {
+      await expectNoNews(ticket)
       const response = await addFeedbackResponse({
         ticketId: ticket.id,
         responderId: currentUser.id,

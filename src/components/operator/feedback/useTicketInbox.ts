@@ -1,21 +1,28 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { createLogger } from '../../../config/logger'
 import { useDebounced } from '../../../controllers/useDebounced'
 import { useKeptLoad } from '../../../controllers/useKeptLoad'
 import { useLoad } from '../../../controllers/useLoad'
 import { usePage } from '../../../controllers/usePage'
+import { usePageVisibility } from '../../../controllers/usePageVisibility'
+import { createPerUser } from '../../../services/backend/perUser'
 import { fetchFeedbackTicketById, fetchFeedbackTickets, getFeedbackStats } from '../../../services/feedbackService'
 import type { FeedbackPriority, FeedbackStatus, FeedbackTicket, FeedbackType } from '../../../types/feedback'
 
 const logger = createLogger('FeedbackManagementView')
 
 export const TICKETS_PER_PAGE = 20
+const NEWS =
+  'Nothing was sent or changed yet: meanwhile, this ticket has got an answer or another status. Press again if you still want to.'
 const NO_FILTERS = {
   status: '' as FeedbackStatus | '',
   type: '' as FeedbackType | '',
   priority: '' as FeedbackPriority | '',
 }
 export type TicketFilters = typeof NO_FILTERS
+
+/** Unsent answers by ticket: looking up another ticket in between costs nothing. */
+export const getDrafts = createPerUser(() => new Map<string, string>())
 
 export type TicketInbox = ReturnType<typeof useTicketInbox>
 
@@ -72,8 +79,25 @@ export function useTicketInbox() {
     }
   }
 
+  const isPageVisible = usePageVisibility()
+  const refreshOpenTicket = useEffectEvent(() => {
+    // Nothing changes unnoticed above a begun answer: `expectNoNews` tells before it goes out.
+    if (selected && !getDrafts().get(selected.id)) void refreshTicket(selected.id)
+  })
+  useEffect(() => {
+    if (isPageVisible) refreshOpenTicket()
+  }, [isPageVisible])
+
+  /** Stops who would answer or move a ticket without knowing what a colleague has done to it, and shows that. */
+  async function expectNoNews({ id, status, responses }: FeedbackTicket) {
+    const stored = await fetchFeedbackTicketById(id)
+    if (!stored || (stored.status === status && stored.responses.length <= responses.length)) return
+    changeTicket(id, () => stored)
+    throw new Error(NEWS)
+  }
+
   return {
-    ...{ search, setSearch, filters, page, setPage, list, stats, selected, changeTicket, refreshTicket },
+    ...{ search, setSearch, filters, page, setPage, list, stats, selected, changeTicket, refreshTicket, expectNoNews },
     select(ticket: FeedbackTicket | null) {
       setSelected(ticket)
       if (ticket) void refreshTicket(ticket.id)
