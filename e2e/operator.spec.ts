@@ -1,4 +1,4 @@
-import { expect, type Page, test } from '@playwright/test'
+import { expect, type Page, type Route, test } from '@playwright/test'
 import { signIn } from './app.ts'
 import { foundAgency, rows } from './backend.ts'
 
@@ -101,6 +101,17 @@ test("a ticket reaches the operators, and their answer the administrator's mail"
     }, state)
   }
   await expect(page.getByLabel('Status:')).toHaveText('Resolved')
+})
+
+test('the console says when the backend is out of reach, and recovers', async ({ page }) => {
+  await openConsole(page, 'Organizations')
+  const block = (route: Route) => route.abort()
+  await page.route('**/{rest,functions}/v1/**', block)
+  await page.getByRole('navigation', { name: 'Console' }).getByRole('button', { name: 'Platform Overview' }).click()
+  await expect(page.getByText(/^Unable to connect/)).toBeVisible()
+  await page.unroute('**/{rest,functions}/v1/**', block)
+  await page.getByRole('button', { name: 'Retry' }).click()
+  await expect(page.getByText('Total Organizations')).toBeVisible()
 })
 
 test('the made-up shift runs to its end, a code that is none included', async ({ page }) => {

@@ -3,7 +3,9 @@ import { useLoad } from '../../controllers/useLoad'
 import { getPlatformStats } from '../../services/administration/superAdminApi'
 import type { SuperAdminApiError } from '../../types/platform'
 import { getErrorMessage } from '../../utils/errors'
+import { findFailureKind } from '../../utils/failureKind'
 import { Card } from '../ui/Card'
+import { FailedState } from '../ui/FailedState'
 import { List, ListRow } from '../ui/ListRow'
 import { LoadingState } from '../ui/LoadingState'
 import { Metric, MetricStrip } from '../ui/MetricStrip'
@@ -19,6 +21,9 @@ const QUICK_ACTIONS = [
 export function PlatformOverview({ onNavigate }: { onNavigate: (tab: SuperAdminTab) => void }) {
   const stats = useLoad(getPlatformStats, [])
   if (stats.status === 'loading') return <LoadingState label="Loading platform stats..." />
+  if (stats.status === 'failed' && findFailureKind(stats.error) === 'unreachable') {
+    return <FailedState error={stats.error} title="Failed to load stats" onRetry={stats.reload} />
+  }
   if (stats.status === 'failed') return <AccessProblem error={stats.error as SuperAdminApiError} />
   const { totalOrganizations = 0, totalUsers = 0, totalSites = 0, recentSignups = 0 } = stats.data
 

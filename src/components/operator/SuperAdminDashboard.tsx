@@ -1,5 +1,6 @@
 import { ChevronRight, Menu } from 'lucide-react'
 import { Suspense, useEffect, useRef, useState } from 'react'
+import { useConnectivity } from '../../controllers/useConnectivity'
 import { useAuth } from '../../providers/AuthProvider'
 import { ToastPlace } from '../../providers/ToastContainer'
 import { IconButton } from '../ui/Button'
@@ -21,6 +22,7 @@ import { SuperAdminSidebar } from './SuperAdminSidebar'
 /** The console of those who run the platform: all agencies, their people and their tickets. */
 export function SuperAdminDashboard({ onExitSuperAdmin }: { onExitSuperAdmin: () => void }) {
   const { currentUser, logout } = useAuth()
+  const { isOnline } = useConnectivity()
   const [activeTab, setTab] = useState(() => readConsoleTab(window.location.hash))
   const [organizationId, setOrganizationId] = useState<string | null>(null)
   const [isMenuOpen, setIsMenuOpen] = useState(false)
@@ -88,10 +90,12 @@ export function SuperAdminDashboard({ onExitSuperAdmin }: { onExitSuperAdmin: ()
           <span className="text-label text-primary">SUPER ADMIN</span>
           <ChevronRight aria-hidden className="size-4 text-muted-foreground" />
           <span className="truncate font-semibold">{title}</span>
-          <span className="ml-auto flex items-center gap-2 rounded-full border px-3 py-1 text-label text-success max-lg:hidden">
-            <span aria-hidden className="size-1.5 animate-pulse rounded-full bg-success" />
-            SYSTEM ONLINE
-          </span>
+          {isOnline && (
+            <span className="ml-auto flex items-center gap-2 rounded-full border px-3 py-1 text-label text-success max-lg:hidden">
+              <span aria-hidden className="size-1.5 animate-pulse rounded-full bg-success" />
+              SYSTEM ONLINE
+            </span>
+          )}
         </header>
         {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a text without any control must scroll by keyboard too. */}
         <main ref={content} tabIndex={0} className="min-h-0 flex-1 overflow-y-auto -outline-offset-2">
