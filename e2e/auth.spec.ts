@@ -261,7 +261,9 @@ test.describe('an invitation', () => {
     })
   }
 
-  test('signs another person out only when it is genuine, and keeps their unsent work', async ({ page }) => {
+  test('signs another person out only when it is genuine and they agree, and keeps their unsent work', async ({
+    page,
+  }) => {
     const guard = await createOfficer()
     await page.goto('/login')
     await fillInSignIn(page, guard)
@@ -280,14 +282,14 @@ test.describe('an invitation', () => {
     await expect(officerHome(page)).toBeVisible()
 
     const email = newAddress()
-    await page.goto(await invite(email))
+    const link = await invite(email)
+    await page.goto(link)
+    await press(page, 'Stay Signed In')
+    await expect(officerHome(page)).toBeVisible()
+    await page.goto(link)
+    await press(page, 'Sign Out and Go On')
     await expect(page.getByLabel('Email Address')).toHaveValue(email)
     expect(await readStorage()).toEqual(['[]', null])
-
-    // Whoever only wanted to look gets back in from there.
-    await press(page, 'Already have an account? Sign In')
-    await fillInSignIn(page, guard)
-    await expect(officerHome(page)).toBeVisible()
   })
 
   test('moves an existing account only after its owner has agreed', async ({ page }) => {

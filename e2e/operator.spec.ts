@@ -108,7 +108,7 @@ test('the console says when the backend is out of reach, and recovers', async ({
   const block = (route: Route) => route.abort()
   await page.route('**/{rest,functions}/v1/**', block)
   await page.getByRole('navigation', { name: 'Console' }).getByRole('button', { name: 'Platform Overview' }).click()
-  await expect(page.getByText(/^Unable to connect/)).toBeVisible()
+  await expect(page.getByText('Failed to load stats')).toBeVisible()
   await page.unroute('**/{rest,functions}/v1/**', block)
   await page.getByRole('button', { name: 'Retry' }).click()
   await expect(page.getByText('Total Organizations')).toBeVisible()

@@ -8,10 +8,10 @@ const BOX = 'margin: 0 0 16px; padding: 16px; background: #f8fafc; border: 1px s
 
 /** For the operators. `dashboardUrl` is null where the app's web address is unknown. */
 export function buildNewTicketMail(ticket: FeedbackTicket, dashboardUrl: string | null): MailContent {
-  const { ticketNumber, subject, message, rating, userName, userEmail } = ticket
+  const { ticketNumber, subject, message, rating, userName, userEmail, organizationName } = ticket
   const type = FEEDBACK_TYPE_LABELS[ticket.type]
   const priority = FEEDBACK_PRIORITY_LABELS[ticket.priority]
-  const from = `${userName} (${userEmail})`
+  const from = [`${userName} (${userEmail})`, organizationName].filter(Boolean).join(', ')
   const fact = (label: string, value: string) => `<p style="margin: 0 0 4px;"><strong>${label}</strong> ${value}</p>`
   return {
     subject: `New ${type} — Ticket #${ticketNumber}: ${subject}`,

@@ -247,7 +247,7 @@ it('Two clients’ sites of one name are told apart', async () => {
   await backend.sql('delete from sites where id = $1', [id])
 })
 
-it('A renamed site goes by its newest name', async () => {
+it('A renamed site goes by its newest name, beside which stands the one that its shifts tell', async () => {
   await backend.sql(
     `update shift_reports set site_name = 'Old Tower'
      where site_id = $1 and date < (select max(date) from shift_reports where site_id = $1)`,
@@ -256,7 +256,7 @@ it('A renamed site goes by its newest name', async () => {
   await send(await addSchedule({ site_ids: [LAKESIDE_TOWER] }))
   const text = (await readMails())[0]?.text
   expect(text).toContain(', Old Tower')
-  expect(text?.match(/^- .*Tower: Shifts/gm)).toEqual(['- Lakeside Tower: Shifts'])
+  expect(text?.match(/^- .*Tower.*: Shifts/gm)).toEqual(['- Lakeside Tower (before: Old Tower): Shifts'])
 })
 
 it('Whoever pays by the mails knows officers of one name apart, and extra copies from regular reports', async () => {

@@ -11,6 +11,10 @@ import { useAuthScreen } from './useAuthScreen'
 // Few sign-ins need these.
 const FailedLinkCard = lazyWithRetryNamed(() => import('./FailedLinkCard'), 'FailedLinkCard')
 const InviteAcceptanceCard = lazyWithRetryNamed(() => import('./InviteAcceptanceCard'), 'InviteAcceptanceCard')
+const OtherPersonsInvitationCard = lazyWithRetryNamed(
+  () => import('./OtherPersonsInvitationCard'),
+  'OtherPersonsInvitationCard',
+)
 const UncheckedInvitationCard = lazyWithRetryNamed(() => import('./UncheckedInvitationCard'), 'UncheckedInvitationCard')
 const SetNewPasswordCard = lazyWithRetryNamed(() => import('./SetNewPasswordCard'), 'SetNewPasswordCard')
 
@@ -35,13 +39,14 @@ function AuthViews() {
       </AuthFrame>
     )
   }
-  if (invite.isForOtherPerson || invite.isSigningOut) {
+  if (invite.isSigningOut) {
     return (
       <AuthFrame>
         <LoadingState label="Preparing invitation..." className="min-h-0!" />
       </AuthFrame>
     )
   }
+  if (invite.conflict) return <OtherPersonsInvitationCard conflict={invite.conflict} />
   if (invite.isValidating && currentUser) return <ValidatingCard />
   if (invite.validation?.isUnknown) return <UncheckedInvitationCard onRetry={invite.validateAgain} />
   if (invite.validation?.valid === false) return <InvalidInvitationCard reason={invite.validation.error} />

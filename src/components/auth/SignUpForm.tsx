@@ -5,7 +5,6 @@ import { MIN_PASSWORD_LENGTH } from '../../utils/passwordStrength'
 import { Button } from '../ui/Button'
 import { Field } from '../ui/Field'
 import { Input } from '../ui/Input'
-import { Notice } from '../ui/Notice'
 import { FormAlert } from './FormAlert'
 import { InviteBanner } from './InviteBanner'
 import { PasswordMeter } from './PasswordMeter'
@@ -16,7 +15,7 @@ import type { AuthScreenState } from './useAuthScreen'
 export function SignUpForm({ screen }: { screen: AuthScreenState }) {
   const { form, changeForm } = screen
   const { email, password, confirmPassword, fullName, agencyName } = form
-  const { invitation, signedOutEmail } = screen.invite
+  const { invitation } = screen.invite
   const [isMismatched, setIsMismatched] = useState(false)
 
   // Typing only ever takes the complaint back; it comes when the field is left.
@@ -34,11 +33,6 @@ export function SignUpForm({ screen }: { screen: AuthScreenState }) {
   return (
     <form onSubmit={(event) => void screen.signUp(event)} className="auth-fields flex flex-col gap-4">
       {invitation && <InviteBanner invitation={invitation} />}
-      {signedOutEmail && (
-        <Notice>
-          {signedOutEmail} has been signed out. To return to that account, choose "Already have an account? Sign In".
-        </Notice>
-      )}
       {!invitation && (
         <Field id="signup-agency" label="Agency / Org Name">
           <Input

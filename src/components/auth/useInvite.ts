@@ -21,6 +21,13 @@ export interface InviteOffer {
   accept: () => Promise<void>
 }
 
+/** Somebody else's invitation, opened by a person who is signed in. */
+export interface InviteConflict {
+  invitedEmail: string
+  ownEmail: string
+  signOut: () => Promise<void>
+}
+
 /** The invitation behind the link's token, if there is one, and what it means for the person who is signed in. */
 export function useInvite(token: string, isInvitePage: boolean) {
   const { currentUser, logout, setError } = useAuth()
@@ -32,7 +39,6 @@ export function useInvite(token: string, isInvitePage: boolean) {
     [token, userId],
   )
   const [isSigningOut, setIsSigningOut] = useState(false)
-  const [signedOutEmail, setSignedOutEmail] = useState('')
   const [isAccepting, setIsAccepting] = useState(false)
 
   const validation = load.data ?? null
@@ -40,21 +46,20 @@ export function useInvite(token: string, isInvitePage: boolean) {
   const isValidating = token !== '' && (load.status === 'loading' || account.status === 'loading')
   const ownEmail = isValidating ? undefined : (account.data ?? currentUser?.email)
   const isForCurrentUser = Boolean(invitation && currentUser && isSameEmail(invitation.email, ownEmail))
-  const isForOtherPerson = Boolean(isInvitePage && invitation && currentUser && ownEmail && !isForCurrentUser)
 
-  const makeRoom = useEffectEvent(async () => {
+  async function signOut() {
     setIsSigningOut(true)
-    setSignedOutEmail(ownEmail ?? '')
     logger.info('Signing out current user to allow invite acceptance')
     try {
       await logout()
     } finally {
       setIsSigningOut(false)
     }
-  })
-  useEffect(() => {
-    if (isForOtherPerson) void makeRoom()
-  }, [isForOtherPerson])
+  }
+  const conflict: InviteConflict | null =
+    isInvitePage && invitation && currentUser && ownEmail && !isForCurrentUser
+      ? { invitedEmail: invitation.email, ownEmail, signOut }
+      : null
 
   async function accept() {
     if (!currentUser) return
@@ -96,10 +101,8 @@ export function useInvite(token: string, isInvitePage: boolean) {
     validation,
     validateAgain: load.reload,
     invitation,
-    isForOtherPerson,
+    conflict,
     isSigningOut,
-    /** Who had to make room for the invited person. */
-    signedOutEmail,
     offer,
   }
 }

@@ -30,13 +30,15 @@ export function listShifts(title: string, shifts: Shift[], timeZones: string[]):
   }
 }
 
-/** A site goes by its newest name. */
+/** A site goes by its newest name, beside which its shifts may tell an earlier one. */
 export function groupBySite(shifts: Shift[]): { site: string; own: Shift[] }[] {
   const sites = groupBy(shifts, ({ siteKey }) => siteKey).values()
-  return [...sites].map((own) => ({ site: own.at(-1)?.site ?? '', own }))
+  return [...sites].map((own) => {
+    const [name = '', ...earlier] = new Set(own.map(({ site }) => site).reverse())
+    return { site: earlier.length > 0 ? `${name} (before: ${earlier.join(', ')})` : name, own }
+  })
 }
 
-/** None without any. */
 /** A mail that comes for them alone has to say so first. */
 export function countCorrections(corrections: unknown[]): string {
   return corrections.length > 0
