@@ -63,7 +63,8 @@ function ShiftAnalysisCard({ summary, incidentCount, observationCount, isUpdatin
           <div className="h-full w-1/2 animate-sweep bg-linear-to-r from-transparent via-primary/15 to-transparent" />
         </div>
       )}
-      <p className="text-sm text-pretty wrap-anywhere">{summary}</p>
+      {/* The timeline has a dictated incident in full. */}
+      <p className="line-clamp-6 text-sm text-pretty wrap-anywhere">{summary}</p>
       <dl className="mt-4 flex flex-wrap gap-x-6 border-t pt-3 text-sm text-muted-foreground">
         <Figure label="Observations:" value={observationCount} />
         <Figure label="Incidents:" value={incidentCount} className={needsAttention ? 'text-warning' : undefined} />
