@@ -7,7 +7,7 @@ import { useNow } from '../../controllers/useNow'
 import { useAuth } from '../../providers/AuthProvider'
 import { type TimeLog, TimeLogStatus, type User } from '../../types/user'
 import { readTime } from '../../utils/clock'
-import { CLOCK } from '../../utils/timeOfDay'
+import { formatReportTime } from '../../utils/reports/reportDateTime'
 import { Badge, type BadgeVariant } from '../ui/Badge'
 import { EmptyState } from '../ui/EmptyState'
 import { FailedState } from '../ui/FailedState'
@@ -121,14 +121,15 @@ function ShiftList({ timeLogs }: { timeLogs: TimeLog[] }) {
 }
 
 function ShiftRow({ log }: { log: TimeLog }) {
-  const start = new Date(log.startTime)
+  // Both as at the site, like the report and the office's timesheet.
+  const day = new Date(log.date)
   const siteName = readSiteName(log)
-  const formatClock = (time: number) => (time ? CLOCK.format(time) : '?')
+  const formatClock = (time: number) => (time ? formatReportTime(time, undefined, log.timeZone) : '?')
   return (
     <li className="flex min-h-16 items-center gap-3 px-3 py-2.5 sm:gap-4 sm:px-4">
       <p className="w-9 shrink-0 text-center">
-        <span className="block font-mono text-lg leading-5 font-semibold">{start.getDate()}</span>
-        <span className="text-label text-muted-foreground uppercase">{MONTH.format(start)}</span>
+        <span className="block font-mono text-lg leading-5 font-semibold">{day.getDate()}</span>
+        <span className="text-label text-muted-foreground uppercase">{MONTH.format(day)}</span>
       </p>
       <div className="min-w-0 flex-1">
         {siteName && <p className="line-clamp-2 text-sm font-semibold wrap-anywhere">{siteName}</p>}
