@@ -24,6 +24,13 @@ async function pressEach(page: Page, ...names: (string | RegExp)[]): Promise<voi
   }
 }
 
+const callForHelp = (page: Page, callId: string) =>
+  page.evaluate((id) => {
+    const alert = { id, type: 'EMERGENCY', details: 'Noor Haddad at the gate', read: false }
+    localStorage.setItem('tq_admin_alerts', JSON.stringify([alert]))
+    dispatchEvent(new Event('tq_alert_update'))
+  }, callId)
+
 test('reports by mail are changed and deleted by keyboard alone, and the focus keeps its place', async ({ page }) => {
   const { email, organizationId } = await foundAgency()
   const report = {
@@ -39,6 +46,14 @@ test('reports by mail are changed and deleted by keyboard alone, and the focus k
   await expect(page.getByRole('dialog')).toBeVisible()
   await tabTo(page, 'Day of Week')
   for (const key of ['Enter', 'ArrowDown', 'Enter']) await page.keyboard.press(key)
+  await tabTo(page, 'Recipient')
+  await page.keyboard.type('noor@mill.test')
+  await callForHelp(page, 'call')
+  await expect(page.getByRole('alertdialog')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(page.getByRole('listitem').filter({ hasText: 'noor@mill.test' }), 'typed before the call').toBeVisible()
+  await expect(page.locator(':focus')).toBeEnabled()
+  await page.keyboard.press('Enter')
   await pressEach(page, 'Save Changes')
   await expect(page.getByRole('dialog')).toHaveCount(0)
   const stored = `scheduled_reports?organization_id=eq.${organizationId}`
@@ -67,20 +82,14 @@ test('the focus leads into screens, forms and calls for help, and comes back', a
   await tabTo(page, 'Site Name')
   await page.keyboard.type('North Pier')
 
-  const callForHelp = (callId: string) =>
-    page.evaluate((id) => {
-      const alert = { id, type: 'EMERGENCY', details: 'Noor Haddad at the gate', read: false }
-      localStorage.setItem('tq_admin_alerts', JSON.stringify([alert]))
-      dispatchEvent(new Event('tq_alert_update'))
-    }, callId)
-  await callForHelp('first')
+  await callForHelp(page, 'first')
   await expect(page.getByRole('alertdialog')).toBeVisible()
   await page.keyboard.press('Escape')
   await expect(focused).toHaveAccessibleName('Acknowledge emergency alert')
   await expect(focused).toBeEnabled()
   await page.keyboard.press('Enter')
   await expect(siteName).toBeFocused()
-  await callForHelp('second')
+  await callForHelp(page, 'second')
   await page.getByRole('button', { name: 'Acknowledge emergency alert' }).click()
   await expect(siteName, 'whoever goes on typing').toBeFocused()
 

@@ -64,16 +64,16 @@ const STATEMENTS = [
   select w.id, w.user_id, w.user_id, ${AGENCY}, s.id, s.name, s.client_name, s.timezone, 'COMPLETED', w.started,
     w.started + interval '8 hours', w.started
   from worked w join public.sites s on s.id = w.site_id`,
-  `insert into public.time_logs (user_id, organization_id, shift_id, date, start_time, end_time, status, created_at)
-  select user_id, ${AGENCY}, id, started::date, started, started + interval '8 hours', 'APPROVED', started + interval '8 hours'
+  `insert into public.time_logs (user_id, organization_id, shift_id, date, first_date, start_time, end_time, status, created_at)
+  select user_id, ${AGENCY}, id, started::date, started::date, started, started + interval '8 hours', 'APPROVED', started + interval '8 hours'
   from worked`,
   `insert into public.shift_reports (
-    organization_id, guard_id, profile_ref, shift_id, guard_name, site_id, site_name, client_name, summary, status, date, duration_hours,
-    compliance_score, shift_start_time, shift_end_time, created_at
+    organization_id, guard_id, profile_ref, shift_id, guard_name, site_id, site_name, client_name, summary, status, date, first_date,
+    duration_hours, compliance_score, shift_start_time, shift_end_time, created_at
   )
   select ${AGENCY}, w.user_id, w.user_id, w.id, p.name, s.id, s.name, s.client_name,
     '## Executive Summary' || chr(10) || 'Quiet shift ' || w.n || '. All rounds were walked.',
-    case w.n % 20 when 0 then 'INCIDENT_REVIEW' else 'COMPLETED' end, w.started::date, 8, 90, w.started,
+    case w.n % 20 when 0 then 'INCIDENT_REVIEW' else 'COMPLETED' end, w.started::date, w.started::date, 8, 90, w.started,
     w.started + interval '8 hours', w.started + interval '8 hours'
   from worked w join public.profiles p on p.id = w.user_id join public.sites s on s.id = w.site_id`,
   `create temp table happened on commit drop as

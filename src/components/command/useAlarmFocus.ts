@@ -25,7 +25,7 @@ export function useAlarmFocus(alertIds: string) {
     layer.current?.querySelector('button')?.focus()
   })
 
-  /** An open dialog would take the focus back. */
+  /** An open dialog would take the focus back. It listens at the document; the fields, which store what they hold, before it. */
   const hideFromDialogs = useEffectEvent((event: FocusEvent) => {
     // A press on a card takes the focus, too.
     if (event.type === 'focusin' && isInside(event.target) && !isInside(event.relatedTarget)) {
@@ -37,10 +37,10 @@ export function useAlarmFocus(alertIds: string) {
   useEffect(() => {
     if (!alertIds) return
     const listeners = new AbortController()
-    const options = { capture: true, signal: listeners.signal }
-    window.addEventListener('keydown', hearEscape, options)
-    window.addEventListener('focusin', hideFromDialogs, options)
-    window.addEventListener('focusout', hideFromDialogs, options)
+    const { signal } = listeners
+    window.addEventListener('keydown', hearEscape, { capture: true, signal })
+    document.documentElement.addEventListener('focusin', hideFromDialogs, { signal })
+    document.documentElement.addEventListener('focusout', hideFromDialogs, { signal })
     return () => listeners.abort()
   }, [alertIds])
 

@@ -79,7 +79,7 @@ export function CommandMetrics({ snapshot, siteCount, isLive, now, onNavigateToT
       <Metric
         label="Incidents"
         value={incidentCount}
-        mark="TODAY"
+        mark="24-HOUR"
         note={hasIncidents ? <Pulsing>ATTENTION</Pulsing> : 'ALL CLEAR'}
         tone={hasIncidents ? 'danger' : 'success'}
         isAlarming={hasIncidents}
