@@ -1,3 +1,4 @@
+import { rm } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type RequestListener, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -21,6 +22,8 @@ interface LocalBackendOptions {
   /** Where database and files persist; without it, or with `memory`, they end with the server. */
   dataFolder?: string
   memory?: boolean
+  /** Begins with an empty data folder. */
+  reset?: boolean
   /** Puts the demo agencies into a new database. */
   seed?: boolean
   /** What the edge functions read with `Deno.env.get`. */
@@ -59,6 +62,7 @@ export async function startLocalBackend(options: LocalBackendOptions = {}): Prom
     server.once('error', fail)
     server.listen(options.port ?? 54321, '127.0.0.1', done)
   })
+  if (folder && options.reset) await rm(folder, { recursive: true, force: true })
   const context: BackendContext = {
     database: await openDatabase({ folder: folder && join(folder, 'database'), seed: options.seed ?? false }),
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,

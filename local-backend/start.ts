@@ -1,5 +1,4 @@
 // The local backend from the command line: `npm run backend -- --port 54321 --reset`
-import { rm } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import { parseArgs } from 'node:util'
 import { watchOutbox } from './outbox.ts'
@@ -17,13 +16,11 @@ const { values } = parseArgs({
   },
 })
 
-const dataFolder = resolve(values.data)
-if (values.reset) await rm(dataFolder, { recursive: true, force: true })
-
 const backend = await startLocalBackend({
   port: Number(values.port),
-  dataFolder,
+  dataFolder: resolve(values.data),
   memory: values.memory,
+  reset: values.reset,
   seed: values.seed,
   settings: process.env,
 })
