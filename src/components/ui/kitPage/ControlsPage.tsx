@@ -5,10 +5,12 @@ import { Badge, type BadgeVariant } from '../Badge'
 import { Button, IconButton } from '../Button'
 import type { ButtonVariant } from '../buttonLooks'
 import { Card } from '../Card'
+import { Checkbox } from '../Checkbox'
 import { Fact } from '../Fact'
 import { Field } from '../Field'
 import { Input } from '../Input'
 import { Pagination } from '../Pagination'
+import { PhoneInput } from '../PhoneInput'
 import { SearchInput } from '../SearchInput'
 import { Select } from '../Select'
 import { TabGroup } from '../TabGroup'
@@ -80,6 +82,7 @@ function Buttons() {
 
 function Fields() {
   const [search, setSearch] = useState('north')
+  const [phone, setPhone] = useState('(510) 555-0122')
   return (
     <Card title="Fields">
       <div className="grid gap-4 sm:grid-cols-2">
@@ -94,6 +97,9 @@ function Fields() {
         </Field>
         <Field label="Shift id">
           <Input disabled defaultValue="SH-2081" />
+        </Field>
+        <Field label="Phone">
+          <PhoneInput value={phone} onType={setPhone} />
         </Field>
         <SearchInput value={search} onChange={setSearch} placeholder="Search sites..." className="sm:col-span-2" />
         <Field label="Post orders" hint="Read by every officer at the start of a shift">
@@ -144,6 +150,7 @@ function Selections() {
           <Toggle checked={false} onChange={setIsOn} ariaLabel="Off" />
           <Toggle checked disabled onChange={setIsOn} label="Locked" />
         </div>
+        <Checkbox checked={isOn} onChange={setIsOn} label="I have read the post orders" />
       </div>
     </Card>
   )
