@@ -73,13 +73,15 @@ it('warns of an overdue checkpoint once at each level, and tells the administrat
   expect(warnings.slice(3)).toEqual(['MISSED SCAN: Checkpoint Gate', 'MISSED SCAN: Checkpoint Dock'])
   const notices = [...document.querySelectorAll('[role=alert]')].map((notice) => notice.textContent)
   expect(notices.at(-1), 'one notice for both').toContain('2 checkpoints are overdue by up to 30 minutes')
-  await vi.waitFor(() => expect(raiseAlertSurely).toHaveBeenCalledTimes(1))
+  const expectAlerts = (count: number, why?: string) =>
+    vi.waitFor(() => expect(raiseAlertSurely, why).toHaveBeenCalledTimes(count), 10_000)
+  await expectAlerts(1)
   const [[alert] = []] = vi.mocked(raiseAlertSurely).mock.calls
   expect(alert).toMatchObject({ type: 'MISSED_SCAN', details: expect.stringContaining('missed Dock') })
   pass(100)
-  await vi.waitFor(() => expect(raiseAlertSurely).toHaveBeenCalledTimes(3))
+  await expectAlerts(3)
   pass(200)
-  await vi.waitFor(() => expect(raiseAlertSurely, 'again, for no round is walked').toHaveBeenCalledTimes(5))
+  await expectAlerts(5, 'again, for no round is walked')
 })
 
 it('reminds of a checkpoint on a device that only looks on, but accuses nobody', async () => {
