@@ -24,10 +24,13 @@ beforeEach(async () => {
 afterEach(() => {
   cleanup()
   vi.useRealTimers()
+  interceptRequests(null)
   localStorage.clear()
 })
 
 it('warns of an overdue checkpoint once at each level, and tells the administrators at the last, and each few hours after it', async () => {
+  // An answer of the backend would tell the true time.
+  interceptRequests(() => 'cut')
   const shiftStartTime = Date.now() - 95 * MINUTE_MS
   const scan = (checkpointId: string, minutesAgo: number): LogEntry => {
     const timestamp = Date.now() - minutesAgo * MINUTE_MS
@@ -74,7 +77,7 @@ it('warns of an overdue checkpoint once at each level, and tells the administrat
   const notices = [...document.querySelectorAll('[role=alert]')].map((notice) => notice.textContent)
   expect(notices.at(-1), 'one notice for both').toContain('2 checkpoints are overdue by up to 30 minutes')
   const expectAlerts = (count: number, why?: string) =>
-    vi.waitFor(() => expect(raiseAlertSurely, why).toHaveBeenCalledTimes(count), 10_000)
+    vi.waitFor(() => expect(raiseAlertSurely, why).toHaveBeenCalledTimes(count), 5000)
   await expectAlerts(1)
   const [[alert] = []] = vi.mocked(raiseAlertSurely).mock.calls
   expect(alert).toMatchObject({ type: 'MISSED_SCAN', details: expect.stringContaining('missed Dock') })
