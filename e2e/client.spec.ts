@@ -52,7 +52,13 @@ test("a client's mails tell of its sites, of others after a yes, and to whom the
   await page.route(/scheduled_reports/, (route) => isLineBack.then(() => route.continue()))
   await addSite(page, 'Bayline North', 'Bayline Logistics', [])
   await addSite(page, 'Bayline South', 'Bayline Logistics', [])
+  // Whoever is called away meanwhile finds the offers on the way back.
+  await page.locator('#nav-command').click()
+  let answers = 0
+  page.on('requestfinished', (request) => void (request.url().includes('scheduled_reports') && answers++))
   answer()
+  await expect.poll(() => answers).toBeGreaterThanOrEqual(2)
+  await page.locator('#nav-sites').click()
   for (const name of ['Bayline North', 'Bayline South']) {
     const offer = page.getByRole('dialog').filter({ hasText: name })
     await offer.getByRole('button', { name: 'Add Site' }).click()

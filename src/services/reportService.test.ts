@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { backend, signIn } from '../testing/backend'
-import { findPerson } from '../testing/rows'
+import { findPerson, readRow } from '../testing/rows'
 import { fetchFormerSites, fetchMyShiftReports, fetchShiftReports, type ShiftReportFilters } from './reportService'
 
 const { id: officerId, organizationId } = await findPerson('officer')
@@ -60,4 +60,28 @@ it('finds old reports among hundreds of newer ones, for administrators alone', a
   await expect(search({ search: 'Ángel' })).rejects.toThrow('not allowed')
   await expect(fetchShiftReports()).rejects.toThrow('not allowed')
   await expect(fetchFormerSites(organizationId)).rejects.toThrow('not allowed')
+})
+
+it('finds the night that reached into the day, too', async () => {
+  const { id: siteId } = await readRow<{ id: string }>(
+    "insert into sites (organization_id, name, timezone) values ($1, 'Yard', 'America/Los_Angeles') returning id",
+    [organizationId],
+  )
+  for (const [name, end] of [
+    ['Ines', '03:00'],
+    ['Olga', '00:00'],
+  ]) {
+    const { id } = await readRow<{ id: string }>(
+      `insert into shifts (user_id, site_id, status, start_time, end_time)
+       values ($1, $2, 'COMPLETED', $3::timestamptz - interval '4 hours', $3) returning id`,
+      [officerId, siteId, `2026-02-10T${end}-08`],
+    )
+    await backend.sql(
+      `insert into shift_reports (organization_id, guard_id, guard_name, shift_id, status, date, shift_start_time, shift_end_time)
+       select organization_id, user_id, $2, id, 'COMPLETED', '2026-02-09', start_time, end_time from shifts where id = $1`,
+      [id, name],
+    )
+  }
+  await signIn('admin')
+  expect((await search({}, '2026-02-10', '2026-02-10')).filter((name) => name !== 'Marcus')).toEqual(['Ines'])
 })

@@ -359,12 +359,14 @@ begin
   -- thousands. Only what is missing then is looked up in the index. `|| ''`, which changes nothing, keeps the first
   -- search off the index; the database would always choose it.
   for first_day, last_day, by_index in
-    values (greatest(p_start_date, recent), p_end_date, false), (p_start_date, least(p_end_date, recent - 1), true)
+    values (greatest(p_start_date - 1, recent), p_end_date, false), (p_start_date - 1, least(p_end_date, recent - 1), true)
   loop
     return query
       select r.* from public.shift_reports r
       where r.organization_id = coalesce(p_organization_id, r.organization_id)
         and r.date between first_day and last_day
+        -- The night before guards the first morning.
+        and case when r.date < p_start_date then app.shift_clock(r.shift_id, r.shift_end_time) > p_start_date else true end
         and (p_search = '' or case when by_index
           then app.report_text(r.id, r.guard_name, r.site_name, r.summary) collate pg_c_utf8 ilike pattern
           else app.report_text(r.id, r.guard_name, r.site_name, r.summary) || '' collate pg_c_utf8 ilike pattern

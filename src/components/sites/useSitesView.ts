@@ -4,6 +4,7 @@ import { useAction } from '../../controllers/useAction'
 import { useFormerReaders } from '../../controllers/useFormerReaders'
 import { useData } from '../../providers/DataProvider'
 import { useToast } from '../../providers/ToastProvider'
+import { createPerUser } from '../../services/backend/perUser'
 import { isBackendConfigured } from '../../services/backendClient'
 import { addSiteToScheduledReport, fetchScheduledReports } from '../../services/scheduledReportService'
 import { deleteSite } from '../../services/sites/siteEditing'
@@ -46,6 +47,9 @@ interface ReportOffer {
   schedules: ScheduledReport[]
 }
 
+/** They wait until no other dialog is open, and for whoever is called away to come back. */
+const getOffers = createPerUser(() => ({ waiting: [] as ReportOffer[] }))
+
 export interface SitesViewProps {
   sites: ListedSite[]
   /** Takes a change of the list as it is by then: saves finish in any order. */
@@ -64,8 +68,7 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
   const siteList = useSiteList(sites, user)
   const [clientSearch, setClientSearch] = useState('')
   const [dialog, setDialog] = useState<SitesDialog | null>(null)
-  /** They wait until no other dialog is open. */
-  const [offers, setOffers] = useState<ReportOffer[]>([])
+  const [offers, showOffers] = useState(() => getOffers().waiting)
   const selectedSite = sites.find(({ id }) => id === navigation.selectedSiteId)
   const openedSite = useOpenedSite(selectedSite)
   const selectedClient = clients.list.find(({ id }) => id === navigation.selectedClientId)
@@ -79,6 +82,12 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
     { title: 'Error', message: 'Failed to open checkpoint view.' },
   )
 
+  function changeOffers(change: (waiting: ReportOffer[]) => ReportOffer[]): void {
+    const offered = getOffers()
+    offered.waiting = change(offered.waiting)
+    showOffers(offered.waiting)
+  }
+
   async function reviewSchedules(review: (all: ScheduledReport[]) => void): Promise<void> {
     if (!isBackendConfigured()) return
     try {
@@ -91,7 +100,7 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
   /** A client who is told of all other sites would read nothing of the one that has just come to them. */
   function reviewSites(site: Site, all: ScheduledReport[]): void {
     const schedules = findReportsWithout(site, all, sites, clients.list)
-    setOffers((waiting) => [
+    changeOffers((waiting) => [
       ...waiting.filter((offer) => offer.site.id !== site.id),
       ...(schedules.length > 0 ? [{ kind: 'schedules' as const, site, schedules }] : []),
     ])
@@ -126,7 +135,7 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
       if (clients.load.status === 'failed') void clients.load.reload()
       setDialog(next)
     },
-    closeDialog: () => (dialog ? setDialog(null) : setOffers((waiting) => waiting.slice(1))),
+    closeDialog: () => (dialog ? setDialog(null) : changeOffers((waiting) => waiting.slice(1))),
     viewCheckpoint: viewCheckpoint.run,
 
     openClientByName(name: string) {

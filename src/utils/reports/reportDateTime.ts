@@ -48,6 +48,11 @@ export function formatReportTime(value: DateValue, options?: Intl.DateTimeFormat
   return format(value, { hour: 'numeric', minute: '2-digit', ...options }, timeZone)
 }
 
+/** Papers tell no seconds, and whoever puts corrected times back types none: a smaller difference is no change. */
+export function isSameMinute(one: number | null | undefined, other: number | null | undefined): boolean {
+  return Math.floor((one ?? 0) / 60_000) === Math.floor((other ?? 0) / 60_000)
+}
+
 /** "Nov 26, 6:00 AM – 2:00 PM", with the end's day where that is another one. */
 export function formatReportSpan(start: number, end: number, timeZone?: string): string {
   const [day, endDay] = [formatReportDay(start, timeZone), formatReportDay(end, timeZone)]

@@ -9,6 +9,7 @@ it.each([
   ['24T06:05', 'Corrected Dec 24, 2026; before: 10 PM to 6:05 AM'],
   ['25T14:00', 'Corrected Dec 24, 2026; before: 10 PM to Dec 25, 2 PM'],
   ['24T04:00', 'Corrected Dec 24, 2026'],
+  ['24T04:00:31', 'Corrected Dec 24, 2026'],
 ])('tells what a shift that ended on %s was before', (end, text) => {
   const original = { originalShiftStartTime: report.shiftStartTime, originalShiftEndTime: at(end) }
   const zone = 'America/Los_Angeles'

@@ -10,6 +10,7 @@ import {
   formatReportDay,
   formatReportSpan,
   formatReportTime,
+  isSameMinute,
 } from './reportDateTime.ts'
 
 const DAY_MS = 86_400_000
@@ -29,7 +30,7 @@ export function describeCorrection(report: CorrectedTimes, timeZone?: string): s
   const { correctedAt, originalShiftStartTime: start, originalShiftEndTime: end } = report
   if (!correctedAt) return null
   const correction = `Corrected ${formatReportDate(correctedAt, { month: 'short' }, timeZone)}`
-  const isAsBefore = start === report.shiftStartTime && end === report.shiftEndTime
+  const isAsBefore = isSameMinute(start, report.shiftStartTime) && isSameMinute(end, report.shiftEndTime)
   if (!start || !end || isAsBefore) return correction
   const format = (time: number) => formatReportTime(time, undefined, timeZone).replace(':00', '')
   const endDay = end - start >= DAY_MS ? `${formatReportDay(end, timeZone)}, ` : ''

@@ -4,6 +4,7 @@ import { splitIntoBatches } from '../../../../src/utils/batches.ts'
 import { type ClientOfSite, isSameClient } from '../../../../src/utils/clientOfSite.ts'
 import { groupBy } from '../../../../src/utils/groupBy.ts'
 import { isMistakenShift } from '../../../../src/utils/reports/mistakenShift.ts'
+import { isSameMinute } from '../../../../src/utils/reports/reportDateTime.ts'
 import { describeCorrection, UNFINISHED } from '../../../../src/utils/reports/reportState.ts'
 import { Refusal } from '../answers.ts'
 import { unwrap } from '../clients.ts'
@@ -198,7 +199,10 @@ export function createReportSource(
       if (row.first_date < firstDay) return []
       const before = toShift(readShiftAt(row, told.at), usualZone)
       const shift = toShift(nameSite(readShiftAt(row, due), row.shifts), usualZone)
-      const isSame = shift.start === before.start && shift.end === before.end && shift.compliance === before.compliance
+      const isSame =
+        isSameMinute(shift.start, before.start) &&
+        isSameMinute(shift.end, before.end) &&
+        shift.compliance === before.compliance
       return !isSame && isTold(row.guard_id, row.site_id, row.shifts) ? [{ ...shift, before }] : []
     })
   }
