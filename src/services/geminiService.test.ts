@@ -171,9 +171,13 @@ describe('the shift report', () => {
       [officer.id],
     )
     const start = Date.parse('2026-02-01T06:00:00Z')
+    const end = start + 28_859_000
+    const incident = log('INCIDENT', 0, { timestamp: start + 5 * 3_600_000 })
     const rewrite = () =>
-      generateShiftReport([], 'Marcus Reed', officer.id, String(shift.id), 'x', [], [], start, start + 28_859_000)
-    expect(await rewrite()).toContain('Jan 31, 10:00 PM — Feb 1, 6:00 AM (8 h 00 min)')
+      generateShiftReport([incident], 'Marcus Reed', officer.id, String(shift.id), 'x', [], [], start, end)
+    const text = await rewrite()
+    expect(text).toContain('Jan 31, 10:00 PM — Feb 1, 6:00 AM (8 h 00 min)')
+    expect(text).toContain('reported at Feb 1, 3:00 AM.')
     answerAi(refuse(400))
     expect(await rewrite()).toContain(`**Date:** ${new Date(start).toLocaleDateString()}`)
   })

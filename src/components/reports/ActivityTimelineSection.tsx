@@ -104,7 +104,7 @@ function ActivityRow({ entry, onOpen }: ActivityRowProps) {
   const media = entry.media ?? []
   return (
     <li className={classNames('flex break-inside-avoid gap-3 py-2 sm:gap-4', isToldElsewhere(entry) && 'print:hidden')}>
-      <time className="w-16 shrink-0 pt-0.5 text-right font-mono text-xs leading-5 whitespace-nowrap text-muted-foreground sm:w-18 sm:text-sm">
+      <time className="w-16 shrink-0 pt-0.5 text-right font-mono text-xs leading-5 text-muted-foreground sm:w-18 sm:text-sm">
         {formatTime(entry.timestamp)}
       </time>
       <span className={classNames('relative mt-2 size-2 shrink-0 rounded-full bg-current ring-4 ring-card', color)} />

@@ -56,7 +56,8 @@ export const ShiftMetricsGrid = memo(function ShiftMetricsGrid(props: ShiftMetri
         <dt className="text-label text-muted-foreground uppercase max-sm:w-full">Shift</dt>
         <dd className="flex flex-1 justify-between gap-4 font-mono text-lg font-semibold">
           <span>
-            {formatTime(data.shiftStartTime) + before} – {formatTime(data.shiftEndTime) + after}
+            {formatTime(data.shiftStartTime) + before} –{' '}
+            <span className="inline-block">{formatTime(data.shiftEndTime) + after}</span>
           </span>
           <span>{durationHours}h</span>
         </dd>

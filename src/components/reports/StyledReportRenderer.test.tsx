@@ -97,7 +97,7 @@ test('a reader elsewhere sees the clock of the site', () => {
       />
     </ReportTimeZone>,
   )
-  expect(screen.getByText(/10:00\sPM – 6:00\sAM/)).toBeDefined()
+  expect(screen.getByText('Shift').nextSibling?.textContent).toMatch(/^10:00\sPM – Feb 1, 6:00\sAM/)
   expect(screen.getByText('Shift times in America/Los Angeles')).toBeDefined()
   expect(screen.getByText(/Jan 31, 2026, 10:00\sPM/)).toBeDefined()
 })

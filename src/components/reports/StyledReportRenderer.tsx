@@ -7,6 +7,7 @@ import type { LateEntry, StructuredReportData } from '../../types/structuredRepo
 import { classNames } from '../../utils/classNames'
 import { selectDocumentText } from '../../utils/reports/documentText'
 import { sortIncidentMedia } from '../../utils/reports/incidentMedia'
+import { formatReportDay } from '../../utils/reports/reportDateTime'
 import { assignSectionMedia, collectLogMedia } from '../../utils/reports/reportMedia'
 import {
   findSection,
@@ -16,7 +17,7 @@ import {
 } from '../../utils/reports/reportParser'
 import { type CorrectedTimes, describeLateEntries, LATE_ENTRIES_TITLE } from '../../utils/reports/reportState'
 import { MotionDiv } from '../ui/MotionDiv'
-import { ReportTimeZone } from '../ui/reportTimeZone'
+import { ReportDay, ReportTimeZone } from '../ui/reportTimeZone'
 import { ActivityTimelineSection } from './ActivityTimelineSection'
 import { CheckpointLogSection } from './CheckpointLogSection'
 import { CompliancePanel } from './CompliancePanel'
@@ -84,7 +85,9 @@ export const StyledReportRenderer = memo(function StyledReportRenderer(props: St
     <article className={classNames('space-y-4 text-base sm:space-y-5', className)}>
       {!compact && <ReportHeader {...props} {...{ complianceScore, hasFacts }} mediaCount={shownMedia.length} />}
       {structuredData ? (
-        <StructuredBody {...body} data={structuredData} handoff={handoff} />
+        <ReportDay value={formatReportDay(structuredData.shiftStartTime, timeZone)}>
+          <StructuredBody {...body} data={structuredData} handoff={handoff} />
+        </ReportDay>
       ) : (
         <>
           {handoff}

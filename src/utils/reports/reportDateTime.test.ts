@@ -2,6 +2,7 @@ import { expect, it, vi } from 'vitest'
 import {
   formatReportDate,
   formatReportTime,
+  formatTimeUnder,
   parseDateKey,
   toDateKey,
   toDateValue,
@@ -38,4 +39,13 @@ it('formats in the zone of the site', () => {
   expect(formatReportTime(moment, options, 'Nowhere/Unknown')).toContain('03:05')
   expect(formatReportDate('2026-03-01', { day: '2-digit' }, 'Asia/Tokyo')).toContain('02')
   expect(formatReportDate('2026-03-01')).toBe(toDateValue('2026-03-01').toLocaleDateString())
+})
+
+it.each([
+  ['Dec 28', '2026-12-29T07:59Z', '11:59 PM'],
+  ['Dec 28', '2026-12-29T11:01Z', 'Dec 29, 3:01 AM'],
+  ['Dec 29', '2026-12-29T11:01Z', '3:01 AM'],
+  [undefined, '2026-12-29T11:01Z', '3:01 AM'],
+])('under "%s", the moment %s is told as "%s" at the site', (day, moment, text) => {
+  expect(formatTimeUnder(day, moment, 'America/Los_Angeles').replace(/\s/g, ' ')).toBe(text)
 })

@@ -53,11 +53,18 @@ export function isSameMinute(one: number | null | undefined, other: number | nul
   return Math.floor((one ?? 0) / 60_000) === Math.floor((other ?? 0) / 60_000)
 }
 
+/** "3:01 AM", and "Dec 29, 3:01 AM" where readers would take it for a time of another day, such as "Dec 28". */
+export function formatTimeUnder(shownDay: string | undefined, value: DateValue, timeZone?: string): string {
+  const time = formatReportTime(value, undefined, timeZone)
+  const day = formatReportDay(value, timeZone)
+  // In narrow columns the day stands above the time, which stays whole.
+  return shownDay === undefined || shownDay === day ? time : `${day}, ${time.replace(' ', '\u00a0')}`
+}
+
 /** "Nov 26, 6:00 AM – 2:00 PM", with the end's day where that is another one. */
 export function formatReportSpan(start: number, end: number, timeZone?: string): string {
-  const [day, endDay] = [formatReportDay(start, timeZone), formatReportDay(end, timeZone)]
-  const time = (value: number) => formatReportTime(value, undefined, timeZone)
-  return `${day}, ${time(start)} – ${endDay === day ? '' : `${endDay}, `}${time(end)}`
+  const day = formatReportDay(start, timeZone)
+  return `${day}, ${formatReportTime(start, undefined, timeZone)} – ${formatTimeUnder(day, end, timeZone)}`
 }
 
 export function formatReportDateTime(

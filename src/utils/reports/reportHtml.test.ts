@@ -38,7 +38,7 @@ test('lists visits, missed checkpoints and media', () => {
   const doubted = { timestamp: START, verified: false, doubt: 'no position' }
   const page = read({
     structuredData: {
-      shiftStartTime: START,
+      shiftStartTime: START - 86_400_000,
       shiftEndTime: START,
       checkpoints: [],
       totalCheckpointsExpected: 2,
@@ -60,6 +60,7 @@ test('lists visits, missed checkpoints and media', () => {
   expect(page.body.textContent).toContain('⚠ 1 checkpoint(s) not scanned during this shift: Dock')
   expect(readTexts(page, 'section h2').at(-1)).toBe('Evidence & Documentation (1 item)')
   expect(page.querySelectorAll('figure img')).toHaveLength(0)
+  expect(readTexts(page, '.incident time')).toEqual([expect.stringMatching(/^Mar \d, \d+:\d+\s.M$/)])
   expect(readTexts(page, '.incident .warn')).toEqual(["Some files are still on the officer's phone."])
 })
 

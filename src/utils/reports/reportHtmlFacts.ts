@@ -12,7 +12,6 @@ import { toHtml } from '../escapeHtml'
 import { ACTION_LABELS } from './fieldEvents'
 import { type IncidentMedium, PENDING_FILES } from './incidentMedia'
 import { listMissedCheckpoints } from './patrolRounds'
-import { formatReportTime } from './reportDateTime'
 import { describeLateEntries, LATE_ENTRIES_TITLE } from './reportState'
 
 // What the shift's records say on the printable page, with the photos where they belong.
@@ -20,26 +19,29 @@ import { describeLateEntries, LATE_ENTRIES_TITLE } from './reportState'
 /** With its id, a photo finds its incident. */
 export type PageMedium = Pick<ReportMediaItem, 'url' | 'caption' | 'isVideo'> & Partial<Pick<ReportMediaItem, 'id'>>
 
+/** As markup. */
+type FormatTime = (time: number) => string
+
 const ROUNDS_IN_TABLE = 6
 const METHOD_LOOKS = new Map([
   ['NFC', 'amber'],
   ['GPS', 'green'],
 ])
 
-export function renderCheckpoints({ visits }: StructuredReportData, timezone?: string): string {
+export function renderCheckpoints({ visits }: StructuredReportData, formatTime: FormatTime): string {
   const missed = listMissedCheckpoints(visits)
   const warning = `⚠ ${missed.length} checkpoint(s) not scanned during this shift: ${missed.join(', ')}`
   return renderSection(
     'Checkpoint Log',
-    `${renderRounds(visits, timezone)}
+    `${renderRounds(visits, formatTime)}
 ${missed.length > 0 ? `<p class="warn"><b>${toHtml(warning)}</b></p>` : ''}`,
   )
 }
 
-function renderRounds(visits: CheckpointVisits[], timezone?: string): string {
+function renderRounds(visits: CheckpointVisits[], formatTime: FormatTime): string {
   const rounds = (visits[0]?.rounds ?? []).map((_, i) => i)
   const renderVisit = ({ timestamp, doubt }: CheckpointVisit) => {
-    const time = toHtml(formatReportTime(timestamp, undefined, timezone))
+    const time = formatTime(timestamp)
     return doubt
       ? `<span class="warn">${time}<br>unverified, ${toHtml(doubt)}</span>`
       : `<span class="good">${time}</span>`
@@ -86,11 +88,11 @@ const SEVERITY_LOOKS = new Map([
 export function renderIncidents(
   incidents: ReportIncident[],
   media: IncidentMedium<PageMedium>[][],
-  timezone?: string,
+  formatTime: FormatTime,
 ): string {
   const cards = incidents.map(
     ({ timestamp, category, severity, description, actionTaken, isUploadPending }, i) => `<article class="incident">
-<p class="line"><span>${i + 1}</span><b>${toHtml(category)}</b> <b class="${SEVERITY_LOOKS.get(severity) ?? 'good'}">${toHtml(severity)}</b><time>${toHtml(formatReportTime(timestamp, undefined, timezone))}</time></p>
+<p class="line"><span>${i + 1}</span><b>${toHtml(category)}</b> <b class="${SEVERITY_LOOKS.get(severity) ?? 'good'}">${toHtml(severity)}</b><time>${formatTime(timestamp)}</time></p>
 <p>${toHtml(description)}</p>
 ${actionTaken ? `<p class="label">Action Taken</p><p>${toHtml(actionTaken)}</p>` : ''}
 ${media[i]?.length ? `<div class="media">${media[i].map((item) => renderMedium(item, item.label)).join('')}</div>` : ''}
@@ -107,10 +109,10 @@ const ACTIVITY_LOOKS = new Map<string, string>([
   ['OBSERVATION', 'green'],
 ])
 
-export function renderActivity(entries: ReportActivity[], timezone?: string): string {
+export function renderActivity(entries: ReportActivity[], formatTime: FormatTime): string {
   const cards = entries.map(
     (entry) => `<article class="activity ${ACTIVITY_LOOKS.get(entry.type) ?? 'grey'}">
-<p class="line"><b>${toHtml(activityLabel(entry))}</b><time>${toHtml(formatReportTime(entry.timestamp, undefined, timezone))}</time></p>
+<p class="line"><b>${toHtml(activityLabel(entry))}</b><time>${formatTime(entry.timestamp)}</time></p>
 <p>${toHtml(entry.content)}</p>
 </article>`,
   )

@@ -19,7 +19,7 @@ it.each([
 
 it('tells the corrected hours also where the text was not written anew', () => {
   const text = '## Summary\n**Shift Period:** Dec 23, 10:00 PM — Dec 24, 6:00 AM (8 h 00 min)\nQuiet.'
-  const corrected = correctPeriod(text, report, 'America/Los_Angeles').replace(/\u202f/g, ' ')
+  const corrected = correctPeriod(text, report, 'America/Los_Angeles').replace(/[\u202f\u00a0]/g, ' ')
   expect(corrected).toBe('## Summary\n**Shift Period:** Dec 23, 10:00 PM – Dec 24, 4:00 AM (6h 0m)\nQuiet.')
   expect(correctPeriod(text, { ...report, correctedAt: undefined })).toBe(text)
 })

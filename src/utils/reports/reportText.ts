@@ -4,7 +4,7 @@ import type { StructuredReportData } from '../../types/structuredReport'
 import { readTime } from '../clock'
 import { writeEndOfWatchHead } from './endOfWatchHead'
 import { listMissedCheckpoints } from './patrolRounds'
-import { formatReportTime } from './reportDateTime'
+import { formatReportDay, formatTimeUnder } from './reportDateTime'
 import { gatherShiftFacts, isForReaders } from './shiftFacts'
 
 /** The report's text with the measured facts below it, for readers who get nothing but the text. */
@@ -15,7 +15,8 @@ export function appendStructuredSectionsToMarkdown(
 ): string {
   if (!data) return reportText
   const { checkpoints, incidents, totalCheckpointsExpected: expected, visits } = data
-  const formatTime = (time: number) => formatReportTime(time, undefined, timeZone)
+  const shiftDay = formatReportDay(data.shiftStartTime, timeZone)
+  const formatTime = (time: number) => formatTimeUnder(shiftDay, time, timeZone)
   const verifiedCount = checkpoints.filter(({ verified }) => verified).length
   return [
     reportText.trim(),

@@ -184,7 +184,7 @@ it('prints a busy day’s scans by officer and checkpoint, beside its single ent
   const scans = Array.from({ length: 24 }, (_, n): SiteFieldEvent => {
     const checkpointName = n % 2 ? 'Dock' : 'Gate'
     const content = `Verified Checkpoint: ${checkpointName}`
-    const timestamp = at('08:00') + n * 600_000
+    const timestamp = at('20:10') + n * 600_000
     const scan = { id: `s${n}`, timestamp, type: 'SCAN', content, guardId: 'g1', guardName: 'Ana' } as const
     return { ...scan, audience: 'both', location: null, metadata: { checkpointName }, shiftId: 's', date: '2026-03-02' }
   })
@@ -206,8 +206,8 @@ it('prints a busy day’s scans by officer and checkpoint, beside its single ent
   expect(print([alert, doubtful, ...scans])).toEqual([
     'Ana LateAction taken: Rung up',
     'Ana Checkpoint Scanned (GPS Unverified): Dock',
-    expect.stringMatching(/^8:00.*11:40 AM$/),
-    expect.anything(),
+    expect.stringMatching(/^8:10.*11:50\sPM$/),
+    expect.stringMatching(/^8:20.*11:40\sPM Mar 3, 12:00\sAM$/),
   ])
   expect(print(scans.slice(0, 2))).toEqual(['Ana Verified Checkpoint: Gate', 'Ana Verified Checkpoint: Dock'])
 })

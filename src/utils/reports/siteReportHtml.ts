@@ -9,8 +9,10 @@ import { PENDING_FILES } from './incidentMedia'
 import {
   formatReportDate,
   formatReportDateTime,
+  formatReportDay,
   formatReportSpan,
   formatReportTime,
+  formatTimeUnder,
   toLocalDateKey,
 } from './reportDateTime'
 import { renderReportPage } from './reportPage'
@@ -149,7 +151,8 @@ function renderDay(day: SiteDayBreakdown, { summary, hasGapWarnings, timeZone }:
   const { date, shifts, hours, officers, shiftTimeline, fieldEvents, gapMinutes } = day
   // A bare day is read as noon here, which may be another day in the site's zone.
   const heading = formatReportDate(date, { weekday: 'long', ...SHORT_DAY })
-  const formatTime = (time: number | null) => (time ? toHtml(formatReportTime(time, undefined, timeZone)) : '?')
+  const shownDay = formatReportDay(date)
+  const formatTime = (time: number | null) => (time ? toHtml(formatTimeUnder(shownDay, time, timeZone)) : '?')
   const tags = [
     shifts > 0 && `<span class="tag">${countOf(shifts, 'shift')} · ${hours}h</span>`,
     fieldEvents.length > 0 && `<span class="tag">${countOf(fieldEvents.length, 'event')}</span>`,
@@ -182,18 +185,16 @@ function renderDay(day: SiteDayBreakdown, { summary, hasGapWarnings, timeZone }:
 <p class="officers"><b>Officers:</b> ${toHtml(officers.join(', '))}</p>
 ${lines.join('')}
 ${fieldEvents.length > 0 ? `<h4>Field Events (${fieldEvents.length})</h4>` : ''}
-${others.length > 0 ? `<table class="events"><tbody>${others.map((event) => renderEvent(event, timeZone)).join('')}</tbody></table>` : ''}
-${scans.length > 0 ? renderScans(scans, timeZone) : ''}
+${others.length > 0 ? `<table class="events"><tbody>${others.map((event) => renderEvent(event, formatTime)).join('')}</tbody></table>` : ''}
+${scans.length > 0 ? renderScans(scans, formatTime) : ''}
 </article>`
 }
 
 /** Hundreds of scans a day: by officer, each checkpoint with the times of its visits. */
-function renderScans(scans: SiteFieldEvent[], timeZone: string | undefined): string {
+function renderScans(scans: SiteFieldEvent[], formatTime: (time: number) => string): string {
   const officers = [...groupBy(scans, ({ guardId }) => guardId).values()].map((own) => {
     const rows = [...groupBy(own, ({ metadata }) => metadata?.checkpointName)].map(([checkpoint, visits], index) => {
-      const times = visits.map(
-        ({ timestamp }) => `<span>${toHtml(formatReportTime(timestamp, undefined, timeZone))}</span>`,
-      )
+      const times = visits.map(({ timestamp }) => `<span>${formatTime(timestamp)}</span>`)
       return `<tr><td>${index === 0 ? `<b>${toHtml(own[0]?.guardName)}</b>` : ''}</td><td>${toHtml(checkpoint)}</td><td>${visits.length}</td><td>${times.join(' ')}</td></tr>`
     })
     return `<tbody>${rows.join('')}</tbody>`
@@ -207,7 +208,7 @@ const SEVERITY_CLASSES = new Map<unknown, string>([
   ['MEDIUM', 'mid'],
 ])
 
-function renderEvent(event: SiteFieldEvent, timeZone: string | undefined): string {
+function renderEvent(event: SiteFieldEvent, formatTime: (time: number) => string): string {
   const { timestamp, guardName, content, metadata } = event
   const kind = fieldEventKind(event)
   const text = content.length > MAX_EVENT_TEXT ? `${content.slice(0, MAX_EVENT_TEXT)}...` : content
@@ -219,7 +220,7 @@ function renderEvent(event: SiteFieldEvent, timeZone: string | undefined): strin
     : ''
   const action = metadata?.actionTaken ? `<br>Action taken: ${toHtml(metadata.actionTaken)}` : ''
   const pending = metadata?.isUploadPending ? ` <b class="mid">${toHtml(PENDING_FILES)}</b>` : ''
-  return `<tr class="${kind}"><td>${toHtml(formatReportTime(timestamp, undefined, timeZone))}</td><td><span class="badge ${kind}">${toHtml(fieldEventLabel(event))}</span></td><td><b>${toHtml(guardName)}</b> ${toHtml(text)}${checkpoint}${severity}${action}${pending}</td></tr>`
+  return `<tr class="${kind}"><td>${formatTime(timestamp)}</td><td><span class="badge ${kind}">${toHtml(fieldEventLabel(event))}</span></td><td><b>${toHtml(guardName)}</b> ${toHtml(text)}${checkpoint}${severity}${action}${pending}</td></tr>`
 }
 
 function renderEvidence(evidence: SiteReportEvidenceItem[], timeZone: string | undefined): string {

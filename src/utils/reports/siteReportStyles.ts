@@ -100,6 +100,7 @@ footer { display: flex; justify-content: space-between; gap: 16px; margin-top: 2
   .shift { flex-wrap: wrap; }
   .scroll { overflow-x: auto; }
   .scroll table { min-width: 560px; }
+  .events td:first-child { white-space: normal; }
   .events td:nth-child(2) { width: auto; }
 }
 @media print {

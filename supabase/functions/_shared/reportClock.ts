@@ -1,8 +1,11 @@
+import { formatReportDay, formatTimeUnder } from '../../../src/utils/reports/reportDateTime.ts'
+
 /** Writes a report's times as the clocks at the site showed them. */
 export interface ReportClock {
   timeZone: string
   /** Its name for readers. */
   zone: string
+  /** With its day where the shift began on another. */
   time(value: number | string): string
   dateTime(value: number | string): string
   /** A calendar day such as "2026-03-01", which no zone may shift. */
@@ -10,8 +13,9 @@ export interface ReportClock {
   longDate(day: string): string
 }
 
-export function createReportClock(timezone: string | null): ReportClock {
+export function createReportClock(timezone: string | null, shiftStart?: string | null): ReportClock {
   const timeZone = chooseTimeZone(timezone)
+  const shiftDay = shiftStart ? formatReportDay(shiftStart, timeZone) : undefined
   const format = (options: Intl.DateTimeFormatOptions, zone = timeZone) => {
     const formatter = new Intl.DateTimeFormat('en-US', { ...options, timeZone: zone })
     return (value: number | string) => formatter.format(new Date(value))
@@ -19,7 +23,7 @@ export function createReportClock(timezone: string | null): ReportClock {
   return {
     timeZone,
     zone: timeZone.replaceAll('_', ' '),
-    time: format({ hour: 'numeric', minute: '2-digit' }),
+    time: (value) => formatTimeUnder(shiftDay, value, timeZone),
     dateTime: format({ year: 'numeric', month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' }),
     date: format({ year: 'numeric', month: 'numeric', day: 'numeric' }, 'UTC'),
     longDate: format({ year: 'numeric', month: 'long', day: 'numeric' }, 'UTC'),

@@ -57,7 +57,7 @@ interface ReportPdfInput {
 
 export function layOutReport(input: ReportPdfInput): TDocumentDefinitions {
   const { report, agency, facts, media } = input
-  const clock = createReportClock(report.timezone)
+  const clock = createReportClock(report.timezone, report.shift_start_time)
   const sections = parseReportMarkdown(selectDocumentText(report.summary, facts !== null)).filter(
     ({ type, content }) => type !== 'header' && content.length > 0,
   )

@@ -6,7 +6,9 @@ test('each photo has its whole caption, and the time at the site', () => {
   const photos = ['Gate closed', 'Dock clear', 'Fence bent'].map((caption, i) => {
     return { id: caption, timestamp: i * 60_000, caption, isVideo: false, dataUrl: 'data:' }
   })
-  const page = JSON.stringify(layOutPhotos(photos, createReportClock('America/Los_Angeles')))
+  const clock = createReportClock('America/Los_Angeles', '1969-12-31T07:00:00Z')
+  const page = JSON.stringify(layOutPhotos(photos, clock))
+  expect(page).toMatch(/Dec 31, 4:00\sPM/)
   for (const { caption } of photos) expect(page).toContain(`PM\\n${caption}`)
 })
 

@@ -30,7 +30,8 @@ export interface ReportMatter {
 }
 
 /** A complete report from the facts alone. The same shift always reads the same. */
-export function writePlainReport(matter: ReportMatter): string {
+export function writePlainReport(given: ReportMatter): string {
+  const matter = { ...given, clock: tellDays(given) }
   const { clock, logs, site, facts } = matter
   const observations = logs.filter(({ type }) => type === 'OBSERVATION')
   const sections: [title: string, lines: string[]][] = [
@@ -45,6 +46,12 @@ export function writePlainReport(matter: ReportMatter): string {
     `# Shift Report${site ? `: ${toLine(site.name)}` : ''}`,
     ...sections.filter(([, lines]) => lines.length > 0).map(([title, lines]) => `## ${title}\n${lines.join('\n')}`),
   ].join('\n\n')
+}
+
+/** After midnight, a time alone would be taken for one of the day before. */
+function tellDays({ clock, facts }: ReportMatter): AssistantClock {
+  const shiftDay = clock.day(facts.shiftStartTime)
+  return { ...clock, time: (value) => (clock.day(value) === shiftDay ? clock.time(value) : clock.moment(value)) }
 }
 
 function writeTimeline({ clock, logs, omittedCount = 0 }: ReportMatter): string[] {

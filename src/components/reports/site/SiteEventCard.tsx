@@ -60,7 +60,9 @@ export const SiteEventCard = memo(function SiteEventCard({ event, media = [], on
         <Badge size="sm" variant={look.badge}>
           {fieldEventLabel(event)}
         </Badge>
-        <time className="ml-auto shrink-0 font-mono text-xs text-muted-foreground">{formatTime(timestamp)}</time>
+        <time className="ml-auto shrink-0 text-right font-mono text-xs text-muted-foreground max-sm:w-16">
+          {formatTime(timestamp)}
+        </time>
       </p>
       <p className="mt-1 line-clamp-2 wrap-anywhere">{content}</p>
       {metadata?.actionTaken ? (

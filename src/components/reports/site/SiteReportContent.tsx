@@ -3,10 +3,11 @@ import { useState } from 'react'
 import type { ReportMediaItem } from '../../../types/reportMedia'
 import type { SiteReportSummary } from '../../../types/siteReport'
 import { formatScore } from '../../../utils/reports/compliance'
-import { formatReportDate, toLocalDateKey } from '../../../utils/reports/reportDateTime'
+import { formatReportDate, formatReportDay, toLocalDateKey } from '../../../utils/reports/reportDateTime'
 import { Button } from '../../ui/Button'
 import { Metric, MetricStrip } from '../../ui/MetricStrip'
 import { Notice } from '../../ui/Notice'
+import { ReportDay } from '../../ui/reportTimeZone'
 import { Toggle } from '../../ui/Toggle'
 import { LightboxModal } from '../ReportMediaViewer'
 import { SiteCoverage } from './SiteCoverage'
@@ -145,18 +146,19 @@ export function SiteReportContent({ report, summary, delivery }: SiteReportConte
         <h3 className="mb-2 font-semibold">Daily Breakdown</h3>
         <div className="divide-y rounded-xl border bg-card">
           {summary.dailyBreakdown.map((day) => (
-            <SiteDayCard
-              key={day.date}
-              day={day}
-              reports={summary.reports}
-              hasGapWarnings={hasGapWarnings}
-              mediaByEvent={report.mediaByEvent}
-              isOpen={openDays.includes(day.date)}
-              onToggle={(isOpen) =>
-                setOpenDays(isOpen ? [...openDays, day.date] : openDays.filter((date) => date !== day.date))
-              }
-              onOpenMedia={setOpened}
-            />
+            <ReportDay key={day.date} value={formatReportDay(day.date)}>
+              <SiteDayCard
+                day={day}
+                reports={summary.reports}
+                hasGapWarnings={hasGapWarnings}
+                mediaByEvent={report.mediaByEvent}
+                isOpen={openDays.includes(day.date)}
+                onToggle={(isOpen) =>
+                  setOpenDays(isOpen ? [...openDays, day.date] : openDays.filter((date) => date !== day.date))
+                }
+                onOpenMedia={setOpened}
+              />
+            </ReportDay>
           ))}
         </div>
       </section>
