@@ -24,12 +24,12 @@ async function pressEach(page: Page, ...names: (string | RegExp)[]): Promise<voi
   }
 }
 
-const callForHelp = (page: Page, callId: string) =>
-  page.evaluate((id) => {
-    const alert = { id, type: 'EMERGENCY', details: 'Noor Haddad at the gate', read: false }
+const callForHelp = (page: Page, call: { id: string; metadata?: object }) =>
+  page.evaluate((given) => {
+    const alert = { ...given, type: 'EMERGENCY', details: 'Noor Haddad at the gate', read: false }
     localStorage.setItem('tq_admin_alerts', JSON.stringify([alert]))
     dispatchEvent(new Event('tq_alert_update'))
-  }, callId)
+  }, call)
 
 test('reports by mail are changed and deleted by keyboard alone, and the focus keeps its place', async ({ page }) => {
   const { email, organizationId } = await foundAgency()
@@ -48,7 +48,7 @@ test('reports by mail are changed and deleted by keyboard alone, and the focus k
   for (const key of ['Enter', 'ArrowDown', 'Enter']) await page.keyboard.press(key)
   await tabTo(page, 'Recipient')
   await page.keyboard.type('noor@mill.test')
-  await callForHelp(page, 'call')
+  await callForHelp(page, { id: 'call' })
   await expect(page.getByRole('alertdialog')).toBeVisible()
   await page.keyboard.press('Escape')
   await expect(page.getByRole('listitem').filter({ hasText: 'noor@mill.test' }), 'typed before the call').toBeVisible()
@@ -82,16 +82,21 @@ test('the focus leads into screens, forms and calls for help, and comes back', a
   await tabTo(page, 'Site Name')
   await page.keyboard.type('North Pier')
 
-  await callForHelp(page, 'first')
+  await callForHelp(page, { id: 'first' })
   await expect(page.getByRole('alertdialog')).toBeVisible()
   await page.keyboard.press('Escape')
   await expect(focused).toHaveAccessibleName('Acknowledge emergency alert')
   await expect(focused).toBeEnabled()
   await page.keyboard.press('Enter')
   await expect(siteName).toBeFocused()
-  await callForHelp(page, 'second')
+  await callForHelp(page, { id: 'second' })
   await page.getByRole('button', { name: 'Acknowledge emergency alert' }).click()
   await expect(siteName, 'whoever goes on typing').toBeFocused()
+  await callForHelp(page, { id: 'third', metadata: { incidentId: 'smoke' } })
+  await page.getByRole('button', { name: 'View incident' }).click()
+  await page.getByRole('button', { name: 'Keep Editing' }).click()
+  await expect(siteName).toBeFocused()
+  await page.getByRole('button', { name: 'Acknowledge emergency alert' }).click()
 
   await page.keyboard.press('Escape')
   await expect(focused).toHaveText('Keep Editing')

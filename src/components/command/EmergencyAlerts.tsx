@@ -29,6 +29,11 @@ export function EmergencyAlerts({ user, isOnPatrol, openDashboard }: EmergencyAl
   const isCutOff = usePlatformHealth(isOnline).status === 'unhealthy' || !isOnline
   const { layer, leave } = useAlarmFocus(calls.map(({ id }) => id).join())
   const openPage = useDashboardPage(openDashboard)
+  /** Out of an open form it asks first, and whoever stays goes on typing there. */
+  const followCard = (path: string | null) => {
+    leave()
+    openPage(path)
+  }
   const openTapped = useEffectEvent(() => openPage(takeTappedPath()))
   useEffect(() => {
     const open = () => openTapped()
@@ -73,10 +78,10 @@ export function EmergencyAlerts({ user, isOnPatrol, openDashboard }: EmergencyAl
           }}
           onViewOnMap={
             FEATURE_FLAGS.ENABLE_LIVE_OPS
-              ? (officerId) => openPage(`/dashboard?officer=${encodeURIComponent(officerId)}#/live`)
+              ? (officerId) => followCard(`/dashboard?officer=${encodeURIComponent(officerId)}#/live`)
               : undefined
           }
-          onOpen={(alert) => openPage(findAlertPath(alert))}
+          onOpen={(alert) => followCard(findAlertPath(alert))}
         />
         {isMuted && (
           <Button
