@@ -10,12 +10,12 @@ vi.mock('../../services/credentialAlertService', () => ({
 
 afterEach(() => vi.useRealTimers())
 
-it('tells a desk that stays open once a day', async () => {
+it('tells a desk that stays open once a day, and wakes nobody', async () => {
   vi.useFakeTimers({ now: new Date(2026, 2, 1, 9) })
   renderHook(() => useGuardCardCheck('agency'), { wrapper: ToastProvider })
   await vi.advanceTimersByTimeAsync(2000)
   await vi.dynamicImportSettled()
-  await vi.advanceTimersByTimeAsync(14 * 3_600_000)
+  await vi.advanceTimersByTimeAsync(22 * 3_600_000)
   expect(checkGuardCardExpirations).toHaveBeenCalledTimes(1)
   await vi.advanceTimersByTimeAsync(2 * 3_600_000)
   expect(checkGuardCardExpirations).toHaveBeenCalledTimes(2)

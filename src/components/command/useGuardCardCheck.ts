@@ -1,10 +1,14 @@
 import { useEffect } from 'react'
+import { HOUR_MS } from '../../config/constants'
 import { useToast } from '../../providers/ToastProvider'
 
 /** The dashboard's own data come first. */
 const CHECK_DELAY_MS = 2000
 /** A control room's page stays open for weeks. */
-const CHECK_INTERVAL_MS = 3_600_000
+const CHECK_INTERVAL_MS = HOUR_MS
+
+/** Phones at home ring for it, too: its day begins at 8 AM. */
+const MORNING_MS = 8 * HOUR_MS
 
 const LAST_CHECK_KEY = 'tq_licences_told'
 
@@ -16,7 +20,7 @@ export function useGuardCardCheck(organizationId: string | undefined): void {
     if (!organizationId) return
     let isGone = false
     const check = async () => {
-      const today = new Date().toDateString()
+      const today = new Date(Date.now() - MORNING_MS).toDateString()
       if (localStorage.getItem(LAST_CHECK_KEY) === today) return
       const { checkGuardCardExpirations } = await import('../../services/credentialAlertService')
       if (isGone) return
