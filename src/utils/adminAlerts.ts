@@ -53,12 +53,17 @@ export function listPopUps(alerts: AdminAlert[], now: number, openedAt: number) 
   return {
     returns: recent.filter(isReturn),
     // A silence goes on until the phone is heard, also over days on which the office is closed.
-    silences: waiting.filter(
-      (alert) => isSilence(alert) && !isOver(alert, alerts) && readArrival(alert) > now - 7 * DAY_MS,
-    ),
+    silences: waiting
+      .filter((alert) => isSilence(alert) && !isOver(alert, alerts) && readArrival(alert) > now - 7 * DAY_MS)
+      .sort((one, other) => Number(hasCalled(other)) - Number(hasCalled(one))),
     incidents: recent.filter(isGrave),
     routine: routine.filter((alert) => isSameNews(alert, routine[0])),
   }
+}
+
+/** The last sign of a silent phone was a call for help: its officer is looked for first. */
+function hasCalled({ metadata }: AdminAlert): boolean {
+  return metadata?.hasCalled === true
 }
 
 /** Whoever skips a whole round misses every checkpoint in the same minute. */

@@ -161,7 +161,7 @@ begin
     g.user_id, g.organization_id, heard_at,
     jsonb_strip_nulls(jsonb_build_object(
       'siteId', s.site_id, 'siteName', s.site_name, 'actionUrl', '/dashboard/personnel/' || g.user_id,
-      'occurredAt', to_char(heard.clock, 'Mon FMDD, YYYY, FMHH12:MI AM')
+      'hasCalled', nullif(has_called, false), 'occurredAt', to_char(heard.clock, 'Mon FMDD, YYYY, FMHH12:MI AM')
     ))
   from public.guards g
   join public.profiles p on p.id = g.user_id

@@ -103,9 +103,11 @@ test('a phone that dies with a call for help is missed after a quarter of an hou
     [agency, officer.id, minutesAgo(20)],
   )
   expect(await findNews()).toEqual(['GUARD_UNRESPONSIVE'])
-  const told = "select details from admin_alerts where officer_id = $1 and type = 'GUARD_UNRESPONSIVE'"
+  const told =
+    "select details, metadata -> 'hasCalled' as called from admin_alerts where officer_id = $1 and type = 'GUARD_UNRESPONSIVE'"
   expect(await readRow(told, [officer.id])).toEqual({
     details: 'Ann Reed at Mill: phone silent since a call for help. Please check on the officer.',
+    called: true,
   })
 })
 

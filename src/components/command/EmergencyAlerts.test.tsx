@@ -244,6 +244,7 @@ it('names every silent phone at once, and turns from one severe incident to the 
   store(
     alert('1', 'GUARD_UNRESPONSIVE', 'Ines at Clinic: phone silent', { officer_id: 'ines' }),
     alert('2', 'GUARD_UNRESPONSIVE', 'Kofi at Pier: phone silent', { officer_id: 'kofi' }),
+    alert('6', 'GUARD_UNRESPONSIVE', 'Ann: silent since a call', { officer_id: 'ann', metadata: { hasCalled: true } }),
     alert('3', 'PROPERTY', 'Fence down'),
     alert('4', 'PROPERTY', 'Water in the transformer room'),
   )
@@ -254,20 +255,20 @@ it('names every silent phone at once, and turns from one severe incident to the 
     await press(screen.getByRole('button', { name: '+1 more' }))
     await follow(() => vi.advanceTimersByTime(1000))
   }
-  expectPopUps('Fence', 'Ines', 'Kofi')
+  expectPopUps('Fence', 'Ann', 'Ines', 'Kofi')
   await turn()
-  expectPopUps('Water', 'Ines', 'Kofi')
+  expectPopUps('Water', 'Ann', 'Ines', 'Kofi')
   await turn()
-  expectPopUps('Fence', 'Ines', 'Kofi')
+  expectPopUps('Fence', 'Ann', 'Ines', 'Kofi')
   await turn()
   await receive(alert('5', 'FIRE', 'Smoke'))
-  const [, closeInes] = screen.getAllByRole('button', { name: 'Close alert' })
+  const [, , closeInes] = screen.getAllByRole('button', { name: 'Close alert' })
   await press(closeInes)
   // The second press of a double one meets the card that has moved up.
-  await follow(() => fireEvent.click(screen.getAllByRole('button', { name: 'Close alert' })[1] as HTMLElement))
+  await follow(() => fireEvent.click(screen.getAllByRole('button', { name: 'Close alert' })[2] as HTMLElement))
   await follow(() => vi.advanceTimersByTime(1000))
-  expectPopUps('Smoke', 'Kofi')
-  expect(read().map((stored: { read: boolean }) => stored.read)).toEqual([false, true, false, false, false])
+  expectPopUps('Smoke', 'Ann', 'Kofi')
+  expect(read().map((stored: { read: boolean }) => stored.read)).toEqual([false, true, false, false, false, false])
 })
 
 it('closes no alert with a press that was meant for the form in which it has just come in', async () => {
