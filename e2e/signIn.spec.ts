@@ -77,6 +77,8 @@ test.describe('a reset link', () => {
     // Eight page loads.
     test.slow()
     const email = await createOfficer()
+    // The office writes to another address than that of the sign-in.
+    await rows(`profiles?email=eq.${email}`, 'PATCH', { email: `private.${email}` })
     const link = await askForPassword(page, email)
     await signIn(page, email)
     await expect(officerHome(page)).toBeVisible()

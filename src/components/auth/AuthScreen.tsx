@@ -51,7 +51,7 @@ function AuthViews() {
   if (invite.validation?.isUnknown) return <UncheckedInvitationCard onRetry={invite.validateAgain} />
   if (invite.validation?.valid === false) return <InvalidInvitationCard reason={invite.validation.error} />
   if (currentUser && invite.offer) return <InviteAcceptanceCard offer={invite.offer} error={auth.error} />
-  if (currentUser && auth.linkFailure) return <FailedLinkCard auth={auth} email={currentUser.email ?? ''} />
+  if (currentUser && auth.linkFailure) return <FailedLinkCard auth={auth} />
   if (currentUser) return <WayOn userId={currentUser.id} />
   if (invite.isValidating && !auth.isLoading) return <ValidatingCard />
   return <MainCard screen={screen} />
