@@ -9,6 +9,7 @@ it.each([
   ['FIRE', 30, 0, false],
   ['FIRE', 60, 60, true],
   ['GPS_OVERRIDE', 2, 8, false],
+  ['MISSED_SCAN', 3, 0, true],
   // No mail tells it.
   ['LOCATION_MISMATCH', 2, 0, true],
   ['LOCATION_MISMATCH', 30, 30, false],

@@ -24,6 +24,9 @@ const MAILED_TYPES: string[] = [
   ...Object.values(IncidentCategory),
 ]
 
+/** The phone tells again as late as this that no round is walked. */
+const MISSED_ROUNDS_MS = 4 * HOUR_MS
+
 /** A call for help has its card, and the dashboard tells of licences when it opens. */
 const TOLD_ELSEWHERE: string[] = [AdminAlertType.EMERGENCY, AdminAlertType.CREDENTIAL_EXPIRING]
 
@@ -46,8 +49,11 @@ export function listPopUps(alerts: AdminAlert[], now: number, openedAt: number) 
   const waiting = alerts.filter(({ type, read }) => !read && !TOLD_ELSEWHERE.includes(type))
   const isSilence = ({ type }: AdminAlert) => type === AdminAlertType.GUARD_UNRESPONSIVE
   const isReturn = ({ type }: AdminAlert) => type === AdminAlertType.GUARD_HEARD_AGAIN
-  const findFirst = (alert: AdminAlert) =>
-    isGrave(alert) ? openedAt - DAY_MS : now - (MAILED_TYPES.includes(alert.type) ? HOUR_MS : DAY_MS)
+  const findFirst = (alert: AdminAlert) => {
+    if (isGrave(alert)) return openedAt - DAY_MS
+    if (alert.type === AdminAlertType.MISSED_SCAN) return now - MISSED_ROUNDS_MS
+    return now - (MAILED_TYPES.includes(alert.type) ? HOUR_MS : DAY_MS)
+  }
   const recent = waiting.filter((alert) => !isSilence(alert) && readArrival(alert) > findFirst(alert))
   const routine = recent.filter((alert) => !isReturn(alert) && !isGrave(alert))
   return {

@@ -176,9 +176,9 @@ create trigger reopen_alert after update on public.log_entries
   execute function app.reopen_alert();
 
 -- What an office screen does not know yet: alerts and answers since a time. At first, without one, all open calls for
--- help, the last hour, of the last day severe incidents and what no mail tells, and of the last week the silent phones and
--- those heard again: whoever takes over the desk goes on where it was left. Answered ones, too: their cards may still stand
--- on a screen.
+-- help, the last hour, the rounds missed since these were last told, of the last day severe incidents and what no mail tells,
+-- and of the last week the silent phones and those heard again: whoever takes over the desk goes on where it was left. Answered
+-- ones, too: their cards may still stand on a screen.
 -- Calls stand first, missed checkpoints last, and of each officer the newest: no flood crowds anything out.
 create function public.read_alerts(p_since timestamptz default null) returns setof public.admin_alerts
 language sql stable set search_path = ''
@@ -190,6 +190,7 @@ as $$
       or a.answered_at > p_since
       or a.reopened_at > coalesce(p_since, now() - interval '1 hour')
       or (p_since is null and a.type = 'EMERGENCY' and a.answered_at is null)
+      or (p_since is null and a.type = 'MISSED_SCAN' and a."timestamp" > now() - interval '4 hours')
       or (p_since is null and a."timestamp" > now() - interval '1 day'
         and (a.type = 'LOCATION_MISMATCH' or a.metadata ? 'incidentId'))
       or (p_since is null and a."timestamp" > now() - interval '7 days'

@@ -153,7 +153,7 @@ begin
 
   insert into public.admin_alerts (id, type, details, officer_id, organization_id, occurred_at, metadata)
   select
-    md5(concat('GUARD_UNRESPONSIVE', s.id, extract(epoch from g.updated_at)))::uuid, 'GUARD_UNRESPONSIVE',
+    md5(concat('GUARD_UNRESPONSIVE', s.id, extract(epoch from g.updated_at), found_at))::uuid, 'GUARD_UNRESPONSIVE',
     concat(
       coalesce(p.name, 'An officer'), ' at ' || s.site_name,
       ': phone silent', case when has_called then ' since a call for help' end, '. Please check on the officer.'
@@ -174,7 +174,13 @@ begin
     select from public.admin_alerts a
     where a.officer_id = g.user_id and a.type = 'EMERGENCY' and a."timestamp" > g.updated_at - interval '10 minutes'
   )) last_sign (has_called)
+  -- Whoever was found safe with an empty phone is looked after anew some hours later.
+  cross join lateral (
+    select max(a.answered_at) from public.admin_alerts a
+    where a.officer_id = g.user_id and a.type = 'GUARD_UNRESPONSIVE' and a."timestamp" > g.updated_at
+  ) answer (found_at)
   where g.status in ('ON_PATROL', 'INCIDENT')
+    and (found_at < now() - interval '4 hours') is not false
     and greatest(g.updated_at, listening_since) < now() - make_interval(mins => case
       -- Whose last sign is a call for help has no phone in the pocket.
       when has_called then 16

@@ -125,8 +125,11 @@ test('whoever was told of a silent phone is told, too, that a colleague has foun
     [officer.id],
   )
   expect(news).toEqual([{ details: 'Ann Reed at Mill: safe. Dana said so.', payload: { to: [colleague.email] } }])
-  await hear(0)
+  await backend.sql('update admin_alerts set answered_at = $2 where id = $1', [silence.id, minutesAgo(250)])
+  expect(await findNews(), 'still silent hours later').toEqual(['GUARD_UNRESPONSIVE'])
   expect(await findNews()).toEqual([])
+  await hear(0)
+  expect(await findNews(), 'for the second one alone').toEqual(['GUARD_HEARD_AGAIN'])
 })
 
 test('an officer whose phone is charged for the next watch is heard where that one is', async () => {
