@@ -84,7 +84,7 @@ it('warns of an overdue checkpoint once at each level, and tells the administrat
   pass(100)
   await expectAlerts(3)
   pass(200)
-  await expectAlerts(5, 'again, for no round is walked')
+  await expectAlerts(4, 'again, for no round is walked')
 })
 
 it('reminds of a checkpoint on a device that only looks on, but accuses nobody', async () => {

@@ -119,11 +119,14 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
     else playCheckpointWarningCue()
   }
 
-  /** For each visit that is missed once in some hours, on whichever device and however often the app is started. */
+  /**
+   * Once for each visit that is missed, and then every few hours for all together, on whichever device and however often the
+   * app is started.
+   */
   async function tellAdministrators(checkpoint: Checkpoint, escalation: CheckpointEscalation) {
     const { id: officerId, organizationId, name } = user
     const turn = Math.floor(escalation.minutesOverdue / TELL_AGAIN_MINUTES)
-    const visit = `${checkpoint.id} ${checkpoint.lastScanned ?? 0} ${turn}`
+    const visit = turn === 0 ? `${checkpoint.id} ${checkpoint.lastScanned ?? 0}` : `still ${turn}`
     if (!organizationId || toldVisits.current.has(visit)) return
     toldVisits.current.add(visit)
     const type = AdminAlertType.MISSED_SCAN
