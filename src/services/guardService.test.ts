@@ -41,6 +41,11 @@ describe('startPatrol', () => {
     await setStatus(GuardStatus.INCIDENT)
     expect(await start()).toMatchObject({ success: true })
     expect(await readStatus()).toMatchObject({ status: 'ON_PATROL', site_id: siteId })
+    expect(await backend.sql('select status from shifts order by start_time'), 'those that were replaced').toEqual([
+      { status: 'COMPLETED' },
+      { status: 'COMPLETED' },
+      { status: 'ACTIVE' },
+    ])
   })
 
   it.each([

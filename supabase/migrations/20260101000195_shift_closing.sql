@@ -90,6 +90,19 @@ create trigger close_left_shift after update of status on public.guards
   for each row when (current_user = 'authenticated' and old.status <> 'OFF_DUTY' and new.status = 'OFF_DUTY')
   execute function app.close_left_shift();
 
+-- An administrator's start takes the place of a patrol that still runs, perhaps on another device.
+create function app.close_replaced_shift() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  perform public.close_shift(old.user_id, p_shift_id => old.shift_id);
+  return null;
+end
+$$;
+create trigger close_replaced_shift after update of shift_id on public.guards
+  for each row when (old.status <> 'OFF_DUTY' and new.status <> 'OFF_DUTY' and old.shift_id <> new.shift_id)
+  execute function app.close_replaced_shift();
+
 -- Ends every sign-in of these people.
 create function public.end_sessions(p_user_ids uuid[]) returns void
 language plpgsql security definer set search_path = ''
