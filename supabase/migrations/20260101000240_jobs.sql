@@ -156,7 +156,9 @@ begin
     md5(concat('GUARD_UNRESPONSIVE', s.id, extract(epoch from g.updated_at), found_at))::uuid, 'GUARD_UNRESPONSIVE',
     concat(
       coalesce(p.name, 'An officer'), ' at ' || s.site_name,
-      ': phone silent', case when has_called then ' since a call for help' end, '. Please check on the officer.'
+      ': phone silent', case when has_called then ' since a call for help' end,
+      ', its battery was at ' || case when g.battery_level <= 10 then g.battery_level::integer end || '%',
+      '. Please check on the officer.'
     ),
     g.user_id, g.organization_id, heard_at,
     jsonb_strip_nulls(jsonb_build_object(

@@ -102,11 +102,13 @@ test('a phone that dies with a call for help is missed after a quarter of an hou
     `insert into admin_alerts (organization_id, officer_id, type, details, "timestamp") values ($1, $2, 'EMERGENCY', 'Help', $3)`,
     [agency, officer.id, minutesAgo(20)],
   )
+  await backend.sql('update guards set battery_level = 2, updated_at = updated_at where user_id = $1', [officer.id])
   expect(await findNews()).toEqual(['GUARD_UNRESPONSIVE'])
   const told =
     "select details, metadata -> 'hasCalled' as called from admin_alerts where officer_id = $1 and type = 'GUARD_UNRESPONSIVE'"
   expect(await readRow(told, [officer.id])).toEqual({
-    details: 'Ann Reed at Mill: phone silent since a call for help. Please check on the officer.',
+    details:
+      'Ann Reed at Mill: phone silent since a call for help, its battery was at 2%. Please check on the officer.',
     called: true,
   })
 })

@@ -41,7 +41,7 @@ export function useNewPassword() {
       setStatus('done')
       toast.success(
         'Password Updated',
-        'Your password has been changed successfully. Your other devices are signed out: sign in again on the phone of a running watch.',
+        'Your password has been changed successfully. Your other devices are signed out. Sign in again on your phone: until then, it neither calls for help nor rings for others.',
       )
       // The provider hears only of an answer that arrives.
       if (wasStored) setTimeout(clearPasswordRecovery, READING_TIME_MS)

@@ -35,7 +35,9 @@ export async function tellSuspension(organizationId: string, isSuspended: boolea
           'Nobody of the agency can use the app, officers on patrol neither. Calls for help, silent phones and other alerts reach nobody, and no reports are mailed. Please reach your officers by other means.',
           'To have the suspension lifted, reply to this email.',
         ]
-      : ['The suspension has been lifted. Everybody has to sign in again, officers on patrol too.']
+      : [
+          'The suspension has been lifted. Everybody has to sign in again: officers on patrol, and you on the phone that rings for their calls for help.',
+        ]
     const replyTo = Deno.env.get('SUPPORT_MAILBOX')
     await sendMail(
       { to: to.slice(0, MAX_RECIPIENTS), subject: heading, replyTo, ...renderMail({ heading, paragraphs }) },
