@@ -29,7 +29,8 @@ export async function beginPatrol(page: Page, siteId: string, place: Staff['plac
 
 export async function openPatrolPage(page: Page): Promise<void> {
   page.once('dialog', (dialog) => void dialog.accept().catch(() => {}))
-  await openPart(page, 'patrol')
+  // A sheet that closes in this moment leads back in the history, which breaks the start off.
+  await openPart(page, 'patrol').catch(() => openPart(page, 'patrol'))
 }
 
 /** Signs in where necessary, and waits until the phone knows whether a patrol runs. */

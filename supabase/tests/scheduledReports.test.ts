@@ -734,6 +734,34 @@ describe('The delivery', () => {
     )
   })
 
+  it('says of an incident from a dead phone that an earlier mail has told the shift without it', async () => {
+    const guard = await findPerson('otherOfficer')
+    const shift = await readRow<{ id: string }>(
+      `insert into shifts (user_id, organization_id, site_id, status, start_time, end_time)
+       values ($1, $2, $3, 'COMPLETED', '2016-05-02T05:00Z', '2016-05-02T13:00Z') returning id`,
+      [guard.id, organizationId, HILLCREST],
+    )
+    await backend.sql(
+      `insert into shift_reports (guard_id, organization_id, shift_id, status, date, shift_start_time, shift_end_time, created_at)
+       select user_id, organization_id, id, 'COMPLETED', start_time, start_time, end_time, end_time from shifts where id = $1`,
+      [shift.id],
+    )
+    await backend.sql(
+      `insert into log_entries (user_id, shift_id, type, content, audience, "timestamp", created_at)
+       values ($1, $2, 'INCIDENT', 'Fire', 'both', '2016-05-02T09:00Z', '2016-05-02T21:00Z')`,
+      [guard.id, shift.id],
+    )
+    const id = await addSchedule({ frequency: 'daily', guard_ids: [guard.id] })
+    const tell = async (due: string) => {
+      await deliverScheduledReport(await readSchedule(id), null, Date.parse(due))
+      return (await readMails())[0]?.text
+    }
+    expect(await tell('2016-05-02T15:00Z')).toContain('No incidents')
+    const text = await tell('2016-05-03T15:00Z')
+    expect(text).toContain('1 incident was reported. This includes 1 of earlier shifts')
+    expect(text).toContain('Came in after an earlier report')
+  })
+
   it('tells an agency nothing of the others', async () => {
     const agency = await readRow("insert into organizations (name) values ('New Agency') returning id")
     for (const type of ['shift_summary', 'payroll_report']) {

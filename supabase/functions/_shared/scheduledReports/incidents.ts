@@ -5,6 +5,8 @@ import { capitalize, count, createClock, listTimeZones } from './words.ts'
 
 const SEVERITIES = ['CRITICAL', 'HIGH', 'MEDIUM', 'LOW']
 const MAX_NAMED_SITES = 5
+/** Without it, an earlier mail that calls the night quiet would seem to be right. */
+const LATE = 'Came in after an earlier report had told this shift without it.'
 
 export async function composeIncidents({ source }: ReportContext): Promise<ReportContent> {
   const [incidents, openShifts, shifts, sites] = await Promise.all([
@@ -61,7 +63,11 @@ export function listIncidents(incidents: Incident[], timeZones: string[]): FactT
       .map((incident) => ({
         name: `${capitalize(incident.category)} at ${incident.site}`,
         note: `${clock.moment(incident.time, incident.timeZone)}, ${incident.officer}${incident.isReviewed ? ', reviewed' : ''}`,
-        text: [incident.description, incident.actionTaken && `Action taken: ${incident.actionTaken}`]
+        text: [
+          incident.description,
+          incident.actionTaken && `Action taken: ${incident.actionTaken}`,
+          incident.isLate && LATE,
+        ]
           .filter(Boolean)
           .join('\n'),
         values: [capitalize(incident.severity)],
@@ -76,10 +82,15 @@ export function describeIncidents(incidents: Incident[], openShifts: OpenShift[]
   const told =
     incidents.length === 0
       ? `No incidents were reported${openShifts.length > 0 ? ' in finished shifts' : ''}.`
-      : `${count(incidents.length, 'incident')} ${verb} reported${describeSevere(incidents)}.`
+      : `${count(incidents.length, 'incident')} ${verb} reported${describeSevere(incidents)}.${describeLate(incidents)}`
   const open = describeOpenShifts(openShifts, describeSoFar)
   const hasMore = openShifts.some((shift) => shift.incidents.length > 0)
   return (hasMore ? [open, told] : [told, open]).filter(Boolean).join(' ')
+}
+
+function describeLate(incidents: Incident[]): string {
+  const late = incidents.filter(({ isLate }) => isLate).length
+  return late > 0 ? ` This includes ${late} of earlier shifts that the last report could not tell yet.` : ''
 }
 
 function describeSevere(incidents: Pick<Incident, 'severity'>[]): string {

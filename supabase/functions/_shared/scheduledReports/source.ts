@@ -67,6 +67,8 @@ export interface Incident {
   description: string
   actionTaken: string
   isReviewed: boolean
+  /** An earlier mail has told its shift without it. */
+  isLate?: boolean
 }
 
 export interface OpenShift {
@@ -241,7 +243,7 @@ export function createReportSource(
       if (!told || !report || report.first_date > told.day || Date.parse(report.created_at) >= Date.parse(told.at))
         return []
       return isTold(report.guard_id, report.site_id, row.shifts)
-        ? [toIncident(row, report.guard_id, nameSite(report, row.shifts), usualZone)]
+        ? [{ ...toIncident(row, report.guard_id, nameSite(report, row.shifts), usualZone), isLate: true }]
         : []
     })
   }
