@@ -117,7 +117,11 @@ test('a client who moves to another building goes on getting reports', async ({ 
 
   await page.addLocatorHandler(button(page, 'Add Site'), (add) => add.click())
   await page.locator('#nav-sites').click()
-  await addSite(page, 'Hangar 7', 'Kestrel Air', [])
+  await button(page, 'Add New Site').waitFor()
+  await page.waitForLoadState('networkidle')
+  // By a colleague, since the page was opened.
+  await rows(`clients?organization_id=eq.${organization_id}&name=eq.Kestrel Air`, 'PATCH', { name: 'Kestrel Airways' })
+  await addSite(page, 'Hangar 7', 'Kestrel Airways', [])
   const expectSites = (heading: string, site_ids: unknown[]) =>
     expect(async () => {
       await expect(page.getByRole('heading', { name: heading })).toBeVisible()

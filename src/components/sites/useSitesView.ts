@@ -6,6 +6,7 @@ import { useData } from '../../providers/DataProvider'
 import { useToast } from '../../providers/ToastProvider'
 import { createPerUser } from '../../services/backend/perUser'
 import { isBackendConfigured } from '../../services/backendClient'
+import { invalidateClientsCache } from '../../services/clientService'
 import { addSiteToScheduledReport, fetchScheduledReports } from '../../services/scheduledReportService'
 import { deleteSite } from '../../services/sites/siteEditing'
 import type { Client } from '../../types/client'
@@ -131,8 +132,9 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
     selectedClient,
     dialog: dialog ?? offers[0],
     openDialog(next: SitesDialog) {
-      // The form of a site offers the clients: a list that the line has cost must not stay away until somebody reloads it.
-      if (clients.load.status === 'failed') void clients.load.reload()
+      // The form of a site offers the clients, and a colleague may have changed them since this page was opened.
+      if (next.kind === 'site-form') invalidateClientsCache(user.organizationId)
+      if (next.kind === 'site-form' || clients.load.status === 'failed') void clients.load.reload()
       setDialog(next)
     },
     closeDialog: () => (dialog ? setDialog(null) : changeOffers((waiting) => waiting.slice(1))),
