@@ -48,6 +48,7 @@ it('tells a whole busy month, without chats and internal notes', async () => {
   )
   const april = await generateSiteReportSummary(siteId, new Date(2026, 3, 1), new Date(2026, 3, 30))
   expect(april?.coverageAnalysis.coverageGaps, 'over the first day').toHaveLength(1)
+  expect((await report(siteId))?.coverageAnalysis.coverageGaps, 'over the last days').toHaveLength(1)
 
   interceptRequests(({ url }) =>
     url.pathname.endsWith('log_entries') ? Response.json({}, { status: 400 }) : undefined,

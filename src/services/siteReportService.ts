@@ -16,8 +16,8 @@ import { toZonedDateKey } from './timeLogService'
 const logger = createLogger('ReportService')
 
 const EVENTS_PER_READ = 2000
-/** Whoever guarded the site last before the range ends the gap over its first days. */
-const LOOK_BACK_MS = 7 * DAY_MS
+/** A gap over the first or last days of the range lies between two shifts, of which one is outside. */
+const SURROUNDINGS_MS = 7 * DAY_MS
 /** The client reads it, too: figures that lack something must not look whole. */
 const ENTRIES_MISSING =
   'What the officers recorded could not be read. Incidents, photos and scans may be missing: create this report again.'
@@ -57,16 +57,19 @@ export async function generateSiteReportSummary(
   clientName?: string,
 ): Promise<SiteReportSummary | null> {
   const days = [toDateKey(startDate), toDateKey(endDate)] as const
-  const lookedFrom = new Date(startDate.getTime() - LOOK_BACK_MS)
+  const lookedFrom = new Date(startDate.getTime() - SURROUNDINGS_MS)
+  const lookedUntil = new Date(endDate.getTime() + SURROUNDINGS_MS)
   const [stored, openShifts] = await Promise.all([
-    fetchSiteReports(siteId, lookedFrom, endDate, organizationId),
+    fetchSiteReports(siteId, lookedFrom, lookedUntil, organizationId),
     fetchOpenShifts(siteId, [toDateKey(lookedFrom), days[1]]).catch(() => null),
   ])
   const found = stored.filter(
     ({ shiftStartTime, shiftEndTime, status }) =>
       !isMistakenShift(shiftStartTime, shiftEndTime) || status === 'INCIDENT_REVIEW',
   )
-  const isInRange = ({ date }: ShiftReport) => toLocalDateKey(date) >= days[0]
+  const isBefore = ({ date }: ShiftReport) => toLocalDateKey(date) < days[0]
+  const isAfter = ({ date }: ShiftReport) => toLocalDateKey(date) > days[1]
+  const isInRange = (report: ShiftReport) => !isBefore(report) && !isAfter(report)
   const newest = found.findLast(
     (report) => isInRange(report) && (clientName === undefined || report.clientName === clientName),
   )
@@ -82,11 +85,12 @@ export async function generateSiteReportSummary(
     logger.warn('Failed to fetch site field events, continuing without them:', error)
     return null
   })
-  const earlier = [...own.filter((report) => !isInRange(report)), ...ownOpen.filter((shift) => !open.includes(shift))]
+  const earlier = [...own.filter(isBefore), ...ownOpen.filter((shift) => !open.includes(shift))]
   const summary = buildSiteReport({ siteId, startDate, endDate }, reports, events ?? [], {
     others,
     openShifts: open,
     earlier,
+    later: own.filter(isAfter),
   })
   // Whoever asks for one day asks for what has happened on it.
   const hasNight = earlier.some(({ shiftEndTime = 0 }) => shiftEndTime > startDate.getTime())

@@ -41,11 +41,13 @@ export interface OpenShift {
 
 /** What has no place in the report, and may have guarded the site. */
 interface Surroundings {
-  /** For other clients, also from before the range. */
+  /** For other clients, also from before and after the range. */
   others?: ShiftReport[]
   openShifts?: OpenShift[]
   /** From before the range. */
   earlier?: (ShiftReport | OpenShift)[]
+  /** From after the range. */
+  later?: ShiftReport[]
 }
 
 interface Coverage {
@@ -61,7 +63,7 @@ export function buildSiteReport(
   { siteId, startDate, endDate }: SiteReportRange,
   storedReports: ShiftReport[],
   storedEvents: SiteFieldEvent[],
-  { others = [], openShifts = [], earlier = [] }: Surroundings = {},
+  { others = [], openShifts = [], earlier = [], later = [] }: Surroundings = {},
 ): SiteReportSummary {
   // Whoever has got another name is one person all the same.
   const names = new Map([...storedEvents, ...storedReports].map(({ guardId, guardName }) => [guardId, guardName]))
@@ -74,7 +76,9 @@ export function buildSiteReport(
   const newest = reports.at(-1)
   const fieldEventsByType = groupFieldEventsByType(fieldEvents)
   const overlappingShifts = detectOverlappingShifts(reports)
-  const coverageGaps = findGaps([...reports, ...openShifts], earlier, others)
+  const coverageGaps = findGaps([...reports, ...openShifts], [...earlier, ...later], others).filter(
+    ({ gapStart }) => toLocalDateKey(gapStart) <= toDateKey(endDate),
+  )
   const findCoverage = shareCoverage([...reports, ...openShifts], coverageGaps, overlappingShifts)
   const officerFieldEventSummaries = summarizeOfficerFieldEvents(
     fieldEvents,
@@ -88,7 +92,9 @@ export function buildSiteReport(
     otherClients: [
       ...new Set(
         others
-          .filter(({ date }) => toLocalDateKey(date) >= toDateKey(startDate))
+          .filter(
+            ({ date }) => toLocalDateKey(date) >= toDateKey(startDate) && toLocalDateKey(date) <= toDateKey(endDate),
+          )
           .flatMap(({ clientName }) => clientName ?? []),
       ),
     ],
@@ -252,13 +258,16 @@ function shareCoverage(shifts: (ShiftReport | OpenShift)[], gaps: CoverageGap[],
 /** The time in which the site was another client's is no gap, and neither is a shift that may still go on. */
 function findGaps(
   shifts: (ShiftReport | OpenShift)[],
-  earlier: (ShiftReport | OpenShift)[],
+  surrounding: (ShiftReport | OpenShift)[],
   others: ShiftReport[],
 ): CoverageGap[] {
   const told = new Set(shifts.map(({ id }) => id))
-  const own = new Set([...told, ...earlier.map(({ id }) => id)])
-  return detectCoverageGaps([...earlier, ...others, ...shifts]).filter(
-    ({ precedingReportId, followingReportId }) => own.has(precedingReportId) && told.has(followingReportId),
+  const own = new Set([...told, ...surrounding.map(({ id }) => id)])
+  return detectCoverageGaps([...surrounding, ...others, ...shifts]).filter(
+    ({ precedingReportId, followingReportId }) =>
+      own.has(precedingReportId) &&
+      own.has(followingReportId) &&
+      (told.has(precedingReportId) || told.has(followingReportId)),
   )
 }
 
