@@ -123,11 +123,12 @@ test.describe('in an office three hours ahead', () => {
     const night = { start_time: '2026-12-01T21:30-08:00', end_time: '2026-12-02T05:30-08:00' }
     const work = { user_id: officer, organization_id: organizationId, ...night }
     await rows('shifts', 'POST', { ...work, site_id: siteId, status: 'COMPLETED' })
-    await rows('time_logs', 'POST', { ...work, date: '2026-12-01' })
+    await rows('time_logs', 'POST', { ...work, date: '2026-12-01', metadata: { endStated: true } })
 
     await openPersonnel(page, email)
     await button(page, 'Ruben Castillo').click()
     await expect(page.getByText('9:30 PM - 5:30 AM PST')).toBeVisible()
+    await expect(page.getByText('End stated by the officer')).toBeVisible()
     const download = page.waitForEvent('download')
     await button(page, 'Export').click()
     const file = readFileSync(await (await download).path(), 'utf8')
@@ -157,6 +158,7 @@ test.describe('in an office three hours ahead', () => {
     expect(stored).toEqual([{ status: 'APPROVED', end_time: expect.stringMatching(/^2026-12-02T13:30:00/) }])
     await adjustEnd('2026-12-02T04:30')
     await expect(page.getByText('9:30 PM - 4:30 AM PST')).toBeVisible()
+    await expect(page.getByText('End stated by the officer')).toBeHidden()
   })
 })
 

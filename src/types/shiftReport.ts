@@ -101,6 +101,8 @@ export interface SaveShiftReportParams {
   startFallbackEvidence?: boolean
   shiftStartTime?: number
   shiftEndTime?: number
+  /** The officer entered the end. */
+  isEndStated?: boolean
   endLocationVerified?: boolean
   distanceFromSiteAtEnd?: number
   endLocation?: { lat: number; lng: number }

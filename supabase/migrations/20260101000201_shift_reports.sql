@@ -23,6 +23,8 @@ create table public.shift_reports (
   vc_breakdown jsonb,
   shift_start_time timestamptz,
   shift_end_time timestamptz,
+  -- The officer entered the end, as of a watch that nobody signed out of.
+  is_end_stated boolean,
   end_location_verified boolean,
   distance_from_site_at_end double precision,
   end_location_lat double precision,

@@ -139,7 +139,7 @@ begin
   perform from public.shifts s where s.id = shift for share;
   insert into public.time_logs as t (shift_id, user_id, organization_id, date, start_time, end_time, metadata)
   select s.id, r.guard_id, r.organization_id, r.date, r.shift_start_time, r.shift_end_time,
-    jsonb_strip_nulls(jsonb_build_object('siteName', r.site_name))
+    jsonb_strip_nulls(jsonb_build_object('siteName', r.site_name, 'endStated', r.is_end_stated))
   from public.shift_reports r
   join public.shifts s on s.id = r.shift_id and s.status = 'COMPLETED'
   where r.shift_id = shift
@@ -147,7 +147,9 @@ begin
     and r.is_plain is not true
     and r.shift_end_time between r.shift_start_time + interval '1 minute' and now()
   on conflict (shift_id) do update
-  set end_time = excluded.end_time, date = excluded.date, status = 'PENDING', metadata = t.metadata - 'autoEnded'
+  set end_time = excluded.end_time, date = excluded.date, status = 'PENDING',
+    -- A report that is sent again takes no mark away.
+    metadata = excluded.metadata || coalesce(t.metadata - 'autoEnded', '{}')
   where case t.status
     when 'PENDING' then t.end_time < excluded.end_time + interval '1 minute' or t.created_at <> now()
     when 'APPROVED' then t.end_time not between excluded.end_time - interval '1 minute' and excluded.end_time + interval '1 minute'

@@ -35,6 +35,7 @@ const steps = {
         date,
         shift_start_time: worked.start_time,
         shift_end_time: worked.end_time,
+        is_end_stated: true,
       })
       .throwOnError(),
   correction: () =>
@@ -78,13 +79,12 @@ test.each([...orders, ...ordersOf(['close', 'hours', 'report'])].map((order) => 
     for (const step of order) await steps[step]()
 
     const hours = await backend.sql(
-      `select date::text, t.start_time, t.end_time, e.timestamp as event,
-         coalesce(t.metadata ? 'autoEnded', false) as is_automatic from time_logs t
+      `select date::text, t.start_time, t.end_time, e.timestamp as event, t.metadata from time_logs t
        join shift_events e on e.shift_id = t.shift_id and e.event_type = 'SHIFT_END' where user_id = $1`,
       [officer],
     )
     const times = order.includes('correction') ? corrected : worked
-    expect(hours).toEqual([{ date, ...times, event: times.end_time, is_automatic: false }])
+    expect(hours).toEqual([{ date, ...times, event: times.end_time, metadata: { endStated: true } }])
   },
 )
 
@@ -107,6 +107,20 @@ test('a report that waited on a phone ends its shift when the officer left, and 
     { status: 'ON_PATROL' },
   ])
   expect(await backend.sql('select end_time from time_logs where shift_id = $1', [left])).toHaveLength(1)
+})
+
+test('hours whose end the officer has stated stay marked, whatever the officer sends afterwards', async () => {
+  const [start, end] = [20, 10].map((minutes) => new Date(Date.now() - minutes * 60_000))
+  const shift_id = await addShift(await findPerson('officer'), start?.getTime())
+  const times = { shift_start_time: start, shift_end_time: end }
+  const report = { guard_id: officer, shift_id, status: 'COMPLETED', date, ...times, is_end_stated: true }
+  await phone.from('shift_reports').insert(report).throwOnError()
+  const denial = { shift_end_time: end, is_end_stated: false }
+  const { data } = await phone.from('shift_reports').update(denial).match({ shift_id }).select('is_end_stated')
+  expect(data, 'the report is still open').toEqual([{ is_end_stated: false }])
+  expect(await backend.sql('select metadata from time_logs where shift_id = $1', [shift_id])).toEqual([
+    { metadata: { endStated: true } },
+  ])
 })
 
 test('the report of a shift that nobody recorded is taken, though its site has been deleted', async () => {

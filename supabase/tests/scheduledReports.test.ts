@@ -529,7 +529,9 @@ describe('The delivery', () => {
       backend.sql('update time_logs set status = $2, end_time = $3 where id = $1', [log?.id, status, toHours(hours)])
     await change('APPROVED', 1)
     await change('PENDING', 8.034)
+    await backend.sql(`update time_logs set metadata = '{"endStated": true}' where id = $1`, [log?.id])
     expect(await tell()).toMatchObject({ shifts: 0, hours: 7.03, pending_hours: 7.03 })
+    expect((await readMails())[0]?.text).toContain('End stated by the officer.')
     expect((await readMails())[0]?.text).toMatch(
       /Approved since the last report: 1 hour\..*Changed; an earlier report told 1 hour\./s,
     )

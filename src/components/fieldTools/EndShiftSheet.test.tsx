@@ -67,7 +67,8 @@ function draw(more: SheetState) {
 const confirm = () => fireEvent.click(screen.getByRole('button', { name: 'Confirm End of Watch' }))
 const readReport = () =>
   readRow<Record<string, unknown>>(
-    'select summary, handoff_notes, end_location_verified, status, shift_end_time from shift_reports where guard_id = $1 and shift_start_time = $2',
+    `select r.*, t.metadata -> 'endStated' as is_marked from shift_reports r left join time_logs t using (shift_id)
+     where guard_id = $1 and shift_start_time = $2`,
     [officer.id, new Date(startTime).toISOString()],
   )
 /** What the app would send at its next start. */
@@ -119,6 +120,7 @@ it('tells of an incident that the phone learns of only after "Confirm"', async (
   expect(Math.abs(at - tappedAt)).toBeLessThan(250)
   expect(await readReport()).toMatchObject({
     status: 'INCIDENT_REVIEW',
+    is_marked: null,
     summary: expect.stringContaining('Copper stolen'),
   })
 })
@@ -135,7 +137,7 @@ it('asks when a forgotten watch ended, and proposes its last sign', async () => 
   const alerts = await readAlerts()
   confirm()
   await waitFor(() => expect(endShift).toHaveBeenCalledWith({ at: stated, isReportWaiting: false }))
-  expect(await readReport()).toMatchObject({ shift_end_time: new Date(stated).toISOString() })
+  expect(await readReport()).toMatchObject({ shift_end_time: new Date(stated).toISOString(), is_marked: true })
   expect(await readAlerts(), 'the officer is at home by now').toEqual(alerts)
 })
 
@@ -157,7 +159,7 @@ it('lets whoever ends the watch at home say when it ended', async () => {
   fireEvent.change(screen.getByLabelText('End of watch'), { target: { value: toDateTimeLocalValue(stated) } })
   confirm()
   await waitFor(() => expect(endShift).toHaveBeenCalledWith({ at: stated, isReportWaiting: false }))
-  expect(await readReport()).toMatchObject({ shift_end_time: new Date(stated).toISOString() })
+  expect(await readReport()).toMatchObject({ shift_end_time: new Date(stated).toISOString(), is_marked: true })
 })
 
 it('leaves the shift open when its report can be kept nowhere', async () => {

@@ -81,6 +81,7 @@ function buildBaseColumns(id: string, params: SaveShiftReportParams, figures: Sh
     date: toLocalDateKey(figures.startTime),
     shift_start_time: new Date(figures.startTime).toISOString(),
     shift_end_time: new Date(figures.endTime).toISOString(),
+    ...(params.isEndStated && { is_end_stated: true }),
     end_location_verified: params.endLocationVerified ?? null,
     distance_from_site_at_end: params.distanceFromSiteAtEnd ?? null,
     end_location_lat: params.endLocation?.lat ?? null,

@@ -118,6 +118,7 @@ export function useEndShift(given: OpenEndShiftSheetProps) {
   const describeShift = (at: number, summary: string): SaveShiftReportParams => ({
     ...buildReportRecord(shift, figures, handoff),
     shiftEndTime: at,
+    isEndStated: statedEnd.time !== null,
     organizationId: guard.organizationId ?? organizationId,
     summary,
     locationPings: pings,

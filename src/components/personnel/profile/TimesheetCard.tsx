@@ -1,6 +1,7 @@
 import { Check, Pencil } from 'lucide-react'
 import { type TimeLog, TimeLogStatus } from '../../../types/user'
 import { formatClockName, formatReportTime } from '../../../utils/reports/reportDateTime'
+import { describeUnrecordedEnd } from '../../../utils/reports/unrecordedEnd'
 import { Badge } from '../../ui/Badge'
 import { Button, IconButton } from '../../ui/Button'
 import { Card } from '../../ui/Card'
@@ -58,6 +59,7 @@ function TimesheetRow({ log, onApprove, onAdjust }: TimesheetRowProps) {
   const [startClock, endClock] = [log.startTime, log.endTime || log.startTime].map((time) =>
     formatClockName(time, log.timeZone),
   )
+  const unrecordedEnd = describeUnrecordedEnd(log)
   return (
     <li className="flex min-h-16 items-center gap-4 px-4 py-2 text-sm sm:min-h-11 sm:px-5 sm:py-1">
       <p className="w-10 shrink-0 text-center leading-tight sm:flex sm:w-14 sm:items-baseline sm:justify-end sm:gap-1.5">
@@ -72,9 +74,7 @@ function TimesheetRow({ log, onApprove, onAdjust }: TimesheetRowProps) {
         <Badge size="sm" variant={STATUS_VARIANTS[log.status]} className="font-sans">
           {log.status}
         </Badge>
-        {log.metadata?.autoEnded === true && log.status !== TimeLogStatus.ADJUSTED && (
-          <span className="font-sans text-warning">Ended by itself when the phone was last heard</span>
-        )}
+        {unrecordedEnd && <span className="font-sans text-warning">{unrecordedEnd}</span>}
         {log.approvedMs && log.status === TimeLogStatus.PENDING && (
           <span className="font-sans text-muted-foreground">
             {formatDuration({ ...log, endTime: log.startTime + log.approvedMs })} already approved

@@ -81,7 +81,7 @@ export async function composePayroll({ source, period }: ReportContext): Promise
           text:
             [
               time.toldHours !== null && `Changed; an earlier report told ${writeHours(time.toldHours)}.`,
-              time.isAutoEnded && 'Ended by itself when the phone was last heard.',
+              time.unrecordedEnd && `${time.unrecordedEnd}.`,
               time.pendingHours > 0 &&
                 time.pendingHours < round(time.hours) &&
                 `Waiting for approval: ${writeHours(time.pendingHours)}.`,

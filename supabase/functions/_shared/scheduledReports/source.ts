@@ -6,6 +6,7 @@ import { groupBy } from '../../../../src/utils/groupBy.ts'
 import { isMistakenShift } from '../../../../src/utils/reports/mistakenShift.ts'
 import { isSameMinute } from '../../../../src/utils/reports/reportDateTime.ts'
 import { describeCorrection, UNFINISHED } from '../../../../src/utils/reports/reportState.ts'
+import { describeUnrecordedEnd } from '../../../../src/utils/reports/unrecordedEnd.ts'
 import { Refusal } from '../answers.ts'
 import { unwrap } from '../clients.ts'
 import { chooseTimeZone } from '../reportClock.ts'
@@ -93,8 +94,8 @@ export interface WorkedTime {
   /** Of hours that still waited for approval in an earlier report. */
   approvedHours: number
   status: string
-  /** Nobody has ended the watch: more may have been worked. */
-  isAutoEnded: boolean
+  /** Of an end that nobody recorded, where it comes from. */
+  unrecordedEnd: string | null
 }
 
 /**
@@ -448,7 +449,7 @@ interface WorkedRow extends ChangedRow {
   created_at: string
   status: string
   approved_hours: number
-  metadata: { autoEnded?: boolean } | null
+  metadata: Record<string, unknown> | null
   shifts: {
     officer_name: string | null
     original_site_id: string | null
@@ -548,6 +549,6 @@ function toWorkedTime(row: WorkedRow, name: string | null | undefined, usualZone
     hours: countHours(row),
     timeZone: chooseTimeZone(row.shifts?.timezone, usualZone),
     status: row.status,
-    isAutoEnded: row.metadata?.autoEnded === true && row.status !== 'ADJUSTED',
+    unrecordedEnd: describeUnrecordedEnd(row),
   }
 }
