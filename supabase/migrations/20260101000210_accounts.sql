@@ -54,11 +54,15 @@ create trigger void_early_password before update on auth.users
   )
   execute function app.void_early_password();
 
--- Whether active people would be left in an agency that nobody can run, and whose alarms nobody hears.
+-- Whether an agency would be left that nobody can run: with active people, whose alarms nobody hears, or with sites, which would
+-- be lost to its owner. One without either was founded by mistake.
 create function app.is_only_admin(person uuid) returns boolean
 language sql stable security definer set search_path = ''
 as $$
-  select coalesce(bool_and(colleague.role = 'GUARD'), false)
+  select coalesce(bool_and(colleague.role = 'GUARD'), exists (
+    select from public.profiles own join public.sites s on s.organization_id = own.organization_id
+    where own.id = person and own.role = 'ADMIN'
+  ))
   from public.profiles own
   join public.profiles colleague
     on colleague.organization_id = own.organization_id and colleague.id <> own.id and colleague.is_active

@@ -58,8 +58,11 @@ test('the old agency has no more say over the sign-in, and a phone that knows on
   expect(data).toEqual({ organization_id: target })
 })
 
-test('an agency keeps an administrator as long as it has people', async () => {
+test('an agency keeps an administrator as long as it has sites or people', async () => {
   const { agency, accept } = person
+  await backend.sql("insert into sites (organization_id, name) values ($1, 'Mill')", [agency])
+  expect((await accept()).error?.message).toMatch(/^You are the only administrator/)
+  await backend.sql('delete from sites where organization_id = $1', [agency])
   const officer = await openAgency()
   const join = (role: string) =>
     backend.sql('update profiles set organization_id = $1, role = $2 where id = $3', [agency, role, officer.id])

@@ -80,12 +80,14 @@ export function LoginForm({ screen }: { screen: AuthScreenState }) {
       <Button type="submit" variant="primary" size="lg" className="w-full">
         Sign In
       </Button>
-      <p className="text-center text-sm text-muted-foreground">
-        {isInvited ? 'Need to create your invite account? ' : 'New Agency? '}
-        <TextButton onClick={() => screen.switchView('SIGNUP')}>
-          {isInvited ? 'Continue Setup' : 'Create Account'}
-        </TextButton>
-      </p>
+      {!(isInvited && signUpOutcome === 'created') && (
+        <p className="text-center text-sm text-muted-foreground">
+          {isInvited ? 'Need to create your invite account? ' : 'New Agency? '}
+          <TextButton onClick={() => screen.switchView('SIGNUP')}>
+            {isInvited ? 'Continue Setup' : 'Create Account'}
+          </TextButton>
+        </p>
+      )}
     </form>
   )
 }
