@@ -154,16 +154,21 @@ begin
   insert into public.admin_alerts (id, type, details, officer_id, organization_id, occurred_at, metadata)
   select
     md5(concat('GUARD_UNRESPONSIVE', s.id, extract(epoch from g.updated_at), found_at))::uuid, 'GUARD_UNRESPONSIVE',
-    concat(
-      coalesce(p.name, 'An officer'), ' at ' || s.site_name,
-      ': phone silent', case when has_called then ' since a call for help' end,
-      ', its battery was at ' || case when g.battery_level <= 10 then g.battery_level::integer end || '%',
-      '. Please check on the officer.'
-    ),
+    concat(coalesce(p.name, 'An officer'), ' at ' || s.site_name, case
+      when found_at is null then concat(
+        ': phone silent', case when has_called then ' since a call for help' end,
+        ', its battery was at ' || case when g.battery_level <= 10 then g.battery_level::integer end || '%',
+        '. Please check on the officer.'
+      )
+      else concat(
+        ': phone still silent. ', coalesce(finder, 'A colleague'), ' found the officer safe',
+        ' at ' || to_char(app.shift_clock(s.id, found_at), 'FMHH12:MI AM'), '. Please check again.'
+      )
+    end),
     g.user_id, g.organization_id, heard_at,
     jsonb_strip_nulls(jsonb_build_object(
       'siteId', s.site_id, 'siteName', s.site_name, 'actionUrl', '/dashboard/personnel/' || g.user_id,
-      'hasCalled', nullif(has_called, false), 'occurredAt', to_char(heard.clock, 'Mon FMDD, YYYY, FMHH12:MI AM')
+      'hasCalled', nullif(has_called and found_at is null, false), 'occurredAt', to_char(heard.clock, 'Mon FMDD, YYYY, FMHH12:MI AM')
     ))
   from public.guards g
   join public.profiles p on p.id = g.user_id
@@ -177,10 +182,12 @@ begin
     where a.officer_id = g.user_id and a.type = 'EMERGENCY' and a."timestamp" > g.updated_at - interval '10 minutes'
   )) last_sign (has_called)
   -- Whoever was found safe with an empty phone is looked after anew some hours later.
-  cross join lateral (
-    select max(a.answered_at) from public.admin_alerts a
+  left join lateral (
+    select a.answered_at, a.answered_by_name from public.admin_alerts a
     where a.officer_id = g.user_id and a.type = 'GUARD_UNRESPONSIVE' and a."timestamp" > g.updated_at
-  ) answer (found_at)
+      and a.answered_at is not null
+    order by a.answered_at desc limit 1
+  ) answer (found_at, finder) on true
   where g.status in ('ON_PATROL', 'INCIDENT')
     and (found_at < now() - interval '4 hours') is not false
     and greatest(g.updated_at, listening_since) < now() - make_interval(mins => case
