@@ -41,11 +41,9 @@ describe('startPatrol', () => {
     await setStatus(GuardStatus.INCIDENT)
     expect(await start()).toMatchObject({ success: true })
     expect(await readStatus()).toMatchObject({ status: 'ON_PATROL', site_id: siteId })
-    expect(await backend.sql('select status from shifts order by start_time'), 'those that were replaced').toEqual([
-      { status: 'COMPLETED' },
-      { status: 'COMPLETED' },
-      { status: 'ACTIVE' },
-    ])
+    const shifts = await backend.sql('select status, is_auto_ended from shifts order by start_time')
+    const replaced = { status: 'COMPLETED', is_auto_ended: true }
+    expect(shifts).toMatchObject([replaced, replaced, { status: 'ACTIVE' }])
   })
 
   it.each([

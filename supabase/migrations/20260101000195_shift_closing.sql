@@ -90,12 +90,12 @@ create trigger close_left_shift after update of status on public.guards
   for each row when (current_user = 'authenticated' and old.status <> 'OFF_DUTY' and new.status = 'OFF_DUTY')
   execute function app.close_left_shift();
 
--- An administrator's start takes the place of a patrol that still runs, perhaps on another device.
+-- An administrator's start takes the place of a patrol that still runs, perhaps forgotten on another device.
 create function app.close_replaced_shift() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
-  perform public.close_shift(old.user_id, p_shift_id => old.shift_id);
+  perform public.close_shift(old.user_id, app.last_heard(old), p_auto => true, p_shift_id => old.shift_id);
   return null;
 end
 $$;
