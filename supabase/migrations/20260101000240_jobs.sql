@@ -179,7 +179,7 @@ begin
   cross join lateral app.shift_clock(s.id, heard_at) heard (clock)
   cross join lateral (select exists (
     select from public.admin_alerts a
-    where a.officer_id = g.user_id and a.type = 'EMERGENCY' and a."timestamp" > g.updated_at - interval '10 minutes'
+    where a.officer_id = g.user_id and a.type = 'EMERGENCY' and a."timestamp" > g.updated_at - interval '30 minutes'
   )) last_sign (has_called)
   -- Whoever was found safe with an empty phone is looked after anew some hours later.
   left join lateral (
@@ -191,7 +191,7 @@ begin
   where g.status in ('ON_PATROL', 'INCIDENT')
     and (found_at < now() - interval '4 hours') is not false
     and greatest(g.updated_at, listening_since) < now() - make_interval(mins => case
-      -- Whose last sign is a call for help has no phone in the pocket.
+      -- Who has just called for help has no phone in the pocket.
       when has_called then 16
       else greatest(30, 15 + least(240, (
         select min((c ->> 'required_cadence_min')::integer) from jsonb_array_elements(s.checkpoints) c
