@@ -20,7 +20,9 @@ export function usePatrolTour(user: User, shiftId: string, onUpdateUser: UpdateU
       localStorage.setItem(key, 'true')
       return
     }
-    const timer = setInterval(() => {
+    const timer = setInterval(async () => {
+      // On a slow line it comes seconds later.
+      await import('./PatrolTour').catch(() => {})
       // Whoever has begun to report something is in a hurry.
       if (document.querySelector('[role="dialog"]')) return
       clearInterval(timer)
