@@ -2,8 +2,8 @@
 -- them.
 
 -- Writes down the hours of a shift, once; none for less than a minute. The date is that of the start where the officer
--- worked.
-create function app.log_hours(shift public.shifts, ended timestamptz, zone text, automatic boolean) returns void
+-- worked. `doubt` marks them for whoever approves them: 'autoEnded' or 'unheardEnd'.
+create function app.log_hours(shift public.shifts, ended timestamptz, zone text, doubt text) returns void
 language plpgsql set search_path = ''
 as $$
 declare
@@ -21,7 +21,8 @@ begin
   insert into public.time_logs (shift_id, user_id, organization_id, date, start_time, end_time, metadata)
   values (
     shift.id, shift.user_id, shift.organization_id, local_date, shift.start_time, ended,
-    jsonb_strip_nulls(jsonb_build_object('siteName', shift.site_name, 'autoEnded', case when automatic then true end))
+    jsonb_strip_nulls(jsonb_build_object('siteName', shift.site_name)) ||
+      case when doubt is null then '{}' else jsonb_build_object(doubt, true) end
   )
   on conflict (shift_id) do nothing;
 end
@@ -39,9 +40,12 @@ declare
   shift public.shifts;
   ended timestamptz;
   guard public.guards;
+  was_silent boolean;
 begin
   perform app.take_turn(p_user_id);
   select * into guard from public.guards g where g.user_id = p_user_id for update;
+  -- A phone tells of itself every five minutes.
+  was_silent := app.last_heard(guard) < now() - interval '16 minutes';
 
   for shift in
     select * from public.shifts s
@@ -54,11 +58,11 @@ begin
       select min(later.start_time) from public.shifts later
       where later.user_id = p_user_id and later.start_time > shift.start_time
     )));
-    perform app.log_hours(shift, ended, p_timezone, p_auto);
+    perform app.log_hours(
+      shift, ended, p_timezone, case when p_auto then 'autoEnded' when was_silent then 'unheardEnd' end
+    );
     update public.shifts set
-      status = 'COMPLETED', end_time = ended, is_auto_ended = p_auto,
-      -- A phone tells of itself every five minutes.
-      is_unheard = p_auto or app.last_heard(guard) < now() - interval '16 minutes'
+      status = 'COMPLETED', end_time = ended, is_auto_ended = p_auto, is_unheard = p_auto or was_silent
     where id = shift.id;
     if shift.organization_id is not null then
       insert into public.shift_events (shift_id, organization_id, event_type, content, "timestamp")

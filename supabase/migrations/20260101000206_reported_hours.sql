@@ -149,7 +149,7 @@ begin
   on conflict (shift_id) do update
   set end_time = excluded.end_time, date = excluded.date, status = 'PENDING',
     -- A report that is sent again takes no mark away.
-    metadata = excluded.metadata || coalesce(t.metadata - 'autoEnded', '{}')
+    metadata = excluded.metadata || coalesce(t.metadata - '{autoEnded,unheardEnd}'::text[], '{}')
   where case t.status
     when 'PENDING' then t.end_time < excluded.end_time + interval '1 minute' or t.created_at <> now()
     when 'APPROVED' then t.end_time not between excluded.end_time - interval '1 minute' and excluded.end_time + interval '1 minute'
@@ -227,7 +227,7 @@ begin
   returning * into shift;
   if found then
     update public.time_logs t set end_time = shift.end_time, status = 'PENDING' where t.shift_id = shift.id;
-    perform app.log_hours(shift, shift.end_time, null, true);
+    perform app.log_hours(shift, shift.end_time, null, 'autoEnded');
     update public.shift_reports r set
       shift_end_time = shift.end_time,
       duration_hours = round(extract(epoch from shift.end_time - r.shift_start_time) / 3600, 2)

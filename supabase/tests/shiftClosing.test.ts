@@ -90,6 +90,21 @@ test.each(['after', 'before'])(
   },
 )
 
+test('hours that somebody else ended while the phone was silent are marked until its report comes', async () => {
+  const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString()
+  const start = hoursAgo(8)
+  await startPatrol(start)
+  await startShift(start, 'ACTIVE')
+  await backend.sql('update guards set updated_at = $1 where user_id = $2', [hoursAgo(4), officer])
+  await closeShift(new Date().toISOString())
+  expect(await timeLogs()).toMatchObject([{ hours: 8, metadata: { unheardEnd: true } }])
+  const client = await signedInClient('officer')
+  const times = { shift_start_time: start, shift_end_time: hoursAgo(3) }
+  const report = { guard_id: officer, status: 'COMPLETED', date: start.slice(0, 10), ...times }
+  await client.from('shift_reports').insert(report).throwOnError()
+  expect(await timeLogs()).toEqual([{ date: expect.anything(), hours: 5, metadata: { siteName: 'Harbour' } }])
+})
+
 test('who ends a shift again, after a lost answer, is paid until then, once that is approved too', async () => {
   const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString()
   const client = await signedInClient('officer')

@@ -19,7 +19,7 @@ export interface TableWatch<Row extends object> {
 }
 
 /** A list is read while its channel is joined; only a join that takes longer misses changes after that. */
-const QUICK_JOIN_MS = 1000
+const QUICK_JOIN_MS = 250
 
 const closingChannels = new Map<string, Promise<void>>()
 

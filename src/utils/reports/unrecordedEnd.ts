@@ -7,5 +7,6 @@ interface Hours {
 export function describeUnrecordedEnd({ status, metadata }: Hours): string | null {
   if (status === 'ADJUSTED') return null
   if (metadata?.autoEnded === true) return 'Ended by itself when the phone was last heard'
+  if (metadata?.unheardEnd === true) return 'Ended while the phone was silent'
   return metadata?.endStated === true ? 'End stated by the officer' : null
 }
