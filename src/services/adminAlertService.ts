@@ -6,6 +6,7 @@ import { readTime } from '../utils/clock'
 import { formatDistance } from '../utils/distance'
 import { getErrorMessage, isAuthError } from '../utils/errors'
 import { isPassingFailure } from '../utils/networkErrors'
+import { formatClockName } from '../utils/reports/reportDateTime'
 import { isUuid } from '../utils/uuid'
 import { wait } from '../utils/wait'
 import { buildIncidentActionUrl } from '../utils/webAppUrl'
@@ -81,8 +82,8 @@ export async function raiseAlert({ occurredAt = readTime(), ...alert }: NewAdmin
   const body = {
     ...alert,
     occurredAt: new Date(occurredAt).toISOString(),
-    // Mails show the time as the officer knows it.
-    metadata: { ...alert.metadata, occurredAt: formatAlertTime(occurredAt) },
+    // Mails show the time as the officer knows it; the office's clocks may be others.
+    metadata: { ...alert.metadata, occurredAt: `${formatAlertTime(occurredAt)} ${formatClockName(occurredAt)}` },
   }
   const answer = await invokeFunction<{ isUnheard?: boolean } | null>('raise-alert', body)
   if (answer?.isUnheard) window.dispatchEvent(new Event(UNHEARD_CALL_EVENT))
