@@ -43,6 +43,8 @@ export interface AdminAlert {
   metadata?: Record<string, unknown>
   /** Seen in this browser, or answered. */
   read: boolean
+  /** Milliseconds: a silent phone that was closed here comes up again, for nobody has found its officer. */
+  hiddenUntil?: number
   /** When it arrived: milliseconds, or an ISO text. */
   timestamp: number | string
   created_at?: string

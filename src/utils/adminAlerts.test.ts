@@ -31,3 +31,9 @@ it.each([
   )
   expect(listPopUps(alerts, now, now).silences).toHaveLength(count)
 })
+
+it('a silent phone that was closed comes up again while its officer has not been found', () => {
+  const alert = { type: 'GUARD_UNRESPONSIVE', officer_id: 'o1', timestamp: 0, hiddenUntil: HOUR_MS } as AdminAlert
+  const count = (hour: number) => listPopUps([alert], hour * HOUR_MS, 0).silences.length
+  expect([count(0.9), count(1)]).toEqual([0, 1])
+})

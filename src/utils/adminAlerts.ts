@@ -61,6 +61,7 @@ export function listPopUps(alerts: AdminAlert[], now: number, openedAt: number) 
     // A silence goes on until the phone is heard, also over days on which the office is closed.
     silences: waiting
       .filter((alert) => isSilence(alert) && !isOver(alert, alerts) && readArrival(alert) > now - 7 * DAY_MS)
+      .filter(({ hiddenUntil = 0 }) => hiddenUntil <= now)
       .sort((one, other) => Number(hasCalled(other)) - Number(hasCalled(one))),
     incidents: recent.filter(isGrave),
     routine: routine.filter((alert) => isSameNews(alert, routine[0])),

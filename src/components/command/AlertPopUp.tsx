@@ -1,7 +1,7 @@
 import { ChevronDown, ChevronUp, TriangleAlert, X } from 'lucide-react'
 import { type ComponentProps, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { ALERT_POPUP_DURATION_MS, MINUTE_MS } from '../../config/constants'
+import { ALERT_POPUP_DURATION_MS, HOUR_MS, MINUTE_MS } from '../../config/constants'
 import { useNow } from '../../controllers/useNow'
 import { useToastPlace } from '../../providers/ToastContainer'
 import { answerAdminAlert } from '../../services/alerts/adminAlertInbox'
@@ -36,15 +36,17 @@ export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organiza
   const { alerts, reload } = useAgencyAlerts({ user })
   const [openedAt] = useState(readTime)
   const [found, setFound] = useState<AdminAlert | null>(null)
+  useNow(MINUTE_MS)
   const { returns, silences, incidents, routine } = listPopUps(alerts, readTime(), openedAt)
   const shown = [...returns, ...routine, ...incidents, ...silences]
   const isUnread = useUnread(shown)
 
-  function markSeen(seen: AdminAlert[]) {
+  function change(seen: AdminAlert[], news: Partial<AdminAlert>) {
     const ids = seen.map(({ id }) => id)
-    changeStoredAlerts((stored) => stored.map((other) => (ids.includes(other.id) ? { ...other, read: true } : other)))
+    changeStoredAlerts((stored) => stored.map((other) => (ids.includes(other.id) ? { ...other, ...news } : other)))
     reload()
   }
+  const markSeen = (seen: AdminAlert[]) => change(seen, { read: true })
 
   const popUps = (
     <div className="contents" onClickCapture={isUnread ? ignorePress : undefined}>
@@ -61,7 +63,7 @@ export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organiza
                 <AlertCard
                   alert={alert}
                   isMailed={isMailed(alert, people)}
-                  onClose={() => markSeen([alert])}
+                  onClose={() => change([alert], { hiddenUntil: readTime() + HOUR_MS })}
                   onFound={() => setFound(alert)}
                 />
               </MotionDiv>

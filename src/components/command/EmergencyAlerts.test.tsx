@@ -268,7 +268,10 @@ it('names every silent phone at once, and turns from one severe incident to the 
   await follow(() => fireEvent.click(screen.getAllByRole('button', { name: 'Close alert' })[2] as HTMLElement))
   await follow(() => vi.advanceTimersByTime(1000))
   expectPopUps('Smoke', 'Ann', 'Kofi')
-  expect(read().map((stored: { read: boolean }) => stored.read)).toEqual([false, true, false, false, false, false])
+  const hidden = read().filter((stored: { hiddenUntil?: number }) => stored.hiddenUntil)
+  expect(hidden.map(({ id }: { id: string }) => id)).toEqual(['1'])
+  await follow(() => vi.advanceTimersByTime(3_600_000))
+  expectPopUps('Smoke', 'Ann', 'Ines', 'Kofi')
 })
 
 it('closes no alert with a press that was meant for the form in which it has just come in', async () => {
@@ -281,10 +284,10 @@ it('closes no alert with a press that was meant for the form in which it has jus
   const close = () =>
     follow(() => fireEvent.click(within(screen.getByRole('dialog')).getByRole('button', { name: 'Close alert' })))
   await close()
-  expect(read()[0].read).toBe(false)
+  expect(read()[0]).not.toHaveProperty('hiddenUntil')
   await follow(() => vi.advanceTimersByTime(1500))
   await close()
-  expect(read()[0].read).toBe(true)
+  expect(read()[0]).toHaveProperty('hiddenUntil')
 })
 
 it('pops up each lesser alert once, severe incidents until they are seen, and hides none behind another', async () => {

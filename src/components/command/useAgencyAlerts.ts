@@ -46,5 +46,5 @@ export function useAgencyAlerts({ user, isOnPatrol = false, onNews }: AgencyAler
 
 /** What would show a difference. */
 function describe(alerts: AdminAlert[]): string {
-  return JSON.stringify(alerts.map(({ id, read, status }) => [id, read, status]))
+  return JSON.stringify(alerts.map(({ id, read, status, hiddenUntil }) => [id, read, status, hiddenUntil]))
 }
