@@ -19,6 +19,7 @@ import { AuthContext } from './AuthProvider'
 import { DataContext, type DataContextValue } from './DataProvider'
 import { NavigationProvider, useNavigation } from './NavigationProvider'
 import { PatrolProvider, usePatrol } from './PatrolProvider'
+import { keepPatrolHere } from './patrol/patrolStore'
 import { ToastProvider, useToast } from './ToastProvider'
 
 const CARD = { number: 'G1', type: 'UNARMED', frontImage: 'front.jpg', backImage: '', validationStatus: 'validated' }
@@ -286,6 +287,22 @@ it('finds the patrol again after a reload, and keeps it while the backend is out
   const other = await open()
   expect(other.result.current).toMatchObject({ view: 'ACTIVE_PATROL', patrol: { shiftId, shiftStartTime } })
   expect(await other.start(), 'one patrol for all phones').toBe(false)
+})
+
+it('goes on to the next site with another window of the same phone, also without a network', async () => {
+  const app = await open()
+  await app.start()
+  const userId = auth.currentUser?.id
+  interceptRequests(() => 'cut')
+  const clinic = { ...site, id: crypto.randomUUID(), name: 'Clinic' }
+  localStorage.setItem(STORAGE_KEYS.ACTIVE_SITE, JSON.stringify(clinic))
+  localStorage.setItem(STORAGE_KEYS.SHIFT_ID, 'next')
+  const hear = () => act(() => window.dispatchEvent(new Event('storage')))
+  hear()
+  expect(app.result.current.patrol.activeSite?.name, 'a patrol of somebody else').toBe(site.name)
+  keepPatrolHere(userId, 'next')
+  hear()
+  expect(app.result.current.patrol).toMatchObject({ shiftId: 'next', isHere: true, activeSite: { name: 'Clinic' } })
 })
 
 it('leaves a patrol whose end was confirmed before the app was closed, also without a network', async () => {

@@ -33,6 +33,7 @@ export function PatrolProvider({ children }: { children: ReactNode }) {
   })
   useUserChange(store, surroundings.user?.id)
   useReturnToPatrol(store)
+  useOtherWindows(store)
   useRestore(store, surroundings, state)
   useSiteUpdates(store, state.activeSite)
   useEarlyStartCode()
@@ -129,6 +130,17 @@ function useUserChange(store: PatrolStore, userId: string | undefined): void {
 function useReturnToPatrol(store: PatrolStore): void {
   useEffect(() => {
     if (store.getState().activeSite) store.surroundings.setGuardViewMode('ACTIVE_PATROL')
+  }, [store])
+}
+
+function useOtherWindows(store: PatrolStore): void {
+  useEffect(() => {
+    window.addEventListener('storage', store.followOtherWindow)
+    document.addEventListener('visibilitychange', store.followOtherWindow)
+    return () => {
+      window.removeEventListener('storage', store.followOtherWindow)
+      document.removeEventListener('visibilitychange', store.followOtherWindow)
+    }
   }, [store])
 }
 

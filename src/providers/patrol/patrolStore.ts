@@ -53,15 +53,8 @@ export class PatrolStore {
 
   constructor(surroundings: PatrolSurroundings) {
     this.surroundings = surroundings
-    const [activeSite, shiftStartTime, shiftId] = [
-      readSite(),
-      readStartTime(),
-      localStorage.getItem(STORAGE_KEYS.SHIFT_ID),
-    ]
-    const isHere = isPatrolHere(shiftId)
     this.state = {
-      // What is incomplete is for the backend to tell.
-      ...(activeSite && shiftStartTime && shiftId ? { activeSite, shiftStartTime, shiftId, isHere } : NO_PATROL),
+      ...readStoredPatrol(),
       isStartingPatrol: false,
       isEndingShift: false,
       isSessionRestored: false,
@@ -84,9 +77,10 @@ export class PatrolStore {
     if (activeSite !== before.activeSite) keep(STORAGE_KEYS.ACTIVE_SITE, activeSite && JSON.stringify(activeSite))
     if (shiftStartTime !== before.shiftStartTime)
       keep(STORAGE_KEYS.START_TIME, shiftStartTime ? String(shiftStartTime) : null)
-    if (shiftId !== before.shiftId) keep(STORAGE_KEYS.SHIFT_ID, shiftId)
     // Stays: whoever signs out and in again goes on with the same phone.
-    if (isHere && shiftId && !isPatrolHere(shiftId)) keepPatrolHere(this.surroundings.user?.id, shiftId)
+    if (isHere && shiftId && !(before.isHere && shiftId === before.shiftId))
+      keepPatrolHere(this.surroundings.user?.id, shiftId)
+    if (shiftId !== before.shiftId) keep(STORAGE_KEYS.SHIFT_ID, shiftId)
     for (const listener of this.listeners) listener()
   }
 
@@ -104,6 +98,22 @@ export class PatrolStore {
   forget(changes: Partial<PatrolState> = {}): void {
     this.turns++
     this.set({ ...NO_PATROL, ...changes })
+  }
+
+  /**
+   * The officer may have gone on to the next site in another window while this one slept: what is recorded here from now on
+   * belongs there, and help must not be sent to the last one.
+   */
+  followOtherWindow = (): void => {
+    const { shiftId, isStartingPatrol } = this.state
+    const userId = this.surroundings.user?.id
+    if (!shiftId || !userId || isStartingPatrol || this.ending) return
+    const currentId = findPatrolHere(userId)
+    if (currentId === shiftId || currentId !== localStorage.getItem(STORAGE_KEYS.SHIFT_ID)) return
+    const patrol = readStoredPatrol()
+    if (!patrol.shiftId) return
+    this.turns++
+    this.set(patrol)
   }
 
   persistCheckpointLastScanned = (siteId: string, checkpointId: string, scannedAt: number): void => {
@@ -140,6 +150,18 @@ export function findPatrolHere(userId: string): string | null {
 
 export function isPatrolHere(shiftId: string | null): boolean {
   return shiftId !== null && readPatrolsHere().some((patrol) => patrol.endsWith(shiftId))
+}
+
+/** What is incomplete is for the backend to tell. */
+function readStoredPatrol(): Pick<PatrolState, keyof typeof NO_PATROL> {
+  const [activeSite, shiftStartTime, shiftId] = [
+    readSite(),
+    readStartTime(),
+    localStorage.getItem(STORAGE_KEYS.SHIFT_ID),
+  ]
+  return activeSite && shiftStartTime && shiftId
+    ? { activeSite, shiftStartTime, shiftId, isHere: isPatrolHere(shiftId) }
+    : NO_PATROL
 }
 
 function readSite(): Site | null {
