@@ -1123,7 +1123,8 @@ describe('A site that gets a new client', () => {
     const id = await addSchedule({ site_ids: [FOUNDRY_SQUARE], recipients: ['client@mill.test', 'admin@demo.test'] })
     await giveSiteTo('Bayline Logistics')
     const runJobs = () => runReport(id)
-    expect(await runJobs()).toEqual({ 'client@mill.test': expect.stringMatching(/^Shifts: [1-9]/m) })
+    const last = /^Shifts: [1-9].*^This is about the last shifts at this site for Merritt Group\. /ms
+    expect(await runJobs()).toEqual({ 'client@mill.test': expect.stringMatching(last) })
     const recipients = ['admin@demo.test', 'new@bayline.test']
     await admin.from('scheduled_reports').update({ is_active: true, recipients }).eq('id', id).throwOnError()
     const told = {

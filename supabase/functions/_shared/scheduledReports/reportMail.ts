@@ -49,8 +49,13 @@ export async function buildReportMail(
   }
 
   const sender = head?.name || 'Your security agency'
-  const ending = schedule.last_of
-    ? `The regular reports on this site end here. ${sender} writes again if something is added.`
+  const former = schedule.former_client
+  // A new company of the same people goes on getting the regular ones.
+  const last = former?.is_deleted
+    ? 'The regular reports on this site end here.'
+    : `This is about the last shifts at this site for ${former?.client_name}.`
+  const ending = former
+    ? `${last} ${sender} writes again if something is added.`
     : `${sender} sends this report ${FREQUENCY_LABELS[frequency].toLowerCase()}; they can change or stop it for you.`
 
   const mail = {
