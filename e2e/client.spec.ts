@@ -17,7 +17,7 @@ test("a client's mails tell of its sites, of others after a yes, and to whom the
   })
   const readSites = async () => {
     const [schedule] = await rows<{ site_ids: string[] | null }>(
-      `scheduled_reports?organization_id=eq.${organization_id}`,
+      `scheduled_reports?organization_id=eq.${organization_id}&name=eq.Monday report`,
     )
     return schedule?.site_ids
   }
@@ -61,11 +61,16 @@ test("a client's mails tell of its sites, of others after a yes, and to whom the
   await page.locator('#nav-sites').click()
   for (const name of ['Bayline North', 'Bayline South']) {
     const offer = page.getByRole('dialog').filter({ hasText: name })
+    // The report lacked the first one when the second one was looked at.
+    await offer.getByRole('checkbox', { name: 'Monday report' }).check()
     await offer.getByRole('button', { name: 'Add Site' }).click()
     await expect(offer).toBeHidden()
   }
   expect(await readSites()).toHaveLength(3)
 
+  // Whoever reads of one building alone has nothing to do with the next.
+  const owners = { organization_id, name: 'Owners', report_type: 'shift_summary', frequency: 'weekly' }
+  await rows('scheduled_reports', 'POST', { ...owners, site_ids: [siteId], recipients: ['board@terminal.test'] })
   // The offer comes once the form has closed, perhaps while that is still awaited.
   await page.addLocatorHandler(button(page, 'Add Site'), (add) => add.click())
   const expectSites = (heading: string, count: number) =>
@@ -79,6 +84,9 @@ test("a client's mails tell of its sites, of others after a yes, and to whom the
   await page.getByRole('option', { name: 'Bayline Logistics' }).click()
   await button(page, 'Save Changes').click()
   await expectSites('Mill Yard', 4)
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  const schedules = `scheduled_reports?organization_id=eq.${organization_id}&name=eq.Owners&select=site_ids`
+  expect(await rows(schedules)).toEqual([{ site_ids: [siteId] }])
 
   // Whoever has left the client would go on reading of it.
   await button(page, 'Bayline Logistics').click()

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { Client } from '../types/client'
 import type { ScheduledReport } from '../types/scheduledReport'
-import { findPayrollsWithout, findReportsToNarrow, findReportsWithout } from './reportOffers'
+import { findPayrollsWithout, findReportsToNarrow, findReportsWithout, isAboutAllOthers } from './reportOffers'
 
 const SITES = [
   { id: 'mill', name: 'Mill', clientName: 'Acme' },
@@ -50,6 +50,15 @@ it.each<[string, Partial<ScheduledReport>[], string[]]>([
   const all = reports.map((report, n) => ({ leftSites: [], recipients: [], ...report, id: String(n) }))
   const offered = findReportsWithout(NEW_SITE, all as unknown as ScheduledReport[], SITES, CLIENTS)
   expect(offered.map(({ id }) => id)).toEqual(expected)
+})
+
+it.each<[boolean, string, string[], string[]]>([
+  [true, 'all others', ['mill', 'dock', 'pier'], ['kim@bayline.test']],
+  [false, 'some', ['dock'], ['owners@dock.test']],
+  [false, 'all others for nobody', ['dock', 'pier'], []],
+])('proposes (%s) a new site for a report about %s', (expected, _, siteIds, recipients) => {
+  const report = { siteIds, recipients } as ScheduledReport
+  expect(isAboutAllOthers(NEW_SITE, report, [...SITES, NEW_SITE])).toBe(expected)
 })
 
 it('finds what people outside read of all sites, when a client gets the first one', () => {

@@ -39,6 +39,12 @@ export function findReportsWithout(
     })
 }
 
+/** Whether somebody reads of all other sites of its client. Who reads of some may have nothing to do with the rest. */
+export function isAboutAllOthers(site: Place, { siteIds, recipients }: ScheduledReport, sites: Place[]): boolean {
+  const others = sites.filter(({ id, clientName }) => id !== site.id && clientName === site.clientName)
+  return recipients.length > 0 && others.every(({ id }) => siteIds?.includes(id))
+}
+
 /** Reports of all sites that somebody outside the agency reads, when a client gets the first site. */
 export function findReportsToNarrow(site: Place, reports: ScheduledReport[], sites: Place[], members: string[]) {
   const isFirst = sites.every(({ id, clientName }) => id === site.id || clientName !== site.clientName)

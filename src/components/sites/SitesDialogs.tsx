@@ -59,7 +59,7 @@ export function SitesDialogs({ view, sites, user }: SitesDialogsProps) {
         <AddToSchedulesModal
           key={dialog.site.id}
           {...dialog}
-          onConfirm={() => view.addToSchedules(dialog.site, dialog.schedules)}
+          onConfirm={(chosen) => view.addToSchedules(dialog.site, chosen)}
           onClose={closeDialog}
         />
       )

@@ -20,6 +20,7 @@ import {
   findPayrollsWithout,
   findReportsToNarrow,
   findReportsWithout,
+  isAboutAllOthers,
   listReportNames,
 } from '../../utils/reportOffers'
 import { buildScanLink, drawQrCode } from './checkpoints/checkpointCode'
@@ -46,6 +47,8 @@ interface ReportOffer {
   kind: 'schedules'
   site: Site
   schedules: ScheduledReport[]
+  /** The ids of those that are chosen at first. */
+  likely: string[]
 }
 
 /** They wait until no other dialog is open, and for whoever is called away to come back. */
@@ -101,9 +104,10 @@ export function useSitesView({ sites, onUpdateSites, user }: SitesViewProps) {
   /** A client who is told of all other sites would read nothing of the one that has just come to them. */
   function reviewSites(site: Site, all: ScheduledReport[]): void {
     const schedules = findReportsWithout(site, all, sites, clients.list)
+    const likely = schedules.filter((schedule) => isAboutAllOthers(site, schedule, sites)).map(({ id }) => id)
     changeOffers((waiting) => [
       ...waiting.filter((offer) => offer.site.id !== site.id),
-      ...(schedules.length > 0 ? [{ kind: 'schedules' as const, site, schedules }] : []),
+      ...(schedules.length > 0 ? [{ kind: 'schedules' as const, site, schedules, likely }] : []),
     ])
     const payrolls = findPayrollsWithout(site, all, sites)
     if (payrolls.length > 0 && !schedules.some(({ reportType }) => reportType === 'payroll_report')) {
