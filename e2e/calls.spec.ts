@@ -125,6 +125,22 @@ test('the pin of a call for help opens its officer, once', async ({ page }) => {
   await expect(row).toHaveAttribute('aria-expanded', 'false')
 })
 
+test('a call from a bad line leads to its incident, which arrives after it', async ({ page }) => {
+  const { organizationId: organization_id, email, addPerson } = await foundAgency()
+  const officer = await addPerson(`ruben.${email}`, 'Ruben Castillo', 'GUARD')
+  await signIn(page, email)
+  const id = crypto.randomUUID()
+  const alert = { id, organization_id, officer_id: officer, type: 'EMERGENCY', metadata: { incidentId: id } }
+  await rows('admin_alerts', 'POST', { ...alert, details: 'Ruben Castillo at Dock: Smoke in the cellar' })
+  await button(page, 'View incident').click()
+  const notice = page.getByText(/^The incident of this link/)
+  await expect(notice).toContainText('has not arrived yet')
+  const entry = { id, organization_id, user_id: officer, type: 'INCIDENT', audience: 'both' }
+  await rows('log_entries', 'POST', { ...entry, content: 'Smoke in the cellar' })
+  await expect(button(page, 'Mark Reviewed')).toBeVisible()
+  await expect(notice).toBeHidden()
+})
+
 test('silent phones out of sight are counted, also beside a form', async ({ page }) => {
   await page.setViewportSize({ width: 390, height: 844 })
   const agency = await foundAgency()

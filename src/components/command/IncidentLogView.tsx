@@ -1,11 +1,14 @@
 import { ChevronDown, RefreshCw, TriangleAlert } from 'lucide-react'
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react'
+import { DAY_MS } from '../../config/constants'
 import { useAction } from '../../controllers/useAction'
 import { useMediaQuery } from '../../controllers/useMediaQuery'
 import { useTheme } from '../../providers/ThemeProvider'
+import { readStoredAlerts, watchStoredAlerts } from '../../services/alerts/adminAlertList'
 import type { IncidentRecord } from '../../types/incident'
 import type { ListedSite } from '../../types/site'
 import type { User } from '../../types/user'
+import { readArrival } from '../../utils/adminAlerts'
 import { countOf } from '../../utils/countOf'
 import { readFailureMessage } from '../../utils/describeFailure'
 import { CLOCK } from '../../utils/timeOfDay'
@@ -181,9 +184,17 @@ function LinkNotice({
   incidentId?: string
   linked: ReturnType<typeof useIncidentLog>['linked']
 }) {
+  const isAnnounced = useSyncExternalStore(watchStoredAlerts, () => isOnItsWay(incidentId))
   if (!incidentId || linked.status === 'loading' || linked.data) return null
-  if (linked.status === 'loaded')
-    return <Notice tone="warning">The incident of this link is not there any more.</Notice>
+  if (linked.status === 'loaded') {
+    return (
+      <Notice tone="warning">
+        {isAnnounced
+          ? 'The incident of this link has not arrived yet. It will open here by itself.'
+          : 'The incident of this link is not there any more.'}
+      </Notice>
+    )
+  }
   return (
     <Notice
       tone="destructive"
@@ -195,6 +206,13 @@ function LinkNotice({
     >
       {readFailureMessage(linked.error, 'Failed to open the incident of this link.')}
     </Notice>
+  )
+}
+
+/** Its alert has come. An old one may name an incident that was cleaned up since. */
+function isOnItsWay(incidentId?: string): boolean {
+  return readStoredAlerts().some(
+    (alert) => alert.metadata?.incidentId === incidentId && readArrival(alert) > Date.now() - 7 * DAY_MS,
   )
 }
 

@@ -96,9 +96,10 @@ export function useIncidentLog(user: User, sites: ListedSite[], linkedId: string
       return matchesFilters(incident, toIncidentFilters(choices, searchQuery)) ? incident : null
     })
   }
+  /** Of a call from a bad line, the alert arrives before the incident. */
   function followLinked(incident: IncidentRecord | null, change: RowChange<LiveEntry>): IncidentRecord | null {
-    if (!incident) return null
-    return followRow([incident], change, (row, known) => known && toIncident(row, known))[0] ?? null
+    const listed = incident ? [incident] : []
+    return followRow(listed, change, (row, known) => (row.id === linkedId ? toIncident(row, known) : null))[0] ?? null
   }
   const live = useLiveList<LiveEntry>(ofAgency(organizationId, 'incident_log_realtime', 'log_entries'), {
     list: log,
