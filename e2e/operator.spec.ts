@@ -103,6 +103,38 @@ test("a ticket reaches the operators, and their answer the administrator's mail"
   await expect(page.getByLabel('Status:')).toHaveText('Resolved')
 })
 
+test('Back closes the opened ticket and agency; a begun answer and the address of the tab stay', async ({ page }) => {
+  const name = `Quay Guards ${crypto.randomUUID().slice(0, 6)}`
+  const { id: user_id, email: user_email, organizationId } = await foundAgency(name)
+  const sender = { user_id, user_email, user_name: 'Dana Whitfield', user_role: 'ADMIN' }
+  const agency = { organization_id: organizationId, organization_name: name }
+  const subject = `Lamps ${user_email}`
+  await rows('feedback_tickets', 'POST', { ...sender, ...agency, type: 'support', subject, message: 'All dark.' })
+  const ticket = page.getByRole('button', { name: subject })
+  const reply = page.getByRole('textbox', { name: 'Response' })
+  const opened = page.getByRole('heading', { name })
+  const readPlace = () => page.evaluate(() => [location.hash, history.state?.heldBy])
+
+  await openConsole(page, 'Feedback & Support')
+  await ticket.click()
+  await reply.fill('Please press the')
+  await page.goBack()
+  await expect(reply).toBeHidden()
+  await ticket.click()
+  await expect(reply).toHaveValue('Please press the')
+
+  await page.getByRole('button', { name, exact: true }).last().click()
+  await expect(opened).toBeVisible()
+  await page.goBack()
+  await expect(page.getByRole('heading', { name: 'Organizations' })).toBeVisible()
+  expect(await readPlace(), 'nothing is left that Back would have to pass').toEqual(['#organizations', undefined])
+
+  await page.getByRole('button', { name }).click()
+  await expect(opened).toBeVisible()
+  await page.getByRole('navigation', { name: 'Console' }).getByRole('button', { name: 'Audit Logs' }).click()
+  await expect.poll(readPlace).toEqual(['#audit', undefined])
+})
+
 test('the console says when the backend is out of reach, and recovers', async ({ page }) => {
   await openConsole(page, 'Organizations')
   const block = (route: Route) => route.abort()

@@ -6,6 +6,7 @@ import { ToastPlace } from '../../providers/ToastContainer'
 import { IconButton } from '../ui/Button'
 import { PageTransition, PageTransitionGroup } from '../ui/PageTransition'
 import { Skeleton, SkeletonListRow, SkeletonStatGrid, SkeletonTable } from '../ui/Skeleton'
+import { useBackToClose } from '../ui/useBackToClose'
 import { getConsoleTitle, readConsoleTab, type SuperAdminTab } from './consoleTabs'
 import {
   CommsTestPanel,
@@ -28,14 +29,21 @@ export function SuperAdminDashboard({ onExitSuperAdmin }: { onExitSuperAdmin: ()
   const [isMenuOpen, setIsMenuOpen] = useState(false)
 
   useEffect(() => {
-    const { pathname, search } = window.location
-    // Not through `location.hash`, which would add a step to the way back.
-    window.history.replaceState(
-      window.history.state,
-      '',
-      `${pathname}${search}${activeTab === 'overview' ? '' : `#${activeTab}`}`,
-    )
+    const nameTab = () => {
+      const { pathname, search } = window.location
+      // Not through `location.hash`, which would add a step to the way back.
+      window.history.replaceState(
+        window.history.state,
+        '',
+        `${pathname}${search}${activeTab === 'overview' ? '' : `#${activeTab}`}`,
+      )
+    }
+    nameTab()
+    // The way back leads to addresses from before the tab was chosen.
+    window.addEventListener('popstate', nameTab)
+    return () => window.removeEventListener('popstate', nameTab)
   }, [activeTab])
+  useBackToClose(organizationId !== null, () => setOrganizationId(null))
 
   const viewKey = activeTab === 'organizations' ? `organization-${organizationId ?? 'list'}` : activeTab
   const title = getConsoleTitle(activeTab, organizationId !== null)

@@ -2,6 +2,7 @@ import { Inbox, RotateCw } from 'lucide-react'
 import { useLatest } from '../../../controllers/useLatest'
 import { FEEDBACK_PRIORITY_LABELS, FEEDBACK_STATUS_LABELS } from '../../../types/feedback'
 import { classNames } from '../../../utils/classNames'
+import { usePresence } from '../../ui/AnimatePresence'
 import { Button } from '../../ui/Button'
 import { EmptyState } from '../../ui/EmptyState'
 import { FailedState } from '../../ui/FailedState'
@@ -10,6 +11,7 @@ import { LoadingState } from '../../ui/LoadingState'
 import { Metric, MetricStrip } from '../../ui/MetricStrip'
 import { Select } from '../../ui/Select'
 import { toOptions } from '../../ui/selectOptions'
+import { useBackToClose } from '../../ui/useBackToClose'
 import { ConsoleFrame } from '../ConsoleFrame'
 import { TicketDetailPanel } from './TicketDetailPanel'
 import { TicketRow } from './TicketRow'
@@ -32,6 +34,10 @@ const PRIORITY_OPTIONS = [
 export function FeedbackManagementView({ onSelectOrg }: { onSelectOrg?: (organizationId: string) => void }) {
   const inbox = useTicketInbox()
   const { selected } = inbox
+  // While this view leaves, Back belongs to what was opened from it.
+  const { isLeaving } = usePresence()
+  useBackToClose(selected !== null && !isLeaving, () => inbox.select(null))
+
   return (
     <ConsoleFrame
       title="Feedback & Support"
