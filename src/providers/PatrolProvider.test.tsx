@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { pathStorageKey, SESSION_ID_KEY, STORAGE_KEYS } from '../config/storageKeys'
 import { readCheckpoints } from '../services/checkpointService'
 import { fetchShiftPath } from '../services/guardPathService'
+import { playCheckpointWarningCue } from '../services/haptics'
 import { offlineService } from '../services/offlineService'
 import { saveShiftReport } from '../services/reportService'
 import { sendPendingShiftReports } from '../services/reports/pendingReportWatch'
@@ -21,6 +22,8 @@ import { NavigationProvider, useNavigation } from './NavigationProvider'
 import { PatrolProvider, usePatrol } from './PatrolProvider'
 import { keepPatrolHere } from './patrol/patrolStore'
 import { ToastProvider, useToast } from './ToastProvider'
+
+vi.mock('../services/haptics')
 
 const CARD = { number: 'G1', type: 'UNARMED', frontImage: 'front.jpg', backImage: '', validationStatus: 'validated' }
 
@@ -353,6 +356,7 @@ it('ends the patrol that an administrator has ended, and says so', async () => {
   await admin.functions.invoke('end-shift', { body: { targetUserId: auth.currentUser?.id } })
   await waitFor(() => expect(app.result.current.patrol.activeSite).toBeNull(), { timeout: 10_000 })
   expect(app.readToast('Shift Ended')).toMatch(/^Your office or another phone ended your patrol/)
+  expect(playCheckpointWarningCue, 'the phone may be in a pocket').toHaveBeenCalledTimes(1)
   const ended = 'select actor_email from audit_logs where action = $1 and resource_id = $2'
   expect(await backend.sql(ended, ['patrol_ended', auth.currentUser?.id])).toEqual([{ actor_email: 'admin@demo.test' }])
   expect(localStorage.getItem(STORAGE_KEYS.ACTIVE_SITE)).toBeNull()

@@ -22,6 +22,8 @@ export interface ShiftEnd {
 
 /** Tells the officer why a patrol is gone from the screen. */
 export interface ClearPatrolOptions {
+  /** Not by the officer. */
+  isUnexpected?: boolean
   showToast?: boolean
   toastTitle?: string
   toastMessage?: string

@@ -397,7 +397,14 @@ create policy "Administrators review and correct events" on public.shift_events 
 create function app.fill_shift_organization() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
+declare
+  entry constant text := new.metadata ->> 'originalLogId';
 begin
+  -- The entry of the same action may have found a later shift than the phone names.
+  new.shift_id := coalesce((
+    select e.shift_id from public.log_entries e join public.shifts s on s.id = new.shift_id and s.user_id = e.user_id
+    where e.id = case when pg_input_is_valid(entry, 'uuid') then entry::uuid end
+  ), new.shift_id);
   new.organization_id := coalesce(
     new.organization_id,
     (select s.organization_id from public.shifts s where s.id = new.shift_id)

@@ -110,6 +110,35 @@ begin
   return new;
 end
 $$;
+-- A phone that slept while its officer went on to the next watch with another one names the last: what is recorded on it
+-- belongs to the watch that was running, and its client is told. A checkpoint's code was read where it hangs.
+create function app.follow_officer() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+declare
+  running public.shifts;
+begin
+  select next.* into running
+  from public.shifts named
+  join public.shifts next on next.user_id = named.user_id and next.start_time >= named.end_time
+  where named.id = new.shift_id
+    and new."timestamp" > next.start_time and new."timestamp" <= coalesce(next.end_time, 'infinity')
+  limit 1;
+  if found then
+    new.shift_id := running.id;
+    new.organization_id := running.organization_id;
+    new.site_id := running.site_id;
+    -- How far the phone was from the site that it took for its own.
+    new.metadata := new.metadata || jsonb_build_object('siteName', running.site_name)
+      - '{offSiteWarning,locationVerification,siteDistanceMeters,siteEffectiveDistanceMeters,siteRadiusMeters}'::text[];
+  end if;
+  return new;
+end
+$$;
+create trigger follow_officer before insert on public.log_entries
+  for each row when (new.type <> 'SCAN' and app.is_deed(new.type, new.metadata))
+  execute function app.follow_officer();
+
 create trigger cap_times before insert on public.log_entries
   for each row execute function app.cap_times('timestamp');
 create trigger fill_organization before insert on public.log_entries

@@ -60,6 +60,24 @@ $$;
 create trigger follow_calling_officer before insert on public.admin_alerts
   for each row when (new.officer_id = auth.uid()) execute function app.follow_calling_officer();
 
+-- The card of a missed round passes within seconds: the office's feed tells whoever was not at the desk, once for all
+-- checkpoints of the round.
+create function app.tell_missed_round() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  insert into public.shift_events (id, shift_id, organization_id, event_type, content, metadata)
+  select md5(concat(new.type, g.shift_id, date_bin('30 minutes', now(), timestamptz 'epoch')))::uuid,
+    g.shift_id, new.organization_id, 'ALERT', new.details, jsonb_strip_nulls(jsonb_build_object('siteName', new.metadata -> 'siteName'))
+  from public.guards g join public.shifts s on s.id = g.shift_id and s.organization_id = new.organization_id
+  where g.user_id = new.officer_id
+  on conflict (id) do nothing;
+  return null;
+end
+$$;
+create trigger tell_missed_round after insert on public.admin_alerts
+  for each row when (new.type = 'MISSED_SCAN') execute function app.tell_missed_round();
+
 -- Until an administrator has looked at the card, its officer cannot begin a patrol, and a post may stay empty. Whoever joins
 -- may bring one that nobody has looked at elsewhere.
 create function app.ask_for_card_review() returns trigger

@@ -73,7 +73,8 @@ begin
   get diagnostics invitations = row_count;
 
   -- A screen that watches over others at night tells in time that it will be signed out: an hour before, and the time that
-  -- it takes to hear of it. Where a new limit is already over, everybody gets that notice.
+  -- it takes to hear of it. Where a new limit is already over, everybody gets that notice, and so does whoever comes back from
+  -- a patrol that has outlasted the limit.
   update public.user_sessions s
   set sign_out_at = case when s.sign_out_at is null then
     case when signed_in.ends_at > now() then signed_in.ends_at else now() + notice end
@@ -86,7 +87,7 @@ begin
     where own.is_active and jsonb_typeof(o.session_settings) = 'object'
   ) signed_in
   where signed_in.id = s.id
-    and (s.sign_out_at is null) = (signed_in.ends_at < now() + notice);
+    and (s.sign_out_at is null) = (signed_in.ends_at < now() + notice and not app.is_expected(s.user_id));
 
   -- Only where a session policy was saved: the defaults would sign every officer out daily. Never on patrol.
   update public.user_sessions s

@@ -2,7 +2,7 @@
 import { generateKeyPairSync } from 'node:crypto'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { backend, interceptRequests } from '../../src/testing/backend'
-import { readRow } from '../../src/testing/rows'
+import { addShift, readRow } from '../../src/testing/rows'
 import { addPerson, type Person } from './attempts'
 
 let agency: string
@@ -51,6 +51,14 @@ test('an alert goes to each administrator by mail and to each of their phones, b
   ]
   expect(new Set(await raise('EMERGENCY'))).toEqual(new Set([...ownersWays, ...managersWays]))
   expect(new Set(await raise('EMERGENCY', owner))).toEqual(new Set(managersWays))
+})
+
+test('the feed tells a missed round once, however many checkpoints it has', async () => {
+  const shift = await addShift({ id: officer.id, organizationId: agency }, Date.now() - 7_200_000)
+  await backend.sql("insert into guards (user_id, status, shift_id) values ($1, 'ON_PATROL', $2)", [officer.id, shift])
+  for (const _ of ['gate', 'dock']) await raise('MISSED_SCAN')
+  const events = await backend.sql('select event_type, content from shift_events where shift_id = $1', [shift])
+  expect(events).toEqual([{ event_type: 'ALERT', content: 'Ann at Mill: Smoke' }])
 })
 
 test.each([

@@ -193,6 +193,23 @@ it('Jobs set the end of a sign-in an hour before, also where a new limit is alre
   ])
   await backend.sql("update user_sessions set sign_out_at = sign_out_at - interval '65 minutes'")
   expect(await run()).toBe(1)
+
+  // A patrol outlasts the limit: its officer gets the same notice after it.
+  const setStatus = (status: string) =>
+    backend.sql(
+      `insert into guards (user_id, status, shift_start_time) values ($1, $2, now())
+       on conflict (user_id) do update set status = excluded.status`,
+      [STRANGER, status],
+    )
+  const readNotice = async () => {
+    await run()
+    return (await backend.sql("select sign_out_at > now() as notice from user_sessions where browser = '3 days'"))[0]
+  }
+  await backend.sql("update user_sessions set is_active = true where browser = '3 days'")
+  await setStatus('ON_PATROL')
+  expect(await readNotice()).toEqual({ notice: null })
+  await setStatus('OFF_DUTY')
+  expect(await readNotice()).toEqual({ notice: true })
 })
 
 it('Jobs delete messages after a month', async () => {

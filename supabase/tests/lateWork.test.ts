@@ -68,6 +68,28 @@ const countRows = (table: string, column: string, organization: string) =>
     organization,
   ])
 
+test('what is recorded on a phone that slept through the change to the next site belongs there', async () => {
+  const site = await readRow<{ id: string }>('select id from sites where organization_id = $1 limit 1', [agency])
+  const next = await addShift({ id: officer, organizationId: agency }, start + 1.5 * HOUR, site.id)
+  const record = async (hours: number, type: string) => {
+    const [id, timestamp] = [crypto.randomUUID(), toTime(start + hours * HOUR)]
+    const entry = { id, user_id: officer, shift_id: shift, timestamp, type, content: 'x', audience: 'both' }
+    await phone.from('log_entries').insert(entry).throwOnError()
+    const event = { shift_id: shift, event_type: type, metadata: { originalLogId: id } }
+    await phone.from('shift_events').insert(event).throwOnError()
+    return readRow(
+      `select e.shift_id, e.site_id, v.shift_id as event from log_entries e
+       join shift_events v on v.metadata ->> 'originalLogId' = e.id::text where e.id = $1`,
+      [id],
+    )
+  }
+  expect(await record(2, 'INCIDENT')).toEqual({ shift_id: next, site_id: site.id, event: next })
+  const last = { shift_id: shift, site_id: null, event: shift }
+  expect(await record(0.5, 'INCIDENT')).toEqual(last)
+  expect(await record(1.2, 'INCIDENT'), 'the office has ended it too early').toEqual(last)
+  expect(await record(2, 'SCAN'), 'read where it hangs').toEqual(last)
+})
+
 test.each(departures)(
   'what waited on the phone of an officer who %s goes to the agency of its shift',
   async (_, go) => {

@@ -179,6 +179,9 @@ it('sounds the siren for a new call alone, not for routine alerts, answers or th
   expect(listCards()).toEqual(['Emergency SOS from Cleo'])
   expect(startTone).toHaveBeenCalledTimes(1)
   await receive(alert('4', 'EMERGENCY', 'Dan at the dock'))
+  expect(startTone, 'beside an open call of the own').toHaveBeenCalledTimes(1)
+  store(...read().map((call: { id: string }) => (call.id === '3' ? { ...call, read: true } : call)))
+  await receive(alert('6', 'EMERGENCY', 'Eve at the dock'))
   expect(startTone).toHaveBeenCalledTimes(2)
 })
 

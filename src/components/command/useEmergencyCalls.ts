@@ -3,6 +3,7 @@ import { createLogger } from '../../config/logger'
 import { useEmergencyAudio } from '../../controllers/useEmergencyAudio'
 import { useToast } from '../../providers/ToastProvider'
 import { answerAdminAlert, receiveAdminAlerts } from '../../services/alerts/adminAlertInbox'
+import { readStoredAlerts } from '../../services/alerts/adminAlertList'
 import { type AdminAlert, AdminAlertType } from '../../types/alert'
 import type { User } from '../../types/user'
 import { isActiveEmergency, readArrival, readSender } from '../../utils/adminAlerts'
@@ -13,6 +14,10 @@ const logger = createLogger('AdminDashboard')
 
 /** Whoever was out of the room for the first siren hears the next. */
 const SIREN_INTERVAL_MS = 15_000
+
+/** Whoever patrols and has an open call of the own may be hiding. */
+const isCalling = (userId: string) =>
+  readStoredAlerts().some((alert) => isActiveEmergency(alert) && alert.officer_id === userId)
 
 /** Receives the agency's alerts, and sounds the siren for open calls for help until one administrator answers. */
 export function useEmergencyCalls(user: Pick<User, 'id' | 'organizationId'>, isOnPatrol: boolean) {
@@ -28,7 +33,7 @@ export function useEmergencyCalls(user: Pick<User, 'id' | 'organizationId'>, isO
     const calls = news.filter(isActiveEmergency)
     // Whatever else comes in meanwhile, such as an answer to another call, must not howl like a new one.
     if (calls.length === 0) stopSiren()
-    else if (calls.some(({ id }) => !before.has(id))) playSiren()
+    else if (calls.some(({ id }) => !before.has(id)) && !(isOnPatrol && isCalling(user.id))) playSiren()
     for (const call of news) {
       const { answer } = call
       const earlier = before.get(call.id)

@@ -3,15 +3,18 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { MINUTE_MS } from '../../config/constants'
 import { ToastProvider } from '../../providers/ToastProvider'
 import { createAdminAlert, raiseAlertSurely } from '../../services/adminAlertService'
+import { playCheckpointWarningCue } from '../../services/haptics'
 import { interceptRequests, signIn } from '../../testing/backend'
 import { findPerson } from '../../testing/rows'
 import type { LogEntry } from '../../types/log'
 import type { Site } from '../../types/site'
 import type { User } from '../../types/user'
+import { readTime } from '../../utils/clock'
 import { useCheckpointMonitor } from './useCheckpointMonitor'
 import { useStatusHeartbeat } from './useStatusHeartbeat'
 
 vi.mock('../../services/adminAlertService')
+vi.mock('../../services/haptics')
 
 let user: User
 
@@ -85,6 +88,24 @@ it('warns of an overdue checkpoint once at each level, and tells the administrat
   await expectAlerts(3)
   pass(200)
   await expectAlerts(4, 'again, for no round is walked')
+})
+
+it('warns silently whoever has just called for help, and may be hiding', () => {
+  const site = { id: 's1', name: 'Mill', checkpoints: [{ id: 'gate', name: 'Gate' }] } as Site
+  const patrol = { user, site, shiftId: 'shift', shiftStartTime: readTime() - 95 * MINUTE_MS, addLog: vi.fn() }
+  vi.mocked(playCheckpointWarningCue).mockClear()
+  const warn = (minutesAgo: number) => {
+    const timestamp = readTime() - minutesAgo * MINUTE_MS
+    const call = { id: 'c', type: 'INCIDENT', content: '', timestamp, metadata: { severity: 'CRITICAL' } } as LogEntry
+    const state = { isHere: false, isTimelineComplete: true, isPaused: false }
+    renderHook(() => useCheckpointMonitor({ ...patrol, ...state, logs: [call] }), { wrapper: ToastProvider })
+    const notice = document.querySelector('[role=alert]')?.textContent
+    cleanup()
+    localStorage.clear()
+    return [notice, vi.mocked(playCheckpointWarningCue).mock.calls.length]
+  }
+  expect(warn(10)).toEqual([expect.stringContaining('Gate'), 0])
+  expect(warn(70)).toEqual([expect.stringContaining('Gate'), 1])
 })
 
 it('reminds of a checkpoint on a device that only looks on, but accuses nobody', async () => {

@@ -17,6 +17,7 @@ import {
   isWithinCadence,
 } from '../../utils/checkpointEscalation'
 import { readTime } from '../../utils/clock'
+import { mayHide } from '../../utils/mayHide'
 import { createStableId } from '../../utils/stableId'
 
 const logger = createLogger('CheckpointMonitor')
@@ -107,6 +108,7 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
         ? worst.escalation.alertMessage
         : `${news.length} checkpoints are overdue by up to ${minutesOverdue} minutes: ${listNames(news)}.`
     toast.warning(text)
+    if (mayHide(logs)) return
     void sendPatrolLocalNotification('Checkpoint Overdue', text, {
       checkpointId: worst.checkpoint.id,
       checkpointName: worst.checkpoint.name,

@@ -4,17 +4,20 @@ import { getVerifiedSession } from '../../services/backend/deviceSession'
 import { syncBackgroundActiveShift } from '../../services/device/backgroundRunner'
 import { getActivePatrol, isOnPatrol } from '../../services/guardService'
 import { updateGuardStatus } from '../../services/guardStatusService'
+import { playCheckpointWarningCue } from '../../services/haptics'
+import { sendPatrolLocalNotification } from '../../services/localNotificationService'
 import { offlineService } from '../../services/offlineService'
 import { checkAndCleanupUserOrphanedShift } from '../../services/orphanedShiftService'
 import { readPendingShiftReports } from '../../services/reports/pendingShiftReports'
 import { fetchShiftEnd } from '../../services/shiftService'
 import { fetchSitesById } from '../../services/siteService'
-import { clearStoredShiftLogs } from '../../services/timeline/timelineCache'
+import { clearStoredShiftLogs, readTimelineCache } from '../../services/timeline/timelineCache'
 import type { ActivePatrol } from '../../types/guard'
 import type { ClearPatrolOptions } from '../../types/patrol'
 import type { Site } from '../../types/site'
 import { type User, UserRole } from '../../types/user'
 import { readTime } from '../../utils/clock'
+import { mayHide } from '../../utils/mayHide'
 import { formatMoment } from '../../utils/timeOfDay'
 import { clearPatrolSession } from './clearPatrol'
 import { findPatrolHere, isPatrolHere, type PatrolStore } from './patrolStore'
@@ -134,11 +137,13 @@ async function explainEnd(
   return end.isAutomatic
     ? {
         showToast: true,
+        isUnexpected: true,
         toastTitle: 'Shift Auto-Ended',
         toastMessage: `Your phone was not heard of for long, so your patrol at ${name} was ended. It counts until ${time}; what this phone has yet to send may add to that.`,
       }
     : {
         showToast: true,
+        isUnexpected: true,
         toastMessage: `Your office or another phone ended your patrol at ${name}: ${time}.${isWhole ? '' : ' What this phone has yet to send may add to that.'}`,
       }
 }
@@ -163,7 +168,7 @@ function resume(store: PatrolStore, user: User, { site, startTime, shiftId }: Ac
 }
 
 function standDown(store: PatrolStore, user: User, announcement?: ClearPatrolOptions): void {
-  const { activeSite, isHere } = store.getState()
+  const { activeSite, isHere, shiftId } = store.getState()
   // What is being written would be lost. The next check comes within a minute.
   if (activeSite && Date.now() - store.writingSince < WRITING_TIME_MS) return
   if (activeSite || announcement) {
@@ -171,6 +176,11 @@ function standDown(store: PatrolStore, user: User, announcement?: ClearPatrolOpt
     // The office may have ended it because this phone was silent, and still be looking for the officer. After a sign-out
     // the phone has nothing but the announcement left.
     if (isHere || !activeSite) void updateGuardStatus(user.id, null, null)
+    if (isHere && shiftId && announcement?.isUnexpected && !mayHide(readTimelineCache(user.id, shiftId))) {
+      // Nobody watches over the officer from now on, nor pays, and the phone may be in a pocket.
+      playCheckpointWarningCue()
+      void sendPatrolLocalNotification('Shift Ended', announcement.toastMessage ?? '')
+    }
     clearPatrolSession(store, announcement)
   }
 }

@@ -152,9 +152,15 @@ function usePatrolEnd(organizationId: string | undefined, onEnded: (guardId: str
       await endPatrolAsAdmin(id, organizationId)
       const workedMs = readTime() - (shiftStartTime ?? readTime())
       // Either way the officer may have gone home long ago.
-      const isDoubtful = workedMs > LONG_WATCH_MS || readSilence(guard, readTime()) > 0
+      const silentMs = readSilence(guard, readTime())
       const hint = `${formatDuration(workedMs)} are recorded. If the watch ended earlier, correct the hours in the timesheet.`
-      toast.success('Patrol Ended', `${name} was taken off patrol.${isDoubtful ? ` ${hint}` : ''}`)
+      const isDoubtful = workedMs > LONG_WATCH_MS || silentMs > 0
+      const message = `${name} was taken off patrol.${isDoubtful ? ` ${hint}` : ''}`
+      if (silentMs > 0) {
+        // The server looks for officers on patrol alone.
+        const warning = `The phone has been silent for ${formatDuration(silentMs)}. Make sure that ${name} is safe: no alert will tell.`
+        toast.addToast({ type: 'warning', title: 'Patrol Ended', message: `${warning} ${message}`, duration: 0 })
+      } else toast.success('Patrol Ended', message)
       onEnded(id)
     } catch (error) {
       logger.error('Failed to end patrol from live ops:', error)
