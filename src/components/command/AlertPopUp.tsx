@@ -6,6 +6,7 @@ import { useNow } from '../../controllers/useNow'
 import { useToastPlace } from '../../providers/ToastContainer'
 import { answerAdminAlert } from '../../services/alerts/adminAlertInbox'
 import { changeStoredAlerts } from '../../services/alerts/adminAlertList'
+import { playAttentionTone } from '../../services/haptics'
 import type { AdminAlert } from '../../types/alert'
 import type { User } from '../../types/user'
 import {
@@ -40,6 +41,7 @@ export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organiza
   const { returns, silences, incidents, routine } = listPopUps(alerts, readTime(), openedAt)
   const shown = [...returns, ...routine, ...incidents, ...silences]
   const isUnread = useUnread(shown)
+  useGraveTone([...silences, ...incidents])
 
   function change(seen: AdminAlert[], news: Partial<AdminAlert>) {
     const ids = seen.map(({ id }) => id)
@@ -90,6 +92,17 @@ export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organiza
       )}
     </>
   )
+}
+
+/** Whoever watches the room may have another window in front. Calls for help have their siren. */
+function useGraveTone(alerts: AdminAlert[]): void {
+  const known = useRef<string[]>([])
+  const ids = alerts.map(({ id }) => id).join()
+  useEffect(() => {
+    const current = ids ? ids.split(',') : []
+    if (current.some((id) => !known.current.includes(id))) playAttentionTone()
+    known.current = current
+  }, [ids])
 }
 
 interface NewestAlertProps {

@@ -2,10 +2,13 @@ import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testi
 import { MemoryRouter, useLocation } from 'react-router'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ToastProvider } from '../../providers/ToastProvider'
+import { playAttentionTone } from '../../services/haptics'
 import { UserRole } from '../../types/user'
 import { Dialog } from '../ui/Dialog'
 import { AlertPopUp } from './AlertPopUp'
 import { EmergencyAlerts } from './EmergencyAlerts'
+
+vi.mock('../../services/haptics')
 
 const startTone = vi.fn()
 let audioState = 'running'
@@ -28,6 +31,7 @@ afterEach(() => {
   cleanup()
   localStorage.clear()
   startTone.mockClear()
+  vi.mocked(playAttentionTone).mockClear()
   audioState = 'running'
   vi.useRealTimers()
   vi.restoreAllMocks()
@@ -264,7 +268,9 @@ it('names every silent phone at once, and turns from one severe incident to the 
   await turn()
   expectPopUps('Fence', 'Ann', 'Ines', 'Kofi')
   await turn()
+  expect(playAttentionTone).toHaveBeenCalledTimes(1)
   await receive(alert('5', 'FIRE', 'Smoke'))
+  expect(playAttentionTone).toHaveBeenCalledTimes(2)
   const [, , closeInes] = screen.getAllByRole('button', { name: 'Close alert' })
   await press(closeInes)
   // The second press of a double one meets the card that has moved up.
@@ -275,6 +281,7 @@ it('names every silent phone at once, and turns from one severe incident to the 
   expect(hidden.map(({ id }: { id: string }) => id)).toEqual(['1'])
   await follow(() => vi.advanceTimersByTime(3_600_000))
   expectPopUps('Smoke', 'Ann', 'Ines', 'Kofi')
+  expect(playAttentionTone, 'for Ines again').toHaveBeenCalledTimes(3)
 })
 
 it('closes no alert with a press that was meant for the form in which it has just come in', async () => {

@@ -2,7 +2,7 @@ import type { ShiftReport } from '../../types/shiftReport'
 import type { LateEntry, StructuredReportData } from '../../types/structuredReport'
 // The backend's functions read this file too, and their runtime wants the endings.
 import { cutText } from '../cutText.ts'
-import { formatDuration } from '../formatDuration.ts'
+import { formatDuration, readShownLength } from '../formatDuration.ts'
 import { groupBy } from '../groupBy.ts'
 import {
   formatReportDate,
@@ -41,7 +41,7 @@ export function describeCorrection(report: CorrectedTimes, timeZone?: string): s
 export function correctPeriod(text: string, report: CorrectedTimes, timeZone?: string): string {
   const { correctedAt, shiftStartTime: start, shiftEndTime: end } = report
   if (!correctedAt || !start || !end) return text
-  const period = `${formatReportSpan(start, end, timeZone)} (${formatDuration(end - start)})`
+  const period = `${formatReportSpan(start, end, timeZone)} (${formatDuration(readShownLength(start, end))})`
   return text.replace(/^(\*\*Shift Period:\*\*) .*$/m, (_, label) => `${label} ${period}`)
 }
 

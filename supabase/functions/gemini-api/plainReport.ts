@@ -1,4 +1,5 @@
 import type { ReportIncident, StructuredReportData } from '../../../src/types/structuredReport.ts'
+import { readShownLength } from '../../../src/utils/formatDuration.ts'
 import { listMissedCheckpoints } from '../../../src/utils/reports/patrolRounds.ts'
 import { nameChangedClocks } from '../../../src/utils/reports/reportDateTime.ts'
 import { QUIET, QUIET_SO_FAR, UNFINISHED } from '../../../src/utils/reports/reportState.ts'
@@ -69,7 +70,7 @@ function writeHead({ officer, site, clock, facts }: ReportMatter): string[] {
     `**Officer:** ${toLine(officer)}`,
     ...(site ? [`**Site:** ${toLine([site.name, site.address].filter(Boolean).join(', '))}`] : []),
     `**Date:** ${clock.day(shiftStartTime)}`,
-    `**Shift Period:** ${period} (${formatDuration(shiftEndTime - shiftStartTime)})`,
+    `**Shift Period:** ${period} (${formatDuration(readShownLength(shiftStartTime, shiftEndTime))})`,
   ]
 }
 
