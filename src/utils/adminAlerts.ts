@@ -62,7 +62,9 @@ export function listPopUps(alerts: AdminAlert[], now: number, openedAt: number) 
     silences: waiting
       .filter((alert) => isSilence(alert) && !isOver(alert, alerts) && readArrival(alert) > now - 7 * DAY_MS)
       .filter(({ hiddenUntil = 0 }) => hiddenUntil <= now)
-      .sort((one, other) => Number(hasCalled(other)) - Number(hasCalled(one))),
+      .sort((one, other) => Number(hasCalled(other)) - Number(hasCalled(one)))
+      // After a call for help, a phone may fall silent again before anybody has found its officer.
+      .filter(({ officer_id }, place, all) => all.findIndex((other) => other.officer_id === officer_id) === place),
     incidents: recent.filter(isGrave),
     routine: routine.filter((alert) => isSameNews(alert, routine[0])),
   }

@@ -228,6 +228,13 @@ begin
     select s.id from public.shifts s where s.user_id = g.user_id order by s.start_time desc limit 1
   ), heard_at) heard (clock)
   where a.type = 'GUARD_UNRESPONSIVE' and a."timestamp" > now() - interval '7 days'
+    -- A phone beside somebody who has called for help and lies there is heard, too, as soon as the line holds for a moment.
+    and (
+      a.answered_at is not null or not a.metadata ? 'hasCalled' or g.status = 'OFF_DUTY' or exists (
+        select from public.log_entries e
+        where e.user_id = a.officer_id and e."timestamp" > a."timestamp" and app.is_deed(e.type, e.metadata)
+      )
+    )
   on conflict (id) do nothing;
 end
 $$;

@@ -95,8 +95,8 @@ test('a silent phone alerts the agency once, tells when it is back, and alerts a
   expect([await findNews(), await findNews()]).toEqual([['GUARD_UNRESPONSIVE'], []])
 })
 
-test('a phone that dies with a call for help is missed after a quarter of an hour, whatever the rounds', async () => {
-  await startPatrol(20, 60)
+test('a phone that dies with a call for help is missed after a quarter of an hour, until its officer does something', async () => {
+  const shift = await startPatrol(20, 60)
   expect(await findNews()).toEqual([])
   await backend.sql(
     `insert into admin_alerts (organization_id, officer_id, type, details, "timestamp") values ($1, $2, 'EMERGENCY', 'Help', $3)`,
@@ -111,6 +111,10 @@ test('a phone that dies with a call for help is missed after a quarter of an hou
       'Ann Reed at Mill: phone silent since a call for help, its battery was at 2%. Please check on the officer.',
     called: true,
   })
+  await hear(0)
+  expect(await findNews(), 'a heartbeat says nothing of its officer').toEqual([])
+  await handIn(shift, 'OBSERVATION', SILENT_MINUTES)
+  expect(await findNews()).toEqual(['GUARD_HEARD_AGAIN'])
 })
 
 test('whoever was told of a silent phone is told, too, that a colleague has found the officer safe', async () => {
