@@ -43,8 +43,11 @@ export function useEmergencyCalls(user: Pick<User, 'id' | 'organizationId'>, isO
       const time = formatMoment(answer.time)
       const colleague = answer.name || 'A colleague'
       // Which call: the same officer may have another one open.
-      if (isActiveEmergency(earlier)) toast.info(`${colleague} is on it`, `Acknowledged at ${time}: ${call.details}`)
-      else if (call.metadata?.incidentId) toast.info(`${colleague} has reviewed it`, call.details)
+      if (isActiveEmergency(earlier)) {
+        // It stays for whoever was away from the desk: the call's own card goes with its answer.
+        const message = `Acknowledged at ${time}: ${call.details}`
+        toast.addToast({ type: 'info', title: `${colleague} is on it`, message, duration: 0 })
+      } else if (call.metadata?.incidentId) toast.info(`${colleague} has reviewed it`, call.details)
       // Somebody may be out looking, and has to know whose word it is. It says nothing of a phone that has fallen silent since.
       const isSilentAgain = news.some(
         (other) => other.type === call.type && other.officer_id === call.officer_id && readArrival(other) > answer.time,
