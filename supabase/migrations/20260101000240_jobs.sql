@@ -230,9 +230,12 @@ begin
   where a.type = 'GUARD_UNRESPONSIVE' and a."timestamp" > now() - interval '7 days'
     -- A phone beside somebody who has called for help and lies there is heard, too, as soon as the line holds for a moment.
     and (
-      a.answered_at is not null or not a.metadata ? 'hasCalled' or g.status = 'OFF_DUTY' or exists (
+      a.answered_at is not null or not a.metadata ? 'hasCalled' or exists (
         select from public.log_entries e
         where e.user_id = a.officer_id and e."timestamp" > a."timestamp" and app.is_deed(e.type, e.metadata)
+      ) or exists (
+        select from public.shift_reports r
+        where r.guard_id = a.officer_id and r.created_at > a."timestamp" and r.is_plain is not true
       )
     )
   on conflict (id) do nothing;
