@@ -1,6 +1,8 @@
 import { useEffect, useState } from 'react'
+import { MINUTE_MS } from '../../config/constants'
 import { DESERTED_SINCE_KEY } from '../../config/storageKeys'
 import { useEmergencyAudio } from '../../controllers/useEmergencyAudio'
+import { useNow } from '../../controllers/useNow'
 import { formatMoment } from '../../utils/timeOfDay'
 import { Notice } from '../ui/Notice'
 
@@ -8,6 +10,8 @@ import { Notice } from '../ui/Notice'
 export function DesertedNotice() {
   const [since] = useState(() => Number(localStorage.getItem(DESERTED_SINCE_KEY)))
   const { playSiren } = useEmergencyAudio()
+  // From the next day on, it tells the day as well.
+  useNow(MINUTE_MS)
   useEffect(playSiren, [playSiren])
   return (
     <>

@@ -101,11 +101,11 @@ export function AdminDashboard(props: AdminDashboardProps) {
 
 /** The menu offers neither way into a patrol before it is known whether one is running. */
 function usePatrolEntries(onEnterPatrol: () => void) {
-  const { activeSite, isSessionRestored, takeUpPatrol } = usePatrol()
+  const { activeSite, isSessionRestored } = usePatrol()
   const { setAdminViewMode, setGuardViewMode } = useNavigation()
   if (!isSessionRestored) return {}
+  // Who only looks in from a desk leaves the patrol to the phone that walks it.
   const onResumePatrol = () => {
-    takeUpPatrol()
     setAdminViewMode('PATROL')
     setGuardViewMode('ACTIVE_PATROL')
   }
