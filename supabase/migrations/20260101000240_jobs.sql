@@ -189,7 +189,11 @@ begin
       and a.answered_at is not null
     order by a.answered_at desc limit 1
   ) answer (found_at, finder) on true
-  where g.status in ('ON_PATROL', 'INCIDENT')
+  where (
+      g.status in ('ON_PATROL', 'INCIDENT')
+      -- The office may have ended the watch of somebody who does not answer any more.
+      or (has_called and s.end_time > g.updated_at)
+    )
     and (found_at < now() - interval '4 hours') is not false
     and greatest(g.updated_at, listening_since) < now() - make_interval(mins => case
       -- Who has just called for help has no phone in the pocket.

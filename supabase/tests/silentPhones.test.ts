@@ -117,6 +117,17 @@ test('a phone that dies with a call for help is missed after a quarter of an hou
   expect(await findNews()).toEqual(['GUARD_HEARD_AGAIN'])
 })
 
+test('somebody who has called for help is missed, too, where the office has ended the watch', async () => {
+  await startPatrol(20, 60)
+  await backend.sql('select close_shift($1)', [officer.id])
+  expect(await findNews()).toEqual([])
+  await backend.sql(
+    `insert into admin_alerts (organization_id, officer_id, type, details, "timestamp") values ($1, $2, 'EMERGENCY', 'Help', $3)`,
+    [agency, officer.id, minutesAgo(21)],
+  )
+  expect(await findNews()).toEqual(['GUARD_UNRESPONSIVE'])
+})
+
 test('whoever was told of a silent phone is told, too, that a colleague has found the officer safe', async () => {
   await startPatrol(40)
   expect(await findNews()).toEqual(['GUARD_UNRESPONSIVE'])
