@@ -173,7 +173,9 @@ begin
     ))
   from public.guards g
   join public.profiles p on p.id = g.user_id
-  join public.shifts s on s.id = g.shift_id
+  join public.shifts s on s.id = coalesce(g.shift_id, (
+    select l.id from public.shifts l where l.user_id = g.user_id order by l.start_time desc limit 1
+  ))
   -- A suspension signs all phones out.
   join public.organizations o on o.id = g.organization_id and not o.is_suspended
   cross join lateral app.last_heard(g) heard_at
@@ -192,7 +194,7 @@ begin
   where (
       g.status in ('ON_PATROL', 'INCIDENT')
       -- The office may have ended the watch of somebody who does not answer any more.
-      or (has_called and s.end_time > g.updated_at)
+      or (has_called and found_at is null and s.end_time > greatest(g.updated_at, now() - interval '1 day'))
     )
     and (found_at < now() - interval '4 hours') is not false
     and greatest(g.updated_at, listening_since) < now() - make_interval(mins => case
