@@ -238,7 +238,9 @@ begin
     and (
       a.answered_at is not null or not a.metadata ? 'hasCalled' or exists (
         select from public.log_entries e
-        where e.user_id = a.officer_id and e."timestamp" > a."timestamp" and app.is_deed(e.type, e.metadata)
+        where e.user_id = a.officer_id and e."timestamp" > a.occurred_at and app.is_deed(e.type, e.metadata)
+          -- A call's own entry, which may come after the alert, says nothing new.
+          and not exists (select from public.admin_alerts call where call.id = e.id)
       ) or exists (
         select from public.shift_reports r
         where r.guard_id = a.officer_id and r.created_at > a."timestamp" and r.is_plain is not true

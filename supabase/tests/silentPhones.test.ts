@@ -113,7 +113,8 @@ test('a phone that dies with a call for help is missed after a quarter of an hou
   })
   await hear(0)
   expect(await findNews(), 'a heartbeat says nothing of its officer').toEqual([])
-  await handIn(shift, 'OBSERVATION', SILENT_MINUTES)
+  // What waited on the phone.
+  await handIn(shift, 'OBSERVATION', SILENT_MINUTES - 15)
   expect(await findNews()).toEqual(['GUARD_HEARD_AGAIN'])
 })
 
