@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react'
+import { HOUR_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import { useEmergencyAudio } from '../../controllers/useEmergencyAudio'
 import { useToast } from '../../providers/ToastProvider'
@@ -44,9 +45,9 @@ export function useEmergencyCalls(user: Pick<User, 'id' | 'organizationId'>, isO
       const colleague = answer.name || 'A colleague'
       // Which call: the same officer may have another one open.
       if (isActiveEmergency(earlier)) {
-        // It stays for whoever was away from the desk: the call's own card goes with its answer.
+        // It stays a while for whoever was away from the desk: the call's own card goes with its answer.
         const message = `Acknowledged at ${time}: ${call.details}`
-        toast.addToast({ type: 'info', title: `${colleague} is on it`, message, duration: 0 })
+        toast.addToast({ type: 'info', title: `${colleague} is on it`, message, duration: HOUR_MS })
       } else if (call.metadata?.incidentId) toast.info(`${colleague} has reviewed it`, call.details)
       // Somebody may be out looking, and has to know whose word it is. It says nothing of a phone that has fallen silent since.
       const isSilentAgain = news.some(

@@ -1,4 +1,4 @@
-import { cleanup, render, screen, waitFor } from '@testing-library/react'
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
 import { ToastProvider } from '../../../providers/ToastProvider'
@@ -10,6 +10,7 @@ import type { useLiveGuards } from './useLiveGuards'
 import { useOpenIncidents } from './useOpenIncidents'
 
 vi.mock('../../../services/incidentService')
+vi.mock('../../../services/guardService')
 
 afterEach(cleanup)
 
@@ -55,4 +56,18 @@ it('tells without a press whose phone is silent or nearly empty, and who has an 
 it('says that whoever has called for help is on patrol no more', async () => {
   open(officer('Cem'))
   await screen.findByText('Not on Patrol')
+})
+
+it('warns whoever ends the patrol of a silent phone, unless its silence was told', async () => {
+  const end = async (arrival: number) => {
+    const alert = { id: '1', type: 'GUARD_UNRESPONSIVE', officer_id: 'Ann', timestamp: arrival }
+    localStorage.setItem('tq_admin_alerts', JSON.stringify([alert]))
+    open(officer('Ann', { heardAt: Date.now() - 2 * HOUR_MS }))
+    fireEvent.click(await screen.findByRole('button', { name: 'End Patrol' }))
+    const notice = (await screen.findByText(/Ann was taken off patrol/)).textContent
+    cleanup()
+    return notice
+  }
+  expect(await end(Date.now() - 3 * HOUR_MS)).toMatch(/Make sure that Ann is safe/)
+  expect(await end(Date.now() - HOUR_MS)).not.toMatch(/Make sure/)
 })

@@ -4,8 +4,11 @@ import { useNavigate, useSearchParams } from 'react-router'
 import { HOUR_MS } from '../../../config/constants'
 import { createLogger } from '../../../config/logger'
 import { useToast } from '../../../providers/ToastProvider'
+import { readStoredAlerts } from '../../../services/alerts/adminAlertList'
 import { endPatrolAsAdmin } from '../../../services/guardService'
+import { AdminAlertType } from '../../../types/alert'
 import type { ActiveGuard } from '../../../types/guard'
+import { readArrival } from '../../../utils/adminAlerts'
 import { readTime } from '../../../utils/clock'
 import { readFailureMessage } from '../../../utils/describeFailure'
 import { formatDuration } from '../../../utils/formatDuration'
@@ -156,8 +159,13 @@ function usePatrolEnd(organizationId: string | undefined, onEnded: (guardId: str
       const hint = `${formatDuration(workedMs)} are recorded. If the watch ended earlier, correct the hours in the timesheet.`
       const isDoubtful = workedMs > LONG_WATCH_MS || silentMs > 0
       const message = `${name} was taken off patrol.${isDoubtful ? ` ${hint}` : ''}`
-      if (silentMs > 0) {
-        // The server looks for officers on patrol alone.
+      const { heardAt = 0 } = guard
+      const isTold = readStoredAlerts().some(
+        (alert) =>
+          alert.type === AdminAlertType.GUARD_UNRESPONSIVE && alert.officer_id === id && readArrival(alert) > heardAt,
+      )
+      if (silentMs > 0 && !isTold) {
+        // The server tells of officers on patrol alone.
         const warning = `The phone has been silent for ${formatDuration(silentMs)}. Make sure that ${name} is safe: no alert will tell.`
         toast.addToast({ type: 'warning', title: 'Patrol Ended', message: `${warning} ${message}`, duration: 0 })
       } else toast.success('Patrol Ended', message)

@@ -1,6 +1,6 @@
 import { DAY_MS, HOUR_MS } from '../../../config/constants'
 import type { TimeLog, TimeLogStatus } from '../../../types/user'
-import { formatDuration } from '../../../utils/formatDuration'
+import { formatDuration, readShownLength } from '../../../utils/formatDuration'
 
 const WEEK_MS = 7 * DAY_MS
 
@@ -51,5 +51,5 @@ export function readSiteName({ metadata }: TimeLog): string {
 const SEARCHED_DAY = new Intl.DateTimeFormat('en-US', { weekday: 'short', month: 'short', day: 'numeric' })
 
 export function formatLength(log: TimeLog): string {
-  return log.endTime ? formatDuration(readLength(log)) : 'No end'
+  return log.endTime ? formatDuration(readShownLength(log.startTime, log.endTime)) : 'No end'
 }
