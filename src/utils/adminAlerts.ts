@@ -85,7 +85,9 @@ function isOver(silence: AdminAlert, alerts: AdminAlert[]): boolean {
     (alert) =>
       alert.type === AdminAlertType.GUARD_HEARD_AGAIN &&
       alert.officer_id === silence.officer_id &&
-      readArrival(alert) > readArrival(silence),
+      readArrival(alert) > readArrival(silence) &&
+      // After a call, it has to be the return from that very silence: others end with a heartbeat.
+      (hasCalled(alert) || !hasCalled(silence)),
   )
 }
 

@@ -141,8 +141,11 @@ it('asks when a forgotten watch ended, and proposes its last sign', async () => 
   expect(await readAlerts(), 'the officer is at home by now').toEqual(alerts)
 })
 
-it('proposes no length for a forgotten watch that recorded nothing after its beginning', () => {
-  const forgottenSince = startTime + 600_000
+it.each([
+  ['that recorded nothing after its beginning', () => startTime + 600_000],
+  ['of somebody who may still wait for the relief', () => Date.now() - 3 * 3_600_000],
+])('proposes no end for a forgotten watch %s', (_, findLastSign) => {
+  const forgottenSince = findLastSign()
   open({ forgottenSince })
   const button = screen.getByRole('button', { name: 'Confirm End of Watch' })
   expect(button).toHaveProperty('disabled', true)
