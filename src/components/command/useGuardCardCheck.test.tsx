@@ -15,7 +15,7 @@ it('tells a desk that stays open once a day, and wakes nobody', async () => {
   renderHook(() => useGuardCardCheck('agency'), { wrapper: ToastProvider })
   await vi.advanceTimersByTimeAsync(2000)
   await vi.dynamicImportSettled()
-  await vi.advanceTimersByTimeAsync(22 * 3_600_000)
+  await vi.advanceTimersByTimeAsync(21 * 3_600_000)
   expect(checkGuardCardExpirations).toHaveBeenCalledTimes(1)
   await vi.advanceTimersByTimeAsync(2 * 3_600_000)
   expect(checkGuardCardExpirations).toHaveBeenCalledTimes(2)

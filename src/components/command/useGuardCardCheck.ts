@@ -7,8 +7,8 @@ const CHECK_DELAY_MS = 2000
 /** A control room's page stays open for weeks. */
 const CHECK_INTERVAL_MS = HOUR_MS
 
-/** Phones at home ring for it, too: its day begins at 8 AM. */
-const MORNING_MS = 8 * HOUR_MS
+/** Phones at home ring for it, too: nobody is told before. */
+const MORNING_HOUR = 7
 
 const LAST_CHECK_KEY = 'tq_licences_told'
 
@@ -20,8 +20,9 @@ export function useGuardCardCheck(organizationId: string | undefined): void {
     if (!organizationId) return
     let isGone = false
     const check = async () => {
-      const today = new Date(Date.now() - MORNING_MS).toDateString()
-      if (localStorage.getItem(LAST_CHECK_KEY) === today) return
+      const now = new Date()
+      const today = now.toDateString()
+      if (now.getHours() < MORNING_HOUR || localStorage.getItem(LAST_CHECK_KEY) === today) return
       const { checkGuardCardExpirations } = await import('../../services/credentialAlertService')
       if (isGone) return
       const { expired, expiring, mostUrgent } = await checkGuardCardExpirations(organizationId)

@@ -5,11 +5,19 @@ import { lazyWithRetryNamed } from '../ui/lazyWithRetry'
 
 const ConfirmDialog = lazyWithRetryNamed(() => import('../ui/ConfirmDialog'), 'ConfirmDialog')
 
-/** Asks before a sign-out, from whichever of an officer's screens, that would lose what was dictated on patrol. */
+const QUESTIONS = {
+  note: { title: 'Lose Your Dictated Note?', text: 'It is not written down yet, and is lost when you sign out.' },
+  offline: {
+    title: 'Sign Out Without a Connection?',
+    text: 'Nobody can sign in here again, to report or to call for help, until the connection is back.',
+  },
+}
+
+/** Asks before a sign-out, from whichever of an officer's screens, that would cost more than the officer may think. */
 export function useSignOutQuestion(signOut: () => Promise<void>) {
   const toast = useToast()
   const [hasUnwrittenNote, setHasUnwrittenNote] = useState(false)
-  const [isAsking, setIsAsking] = useState(false)
+  const [asked, setAsked] = useState<keyof typeof QUESTIONS | null>(null)
 
   function leave() {
     toast.info('Logging out...')
@@ -18,19 +26,20 @@ export function useSignOutQuestion(signOut: () => Promise<void>) {
   return {
     setHasUnwrittenNote,
     signOut: useStableCallback(async () => {
-      if (hasUnwrittenNote) setIsAsking(true)
+      if (hasUnwrittenNote) setAsked('note')
+      else if (!navigator.onLine) setAsked('offline')
       else await leave()
     }),
-    question: isAsking && (
+    question: asked && (
       <Suspense fallback={null}>
         <ConfirmDialog
-          title="Lose Your Dictated Note?"
+          title={QUESTIONS[asked].title}
           confirmLabel="Sign Out"
           isDestructive
           onConfirm={leave}
-          onClose={() => setIsAsking(false)}
+          onClose={() => setAsked(null)}
         >
-          It is not written down yet, and is lost when you sign out.
+          {QUESTIONS[asked].text}
         </ConfirmDialog>
       </Suspense>
     ),
