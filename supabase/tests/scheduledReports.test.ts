@@ -541,6 +541,11 @@ describe('The delivery', () => {
     expect((await readMails())[0]?.text, 'nobody is paid less for it').toContain(
       'No new hours were recorded. Earlier reports counted 0.66 hours too many; 0.66 hours of them only waited for approval.',
     )
+    expect((await readMails())[0]?.text, 'with the change above').toContain(
+      '7.03 hours of earlier reports still wait for approval.',
+    )
+    expect(await tell()).toMatchObject({ hours: 0 })
+    expect((await readMails())[0]?.text).toMatch(/Still waiting from earlier reports\n.*: .*6\.37/is)
     const due = Date.now()
     await backend.sql("update time_logs set status = 'APPROVED' where user_id = $1", [guard.id])
     await tell(due)

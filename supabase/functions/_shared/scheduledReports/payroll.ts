@@ -19,7 +19,11 @@ import {
 } from './words.ts'
 
 export async function composePayroll({ source, period }: ReportContext): Promise<ReportContent> {
-  const [all, openShifts] = await Promise.all([source.readWorkedTimes(), source.readOpenShifts(true)])
+  const [all, openShifts, stillWaiting] = await Promise.all([
+    source.readWorkedTimes(),
+    source.readOpenShifts(true),
+    source.readStillWaiting(),
+  ])
   const times = all.filter(({ hours, toldHours }) => hours !== 0 || toldHours === null)
   const approvedHours = sumApproved(all)
   const officers = [...groupBy(times, ({ officerId }) => officerId).values()].sort(
@@ -43,6 +47,7 @@ export async function composePayroll({ source, period }: ReportContext): Promise
     summary: [
       times.length > 0 ? `${describeWork(times, period)} ${approval}` : empty,
       approvedHours > 0 && `Approved since the last report: ${writeHours(approvedHours)}.${describeChange(all)}`,
+      stillWaiting.length > 0 && `${writeHours(sumHours(stillWaiting))} of earlier reports still wait for approval.`,
       describeOpenShifts(openShifts),
     ]
       .filter(Boolean)
@@ -93,6 +98,17 @@ export async function composePayroll({ source, period }: ReportContext): Promise
         empty,
       },
       ...listApprovals(all),
+      ...(stillWaiting.length > 0
+        ? [
+            {
+              title: 'Still waiting from earlier reports',
+              isSum: true,
+              columns: ['Officer', 'Hours'],
+              rows: stillWaiting.map(({ officer, hours }) => ({ name: officer, values: [writeNumber(hours)] })),
+              empty: 'None.',
+            },
+          ]
+        : []),
     ],
     timeZones,
     metrics: {

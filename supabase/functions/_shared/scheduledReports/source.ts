@@ -19,6 +19,8 @@ const HOUR_MS = 3_600_000
 const MAX_IDS_PER_REQUEST = 100
 /** Hours that have waited longer for a payroll were paid without one. */
 const MAX_MISSED_MS = 62 * 24 * HOUR_MS
+/** Some agencies never approve anything. */
+const MAX_WAITING_MS = 92 * 24 * HOUR_MS
 /** As in `supabase/config.toml`. */
 const MAX_ROWS = 50_000
 
@@ -306,9 +308,7 @@ export function createReportSource(
     const rows = unwrapWhole(
       await client
         .from('time_logs')
-        .select(
-          'user_id, date, first_date, is_told, start_time, end_time, status, approved_hours, metadata, earlier_times, created_at, shifts(officer_name, original_site_id, timezone, shift_reports(site_id))',
-        )
+        .select(WORKED_COLUMNS)
         .eq('organization_id', organizationId)
         .not('end_time', 'is', null)
         .lte('first_date', lastDay)
@@ -342,6 +342,37 @@ export function createReportSource(
     })
   }
 
+  /** Hours of each officer that an earlier report has told as waiting, and that nobody has approved since. */
+  async function readStillWaiting(): Promise<{ officer: string; hours: number }[]> {
+    if (!told) return []
+    const since = new Date(period.due.getTime() - MAX_WAITING_MS).toISOString()
+    const rows = unwrapWhole(
+      await client
+        .from('time_logs')
+        .select(WORKED_COLUMNS)
+        .eq('organization_id', organizationId)
+        .eq('status', 'PENDING')
+        .is('is_told', true)
+        .not('end_time', 'is', null)
+        .lte('first_date', told.day)
+        .gte('created_at', since)
+        .lt('created_at', told.at)
+        .overrideTypes<WorkedRow[], { merge: false }>(),
+    )
+    const wanted = rows.filter(
+      (row) => row.first_date >= firstDay && isWanted(row.user_id) && isWantedSite(findSite(row)),
+    )
+    const names = await readNames(wanted)
+    return [...groupBy(wanted, ({ user_id }) => user_id)].flatMap(([id, own]) => {
+      const hours = own.reduce((sum, row) => {
+        const before = readAt(row, told.at)
+        // Where some were approved since, the mail tells the rest.
+        return row.approved_hours > before.approved_hours ? sum : sum + countWaitingHours(before)
+      }, 0)
+      return hours > 0 ? [{ officer: names.get(id) || 'Former Officer', hours: round(hours) }] : []
+    })
+  }
+
   /** Of people who have left, as they were called here: their last hours must be paid. */
   async function readNames(times: WorkedRow[]): Promise<Map<string, string | null>> {
     const members = unwrapWhole<{ id: string; name: string | null; email: string | null }>(
@@ -363,6 +394,7 @@ export function createReportSource(
     readCorrections,
     readIncidents,
     readWorkedTimes,
+    readStillWaiting,
     readQuietSites,
     readOpenShifts,
     hasNews,
@@ -375,6 +407,8 @@ export type ReportSource = ReturnType<typeof createReportSource>
 
 const SHIFT_COLUMNS =
   'guard_id, guard_name, site_id, site_name, timezone, date, first_date, created_at, shift_start_time, shift_end_time, corrected_at, original_shift_start_time, original_shift_end_time, duration_hours, compliance_score, verification_confidence, is_plain'
+const WORKED_COLUMNS =
+  'user_id, date, first_date, is_told, start_time, end_time, status, approved_hours, metadata, earlier_times, created_at, shifts(officer_name, original_site_id, timezone, shift_reports(site_id))'
 const CLIENT_COLUMNS = 'client_id, client_name, sites!site_id(client_id, client_name)'
 const INCIDENT_COLUMNS = 'timestamp, content, severity, metadata'
 
