@@ -220,6 +220,8 @@ describe('the shift report', () => {
     expect(count([...many('INCIDENT', 200), ...many('SCAN', 50)])).toEqual(['180 INCIDENT'])
     expect(count([...many('SYSTEM', 100), ...many('SCAN', 150)])).toEqual(['100 SYSTEM', '80 SCAN'])
     expect(count([...many('CHAT', 20), ...many('SCAN', 130)])).toEqual(['130 SCAN'])
+    const statement = { ...log('OBSERVATION', 0), content: 'A van. '.repeat(100).trim() }
+    expect(compactLogsForReport([statement])[0]?.content, 'whole for the insurer').toBe(statement.content)
     expect(truncateWithEllipsis(`${'x'.repeat(398)} yy`)).toBe(`${'x'.repeat(398)}…`)
     expect(truncateWithEllipsis(`${'x'.repeat(398)}🔥 y`), 'no half emoji').toBe(`${'x'.repeat(398)}…`)
     expect(compactReportMetadata({ locationVerification: {}, gpsAccuracy: 12, notes: null })).toEqual({

@@ -208,7 +208,13 @@ as $$
       or a.answered_at > p_since
       or a.reopened_at > coalesce(p_since, now() - interval '1 hour')
       or (p_since is null and a.type = 'EMERGENCY' and a.answered_at is null)
-      or (p_since is null and a.type = 'MISSED_SCAN' and a."timestamp" > now() - interval '4 hours')
+      -- Not of rounds that were walked since, nor of people at home.
+      or (p_since is null and a.type = 'MISSED_SCAN' and a."timestamp" > now() - interval '4 hours' and exists (
+        select from public.guards g where g.user_id = a.officer_id and g.status <> 'OFF_DUTY'
+      ) and not exists (
+        select from public.log_entries e
+        where e.user_id = a.officer_id and e.type = 'SCAN' and e."timestamp" > a."timestamp"
+      ))
       or (p_since is null and a."timestamp" > now() - interval '1 day'
         and (a.type = 'LOCATION_MISMATCH' or a.metadata ? 'incidentId'))
       or (p_since is null and a."timestamp" > now() - interval '7 days'

@@ -41,6 +41,7 @@ export function AdminDashboard(props: AdminDashboardProps) {
   const [isFeedbackOpen, setIsFeedbackOpen] = useState(false)
   const { isTourRunning, completeTour } = useAdminOnboarding(user, props.onUpdateUser)
   const patrolEntries = usePatrolEntries(props.onEnterPatrol)
+  const { isHere } = usePatrol()
   useGuardCardCheck(user.organizationId)
 
   return (
@@ -80,7 +81,7 @@ export function AdminDashboard(props: AdminDashboardProps) {
           </PageTransitionGroup>
         </div>
         <ToastPlace />
-        <AlertPopUp user={user} people={props.allUsers} />
+        <AlertPopUp user={user} people={props.allUsers} isSilent={isHere} />
         <AdminBottomNavigation activeTab={activeTab} organizationId={user.organizationId} switchTab={switchTab} />
       </div>
       <AdminShortcuts switchTab={switchTab} />

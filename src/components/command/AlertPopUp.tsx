@@ -32,8 +32,15 @@ import { useDashboardPage } from './useDashboardPage'
 import { useHiddenCards } from './useHiddenCards'
 import { ignorePress, useUnread } from './useUnread'
 
+interface AlertPopUpProps {
+  user: Pick<User, 'id' | 'organizationId'>
+  people: User[]
+  /** On the phone of somebody on patrol, who may be hiding. */
+  isSilent?: boolean
+}
+
 /** What administrators must see wherever they are in the office: silent phones, and the other news beside them. */
-export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organizationId'>; people: User[] }) {
+export function AlertPopUp({ user, people, isSilent = false }: AlertPopUpProps) {
   const { alerts, reload } = useAgencyAlerts({ user })
   const [openedAt] = useState(readTime)
   const [found, setFound] = useState<AdminAlert | null>(null)
@@ -41,7 +48,7 @@ export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organiza
   const { returns, silences, incidents, routine } = listPopUps(alerts, readTime(), openedAt)
   const shown = [...returns, ...routine, ...incidents, ...silences]
   const isUnread = useUnread(shown)
-  useGraveTone([...silences, ...incidents])
+  useGraveTone([...silences, ...incidents], isSilent)
 
   function change(seen: AdminAlert[], news: Partial<AdminAlert>) {
     const ids = seen.map(({ id }) => id)
@@ -94,15 +101,17 @@ export function AlertPopUp({ user, people }: { user: Pick<User, 'id' | 'organiza
   )
 }
 
+/** Those in sight; it outlives a look into another part of the app. */
+let soundedIds: string[] = []
+
 /** Whoever watches the room may have another window in front. Calls for help have their siren. */
-function useGraveTone(alerts: AdminAlert[]): void {
-  const known = useRef<string[]>([])
+function useGraveTone(alerts: AdminAlert[], isSilent: boolean): void {
   const ids = alerts.map(({ id }) => id).join()
   useEffect(() => {
     const current = ids ? ids.split(',') : []
-    if (current.some((id) => !known.current.includes(id))) playAttentionTone()
-    known.current = current
-  }, [ids])
+    if (!isSilent && current.some((id) => !soundedIds.includes(id))) playAttentionTone()
+    soundedIds = current
+  }, [ids, isSilent])
 }
 
 interface NewestAlertProps {

@@ -5,6 +5,8 @@ export const REPORT_EXCLUDED_LOG_TYPES: LogEntryType[] = ['CHAT', 'ANALYSIS']
 const REPORT_PRIORITY_LOG_TYPES: LogEntryType[] = ['INCIDENT', 'OBSERVATION', 'IMAGE', 'SYSTEM']
 const MAX_REPORT_LOG_ENTRIES = 180
 const MAX_CONTENT_LENGTH = 400
+/** A witness's statement goes to the insurer with the report. */
+const MAX_STATEMENT_LENGTH = 4000
 const MAX_METADATA_LENGTH = 160
 const METADATA_KEYS = [
   'observationCategory',
@@ -40,7 +42,10 @@ export function compactLogsForReport(logs: LogEntry[]): DigestEntry[] {
     .map(({ timestamp, type, content, metadata }) => ({
       timestamp,
       type,
-      content: typeof content === 'string' ? truncateWithEllipsis(content) : '',
+      content:
+        typeof content === 'string'
+          ? truncateWithEllipsis(content, type === 'OBSERVATION' ? MAX_STATEMENT_LENGTH : undefined)
+          : '',
       metadata: compactReportMetadata(metadata),
     }))
   if (entries.length <= MAX_REPORT_LOG_ENTRIES) return entries

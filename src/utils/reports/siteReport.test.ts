@@ -210,4 +210,6 @@ it('prints a busy day’s scans by officer and checkpoint, beside its single ent
     expect.stringMatching(/^8:20.*11:40\sPM Mar 3, 12:00\sAM$/),
   ])
   expect(print(scans.slice(0, 2))).toEqual(['Ana Verified Checkpoint: Gate', 'Ana Verified Checkpoint: Dock'])
+  const statement = `${'He saw a van. '.repeat(30)}Plate 8KLM442`
+  expect(print([{ ...alert, type: 'OBSERVATION', content: statement }])[0]).toContain('Plate 8KLM442')
 })

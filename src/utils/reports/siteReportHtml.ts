@@ -32,6 +32,7 @@ export interface SiteReportHtmlInput {
 }
 
 const SHORT_DAY = { month: 'short', day: 'numeric', year: 'numeric' } as const
+/** What the app itself notes; what officers write down is evidence, and stays whole. */
 const MAX_EVENT_TEXT = 140
 /** Days with more entries tell their scans by checkpoint. */
 const MAX_SINGLE_ROWS = 20
@@ -211,7 +212,8 @@ const SEVERITY_CLASSES = new Map<unknown, string>([
 function renderEvent(event: SiteFieldEvent, formatTime: (time: number) => string): string {
   const { timestamp, guardName, content, metadata } = event
   const kind = fieldEventKind(event)
-  const text = content.length > MAX_EVENT_TEXT ? `${content.slice(0, MAX_EVENT_TEXT)}...` : content
+  const isLong = ['SCAN', 'SYSTEM'].includes(event.type) && content.length > MAX_EVENT_TEXT
+  const text = isLong ? `${content.slice(0, MAX_EVENT_TEXT)}...` : content
   const place = fieldEventPlace(event)
   const checkpoint = place ? ` @ ${toHtml(place)}` : ''
   const review = metadata?.reviewed === true ? ', reviewed' : ''

@@ -64,7 +64,7 @@ export const SiteEventCard = memo(function SiteEventCard({ event, media = [], on
           {formatTime(timestamp)}
         </time>
       </p>
-      <p className="mt-1 line-clamp-2 wrap-anywhere">{content}</p>
+      <p className="mt-1 wrap-anywhere">{content}</p>
       {metadata?.actionTaken ? (
         <p className="text-muted-foreground wrap-anywhere">Action taken: {String(metadata.actionTaken)}</p>
       ) : null}

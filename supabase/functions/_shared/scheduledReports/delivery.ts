@@ -17,6 +17,7 @@ const RETRY_PAUSE_MS = 1_800_000
 const LAST_NEWS_MS = 31 * 86_400_000
 /** Whoever pays by these mails would pay twice. */
 const ON_REQUEST = 'This report was sent on request; the regular ones may tell the same again.'
+const ON_REQUEST_PAYROLL = 'Corrections and approvals of hours that earlier reports told are in the regular ones alone.'
 /** Agencies set up their reports some days after the first shifts. */
 const FIRST = 'The regular reports begin with this one; they tell of no earlier days.'
 const BROKEN_OFF = 'The delivery broke off. Some recipients may have the report.'
@@ -72,7 +73,9 @@ export async function deliverScheduledReport(
     content = readers[0].content
     const mails = new Map<string, Omit<Mail, 'to'>>()
     for (const own of readers) {
-      const summary = [own.content.summary, !isByTimer && ON_REQUEST, isByTimer && !told && FIRST].filter(Boolean)
+      const isPayroll = schedule.report_type === 'payroll_report'
+      const origin = isByTimer ? [!told && FIRST] : [ON_REQUEST, isPayroll && ON_REQUEST_PAYROLL]
+      const summary = [own.content.summary, ...origin].filter(Boolean)
       const mail = await buildReportMail(schedule, period, { ...own.content, summary: summary.join(' ') })
       for (const address of own.addresses) mails.set(address, mail)
     }
