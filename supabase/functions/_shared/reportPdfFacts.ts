@@ -87,6 +87,9 @@ function describeIncident(incident: ReportIncident, position: number, clock: Rep
   }
 }
 
+/** No row may grow longer than a page. */
+const MAX_CAPTION_LENGTH = 1000
+
 /** Photos without an incident; those of one upload share their words. */
 export function layOutPhotos(media: PaperMedium[], clock: ReportClock): Content {
   const photos = media.filter(({ dataUrl }) => dataUrl)
@@ -94,7 +97,7 @@ export function layOutPhotos(media: PaperMedium[], clock: ReportClock): Content 
   const rows = layOutPictures(photos, PICTURES_IN_ROW, PAGE_WIDTH, ({ caption, timestamp }, i) => {
     const before = photos[i - 1]
     const isSame = before?.timestamp === timestamp && before.caption === caption
-    return [clock.time(timestamp), isSame ? '' : shorten(caption ?? '', 140)]
+    return [clock.time(timestamp), isSame ? '' : shorten(caption ?? '', MAX_CAPTION_LENGTH)]
   })
   return titled(`Photos (${photos.length})`, rows)
 }
