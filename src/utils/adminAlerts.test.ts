@@ -5,8 +5,8 @@ import { listPopUps } from './adminAlerts'
 const HOUR_MS = 3_600_000
 
 it.each([
-  ['FIRE', 20, 0, true],
-  ['FIRE', 30, 0, false],
+  ['FIRE', 60, 0, true],
+  ['FIRE', 80, 0, false],
   ['FIRE', 60, 60, true],
   ['GPS_OVERRIDE', 2, 8, false],
   ['MISSED_SCAN', 3, 0, true],
@@ -36,4 +36,14 @@ it('a silent phone that was closed comes up again while its officer has not been
   const alert = { type: 'GUARD_UNRESPONSIVE', officer_id: 'o1', timestamp: 0, hiddenUntil: HOUR_MS } as AdminAlert
   const count = (hour: number) => listPopUps([alert], hour * HOUR_MS, 0).silences.length
   expect([count(0.9), count(1)]).toEqual([0, 1])
+})
+
+it('shows of an officer who has called for help the newest silence alone, and before others', () => {
+  const silence = { type: 'GUARD_UNRESPONSIVE', officer_id: 'ann' }
+  const alerts = [
+    { ...silence, id: 'ben', officer_id: 'ben', timestamp: 3 },
+    { ...silence, id: 'again', timestamp: 2 },
+    { ...silence, id: 'called', timestamp: 1, metadata: { hasCalled: true } },
+  ] as AdminAlert[]
+  expect(listPopUps(alerts, 4, 0).silences.map(({ id }) => id)).toEqual(['again', 'ben'])
 })

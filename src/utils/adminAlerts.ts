@@ -24,6 +24,9 @@ const MAILED_TYPES: string[] = [
   ...Object.values(IncidentCategory),
 ]
 
+/** An office that is closed from Friday to Monday has to hear what happened meanwhile. */
+const WEEKEND_MS = 3 * DAY_MS
+
 /** The phone tells again as late as this that no round is walked. */
 const MISSED_ROUNDS_MS = 4 * HOUR_MS
 
@@ -42,7 +45,7 @@ export function isGrave({ type }: AdminAlert): boolean {
 /**
  * What waits to be shown beside the calls for help, newest first: phones that were heard again, and those still silent.
  * Apart from them, since somebody may be looking for hours, the other news. Severe incidents wait until somebody has seen
- * them, also those of the day before the page was opened: whoever takes over the desk must know as well. Routine alerts come
+ * them, also those of the days before the page was opened: whoever takes over the desk must know as well. Routine alerts come
  * up beside them, for an hour; where no mail tells them, for a day.
  */
 export function listPopUps(alerts: AdminAlert[], now: number, openedAt: number) {
@@ -50,21 +53,25 @@ export function listPopUps(alerts: AdminAlert[], now: number, openedAt: number) 
   const isSilence = ({ type }: AdminAlert) => type === AdminAlertType.GUARD_UNRESPONSIVE
   const isReturn = ({ type }: AdminAlert) => type === AdminAlertType.GUARD_HEARD_AGAIN
   const findFirst = (alert: AdminAlert) => {
-    if (isGrave(alert)) return openedAt - DAY_MS
+    if (isGrave(alert)) return openedAt - WEEKEND_MS
     if (alert.type === AdminAlertType.MISSED_SCAN) return now - MISSED_ROUNDS_MS
     return now - (MAILED_TYPES.includes(alert.type) ? HOUR_MS : DAY_MS)
   }
+  const openSilences = waiting.filter(
+    (alert) => isSilence(alert) && !isOver(alert, alerts) && readArrival(alert) > now - 7 * DAY_MS,
+  )
+  const hasOfficerCalled = (silence: AdminAlert) =>
+    openSilences.some((other) => other.officer_id === silence.officer_id && hasCalled(other))
   const recent = waiting.filter((alert) => !isSilence(alert) && readArrival(alert) > findFirst(alert))
   const routine = recent.filter((alert) => !isReturn(alert) && !isGrave(alert))
   return {
     returns: recent.filter(isReturn),
     // A silence goes on until the phone is heard, also over days on which the office is closed.
-    silences: waiting
-      .filter((alert) => isSilence(alert) && !isOver(alert, alerts) && readArrival(alert) > now - 7 * DAY_MS)
+    silences: openSilences
+      // After a call for help, a phone may fall silent again before anybody has found its officer: the newest tells where.
+      .filter(({ officer_id }, place, all) => all.findIndex((other) => other.officer_id === officer_id) === place)
       .filter(({ hiddenUntil = 0 }) => hiddenUntil <= now)
-      .sort((one, other) => Number(hasCalled(other)) - Number(hasCalled(one)))
-      // After a call for help, a phone may fall silent again before anybody has found its officer.
-      .filter(({ officer_id }, place, all) => all.findIndex((other) => other.officer_id === officer_id) === place),
+      .sort((one, other) => Number(hasOfficerCalled(other)) - Number(hasOfficerCalled(one))),
     incidents: recent.filter(isGrave),
     routine: routine.filter((alert) => isSameNews(alert, routine[0])),
   }

@@ -142,7 +142,14 @@ begin
   update public.admin_alerts a
   set read = true, answered_at = now(), answered_by = p.id, answered_by_name = p.name
   from public.profiles p
-  where a.id = p_alert_id and a.organization_id = app.admin_org() and a.answered_at is null and p.id = app.uid();
+  where a.organization_id = app.admin_org() and a.answered_at is null and p.id = app.uid() and (
+    a.id = p_alert_id
+    -- Who is safe is so whatever time the phone fell silent.
+    or (a.type, a.officer_id) = (
+      select told.type, told.officer_id from public.admin_alerts told
+      where told.id = p_alert_id and told.type = 'GUARD_UNRESPONSIVE'
+    )
+  );
   select * into alert from public.admin_alerts a where a.id = p_alert_id and a.organization_id = app.admin_org();
   return alert;
 end
@@ -215,8 +222,9 @@ as $$
         select from public.log_entries e
         where e.user_id = a.officer_id and e.type = 'SCAN' and e."timestamp" > a."timestamp"
       ))
-      or (p_since is null and a."timestamp" > now() - interval '1 day'
-        and (a.type = 'LOCATION_MISMATCH' or a.metadata ? 'incidentId'))
+      or (p_since is null and a."timestamp" > now() - interval '1 day' and a.type = 'LOCATION_MISMATCH')
+      -- An office may be closed over the weekend.
+      or (p_since is null and a."timestamp" > now() - interval '3 days' and a.metadata ? 'incidentId')
       or (p_since is null and a."timestamp" > now() - interval '7 days'
         and a.type in ('GUARD_UNRESPONSIVE', 'GUARD_HEARD_AGAIN'))
     )

@@ -244,6 +244,8 @@ begin
       ) or exists (
         select from public.shift_reports r
         where r.guard_id = a.officer_id and r.created_at > a."timestamp" and r.is_plain is not true
+      ) or exists (
+        select from public.shifts next where next.user_id = a.officer_id and next.start_time > a."timestamp"
       )
     )
   on conflict (id) do nothing;

@@ -71,7 +71,7 @@ interface AuthorizationProps {
 
 /** The officer's word for having read it all, and the start. */
 export function Authorization({ setup, sentence, busyLabel, busyHint }: AuthorizationProps) {
-  const { isBriefingRead, isStartingPatrol } = setup
+  const { isBriefingRead, isStartingPatrol, officer } = setup
   return (
     <div className="space-y-2">
       <Checkbox label={sentence} checked={isBriefingRead} onChange={setup.setIsBriefingRead} />
@@ -86,6 +86,12 @@ export function Authorization({ setup, sentence, busyLabel, busyHint }: Authoriz
       >
         {isStartingPatrol ? busyLabel : 'Authorize Deployment'}
       </Button>
+      {/* A shared device may still be signed in as the last officer. */}
+      {!isStartingPatrol && officer && (
+        <p className="text-center text-sm text-muted-foreground">
+          You start as <strong className="text-foreground">{officer}</strong>
+        </p>
+      )}
       {isStartingPatrol && (
         <p role="status" className="text-center font-mono text-xs text-muted-foreground">
           {busyHint}

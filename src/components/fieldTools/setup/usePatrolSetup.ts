@@ -127,6 +127,7 @@ export function usePatrolSetup({ sites, onConfirm, isStartingPatrol = false }: P
     isLoadingSites,
     isLoadingCheckpoints: whole.status === 'loading',
     ...{ step, setStep, site, chooseSite: setSiteId, isStartingPatrol, isAdmin },
+    officer: currentUser?.name,
     isBriefingRead: briefing !== '' && readBriefing === briefing,
     setIsBriefingRead: (isRead: boolean) => setReadBriefing(isRead ? briefing : ''),
     location,

@@ -2,7 +2,7 @@ import { useContext, useState } from 'react'
 import { useAction } from '../../../controllers/useAction'
 import type { ShiftReport } from '../../../types/shiftReport'
 import { classNames } from '../../../utils/classNames'
-import { formatDuration } from '../../../utils/formatDuration'
+import { formatDuration, readShownLength } from '../../../utils/formatDuration'
 import { formatReportDateTime, nameTimeZone } from '../../../utils/reports/reportDateTime'
 import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
@@ -30,8 +30,8 @@ export function CorrectShiftTimesModal({ isOpen, onClose, report, onSave }: Corr
   const { start, end, isChanged, ...times } = useShiftTimes(shiftStartTime, shiftEndTime, timeZone)
   const [reason, setReason] = useState('')
 
-  const lengthMs = start.time && end.time > start.time ? end.time - start.time : 0
-  const storedLengthMs = shiftStartTime && shiftEndTime ? shiftEndTime - shiftStartTime : 0
+  const lengthMs = start.time && end.time > start.time ? readShownLength(start.time, end.time) : 0
+  const storedLengthMs = shiftStartTime && shiftEndTime ? readShownLength(shiftStartTime, shiftEndTime) : 0
   const problem = times.problem ?? (isChanged ? null : 'No changes made')
 
   const save = useAction(
