@@ -43,7 +43,8 @@ test('a new report is announced, corrected, downloaded, mailed and shared', asyn
   const pane = page.getByRole('region', { name: 'Report of Marcus Reed' })
   await expect(pane.getByText('The pump house was flooded.')).toBeVisible()
 
-  // A phone without a network brings it while the office reads.
+  // A phone without a network brings it while the office reads: a moment after it has opened the report.
+  await page.waitForTimeout(1000)
   await rows('log_entries', 'POST', {
     user_id: officers[0],
     shift_id: filed?.shift_id,
