@@ -3,7 +3,14 @@ import { useStableCallback } from '../../controllers/useStableCallback'
 import { useToast } from '../../providers/ToastProvider'
 import { lazyWithRetryNamed } from '../ui/lazyWithRetry'
 
-const ConfirmDialog = lazyWithRetryNamed(() => import('../ui/ConfirmDialog'), 'ConfirmDialog')
+const loadDialog = () => import('../ui/ConfirmDialog')
+const ConfirmDialog = lazyWithRetryNamed(loadDialog, 'ConfirmDialog')
+/** Before all files of the app are on the device, nobody can be asked without a connection. */
+const canAskOffline = () =>
+  loadDialog().then(
+    () => true,
+    () => false,
+  )
 
 const QUESTIONS = {
   note: { title: 'Lose Your Dictated Note?', text: 'It is not written down yet, and is lost when you sign out.' },
@@ -27,7 +34,7 @@ export function useSignOutQuestion(signOut: () => Promise<void>) {
     setHasUnwrittenNote,
     signOut: useStableCallback(async () => {
       if (hasUnwrittenNote) setAsked('note')
-      else if (!navigator.onLine) setAsked('offline')
+      else if (!navigator.onLine && (await canAskOffline())) setAsked('offline')
       else await leave()
     }),
     question: asked && (
