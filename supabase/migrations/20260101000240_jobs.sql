@@ -138,6 +138,17 @@ $$;
 create table app.job_runs (ran_at timestamptz not null default now(), unbroken_since timestamptz not null default now());
 insert into app.job_runs default values;
 
+-- The entry of a call for help may come after its alert, and says nothing new.
+create function app.has_acted(officer uuid, since timestamptz) returns boolean
+language sql stable set search_path = ''
+as $$
+  select exists (
+    select from public.log_entries e
+    where e.user_id = officer and e."timestamp" > since and app.is_deed(e.type, e.metadata)
+      and not exists (select from public.admin_alerts call where call.id = e.id)
+  )
+$$;
+
 -- An officer whose phone falls silent on patrol may lie unconscious: tells the administrators, once for each silence, and
 -- once when the phone is heard again. A phone in a pocket sleeps until the next scan is due, and cellars and lifts have no
 -- network. While the jobs did not run, perhaps nobody could be heard: no silence counts from before.
@@ -183,6 +194,8 @@ begin
   cross join lateral (select exists (
     select from public.admin_alerts a
     where a.officer_id = g.user_id and a.type = 'EMERGENCY' and a."timestamp" > g.updated_at - interval '30 minutes'
+      -- What is done at once belongs to the call; a note or a round some minutes later says that the officer is well.
+      and not app.has_acted(g.user_id, a."timestamp" + interval '5 minutes')
   )) last_sign (has_called)
   -- Whoever was found safe with an empty phone is looked after anew some hours later.
   left join lateral (
@@ -236,12 +249,7 @@ begin
   where a.type = 'GUARD_UNRESPONSIVE' and a."timestamp" > now() - interval '7 days'
     -- A phone beside somebody who has called for help and lies there is heard, too, as soon as the line holds for a moment.
     and (
-      a.answered_at is not null or not a.metadata ? 'hasCalled' or exists (
-        select from public.log_entries e
-        where e.user_id = a.officer_id and e."timestamp" > a.occurred_at and app.is_deed(e.type, e.metadata)
-          -- A call's own entry, which may come after the alert, says nothing new.
-          and not exists (select from public.admin_alerts call where call.id = e.id)
-      ) or exists (
+      a.answered_at is not null or not a.metadata ? 'hasCalled' or app.has_acted(a.officer_id, a.occurred_at) or exists (
         select from public.shift_reports r
         where r.guard_id = a.officer_id and r.created_at > a."timestamp" and r.is_plain is not true
       ) or exists (

@@ -27,6 +27,7 @@ beforeAll(async () => {
 beforeEach(async () => {
   for (const [table, column] of [
     ['guards', 'user_id'],
+    ['log_entries', 'user_id'],
     ['shift_reports', 'guard_id'],
     ['shifts', 'user_id'],
     ['admin_alerts', 'officer_id'],
@@ -116,6 +117,16 @@ test('a phone that dies with a call for help is missed after a quarter of an hou
   // What waited on the phone.
   await handIn(shift, 'OBSERVATION', SILENT_MINUTES - 15)
   expect(await findNews()).toEqual(['GUARD_HEARD_AGAIN'])
+})
+
+test('a phone that goes into the pocket after a call that ended well is missed no earlier than others', async () => {
+  const shift = await startPatrol(20, 60)
+  await backend.sql(
+    `insert into admin_alerts (organization_id, officer_id, type, details, "timestamp") values ($1, $2, 'EMERGENCY', 'Help', $3)`,
+    [agency, officer.id, minutesAgo(35)],
+  )
+  await handIn(shift, 'OBSERVATION', SILENT_MINUTES - 25)
+  expect(await findNews()).toEqual([])
 })
 
 test('somebody who has called for help is missed, too, where the office has ended the watch', async () => {

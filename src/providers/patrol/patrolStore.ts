@@ -107,7 +107,7 @@ export class PatrolStore {
   followOtherWindow = (): void => {
     const { shiftId, isStartingPatrol } = this.state
     const userId = this.surroundings.user?.id
-    if (!shiftId || !userId || isStartingPatrol || this.ending) return
+    if (!userId || isStartingPatrol || this.ending) return
     const currentId = findPatrolHere(userId)
     if (currentId === shiftId || currentId !== localStorage.getItem(STORAGE_KEYS.SHIFT_ID)) return
     const patrol = readStoredPatrol()
