@@ -5,7 +5,8 @@ export const REPORT_EXCLUDED_LOG_TYPES: LogEntryType[] = ['CHAT', 'ANALYSIS']
 const REPORT_PRIORITY_LOG_TYPES: LogEntryType[] = ['INCIDENT', 'OBSERVATION', 'IMAGE', 'SYSTEM']
 const MAX_REPORT_LOG_ENTRIES = 180
 const MAX_CONTENT_LENGTH = 400
-/** A witness's statement goes to the insurer with the report. */
+/** What a witness says, or a photo's words, go to the insurer with the report. */
+const STATEMENTS: LogEntryType[] = ['OBSERVATION', 'IMAGE']
 const MAX_STATEMENT_LENGTH = 4000
 const MAX_METADATA_LENGTH = 160
 const METADATA_KEYS = [
@@ -44,7 +45,7 @@ export function compactLogsForReport(logs: LogEntry[]): DigestEntry[] {
       type,
       content:
         typeof content === 'string'
-          ? truncateWithEllipsis(content, type === 'OBSERVATION' ? MAX_STATEMENT_LENGTH : undefined)
+          ? truncateWithEllipsis(content, STATEMENTS.includes(type) ? MAX_STATEMENT_LENGTH : undefined)
           : '',
       metadata: compactReportMetadata(metadata),
     }))

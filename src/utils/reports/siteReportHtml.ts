@@ -226,7 +226,8 @@ function renderEvent(event: SiteFieldEvent, formatTime: (time: number) => string
 }
 
 function renderEvidence(evidence: SiteReportEvidenceItem[], timeZone: string | undefined): string {
-  const cards = evidence.map(({ event, media }) => {
+  const cards = evidence.map(({ event, media }, i) => {
+    const isSameUpload = evidence[i - 1]?.event === event && evidence[i - 1]?.media.caption === media.caption
     const caption = media.caption || event.content || `${event.type} captured by ${event.guardName}`
     const day = formatReportDate(event.timestamp, SHORT_DAY, timeZone)
     const meta = `${event.guardName} • ${day} ${formatReportTime(event.timestamp, undefined, timeZone)}`
@@ -236,7 +237,7 @@ function renderEvidence(evidence: SiteReportEvidenceItem[], timeZone: string | u
         ? renderPicture(media.url, caption)
         : '<div class="video"><span>Picture not available</span></div>'
     const link = /^https?:/i.test(media.url) ? renderLink(media.url, media.isVideo ? 'Open Video' : 'Open Photo') : ''
-    return `<figure>${picture}<figcaption><b>${toHtml(caption)}</b><span>${toHtml(meta)}</span>${link}</figcaption></figure>`
+    return `<figure>${picture}<figcaption>${isSameUpload ? '' : `<b>${toHtml(caption)}</b>`}<span>${toHtml(meta)}</span>${link}</figcaption></figure>`
   })
   return `<section><h2>Evidence &amp; Documentation (${evidence.length})</h2><div class="evidence">${cards.join('')}</div></section>`
 }
