@@ -55,7 +55,8 @@ function OpenEndShiftSheet(shift: OpenEndShiftSheetProps) {
   const { figures, pings, reportText, statedEnd, isReading, isSaving, failure, confirm, ...handoff } =
     useEndShift(shift)
   useBackToClose(true, () => (isSaving ? false : shift.onClose()))
-  const { endLocation, incidents, complianceScore, verification, hours } = figures
+  const { endLocation, incidents, complianceScore, verification } = figures
+  const hours = statedEnd.problem ? '–' : figures.hours
   const endField = (
     <Field label="End of watch" error={statedEnd.problem} className="mt-3">
       <Input
