@@ -542,7 +542,7 @@ describe('The delivery', () => {
       'No new hours were recorded. Earlier reports counted 0.66 hours too many; 0.66 hours of them only waited for approval.',
     )
     expect((await readMails())[0]?.text, 'with the change above').toContain(
-      '7.03 hours of earlier reports still wait for approval.',
+      '7.03 hours of earlier reports still wait for approval, as they were told; their corrections are in the sums above.',
     )
     expect(await tell()).toMatchObject({ hours: 0 })
     expect((await readMails())[0]?.text).toMatch(/Still waiting from earlier reports\n.*: .*6\.37/is)

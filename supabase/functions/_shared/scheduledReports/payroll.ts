@@ -34,6 +34,7 @@ export async function composePayroll({ source, period }: ReportContext): Promise
   const hours = sumHours(times)
   const sumPending = (own: WorkedTime[]) => own.reduce((sum, time) => sum + time.pendingHours, 0)
   const pendingHours = sumPending(times)
+  const isCorrected = times.some((time) => time.toldHours !== null && isPending(time))
   const approval =
     pendingHours > 0
       ? `${writeHours(pendingHours)} still wait for approval.`
@@ -47,7 +48,8 @@ export async function composePayroll({ source, period }: ReportContext): Promise
     summary: [
       times.length > 0 ? `${describeWork(times, period)} ${approval}` : empty,
       approvedHours > 0 && `Approved since the last report: ${writeHours(approvedHours)}.${describeChange(all)}`,
-      stillWaiting.length > 0 && `${writeHours(sumHours(stillWaiting))} of earlier reports still wait for approval.`,
+      stillWaiting.length > 0 &&
+        `${writeHours(sumHours(stillWaiting))} of earlier reports still wait for approval${isCorrected ? ', as they were told; their corrections are in the sums above' : ''}.`,
       describeOpenShifts(openShifts),
     ]
       .filter(Boolean)
