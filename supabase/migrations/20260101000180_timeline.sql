@@ -129,8 +129,10 @@ begin
     new.organization_id := running.organization_id;
     new.site_id := running.site_id;
     -- How far the phone was from the site that it took for its own.
-    new.metadata := new.metadata || jsonb_build_object('siteName', running.site_name)
-      - '{offSiteWarning,locationVerification,siteDistanceMeters,siteEffectiveDistanceMeters,siteRadiusMeters}'::text[];
+    new.metadata := (
+      new.metadata
+      - '{offSiteWarning,locationVerification,siteDistanceMeters,siteEffectiveDistanceMeters,siteRadiusMeters}'::text[]
+    ) || jsonb_build_object('siteName', running.site_name);
   end if;
   return new;
 end

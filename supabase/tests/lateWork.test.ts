@@ -73,18 +73,19 @@ test('what is recorded on a phone that slept through the change to the next site
   const next = await addShift({ id: officer, organizationId: agency }, start + 1.5 * HOUR, site.id)
   const record = async (hours: number, type: string) => {
     const [id, timestamp] = [crypto.randomUUID(), toTime(start + hours * HOUR)]
-    const entry = { id, user_id: officer, shift_id: shift, timestamp, type, content: 'x', audience: 'both' }
+    const metadata = { offSiteWarning: true }
+    const entry = { id, user_id: officer, shift_id: shift, timestamp, type, content: 'x', audience: 'both', metadata }
     await phone.from('log_entries').insert(entry).throwOnError()
     const event = { shift_id: shift, event_type: type, metadata: { originalLogId: id } }
     await phone.from('shift_events').insert(event).throwOnError()
     return readRow(
-      `select e.shift_id, e.site_id, v.shift_id as event from log_entries e
+      `select e.shift_id, e.site_id, v.shift_id as event, e.metadata ? 'offSiteWarning' as is_off_site from log_entries e
        join shift_events v on v.metadata ->> 'originalLogId' = e.id::text where e.id = $1`,
       [id],
     )
   }
-  expect(await record(2, 'INCIDENT')).toEqual({ shift_id: next, site_id: site.id, event: next })
-  const last = { shift_id: shift, site_id: null, event: shift }
+  expect(await record(2, 'INCIDENT')).toEqual({ shift_id: next, site_id: site.id, event: next, is_off_site: false })
+  const last = { shift_id: shift, site_id: null, event: shift, is_off_site: true }
   expect(await record(0.5, 'INCIDENT')).toEqual(last)
   expect(await record(1.2, 'INCIDENT'), 'the office has ended it too early').toEqual(last)
   expect(await record(2, 'SCAN'), 'read where it hangs').toEqual(last)
