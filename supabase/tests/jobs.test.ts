@@ -198,7 +198,7 @@ it('Jobs set the end of a sign-in an hour before, also where a new limit is alre
   const setStatus = (status: string) =>
     backend.sql(
       `insert into guards (user_id, status, shift_start_time) values ($1, $2, now())
-       on conflict (user_id) do update set status = excluded.status`,
+       on conflict (user_id) do update set status = excluded.status, updated_at = now()`,
       [STRANGER, status],
     )
   const readNotice = async () => {
