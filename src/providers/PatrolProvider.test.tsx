@@ -312,13 +312,17 @@ it('leaves a patrol whose end was confirmed before the app was closed, also with
   const first = await open()
   await first.start()
   const { shiftId, shiftStartTime } = first.result.current.patrol
-  first.unmount()
   interceptRequests(() => 'cut')
   const shiftEndTime = Number(shiftStartTime) + 1000
   await enqueuePendingShiftReport({
     ...{ shiftId, shiftStartTime, shiftEndTime, guardId: auth.currentUser?.id, guardName: 'Ruben Castillo' },
     ...{ siteId: site.id, siteName: site.name, summary: 'Quiet.', durationHours: 0, status: 'COMPLETED' },
   } as never)
+  const stored = { ...localStorage }
+  act(() => void window.dispatchEvent(new StorageEvent('storage', { key: STORAGE_KEYS.SHIFT_ID })))
+  await waitFor(() => expect(first.result.current.patrol.activeSite, 'in a second window').toBeNull())
+  first.unmount()
+  Object.assign(localStorage, stored)
   const next = await open()
   expect(next.result.current.patrol.activeSite).toBeNull()
   expect(next.readToast('Shift Ended')).toBe(`Your patrol at ${site.name} has ended: ${formatMoment(shiftEndTime)}.`)

@@ -1,6 +1,7 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { MINUTE_MS } from '../config/constants'
 import { createLogger } from '../config/logger'
+import { STORAGE_KEYS } from '../config/storageKeys'
 import { watchTable } from '../services/backend/tableChanges'
 import { ACTIVE_STATUSES, type GuardStatus } from '../types/guard'
 import type { PatrolContextValue, ShiftEnd } from '../types/patrol'
@@ -135,10 +136,15 @@ function useReturnToPatrol(store: PatrolStore): void {
 
 function useOtherWindows(store: PatrolStore): void {
   useEffect(() => {
-    window.addEventListener('storage', store.followOtherWindow)
+    function hearOtherWindow({ key, newValue }: StorageEvent) {
+      store.followOtherWindow()
+      // The watch has ended there, perhaps without a network: the backend cannot tell this window yet.
+      if (key === STORAGE_KEYS.SHIFT_ID && !newValue) void restore(store)
+    }
+    window.addEventListener('storage', hearOtherWindow)
     document.addEventListener('visibilitychange', store.followOtherWindow)
     return () => {
-      window.removeEventListener('storage', store.followOtherWindow)
+      window.removeEventListener('storage', hearOtherWindow)
       document.removeEventListener('visibilitychange', store.followOtherWindow)
     }
   }, [store])

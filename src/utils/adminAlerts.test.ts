@@ -38,12 +38,11 @@ it('a silent phone that was closed comes up again while its officer has not been
   expect([count(0.9), count(1)]).toEqual([0, 1])
 })
 
-it('shows of an officer who has called for help the newest silence alone, and before others', () => {
-  const silence = { type: 'GUARD_UNRESPONSIVE', officer_id: 'ann' }
+it('shows the silence of an officer who has called for help before others', () => {
+  const silence = { type: 'GUARD_UNRESPONSIVE' }
   const alerts = [
-    { ...silence, id: 'ben', officer_id: 'ben', timestamp: 3 },
-    { ...silence, id: 'again', timestamp: 2 },
-    { ...silence, id: 'called', timestamp: 1, metadata: { hasCalled: true } },
+    { ...silence, officer_id: 'ben', timestamp: 3 },
+    { ...silence, officer_id: 'ann', timestamp: 1, metadata: { hasCalled: true } },
   ] as AdminAlert[]
-  expect(listPopUps(alerts, 4, 0).silences.map(({ id }) => id)).toEqual(['again', 'ben'])
+  expect(listPopUps(alerts, 4, 0).silences.map(({ officer_id }) => officer_id)).toEqual(['ann', 'ben'])
 })

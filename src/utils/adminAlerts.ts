@@ -57,21 +57,15 @@ export function listPopUps(alerts: AdminAlert[], now: number, openedAt: number) 
     if (alert.type === AdminAlertType.MISSED_SCAN) return now - MISSED_ROUNDS_MS
     return now - (MAILED_TYPES.includes(alert.type) ? HOUR_MS : DAY_MS)
   }
-  const openSilences = waiting.filter(
-    (alert) => isSilence(alert) && !isOver(alert, alerts) && readArrival(alert) > now - 7 * DAY_MS,
-  )
-  const hasOfficerCalled = (silence: AdminAlert) =>
-    openSilences.some((other) => other.officer_id === silence.officer_id && hasCalled(other))
   const recent = waiting.filter((alert) => !isSilence(alert) && readArrival(alert) > findFirst(alert))
   const routine = recent.filter((alert) => !isReturn(alert) && !isGrave(alert))
   return {
     returns: recent.filter(isReturn),
     // A silence goes on until the phone is heard, also over days on which the office is closed.
-    silences: openSilences
-      // After a call for help, a phone may fall silent again before anybody has found its officer: the newest tells where.
-      .filter(({ officer_id }, place, all) => all.findIndex((other) => other.officer_id === officer_id) === place)
+    silences: waiting
+      .filter((alert) => isSilence(alert) && !isOver(alert, alerts) && readArrival(alert) > now - 7 * DAY_MS)
       .filter(({ hiddenUntil = 0 }) => hiddenUntil <= now)
-      .sort((one, other) => Number(hasOfficerCalled(other)) - Number(hasOfficerCalled(one))),
+      .sort((one, other) => Number(hasCalled(other)) - Number(hasCalled(one))),
     incidents: recent.filter(isGrave),
     routine: routine.filter((alert) => isSameNews(alert, routine[0])),
   }

@@ -195,7 +195,7 @@ begin
     select from public.admin_alerts a
     where a.officer_id = g.user_id and a.type = 'EMERGENCY' and a."timestamp" > g.updated_at - interval '30 minutes'
       -- What is done at once belongs to the call; a note or a round some minutes later says that the officer is well.
-      and not app.has_acted(g.user_id, a."timestamp" + interval '5 minutes')
+      and not app.has_acted(g.user_id, coalesce(a.occurred_at, a."timestamp") + interval '5 minutes')
   )) last_sign (has_called)
   -- Whoever was found safe with an empty phone is looked after anew some hours later.
   left join lateral (
@@ -210,6 +210,15 @@ begin
       or (has_called and found_at is null and s.end_time > greatest(g.updated_at, now() - interval '1 day'))
     )
     and (found_at < now() - interval '4 hours') is not false
+    -- Whoever is looked for since a call for help is so while the line comes and goes.
+    and not exists (
+      select from public.admin_alerts search
+      where search.officer_id = g.user_id and search.type = 'GUARD_UNRESPONSIVE' and search.metadata ? 'hasCalled'
+        and search.answered_at is null and search."timestamp" > now() - interval '7 days'
+        and not exists (
+          select from public.admin_alerts found where found.id = md5(concat('GUARD_HEARD_AGAIN', search.id))::uuid
+        )
+    )
     and greatest(g.updated_at, listening_since) < now() - make_interval(mins => case
       -- Who has just called for help has no phone in the pocket.
       when has_called then 16

@@ -112,18 +112,24 @@ test('a phone that dies with a call for help is missed after a quarter of an hou
       'Ann Reed at Mill: phone silent since a call for help, its battery was at 2%. Please check on the officer.',
     called: true,
   })
+  await hear(80)
+  expect(await findNews(), 'a line that held for a moment says nothing of its officer').toEqual([])
   await hear(0)
-  expect(await findNews(), 'a heartbeat says nothing of its officer').toEqual([])
+  expect(await findNews(), 'nor does one that holds').toEqual([])
   // What waited on the phone.
   await handIn(shift, 'OBSERVATION', SILENT_MINUTES - 15)
   expect(await findNews()).toEqual(['GUARD_HEARD_AGAIN'])
 })
 
-test('a phone that goes into the pocket after a call that ended well is missed no earlier than others', async () => {
+test.each([
+  ['a call', 35],
+  ['a call that waited on the phone', 18],
+])('after %s that ended well, a phone in the pocket is missed no earlier', async (_, arrival) => {
   const shift = await startPatrol(20, 60)
   await backend.sql(
-    `insert into admin_alerts (organization_id, officer_id, type, details, "timestamp") values ($1, $2, 'EMERGENCY', 'Help', $3)`,
-    [agency, officer.id, minutesAgo(35)],
+    `insert into admin_alerts (organization_id, officer_id, type, details, occurred_at, "timestamp")
+     values ($1, $2, 'EMERGENCY', 'Help', $3, $4)`,
+    [agency, officer.id, minutesAgo(35), minutesAgo(arrival)],
   )
   await handIn(shift, 'OBSERVATION', SILENT_MINUTES - 25)
   expect(await findNews()).toEqual([])

@@ -43,9 +43,11 @@ interface AlertPopUpProps {
 export function AlertPopUp({ user, people, isSilent = false }: AlertPopUpProps) {
   const { alerts, reload } = useAgencyAlerts({ user })
   const [openedAt] = useState(readTime)
-  const [found, setFound] = useState<AdminAlert | null>(null)
+  const [foundId, setFoundId] = useState('')
   useNow(MINUTE_MS)
   const { returns, silences, incidents, routine } = listPopUps(alerts, readTime(), openedAt)
+  // The question goes with its alert: a later search for the same officer is another one.
+  const found = silences.find(({ id }) => id === foundId)
   const shown = [...returns, ...routine, ...incidents, ...silences]
   const isUnread = useUnread(shown)
   useGraveTone([...silences, ...incidents], isSilent)
@@ -73,7 +75,7 @@ export function AlertPopUp({ user, people, isSilent = false }: AlertPopUpProps) 
                   alert={alert}
                   isMailed={isMailed(alert, people)}
                   onClose={() => change([alert], { hiddenUntil: readTime() + HOUR_MS })}
-                  onFound={() => setFound(alert)}
+                  onFound={() => setFoundId(alert.id)}
                 />
               </MotionDiv>
             ))}
@@ -92,7 +94,7 @@ export function AlertPopUp({ user, people, isSilent = false }: AlertPopUpProps) 
           title={`Is ${readSender(found)} safe?`}
           confirmLabel="Confirm"
           onConfirm={() => answerAdminAlert(found.id).then(reload)}
-          onClose={() => setFound(null)}
+          onClose={() => setFoundId('')}
         >
           The alert leaves all screens, and nobody is asked to look for the officer any more.
         </ConfirmDialog>

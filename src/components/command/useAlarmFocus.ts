@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef } from 'react'
+import { useEffectEvent, useLayoutEffect, useRef } from 'react'
 
 /**
  * The way to a call for help by keyboard, out of an open dialog too: the first Escape leads to its card, and another
@@ -34,7 +34,8 @@ export function useAlarmFocus(alertIds: string) {
     if (isInside(event.type === 'focusin' ? event.target : event.relatedTarget)) event.stopPropagation()
   })
 
-  useEffect(() => {
+  // Together with the card: an Escape in the moment of its first frame would close what lies beneath.
+  useLayoutEffect(() => {
     if (!alertIds) return
     const listeners = new AbortController()
     const { signal } = listeners
