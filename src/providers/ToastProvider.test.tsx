@@ -137,4 +137,13 @@ it('shows two at a time on a phone: each for its whole time, in the place above 
     ['Upload Failed', 'Sync Failed'],
   ])
   expect(screen.getAllByRole('alert')[0]?.closest('section')).not.toBeNull()
+
+  act(() => {
+    toast.clearAll()
+    for (const title of ['Dana is on it', 'Noor is on it']) toast.addToast({ type: 'info', title, duration: 3_600_000 })
+  })
+  pass(1)
+  act(() => void toast.error('Not Acknowledged', undefined, { onRetry: () => {} }))
+  act(() => void toast.info('Patrol Started'))
+  expect(shownTitles(), 'what stays for an hour leaves the way free').toEqual(['Not Acknowledged', 'Patrol Started'])
 })

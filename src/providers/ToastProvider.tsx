@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useContext, useState } from 'react'
-import { TOAST_DEFAULT_DURATION_MS } from '../config/constants'
+import { MINUTE_MS, TOAST_DEFAULT_DURATION_MS } from '../config/constants'
 import { PHONE_QUERY, ToastContainer } from './ToastContainer'
 
 export type ToastType = 'success' | 'error' | 'warning' | 'info'
@@ -125,12 +125,16 @@ function isRepetition(added: Toast, earlier: Toast): boolean {
   return !hasAction && earlier.title === added.title && earlier.message === added.message
 }
 
-/** On a phone the others wait: one that stays leaves the second place to those that pass, and none gives way that began. */
+/**
+ * On a phone the others wait: one that stays leaves the second place to those that pass, and none of these gives way once it
+ * has begun. What stays until somebody acts comes before what stays for an hour.
+ */
 function chooseShown(toasts: Toast[], passingIds: Set<string>): Toast[] {
   if (!window.matchMedia?.(PHONE_QUERY).matches) return toasts
-  const passing = toasts.filter(({ id }) => passingIds.has(id))
-  const [staying, ...furtherStaying] = toasts.filter(({ duration }) => duration === 0)
-  const next = toasts.filter(({ id, duration }) => duration > 0 && !passingIds.has(id))
+  const isStaying = ({ duration }: Toast) => duration === 0 || duration > MINUTE_MS
+  const passing = toasts.filter((toast) => !isStaying(toast) && passingIds.has(toast.id))
+  const next = toasts.filter((toast) => !isStaying(toast) && !passingIds.has(toast.id))
+  const [staying, ...furtherStaying] = toasts.filter(isStaying).sort((one, other) => one.duration - other.duration)
   const chosen = [...passing, ...(staying ? [staying] : []), ...next, ...furtherStaying].slice(0, MOST_ON_A_PHONE)
   return toasts.filter((toast) => chosen.includes(toast))
 }
