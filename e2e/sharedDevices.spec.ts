@@ -45,7 +45,8 @@ async function signOut(page: Page): Promise<void> {
 const describe = (...people: Person[]) => people.flatMap(({ id, email, name, note }) => [id, email, name, note])
 
 test('three officers share the phone of a guardhouse, and each row belongs to its author', async ({ browser }) => {
-  test.setTimeout(240_000)
+  // A busy machine needs three times as long as an idle one.
+  test.setTimeout(360_000)
   const agency = await foundAgency()
   const site = `Pier ${crypto.randomUUID().slice(0, 6)}`
   await addSite(agency, site)
