@@ -107,7 +107,9 @@ function ToastItem({ toast, onDismiss }: { toast: Toast; onDismiss: () => void }
         <Icon aria-hidden className={classNames('mt-0.5 size-5 shrink-0', text)} />
         <div className="min-w-0 flex-1 py-0.5 text-sm">
           <p className="wrap-anywhere font-semibold">{toast.title}</p>
-          {toast.message && <p className="mt-0.5 wrap-anywhere text-muted-foreground">{toast.message}</p>}
+          {toast.message && (
+            <p className="mt-0.5 wrap-anywhere whitespace-pre-line text-muted-foreground">{toast.message}</p>
+          )}
           {(onUndo || onRetry || onResume) && (
             <div className="mt-2 flex gap-2">
               {onUndo && <ToastAction label="Undo" run={onUndo} onDismiss={onDismiss} />}

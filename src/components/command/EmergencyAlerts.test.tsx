@@ -155,6 +155,21 @@ it.each([
   expect(screen.getByText(words)).toBeDefined()
 })
 
+it('keeps the answers of an hour in one note', async () => {
+  store(alert('1', 'EMERGENCY', 'Officer 12'), alert('2', 'EMERGENCY', 'Officer 14'))
+  open()
+  for (const [place, name] of ['Ben', 'Cleo'].entries()) {
+    const answer = { userId: name, name, time: Date.now() }
+    store(...read().map((call: object, own: number) => (own === place ? { ...call, read: true, answer } : call)))
+    await follow(() => window.dispatchEvent(new Event('tq_alert_update')))
+  }
+  const note = screen.getByText('Cleo is on it').parentElement?.textContent
+  expect([note, screen.queryByText('Ben is on it')]).toEqual([
+    expect.stringMatching(/Officer 14\nBen, .*: Officer 12$/),
+    null,
+  ])
+})
+
 it('shows an administrator on patrol the calls of others alone, and leads to them once they can have been read', async () => {
   vi.useFakeTimers()
   store(

@@ -15,6 +15,7 @@ const logger = createLogger('AdminDashboard')
 
 /** Whoever was out of the room for the first siren hears the next. */
 const SIREN_INTERVAL_MS = 15_000
+const MOST_EARLIER_ANSWERS = 3
 
 /** Whoever patrols and has an open call of the own may be hiding. */
 const isCalling = (userId: string) =>
@@ -25,8 +26,21 @@ export function useEmergencyCalls(user: Pick<User, 'id' | 'organizationId'>, isO
   const toast = useToast()
   const { playSiren, stopSiren, isMuted } = useEmergencyAudio()
   const heard = useRef<AdminAlert[]>([])
+  const answerNote = useRef<{ id: string; lines: string[] }>({ id: '', lines: [] })
   const answeredHere = useRef(new Set<string>())
   const { alerts, reload } = useAgencyAlerts({ user, isOnPatrol, onNews: hearNews })
+
+  /** It stays a while for whoever was away from the desk: a call's own card goes with its answer. One note holds them all. */
+  function tellAnswer(colleague: string, time: string, details: string) {
+    const { id, lines } = answerNote.current
+    const earlier = toast.toasts.some((note) => note.id === id) ? lines : []
+    toast.removeToast(id)
+    const message = [`Acknowledged at ${time}: ${details}`, ...earlier].join('\n')
+    answerNote.current = {
+      id: toast.addToast({ type: 'info', title: `${colleague} is on it`, message, duration: HOUR_MS }),
+      lines: [`${colleague}, ${time}: ${details}`, ...earlier].slice(0, MOST_EARLIER_ANSWERS),
+    }
+  }
 
   function hearNews(news: AdminAlert[]) {
     const before = new Map(heard.current.map((alert) => [alert.id, alert]))
@@ -44,11 +58,8 @@ export function useEmergencyCalls(user: Pick<User, 'id' | 'organizationId'>, isO
       const time = formatMoment(answer.time)
       const colleague = answer.name || 'A colleague'
       // Which call: the same officer may have another one open.
-      if (isActiveEmergency(earlier)) {
-        // It stays a while for whoever was away from the desk: the call's own card goes with its answer.
-        const message = `Acknowledged at ${time}: ${call.details}`
-        toast.addToast({ type: 'info', title: `${colleague} is on it`, message, duration: HOUR_MS })
-      } else if (call.metadata?.incidentId) toast.info(`${colleague} has reviewed it`, call.details)
+      if (isActiveEmergency(earlier)) tellAnswer(colleague, time, call.details)
+      else if (call.metadata?.incidentId) toast.info(`${colleague} has reviewed it`, call.details)
       // Somebody may be out looking, and has to know whose word it is. It says nothing of a phone that has fallen silent since.
       const isSilentAgain = news.some(
         (other) => other.type === call.type && other.officer_id === call.officer_id && readArrival(other) > answer.time,

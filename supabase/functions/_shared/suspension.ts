@@ -16,10 +16,11 @@ export async function tellSuspension(organizationId: string, isSuspended: boolea
     unwrap(
       await service.from('audit_logs').insert({
         organization_id: organizationId,
+        actor_email: 'Platform operator',
         action: 'settings_updated',
         resource_type: 'organization',
         resource_id: organizationId,
-        resource_name: name,
+        resource_name: `${name}, ${isSuspended ? 'suspended' : 'suspension lifted'}`,
         changes: { is_suspended: { old: !isSuspended, new: isSuspended } },
       }),
     )
