@@ -138,14 +138,19 @@ $$;
 create table app.job_runs (ran_at timestamptz not null default now(), unbroken_since timestamptz not null default now());
 insert into app.job_runs default values;
 
--- The entry of a call for help may come after its alert, and says nothing new.
+-- What is done in the first minutes after a call for help belongs to the call, perhaps "I am bleeding". A note or a round later
+-- than that says that the officer is well.
 create function app.has_acted(officer uuid, since timestamptz) returns boolean
 language sql stable set search_path = ''
 as $$
   select exists (
     select from public.log_entries e
     where e.user_id = officer and e."timestamp" > since and app.is_deed(e.type, e.metadata)
-      and not exists (select from public.admin_alerts call where call.id = e.id)
+      and not exists (
+        select from public.admin_alerts call
+        where call.officer_id = officer and call.type = 'EMERGENCY'
+          and e."timestamp" - coalesce(call.occurred_at, call."timestamp") between interval '-1 minute' and interval '5 minutes'
+      )
   )
 $$;
 
@@ -193,9 +198,8 @@ begin
   cross join lateral app.shift_clock(s.id, heard_at) heard (clock)
   cross join lateral (select exists (
     select from public.admin_alerts a
-    where a.officer_id = g.user_id and a.type = 'EMERGENCY' and a."timestamp" > g.updated_at - interval '30 minutes'
-      -- What is done at once belongs to the call; a note or a round some minutes later says that the officer is well.
-      and not app.has_acted(g.user_id, coalesce(a.occurred_at, a."timestamp") + interval '5 minutes')
+    where a.officer_id = g.user_id and a.type = 'EMERGENCY' and a."timestamp" > g.updated_at - interval '2 hours'
+      and not app.has_acted(g.user_id, coalesce(a.occurred_at, a."timestamp"))
   )) last_sign (has_called)
   -- Whoever was found safe with an empty phone is looked after anew some hours later.
   left join lateral (
