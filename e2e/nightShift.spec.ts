@@ -83,6 +83,25 @@ test('what is recorded names the place where the officer stands now', async ({ p
   await expect(page.getByText('UNKNOWN', { exact: true })).toBeVisible()
 })
 
+test('what was photographed for a report is there again after the phone has ended the page', async ({ page }) => {
+  const { id } = await goOnPatrol(page)
+  await report(page, 'Fence cut')
+  await page.getByLabel('Evidence files').setInputFiles(takePictures(2))
+  await expect(page.getByText('2/5')).toBeVisible()
+  await page.waitForTimeout(500)
+  await page.reload()
+  await button(page, 'Report incident').tap()
+  await expect(page.getByText('2/5')).toBeVisible()
+  await button(page, 'SUBMIT REPORT').tap()
+  await expect(page.getByText('Incident Reported', { exact: true })).toBeVisible()
+  const readFiles = async () =>
+    (await rows<LogEntry>(`log_entries?user_id=eq.${id}&type=eq.INCIDENT`)).map((entry) => findEntryMedia(entry).length)
+  await expect.poll(readFiles, { timeout: 60_000 }).toEqual([2])
+  await page.reload()
+  await button(page, 'Report incident').tap()
+  await expect(page.getByText('0/5')).toBeVisible()
+})
+
 test('a line that does not answer keeps nobody before an open sheet', async ({ page }) => {
   test.setTimeout(180_000)
   const { id } = await goOnPatrol(page)

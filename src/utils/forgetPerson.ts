@@ -56,8 +56,9 @@ export function forgetInTab(): void {
 export function forgetOnDevice(): void {
   removeOthers(localStorage, [...UNSENT_WORK, ...DEVICE_SETTINGS], 'tq_')
   try {
-    // What a sheet held while the phone's camera was open.
+    // What a sheet held while the phone's camera was open, and its photos.
     indexedDB.deleteDatabase('tq_photo_sheet')
+    indexedDB.deleteDatabase('tq_sheet_files')
     // The maps that the person looked at.
     navigator.serviceWorker?.controller?.postMessage('forget')
   } catch (error) {

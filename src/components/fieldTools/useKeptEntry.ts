@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { STORAGE_KEYS } from '../../config/storageKeys'
 import { useAuth } from '../../providers/AuthProvider'
+import { forgetSheetFile, keepSheetFile, readSheetFiles } from '../../services/media/sheetFiles'
 import { readStoredJson } from '../../utils/readStoredJson'
 
 /** What is older is out of date. */
@@ -28,6 +29,45 @@ export function useKeptEntry<Entry>(sheet: string, empty: Entry, given?: Entry) 
   const forgetSoon = () => void setTimeout(() => localStorage.removeItem(key), HOLDING_MS)
 
   return [entry, setEntry, forgetSoon] as const
+}
+
+/** The same for photos and videos, which are too large for the place of the words. Gives the function that forgets them. */
+export function useKeptFiles<File extends { id: string }>(
+  sheet: string,
+  files: File[],
+  restore: (kept: File[]) => void,
+): () => void {
+  const userId = useAuth().currentUser?.id
+  const [key] = useState(() => `${sheet}:${userId}:${readShiftId()}`)
+  const [isRead, setIsRead] = useState(false)
+  const kept = useRef<File[]>([])
+
+  const bringBack = useEffectEvent((found: File[]) => {
+    kept.current = found
+    restore(found)
+    setIsRead(true)
+  })
+  const keep = useEffectEvent((next: File[]) => {
+    for (const file of next) if (!kept.current.includes(file)) keepSheetFile(key, file)
+    for (const file of kept.current) if (!next.some(({ id }) => id === file.id)) forgetSheetFile(file)
+    kept.current = next
+  })
+  useEffect(() => {
+    let isOpen = true
+    void readSheetFiles<File>(key).then((found) => isOpen && bringBack(found))
+    return () => {
+      isOpen = false
+      keep([])
+    }
+  }, [key])
+  useEffect(() => {
+    if (isRead) keep(files)
+  }, [isRead, files])
+
+  return () => {
+    for (const file of kept.current) forgetSheetFile(file)
+    kept.current = []
+  }
 }
 
 function readKept<Entry>(key: string, empty: Entry): Entry {

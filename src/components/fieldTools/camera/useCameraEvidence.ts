@@ -8,7 +8,7 @@ import type { MediaStage } from '../../../types/patrolEntry'
 import { encodeDataUrl } from '../../../utils/dataUrl'
 import { wait } from '../../../utils/wait'
 import { useCloseThis } from '../useCloseThis'
-import { useKeptEntry } from '../useKeptEntry'
+import { useKeptEntry, useKeptFiles } from '../useKeptEntry'
 
 const logger = createLogger('CameraModal')
 
@@ -62,6 +62,12 @@ export function useCameraEvidence(props: Omit<CameraModalProps, 'isOpen'>) {
   const [stage, setStage] = useState<CameraStage>('idle')
   const newest = useRef(items)
   const closeThis = useCloseThis(props.onClose)
+  const forgetFiles = useKeptFiles(props.isCheckInFallback ? 'checkInPhoto' : 'camera', items, (kept) =>
+    change((current) => [
+      ...kept.filter(({ id }) => !current.some((item) => item.id === id)).map(withAddress),
+      ...current,
+    ]),
+  )
 
   function change(update: (items: CameraMediaItem[]) => CameraMediaItem[]) {
     const next = update(newest.current).slice(0, MAX_CAMERA_ITEMS)
@@ -114,6 +120,7 @@ export function useCameraEvidence(props: Omit<CameraModalProps, 'isOpen'>) {
     if (items.length === 0 || !note || stage !== 'idle') return
     setStage('uploading')
     forgetSoon()
+    forgetFiles()
     try {
       await handOver(props, items, note, setStage)
       setStage('complete')

@@ -9,6 +9,7 @@ import { decodeDataUrl, encodeDataUrl } from '../../../utils/dataUrl'
 import { getErrorMessage } from '../../../utils/errors'
 import { compressDataUrl, compressImageFile } from '../../../utils/imageValidation'
 import { validateStoredFile } from '../../../utils/storageRules'
+import { useKeptFiles } from '../useKeptEntry'
 
 const logger = createLogger('IncidentModal')
 
@@ -43,6 +44,10 @@ export function useIncidentEvidence(userId: string, restored: RestoredEvidence |
     newest.current = update(newest.current)
     setEvidence(newest.current)
   }
+
+  const forgetFiles = useKeptFiles('incident', evidence, (kept) =>
+    change((current) => [...kept.filter(({ id }) => !current.some((item) => item.id === id)), ...current]),
+  )
 
   const addRestoredPhoto = useEffectEvent(() => {
     forgetRestoredSheet()
@@ -154,6 +159,7 @@ export function useIncidentEvidence(userId: string, restored: RestoredEvidence |
   async function handOver(): Promise<IncidentEvidence[]> {
     await preparing.current
     isHandedOver.current = true
+    forgetFiles()
     return newest.current
   }
 
