@@ -32,6 +32,9 @@ create table public.scheduled_reports (
   told_at timestamptz,
   -- The first day that the mails by the timer have told; what is earlier, no later mail corrects.
   told_since date,
+  -- The same of each chosen site by its id, as `since`, `day` and `at`: one that has joined later or comes back goes on where it
+  -- stopped itself.
+  told_sites jsonb not null default '{}',
   -- Why the server has stopped it, as a sentence for the agency.
   stop_reason text,
   created_by uuid,
@@ -151,7 +154,7 @@ create trigger fill_organization before insert on public.scheduled_reports
 create trigger keep_columns before update on public.scheduled_reports
   for each row execute function app.keep_columns(
     'last_sent_at', 'next_scheduled_at', 'retry_at', 'failure', 'send_count', 'recipients_set_by', 'told_day', 'told_since',
-    'told_at', 'stop_reason', 'former_client', 'left_sites', 'last_of'
+    'told_at', 'told_sites', 'stop_reason', 'former_client', 'left_sites', 'last_of'
   );
 create trigger limit_schedules before insert on public.scheduled_reports
   for each row when (new.last_of is null) execute function app.limit_schedules();

@@ -410,6 +410,40 @@ describe('The delivery', () => {
     expect(text).not.toContain('Former Officer')
   })
 
+  it('tells of a site that was away by a slip what it has missed, and of a new one no days before it joined', async () => {
+    const guard = await findPerson('otherOfficer')
+    const sites: string[] = []
+    for (const name of ['Gate', 'Mill', 'Elm Court']) {
+      const site = await readRow<{ id: string }>(
+        'insert into sites (organization_id, name) values ($1, $2) returning id',
+        [organizationId, name],
+      )
+      sites.push(site.id)
+      await backend.sql(
+        `insert into shift_reports (guard_id, organization_id, site_id, site_name, status, date, shift_start_time, shift_end_time, created_at)
+         select $1, $2, $3, $4, 'COMPLETED', start::date, start, start + interval '1 hour', start + interval '1 hour'
+         from generate_series(timestamptz '2018-03-01T17:00Z', '2018-03-04', '1 day') day
+         cross join lateral (select day + make_interval(hours => $5)) shift (start)`,
+        [guard.id, organizationId, site.id, name, sites.length],
+      )
+    }
+    const [gate, mill, elm] = sites
+    const id = await addSchedule({ frequency: 'daily', site_ids: [gate, mill] })
+    const told: string[][] = []
+    for (const [day, ids] of [
+      [2, [gate, mill]],
+      [3, [gate]],
+      [4, [gate, mill, elm]],
+    ] as const) {
+      await backend.sql('update scheduled_reports set site_ids = $2 where id = $1', [id, ids])
+      await deliverScheduledReport(await readSchedule(id), null, Date.parse(`2018-03-0${day}T14:00Z`))
+      const [mail] = await readMails()
+      told.push([...(mail?.text ?? '').matchAll(/Mar (\d), .*, (.+)$/gm)].map(([, date, site]) => `${site} ${date}`))
+    }
+    expect(told).toEqual([['Gate 1', 'Mill 1'], ['Gate 2'], ['Mill 2', 'Gate 3', 'Mill 3', 'Elm Court 3']])
+    await backend.sql('delete from sites where id = any ($1)', [sites])
+  })
+
   it('tells in the morning of what began after midnight, once', async () => {
     const guard = await findPerson('otherOfficer')
     await backend.sql(
@@ -989,6 +1023,8 @@ describe('A site that gets a new client', () => {
       await send(id)
       return (await readLog(id)).metrics_snapshot
     }
+    // The jobs would complete the reports of earlier tests between two readings.
+    await backend.sql('delete from app.unchecked_reports')
     const figures = await readFigures()
     await admin.from('clients').update({ name: 'Merritt Group' }).eq('name', 'Merritt Property Group').throwOnError()
     expect(await readStop(own)).toMatchObject({ is_active: true })

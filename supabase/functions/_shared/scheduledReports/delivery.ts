@@ -8,7 +8,7 @@ import type { ReportContent } from './content.ts'
 import { findReportPeriod, findRequestedStart, type ReportPeriod } from './period.ts'
 import { composeForReaders } from './readers.ts'
 import { buildReportMail } from './reportMail.ts'
-import { createReportSource, type ScheduleRow } from './source.ts'
+import { createReportSource, findToldSite, type ScheduleRow } from './source.ts'
 
 /** A failing mail service gets so long to recover. */
 const MAX_TRYING_MS = 86_400_000
@@ -139,10 +139,11 @@ async function record(
 /** What follows from a delivery for the schedule: another try, or what its card and its next mail say. */
 async function plan(
   schedule: ScheduleRow,
-  { days, due, lastDay, label }: ReportPeriod,
+  period: ReportPeriod,
   { status, failed, error }: Delivery,
   isByTimer: boolean,
 ): Promise<void> {
+  const { days, due, lastDay, label } = period
   const now = Date.now()
   const retryTime = now + RETRY_PAUSE_MS
   const mayRetry = isByTimer && status !== 'success' && retryTime < due.getTime() + MAX_TRYING_MS
@@ -157,6 +158,7 @@ async function plan(
             told_since: schedule.told_since ?? days[0],
             told_day: lastDay,
             told_at: due.toISOString(),
+            told_sites: { ...schedule.told_sites, ...noteSites(schedule, period) },
           }),
         ...(status === 'success' && { failure: null }),
         ...(status !== 'success' &&
@@ -164,4 +166,13 @@ async function plan(
       }
   const answer = await createServiceClient().from('scheduled_reports').update(change).eq('id', schedule.id)
   if (answer.error) console.error('A scheduled report does not know its last delivery', answer.error)
+}
+
+function noteSites(schedule: ScheduleRow, { days, due, lastDay, told }: ReportPeriod): ScheduleRow['told_sites'] {
+  return Object.fromEntries(
+    (schedule.site_ids ?? []).map((id) => {
+      const since = (told && findToldSite(schedule, id, told)?.since) ?? days[0]
+      return [id, { since, day: lastDay, at: due.toISOString() }]
+    }),
+  )
 }

@@ -11,13 +11,13 @@ import { Refusal } from '../answers.ts'
 import { unwrap } from '../clients.ts'
 import { chooseTimeZone } from '../reportClock.ts'
 import { type CorrectedRow, readTimes } from '../shiftRecord.ts'
-import type { ReportPeriod } from './period.ts'
+import type { ReportPeriod, Told } from './period.ts'
 import { round } from './words.ts'
 
 const HOUR_MS = 3_600_000
 /** Longer lists make an address that gateways refuse. */
 const MAX_IDS_PER_REQUEST = 100
-/** Hours that have waited longer for a payroll were paid without one. */
+/** Hours that have waited longer for a payroll were paid without one, and of a site that was away for longer nobody waits. */
 const MAX_MISSED_MS = 62 * 24 * HOUR_MS
 /** Some agencies never approve anything. */
 const MAX_WAITING_MS = 92 * 24 * HOUR_MS
@@ -30,7 +30,13 @@ export interface ScheduleRow extends ScheduleColumns {
   told_day: string | null
   told_since: string | null
   told_at: string | null
+  told_sites: Record<string, ToldSince>
   created_at: string
+}
+
+/** What mails have told, and the first day of which they told anything. */
+interface ToldSince extends Told {
+  since: string
 }
 
 export interface Shift {
@@ -124,6 +130,16 @@ export function createReportSource(
   const isWanted = (officerId: string) => !officerIds?.length || officerIds.includes(officerId)
   const isWantedSite = (siteId: string | null) =>
     siteIds?.length ? siteId !== null && siteIds.includes(siteId) : !findLeft(siteId)
+  /** Of chosen sites, each goes on where it stopped: one may have joined later, or been away by a slip. */
+  const findTold = (siteId: string | null) => (told ? findToldSite(schedule, siteId ?? '', told) : null)
+  const isNewAt = (siteId: string | null, row: Pick<ReportRow, 'first_date' | 'created_at'>) => {
+    const own = findTold(siteId)
+    return own
+      ? row.first_date > own.day || Date.parse(row.created_at) >= Date.parse(own.at)
+      : row.first_date >= days[0]
+  }
+  const stops = told ? [told, ...(siteIds ?? []).flatMap((id) => findTold(id) ?? [])] : []
+  const [firstStop] = stops.toSorted((one, other) => Date.parse(one.at) - Date.parse(other.at))
   let hasLeftOut = false
   const isTold = (officerId: string, siteId: string | null, shift: ShiftClient | null) => {
     if (!isWanted(officerId) || !isWantedSite(siteId)) return false
@@ -168,7 +184,7 @@ export function createReportSource(
         .eq('organization_id', organizationId)
         .lte('first_date', lastDay)
         .lt('created_at', due)
-        .or(isNew)
+        .or(firstStop ? `first_date.gt.${firstStop.day},created_at.gte."${firstStop.at}"` : isNew)
         .eq('shifts.log_entries.type', 'INCIDENT')
         .neq('shifts.log_entries.audience', 'internal')
         .lt('shifts.log_entries.created_at', due)
@@ -179,14 +195,14 @@ export function createReportSource(
     // What is corrected while the mail is on its way, the next one tells as a correction.
     const nameSite = await prepareNames()
     return rows
-      .filter((row) => isTold(row.guard_id, row.site_id, row.shifts))
+      .filter((row) => isNewAt(row.site_id, row) && isTold(row.guard_id, row.site_id, row.shifts))
       .map((row) => toShift(nameSite(readShiftAt(row, due), row.shifts), usualZone))
       .filter((shift) => !isMistakenShift(shift.start, shift.end) || shift.incidents.length > 0)
   }
 
   /** Shifts of earlier mails whose times or compliance have changed since the last one. */
   async function readCorrections(): Promise<CorrectedShift[]> {
-    if (!told) return []
+    if (!told || !firstStop) return []
     const rows = unwrapWhole(
       await client
         .from('shift_reports')
@@ -194,15 +210,16 @@ export function createReportSource(
         .eq('organization_id', organizationId)
         .lte('first_date', told.day)
         .lt('created_at', told.at)
-        .gte('updated_at', told.at)
+        .gte('updated_at', firstStop.at)
         .neq('earlier_times', '[]')
         .order('shift_start_time')
         .overrideTypes<(ShiftRow & ChangedRow)[], { merge: false }>(),
     )
     const nameSite = await prepareNames()
     return rows.flatMap((row) => {
-      if (row.first_date < firstDay) return []
-      const before = toShift(readShiftAt(row, told.at), usualZone)
+      const own = findTold(row.site_id)
+      if (!own || row.first_date < own.since || isNewAt(row.site_id, row)) return []
+      const before = toShift(readShiftAt(row, own.at), usualZone)
       const shift = toShift(nameSite(readShiftAt(row, due), row.shifts), usualZone)
       const isSame =
         isSameMinute(shift.start, before.start) &&
@@ -223,17 +240,23 @@ export function createReportSource(
       await client
         .from('log_entries')
         .select(
-          `${INCIDENT_COLUMNS}, user_id, site_id, profiles!user_id(name), sites!site_id(name, timezone), shifts(${CLIENT_COLUMNS}, shift_reports(${SHIFT_COLUMNS}))`,
+          `${INCIDENT_COLUMNS}, created_at, user_id, site_id, profiles!user_id(name), sites!site_id(name, timezone), shifts(${CLIENT_COLUMNS}, shift_reports(${SHIFT_COLUMNS}))`,
         )
         .eq('organization_id', organizationId)
         .eq('type', 'INCIDENT')
         .neq('audience', 'internal')
-        .gte('created_at', told?.at ?? period.start.toISOString())
+        .gte('created_at', firstStop?.at ?? period.start.toISOString())
         .lt('created_at', due)
         .overrideTypes<LateIncidentRow[], { merge: false }>(),
     )
     const nameSite = await prepareNames()
+    const isLateAt = (siteId: string | null, time: string) => {
+      const own = findTold(siteId) ?? told
+      return !own || Date.parse(time) >= Date.parse(own.at)
+    }
     return rows.flatMap((row) => {
+      const [report] = row.shifts?.shift_reports ?? []
+      if (!isLateAt(report?.site_id ?? row.site_id, row.created_at)) return []
       if (!row.shifts) {
         const place = {
           guard_name: row.profiles?.name ?? null,
@@ -242,12 +265,11 @@ export function createReportSource(
         }
         return isTold(row.user_id, row.site_id, null) ? [toIncident(row, row.user_id, place, usualZone)] : []
       }
-      const [report] = row.shifts.shift_reports
-      if (!told || !report || report.first_date > told.day || Date.parse(report.created_at) >= Date.parse(told.at))
-        return []
-      return isTold(report.guard_id, report.site_id, row.shifts)
-        ? [{ ...toIncident(row, report.guard_id, nameSite(report, row.shifts), usualZone), isLate: true }]
-        : []
+      if (!told || !report || isNewAt(report.site_id, report)) return []
+      const incident = toIncident(row, report.guard_id, nameSite(report, row.shifts), usualZone)
+      // Of a site that has joined since, no mail has told the shift.
+      const isLate = findTold(report.site_id) !== null
+      return isTold(report.guard_id, report.site_id, row.shifts) ? [{ ...incident, isLate }] : []
     })
   }
 
@@ -403,6 +425,13 @@ export function createReportSource(
   }
 }
 
+/** What the mails before this one have told of the site; null where it has joined since. */
+export function findToldSite(schedule: ScheduleRow, siteId: string, told: Told): ToldSince | null {
+  if (!schedule.site_ids?.length) return { ...told, since: schedule.told_since ?? '' }
+  const own = schedule.told_sites[siteId]
+  return own && Date.parse(told.at) - Date.parse(own.at) < MAX_MISSED_MS ? own : null
+}
+
 export type ReportSource = ReturnType<typeof createReportSource>
 
 const SHIFT_COLUMNS =
@@ -460,6 +489,7 @@ interface IncidentRow {
 }
 
 interface LateIncidentRow extends IncidentRow {
+  created_at: string
   user_id: string
   site_id: string | null
   profiles: { name: string | null } | null
