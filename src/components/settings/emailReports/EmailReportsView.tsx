@@ -92,6 +92,8 @@ export function EmailReportsView({ organizationId, sites = [], guards = [], user
           onClose={close}
         >
           Are you sure you want to delete this email report?
+          {dialog.report.reportType === 'payroll_report' &&
+            ' No other payroll will tell the hours since its last email. To change when it is sent or who gets it, edit it instead.'}
         </ConfirmDialog>
       )}
     </>
