@@ -167,7 +167,9 @@ function usePatrolEnd(organizationId: string | undefined, onEnded: (guardId: str
       if (silentMs > 0 && !isTold) {
         // The server tells of officers on patrol alone.
         const warning = `The phone has been silent for ${formatDuration(silentMs)}. Make sure that ${name} is safe: no alert will tell.`
-        toast.addToast({ type: 'warning', title: 'Patrol Ended', message: `${warning} ${message}`, duration: 0 })
+        // The next desk has to read it, too.
+        const duration = 12 * HOUR_MS
+        toast.addToast({ type: 'warning', title: 'Patrol Ended', message: `${warning} ${message}`, duration })
       } else toast.success('Patrol Ended', message)
       onEnded(id)
     } catch (error) {

@@ -93,7 +93,7 @@ export function EmailReportsView({ organizationId, sites = [], guards = [], user
         >
           Are you sure you want to delete this email report?
           {dialog.report.reportType === 'payroll_report' &&
-            ' No other payroll will tell the hours since its last email. To change when it is sent or who gets it, edit it instead.'}
+            ' A new payroll tells no hours from before. To change when this one is sent or who gets it, edit it instead.'}
         </ConfirmDialog>
       )}
     </>
