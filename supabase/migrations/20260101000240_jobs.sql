@@ -138,9 +138,10 @@ $$;
 create table app.job_runs (ran_at timestamptz not null default now(), unbroken_since timestamptz not null default now());
 insert into app.job_runs default values;
 
--- What is done in the first minutes after a call for help belongs to the call, perhaps "I am bleeding". A note or a round later
--- than that says that the officer is well.
-create function app.has_acted(officer uuid, since timestamptz) returns boolean
+-- Whether somebody who has called for help, or is looked for since, is well: has recorded something later, has ended the watch or
+-- begun the next, or was found by a colleague. What is done in the first minutes after a call belongs to it, perhaps "I am
+-- bleeding".
+create function app.is_well(officer uuid, since timestamptz) returns boolean
 language sql stable set search_path = ''
 as $$
   select exists (
@@ -151,6 +152,13 @@ as $$
         where call.officer_id = officer and call.type = 'EMERGENCY'
           and e."timestamp" - coalesce(call.occurred_at, call."timestamp") between interval '-1 minute' and interval '5 minutes'
       )
+  ) or exists (
+    select from public.shift_reports r where r.guard_id = officer and r.created_at > since and r.is_plain is not true
+  ) or exists (
+    select from public.shifts next where next.user_id = officer and next.start_time > since
+  ) or exists (
+    select from public.admin_alerts search
+    where search.officer_id = officer and search.type = 'GUARD_UNRESPONSIVE' and search.answered_at > since
   )
 $$;
 
@@ -199,7 +207,7 @@ begin
   cross join lateral (select exists (
     select from public.admin_alerts a
     where a.officer_id = g.user_id and a.type = 'EMERGENCY' and a."timestamp" > g.updated_at - interval '2 hours'
-      and not app.has_acted(g.user_id, coalesce(a.occurred_at, a."timestamp"))
+      and not app.is_well(g.user_id, coalesce(a.occurred_at, a."timestamp"))
   )) last_sign (has_called)
   -- Whoever was found safe with an empty phone is looked after anew some hours later.
   left join lateral (
@@ -261,14 +269,7 @@ begin
   ), heard_at) heard (clock)
   where a.type = 'GUARD_UNRESPONSIVE' and a."timestamp" > now() - interval '7 days'
     -- A phone beside somebody who has called for help and lies there is heard, too, as soon as the line holds for a moment.
-    and (
-      a.answered_at is not null or not a.metadata ? 'hasCalled' or app.has_acted(a.officer_id, a.occurred_at) or exists (
-        select from public.shift_reports r
-        where r.guard_id = a.officer_id and r.created_at > a."timestamp" and r.is_plain is not true
-      ) or exists (
-        select from public.shifts next where next.user_id = a.officer_id and next.start_time > a."timestamp"
-      )
-    )
+    and (not a.metadata ? 'hasCalled' or app.is_well(a.officer_id, a.occurred_at))
   on conflict (id) do nothing;
 end
 $$;

@@ -135,6 +135,20 @@ test.each([
   expect(await findNews()).toEqual([])
 })
 
+test('a call for help is over once a colleague has found its officer safe', async () => {
+  await startPatrol(20, 60)
+  await backend.sql(
+    `insert into admin_alerts (organization_id, officer_id, type, details, "timestamp") values ($1, $2, 'EMERGENCY', 'Help', $3)`,
+    [agency, officer.id, minutesAgo(20)],
+  )
+  expect(await findNews()).toEqual(['GUARD_UNRESPONSIVE'])
+  const { id } = await readRow<{ id: string }>("select id from admin_alerts where type = 'GUARD_UNRESPONSIVE'")
+  await office.client.rpc('answer_alert', { p_alert_id: id }).throwOnError()
+  await backend.sql('update admin_alerts set "timestamp" = $2, answered_at = $2 where id = $1', [id, minutesAgo(19)])
+  await hear(18)
+  expect(await findNews()).toEqual(['GUARD_HEARD_AGAIN'])
+})
+
 test('somebody who has called for help is missed, too, where the office has ended the watch', async () => {
   await startPatrol(20, 60)
   await backend.sql('select close_shift($1)', [officer.id])
