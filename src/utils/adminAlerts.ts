@@ -81,7 +81,13 @@ export function isSameNews(alert: AdminAlert, newest?: AdminAlert): boolean {
   return alert.type === newest?.type && alert.officer_id === newest.officer_id
 }
 
+/** A severe incident that nobody has seen, or a phone that is still silent. */
+export function isUnsettled(alert: AdminAlert, alerts: AdminAlert[]): boolean {
+  return isGrave(alert) && !alert.read && !isOver(alert, alerts)
+}
+
 function isOver(silence: AdminAlert, alerts: AdminAlert[]): boolean {
+  if (silence.type !== AdminAlertType.GUARD_UNRESPONSIVE) return false
   return alerts.some(
     (alert) =>
       alert.type === AdminAlertType.GUARD_HEARD_AGAIN &&

@@ -174,7 +174,7 @@ it('finds an alert of which no live message came, and reads no other again', asy
 it.each<[AdminAlert['type'], AdminAlert['type'], number, AdminAlert['status']?]>([
   ['EMERGENCY', 'FIRE', 101],
   ['EMERGENCY', 'EMERGENCY', 21],
-  ['GUARD_UNRESPONSIVE', 'MISSED_SCAN', 101],
+  ['GUARD_UNRESPONSIVE', 'GUARD_HEARD_AGAIN', 101],
   // Who has answered it is still to be read.
   ['EMERGENCY', 'MISSED_SCAN', 101, 'acknowledged'],
 ])('keeps a %s behind a flood of %s from somebody else', (type, other, count, status = 'active') => {

@@ -2,13 +2,13 @@
 import { createLogger } from '../../config/logger'
 import { STORAGE_KEYS } from '../../config/storageKeys'
 import { type AdminAlert, AdminAlertType } from '../../types/alert'
-import { isActiveEmergency, isGrave } from '../../utils/adminAlerts'
+import { isActiveEmergency, isGrave, isUnsettled } from '../../utils/adminAlerts'
 import { readStoredJson } from '../../utils/readStoredJson'
 import { onUserChange } from '../backend/perUser'
 
 const logger = createLogger('AlertService')
 
-/** Of routine ones, and of others. */
+/** Of routine ones, of those that wait for somebody, and of the others. */
 const MAX_STORED_ALERTS = 100
 const KEPT_TYPES: string[] = [AdminAlertType.EMERGENCY, AdminAlertType.GUARD_HEARD_AGAIN]
 const MAX_CALLS_OF_OFFICER = 20
@@ -38,11 +38,12 @@ export function watchStoredAlerts(hear: () => void): () => void {
 /** Changes the list as it is now, since other pages write to it too. */
 export function changeStoredAlerts(change: (alerts: AdminAlert[]) => AdminAlert[]): AdminAlert[] {
   const counts = new Map<string, number>()
-  // No flood washes a call for help away, nor a silent phone: neither lesser alerts nor the many calls of somebody else. Who
-  // has answered a call is still to be read.
-  const alerts = change(readStoredAlerts()).filter((alert) => {
+  // No flood washes a call for help away, nor a silent phone: neither lesser alerts, the returns of others, nor the many calls
+  // of somebody else. Who has answered a call is still to be read.
+  const alerts = change(readStoredAlerts()).filter((alert, _, all) => {
     const isCall = isActiveEmergency(alert)
-    const kind = isCall ? alert.officer_id : String(isGrave(alert) || KEPT_TYPES.includes(alert.type))
+    const isKept = isGrave(alert) || KEPT_TYPES.includes(alert.type)
+    const kind = isCall ? alert.officer_id : isUnsettled(alert, all) ? 'unsettled' : String(isKept)
     const count = (counts.get(kind) ?? 0) + 1
     counts.set(kind, count)
     return count <= (isCall ? MAX_CALLS_OF_OFFICER : MAX_STORED_ALERTS)
