@@ -32,8 +32,8 @@ create table public.scheduled_reports (
   told_at timestamptz,
   -- The first day that the mails by the timer have told; what is earlier, no later mail corrects.
   told_since date,
-  -- The same of each chosen site by its id, as `since`, `day` and `at`: one that has joined later or comes back goes on where it
-  -- stopped itself.
+  -- The same of each chosen site by its id, and under '' of all, as `since`, `day` and `at`: one that has joined later or comes
+  -- back goes on where it stopped itself.
   told_sites jsonb not null default '{}',
   -- Why the server has stopped it, as a sentence for the agency.
   stop_reason text,

@@ -410,7 +410,7 @@ describe('The delivery', () => {
     expect(text).not.toContain('Former Officer')
   })
 
-  it('tells of a site that was away by a slip what it has missed, and of a new one no days before it joined', async () => {
+  it('goes on at each site where it stopped, also where it was away by a slip or all were chosen, and of a new one tells no days before', async () => {
     const guard = await findPerson('otherOfficer')
     const sites: string[] = []
     for (const name of ['Gate', 'Mill', 'Elm Court']) {
@@ -421,8 +421,9 @@ describe('The delivery', () => {
       sites.push(site.id)
       await backend.sql(
         `insert into shift_reports (guard_id, organization_id, site_id, site_name, status, date, shift_start_time, shift_end_time, created_at)
-         select $1, $2, $3, $4, 'COMPLETED', start::date, start, start + interval '1 hour', start + interval '1 hour'
-         from generate_series(timestamptz '2018-03-01T17:00Z', '2018-03-04', '1 day') day
+         select $1, $2, $3, $4, 'COMPLETED', start::date, start, start + interval '1 hour',
+           start + case when $4 = 'Gate' and start::date = '2018-03-04' then interval '22 hours' else interval '1 hour' end
+         from generate_series(timestamptz '2018-03-01T17:00Z', '2018-03-06', '1 day') day
          cross join lateral (select day + make_interval(hours => $5)) shift (start)`,
         [guard.id, organizationId, site.id, name, sites.length],
       )
@@ -434,13 +435,21 @@ describe('The delivery', () => {
       [2, [gate, mill]],
       [3, [gate]],
       [4, [gate, mill, elm]],
+      [5, null],
+      [6, [gate, elm]],
     ] as const) {
       await backend.sql('update scheduled_reports set site_ids = $2 where id = $1', [id, ids])
       await deliverScheduledReport(await readSchedule(id), null, Date.parse(`2018-03-0${day}T14:00Z`))
       const [mail] = await readMails()
       told.push([...(mail?.text ?? '').matchAll(/Mar (\d), .*, (.+)$/gm)].map(([, date, site]) => `${site} ${date}`))
     }
-    expect(told).toEqual([['Gate 1', 'Mill 1'], ['Gate 2'], ['Mill 2', 'Gate 3', 'Mill 3', 'Elm Court 3']])
+    expect(told).toEqual([
+      ['Gate 1', 'Mill 1'],
+      ['Gate 2'],
+      ['Mill 2', 'Gate 3', 'Mill 3', 'Elm Court 3'],
+      ['Mill 4', 'Elm Court 4'],
+      ['Gate 4', 'Gate 5', 'Elm Court 5'],
+    ])
     await backend.sql('delete from sites where id = any ($1)', [sites])
   })
 

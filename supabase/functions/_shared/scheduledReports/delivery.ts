@@ -8,7 +8,7 @@ import type { ReportContent } from './content.ts'
 import { findReportPeriod, findRequestedStart, type ReportPeriod } from './period.ts'
 import { composeForReaders } from './readers.ts'
 import { buildReportMail } from './reportMail.ts'
-import { createReportSource, findToldSite, type ScheduleRow } from './source.ts'
+import { ALL_SITES, createReportSource, findToldSite, type ScheduleRow } from './source.ts'
 
 /** A failing mail service gets so long to recover. */
 const MAX_TRYING_MS = 86_400_000
@@ -170,7 +170,7 @@ async function plan(
 
 function noteSites(schedule: ScheduleRow, { days, due, lastDay, told }: ReportPeriod): ScheduleRow['told_sites'] {
   return Object.fromEntries(
-    (schedule.site_ids ?? []).map((id) => {
+    (schedule.site_ids?.length ? schedule.site_ids : [ALL_SITES]).map((id) => {
       const since = (told && findToldSite(schedule, id, told)?.since) ?? days[0]
       return [id, { since, day: lastDay, at: due.toISOString() }]
     }),

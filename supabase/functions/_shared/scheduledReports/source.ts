@@ -24,6 +24,9 @@ const MAX_WAITING_MS = 92 * 24 * HOUR_MS
 /** As in `supabase/config.toml`. */
 const MAX_ROWS = 50_000
 
+/** Its place in `told_sites`. */
+export const ALL_SITES = ''
+
 export interface ScheduleRow extends ScheduleColumns {
   last_of: string | null
   former_client: (ClientOfSite & { is_deleted: boolean }) | null
@@ -130,7 +133,7 @@ export function createReportSource(
   const isWanted = (officerId: string) => !officerIds?.length || officerIds.includes(officerId)
   const isWantedSite = (siteId: string | null) =>
     siteIds?.length ? siteId !== null && siteIds.includes(siteId) : !findLeft(siteId)
-  /** Of chosen sites, each goes on where it stopped: one may have joined later, or been away by a slip. */
+  /** Each site goes on where it stopped: it may have joined later, or been away by a slip. */
   const findTold = (siteId: string | null) => (told ? findToldSite(schedule, siteId ?? '', told) : null)
   const isNewAt = (siteId: string | null, row: Pick<ReportRow, 'first_date' | 'created_at'>) => {
     const own = findTold(siteId)
@@ -138,7 +141,8 @@ export function createReportSource(
       ? row.first_date > own.day || Date.parse(row.created_at) >= Date.parse(own.at)
       : row.first_date >= days[0]
   }
-  const stops = told ? [told, ...(siteIds ?? []).flatMap((id) => findTold(id) ?? [])] : []
+  const toldIds = siteIds?.length ? siteIds : Object.keys(schedule.told_sites)
+  const stops = told ? [told, ...toldIds.flatMap((id) => findTold(id) ?? [])] : []
   const [firstStop] = stops.toSorted((one, other) => Date.parse(one.at) - Date.parse(other.at))
   let hasLeftOut = false
   const isTold = (officerId: string, siteId: string | null, shift: ShiftClient | null) => {
@@ -426,10 +430,11 @@ export function createReportSource(
 }
 
 /** What the mails before this one have told of the site; null where it has joined since. */
-export function findToldSite(schedule: ScheduleRow, siteId: string, told: Told): ToldSince | null {
-  if (!schedule.site_ids?.length) return { ...told, since: schedule.told_since ?? '' }
-  const own = schedule.told_sites[siteId]
-  return own && Date.parse(told.at) - Date.parse(own.at) < MAX_MISSED_MS ? own : null
+export function findToldSite({ told_sites }: ScheduleRow, siteId: string, told: Told): ToldSince | null {
+  const isRecent = ({ at }: Told) => Date.parse(told.at) - Date.parse(at) < MAX_MISSED_MS
+  // The report may have had all sites in between.
+  const stops = [told_sites[siteId], told_sites[ALL_SITES]].flatMap((stop) => (stop && isRecent(stop) ? stop : []))
+  return stops.sort((one, other) => Date.parse(other.at) - Date.parse(one.at))[0] ?? null
 }
 
 export type ReportSource = ReturnType<typeof createReportSource>
