@@ -261,8 +261,8 @@ begin
   from public.admin_alerts a
   join public.guards g on g.user_id = a.officer_id and (g.updated_at > a."timestamp" or a.answered_at is not null)
   join public.profiles p on p.id = a.officer_id
-  -- Perhaps the next watch, at another site.
-  left join public.shifts s on s.id = g.shift_id and a.answered_at is null
+  -- Perhaps the next watch, at another site, but not for another agency.
+  left join public.shifts s on s.id = g.shift_id and s.organization_id = a.organization_id and a.answered_at is null
   cross join lateral coalesce(a.answered_at, g.updated_at) heard_at
   cross join lateral app.shift_clock((
     select s.id from public.shifts s where s.user_id = g.user_id order by s.start_time desc limit 1

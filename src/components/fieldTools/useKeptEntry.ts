@@ -31,12 +31,12 @@ export function useKeptEntry<Entry>(sheet: string, empty: Entry, given?: Entry) 
   return [entry, setEntry, forgetSoon] as const
 }
 
-/** The same for photos and videos, which are too large for the place of the words. Gives the function that forgets them. */
+/** The same for photos and videos, which are too large for the place of the words. */
 export function useKeptFiles<File extends { id: string }>(
   sheet: string,
   files: File[],
   restore: (kept: File[]) => void,
-): () => void {
+): void {
   const userId = useAuth().currentUser?.id
   const [key] = useState(() => `${sheet}:${userId}:${readShiftId()}`)
   const [isRead, setIsRead] = useState(false)
@@ -63,11 +63,6 @@ export function useKeptFiles<File extends { id: string }>(
   useEffect(() => {
     if (isRead) keep(files)
   }, [isRead, files])
-
-  return () => {
-    for (const file of kept.current) forgetSheetFile(file)
-    kept.current = []
-  }
 }
 
 function readKept<Entry>(key: string, empty: Entry): Entry {

@@ -1,3 +1,5 @@
+import { DAY_MS } from '../../config/constants'
+
 /** The value of a date-and-time input, "2026-03-05T07:09", on the clock of a zone or else of this device. */
 export function toDateTimeLocalValue(time: number | null | undefined, timeZone?: string): string {
   return time ? new Date(time + findOffset(time, timeZone)).toISOString().slice(0, 16) : ''
@@ -7,9 +9,12 @@ export function toDateTimeLocalValue(time: number | null | undefined, timeZone?:
 export function parseDateTimeLocalValue(text: string, timeZone?: string): number {
   const wallTime = Date.parse(`${text}Z`)
   if (Number.isNaN(wallTime)) return 0
-  // The offset is that of the moment itself, which is known only with the offset: near a change of clocks, ask again.
-  const guess = wallTime - findOffset(wallTime, timeZone)
-  return wallTime - findOffset(guess, timeZone)
+  // Around a change of clocks, the value may have been shown before it, after it, or both times. A time that no clock has
+  // shown comes from one that was not put forward yet.
+  const [before = 0, after = 0] = [-DAY_MS, DAY_MS].map((shift) => wallTime - findOffset(wallTime + shift, timeZone))
+  return after + findOffset(after, timeZone) === wallTime && before + findOffset(before, timeZone) !== wallTime
+    ? after
+    : before
 }
 
 /** How far the zone's clocks are ahead of UTC at a moment, in milliseconds. */

@@ -45,7 +45,7 @@ export function useIncidentEvidence(userId: string, restored: RestoredEvidence |
     setEvidence(newest.current)
   }
 
-  const forgetFiles = useKeptFiles('incident', evidence, (kept) =>
+  useKeptFiles('incident', evidence, (kept) =>
     change((current) => [...kept.filter(({ id }) => !current.some((item) => item.id === id)), ...current]),
   )
 
@@ -159,7 +159,6 @@ export function useIncidentEvidence(userId: string, restored: RestoredEvidence |
   async function handOver(): Promise<IncidentEvidence[]> {
     await preparing.current
     isHandedOver.current = true
-    forgetFiles()
     return newest.current
   }
 
