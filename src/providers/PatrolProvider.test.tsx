@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { pathStorageKey, SESSION_ID_KEY, STORAGE_KEYS } from '../config/storageKeys'
 import { readCheckpoints } from '../services/checkpointService'
 import { fetchShiftPath } from '../services/guardPathService'
+import { startPatrol as startBackendPatrol } from '../services/guardService'
 import { playCheckpointWarningCue } from '../services/haptics'
 import { offlineService } from '../services/offlineService'
 import { saveShiftReport } from '../services/reportService'
@@ -14,12 +15,14 @@ import { backend, type DemoPerson, holdAnswers, interceptRequests, signedInClien
 import { changeUnheard, findPerson, readRow } from '../testing/rows'
 import type { AuthContextValue } from '../types/auth'
 import type { Site } from '../types/site'
+import { UserRole } from '../types/user'
 import { forgetOnDevice } from '../utils/forgetPerson'
 import { formatMoment } from '../utils/timeOfDay'
 import { AuthContext } from './AuthProvider'
 import { DataContext, type DataContextValue } from './DataProvider'
 import { NavigationProvider, useNavigation } from './NavigationProvider'
 import { PatrolProvider, usePatrol } from './PatrolProvider'
+import { keepBegunStart } from './patrol/begunStart'
 import { keepPatrolHere } from './patrol/patrolStore'
 import { ToastProvider, useToast } from './ToastProvider'
 
@@ -333,6 +336,22 @@ it('leaves a patrol whose end was confirmed before the app was closed, also with
     return isDead ? 'cut' : undefined
   })
   expect(await next.start(), 'though the line comes back only while it begins').toBe(true)
+})
+
+it('goes on with a start whose answer came after the page had ended', async () => {
+  const [shiftId, entryId] = [crypto.randomUUID(), crypto.randomUUID()]
+  const { id = '', organizationId } = auth.currentUser ?? {}
+  const options = { guardLocation: { lat: 40, lng: -70 }, accuracy: 9, overrideUsed: false, reason: null }
+  keepBegunStart(id, { shiftId, entryId, options })
+  await startBackendPatrol(id, site.id, site.name, UserRole.GUARD, organizationId, shiftId)
+  const app = await open()
+  await waitFor(() => expect(app.toasts()).toEqual(['Patrol Started']))
+  expect(app.result.current.patrol).toMatchObject({ shiftId, isHere: true })
+  const start = await readRow('select id, location_lat as lat from log_entries where shift_id = $1', [shiftId])
+  expect(start).toEqual({ id: entryId, lat: 40 })
+  app.unmount()
+  await open()
+  expect((await readRecords()).events).toEqual(['SHIFT_START'])
 })
 
 it('opens the patrol of an administrator on the device that began it alone', async () => {

@@ -66,7 +66,10 @@ create policy "Officers change their shifts" on public.shifts for update to auth
 -- What an officer has done, unlike talk and what the app notes by itself.
 create function app.is_deed(type text, metadata jsonb) returns boolean
 language sql immutable set search_path = ''
-as $$ select type not in ('SYSTEM', 'CHAT') or coalesce(metadata ? 'isManualCheckIn', false) $$;
+as $$
+  select type not in ('SYSTEM', 'CHAT')
+    or coalesce(metadata ? 'isManualCheckIn' or metadata ->> 'action' = 'PATROL_WALK_START', false)
+$$;
 
 -- Whether a shift holds more than its own begin and end. Deleting it would take its incidents along, and let its hours be
 -- handed in once more. What was recorded without a network leaves an entry and no event.
