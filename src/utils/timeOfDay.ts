@@ -14,7 +14,9 @@ const DAY_AND_CLOCK = new Intl.DateTimeFormat(undefined, {
 
 /** What a phone without a network had to keep for longer tells when it came in; null for all else. */
 export function describeDelay(occurredAt: number, arrivedAt: number): string | null {
-  return arrivedAt - occurredAt > MAX_DELAY_MS ? `arrived ${formatMoment(arrivedAt)}` : null
+  if (arrivedAt - occurredAt <= MAX_DELAY_MS) return null
+  const isSameDay = new Date(occurredAt).toDateString() === new Date(arrivedAt).toDateString()
+  return `arrived ${(isSameDay ? CLOCK : DAY_AND_CLOCK).format(arrivedAt)}`
 }
 
 /** The time of day, and before it the day unless that is today. */
