@@ -128,6 +128,10 @@ it('attaches evidence with and without a network, each file by itself, and keeps
   choose('Evidence files', [photo('a (1).jpg'), new File(['x'], 'b.gif', { type: 'image/gif' }), photo('c.jpg')])
   await screen.findByText('Failed to upload b.gif')
   await screen.findByText('2/5')
+  const countStored = async (name: string) =>
+    (await backend.sql("select from storage.objects where bucket_id = 'incidents' and name like $1", [`%${name}`]))
+      .length
+  await waitFor(async () => expect(await countStored('a__1_.jpg')).toBe(1))
   // Until the end: a line that came back earlier would take some of them up.
   interceptRequests(({ url }) => (/[d-g]\.(jpg|mp4)$/.test(url.pathname) ? 'cut' : undefined))
   const video = new File(['video'], 'd.mp4', { type: 'video/mp4' })
@@ -156,11 +160,7 @@ it('attaches evidence with and without a network, each file by itself, and keeps
     },
     null,
   )
-  await waitFor(async () =>
-    expect(
-      await backend.sql("select from storage.objects where bucket_id = 'incidents' and name like '%c.jpg'"),
-    ).toEqual([]),
-  )
+  await waitFor(async () => expect(await countStored('c.jpg')).toBe(0))
 })
 
 it('writes down what is dictated beside what is typed meanwhile', () => {
