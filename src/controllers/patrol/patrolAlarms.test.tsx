@@ -139,6 +139,7 @@ it('tells the administrators once of an officer who is not heard of three times 
     beats++
     return Response.json({ message: 'Broken' }, { status: 500 })
   })
+  vi.stubGlobal('matchMedia', () => ({ matches: false }))
   const open = (isHere: boolean) => renderHook(() => useStatusHeartbeat(isHere, user, 'Mill', 'ON_PATROL', null, 80))
   open(false)
   open(true)
@@ -152,6 +153,16 @@ it('tells the administrators once of an officer who is not heard of three times 
   await vi.waitFor(() => expect(beats).toBe(7))
   window.dispatchEvent(new Event('online'))
   await vi.waitFor(() => expect(beats, 'as the network comes back').toBe(8))
+
+  // On a computer, that says nothing of an officer who has gone on with the phone.
+  vi.stubGlobal('matchMedia', () => ({ matches: true }))
+  vi.advanceTimersByTime(20 * MINUTE_MS)
+  const beatsBefore = beats
+  vi.advanceTimersByTime(20 * MINUTE_MS)
+  expect(beats).toBe(beatsBefore)
+  window.dispatchEvent(new Event('pointerdown'))
+  await vi.waitFor(() => expect(beats).toBe(beatsBefore + 1))
+  vi.unstubAllGlobals()
   const details = expect.stringContaining('Marcus Webb at Mill has missed 3 consecutive')
   expect(vi.mocked(createAdminAlert).mock.calls).toMatchObject([[{ type: 'HEARTBEAT_FAILURE', details }]])
 })

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
-import { HEARTBEAT_INTERVAL_MS } from '../../config/constants'
+import { HEARTBEAT_INTERVAL_MS, MINUTE_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import { createAdminAlert } from '../../services/adminAlertService'
 import { updateGuardStatus } from '../../services/guardStatusService'
@@ -12,6 +12,12 @@ import type { User } from '../../types/user'
 const logger = createLogger('GuardLogic')
 
 const HEARTBEAT_FAILURE_LIMIT = 3
+/** A computer that nobody has touched for so long says nothing of an officer who has gone on with the phone. */
+const DESERTED_MS = 15 * MINUTE_MS
+
+const INPUTS = ['pointerdown', 'keydown']
+/** A phone is with its officer, also in the pocket. */
+const isComputer = () => window.matchMedia?.('(pointer: fine)').matches === true
 
 /** Tells the backend every five minutes that the officer is there, and where. */
 export function useStatusHeartbeat(
@@ -24,6 +30,7 @@ export function useStatusHeartbeat(
 ): void {
   const { id, name, organizationId } = user
   const failures = useRef(0)
+  const touchedAt = useRef(0)
   // A new position is worth a report of its own: until the next one the office would look elsewhere.
   const locatedAt = currentLocation?.timestamp
 
@@ -49,10 +56,18 @@ export function useStatusHeartbeat(
       void sendPatrolLocalNotification('Connection Issue', advice, { type: 'heartbeat_failure' })
     }
     let beganAt = 0
+    const isDeserted = () => isComputer() && Date.now() - touchedAt.current > DESERTED_MS
     const run = () => {
+      if (isDeserted()) return
       beganAt = Date.now()
       void beat().catch(countFailure)
     }
+    const touch = () => {
+      const isBack = isDeserted()
+      touchedAt.current = Date.now()
+      if (isBack) run()
+    }
+    touchedAt.current ||= Date.now()
     run()
     const timer = setInterval(run, HEARTBEAT_INTERVAL_MS)
     // Timers stand still while a phone sleeps: until the next one the office would take it for silent.
@@ -61,10 +76,12 @@ export function useStatusHeartbeat(
     // The office may be looking for the officer.
     const comeBack = () => void (failures.current > 0 && report().catch(() => {}))
     window.addEventListener('online', comeBack)
+    for (const input of INPUTS) window.addEventListener(input, touch)
     return () => {
       clearInterval(timer)
       document.removeEventListener('visibilitychange', wake)
       window.removeEventListener('online', comeBack)
+      for (const input of INPUTS) window.removeEventListener(input, touch)
     }
   }, [isHere, id, name, siteName, organizationId, status, locatedAt])
 }
