@@ -5,16 +5,16 @@ export function toDateTimeLocalValue(time: number | null | undefined, timeZone?:
   return time ? new Date(time + findOffset(time, timeZone)).toISOString().slice(0, 16) : ''
 }
 
-/** The moment that such a value names; 0 for none. */
-export function parseDateTimeLocalValue(text: string, timeZone?: string): number {
+/**
+ * The moment that such a value names; 0 for none. Of the hour that clocks show twice it takes the moment nearest to the one that
+ * is corrected, of an hour that they skip the one by a clock that was not put forward yet.
+ */
+export function parseDateTimeLocalValue(text: string, timeZone?: string, corrected = 0): number {
   const wallTime = Date.parse(`${text}Z`)
   if (Number.isNaN(wallTime)) return 0
-  // Around a change of clocks, the value may have been shown before it, after it, or both times. A time that no clock has
-  // shown comes from one that was not put forward yet.
   const [before = 0, after = 0] = [-DAY_MS, DAY_MS].map((shift) => wallTime - findOffset(wallTime + shift, timeZone))
-  return after + findOffset(after, timeZone) === wallTime && before + findOffset(before, timeZone) !== wallTime
-    ? after
-    : before
+  const shown = [before, after].filter((time) => time + findOffset(time, timeZone) === wallTime)
+  return shown.sort((one, other) => Math.abs(one - corrected) - Math.abs(other - corrected))[0] ?? before
 }
 
 /** How far the zone's clocks are ahead of UTC at a moment, in milliseconds. */

@@ -20,7 +20,7 @@ function useTimeEntry(stored: number | undefined, timeZone: string | undefined) 
   return {
     text,
     change: (event: { target: { value: string } }) => setText(event.target.value),
-    time: isChanged ? parseDateTimeLocalValue(text, timeZone) : (stored ?? 0),
+    time: isChanged ? parseDateTimeLocalValue(text, timeZone, stored) : (stored ?? 0),
     isChanged,
   }
 }
