@@ -228,7 +228,9 @@ as $$
       or (p_since is null and a."timestamp" > now() - interval '7 days'
         and a.type in ('GUARD_UNRESPONSIVE', 'GUARD_HEARD_AGAIN'))
     )
-  order by a.type = 'EMERGENCY' desc, a.type = 'MISSED_SCAN',
+  -- What waits for somebody is never left out for the silences and returns of a week.
+  order by a.type = 'EMERGENCY' desc, (a.answered_at is null and a.metadata ?| array['incidentId', 'hasCalled']) is true desc,
+    a.type = 'MISSED_SCAN',
     row_number() over (partition by a.officer_id, a.type = 'EMERGENCY', a.type = 'MISSED_SCAN' order by a."timestamp" desc),
     a."timestamp" desc
   limit 300

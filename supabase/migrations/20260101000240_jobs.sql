@@ -212,8 +212,7 @@ begin
   -- Whoever was found safe with an empty phone is looked after anew some hours later.
   left join lateral (
     select a.answered_at, a.answered_by_name from public.admin_alerts a
-    where a.officer_id = g.user_id and a.type = 'GUARD_UNRESPONSIVE' and a."timestamp" > g.updated_at
-      and a.answered_at is not null
+    where a.officer_id = g.user_id and a.type = 'GUARD_UNRESPONSIVE' and a.answered_at > g.updated_at
     order by a.answered_at desc limit 1
   ) answer (found_at, finder) on true
   where (

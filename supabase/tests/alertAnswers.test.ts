@@ -35,13 +35,14 @@ test('one administrator of the agency answers, and the first answer stays', asyn
 
 test('neither a huge alert nor a flood of lesser ones keeps a call for help from the screens', async () => {
   const call = await raise({ details: 'x'.repeat(1e6), metadata: { phone: '555', photo: 'y'.repeat(1e6) } })
+  const incident = await raise({ type: 'FIRE', metadata: { incidentId: 'gate' } })
   await backend.sql(
     `insert into admin_alerts (type, details, officer_id, organization_id)
-     select 'FIRE', 'Flood', officer_id, organization_id from admin_alerts, generate_series(1, 400)`,
+     select 'GUARD_UNRESPONSIVE', 'Flood', officer_id, organization_id from admin_alerts, generate_series(1, 400)`,
   )
   const { data } = await admin.rpc('read_alerts')
   expect(data).toHaveLength(300)
-  expect(data[0]).toMatchObject({ id: call, metadata: { phone: '555' } })
+  expect(data).toMatchObject([{ id: call, metadata: { phone: '555' } }, { id: incident }, ...data.slice(2)])
   expect(JSON.stringify(data[0]).length).toBeLessThan(7000)
   // Nor do the many calls of somebody else, which are younger.
   await backend.sql(

@@ -7,6 +7,7 @@ import { addSite, findPerson, readRow } from '../../src/testing/rows'
 import { groupBy } from '../../src/utils/groupBy'
 import { deliverScheduledReport } from '../functions/_shared/scheduledReports/delivery.ts'
 import { findReportPeriod, findRequestedStart, writeDay } from '../functions/_shared/scheduledReports/period.ts'
+import { findToldSite } from '../functions/_shared/scheduledReports/source.ts'
 
 const SAMUEL = 'b0000000-0000-4000-8000-000000000004'
 const LAKESIDE_TOWER = 'c0000000-0000-4000-8000-000000000002'
@@ -451,6 +452,16 @@ describe('The delivery', () => {
       ['Gate 4', 'Gate 5', 'Elm Court 5'],
     ])
     await backend.sql('delete from sites where id = any ($1)', [sites])
+  })
+
+  it('corrects what it has told of a site, also from before it had all sites', () => {
+    const [chosen, all] = [
+      { since: '2018-03-01', day: '2018-03-09', at: '2018-03-10T14:00Z' },
+      { since: '2018-03-10', day: '2018-03-11', at: '2018-03-12T14:00Z' },
+    ]
+    const schedule = { told_sites: { gate: chosen, '': all } } as never
+    expect(findToldSite(schedule, 'gate', all)).toEqual({ ...all, since: chosen.since })
+    expect(findToldSite(schedule, 'mill', all)).toEqual(all)
   })
 
   it('tells in the morning of what began after midnight, once', async () => {

@@ -175,6 +175,7 @@ test('whoever was told of a silent phone is told, too, that a colleague has foun
   )
   expect(news).toEqual([{ details: 'Ann Reed at Mill: safe. Dana said so.', payload: { to: [colleague.email] } }])
   await backend.sql('update admin_alerts set answered_at = $2 where id = $1', [silence.id, minutesAgo(250)])
+  await hear(300)
   expect(await findNews(), 'hours later').toEqual(['GUARD_UNRESPONSIVE'])
   const latest = 'select details from admin_alerts where officer_id = $1 order by timestamp desc limit 1'
   expect(await readRow(latest, [officer.id])).toEqual({

@@ -328,6 +328,12 @@ export function createReportSource(
     return news.some(({ length }) => length > 0)
   }
 
+  /** When this payroll has told the hours last: their site may have been away since. */
+  function findToldAt(row: WorkedRow, { at }: Told): string {
+    const own = findTold(findSite(row))
+    return own && row.first_date <= own.day && Date.parse(row.created_at) < Date.parse(own.at) ? own.at : at
+  }
+
   async function readWorkedTimes(): Promise<WorkedTime[]> {
     const missedSince = new Date(period.due.getTime() - MAX_MISSED_MS).toISOString()
     const isMissed = `and(is_told.is.false,created_at.gte."${missedSince}")`
@@ -339,7 +345,7 @@ export function createReportSource(
         .not('end_time', 'is', null)
         .lte('first_date', lastDay)
         .lt('created_at', due)
-        .or(told ? `${isNew},${isMissed},updated_at.gte."${told.at}"` : isNew)
+        .or(firstStop ? `${isNew},${isMissed},updated_at.gte."${firstStop.at}"` : isNew)
         .order('start_time')
         .overrideTypes<WorkedRow[], { merge: false }>(),
     )
@@ -356,7 +362,7 @@ export function createReportSource(
       const waitingHours = countWaitingHours(now)
       if (!wasTold) return [{ ...time, toldHours: null, pendingHours: waitingHours, approvedHours: 0 }]
       if (row.first_date < firstDay) return []
-      const before = readAt(row, told.at)
+      const before = readAt(row, findToldAt(row, told))
       const toldHours = countHours(before)
       // Of the hours as they are written: readers add them up.
       const hours = round(round(time.hours) - round(toldHours))
@@ -391,7 +397,7 @@ export function createReportSource(
     const names = await readNames(wanted)
     return [...groupBy(wanted, ({ user_id }) => user_id)].flatMap(([id, own]) => {
       const hours = own.reduce((sum, row) => {
-        const before = readAt(row, told.at)
+        const before = readAt(row, findToldAt(row, told))
         // Where some were approved since, the mail tells the rest.
         return row.approved_hours > before.approved_hours ? sum : sum + countWaitingHours(before)
       }, 0)
@@ -434,7 +440,9 @@ export function findToldSite({ told_sites }: ScheduleRow, siteId: string, told: 
   const isRecent = ({ at }: Told) => Date.parse(told.at) - Date.parse(at) < MAX_MISSED_MS
   // The report may have had all sites in between.
   const stops = [told_sites[siteId], told_sites[ALL_SITES]].flatMap((stop) => (stop && isRecent(stop) ? stop : []))
-  return stops.sort((one, other) => Date.parse(other.at) - Date.parse(one.at))[0] ?? null
+  const [last] = stops.toSorted((one, other) => Date.parse(other.at) - Date.parse(one.at))
+  const [since = ''] = stops.map((stop) => stop.since).sort()
+  return last ? { ...last, since } : null
 }
 
 export type ReportSource = ReturnType<typeof createReportSource>
