@@ -551,6 +551,18 @@ describe('The delivery', () => {
     ])
     expect(await tell(payroll, '16')).toMatchObject({ shifts: 1, hours: 1 })
     expect(await tell(payroll, '23')).toMatchObject({ shifts: 0 })
+
+    // Two sites are out of it by a slip, and another payroll tells the hours at one of them.
+    const sites = [first?.id, second?.id, third?.id]
+    await backend.sql(
+      `update time_logs set start_time = start_time + interval '21 days', end_time = end_time + interval '21 days',
+         first_date = '2022-05-24', is_told = false, created_at = '2022-05-25', updated_at = '2022-05-25' where user_id = $1`,
+      [guard.id],
+    )
+    await backend.sql('update scheduled_reports set site_ids = $2 where id = $1', [payroll, [first?.id]])
+    expect([await tell(payroll, '30'), await tell(other, '30')]).toMatchObject([{ shifts: 1 }, { shifts: 1 }])
+    await backend.sql('update scheduled_reports set site_ids = $2 where id = $1', [payroll, sites])
+    expect(await tell(payroll, '31')).toMatchObject({ shifts: 2 })
   })
 
   it('makes up for hours that change after the payroll has told them, once', async () => {

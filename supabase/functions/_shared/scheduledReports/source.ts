@@ -353,7 +353,10 @@ export function createReportSource(
     const names = await readNames(wanted)
     return wanted.flatMap((row): WorkedTime[] => {
       const recordedAt = Date.parse(row.created_at)
-      const wasDue = told !== null && row.first_date <= told.day && recordedAt < Date.parse(told.at)
+      const siteId = findSite(row)
+      const wasDue =
+        told !== null &&
+        (findTold(siteId) ? !isNewAt(siteId, row) : row.first_date <= told.day && recordedAt < Date.parse(told.at))
       // The site or the officer has joined this payroll since, and was in none.
       const wasMissed = !row.is_told && row.first_date >= firstDay && recordedAt >= Date.parse(missedSince)
       const wasTold = wasDue && !wasMissed
