@@ -342,7 +342,8 @@ it('goes on with a start whose answer came after the page had ended', async () =
   const [shiftId, entryId] = [crypto.randomUUID(), crypto.randomUUID()]
   const { id = '', organizationId } = auth.currentUser ?? {}
   const options = { guardLocation: { lat: 40, lng: -70 }, accuracy: 9, overrideUsed: false, reason: null }
-  keepBegunStart(id, { shiftId, entryId, options })
+  keepBegunStart({ shiftId, entryId, options })
+  keepBegunStart({ shiftId: 'refused', entryId: '' })
   await startBackendPatrol(id, site.id, site.name, UserRole.GUARD, organizationId, shiftId)
   const app = await open()
   await waitFor(() => expect(app.toasts()).toEqual(['Patrol Started']))

@@ -42,7 +42,8 @@ it('shows the silence of an officer who has called for help before others', () =
   const silence = { type: 'GUARD_UNRESPONSIVE' }
   const alerts = [
     { ...silence, officer_id: 'ben', timestamp: 3 },
+    { ...silence, officer_id: 'ann', timestamp: 2, metadata: { hasCalled: true } },
     { ...silence, officer_id: 'ann', timestamp: 1, metadata: { hasCalled: true } },
   ] as AdminAlert[]
-  expect(listPopUps(alerts, 4, 0).silences.map(({ officer_id }) => officer_id)).toEqual(['ann', 'ben'])
+  expect(listPopUps(alerts, 4, 0).silences.map(({ timestamp }) => timestamp)).toEqual([2, 3])
 })

@@ -64,6 +64,8 @@ export function listPopUps(alerts: AdminAlert[], now: number, openedAt: number) 
     // A silence goes on until the phone is heard, also over days on which the office is closed.
     silences: waiting
       .filter((alert) => isSilence(alert) && !isOver(alert, alerts) && readArrival(alert) > now - 7 * DAY_MS)
+      // After a second call for help there are two searches: the newest tells where.
+      .filter(({ officer_id }, place, all) => all.findIndex((other) => other.officer_id === officer_id) === place)
       .filter(({ hiddenUntil = 0 }) => hiddenUntil <= now)
       .sort((one, other) => Number(hasCalled(other)) - Number(hasCalled(one))),
     incidents: recent.filter(isGrave),

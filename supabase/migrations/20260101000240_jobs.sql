@@ -193,7 +193,7 @@ begin
     g.user_id, g.organization_id, heard_at,
     jsonb_strip_nulls(jsonb_build_object(
       'siteId', s.site_id, 'siteName', s.site_name, 'actionUrl', '/dashboard/personnel/' || g.user_id,
-      'hasCalled', nullif(has_called and found_at is null, false), 'occurredAt', to_char(heard.clock, 'Mon FMDD, YYYY, FMHH12:MI AM')
+      'hasCalled', nullif(has_called, false), 'occurredAt', to_char(heard.clock, 'Mon FMDD, YYYY, FMHH12:MI AM')
     ))
   from public.guards g
   join public.profiles p on p.id = g.user_id
@@ -209,25 +209,27 @@ begin
     where a.officer_id = g.user_id and a.type = 'EMERGENCY' and a."timestamp" > g.updated_at - interval '2 hours'
       and not app.is_well(g.user_id, coalesce(a.occurred_at, a."timestamp"))
   )) last_sign (has_called)
-  -- Whoever was found safe with an empty phone is looked after anew some hours later.
+  -- Whoever was found safe with an empty phone, and has not called since, is looked after anew some hours later.
   left join lateral (
     select a.answered_at, a.answered_by_name from public.admin_alerts a
     where a.officer_id = g.user_id and a.type = 'GUARD_UNRESPONSIVE' and a.answered_at > g.updated_at
     order by a.answered_at desc limit 1
-  ) answer (found_at, finder) on true
+  ) answer (found_at, finder) on not has_called
   where (
       g.status in ('ON_PATROL', 'INCIDENT')
       -- The office may have ended the watch of somebody who does not answer any more.
-      or (has_called and found_at is null and s.end_time > greatest(g.updated_at, now() - interval '1 day'))
+      or (has_called and s.end_time > greatest(g.updated_at, now() - interval '1 day'))
     )
     and (found_at < now() - interval '4 hours') is not false
-    -- Whoever is looked for since a call for help is so while the line comes and goes.
+    -- Whoever is looked for since a call for help is so while the line comes and goes, until the next call.
     and not exists (
       select from public.admin_alerts search
       where search.officer_id = g.user_id and search.type = 'GUARD_UNRESPONSIVE' and search.metadata ? 'hasCalled'
         and search.answered_at is null and search."timestamp" > now() - interval '7 days'
         and not exists (
-          select from public.admin_alerts found where found.id = md5(concat('GUARD_HEARD_AGAIN', search.id))::uuid
+          select from public.admin_alerts later
+          where later.id = md5(concat('GUARD_HEARD_AGAIN', search.id))::uuid
+            or (later.officer_id = g.user_id and later.type = 'EMERGENCY' and later."timestamp" > search."timestamp")
         )
     )
     and greatest(g.updated_at, listening_since) < now() - make_interval(mins => case

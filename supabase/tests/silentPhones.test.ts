@@ -121,6 +121,20 @@ test('a phone that dies with a call for help is missed after a quarter of an hou
   expect(await findNews()).toEqual(['GUARD_HEARD_AGAIN'])
 })
 
+test('a second call for help is followed by a search of its own', async () => {
+  await startPatrol(20, 60)
+  const call = async (minutes: number) => {
+    await backend.sql(
+      `insert into admin_alerts (organization_id, officer_id, type, details, "timestamp") values ($1, $2, 'EMERGENCY', 'Help', $3)`,
+      [agency, officer.id, minutesAgo(minutes)],
+    )
+    return findNews()
+  }
+  expect(await call(20)).toEqual(['GUARD_UNRESPONSIVE'])
+  await hear(17)
+  expect([await findNews(), await call(0)]).toEqual([[], ['GUARD_UNRESPONSIVE']])
+})
+
 test.each([
   ['a call', 35],
   ['a call that waited on the phone', 18],

@@ -1,7 +1,8 @@
 import type { PatrolStartOptions } from '../../types/patrol'
 import { readStoredJson } from '../../utils/readStoredJson'
 
-const KEY = 'tq_begun_start'
+const KEY = 'tq_begun_starts'
+const MOST_STARTS = 5
 
 /** A start on its way to the backend. */
 export interface BegunStart {
@@ -12,16 +13,17 @@ export interface BegunStart {
 }
 
 /** On a bad line the page may end before the answer comes: the next one then finds the patrol running, and goes on from here. */
-export function keepBegunStart(userId: string, start: BegunStart | null): void {
+export function keepBegunStart(start: BegunStart): void {
   try {
-    if (start) localStorage.setItem(KEY, JSON.stringify({ userId, ...start }))
-    else localStorage.removeItem(KEY)
+    // The backend may have taken an earlier one, and refuse this.
+    localStorage.setItem(KEY, JSON.stringify([start, ...readStarts()].slice(0, MOST_STARTS)))
   } catch {
     // A full device starts all the same.
   }
 }
 
-export function findBegunStart(userId: string, shiftId: string): BegunStart | null {
-  const start = readStoredJson<Partial<BegunStart & { userId: string }>>(KEY, {})
-  return start.userId === userId && start.shiftId === shiftId ? (start as BegunStart) : null
-}
+export const forgetBegunStarts = () => localStorage.removeItem(KEY)
+
+export const findBegunStart = (id: string) => readStarts().find(({ shiftId }) => shiftId === id)
+
+const readStarts = () => readStoredJson<BegunStart[]>(KEY, [])

@@ -19,7 +19,7 @@ import { type User, UserRole } from '../../types/user'
 import { readTime } from '../../utils/clock'
 import { mayHide } from '../../utils/mayHide'
 import { formatMoment } from '../../utils/timeOfDay'
-import { findBegunStart, keepBegunStart } from './begunStart'
+import { findBegunStart, forgetBegunStarts } from './begunStart'
 import { clearPatrolSession } from './clearPatrol'
 import { findPatrolHere, isPatrolHere, type PatrolStore } from './patrolStore'
 
@@ -150,9 +150,9 @@ async function explainEnd(
 }
 
 function resume(store: PatrolStore, user: User, { site, startTime, shiftId }: ActivePatrol): void {
-  const begun = findBegunStart(user.id, shiftId)
+  const begun = findBegunStart(shiftId)
   if (begun) {
-    keepBegunStart(user.id, null)
+    forgetBegunStarts()
     void import('./beginPatrol')
       .then(({ beginPatrol }) => beginPatrol(store, user, site, startTime, begun))
       .catch((error) => logger.error('The start of the patrol was not recorded:', error))

@@ -8,7 +8,7 @@ import type { User } from '../../types/user'
 import { readTime } from '../../utils/clock'
 import { checkGuardCardEligibility } from '../../utils/guardCard'
 import { beginPatrol } from './beginPatrol'
-import { type BegunStart, keepBegunStart } from './begunStart'
+import { type BegunStart, forgetBegunStarts, keepBegunStart } from './begunStart'
 import type { PatrolStore } from './patrolStore'
 import { restoreSession } from './restoreSession'
 
@@ -22,7 +22,7 @@ export async function startPatrol(store: PatrolStore, site: Site, options?: Patr
   // Everything that is recorded from now on names it, without a network too.
   const shiftId = crypto.randomUUID()
   const start: BegunStart = { shiftId, entryId: crypto.randomUUID(), options }
-  keepBegunStart(user.id, start)
+  keepBegunStart(start)
   let isClaimed = false
   try {
     let startTime = readTime()
@@ -45,7 +45,7 @@ export async function startPatrol(store: PatrolStore, site: Site, options?: Patr
       startTime = result.startTime ?? startTime
     }
     await beginPatrol(store, user, site, startTime, start)
-    keepBegunStart(user.id, null)
+    forgetBegunStarts()
     return true
   } catch (error) {
     if (store.getState().activeSite) {

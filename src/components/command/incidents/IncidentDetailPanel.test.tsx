@@ -8,5 +8,5 @@ it('says when an incident from a phone without a network came in', () => {
   const times = { timestamp: '2026-03-05T15:07:00Z', created_at: '2026-03-05T15:52:00Z' }
   const incident = toIncidentRecord({ ...row, ...times }, {})
   render(<IncidentDetailPanel incident={incident} theme="dark" reviewLoading={false} />)
-  expect(screen.getByText(/^arrived Mar 5.*:52/)).toBeTruthy()
+  expect(screen.getByText(/^arrived \d+:52/)).toBeTruthy()
 })

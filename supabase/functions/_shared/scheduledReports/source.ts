@@ -137,9 +137,10 @@ export function createReportSource(
   const findTold = (siteId: string | null) => (told ? findToldSite(schedule, siteId ?? '', told) : null)
   const isNewAt = (siteId: string | null, row: Pick<ReportRow, 'first_date' | 'created_at'>) => {
     const own = findTold(siteId)
-    return own
-      ? row.first_date > own.day || Date.parse(row.created_at) >= Date.parse(own.at)
-      : row.first_date >= days[0]
+    if (own) return row.first_date > own.day || Date.parse(row.created_at) >= Date.parse(own.at)
+    // An evening's mail has told its own day, but not the night after it.
+    const isOfNight = told && row.first_date >= told.day && Date.parse(row.created_at) >= Date.parse(told.at)
+    return row.first_date >= days[0] || isOfNight === true
   }
   const toldIds = siteIds?.length ? siteIds : Object.keys(schedule.told_sites)
   const stops = told ? [told, ...toldIds.flatMap((id) => findTold(id) ?? [])] : []
