@@ -97,6 +97,7 @@ test('what was photographed for a report is there again after the phone has ende
   const readFiles = async () =>
     (await rows<LogEntry>(`log_entries?user_id=eq.${id}&type=eq.INCIDENT`)).map((entry) => findEntryMedia(entry).length)
   await expect.poll(readFiles, { timeout: 60_000 }).toEqual([2])
+  await page.waitForTimeout(1500)
   await page.reload()
   await button(page, 'Report incident').tap()
   await expect(page.getByText('0/5')).toBeVisible()

@@ -36,11 +36,12 @@ export function useKeptFiles<File extends { id: string }>(
   sheet: string,
   files: File[],
   restore: (kept: File[]) => void,
-): void {
+): () => void {
   const userId = useAuth().currentUser?.id
   const [key] = useState(() => `${sheet}:${userId}:${readShiftId()}`)
   const [isRead, setIsRead] = useState(false)
   const kept = useRef<File[]>([])
+  const sentIds = useRef(new Set<string>())
 
   const bringBack = useEffectEvent((found: File[]) => {
     kept.current = found
@@ -48,7 +49,9 @@ export function useKeptFiles<File extends { id: string }>(
     setIsRead(true)
   })
   const keep = useEffectEvent((next: File[]) => {
-    for (const file of next) if (!kept.current.includes(file)) keepSheetFile(key, file)
+    for (const file of next) {
+      if (!kept.current.includes(file) && !sentIds.current.has(file.id)) keepSheetFile(key, file)
+    }
     for (const file of kept.current) if (!next.some(({ id }) => id === file.id)) forgetSheetFile(file)
     kept.current = next
   })
@@ -63,6 +66,15 @@ export function useKeptFiles<File extends { id: string }>(
   useEffect(() => {
     if (isRead) keep(files)
   }, [isRead, files])
+
+  /** As with words that are being sent. */
+  return function forgetSoon() {
+    const sent = kept.current
+    for (const { id } of sent) sentIds.current.add(id)
+    setTimeout(() => {
+      for (const file of sent) forgetSheetFile(file)
+    }, HOLDING_MS)
+  }
 }
 
 function readKept<Entry>(key: string, empty: Entry): Entry {

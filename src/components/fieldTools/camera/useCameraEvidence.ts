@@ -62,7 +62,7 @@ export function useCameraEvidence(props: Omit<CameraModalProps, 'isOpen'>) {
   const [stage, setStage] = useState<CameraStage>('idle')
   const newest = useRef(items)
   const closeThis = useCloseThis(props.onClose)
-  useKeptFiles(props.isCheckInFallback ? 'checkInPhoto' : 'camera', items, (kept) =>
+  const forgetFilesSoon = useKeptFiles(props.isCheckInFallback ? 'checkInPhoto' : 'camera', items, (kept) =>
     change((current) => [
       ...kept.filter(({ id }) => !current.some((item) => item.id === id)).map(withAddress),
       ...current,
@@ -120,6 +120,7 @@ export function useCameraEvidence(props: Omit<CameraModalProps, 'isOpen'>) {
     if (items.length === 0 || !note || stage !== 'idle') return
     setStage('uploading')
     forgetSoon()
+    forgetFilesSoon()
     try {
       await handOver(props, items, note, setStage)
       setStage('complete')

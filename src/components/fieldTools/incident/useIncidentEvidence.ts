@@ -45,7 +45,7 @@ export function useIncidentEvidence(userId: string, restored: RestoredEvidence |
     setEvidence(newest.current)
   }
 
-  useKeptFiles('incident', evidence, (kept) =>
+  const forgetFilesSoon = useKeptFiles('incident', evidence, (kept) =>
     change((current) => [...kept.filter(({ id }) => !current.some((item) => item.id === id)), ...current]),
   )
 
@@ -159,6 +159,7 @@ export function useIncidentEvidence(userId: string, restored: RestoredEvidence |
   async function handOver(): Promise<IncidentEvidence[]> {
     await preparing.current
     isHandedOver.current = true
+    forgetFilesSoon()
     return newest.current
   }
 
