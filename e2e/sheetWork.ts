@@ -41,6 +41,12 @@ async function findScreen(page: Page) {
       }).toPass({ timeout: CLOSING_MS })
       await button.dispatchEvent('pointerup')
     },
+    /** What the phone has kept of a report that it broke off. */
+    async dropKeptFiles() {
+      await page.waitForTimeout(500)
+      const remove = body.getByRole('button', { name: /^Remove / })
+      while ((await remove.count()) > 0) await remove.first().click()
+    },
     isSheetOpen: () => body.getByRole('dialog').isVisible(),
     waitForButtonsToGo: (name: RegExp) =>
       expect(body.getByRole('button', { name })).toHaveCount(0, { timeout: CLOSING_MS }),
@@ -68,6 +74,8 @@ export async function checkIn(page: Page, notes: string): Promise<void> {
 export async function takePhotos(page: Page, note: string, count: number): Promise<void> {
   const screen = await findScreen(page)
   await screen.press('Photo')
+  await expect(screen.label('Gallery')).toBeAttached()
+  await screen.dropKeptFiles()
   await screen.label('Gallery').setInputFiles(takePictures(count))
   await screen.field("Describe what you're documenting...").fill(note)
   await screen.press(/^ANALYZE/)
@@ -80,6 +88,8 @@ export async function takePhotos(page: Page, note: string, count: number): Promi
 export async function reportIncident(page: Page, text: string, count: number, severity: string): Promise<void> {
   const screen = await findScreen(page)
   await screen.press('Report incident')
+  await expect(screen.label('Evidence files')).toBeAttached()
+  await screen.dropKeptFiles()
   await screen.label('Evidence files').setInputFiles(takePictures(count))
   await screen.label(severity).check()
   await screen.field('Describe the incident details...').fill(text)

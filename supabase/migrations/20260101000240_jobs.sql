@@ -178,7 +178,7 @@ begin
 
   insert into public.admin_alerts (id, type, details, officer_id, organization_id, occurred_at, metadata)
   select
-    md5(concat('GUARD_UNRESPONSIVE', s.id, extract(epoch from g.updated_at), found_at))::uuid, 'GUARD_UNRESPONSIVE',
+    md5(concat('GUARD_UNRESPONSIVE', s.id, extract(epoch from g.updated_at), found_at, has_called))::uuid, 'GUARD_UNRESPONSIVE',
     concat(coalesce(p.name, 'An officer'), ' at ' || s.site_name, case
       when found_at is null then concat(
         ': phone silent', case when has_called then ' since a call for help' end,

@@ -45,9 +45,12 @@ export function useIncidentEvidence(userId: string, restored: RestoredEvidence |
     setEvidence(newest.current)
   }
 
-  const forgetFilesSoon = useKeptFiles('incident', evidence, (kept) =>
-    change((current) => [...kept.filter(({ id }) => !current.some((item) => item.id === id)), ...current]),
-  )
+  /** Of a page that has ended, perhaps just as the report went out: their files may belong to that. */
+  const earlierPaths = useRef(new Set<string | null>())
+  const forgetFilesSoon = useKeptFiles('incident', evidence, (kept) => {
+    earlierPaths.current = new Set(kept.map(({ path }) => path))
+    change((current) => [...kept.filter(({ id }) => !current.some((item) => item.id === id)), ...current])
+  })
 
   const addRestoredPhoto = useEffectEvent(() => {
     forgetRestoredSheet()
@@ -152,7 +155,7 @@ export function useIncidentEvidence(userId: string, restored: RestoredEvidence |
 
   function removeEvidence({ id, path }: IncidentEvidence): void {
     change((current) => current.filter((item) => item.id !== id))
-    if (path) deleteStored(path)
+    if (path && !earlierPaths.current.has(path)) deleteStored(path)
   }
 
   /** For the report, which brings along what is not up yet. */
