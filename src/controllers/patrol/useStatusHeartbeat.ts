@@ -8,6 +8,7 @@ import { AdminAlertType } from '../../types/alert'
 import type { GuardStatus } from '../../types/guard'
 import type { GeoPoint } from '../../types/site'
 import type { User } from '../../types/user'
+import { parseUserAgent } from '../../utils/userAgent'
 
 const logger = createLogger('GuardLogic')
 
@@ -16,8 +17,10 @@ const HEARTBEAT_FAILURE_LIMIT = 3
 const DESERTED_MS = 15 * MINUTE_MS
 
 const INPUTS = ['pointerdown', 'keydown']
-/** A phone is with its officer, also in the pocket. */
-const isComputer = () => window.matchMedia?.('(pointer: fine)').matches === true
+/** A phone is with its officer, also in the pocket, and also one with a pen. */
+const isComputer = () =>
+  window.matchMedia?.('(pointer: fine)').matches === true &&
+  parseUserAgent(navigator.userAgent).deviceType === 'desktop'
 
 /** Tells the backend every five minutes that the officer is there, and where. */
 export function useStatusHeartbeat(
