@@ -121,7 +121,7 @@ test('a phone that dies with a call for help is missed after a quarter of an hou
   expect(await findNews()).toEqual(['GUARD_HEARD_AGAIN'])
 })
 
-test('a second call for help is followed by a search of its own', async () => {
+test('a second call for help is followed by a search of its own, which ends the first as well', async () => {
   await startPatrol(20, 60)
   const call = async (minutes: number) => {
     await backend.sql(
@@ -133,6 +133,10 @@ test('a second call for help is followed by a search of its own', async () => {
   expect(await call(20)).toEqual(['GUARD_UNRESPONSIVE'])
   await hear(17)
   expect([await findNews(), await call(0)]).toEqual([[], ['GUARD_UNRESPONSIVE']])
+  const newest = "select id from admin_alerts where type = 'GUARD_UNRESPONSIVE' order by timestamp desc limit 1"
+  const { id } = await readRow<{ id: string }>(newest)
+  await office.client.rpc('answer_alert', { p_alert_id: id }).throwOnError()
+  expect(await findNews(), 'one end for both').toEqual(['GUARD_HEARD_AGAIN'])
 })
 
 test.each([
