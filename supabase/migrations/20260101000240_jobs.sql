@@ -178,10 +178,10 @@ begin
 
   insert into public.admin_alerts (id, type, details, officer_id, organization_id, occurred_at, metadata)
   select
-    md5(concat('GUARD_UNRESPONSIVE', s.id, extract(epoch from g.updated_at), found_at, has_called))::uuid, 'GUARD_UNRESPONSIVE',
+    md5(concat('GUARD_UNRESPONSIVE', s.id, extract(epoch from g.updated_at), found_at, extract(epoch from called_at)))::uuid, 'GUARD_UNRESPONSIVE',
     concat(coalesce(p.name, 'An officer'), ' at ' || s.site_name, case
       when found_at is null then concat(
-        ': phone silent', case when has_called then ' since a call for help' end,
+        ': phone silent', case when called_at is not null then ' since a call for help' end,
         ', its battery was at ' || case when g.battery_level <= 10 then g.battery_level::integer end || '%',
         '. Please check on the officer.'
       )
@@ -193,7 +193,7 @@ begin
     g.user_id, g.organization_id, heard_at,
     jsonb_strip_nulls(jsonb_build_object(
       'siteId', s.site_id, 'siteName', s.site_name, 'actionUrl', '/dashboard/personnel/' || g.user_id,
-      'hasCalled', nullif(has_called, false), 'occurredAt', to_char(heard.clock, 'Mon FMDD, YYYY, FMHH12:MI AM')
+      'hasCalled', case when called_at is not null then true end, 'occurredAt', to_char(heard.clock, 'Mon FMDD, YYYY, FMHH12:MI AM')
     ))
   from public.guards g
   join public.profiles p on p.id = g.user_id
@@ -202,23 +202,24 @@ begin
   ))
   -- A suspension signs all phones out.
   join public.organizations o on o.id = g.organization_id and not o.is_suspended
-  cross join lateral app.last_heard(g) heard_at
-  cross join lateral app.shift_clock(s.id, heard_at) heard (clock)
-  cross join lateral (select exists (
-    select from public.admin_alerts a
+  -- The call may have been all that got through.
+  cross join lateral (
+    select max(a."timestamp") from public.admin_alerts a
     where a.officer_id = g.user_id and a.type = 'EMERGENCY' and a."timestamp" > g.updated_at - interval '2 hours'
       and not app.is_well(g.user_id, coalesce(a.occurred_at, a."timestamp"))
-  )) last_sign (has_called)
+  ) last_call (called_at)
+  cross join lateral greatest(app.last_heard(g), called_at) heard_at
+  cross join lateral app.shift_clock(s.id, heard_at) heard (clock)
   -- Whoever was found safe with an empty phone, and has not called since, is looked after anew some hours later.
   left join lateral (
     select a.answered_at, a.answered_by_name from public.admin_alerts a
     where a.officer_id = g.user_id and a.type = 'GUARD_UNRESPONSIVE' and a.answered_at > g.updated_at
     order by a.answered_at desc limit 1
-  ) answer (found_at, finder) on not has_called
+  ) answer (found_at, finder) on called_at is null
   where (
       g.status in ('ON_PATROL', 'INCIDENT')
       -- The office may have ended the watch of somebody who does not answer any more.
-      or (has_called and s.end_time > greatest(g.updated_at, now() - interval '1 day'))
+      or (called_at is not null and s.end_time > greatest(g.updated_at, now() - interval '1 day'))
     )
     and (found_at < now() - interval '4 hours') is not false
     -- Whoever is looked for since a call for help is so while the line comes and goes, until the next call.
@@ -232,9 +233,9 @@ begin
             or (later.officer_id = g.user_id and later.type = 'EMERGENCY' and later."timestamp" > search."timestamp")
         )
     )
-    and greatest(g.updated_at, listening_since) < now() - make_interval(mins => case
+    and greatest(g.updated_at, called_at, listening_since) < now() - make_interval(mins => case
       -- Who has just called for help has no phone in the pocket.
-      when has_called then 16
+      when called_at is not null then 16
       else greatest(30, 15 + least(240, (
         select min((c ->> 'required_cadence_min')::integer) from jsonb_array_elements(s.checkpoints) c
       )))

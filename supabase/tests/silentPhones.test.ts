@@ -122,7 +122,7 @@ test('a phone that dies with a call for help is missed after a quarter of an hou
 })
 
 test('a second call for help is followed by a search of its own, which ends the first as well', async () => {
-  await startPatrol(20, 60)
+  await startPatrol(40, 60)
   const call = async (minutes: number) => {
     await backend.sql(
       `insert into admin_alerts (organization_id, officer_id, type, details, "timestamp") values ($1, $2, 'EMERGENCY', 'Help', $3)`,
@@ -130,11 +130,13 @@ test('a second call for help is followed by a search of its own, which ends the 
     )
     return findNews()
   }
-  expect(await call(20)).toEqual(['GUARD_UNRESPONSIVE'])
-  await hear(17)
-  expect([await findNews(), await call(0)]).toEqual([[], ['GUARD_UNRESPONSIVE']])
-  const newest = "select id from admin_alerts where type = 'GUARD_UNRESPONSIVE' order by timestamp desc limit 1"
-  const { id } = await readRow<{ id: string }>(newest)
+  expect(await call(40)).toEqual(['GUARD_UNRESPONSIVE'])
+  const search = "select id from admin_alerts where type = 'GUARD_UNRESPONSIVE' order by timestamp desc limit 1"
+  const first = await readRow<{ id: string }>(search)
+  await backend.sql('update admin_alerts set "timestamp" = $2 where id = $1', [first.id, minutesAgo(20)])
+  // Nothing else gets through.
+  expect([await call(17), await findNews()]).toEqual([['GUARD_UNRESPONSIVE'], []])
+  const { id } = await readRow<{ id: string }>(search)
   await office.client.rpc('answer_alert', { p_alert_id: id }).throwOnError()
   expect(await findNews(), 'one end for both').toEqual(['GUARD_HEARD_AGAIN'])
 })
