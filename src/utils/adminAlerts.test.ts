@@ -47,3 +47,15 @@ it('shows the silence of an officer who has called for help before others', () =
   ] as AdminAlert[]
   expect(listPopUps(alerts, 4, 0).silences.map(({ timestamp }) => timestamp)).toEqual([2, 3])
 })
+
+it.each([
+  ['GUARD_UNRESPONSIVE', 0],
+  ['EMERGENCY', 0],
+  ['FIRE', 1],
+])('a phone that was heard again, and then %s: %i notes of its return', (type, count) => {
+  const alerts = [
+    { type, officer_id: 'ann', timestamp: 2 },
+    { type: 'GUARD_HEARD_AGAIN', officer_id: 'ann', timestamp: 1 },
+  ] as AdminAlert[]
+  expect(listPopUps(alerts, 3, 0).returns).toHaveLength(count)
+})

@@ -60,7 +60,8 @@ export function listPopUps(alerts: AdminAlert[], now: number, openedAt: number) 
   const recent = waiting.filter((alert) => !isSilence(alert) && readArrival(alert) > findFirst(alert))
   const routine = recent.filter((alert) => !isReturn(alert) && !isGrave(alert))
   return {
-    returns: recent.filter(isReturn),
+    // Nobody takes an officer for found who is looked for since.
+    returns: recent.filter((alert) => isReturn(alert) && !isOutdated(alert, alerts)),
     // A silence goes on until the phone is heard, also over days on which the office is closed.
     silences: waiting
       .filter((alert) => isSilence(alert) && !isOver(alert, alerts) && readArrival(alert) > now - 7 * DAY_MS)
@@ -86,6 +87,15 @@ export function isSameNews(alert: AdminAlert, newest?: AdminAlert): boolean {
 /** A severe incident that nobody has seen, or a phone that is still silent. */
 export function isUnsettled(alert: AdminAlert, alerts: AdminAlert[]): boolean {
   return isGrave(alert) && !alert.read && !isOver(alert, alerts)
+}
+
+/** Whether the phone that was heard again has fallen silent, or called for help, after that. */
+function isOutdated(found: AdminAlert, alerts: AdminAlert[]): boolean {
+  const urgent: string[] = [AdminAlertType.GUARD_UNRESPONSIVE, AdminAlertType.EMERGENCY]
+  return alerts.some(
+    (alert) =>
+      urgent.includes(alert.type) && alert.officer_id === found.officer_id && readArrival(alert) > readArrival(found),
+  )
 }
 
 function isOver(silence: AdminAlert, alerts: AdminAlert[]): boolean {

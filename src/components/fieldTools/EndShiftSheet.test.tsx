@@ -207,3 +207,12 @@ it('ends the watch at the time of the tap also when the app is closed while the 
   expect(endShift).not.toHaveBeenCalled()
   release()
 })
+
+it('tells of a report that was half written when the phone ended the page', async () => {
+  const kept = { savedAt: Date.now(), entry: { category: 'SECURITY', description: 'Tenant attacked' } }
+  const key = `tq_typed_incident:${officer.id}`
+  localStorage.setItem(key, JSON.stringify(kept))
+  open()
+  await screen.findByText('Not sent yet: incident report')
+  localStorage.removeItem(key)
+})

@@ -19,6 +19,7 @@ import { ReportPreview } from './endShift/ReportPreview'
 import { ShiftPathMap } from './endShift/ShiftPathMap'
 import { ShiftSummary } from './endShift/ShiftSummary'
 import { type OpenEndShiftSheetProps, useEndShift } from './endShift/useEndShift'
+import { useUnsentSheets } from './endShift/useUnsentSheets'
 
 interface EndShiftSheetProps
   extends Omit<OpenEndShiftSheetProps, 'guard' | 'logs' | 'checkpoints' | 'otherOfficersOnSite'>,
@@ -54,6 +55,7 @@ function OpenEndShiftSheet(shift: OpenEndShiftSheetProps) {
   const [tab, setTab] = useState('summary')
   const { figures, pings, reportText, statedEnd, isReading, isSaving, failure, confirm, ...handoff } =
     useEndShift(shift)
+  const unsent = useUnsentSheets()
   useBackToClose(true, () => (isSaving ? false : shift.onClose()))
   const { endLocation, incidents, complianceScore, verification } = figures
   const hours = statedEnd.problem ? '–' : figures.hours
@@ -97,6 +99,11 @@ function OpenEndShiftSheet(shift: OpenEndShiftSheetProps) {
       }
     >
       <div className="space-y-4">
+        {unsent.length > 0 && (
+          <Notice tone="warning" title={`Not sent yet: ${unsent.join(', ')}`}>
+            Close this and go on where you stopped. It is gone once your watch has ended.
+          </Notice>
+        )}
         {statedEnd.lastSign !== null && (
           <Notice tone="warning" title="When did your watch end?">
             <p>

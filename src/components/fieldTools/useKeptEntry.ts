@@ -1,11 +1,9 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { STORAGE_KEYS } from '../../config/storageKeys'
 import { useAuth } from '../../providers/AuthProvider'
-import { forgetSheetFile, keepSheetFile, readSheetFiles } from '../../services/media/sheetFiles'
+import { forgetSheetFile, KEPT_MS, keepSheetFile, readSheetFiles } from '../../services/media/sheetFiles'
 import { readStoredJson } from '../../utils/readStoredJson'
 
-/** What is older is out of date. */
-const LIFETIME_MS = 3_600_000
 const HOLDING_MS = 1000
 
 /**
@@ -14,7 +12,7 @@ const HOLDING_MS = 1000
  * another one.
  */
 export function useKeptEntry<Entry>(sheet: string, empty: Entry, given?: Entry) {
-  const key = `tq_typed_${sheet}:${useAuth().currentUser?.id}`
+  const key = findKey(sheet, useAuth().currentUser?.id)
   const [entry, setEntry] = useState<Entry>(() => given ?? readKept(key, empty))
 
   useEffect(() => {
@@ -38,7 +36,7 @@ export function useKeptFiles<File extends { id: string }>(
   restore: (kept: File[]) => void,
 ): () => void {
   const userId = useAuth().currentUser?.id
-  const [key] = useState(() => `${sheet}:${userId}:${readShiftId()}`)
+  const [key] = useState(() => findFilesKey(sheet, userId))
   const [isRead, setIsRead] = useState(false)
   const kept = useRef<File[]>([])
   const sentIds = useRef(new Set<string>())
@@ -77,17 +75,30 @@ export function useKeptFiles<File extends { id: string }>(
   }
 }
 
+/** Whether words or photos of a sheet are there that the phone has ended. */
+export async function isHalfWritten(sheet: string, userId?: string): Promise<boolean> {
+  const entry = findKept(findKey(sheet, userId))
+  const texts = typeof entry === 'string' ? [entry] : [entry?.description, entry?.actionTaken]
+  return texts.some((text) => text?.trim()) || (await readSheetFiles(findFilesKey(sheet, userId))).length > 0
+}
+
 function readKept<Entry>(key: string, empty: Entry): Entry {
-  interface Kept {
-    savedAt: number
-    shiftId: string | null
-    entry: Entry
-  }
-  const { savedAt, shiftId = null, entry } = readStoredJson<Partial<Kept>>(key, {})
-  const isCurrent = shiftId === readShiftId() && Date.now() - Number(savedAt) < LIFETIME_MS
-  if (typeof entry !== typeof empty || !isCurrent) return empty
+  const entry = findKept(key)
+  if (typeof entry !== typeof empty) return empty
   // The app may be a newer one than before, whose sheet has more fields.
   return typeof entry === 'object' ? { ...empty, ...entry } : (entry as Entry)
 }
 
+function findKept(key: string): string | Record<string, string | undefined> | undefined {
+  interface Kept {
+    savedAt: number
+    shiftId: string | null
+    entry: string | Record<string, string | undefined>
+  }
+  const { savedAt, shiftId = null, entry } = readStoredJson<Partial<Kept>>(key, {})
+  return shiftId === readShiftId() && Date.now() - Number(savedAt) < KEPT_MS ? entry : undefined
+}
+
+const findKey = (sheet: string, userId?: string) => `tq_typed_${sheet}:${userId}`
+const findFilesKey = (sheet: string, userId?: string) => `${sheet}:${userId}:${readShiftId()}`
 const readShiftId = () => localStorage.getItem(STORAGE_KEYS.SHIFT_ID)

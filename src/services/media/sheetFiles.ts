@@ -1,8 +1,8 @@
-import { HOUR_MS } from '../../config/constants'
+import { DAY_MS } from '../../config/constants'
 import { OfflineStore } from '../offline/offlineStore'
 
-/** What is older is out of date. */
-const LIFETIME_MS = HOUR_MS
+/** How long what stands in a sheet is there again after the phone has ended the page: no watch is longer. */
+export const KEPT_MS = DAY_MS
 
 interface SheetFile {
   id: string
@@ -28,7 +28,7 @@ export async function readSheetFiles<File extends { id: string }>(sheet: string)
   let kept: SheetFile[] = []
   await store.read((records) => {
     const files = [...records.values()].flatMap(({ action }) => action ?? [])
-    const isOld = ({ timestamp }: SheetFile) => timestamp < Date.now() - LIFETIME_MS
+    const isOld = ({ timestamp }: SheetFile) => timestamp < Date.now() - KEPT_MS
     for (const old of files.filter(isOld)) forgetSheetFile(old)
     kept = files.filter((file) => file.sheet === sheet && !isOld(file))
     void store.forgetDone(records.values())
