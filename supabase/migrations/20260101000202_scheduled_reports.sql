@@ -405,6 +405,13 @@ begin
       ),
       site_ids = case
         when r.site_ids is null or new.id = any (r.site_ids) then r.site_ids else r.site_ids || new.id
+      end,
+      -- Where the same people have read the last shifts, these are told.
+      told_sites = r.told_sites || case
+        when report.recipients @> r.recipients
+          and report.told_sites #>> array[new.id::text, 'at'] > coalesce(r.told_sites #>> array[new.id::text, 'at'], '')
+        then jsonb_build_object(new.id, report.told_sites -> new.id::text)
+        else '{}'
       end
     where r.id = report.last_of and r.id <> report.id
       and (r.site_ids = report.site_ids or r.recipients @> report.recipients);

@@ -128,7 +128,9 @@ it('A phone that falls silent proves no quiet night', async () => {
   await record(shift, 'SYSTEM', 'Check-In', minutesAgo(500), { isManualCheckIn: true, notes: 'The lock is broken' })
   await runJobs()
   expect(await readReport(shift)).toMatchObject({
-    summary: expect.stringMatching(/1 observation and 1 check-in note\. Nothing was recorded after (\w+ \d+, )?\d+:\d\d [AP]M\./),
+    summary: expect.stringMatching(
+      /1 observation and 1 check-in note\. Nothing was recorded after (\w+ \d+, )?\d+:\d\d [AP]M\./,
+    ),
   })
 })
 

@@ -3,7 +3,7 @@ import type { SupabaseClient } from '@supabase/supabase-js'
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { backend, interceptRequests, signedInClient } from '../../src/testing/backend'
 import { postFunction, readMails } from '../../src/testing/functions'
-import { addSite, findPerson, readRow } from '../../src/testing/rows'
+import { addShift, addSite, findPerson, readRow } from '../../src/testing/rows'
 import { groupBy } from '../../src/utils/groupBy'
 import { deliverScheduledReport } from '../functions/_shared/scheduledReports/delivery.ts'
 import { findReportPeriod, findRequestedStart, writeDay } from '../functions/_shared/scheduledReports/period.ts'
@@ -1150,6 +1150,24 @@ describe('A site that gets a new client', () => {
     await giveSiteTo('Merritt Group')
     const told = expect.stringMatching(/^Shifts: [1-9]/m)
     expect(await runReport(id)).toEqual({ 'admin@demo.test': told, 'client@mill.test': told })
+  })
+
+  it('tells nothing twice to a former one who is back after the last shifts were told', async () => {
+    await giveSiteTo('Merritt Group')
+    const id = await addSchedule({ site_ids: [FOUNDRY_SQUARE], recipients: ['client@mill.test'] })
+    await runReport(id)
+    const officer = await findPerson('officer')
+    const shift = await addShift(officer, Date.now() - 30 * 3_600_000, FOUNDRY_SQUARE)
+    await backend.sql(
+      `insert into shift_reports (guard_id, organization_id, shift_id, site_id, status, date, shift_start_time, shift_end_time)
+       select user_id, organization_id, id, site_id, 'COMPLETED', start_time, start_time, now() - interval '22 hours'
+       from shifts where id = $1`,
+      [shift],
+    )
+    await giveSiteTo('A Slip')
+    expect(await runReport(id)).toEqual({ 'client@mill.test': expect.stringMatching(/^Shifts: 1$/m) })
+    await giveSiteTo('Merritt Group')
+    expect(await runReport(id)).toEqual({ 'client@mill.test': expect.not.stringMatching(/^Shifts: [1-9]/m) })
   })
 
   it('has a report of its own after a slip, where the stopped one went to somebody else', async () => {
