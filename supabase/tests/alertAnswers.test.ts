@@ -54,16 +54,17 @@ test('neither a huge alert nor a flood of lesser ones keeps a call for help from
   expect((await stranger.rpc('read_alerts')).data).toEqual([])
 })
 
-test('whoever takes over the desk learns of officers who are silent for days, and of those heard again', async () => {
+test('whoever takes over the desk learns of officers who are silent for days, and of those last heard again', async () => {
   await backend.sql(
     `insert into admin_alerts (type, details, officer_id, organization_id, timestamp)
      select type, 'Ann', p.id, p.organization_id, now() - make_interval(hours => hours) from profiles p, (
-       values ('GUARD_UNRESPONSIVE', 170), ('GUARD_UNRESPONSIVE', 60), ('FIRE', 4), ('GUARD_HEARD_AGAIN', 3)
+       values ('GUARD_UNRESPONSIVE', 170), ('GUARD_UNRESPONSIVE', 60), ('GUARD_HEARD_AGAIN', 50), ('FIRE', 4),
+         ('GUARD_HEARD_AGAIN', 3), ('GUARD_UNRESPONSIVE', 2)
      ) earlier (type, hours) where p.id = $1`,
     [officerId],
   )
   const { data } = await admin.rpc('read_alerts')
-  expect(data.map(({ type }: { type: string }) => type)).toEqual(['GUARD_HEARD_AGAIN', 'GUARD_UNRESPONSIVE'])
+  expect(data.map(({ type }: { type: string }) => type)).toEqual(['GUARD_UNRESPONSIVE', 'GUARD_HEARD_AGAIN'])
 })
 
 test('the audit trail tells who called off the search for a silent officer', async () => {
