@@ -231,6 +231,8 @@ as $$
         and a.type in ('GUARD_UNRESPONSIVE', 'GUARD_HEARD_AGAIN') and not exists (
           select from public.admin_alerts back
           where back.officer_id = a.officer_id and back.type = 'GUARD_HEARD_AGAIN' and back."timestamp" > a."timestamp"
+            -- Where a colleague has said so, the answer of the silence itself ends it.
+            and back.answered_at is null
             and ((back.metadata ? 'hasCalled') is true or (a.metadata ? 'hasCalled') is not true)
         ))
     )

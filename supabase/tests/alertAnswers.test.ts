@@ -65,6 +65,14 @@ test('whoever takes over the desk learns of officers who are silent for days, an
   )
   const { data } = await admin.rpc('read_alerts')
   expect(data.map(({ type }: { type: string }) => type)).toEqual(['GUARD_UNRESPONSIVE', 'GUARD_HEARD_AGAIN'])
+
+  // A colleague has found the officer while this desk was closed.
+  await backend.sql(
+    `update admin_alerts set answered_at = now(), timestamp = now() - make_interval(hours => case type when 'GUARD_HEARD_AGAIN' then 2 else 3 end)
+     where type <> 'FIRE' and timestamp > now() - interval '4 hours'`,
+  )
+  const rows = (await admin.rpc('read_alerts')).data as Record<string, unknown>[]
+  expect(rows.filter((row) => row.type === 'GUARD_UNRESPONSIVE' && row.answered_at)).toHaveLength(1)
 })
 
 test('the audit trail tells who called off the search for a silent officer', async () => {

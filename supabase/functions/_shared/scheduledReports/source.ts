@@ -395,9 +395,12 @@ export function createReportSource(
         .lt('created_at', told.at)
         .overrideTypes<WorkedRow[], { merge: false }>(),
     )
-    const wanted = rows.filter(
-      (row) => row.first_date >= firstDay && isWanted(row.user_id) && isWantedSite(findSite(row)),
-    )
+    const wanted = rows.filter((row) => {
+      const siteId = findSite(row)
+      // What it has not told of a site yet, it tells as new.
+      const isOfEarlier = findTold(siteId) !== null && !isNewAt(siteId, row)
+      return isOfEarlier && row.first_date >= firstDay && isWanted(row.user_id) && isWantedSite(siteId)
+    })
     const names = await readNames(wanted)
     return [...groupBy(wanted, ({ user_id }) => user_id)].flatMap(([id, own]) => {
       const hours = own.reduce((sum, row) => {
