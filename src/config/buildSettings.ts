@@ -4,7 +4,6 @@ export const BUILD_SETTINGS = {
   VITE_BACKEND_ANON_KEY: setting(import.meta.env.VITE_BACKEND_ANON_KEY),
   VITE_MAP_TOKEN: setting(import.meta.env.VITE_MAP_TOKEN),
   VITE_MONITORING_DSN: setting(import.meta.env.VITE_MONITORING_DSN),
-  VITE_ANDROID_PACKAGE_URL: setting(import.meta.env.VITE_ANDROID_PACKAGE_URL),
   /** Public web address for links in e-mails; needed where the page has none of its own (phone shell). */
   VITE_WEB_APP_BASE_URL: setting(import.meta.env.VITE_WEB_APP_BASE_URL),
   /** The product's own web domain, which is never the backend's address. */
