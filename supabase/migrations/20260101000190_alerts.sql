@@ -204,7 +204,7 @@ create trigger reopen_alert after update on public.log_entries
 -- help, the last hour, the rounds missed since these were last told, of the last day severe incidents and what no mail tells,
 -- and of the last week the silent phones and those heard again: whoever takes over the desk goes on where it was left. Answered
 -- ones, too: their cards may still stand on a screen.
--- Calls stand first, returns last, and of each officer the newest: no flood crowds anything out.
+-- Calls stand first, missed checkpoints last, and of each officer the newest: no flood crowds anything out.
 create function public.read_alerts(p_since timestamptz default null) returns setof public.admin_alerts
 language sql stable set search_path = ''
 as $$
@@ -225,20 +225,20 @@ as $$
       or (p_since is null and a."timestamp" > now() - interval '1 day' and a.type = 'LOCATION_MISMATCH')
       -- An office may be closed over the weekend.
       or (p_since is null and a."timestamp" > now() - interval '3 days' and a.metadata ? 'incidentId')
-      -- The last return of each officer ends all silences before it, also those that a desk has kept. After a call for help it
-      -- has to be the return from that.
       or (p_since is null and a."timestamp" > now() - interval '7 days'
-        and a.type in ('GUARD_UNRESPONSIVE', 'GUARD_HEARD_AGAIN') and not exists (
-          select from public.admin_alerts back
-          where back.officer_id = a.officer_id and back.type = 'GUARD_HEARD_AGAIN' and back."timestamp" > a."timestamp"
-            -- Where a colleague has said so, the answer of the silence itself ends it.
-            and back.answered_at is null
-            and ((back.metadata ? 'hasCalled') is true or (a.metadata ? 'hasCalled') is not true)
-        ))
+        and a.type in ('GUARD_UNRESPONSIVE', 'GUARD_HEARD_AGAIN'))
     )
-  -- What waits for somebody is never left out for what is over.
+    -- The last return of an officer ends all silences before it, also those that a desk has kept: they would take the room of a
+    -- week's other alerts. After a call for help it has to be the return from that. Where a colleague has found the officer, the
+    -- answer of the silence itself ends it.
+    and not (a.type in ('GUARD_UNRESPONSIVE', 'GUARD_HEARD_AGAIN') and exists (
+      select from public.admin_alerts back
+      where back.officer_id = a.officer_id and back.type = 'GUARD_HEARD_AGAIN' and back."timestamp" > a."timestamp"
+        and back.answered_at is null and ((back.metadata ? 'hasCalled') is true or (a.metadata ? 'hasCalled') is not true)
+    ))
+  -- What waits for somebody is never left out for the silences and returns of a week.
   order by a.type = 'EMERGENCY' desc, (a.answered_at is null and a.metadata ?| array['incidentId', 'hasCalled']) is true desc,
-    a.type = 'GUARD_HEARD_AGAIN',
+    a.type = 'MISSED_SCAN',
     row_number() over (partition by a.officer_id, a.type = 'EMERGENCY', a.type = 'MISSED_SCAN' order by a."timestamp" desc),
     a."timestamp" desc
   limit 300

@@ -65,6 +65,8 @@ test('whoever takes over the desk learns of officers who are silent for days, an
   )
   const { data } = await admin.rpc('read_alerts')
   expect(data.map(({ type }: { type: string }) => type)).toEqual(['GUARD_UNRESPONSIVE', 'GUARD_HEARD_AGAIN'])
+  const week = { p_since: new Date(Date.now() - 150 * 3_600_000).toISOString() }
+  expect((await admin.rpc('read_alerts', week)).data, 'nor does one that has slept').toHaveLength(3)
 
   // A colleague has found the officer while this desk was closed.
   await backend.sql(
