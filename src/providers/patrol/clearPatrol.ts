@@ -24,8 +24,8 @@ export function clearPatrolSession(store: PatrolStore, options: ClearPatrolOptio
   const { toastTitle = 'Shift Ended', toastMessage } = options
   const message = toastMessage ?? 'This patrol was completed by the system or from another session.'
   // It stays until the next one: the phone may lie in a pocket.
-  toast.removeToast(store.endToastId)
-  store.endToastId = toast.addToast({ type: 'warning', title: toastTitle, message, duration: 0 })
+  toast.removeToast(store.elsewhereToastId)
+  store.elsewhereToastId = toast.addToast({ type: 'warning', title: toastTitle, message, duration: 0 })
 }
 
 /** What the device knows of the last shift alone. */

@@ -45,8 +45,8 @@ export class PatrolStore {
   isCheckFailureTold = false
   /** Alerts by mail lead to a person, a report or an incident. Whoever follows one on patrol wants to see that. */
   readonly isOpenedByLink = /^\/dashboard\/.|[?&]incident=/.test(window.location.pathname + window.location.search)
-  /** The toast that tells of a patrol ended elsewhere: over the next patrol it would seem to be about that one. */
-  endToastId = ''
+  /** The toast that tells of a patrol ended or begun elsewhere: over the next one it would seem to be about that. */
+  elsewhereToastId = ''
   surroundings: PatrolSurroundings
   private state: PatrolState
   private readonly listeners = new Set<() => void>()
@@ -73,7 +73,7 @@ export class PatrolStore {
     this.state = { ...before, ...changes }
     const { activeSite, shiftStartTime, shiftId, isHere } = this.state
     if (isHere && !before.isHere && shiftId === before.shiftId) this.tellTakeover()
-    if (shiftId && shiftId !== before.shiftId) this.surroundings.toast.removeToast(this.endToastId)
+    if (shiftId && shiftId !== before.shiftId) this.surroundings.toast.removeToast(this.elsewhereToastId)
     if (activeSite !== before.activeSite) keep(STORAGE_KEYS.ACTIVE_SITE, activeSite && JSON.stringify(activeSite))
     if (shiftStartTime !== before.shiftStartTime)
       keep(STORAGE_KEYS.START_TIME, shiftStartTime ? String(shiftStartTime) : null)

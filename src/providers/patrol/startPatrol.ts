@@ -38,7 +38,7 @@ export async function startPatrol(store: PatrolStore, site: Site, options?: Patr
       } else if (result.authError) toast.error('Session Expired', 'Please sign in again to start patrol.')
       else if (result.isOnPatrol) {
         const onResume = () => void restoreSession(store)
-        toast.error('Cannot Start Patrol', result.error, { onResume })
+        store.elsewhereToastId = toast.error('Cannot Start Patrol', result.error, { onResume })
       } else if (!result.success) toast.error('Cannot Start Patrol', result.error)
       if (!result.success) return false
       isClaimed = true
