@@ -158,6 +158,25 @@ create trigger keep_columns before update on public.scheduled_reports
   );
 create trigger limit_schedules before insert on public.scheduled_reports
   for each row when (new.last_of is null) execute function app.limit_schedules();
+-- A building that is new itself is told from its first night, also where it is chosen late, or was out of the first mail by a
+-- slip. A payroll knows which hours nobody has told.
+create function app.note_new_sites() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  new.told_sites := coalesce((
+    select jsonb_object_agg(s.id, jsonb_build_object('since', night, 'day', night - 1, 'at', s.created_at))
+    from public.sites s cross join lateral (select (s.created_at at time zone new.timezone)::date) first (night)
+    where s.id = any (new.site_ids) and s.created_at > now() - interval '31 days'
+  ), '{}') || new.told_sites;
+  return new;
+end
+$$;
+create trigger note_new_sites before update on public.scheduled_reports
+  for each row when (
+    new.told_at is not null and new.report_type <> 'payroll_report' and new.site_ids is distinct from old.site_ids
+  )
+  execute function app.note_new_sites();
 create trigger schedule_report before insert or update on public.scheduled_reports
   for each row execute function app.schedule_report();
 create trigger touch_updated_at before update on public.scheduled_reports

@@ -416,7 +416,7 @@ describe('The delivery', () => {
     const sites: string[] = []
     for (const name of ['Gate', 'Mill', 'Elm Court']) {
       const site = await readRow<{ id: string }>(
-        'insert into sites (organization_id, name) values ($1, $2) returning id',
+        "insert into sites (organization_id, name, created_at) values ($1, $2, '2017-01-01') returning id",
         [organizationId, name],
       )
       sites.push(site.id)
@@ -452,6 +452,23 @@ describe('The delivery', () => {
       ['Gate 4', 'Gate 5', 'Elm Court 5'],
     ])
     await backend.sql('delete from sites where id = any ($1)', [sites])
+  })
+
+  it('tells of a new building from its first night, also where it was out of the first mail by a slip', async () => {
+    const id = await addSchedule({ site_ids: [HILLCREST] })
+    await deliverScheduledReport(await readSchedule(id), null, Date.now())
+    const site = await addSite(organizationId, 'Gate Lodge')
+    await backend.sql("update sites set created_at = now() - interval '10 days' where id = $1", [site])
+    await backend.sql(
+      `insert into shift_reports (guard_id, organization_id, site_id, site_name, status, date, shift_start_time, shift_end_time, created_at)
+       select $1, $2, $3, 'Gate Lodge', 'COMPLETED', start, start, start + interval '1 hour', start + interval '1 hour'
+       from (select now() - interval '9 days') night (start)`,
+      [SAMUEL, organizationId, site],
+    )
+    await backend.sql('update scheduled_reports set site_ids = $2 where id = $1', [id, [HILLCREST, site]])
+    await deliverScheduledReport(await readSchedule(id), null, Date.now() + 7 * 86_400_000)
+    expect((await readMails())[0]?.text).toContain('Gate Lodge: Shifts 1, Hours 1')
+    await backend.sql('delete from sites where id = $1', [site])
   })
 
   it('corrects what it has told of a site, also from before it had all sites', () => {
