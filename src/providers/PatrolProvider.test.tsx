@@ -452,25 +452,6 @@ it('leaves a patrol that was ended elsewhere on the screen until the officer has
   expect(app.result.current.patrol.activeSite).toBeNull()
 })
 
-it('leaves what is being written on the screen when the next watch has begun on another phone', async () => {
-  const app = await open()
-  await app.start()
-  const { shiftId } = app.result.current.patrol
-  act(() => app.result.current.patrol.setWriting(true))
-  const phone = await signedInClient('officer')
-  const next = { status: 'ON_PATROL', shift_id: crypto.randomUUID(), shift_start_time: new Date().toISOString() }
-  await phone
-    .from('guards')
-    .update(next)
-    .eq('user_id', auth.currentUser?.id ?? '')
-    .throwOnError()
-  await act(() => app.result.current.patrol.restoreSession())
-  expect(app.result.current.patrol.shiftId).toBe(shiftId)
-  act(() => app.result.current.patrol.setWriting(false))
-  await act(() => app.result.current.patrol.restoreSession())
-  expect(app.result.current.patrol.shiftId).toBe(next.shift_id)
-})
-
 it('follows what administrators change at the site, and keeps the scans that wait on the phone', async () => {
   const app = await open()
   ;[site] = (await fetchSitesById([site.id])) as [Site]

@@ -160,8 +160,6 @@ function resume(store: PatrolStore, user: User, { site, startTime, shiftId }: Ac
   }
   const { activeSite, shiftId: knownId, isSessionRestored } = store.getState()
   const isKnown = knownId === shiftId
-  // The officer has begun the next watch with another phone, and still writes about the last one here.
-  if (activeSite && !isKnown && isWriting(store)) return
   const isHere = isPatrolHere(shiftId)
   store.set({
     activeSite: isKnown && activeSite ? followOrders(store, site, activeSite) : site,
@@ -178,12 +176,10 @@ function resume(store: PatrolStore, user: User, { site, startTime, shiftId }: Ac
   if (user.role !== UserRole.GUARD && isHere && !isSessionRestored && !store.isOpenedByLink) setAdminViewMode('PATROL')
 }
 
-const isWriting = (store: PatrolStore) => Date.now() - store.writingSince < WRITING_TIME_MS
-
 function standDown(store: PatrolStore, user: User, announcement?: ClearPatrolOptions): void {
   const { activeSite, isHere, shiftId } = store.getState()
   // What is being written would be lost. The next check comes within a minute.
-  if (activeSite && isWriting(store)) return
+  if (activeSite && Date.now() - store.writingSince < WRITING_TIME_MS) return
   if (activeSite || announcement) {
     logger.info('Clearing orphaned local patrol state (not found in database)')
     // The office may have ended it because this phone was silent, and still be looking for the officer. After a sign-out
