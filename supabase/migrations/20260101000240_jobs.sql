@@ -272,10 +272,11 @@ begin
   where a.type = 'GUARD_UNRESPONSIVE' and a."timestamp" > now() - interval '7 days'
     -- A phone beside somebody who has called for help and lies there is heard, too, as soon as the line holds for a moment.
     and (not a.metadata ? 'hasCalled' or app.is_well(a.officer_id, a.occurred_at))
-    -- Each call for help has its search: the end of the newest ends them all.
+    -- Each call for help has its search: the end of the newest ends them all. That of an ordinary silence does not.
     and not exists (
       select from public.admin_alerts newer
       where newer.officer_id = a.officer_id and newer.type = a.type and newer."timestamp" > a."timestamp"
+        and (newer.metadata ? 'hasCalled' or not a.metadata ? 'hasCalled')
     )
   on conflict (id) do nothing;
 end

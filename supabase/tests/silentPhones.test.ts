@@ -116,6 +116,13 @@ test('a phone that dies with a call for help is missed after a quarter of an hou
   expect(await findNews(), 'a line that held for a moment says nothing of its officer').toEqual([])
   await hear(0)
   expect(await findNews(), 'nor does one that holds').toEqual([])
+  // Hours later it was silent once more.
+  await backend.sql(
+    "insert into admin_alerts (organization_id, officer_id, type, details, metadata) values ($1, $2, 'GUARD_UNRESPONSIVE', 'Ann', '{}')",
+    [agency, officer.id],
+  )
+  await hear(0)
+  expect(await findNews(), 'from that silence').toEqual(['GUARD_HEARD_AGAIN'])
   // What waited on the phone.
   await handIn(shift, 'OBSERVATION', SILENT_MINUTES - 15)
   expect(await findNews()).toEqual(['GUARD_HEARD_AGAIN'])
