@@ -17,11 +17,11 @@ it.each([
   expect(describeCorrection({ ...report, ...original, correctedAt: undefined }, zone)).toBeNull()
 })
 
-it('tells the corrected hours also where the text was not written anew', () => {
+it('tells the stored hours also where the text was written before the end, or a correction', () => {
   const text = '## Summary\n**Shift Period:** Dec 23, 10:00 PM — Dec 24, 6:00 AM (8 h 00 min)\nQuiet.'
   const corrected = correctPeriod(text, report, 'America/Los_Angeles').replace(/[\u202f\u00a0]/g, ' ')
   expect(corrected).toBe('## Summary\n**Shift Period:** Dec 23, 10:00 PM – Dec 24, 4:00 AM (6h 0m)\nQuiet.')
-  expect(correctPeriod(text, { ...report, correctedAt: undefined })).toBe(text)
+  expect(correctPeriod(text, {})).toBe(text)
 })
 
 it('tells what came in after the report, and when', () => {

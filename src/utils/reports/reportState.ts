@@ -37,10 +37,13 @@ export function describeCorrection(report: CorrectedTimes, timeZone?: string): s
   return `${correction}; before: ${format(start)} to ${endDay}${format(end)}`
 }
 
-/** The report's text is written anew some time after a correction, or never: its hours must be right at once. */
+/**
+ * The report's text is written when its officer opens the last sheet, perhaps long before the relief comes, and anew some time
+ * after a correction, or never: its hours must be right at once.
+ */
 export function correctPeriod(text: string, report: CorrectedTimes, timeZone?: string): string {
-  const { correctedAt, shiftStartTime: start, shiftEndTime: end } = report
-  if (!correctedAt || !start || !end) return text
+  const { shiftStartTime: start, shiftEndTime: end } = report
+  if (!start || !end) return text
   const period = `${formatReportSpan(start, end, timeZone)} (${formatDuration(readShownLength(start, end))})`
   return text.replace(/^(\*\*Shift Period:\*\*) .*$/m, (_, label) => `${label} ${period}`)
 }
