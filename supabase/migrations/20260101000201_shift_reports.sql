@@ -122,7 +122,9 @@ declare
 begin
   if current_user = 'authenticated' then
     -- The officer's own report takes the place of a plain one, days later too. Corrected times hold for both.
-    if old.is_plain and old.guard_id = app.uid() and new.summary <> old.summary then
+    if old.is_plain and old.guard_id = app.uid()
+      and (new.summary, new.shift_end_time) is distinct from (old.summary, old.shift_end_time)
+    then
       new.is_plain := null;
       if old.is_corrected then
         new.shift_end_time := old.shift_end_time;

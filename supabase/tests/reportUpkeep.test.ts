@@ -100,6 +100,16 @@ it('A shift without a report gets a plain one, whose hours are those paid, until
   expect(await readReport(shift)).toMatchObject({ summary: 'Own words' })
 })
 
+it('The own report counts also where it has the words of the plain one', async () => {
+  const start = minutesAgo(600)
+  const shift = await endPatrol(start, minutesAgo(420))
+  await runJobs()
+  const { summary } = await readReport(shift)
+  await signIn('officer')
+  await fileReport(shift, start, minutesAgo(120), String(summary))
+  expect(await readHours(shift)).toMatchObject({ hours: 8 })
+})
+
 it('A report that tells of fewer hours than were approved leaves nothing to approve', async () => {
   const start = minutesAgo(600)
   const shift = await endPatrol(start, minutesAgo(60))
