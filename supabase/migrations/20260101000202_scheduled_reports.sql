@@ -167,7 +167,7 @@ begin
   new.told_sites := coalesce((
     select jsonb_object_agg(s.id, jsonb_build_object('since', night, 'day', night - 1, 'at', s.created_at))
     from public.sites s cross join lateral (select (s.created_at at time zone new.timezone)::date) first (night)
-    where s.id = any (new.site_ids) and s.created_at > now() - interval '31 days'
+    where s.id = any (new.site_ids) and s.created_at > now() - interval '62 days'
   ), '{}') || new.told_sites;
   return new;
 end
