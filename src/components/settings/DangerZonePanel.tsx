@@ -60,8 +60,7 @@ export function DangerZonePanel({
           Permanently delete your agency account, all sites, personnel records, and logs.{' '}
           <strong className="text-destructive">This cannot be undone.</strong> Hours that are not paid yet go, too: send
           the timesheets to your payroll first.
-          {/* Asked anew once the name is typed: the panel may have been open for hours. */}
-          {user.organizationId && <OpenWork key={String(isConfirmed)} organizationId={user.organizationId} />}
+          {user.organizationId && <OpenWork organizationId={user.organizationId} />}
         </p>
       </div>
       {deletion.failure && <Notice tone="destructive">{deletion.failure}</Notice>}
