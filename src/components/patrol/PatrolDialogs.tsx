@@ -54,8 +54,14 @@ export function PatrolDialogs({ view, userId, site, shiftStartTime, shiftId, end
   }, [isWorking, takeUpPatrol])
 
   useEffect(() => {
-    const timer = setTimeout(() => void preloadFieldTools(), APP_START_MS - performance.now())
-    return () => clearTimeout(timer)
+    const load = () => void preloadFieldTools()
+    const timer = setTimeout(load, APP_START_MS - performance.now())
+    // The line may have broken before all of them were here.
+    window.addEventListener('online', load)
+    return () => {
+      clearTimeout(timer)
+      window.removeEventListener('online', load)
+    }
   }, [])
 
   async function submitIncident(incident: IncidentSubmission, position: GeoPoint | null) {
