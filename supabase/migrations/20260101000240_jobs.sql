@@ -178,7 +178,10 @@ begin
 
   insert into public.admin_alerts (id, type, details, officer_id, organization_id, occurred_at, metadata)
   select
-    md5(concat('GUARD_UNRESPONSIVE', s.id, extract(epoch from g.updated_at), found_at, extract(epoch from called_at)))::uuid, 'GUARD_UNRESPONSIVE',
+    md5(concat(
+      'GUARD_UNRESPONSIVE', s.id, extract(epoch from g.updated_at), found_at, extract(epoch from called_at)
+    ))::uuid,
+    'GUARD_UNRESPONSIVE',
     concat(coalesce(p.name, 'An officer'), ' at ' || s.site_name, case
       when found_at is null then concat(
         ': phone silent', case when called_at is not null then ' since a call for help' end,
@@ -193,7 +196,8 @@ begin
     g.user_id, g.organization_id, heard_at,
     jsonb_strip_nulls(jsonb_build_object(
       'siteId', s.site_id, 'siteName', s.site_name, 'actionUrl', '/dashboard/personnel/' || g.user_id,
-      'hasCalled', case when called_at is not null then true end, 'occurredAt', to_char(heard.clock, 'Mon FMDD, YYYY, FMHH12:MI AM')
+      'hasCalled', case when called_at is not null then true end,
+      'occurredAt', to_char(heard.clock, 'Mon FMDD, YYYY, FMHH12:MI AM')
     ))
   from public.guards g
   join public.profiles p on p.id = g.user_id
