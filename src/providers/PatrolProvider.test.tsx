@@ -10,10 +10,12 @@ import { offlineService } from '../services/offlineService'
 import { saveShiftReport } from '../services/reportService'
 import { sendPendingShiftReports } from '../services/reports/pendingReportWatch'
 import { enqueuePendingShiftReport } from '../services/reports/pendingShiftReports'
+import { createShiftEvent } from '../services/shiftService'
 import { fetchSitesById } from '../services/siteService'
 import { backend, type DemoPerson, holdAnswers, interceptRequests, signedInClient, signIn } from '../testing/backend'
 import { changeUnheard, findPerson, readRow } from '../testing/rows'
 import type { AuthContextValue } from '../types/auth'
+import { ShiftEventType } from '../types/shift'
 import type { Site } from '../types/site'
 import { UserRole } from '../types/user'
 import { forgetOnDevice } from '../utils/forgetPerson'
@@ -346,6 +348,8 @@ it('goes on with a start whose answer came after the page had ended', async () =
   keepBegunStart({ shiftId, entryId, options })
   keepBegunStart({ shiftId: 'refused', entryId: '' })
   await startBackendPatrol(id, site.id, site.name, UserRole.GUARD, organizationId, shiftId)
+  // The page may have come as far as this.
+  await createShiftEvent(shiftId, organizationId ?? '', ShiftEventType.SHIFT_START, 'Patrol started')
   const app = await open()
   await waitFor(() => expect(app.toasts()).toEqual(['Patrol Started']))
   expect(app.result.current.patrol).toMatchObject({ shiftId, isHere: true })

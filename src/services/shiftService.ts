@@ -154,7 +154,8 @@ export async function createShiftEvent(
     await readAnswer(
       backendClient.from('shift_events').upsert(
         {
-          id: crypto.randomUUID(),
+          // A shift starts once, also where the page has ended before the answer came.
+          id: eventType === ShiftEventType.SHIFT_START ? shiftId : crypto.randomUUID(),
           shift_id: shiftId,
           organization_id: organizationId,
           event_type: eventType,
