@@ -152,7 +152,9 @@ function describeWork(times: WorkedTime[], period: ReportPeriod): string {
   const officers = groupBy(worked, ({ officerId }) => officerId).size
   const changed = times.filter(({ toldHours }) => toldHours !== null)
   const change = round(sumHours(changed))
-  const unapproved = round(changed.reduce((sum, { pendingHours }) => sum - Math.min(0, pendingHours), 0))
+  const lessPending = round(changed.reduce((sum, { pendingHours }) => sum - Math.min(0, pendingHours), 0))
+  // Other hours may have become more.
+  const unapproved = Math.min(lessPending, -change)
   return [
     worked.length > 0
       ? `${count(officers, 'officer')} worked ${writeHours(sumHours(worked))}.${describeEarlier(worked, period)}`
