@@ -51,12 +51,16 @@ it('reloads the page once for a screen that cannot be loaded, then shows the err
   expect(screen.getByText('Home is here')).toBeDefined()
 })
 
-it('keeps the page when the network is gone', async () => {
+it('keeps the page when the network is gone, and tries again once it is back', async () => {
   const network = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
-  await open(lazyWithRetry(() => Promise.reject(LOAD_FAILURE), 'Home'))
+  const load = vi.fn<() => Promise<{ Home: React.ComponentType }>>().mockRejectedValue(LOAD_FAILURE)
+  await open(lazyWithRetryNamed(load, 'Home'))
   expect(reload).not.toHaveBeenCalled()
   expect(isErrorShown()).toBe(true)
   network.mockRestore()
+  load.mockResolvedValue({ Home: () => 'Home is here' })
+  await act(async () => void window.dispatchEvent(new Event('online')))
+  expect(screen.getByText('Home is here')).toBeDefined()
 })
 
 it('allows another reload after a success, and none for other failures', async () => {

@@ -1,4 +1,5 @@
 import { ChevronDown, House, RotateCw, TriangleAlert } from 'lucide-react'
+import { useEffect } from 'react'
 import { SUPPORT_EMAIL } from '../../config/buildSettings'
 import { createLogger } from '../../config/logger'
 import { Button } from '../ui/Button'
@@ -15,6 +16,12 @@ interface ErrorFallbackProps {
 /** The error page, dark in every theme. */
 export function ErrorFallback({ error, onRetry, onGoHome, onReload }: ErrorFallbackProps) {
   if (error) logger.error('ErrorFallback displaying error:', error)
+  // Perhaps code was missing: an officer whose line is back for a moment has no time to lose.
+  useEffect(() => {
+    if (!onRetry) return
+    window.addEventListener('online', onRetry)
+    return () => window.removeEventListener('online', onRetry)
+  }, [onRetry])
   return (
     <main className="dark flex min-h-dvh items-center justify-center bg-background p-screen text-foreground">
       <div role="alert" className="w-full max-w-md rounded-2xl border bg-card p-6 text-center shadow-raised sm:p-8">
