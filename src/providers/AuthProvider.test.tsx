@@ -245,6 +245,17 @@ it('ends no patrol because the browser was closed, whatever the agency asks for'
   await require(false)
 })
 
+it('leaves the next person what they read while the last one is still leaving', async () => {
+  const app = await openSignedIn('officer')
+  const release = holdAnswers('/rest/v1/')
+  const leaving = app.current.logout()
+  await settle()
+  act(() => app.current.setError('Invalid password'))
+  release()
+  await act(() => leaving)
+  expect(app.current.error).toBe('Invalid password')
+})
+
 it('lets the next person in while the last one is still leaving', async () => {
   const app = await openSignedIn('officer')
   const release = holdAnswers('/logout')

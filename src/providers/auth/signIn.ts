@@ -122,7 +122,9 @@ export async function logout(store: AuthStore): Promise<void> {
         const unsent = await describeUnsentWork(user.id)
         if (store.presentId) return
         keepEndReason(unsent)
-        store.set({ error: [unsent, !isOver && watch].filter(Boolean).join(' ') || null })
+        const reason = [unsent, !isOver && watch].filter(Boolean).join(' ') || null
+        // Whoever comes next may read by now why their own sign-in failed.
+        if (reason || store.getState().error === watch) store.set({ error: reason })
       }),
       isNativeApp() && leavePush(user.id),
     ])
