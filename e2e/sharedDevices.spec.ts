@@ -57,7 +57,7 @@ test('three officers share the phone of a guardhouse, and each row belongs to it
   ]
   const phone = await openPhone(browser)
   // The backend takes no entry of theirs all day.
-  await phone.context().route('**/rest/v1/log_entries*', (route) => route.abort('internetdisconnected'))
+  await phone.route('**/rest/v1/log_entries*', (route) => route.abort('internetdisconnected'))
 
   await signIn(phone, ada.email)
   await startPatrol(phone, site)
@@ -79,7 +79,7 @@ test('three officers share the phone of a guardhouse, and each row belongs to it
   await startPatrol(phone, site)
   await write(phone, cem)
   expect(await findTraces(phone, describe(ada, ben))).toEqual([])
-  await phone.context().unrouteAll()
+  await phone.unrouteAll()
   const readAuthors = () =>
     rows(`log_entries?organization_id=eq.${agency.organizationId}&content=like.*saw a light*&select=content,user_id`)
   const row = ({ id, note }: Person) => ({ user_id: id, content: expect.stringContaining(note) })
