@@ -35,8 +35,6 @@ import { usePatrolLink } from './usePatrolLink'
 import { usePatrolTour } from './usePatrolTour'
 
 const LogFeedOverlay = lazyWithRetryNamed(() => import('../timeline/LogFeedOverlay'), 'LogFeedOverlay')
-// Most officers have seen it.
-const PatrolTour = lazyWithRetryNamed(() => import('./PatrolTour'), 'PatrolTour')
 
 interface GuardViewProps {
   user: User
@@ -222,14 +220,9 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
           isPatrolActive={isWalking}
         />
       </div>
-      {tour.isRunning && (
-        <Suspense fallback={null}>
-          <PatrolTour run onComplete={tour.complete} />
-        </Suspense>
-      )}
       <PatrolDialogs
         userId={user.id}
-        {...{ view, site, shiftStartTime, shiftId, endShift }}
+        {...{ view, site, shiftStartTime, shiftId, endShift, tour }}
         endWalk={walk.endWithShift}
       />
       {view.isScanLoading && !view.showScanSuccess && <ScanVerifyingOverlay />}
