@@ -128,7 +128,6 @@ begin
       new.is_plain := null;
       if old.is_corrected then
         new.shift_end_time := old.shift_end_time;
-        new.duration_hours := old.duration_hours;
       end if;
     -- An incoming officer acknowledges the note; the report stays its author's, and a corrected one the administrators'. Of
     -- two phones on which somebody ended the same shift, the later one tells it.
@@ -141,7 +140,6 @@ begin
       -- It may have waited for a network until the report was closed.
       if old.guard_id = app.uid() and old.is_corrected is not true and sent.shift_end_time > old.shift_end_time then
         new.shift_end_time := sent.shift_end_time;
-        new.duration_hours := round(extract(epoch from new.shift_end_time - new.shift_start_time) / 3600, 2);
       end if;
     elsif new.corrected_at is distinct from old.corrected_at or new.corrected_by is distinct from old.corrected_by then
       new.corrected_by := app.uid();
@@ -227,10 +225,7 @@ declare
     where s.id = new.shift_id and coalesce(n.end_time, now()) >= n.start_time + interval '1 minute'
   );
 begin
-  if new.shift_end_time > next_start then
-    new.shift_end_time := next_start;
-    new.duration_hours := round(extract(epoch from next_start - new.shift_start_time) / 3600, 2);
-  end if;
+  new.shift_end_time := least(new.shift_end_time, next_start);
   return new;
 end
 $$;
@@ -241,6 +236,20 @@ create trigger leave_next_watch before insert on public.shift_reports
 create trigger leave_next_watch_again before update of shift_end_time on public.shift_reports
   for each row when (current_user = 'authenticated' and new.corrected_at is not distinct from old.corrected_at)
   execute function app.end_before_next_watch();
+
+-- The length is that of the stored times, whoever has set them.
+create function app.work_out_length() returns trigger
+language plpgsql set search_path = ''
+as $$
+begin
+  new.duration_hours := round(extract(epoch from new.shift_end_time - new.shift_start_time) / 3600, 2);
+  return new;
+end
+$$;
+-- Triggers run in the order of their names: by now it is decided which times stand.
+create trigger work_out_length before insert or update on public.shift_reports
+  for each row when (new.shift_start_time is not null and new.shift_end_time is not null)
+  execute function app.work_out_length();
 
 create trigger keep_columns before update on public.shift_reports
   for each row execute function app.keep_columns(

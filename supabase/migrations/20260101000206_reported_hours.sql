@@ -113,7 +113,6 @@ begin
     new.original_shift_end_time := new.shift_end_time;
     new.shift_start_time := hours.start_time;
     new.shift_end_time := hours.end_time;
-    new.duration_hours := round(extract(epoch from hours.end_time - hours.start_time) / 3600, 2);
     new.date := hours.date;
     new.is_corrected := true;
     new.corrected_at := hours.updated_at;
@@ -228,10 +227,7 @@ begin
   if found then
     update public.time_logs t set end_time = shift.end_time, status = 'PENDING' where t.shift_id = shift.id;
     perform app.log_hours(shift, shift.end_time, null, 'autoEnded');
-    update public.shift_reports r set
-      shift_end_time = shift.end_time,
-      duration_hours = round(extract(epoch from shift.end_time - r.shift_start_time) / 3600, 2)
-    where r.shift_id = shift.id;
+    update public.shift_reports r set shift_end_time = shift.end_time where r.shift_id = shift.id;
     update public.shift_events e set "timestamp" = shift.end_time
     where e.shift_id = shift.id and e.event_type = 'SHIFT_END';
   end if;

@@ -156,6 +156,16 @@ test('who ends a watch on a deaf phone after the next one has begun elsewhere is
   expect(await readEnds()).toEqual(whole)
 })
 
+test('a phone whose clock ran ahead without a line makes no report longer than its watch', async () => {
+  const at = (minutes: number) => new Date(Date.now() + minutes * 60_000).toISOString()
+  await startShift(at(-60), 'ACTIVE')
+  const times = { shift_start_time: at(-60), shift_end_time: at(40), duration_hours: 1.67 }
+  const client = await signedInClient('officer')
+  const report = { guard_id: officer, status: 'COMPLETED', date: at(-60), ...times }
+  await client.from('shift_reports').insert(report).throwOnError()
+  expect(await backend.sql('select duration_hours from shift_reports')).toEqual([{ duration_hours: 1 }])
+})
+
 test('a deleted person leaves the records of the agency, but no name and no open patrol', async () => {
   await startPatrol('2026-03-02T18:00Z')
   await startShift('2026-03-02T18:00Z', 'ACTIVE')
