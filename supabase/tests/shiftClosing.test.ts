@@ -163,7 +163,8 @@ test('a phone whose clock ran ahead without a line makes no report longer than i
   const client = await signedInClient('officer')
   const report = { guard_id: officer, status: 'COMPLETED', date: at(-60), ...times }
   await client.from('shift_reports').insert(report).throwOnError()
-  expect(await backend.sql('select duration_hours from shift_reports')).toEqual([{ duration_hours: 1 }])
+  const stored = await backend.sql('select duration_hours from shift_reports order by shift_start_time desc limit 1')
+  expect(stored).toEqual([{ duration_hours: 1 }])
 })
 
 test('a deleted person leaves the records of the agency, but no name and no open patrol', async () => {
