@@ -35,6 +35,8 @@ create table public.scheduled_reports (
   -- The same of each chosen site by its id, and under '' of all, as `since`, `day` and `at`: one that has joined later or comes
   -- back goes on where it stopped itself.
   told_sites jsonb not null default '{}',
+  -- `told_day`, `told_at` and `told_sites` as they were before the last mail by the timer: on request it is told again.
+  told_before jsonb,
   -- Why the server has stopped it, as a sentence for the agency.
   stop_reason text,
   created_by uuid,
@@ -154,7 +156,7 @@ create trigger fill_organization before insert on public.scheduled_reports
 create trigger keep_columns before update on public.scheduled_reports
   for each row execute function app.keep_columns(
     'last_sent_at', 'next_scheduled_at', 'retry_at', 'failure', 'send_count', 'recipients_set_by', 'told_day', 'told_since',
-    'told_at', 'told_sites', 'stop_reason', 'former_client', 'left_sites', 'last_of'
+    'told_at', 'told_sites', 'told_before', 'stop_reason', 'former_client', 'left_sites', 'last_of'
   );
 create trigger limit_schedules before insert on public.scheduled_reports
   for each row when (new.last_of is null) execute function app.limit_schedules();

@@ -348,7 +348,7 @@ describe('The delivery', () => {
 
   it('tells every shift with its incidents once, wherever midnight falls and however late the phone reports', async () => {
     // Who has changed to another agency by now.
-    const guard = await findPerson('otherOfficer')
+    const [guard, administrator] = [await findPerson('otherOfficer'), await findPerson('admin')]
     const atSite = (time: string) => `2020-03-${time} ${LOS_ANGELES}`
     const shifts = [
       ['01 08:00', '01 16:00', '01 16:00'],
@@ -387,7 +387,12 @@ describe('The delivery', () => {
       const metrics: unknown[] = []
       for (const day of [2, 3, 4, 5]) {
         await deliverScheduledReport(await readSchedule(id), null, Date.parse(`2020-03-0${day}T08:00Z`))
-        metrics.push((await readLog(id)).metrics_snapshot)
+        const { metrics_snapshot } = await readLog(id)
+        metrics.push(metrics_snapshot)
+        if (report_type === 'payroll_report') continue
+        // A client who has lost the mail asks for it again.
+        await deliverScheduledReport(await readSchedule(id), administrator.id, Date.parse(`2020-03-0${day}T08:00:30Z`))
+        expect((await readLog(id)).metrics_snapshot).toEqual(metrics_snapshot)
       }
       return metrics
     }

@@ -35,14 +35,14 @@ export interface Delivery {
  * long after the report was `due`, and tries again for a day.
  */
 export async function deliverScheduledReport(
-  schedule: ScheduleRow,
+  stored: ScheduleRow,
   userId: string | null,
   due = Date.now(),
 ): Promise<Delivery> {
-  const timeZone = chooseTimeZone(schedule.timezone)
+  const timeZone = chooseTimeZone(stored.timezone)
   const isByTimer = userId === null
-  const told =
-    isByTimer && schedule.told_day && schedule.told_at ? { day: schedule.told_day, at: schedule.told_at } : null
+  const schedule = isByTimer ? stored : { ...stored, ...findToldBefore(stored, due) }
+  const told = schedule.told_day && schedule.told_at ? { day: schedule.told_day, at: schedule.told_at } : null
   const since = isByTimer
     ? Date.parse(schedule.created_at)
     : findRequestedStart(schedule.frequency, schedule.day_of_week, timeZone, due)
@@ -88,6 +88,15 @@ export async function deliverScheduledReport(
   await record(logId, schedule, period, content, delivery)
   await plan(schedule, period, delivery, isByTimer)
   return delivery
+}
+
+/**
+ * Whoever asks for a report, perhaps because the last regular one was lost, reads all that it told, also of earlier days.
+ * Whoever pays by them would pay twice.
+ */
+function findToldBefore({ told_at, told_before, report_type }: ScheduleRow, due: number): Partial<ScheduleRow> {
+  const isRecent = told_at !== null && Date.parse(told_at) > due - LAST_NEWS_MS
+  return (report_type !== 'payroll_report' && isRecent && told_before) || { told_day: null, told_at: null }
 }
 
 function listRecipients({ recipients }: ScheduleRow): string[] {
@@ -158,6 +167,7 @@ async function plan(
             told_since: schedule.told_since ?? days[0],
             told_day: lastDay,
             told_at: due.toISOString(),
+            told_before: (({ told_day, told_at, told_sites }) => ({ told_day, told_at, told_sites }))(schedule),
             told_sites: { ...schedule.told_sites, ...noteSites(schedule, period) },
           }),
         ...(status === 'success' && { failure: null }),

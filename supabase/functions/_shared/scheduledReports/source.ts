@@ -34,6 +34,8 @@ export interface ScheduleRow extends ScheduleColumns {
   told_since: string | null
   told_at: string | null
   told_sites: Record<string, ToldSince>
+  /** What was told before the last mail by the timer. */
+  told_before: Pick<ScheduleRow, 'told_day' | 'told_at' | 'told_sites'> | null
   created_at: string
 }
 
