@@ -1,7 +1,7 @@
 import { afterEach, describe, expect, it, test, vi } from 'vitest'
 import { backend, type DemoPerson, interceptRequests, signedInClient, signIn, trackRequests } from '../testing/backend'
 import { postFunction } from '../testing/functions'
-import { readRow } from '../testing/rows'
+import { findPerson, readRow } from '../testing/rows'
 import type { LogEntry, LogEntryType } from '../types/log'
 import { groupBy } from '../utils/groupBy'
 import { compactLogsForReport, compactReportMetadata, truncateWithEllipsis } from '../utils/reports/shiftReportDigest'
@@ -183,8 +183,8 @@ describe('the shift report', () => {
   })
 
   it('is written for officers about themselves, for administrators about their agency', async () => {
-    const ask = async (person: DemoPerson, guardId: string) => {
-      const body = { action: 'generateShiftReport', guardId, logs: [] }
+    const ask = async (person: DemoPerson, guardId: string, shiftId?: unknown) => {
+      const body = { action: 'generateShiftReport', guardId, shiftId, logs: [] }
       return (await postFunction('gemini-api', body, await signedInClient(person))).status
     }
     const [other] = await backend.sql<{ id: string }>("select id from profiles where email = 'admin@demo.test'")
@@ -192,6 +192,13 @@ describe('the shift report', () => {
     expect(await ask('admin', officer.id)).toBe(200)
     expect(await ask('otherAdmin', officer.id)).toBe(403)
     expect(await ask('admin', crypto.randomUUID())).toBe(200)
+    // Who has changed to another agency since the shift.
+    const [former, { organizationId }] = [await findPerson('otherOfficer'), await findPerson('officer')]
+    const shift = await readRow(
+      "insert into shifts (user_id, organization_id, start_time) values ($1, $2, now() - interval '9 days') returning id",
+      [former.id, organizationId],
+    )
+    expect([await ask('admin', former.id), await ask('admin', former.id, shift.id)]).toEqual([403, 200])
   })
 
   test.each<[string, (Response | 'cut')[], string, number[]]>([

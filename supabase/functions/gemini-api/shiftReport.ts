@@ -32,15 +32,16 @@ export async function writeShiftReport(body: Body, caller: Caller): Promise<stri
   )
 }
 
-/** Officers have their own reports written, administrators those of their agency, former members included. */
+/** Officers have their own reports written, administrators those of their agency's shifts, whoever has left it since. */
 async function checkOfficer(body: Body, caller: Caller): Promise<void> {
   if (!caller.isAdmin) return checkClaim(body, 'guardId', caller.id)
   if (caller.isOperator || !isId(body.guardId)) return
   const profiles = createServiceClient().from('profiles').select('organization_id').eq('id', body.guardId)
   const officer = unwrap(await profiles.maybeSingle<{ organization_id: string | null }>())
-  if (officer && officer.organization_id !== caller.organizationId) {
-    throw new Refusal(403, 'This officer is not a member of your organization.')
-  }
+  if (!officer || officer.organization_id === caller.organizationId) return
+  const shifts = caller.client.from('shifts').select('id').eq('user_id', body.guardId)
+  const ofAgency = isId(body.shiftId) && unwrap(await shifts.eq('id', body.shiftId).maybeSingle())
+  if (!ofAgency) throw new Refusal(403, 'This officer is not a member of your organization.')
 }
 
 async function readMatter(body: Body, caller: Caller): Promise<ReportMatter> {
