@@ -64,7 +64,8 @@ export function formatTimeUnder(shownDay: string | undefined, value: DateValue, 
 /** "Nov 26, 6:00 AM – 2:00 PM", with the end's day where that is another one. */
 export function formatReportSpan(start: number, end: number, timeZone?: string): string {
   const day = formatReportDay(start, timeZone)
-  return `${day}, ${formatReportTime(start, undefined, timeZone)} – ${formatTimeUnder(day, end, timeZone)}`
+  const [before, after] = nameChangedClocks(start, end, timeZone)
+  return `${day}, ${formatReportTime(start, undefined, timeZone)}${before} – ${formatTimeUnder(day, end, timeZone)}${after}`
 }
 
 export function formatReportDateTime(
