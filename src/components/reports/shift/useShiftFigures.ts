@@ -41,7 +41,8 @@ export function useShiftFigures(props: ShiftDetailProps, fetchedPings: GeoPoint[
   const figures = {
     ...measured,
     verification: props.vcBreakdown ?? measured.verification,
-    complianceScore: props.complianceScore ?? measured.complianceScore,
+    complianceScore:
+      props.complianceScore === undefined ? measured.complianceScore : (props.complianceScore ?? undefined),
   }
   const focusPoint = useMemo(
     () => findFocusPoint(siteLocation, siteAddress, pings, guard),
