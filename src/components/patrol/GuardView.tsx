@@ -35,6 +35,8 @@ import { usePatrolLink } from './usePatrolLink'
 import { usePatrolTour } from './usePatrolTour'
 
 const LogFeedOverlay = lazyWithRetryNamed(() => import('../timeline/LogFeedOverlay'), 'LogFeedOverlay')
+// Most officers have seen it.
+const PatrolTour = lazyWithRetryNamed(() => import('./PatrolTour'), 'PatrolTour')
 
 interface GuardViewProps {
   user: User
@@ -220,9 +222,14 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
           isPatrolActive={isWalking}
         />
       </div>
+      {tour.isRunning && (
+        <Suspense fallback={null}>
+          <PatrolTour run onComplete={tour.complete} />
+        </Suspense>
+      )}
       <PatrolDialogs
         userId={user.id}
-        {...{ view, site, shiftStartTime, shiftId, endShift, tour }}
+        {...{ view, site, shiftStartTime, shiftId, endShift }}
         endWalk={walk.endWithShift}
       />
       {view.isScanLoading && !view.showScanSuccess && <ScanVerifyingOverlay />}

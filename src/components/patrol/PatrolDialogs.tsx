@@ -8,7 +8,6 @@ import type { GeoPoint, Site } from '../../types/site'
 import { countOf } from '../../utils/countOf'
 import { OpeningState } from '../ui/LoadingState'
 import { lazyWithRetryNamed } from '../ui/lazyWithRetry'
-import type { usePatrolTour } from './usePatrolTour'
 
 const IncidentModal = lazyWithRetryNamed(() => import('../fieldTools/IncidentModal'), 'IncidentModal')
 const UnifiedScannerModal = lazyWithRetryNamed(() => import('../fieldTools/UnifiedScannerModal'), 'UnifiedScannerModal')
@@ -17,8 +16,6 @@ const LiveMapModal = lazyWithRetryNamed(() => import('../maps/LiveMapModal'), 'L
 const CheckInModal = lazyWithRetryNamed(() => import('../fieldTools/CheckInModal'), 'CheckInModal')
 const TextNoteModal = lazyWithRetryNamed(() => import('../fieldTools/TextNoteModal'), 'TextNoteModal')
 const EndShiftSheet = lazyWithRetryNamed(() => import('../fieldTools/EndShiftSheet'), 'EndShiftSheet')
-// Most officers have seen it.
-const PatrolTour = lazyWithRetryNamed(() => import('./PatrolTour'), 'PatrolTour')
 
 /** As long as this after the page was opened, a weak line has enough to do with the patrol itself. */
 const APP_START_MS = 15_000
@@ -34,20 +31,10 @@ interface PatrolDialogsProps {
   shiftId: string
   endShift: (end: ShiftEnd) => Promise<boolean>
   endWalk: (endTime: number) => Promise<void>
-  tour: ReturnType<typeof usePatrolTour>
 }
 
 /** The field tools over the patrol screen, each there only while open. */
-export function PatrolDialogs({
-  view,
-  userId,
-  site,
-  shiftStartTime,
-  shiftId,
-  endShift,
-  endWalk,
-  tour,
-}: PatrolDialogsProps) {
+export function PatrolDialogs({ view, userId, site, shiftStartTime, shiftId, endShift, endWalk }: PatrolDialogsProps) {
   const { setWriting, takeUpPatrol } = usePatrol()
   const toast = useToast()
   const { currentLocation, selfGuard, logs, pendingCheckInLocation } = view
@@ -56,7 +43,6 @@ export function PatrolDialogs({
   const isInOtherSheet =
     view.showIncidentModal || view.showCameraModal || view.showTextNoteModal || view.showEndShiftSummary
   const isWriting = isInOtherSheet || view.showCheckInModal
-  const isInScannerOrMap = view.showScanner || view.showMapModal
   useEffect(() => {
     setWriting(isWriting)
     return () => setWriting(false)
@@ -94,8 +80,6 @@ export function PatrolDialogs({
 
   return (
     <Suspense fallback={<OpeningState />}>
-      {/* Over a sheet that was opened in the same moment, a tap on it would close that sheet. */}
-      {tour.isRunning && !isWriting && !isInScannerOrMap && <PatrolTour run onComplete={tour.complete} />}
       {view.showIncidentModal && (
         <IncidentModal
           isOpen
@@ -138,7 +122,7 @@ export function PatrolDialogs({
         />
       )}
       {/* Its position may come while the officer has begun something else. */}
-      {view.showCheckInModal && !isInOtherSheet && !isInScannerOrMap && (
+      {view.showCheckInModal && !isInOtherSheet && !view.showScanner && !view.showMapModal && (
         <CheckInModal
           isOpen
           onClose={() => view.setShowCheckInModal(false)}

@@ -20,15 +20,8 @@ export function usePatrolTour(user: User, shiftId: string, onUpdateUser: UpdateU
       localStorage.setItem(key, 'true')
       return
     }
-    const timer = setInterval(async () => {
-      // On a slow line it comes seconds later.
-      await import('./PatrolTour').catch(() => {})
-      // Whoever has begun to report something is in a hurry.
-      if (document.querySelector('[role="dialog"]')) return
-      clearInterval(timer)
-      if (!isSeenHere()) setIsRunning(true)
-    }, ONBOARDING_TOUR_DELAY_MS)
-    return () => clearInterval(timer)
+    const timer = setTimeout(() => !isSeenHere() && setIsRunning(true), ONBOARDING_TOUR_DELAY_MS)
+    return () => clearTimeout(timer)
   }, [key, hasSeenTour, shiftId])
 
   async function complete() {

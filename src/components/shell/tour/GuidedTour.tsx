@@ -1,3 +1,4 @@
+import { useSyncExternalStore } from 'react'
 import { type EventData, Joyride, STATUS } from 'react-joyride'
 import { TourTooltip } from './TourTooltip'
 import { TOUR_FLOATER_PROPS, TOUR_LOCALE, TOUR_STYLES } from './tourOptions'
@@ -12,15 +13,19 @@ interface GuidedTourProps {
   isScrollLocked?: boolean
 }
 
-/** Shows the places of a screen one after another. */
+/**
+ * Shows the places of a screen one after another. It waits while a dialog is open: whoever has begun to report something is in
+ * a hurry, and a tap on the tour would close that dialog.
+ */
 export function GuidedTour({ steps, run, onComplete, isScrollLocked = false }: GuidedTourProps) {
+  const isBehindDialog = useSyncExternalStore(watchDialogs, hasDialog)
   function follow({ type, status }: EventData) {
     if (type === 'tour:end' && (status === STATUS.FINISHED || status === STATUS.SKIPPED)) onComplete()
   }
   return (
     <Joyride
       steps={steps}
-      run={run}
+      run={run && !isBehindDialog}
       continuous
       options={{
         ...TOUR_STYLES,
@@ -36,4 +41,13 @@ export function GuidedTour({ steps, run, onComplete, isScrollLocked = false }: G
       onEvent={follow}
     />
   )
+}
+
+const hasDialog = () => document.querySelector('[role="dialog"]') !== null
+
+function watchDialogs(onChange: () => void): () => void {
+  const observer = new MutationObserver(onChange)
+  // Dialogs stand beside the app.
+  observer.observe(document.body, { childList: true })
+  return () => observer.disconnect()
 }
