@@ -10,13 +10,15 @@ vi.mock('../../providers/PatrolProvider', () => ({ usePatrol: () => patrol }))
 afterEach(cleanup)
 
 test.each([
-  ['is there', null, 1],
-  // Its officer may lie at the post, and be looked for.
-  ['lies at home while the end of a silent watch is asked for', 1000, 0],
-])('a phone with an open sheet %s', (_, forgottenSince, count) => {
+  ['is there, and what is being written stays', null, true],
+  // Its officer may lie at the post, and be looked for; or the office has ended the watch meanwhile.
+  ['lies at home while the end of a silent watch is asked for', 1000, false],
+])('a phone with an open sheet %s', (_, forgottenSince, isThere) => {
   patrol.takeUpPatrol.mockClear()
-  const view = { showTextNoteModal: true, logs: [], forgottenSince } as unknown as GuardViewState
+  const sheet = { showEndShiftSummary: true, logs: [], selfGuard: { path: [] }, forgottenSince }
   const shift = { userId: 'o', site: { checkpoints: [] } as unknown as Site, shiftStartTime: 1, shiftId: 's' }
+  const view = sheet as unknown as GuardViewState
   render(<PatrolDialogs view={view} {...shift} endShift={vi.fn()} endWalk={vi.fn()} />, { wrapper: ToastProvider })
-  expect(patrol.takeUpPatrol).toHaveBeenCalledTimes(count)
+  expect(patrol.setWriting).toHaveBeenLastCalledWith(isThere)
+  expect(patrol.takeUpPatrol).toHaveBeenCalledTimes(isThere ? 1 : 0)
 })

@@ -42,16 +42,15 @@ export function PatrolDialogs({ view, userId, site, shiftStartTime, shiftId, end
 
   const isInOtherSheet =
     view.showIncidentModal || view.showCameraModal || view.showTextNoteModal || view.showEndShiftSummary
-  const isWriting = isInOtherSheet || view.showCheckInModal
+  // The end of a forgotten watch is asked for by itself, also on a phone that has lain at home all night, or has slept since
+  // the office ended it: the question must not outlive that news.
+  const isEndAsked = view.showEndShiftSummary && view.forgottenSince !== null
+  const isWriting = (isInOtherSheet || view.showCheckInModal) && !isEndAsked
   useEffect(() => {
     setWriting(isWriting)
+    if (isWriting) takeUpPatrol()
     return () => setWriting(false)
-  }, [isWriting, setWriting])
-  // The end of a forgotten watch is asked for by itself, also on a phone that has lain at home all night.
-  const isWorking = isWriting && view.forgottenSince === null
-  useEffect(() => {
-    if (isWorking) takeUpPatrol()
-  }, [isWorking, takeUpPatrol])
+  }, [isWriting, setWriting, takeUpPatrol])
 
   useEffect(() => {
     const load = () => void preloadFieldTools()
