@@ -108,7 +108,9 @@ function ToastItem({ toast, onDismiss }: { toast: Toast; onDismiss: () => void }
         <div className="min-w-0 flex-1 py-0.5 text-sm">
           <p className="wrap-anywhere font-semibold">{toast.title}</p>
           {toast.message && (
-            <p className="mt-0.5 wrap-anywhere whitespace-pre-line text-muted-foreground">{toast.message}</p>
+            <p className="mt-0.5 wrap-anywhere whitespace-pre-line text-muted-foreground max-sm:max-h-[15dvh] max-sm:overflow-y-auto">
+              {toast.message}
+            </p>
           )}
           {(onUndo || onRetry || onResume) && (
             <div className="mt-2 flex gap-2">

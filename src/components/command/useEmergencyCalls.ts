@@ -59,7 +59,8 @@ export function useEmergencyCalls(user: Pick<User, 'id' | 'organizationId'>, isO
       const colleague = answer.name || 'A colleague'
       // Which call: the same officer may have another one open.
       if (isActiveEmergency(earlier)) tellAnswer(colleague, time, call.details)
-      else if (call.metadata?.incidentId) toast.info(`${colleague} has reviewed it`, call.details)
+      else if (call.metadata?.incidentId && answer.userId !== user.id)
+        toast.info(`${colleague} has reviewed it`, call.details)
       // Somebody may be out looking, and has to know whose word it is. It says nothing of a phone that has fallen silent since.
       const isSilentAgain = news.some(
         (other) => other.type === call.type && other.officer_id === call.officer_id && readArrival(other) > answer.time,

@@ -36,7 +36,8 @@ export function DangerZonePanel({
     async () => {
       if (!isConfirmed) return
       await deleteOrganization(user.id)
-      toast.success('Account Deleted', 'Account deleted successfully. You will be logged out.')
+      if (user.isSuperAdmin) toast.success('Agency Deleted', 'Your account as a platform operator stays.')
+      else toast.success('Account Deleted', 'Account deleted successfully. You will be logged out.')
       // The sign-in page shows nothing of before.
       await wait(READING_TIME_MS)
       await onLogout()
@@ -58,8 +59,9 @@ export function DangerZonePanel({
         <h3 className="text-sm font-semibold">Delete Organization</h3>
         <p className="text-sm text-muted-foreground">
           Permanently delete your agency account, all sites, personnel records, and logs.{' '}
-          <strong className="text-destructive">This cannot be undone.</strong> Hours that are not paid yet go, too: send
-          the timesheets to your payroll first.
+          <strong className="text-destructive">This cannot be undone.</strong> Hours that are not paid yet go, too: a
+          payroll mail ends with the last week or month, so first export the hours since then from each officer's
+          profile.
           {user.organizationId && <OpenWork organizationId={user.organizationId} />}
         </p>
       </div>

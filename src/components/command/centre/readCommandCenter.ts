@@ -36,7 +36,9 @@ export async function readCommandCenter(organizationId: string): Promise<Command
   return {
     organizationId,
     activeGuardsCount,
-    complianceRate: trend.some((day) => day.totalCheckpoints > 0) ? summary.avgComplianceRate : null,
+    // The trend ends yesterday, and an agency's first watches may have ended today.
+    complianceRate:
+      summary.avgComplianceRate || trend.some((day) => day.totalCheckpoints > 0) ? summary.avgComplianceRate : null,
     complianceTrend: computeComplianceTrend(trend),
     incidentCount,
     avgShiftDuration: summary.avgPatrolDuration,
