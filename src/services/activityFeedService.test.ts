@@ -1,5 +1,5 @@
 import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
-import { interceptRequests, signIn, trackRequests } from '../testing/backend'
+import { backend, interceptRequests, signIn, trackRequests } from '../testing/backend'
 import { findPerson, readRow } from '../testing/rows'
 import { fetchActivityFeed, fetchTodayHoursLogged, fetchTodayScansCount } from './activityFeedService'
 import { cacheService } from './cacheService'
@@ -37,15 +37,18 @@ it('merges what the four sources tell, newest first, with five requests at most'
   )
 })
 
-it('dates the end of a shift by the shift, however late its report was written', async () => {
-  const { id, end } = await readRow<{ id: string; end: Date }>(
+it('tells the end of a shift as the shift has it, however late its report was written', async () => {
+  const { id, end, shiftId } = await readRow<{ id: string; end: Date; shiftId: string }>(
     `update shift_reports set created_at = now() where id = (
       select id from shift_reports where organization_id = $1 order by shift_end_time desc limit 1
-    ) returning id, shift_end_time as end`,
+    ) returning id, shift_end_time as end, shift_id as "shiftId"`,
     [organizationId],
   )
+  await backend.sql(`update time_logs set metadata = '{"autoEnded": true}' where shift_id = $1`, [shiftId])
   const feed = await fetchActivityFeed(organizationId, { types: ['SHIFT_END'], limit: 99 })
-  expect(feed.find((item) => item.id === `${id}-end`)?.timestamp).toBe(Date.parse(String(end)))
+  const item = feed.find((shown) => shown.id === `${id}-end`)
+  expect(item?.timestamp).toBe(Date.parse(String(end)))
+  expect(item?.content).toMatch(/^Ended shift at .* \| Ended by itself when the phone was last heard$/)
 })
 
 it('dates what a phone sent days late by when it happened', async () => {

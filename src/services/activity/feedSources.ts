@@ -13,6 +13,7 @@ import {
 } from '../../utils/activityFeed'
 import { SHIFT_EVENT_PREFIX } from '../../utils/incidents'
 import { formatScore } from '../../utils/reports/compliance'
+import { describeUnrecordedEnd } from '../../utils/reports/unrecordedEnd'
 import { logFailure, readAnswer } from '../backend/backendAnswers'
 import { requireBackendClient } from '../backendClient'
 
@@ -152,12 +153,13 @@ async function readReports({ organizationId, since, limit }: FeedRequest) {
     duration_hours: number | null
     compliance_score: number | null
     shift_end_time: string
+    shifts: { time_logs: Parameters<typeof describeUnrecordedEnd>[0] | null } | null
   }
   const rows = await readAnswer<Row[]>(
     requireBackendClient()
       .from('shift_reports')
       .select(
-        'id, guard_id, guard_name, site_name, site_id, duration_hours, compliance_score, shift_end_time, profiles!guard_id(avatar_url)',
+        'id, guard_id, guard_name, site_name, site_id, duration_hours, compliance_score, shift_end_time, profiles!guard_id(avatar_url), shifts(time_logs(status, metadata))',
       )
       .gte('created_at', since)
       .eq('organization_id', organizationId)
@@ -169,6 +171,9 @@ async function readReports({ organizationId, since, limit }: FeedRequest) {
     const complianceScore = row.compliance_score
     const score = formatScore(complianceScore === null ? null : Math.round(complianceScore))
     const place = row.site_name ? ` at ${row.site_name}` : ''
+    // Whoever has not been heard since is not known to have gone home.
+    const hours = row.shifts?.time_logs
+    const doubt = hours ? describeUnrecordedEnd(hours) : null
     return {
       id: `${row.id}-end`,
       type: ActivityType.SHIFT_END,
@@ -179,7 +184,7 @@ async function readReports({ organizationId, since, limit }: FeedRequest) {
       userAvatar: row.profiles?.avatar_url || undefined,
       siteName: row.site_name || undefined,
       siteId: row.site_id ?? undefined,
-      content: `Ended shift${place} | ${durationHours.toFixed(1)}h | ${score} compliance`,
+      content: `Ended shift${place} | ${durationHours.toFixed(1)}h | ${score} compliance${doubt ? ` | ${doubt}` : ''}`,
       metadata: { durationHours, complianceScore },
     }
   })
