@@ -64,6 +64,7 @@ it('warns whoever ends the patrol of a silent phone, unless its silence was told
     localStorage.setItem('tq_admin_alerts', JSON.stringify([alert]))
     open(officer('Ann', { heardAt: Date.now() - 2 * HOUR_MS }))
     fireEvent.click(await screen.findByRole('button', { name: 'End Patrol' }))
+    fireEvent.click(await screen.findByRole('button', { name: 'End Watch' }))
     const notice = (await screen.findByText(/Ann was taken off patrol/)).textContent
     cleanup()
     return notice

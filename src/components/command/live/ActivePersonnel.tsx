@@ -14,6 +14,7 @@ import { readFailureMessage } from '../../../utils/describeFailure'
 import { formatDuration } from '../../../utils/formatDuration'
 import { Button } from '../../ui/Button'
 import { Card } from '../../ui/Card'
+import { ConfirmDialog } from '../../ui/ConfirmDialog'
 import { EmptyState } from '../../ui/EmptyState'
 import { LoadingState } from '../../ui/LoadingState'
 import { Notice } from '../../ui/Notice'
@@ -63,6 +64,7 @@ export function ActivePersonnel(props: ActivePersonnelProps) {
     if (linkedId && !live.isLoading) openLinked(linkedId)
   }, [linkedId, live.isLoading])
   const [chatTarget, setChatTarget] = useState<Pick<ActiveGuard, 'id' | 'name' | 'shiftStartTime'> | null>(null)
+  const [endQuestion, setEndQuestion] = useState<ActiveGuard | null>(null)
   const patrolEnd = usePatrolEnd(organizationId, (guardId) => {
     live.remove(guardId)
     setSelectedId((selected) => (selected === guardId ? null : selected))
@@ -107,13 +109,25 @@ export function ActivePersonnel(props: ActivePersonnelProps) {
               isEndingPatrol={guard.id === patrolEnd.endingId}
               onSelect={(id) => setSelectedId(id === selectedId ? null : id)}
               onViewChat={setChatTarget}
-              onEndPatrol={(ended) => void patrolEnd.end(ended)}
+              onEndPatrol={setEndQuestion}
               onManageTimecards={onManageTimecards}
             />
           ))}
         </ul>
       ) : (
         !live.loadError && <NoGuards isFiltered={isFiltered} />
+      )}
+      {endQuestion && (
+        <ConfirmDialog
+          title={`End the watch of ${endQuestion.name}?`}
+          confirmLabel="End Watch"
+          isDestructive
+          onClose={() => setEndQuestion(null)}
+          // The row's own button shows how it goes on.
+          onConfirm={async () => void patrolEnd.end(endQuestion)}
+        >
+          It can't be taken up again. From then on nobody is told when the phone falls silent.
+        </ConfirmDialog>
       )}
       {chatTarget && (
         <OfficerChatViewer
