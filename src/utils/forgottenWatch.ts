@@ -4,7 +4,7 @@ import type { GeoPoint } from '../types/site'
 
 const SILENCE_MS = 2 * HOUR_MS
 /** Whoever has slept since may still write down what happened in the night. */
-const NIGHT_MS = 6 * HOUR_MS
+export const NIGHT_MS = 6 * HOUR_MS
 const WORK: LogEntryType[] = [LogEntryType.SCAN, LogEntryType.INCIDENT, LogEntryType.OBSERVATION, LogEntryType.IMAGE]
 
 interface LockedShift {

@@ -6,6 +6,8 @@ import { requestShiftExtension } from '../../services/shiftService'
 import { AdminAlertType } from '../../types/alert'
 import { LogAudience, LogEntryType } from '../../types/log'
 import type { User } from '../../types/user'
+import { readTime } from '../../utils/clock'
+import { NIGHT_MS } from '../../utils/forgottenWatch'
 import { createStableId } from '../../utils/stableId'
 import { useAction } from '../useAction'
 import type { GuardViewState } from '../useGuardView'
@@ -13,18 +15,23 @@ import { createEntry } from './useEntryRecorder'
 
 const FAILURE = { title: 'Extension Failed', message: 'Could not extend shift. Try again.' }
 
-type ExtendedPatrol = Pick<GuardViewState, 'addLog' | 'currentLocation' | 'shiftLimits' | 'applyOverride'>
+type ExtendedPatrol = Pick<
+  GuardViewState,
+  'addLog' | 'currentLocation' | 'shiftLimits' | 'applyOverride' | 'forgottenSince' | 'setShowEndShiftSummary'
+>
 
 /** The "Extend" of the shift-limit banner: two more hours from now, once however often it is pressed. */
 export function useShiftExtension(
   user: User,
   shiftId: string,
-  { addLog, currentLocation, shiftLimits, applyOverride }: ExtendedPatrol,
+  { addLog, currentLocation, shiftLimits, applyOverride, forgottenSince, setShowEndShiftSummary }: ExtendedPatrol,
 ) {
   const { activeSite } = usePatrol()
   const toast = useToast()
 
   return useAction(async () => {
+    // Extended today, yesterday's forgotten watch would go on through the next one: it has to be ended first.
+    if (forgottenSince !== null && readTime() - forgottenSince >= NIGHT_MS) return setShowEndShiftSummary(true)
     const { id: officerId, organizationId } = user
     if (!organizationId) {
       toast.warning('Extension Unavailable', 'No active shift found.')
