@@ -100,9 +100,10 @@ create trigger ask_for_review after insert or update on public.guard_cards
   for each row when (new.validation_status = 'pending_review' and new.user_id = auth.uid())
   execute function app.ask_for_card_review();
 
--- A phone without a network does not know that the office has ended its watch, and goes on missing rounds.
+-- A phone without a network does not know that the office has ended its watch, and goes on missing rounds. Whoever has changed
+-- agency since does not see that watch.
 create function app.drop_idle_warning() returns trigger
-language plpgsql set search_path = ''
+language plpgsql security definer set search_path = ''
 as $$
 declare
   missed_at constant timestamptz := coalesce(new.occurred_at, now());
