@@ -5,8 +5,8 @@ import { listPopUps } from './adminAlerts'
 const HOUR_MS = 3_600_000
 
 it.each([
-  ['FIRE', 60, 0, true],
-  ['FIRE', 80, 0, false],
+  ['FIRE', 90, 0, true],
+  ['FIRE', 170, 0, false],
   ['FIRE', 60, 60, true],
   ['GPS_OVERRIDE', 2, 8, false],
   ['MISSED_SCAN', 3, 0, true],

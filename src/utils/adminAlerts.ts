@@ -24,8 +24,8 @@ const MAILED_TYPES: string[] = [
   ...Object.values(IncidentCategory),
 ]
 
-/** An office that is closed from Friday to Monday has to hear what happened meanwhile. */
-const WEEKEND_MS = 3 * DAY_MS
+/** An office that was closed over the holidays has to hear what happened meanwhile. */
+const CLOSED_MS = 7 * DAY_MS
 
 /** The phone tells again as late as this that no round is walked. */
 const MISSED_ROUNDS_MS = 4 * HOUR_MS
@@ -53,7 +53,7 @@ export function listPopUps(alerts: AdminAlert[], now: number, openedAt: number) 
   const isSilence = ({ type }: AdminAlert) => type === AdminAlertType.GUARD_UNRESPONSIVE
   const isReturn = ({ type }: AdminAlert) => type === AdminAlertType.GUARD_HEARD_AGAIN
   const findFirst = (alert: AdminAlert) => {
-    if (isGrave(alert)) return openedAt - WEEKEND_MS
+    if (isGrave(alert)) return openedAt - CLOSED_MS
     if (alert.type === AdminAlertType.MISSED_SCAN) return now - MISSED_ROUNDS_MS
     return now - (MAILED_TYPES.includes(alert.type) ? HOUR_MS : DAY_MS)
   }
@@ -64,7 +64,7 @@ export function listPopUps(alerts: AdminAlert[], now: number, openedAt: number) 
     returns: recent.filter((alert) => isReturn(alert) && !isOutdated(alert, alerts)),
     // A silence goes on until the phone is heard, also over days on which the office is closed.
     silences: waiting
-      .filter((alert) => isSilence(alert) && !isOver(alert, alerts) && readArrival(alert) > now - 7 * DAY_MS)
+      .filter((alert) => isSilence(alert) && !isOver(alert, alerts) && readArrival(alert) > now - CLOSED_MS)
       // After a second call for help there are two searches: the newest tells where.
       .filter(({ officer_id }, place, all) => all.findIndex((other) => other.officer_id === officer_id) === place)
       .filter(({ hiddenUntil = 0 }) => hiddenUntil <= now)

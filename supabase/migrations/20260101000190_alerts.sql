@@ -202,9 +202,9 @@ create trigger reopen_alert after update on public.log_entries
   execute function app.reopen_alert();
 
 -- What an office screen does not know yet: alerts and answers since a time. At first, without one, all open calls for
--- help, the last hour, the rounds missed since these were last told, of the last day severe incidents and what no mail tells,
--- and of the last week the silent phones and those heard again: whoever takes over the desk goes on where it was left. Answered
--- ones, too: their cards may still stand on a screen.
+-- help, the last hour, the rounds missed since these were last told, of the last day what no mail tells, and of the last week
+-- severe incidents, silent phones and those heard again: whoever takes over the desk goes on where it was left. Answered ones,
+-- too: their cards may still stand on a screen.
 -- Calls stand first, missed checkpoints last, and of each officer the newest: no flood crowds anything out.
 create function public.read_alerts(p_since timestamptz default null) returns setof public.admin_alerts
 language sql stable set search_path = ''
@@ -224,10 +224,9 @@ as $$
         where e.user_id = a.officer_id and e.type = 'SCAN' and e."timestamp" > a."timestamp"
       ))
       or (p_since is null and a."timestamp" > now() - interval '1 day' and a.type = 'LOCATION_MISMATCH')
-      -- An office may be closed over the weekend.
-      or (p_since is null and a."timestamp" > now() - interval '3 days' and a.metadata ? 'incidentId')
+      -- An office may be closed over the holidays.
       or (p_since is null and a."timestamp" > now() - interval '7 days'
-        and a.type in ('GUARD_UNRESPONSIVE', 'GUARD_HEARD_AGAIN'))
+        and (a.metadata ? 'incidentId' or a.type in ('GUARD_UNRESPONSIVE', 'GUARD_HEARD_AGAIN')))
     )
     -- The last return of an officer ends all silences before it, also those that a desk has kept: they would take the room of a
     -- week's other alerts. After a call for help it has to be the return from that. Where a colleague has found the officer, the

@@ -1,8 +1,10 @@
 import { TrendingDown, TrendingUp } from 'lucide-react'
 import { MINUTE_MS } from '../../../config/constants'
 import { useData } from '../../../providers/DataProvider'
+import { readStoredAlerts } from '../../../services/alerts/adminAlertList'
 import type { AdminTab } from '../../../types/navigation'
 import { UserRole } from '../../../types/user'
+import { listPopUps } from '../../../utils/adminAlerts'
 import { classNames } from '../../../utils/classNames'
 import { Metric, MetricStrip } from '../../ui/MetricStrip'
 import { SegmentMeter } from '../../ui/SegmentMeter'
@@ -29,7 +31,9 @@ export function CommandMetrics({ snapshot, siteCount, isLive, now, onNavigateToT
   const ageMs = now - snapshot.timestamp
   const isFresh = isLive && ageMs <= AGING_MS
   const isOnPatrol = activeGuardsCount > 0
-  const hasIncidents = incidentCount > 0
+  // What waits for somebody since the day before makes nothing clear.
+  const { incidents, silences } = listPopUps(readStoredAlerts(), now, now)
+  const hasIncidents = incidentCount + incidents.length + silences.length > 0
 
   return (
     // On a wall, wider than any desk, it is read from across the room.
