@@ -7,6 +7,7 @@ import {
   HardHat,
   Images,
   MapPinCheck,
+  MapPinOff,
   MessageSquare,
   NotebookPen,
   ScanLine,
@@ -18,7 +19,7 @@ import { capitalize } from '../../utils/capitalize'
 import { findEntryFiles } from '../../utils/entryMedia'
 import type { Icon } from '../ui/icon'
 import { INCIDENT_CATEGORY_STYLES } from '../ui/incidentStyles'
-import { type EntryKind, findObservationCategory, isCheckIn, readMetadata } from './entryRules'
+import { type EntryKind, findObservationCategory, isCheckIn, readMetadata, readOffSiteDistance } from './entryRules'
 
 interface EntryHeading {
   icon: Icon
@@ -59,7 +60,12 @@ export function findHeading(entry: LogEntry, kind: EntryKind): EntryHeading | nu
       const known = Object.entries(INCIDENT_CATEGORY_STYLES).find(([name]) => name === category)?.[1]
       return { icon: (known ?? INCIDENT_CATEGORY_STYLES.OTHER).icon, text: `${category} Report` }
     }
-    default:
-      return isCheckIn(entry) ? { icon: MapPinCheck, text: 'Location Verified' } : null
+    default: {
+      if (!isCheckIn(entry)) return null
+      const distance = readOffSiteDistance(entry)
+      return distance
+        ? { icon: MapPinOff, text: `Checked In ${distance} Away` }
+        : { icon: MapPinCheck, text: 'Location Verified' }
+    }
   }
 }

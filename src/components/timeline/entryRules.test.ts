@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { LogEntry } from '../../types/log'
 import { findEntryFiles } from '../../utils/entryMedia'
+import { findHeading } from './entryHeading'
 import { findParagraphs, isShownEntry, splitCategoryTag } from './entryRules'
 
 const NAME = 'Officer Dizi Zizuz'
@@ -29,9 +30,24 @@ test.each([
     entry('SYSTEM', 'Manual Location Check-In (Photo Verified)', { isManualCheckIn: true }),
     ['Location status confirmed via GPS.'],
   ],
+  [
+    entry('SYSTEM', 'Manual Location Check-In', {
+      isManualCheckIn: true,
+      offSiteWarning: true,
+      siteDistanceMeters: 2291,
+    }),
+    ['GPS shows another place.'],
+  ],
   [entry('SYSTEM', 'Manual Location Check-In Notes: by the gate', { isManualCheckIn: true }), ['by the gate']],
 ])('says %o in plain words', (log, paragraphs) => {
   expect(findParagraphs(log, NAME)).toEqual(paragraphs)
+})
+
+test.each([
+  [{}, 'Location Verified'],
+  [{ offSiteWarning: true, siteDistanceMeters: 2291 }, 'Checked In 2.3km Away'],
+])('says where an officer checked in: %o', (place, text) => {
+  expect(findHeading(entry('SYSTEM', '', { isManualCheckIn: true, ...place }), 'checkIn')?.text).toBe(text)
 })
 
 test("keeps a note's category and the blanks after it as they are stored", () => {

@@ -1,5 +1,6 @@
 import { type LogEntry, LogEntryType, PatrolLogAction } from '../../types/log'
 import { countOf } from '../../utils/countOf'
+import { formatDistance } from '../../utils/distance'
 import { displayFirstName, isContentFreeAiMessage } from '../../utils/formatters'
 
 /** Who or what speaks in an entry. */
@@ -44,7 +45,7 @@ export function findTone(entry: LogEntry, officerName: string): EntryTone {
   if (type === LogEntryType.INCIDENT) return 'destructive'
   if (type === LogEntryType.ANALYSIS) return 'primary'
   if (type === LogEntryType.OBSERVATION) return CATEGORY_TONES[findObservationCategory(entry) ?? ''] ?? 'plain'
-  if (isCheckIn(entry)) return 'primary'
+  if (isCheckIn(entry)) return readOffSiteDistance(entry) ? 'warning' : 'primary'
   if (isSevere(entry)) return 'alarm'
   if (type === LogEntryType.SYSTEM) return 'warning'
   return isOfficerWritten(entry, officerName) ? 'plain' : 'assistant'
@@ -70,7 +71,9 @@ function clean(entry: LogEntry, officerName: string): string {
   if (entry.type === LogEntryType.OBSERVATION) return splitCategoryTag(text)[1]
   if (isCheckIn(entry)) {
     const notes = text.replace(/^Manual Location Check-In(?: \(Photo Verified\))?\s*/, '').replace(/^Notes:\s*/i, '')
-    return notes.trim() || 'Location status confirmed via GPS.'
+    return (
+      notes.trim() || (readOffSiteDistance(entry) ? 'GPS shows another place.' : 'Location status confirmed via GPS.')
+    )
   }
   return text
     .replace('AI: ', '')
@@ -125,6 +128,12 @@ function isOfficerWritten(entry: LogEntry, officerName: string): boolean {
 }
 
 export const isCheckIn = (entry: LogEntry) => Boolean(readMetadata(entry).isManualCheckIn)
+
+/** How far the phone was from the site, in words; null where it was there. */
+export function readOffSiteDistance(entry: LogEntry): string | null {
+  const { offSiteWarning, siteDistanceMeters } = readMetadata(entry)
+  return offSiteWarning === true ? formatDistance(Number(siteDistanceMeters)) : null
+}
 
 function isSevere(entry: LogEntry): boolean {
   const { severity } = readMetadata(entry)

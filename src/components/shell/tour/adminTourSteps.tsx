@@ -41,7 +41,7 @@ export const ADMIN_TOUR_STEPS: TourStep[] = [
     '#btn-enter-patrol',
     'right',
     'Field View',
-    'Switch into patrol mode to see exactly what your officers see in the field. Use this during training or to test site configurations.',
+    'Switch into patrol mode to see exactly what your officers see in the field. Use this during training or to test site configurations. Clients and payroll are told of what you record there.',
   ),
 ]
 
