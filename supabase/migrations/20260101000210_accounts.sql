@@ -120,7 +120,7 @@ begin
   ) then
     raise exception 'You are on patrol. End it before you join another agency.';
   elsif app.is_only_admin(p_user_id) then
-    raise exception 'You are the only administrator of your agency. Ask support to name another one before you leave it.';
+    raise exception 'You are the only administrator of your agency. Before you leave it, ask support to name another one, or delete the agency in its settings.';
   end if;
 
   -- Nobody in the old agency has a hand in it, and somebody there plans with this officer.
