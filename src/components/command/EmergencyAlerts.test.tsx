@@ -131,6 +131,15 @@ it('sounds the siren again and again until somebody answers, but once on patrol'
   expect(startTone).toHaveBeenCalledTimes(4)
 })
 
+it('tells an administrator on patrol, without a sound, whom somebody has to look for', async () => {
+  store(alert('1', 'GUARD_UNRESPONSIVE', 'Ben at the gate: phone silent', { timestamp: Date.now() - 2 * 3_600_000 }))
+  open({ isOnPatrol: true })
+  await receive(alert('2', 'GUARD_UNRESPONSIVE', 'Cleo at the mill: phone silent', { officer_id: 'cleo' }))
+  expect(screen.getByText('Cleo at the mill: phone silent')).toBeDefined()
+  expect(screen.queryByText('Ben at the gate: phone silent')).toBeNull()
+  expect([startTone, playAttentionTone].map((tone) => vi.mocked(tone).mock.calls.length)).toEqual([0, 0])
+})
+
 it('says before the first call that a page which nobody has touched since its start is silent', async () => {
   vi.useFakeTimers()
   audioState = 'suspended'

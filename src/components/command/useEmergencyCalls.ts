@@ -8,6 +8,7 @@ import { readStoredAlerts } from '../../services/alerts/adminAlertList'
 import { type AdminAlert, AdminAlertType } from '../../types/alert'
 import type { User } from '../../types/user'
 import { isActiveEmergency, readArrival, readSender } from '../../utils/adminAlerts'
+import { readTime } from '../../utils/clock'
 import { formatMoment } from '../../utils/timeOfDay'
 import { useAgencyAlerts } from './useAgencyAlerts'
 
@@ -52,6 +53,11 @@ export function useEmergencyCalls(user: Pick<User, 'id' | 'organizationId'>, isO
     for (const call of news) {
       const { answer } = call
       const earlier = before.get(call.id)
+      const isSearch = call.type === AdminAlertType.GUARD_UNRESPONSIVE
+      // The office's cards are out of sight there, and nobody else may be on duty.
+      if (isOnPatrol && isSearch && !earlier && !answer && readArrival(call) > readTime() - HOUR_MS) {
+        toast.addToast({ type: 'warning', title: 'Silent Phone', message: call.details, duration: HOUR_MS })
+      }
       if (!answer || !earlier || earlier.answer) continue
       // The same person's other screens do not know yet.
       if (answer.userId === user.id && answeredHere.current.has(call.id)) continue
@@ -65,7 +71,7 @@ export function useEmergencyCalls(user: Pick<User, 'id' | 'organizationId'>, isO
       const isSilentAgain = news.some(
         (other) => other.type === call.type && other.officer_id === call.officer_id && readArrival(other) > answer.time,
       )
-      if (call.type === AdminAlertType.GUARD_UNRESPONSIVE && !isSilentAgain) {
+      if (isSearch && !isSilentAgain) {
         toast.info(`${readSender(call)} is safe`, `${colleague} said so at ${time}.`)
       }
     }
