@@ -789,6 +789,16 @@ describe('The delivery', () => {
     expect((await readMails())[0]?.subject).toBe('Monday report: March 2 – 11, 2020')
   })
 
+  it('tells all that a first mail told, also where that was held up for days, to whoever has lost it', async () => {
+    const id = await addSchedule({ report_type: 'shift_summary', frequency: 'daily' })
+    await backend.sql("update scheduled_reports set created_at = now() - interval '9 days' where id = $1", [id])
+    await deliverScheduledReport(await readSchedule(id), null)
+    const { metrics_snapshot } = await readLog(id)
+    expect(metrics_snapshot).toMatchObject({ shifts: expect.any(Number) })
+    await deliverScheduledReport(await readSchedule(id), (await findPerson('admin')).id)
+    expect((await readLog(id)).metrics_snapshot).toEqual(metrics_snapshot)
+  })
+
   it("says which of the night's shifts it cannot tell yet, not that the next day's have begun", async () => {
     const guard = await findPerson('otherOfficer')
     await backend.sql(

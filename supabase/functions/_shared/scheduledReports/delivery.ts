@@ -43,9 +43,10 @@ export async function deliverScheduledReport(
   const isByTimer = userId === null
   const schedule = isByTimer ? stored : { ...stored, ...findToldBefore(stored, due) }
   const told = schedule.told_day && schedule.told_at ? { day: schedule.told_day, at: schedule.told_at } : null
-  const since = isByTimer
-    ? Date.parse(schedule.created_at)
-    : findRequestedStart(schedule.frequency, schedule.day_of_week, timeZone, due)
+  const createdAt = Date.parse(schedule.created_at)
+  const requested = findRequestedStart(schedule.frequency, schedule.day_of_week, timeZone, due)
+  const isFirstAgain = schedule.told_before?.told_day === null
+  const since = isByTimer ? createdAt : isFirstAgain ? Math.min(createdAt, requested) : requested
   const period = findReportPeriod(schedule.frequency, timeZone, due, told, since)
   // After the last shifts it goes out only with news.
   if (isByTimer && schedule.last_of) {
@@ -96,7 +97,8 @@ export async function deliverScheduledReport(
  */
 function findToldBefore({ told_at, told_before, report_type }: ScheduleRow, due: number): Partial<ScheduleRow> {
   const isRecent = told_at !== null && Date.parse(told_at) > due - LAST_NEWS_MS
-  return (report_type !== 'payroll_report' && isRecent && told_before) || { told_day: null, told_at: null }
+  if (report_type !== 'payroll_report' && isRecent && told_before) return told_before
+  return { told_day: null, told_at: null, told_before: null }
 }
 
 function listRecipients({ recipients }: ScheduleRow): string[] {
