@@ -93,8 +93,9 @@ function renderFigures({ summary }: SiteReportHtmlInput): string {
     rows.push([
       ['Checkpoint Scans', summary.totalScans],
       ['Observations', summary.totalObservations],
-      ['Alerts', totalAlerts, totalAlerts > 0 ? 'mid' : ''],
       ['Photos Captured', summary.totalImages],
+      // Only older timelines have them; what the office was alerted of since stands among the incidents.
+      ...(totalAlerts > 0 ? [['Alerts', totalAlerts, 'mid'] as [string, number, string]] : []),
     ])
   }
   const renderCell = ([label, value, look = '']: [string, string | number, string?]) =>
