@@ -251,6 +251,54 @@ create trigger work_out_length before insert or update on public.shift_reports
   for each row when (new.shift_start_time is not null and new.shift_end_time is not null)
   execute function app.work_out_length();
 
+-- Clients read where the officer was during the watch, not where the phone was hours later, perhaps at home.
+create function app.forget_place_of_tap() returns trigger
+language plpgsql set search_path = ''
+as $$
+begin
+  new.end_location_lat := null;
+  new.end_location_lng := null;
+  new.end_location_verified := null;
+  new.distance_from_site_at_end := null;
+  return new;
+end
+$$;
+create trigger work_out_place before insert or update on public.shift_reports
+  for each row when (new.original_shift_end_time > new.shift_end_time + interval '15 minutes')
+  execute function app.forget_place_of_tap();
+
+create function app.end_path() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  update public.guard_paths p set shift_id = null
+  where p.shift_id = new.shift_id and p."timestamp" > new.shift_end_time;
+  update public.guard_paths p set shift_id = new.shift_id
+  where p.user_id = new.guard_id and p.shift_id is null
+    and p."timestamp" between new.shift_start_time and new.shift_end_time;
+  return null;
+end
+$$;
+create trigger end_path after insert or update of shift_start_time, shift_end_time on public.shift_reports
+  for each row when (new.shift_id is not null) execute function app.end_path();
+
+-- What waited on the phone.
+create function app.leave_ended_path() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  if exists (
+    select from public.shift_reports r where r.shift_id = new.shift_id and r.shift_end_time < new."timestamp"
+  ) then
+    new.shift_id := null;
+  end if;
+  return new;
+end
+$$;
+-- Triggers run in the order of their names: by now the shift is known.
+create trigger leave_ended_path before insert on public.guard_paths
+  for each row execute function app.leave_ended_path();
+
 create trigger keep_columns before update on public.shift_reports
   for each row execute function app.keep_columns(
     'organization_id', 'guard_id', 'guard_name', 'shift_id', 'profile_ref', 'created_at', 'first_date',

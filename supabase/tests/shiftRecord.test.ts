@@ -103,3 +103,32 @@ test('what waited on the phone of somebody who has joined another agency reaches
   ])
   expect(await record(Date.now())).toEqual([{ shift_id: null, organization_id: id }])
 })
+
+test('a path ends with its watch, wherever its end was put, and whatever the phone sends later', async () => {
+  const start = Date.now() - 9 * HOUR
+  const shift = await addShift(officer, start)
+  const pass = (hours: number) =>
+    client.rpc('record_path', {
+      p_points: [{ shift_id: shift, timestamp: toTime(start + hours * HOUR), lat: 1, lng: 1 }],
+    })
+  for (const hours of [1, 2, 4]) await pass(hours)
+  const report = { guard_id: officer.id, shift_id: shift, status: 'COMPLETED', date: toTime(start).slice(0, 10) }
+  const times = { shift_start_time: toTime(start), shift_end_time: toTime(start + 3 * HOUR) }
+  await client
+    .from('shift_reports')
+    .insert({ ...report, ...times, end_location_lat: 1 })
+    .throwOnError()
+  await pass(5)
+  const end = async (hours: number) => {
+    await backend.sql(
+      `update shift_reports set original_shift_end_time = shift_end_time, shift_end_time = $2 where shift_id = $1`,
+      [shift, toTime(start + hours * HOUR)],
+    )
+    return readPath()
+  }
+  const readPath = async () => (await backend.sql('select from guard_paths where shift_id = $1', [shift])).length
+  expect([await readPath(), await end(4.5), await end(1.5)]).toEqual([2, 3, 1])
+  expect(await readRow('select end_location_lat from shift_reports where shift_id = $1', [shift])).toEqual({
+    end_location_lat: null,
+  })
+})

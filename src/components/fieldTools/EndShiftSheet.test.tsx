@@ -163,6 +163,7 @@ it('lets whoever ends the watch at home say when it ended', async () => {
   confirm()
   await waitFor(() => expect(endShift).toHaveBeenCalledWith({ at: stated, isReportWaiting: false }))
   expect(await readReport()).toMatchObject({ shift_end_time: new Date(stated).toISOString(), is_marked: true })
+  expect(await readReport(), 'clients read it').toMatchObject({ end_location_lat: null })
 })
 
 it('leaves the shift open when its report can be kept nowhere', async () => {

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react'
+import { HOUR_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import { useToast } from '../../providers/ToastProvider'
 import { UNHEARD_CALL_EVENT } from '../../services/adminAlertService'
@@ -36,7 +37,8 @@ export function useIncidentAction(work: PatrolWork) {
       'Nobody Could Be Told',
       'No administrator can be reached. Call emergency services or your office.',
     ]
-    toast.error(title, text)
+    // Whoever needs help does not look at the phone all the time.
+    toast.addToast({ type: 'error', title, message: text, duration: HOUR_MS })
     void sendLocalNotification(title, text)
   })
   useEffect(() => {

@@ -117,6 +117,10 @@ export function useEndShift(given: OpenEndShiftSheetProps) {
 
   const describeShift = (at: number, summary: string): SaveShiftReportParams => ({
     ...buildReportRecord(shift, figures, handoff),
+    // Whoever says when the watch ended may be at home by now.
+    ...(statedEnd.time !== null && {
+      ...{ endLocation: undefined, distanceFromSiteAtEnd: undefined, endLocationVerified: undefined },
+    }),
     shiftEndTime: at,
     isEndStated: statedEnd.time !== null,
     organizationId: guard.organizationId ?? organizationId,

@@ -1,6 +1,8 @@
 import { ArrowRight, Check, MapPinOff, TriangleAlert } from 'lucide-react'
+import { useState } from 'react'
 import { formatDistance } from '../../../utils/distance'
 import { Button } from '../../ui/Button'
+import { ConfirmDialog } from '../../ui/ConfirmDialog'
 import { Field } from '../../ui/Field'
 import { Notice } from '../../ui/Notice'
 import { Select } from '../../ui/Select'
@@ -104,7 +106,8 @@ function OffSiteChip({ setup }: { setup: PatrolSetupState }) {
 
 /** In the sheet under the map. */
 export function NarrowSiteStep({ setup, options }: SiteStepProps) {
-  const { site, location, offSiteDistanceM } = setup
+  const { site, location, offSiteDistanceM, isAdmin, canFixSite, fixSiteLocation } = setup
+  const [isMoving, setIsMoving] = useState(false)
   return (
     <div className="space-y-3">
       <Obstacle obstacle={setup.obstacle} />
@@ -120,10 +123,27 @@ export function NarrowSiteStep({ setup, options }: SiteStepProps) {
         <Notice
           tone="destructive"
           icon={MapPinOff}
-          action={location.gps.canForceAccept && <Button onClick={location.forceAcceptLocation}>Accept Here</Button>}
+          action={
+            <>
+              {location.gps.canForceAccept && <Button onClick={location.forceAcceptLocation}>Accept Here</Button>}
+              {canFixSite && <Button onClick={() => setIsMoving(true)}>Move Site Here</Button>}
+            </>
+          }
         >
           Off-site — {formatDistance(offSiteDistanceM)} away
+          {!isAdmin && '. Are you there? Ask your office to correct the place.'}
         </Notice>
+      )}
+      {site && (
+        <ConfirmDialog
+          isOpen={isMoving}
+          title="Move the site to where you are?"
+          confirmLabel="Move Site Here"
+          onConfirm={fixSiteLocation.run}
+          onClose={() => setIsMoving(false)}
+        >
+          Only if you stand at {site.name}: officers can start their patrol there alone.
+        </ConfirmDialog>
       )}
     </div>
   )

@@ -11,7 +11,7 @@ const logger = createLogger('SiteFormModal')
 
 const PROBLEMS = {
   no_location: 'Enter an address to verify location',
-  zero_coords: 'Address not geocoded - try a different address or use current location',
+  zero_coords: 'Address not geocoded - try a different address, or use current location if you are at the site',
   location_mismatch: "Warning: Coordinates don't match the address. Use current location if you are at the site.",
 }
 
