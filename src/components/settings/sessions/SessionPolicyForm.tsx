@@ -110,7 +110,13 @@ function PolicyFields({ stored, onSaved, organizationId, currentUserId }: Policy
               Settings saved
             </span>
           )}
-          <Button variant="primary" isBusy={save.isBusy} onClick={save.run}>
+          {/* Until a policy is saved there is none: the defaults would sign out whoever only looked around here. */}
+          <Button
+            variant="primary"
+            isBusy={save.isBusy}
+            disabled={Object.keys(changes).length === 0}
+            onClick={save.run}
+          >
             Save Settings
           </Button>
         </div>

@@ -4,6 +4,7 @@ import { MAX_SCAN_DISTANCE_M } from '../../../services/locationService'
 import { requiresGpsVerification } from '../../../services/sites/siteRows'
 import { type Checkpoint, CheckpointType } from '../../../types/site'
 import { classNames } from '../../../utils/classNames'
+import { formatDistance } from '../../../utils/distance'
 import { Button, IconButton } from '../../ui/Button'
 import { ChoiceGrid } from '../../ui/ChoiceGrid'
 import { DiscardQuestion } from '../../ui/DiscardQuestion'
@@ -30,8 +31,9 @@ interface CheckpointFormProps {
 
 export function CheckpointForm({ checkpoint, editor }: CheckpointFormProps) {
   const { type = CheckpointType.QR, location } = checkpoint
-  const { change, labels, isNew, accuracyM = 0 } = editor
+  const { change, labels, isNew, accuracyM = 0, offSiteM } = editor
   const isCoarse = accuracyM > MAX_SCAN_DISTANCE_M
+  const isDoubtful = isCoarse || offSiteM !== null
   return (
     <section className="flex min-w-0 flex-col gap-5 rounded-xl border bg-card p-4 md:col-span-7">
       <header className="flex items-center justify-between gap-3">
@@ -87,7 +89,7 @@ export function CheckpointForm({ checkpoint, editor }: CheckpointFormProps) {
         {location ? (
           <>
             <p className="flex gap-2">
-              <MapPin className={classNames('size-4 shrink-0', isCoarse ? 'text-warning' : 'text-success')} />
+              <MapPin className={classNames('size-4 shrink-0', isDoubtful ? 'text-warning' : 'text-success')} />
               <span>
                 GPS Location Captured
                 <span className="block font-mono text-muted-foreground">
@@ -96,7 +98,10 @@ export function CheckpointForm({ checkpoint, editor }: CheckpointFormProps) {
                     <span className={isCoarse ? 'text-warning' : undefined}> ±{Math.round(accuracyM)} m</span>
                   )}
                 </span>
-                {isCoarse && <span className="text-warning">Capture it at the checkpoint</span>}
+                {offSiteM !== null && (
+                  <span className="block text-warning">{formatDistance(offSiteM)} from this site</span>
+                )}
+                {isDoubtful && <span className="text-warning">Capture it at the checkpoint</span>}
               </span>
             </p>
             <Button

@@ -7,6 +7,7 @@ import { getCurrentFix } from '../../../services/positionService'
 import { type Checkpoint, CheckpointType, type Site } from '../../../types/site'
 import { getErrorMessage } from '../../../utils/errors'
 import { putById } from '../../../utils/putById'
+import { verifyOnSite } from '../../../utils/siteVerification'
 import { findChanges, rebase } from '../form/siteMerge'
 import { createCheckpoint, findGap, findTheirText, isSameName } from './checkpointDraft'
 import { useCheckpointLabels } from './useCheckpointLabels'
@@ -40,6 +41,7 @@ export function useCheckpointEditor({ checkpoints, onUpdateCheckpoints, site, si
   const nameField = useRef<HTMLInputElement>(null)
   const edited = open?.copy ?? null
   const hasEntries = open !== null && Object.keys(findChanges(open.copy, open.original)).length > 0
+  const place = site && edited?.location ? verifyOnSite(edited.location, site) : null
   const findListed = (id: string) => checkpoints.find((checkpoint) => checkpoint.id === id)
   const change = (changes: Partial<Checkpoint>) =>
     setOpen((previous) => previous && { ...previous, copy: { ...previous.copy, ...changes } })
@@ -118,6 +120,8 @@ export function useCheckpointEditor({ checkpoints, onUpdateCheckpoints, site, si
     hasEntries,
     isNew: open?.isNew ?? false,
     accuracyM: open?.accuracyM,
+    /** How far outside the site the checkpoint lies (m); null where it lies there. */
+    offSiteM: place?.isOffSite ? place.distanceMeters : null,
     nameField,
     labels,
     capture,
