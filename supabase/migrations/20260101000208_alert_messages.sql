@@ -56,6 +56,16 @@ begin
   ) >= 10 then
     return null;
   end if;
+  -- Whoever walks no round misses one checkpoint after another. A mail for each would bury what is worse.
+  if new.type = 'MISSED_SCAN' and new.officer_id is not null then
+    perform app.take_turn(new.officer_id);
+    if exists (
+      select from public.admin_alerts a join public.outbox o on o.alert_id = a.id
+      where a.officer_id = new.officer_id and a.type = new.type and a."timestamp" > now() - interval '1 hour'
+    ) then
+      return null;
+    end if;
+  end if;
   if switches = '{}' or exists (
     select from unnest(switches) name
     where coalesce(settings -> name, to_jsonb(name <> 'notifyOnMissedCadence')) = 'true'
@@ -68,8 +78,12 @@ begin
   -- Who is away from the site is mailed only where no phone takes the push: otherwise nobody might hear of it.
   if new.type <> 'CREDENTIAL_EXPIRING' and (new.type <> 'LOCATION_MISMATCH' or phones = '{}') then
     addresses := array_remove(array(
-      select distinct app.alert_address(p.email, u.email)
+      select distinct address
       from app.alerted_people(new) p join auth.users u on u.id = p.id
+      -- A slip in the profile must not keep a call for help from the person, and nobody has confirmed that address.
+      cross join unnest(array[
+        app.alert_address(p.email, u.email), case when new.type = 'EMERGENCY' then app.alert_address(null, u.email) end
+      ]) address
       where p.settings -> 'emailNotifications' is distinct from 'false'
     ), null);
   end if;
@@ -116,10 +130,16 @@ create function app.add_address() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
-  new.metadata := new.metadata - 'siteAddress' || jsonb_strip_nulls(jsonb_build_object('siteAddress', (
+  new.metadata := new.metadata - 'siteAddress' || jsonb_strip_nulls(jsonb_build_object('siteAddress', coalesce((
     select nullif(s.address, '') from public.sites s
     where s.id::text = new.metadata ->> 'siteId' and s.organization_id = new.organization_id
-  )));
+  ), (
+    -- The site may have been deleted during the watch.
+    select nullif(w.site_address, '') from public.shifts w
+    where w.user_id = new.officer_id and w.organization_id = new.organization_id
+      and w.site_name = new.metadata ->> 'siteName'
+    order by w.start_time desc limit 1
+  ))));
   return new;
 end
 $$;

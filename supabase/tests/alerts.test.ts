@@ -53,10 +53,11 @@ test('an alert goes to each administrator by mail and to each of their phones, b
   expect(new Set(await raise('EMERGENCY', owner))).toEqual(new Set(managersWays))
 })
 
-test('the feed tells a missed round once, however many checkpoints it has', async () => {
+test('feed and mails tell a missed round once, however many checkpoints it has', async () => {
   const shift = await addShift({ id: officer.id, organizationId: agency }, Date.now() - 7_200_000)
   await backend.sql("insert into guards (user_id, status, shift_id) values ($1, 'ON_PATROL', $2)", [officer.id, shift])
-  for (const _ of ['gate', 'dock']) await raise('MISSED_SCAN')
+  const told = [await raise('MISSED_SCAN'), await raise('MISSED_SCAN')].map((targets) => targets.length)
+  expect(told).toEqual([2, 0])
   const events = await backend.sql('select event_type, content from shift_events where shift_id = $1', [shift])
   expect(events).toEqual([{ event_type: 'ALERT', content: 'Ann at Mill: Smoke' }])
 })
@@ -98,6 +99,14 @@ test.each([
   const mails = (await raise('GPS_OVERRIDE')).filter((target) => target.includes('@') && !others.includes(target))
   await backend.sql('update profiles set organization_id = null where id = $1', [boss.id])
   expect(mails).toEqual(expected === 'sign-in' ? [boss.email] : expected)
+})
+
+test('a call for help goes also to the address that is known to be right', async () => {
+  const boss = await addPerson(agency, 'ADMIN')
+  await backend.sql("update profiles set email = 'bos@mill.test' where id = $1", [boss.id])
+  const targets = await raise('EMERGENCY')
+  await backend.sql('update profiles set organization_id = null where id = $1', [boss.id])
+  expect(targets).toEqual(expect.arrayContaining(['bos@mill.test', boss.email]))
 })
 
 test.each([
