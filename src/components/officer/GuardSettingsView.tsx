@@ -164,6 +164,9 @@ function DeleteAccount({ isDeleting, onDelete }: { isDeleting: boolean; onDelete
             This will permanently delete your profile, credentials, and personal data. Type <strong>DELETE</strong> to
             confirm.
           </p>
+          <p className="mt-2 text-sm text-warning">
+            Wait for your last pay: your hours stay with your agency, but without your name.
+          </p>
         </div>
         <Input
           autoFocus
