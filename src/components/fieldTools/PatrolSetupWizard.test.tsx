@@ -160,7 +160,8 @@ it.each([
   report({ accuracy, distanceToSite, isOnSite: false, canStartPatrol: false })
   expect(screen.queryByRole('button', { name: 'FIX' }) !== null).toBe(isOffered)
   if (!isOffered) return
-  await act(async () => press('FIX'))
+  press('FIX')
+  await act(async () => press('Move Site'))
   expect(updateSiteLocation).toHaveBeenCalledWith('Harbor', expect.objectContaining({ lat: 37.8 }), 'me')
   expect(refreshData).toHaveBeenCalled()
   screen.getByLabelText('Site moved')

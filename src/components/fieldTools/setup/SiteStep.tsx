@@ -1,5 +1,5 @@
 import { ArrowRight, Check, MapPinOff, TriangleAlert } from 'lucide-react'
-import { useState } from 'react'
+import { type ComponentProps, useState } from 'react'
 import { formatDistance } from '../../../utils/distance'
 import { Button } from '../../ui/Button'
 import { ConfirmDialog } from '../../ui/ConfirmDialog'
@@ -75,7 +75,7 @@ function Obstacle({ obstacle }: Pick<PatrolSetupState, 'obstacle'>) {
 }
 
 function OffSiteChip({ setup }: { setup: PatrolSetupState }) {
-  const { offSiteDistanceM, location, canFixSite, fixSiteLocation, isSiteMoved } = setup
+  const { offSiteDistanceM, location, canFixSite, isSiteMoved } = setup
   if (offSiteDistanceM === null) return null
   return (
     <div
@@ -90,24 +90,39 @@ function OffSiteChip({ setup }: { setup: PatrolSetupState }) {
         </Button>
       )}
       {canFixSite && (
-        <Button
-          size="sm"
-          title="Move the site to where I am"
-          isBusy={fixSiteLocation.isBusy}
-          onClick={fixSiteLocation.run}
-        >
+        <MoveSiteButton setup={setup} size="sm" title="Move the site to where I am">
           FIX
-        </Button>
+        </MoveSiteButton>
       )}
       {isSiteMoved && <Check aria-label="Site moved" className="size-4 text-success" />}
     </div>
   )
 }
 
+/** The office looks at sites from far away, too: there a slip would keep the officers from starting. */
+function MoveSiteButton({ setup, ...props }: Pick<SiteStepProps, 'setup'> & ComponentProps<typeof Button>) {
+  const { site, offSiteDistanceM, fixSiteLocation } = setup
+  const [isAsking, setIsAsking] = useState(false)
+  return (
+    <>
+      <Button {...props} onClick={() => setIsAsking(true)} />
+      <ConfirmDialog
+        isOpen={isAsking}
+        title={`Move ${site?.name} to where you are?`}
+        confirmLabel="Move Site"
+        onConfirm={fixSiteLocation.run}
+        onClose={() => setIsAsking(false)}
+      >
+        It lies {formatDistance(offSiteDistanceM ?? 0)} from here. Officers will be able to start their patrol here
+        alone.
+      </ConfirmDialog>
+    </>
+  )
+}
+
 /** In the sheet under the map. */
 export function NarrowSiteStep({ setup, options }: SiteStepProps) {
-  const { site, location, offSiteDistanceM, isAdmin, canFixSite, fixSiteLocation } = setup
-  const [isMoving, setIsMoving] = useState(false)
+  const { site, location, offSiteDistanceM, isAdmin, canFixSite } = setup
   return (
     <div className="space-y-3">
       <Obstacle obstacle={setup.obstacle} />
@@ -126,24 +141,13 @@ export function NarrowSiteStep({ setup, options }: SiteStepProps) {
           action={
             <>
               {location.gps.canForceAccept && <Button onClick={location.forceAcceptLocation}>Accept Here</Button>}
-              {canFixSite && <Button onClick={() => setIsMoving(true)}>Move Site Here</Button>}
+              {canFixSite && <MoveSiteButton setup={setup}>Move Site Here</MoveSiteButton>}
             </>
           }
         >
           Off-site — {formatDistance(offSiteDistanceM)} away
           {!isAdmin && '. Are you there? Ask your office to correct the place.'}
         </Notice>
-      )}
-      {site && (
-        <ConfirmDialog
-          isOpen={isMoving}
-          title="Move the site to where you are?"
-          confirmLabel="Move Site Here"
-          onConfirm={fixSiteLocation.run}
-          onClose={() => setIsMoving(false)}
-        >
-          Only if you stand at {site.name}: officers can start their patrol there alone.
-        </ConfirmDialog>
       )}
     </div>
   )
