@@ -146,7 +146,7 @@ export function NarrowSiteStep({ setup, options }: SiteStepProps) {
           }
         >
           Off-site — {formatDistance(offSiteDistanceM)} away
-          {!isAdmin && '. Are you there? Ask your office to correct the place.'}
+          {!isAdmin && '. If you stand at the site, ask your office to correct its place.'}
         </Notice>
       )}
     </div>
