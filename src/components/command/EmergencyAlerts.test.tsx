@@ -137,6 +137,8 @@ it('tells an administrator on patrol, without a sound, whom somebody has to look
   await receive(alert('2', 'GUARD_UNRESPONSIVE', 'Cleo at the mill: phone silent', { officer_id: 'cleo' }))
   expect(screen.getByText('Cleo at the mill: phone silent')).toBeDefined()
   expect(screen.queryByText('Ben at the gate: phone silent')).toBeNull()
+  await receive(alert('3', 'GUARD_HEARD_AGAIN', 'Cleo at the mill', { officer_id: 'cleo', timestamp: Date.now() + 1 }))
+  expect(screen.queryByText('Cleo at the mill: phone silent')).toBeNull()
   expect([startTone, playAttentionTone].map((tone) => vi.mocked(tone).mock.calls.length)).toEqual([0, 0])
 })
 

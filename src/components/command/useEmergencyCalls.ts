@@ -7,7 +7,7 @@ import { answerAdminAlert, receiveAdminAlerts } from '../../services/alerts/admi
 import { readStoredAlerts } from '../../services/alerts/adminAlertList'
 import { type AdminAlert, AdminAlertType } from '../../types/alert'
 import type { User } from '../../types/user'
-import { isActiveEmergency, readArrival, readSender } from '../../utils/adminAlerts'
+import { isActiveEmergency, listPopUps, readArrival, readSender } from '../../utils/adminAlerts'
 import { readTime } from '../../utils/clock'
 import { formatMoment } from '../../utils/timeOfDay'
 import { useAgencyAlerts } from './useAgencyAlerts'
@@ -29,6 +29,7 @@ export function useEmergencyCalls(user: Pick<User, 'id' | 'organizationId'>, isO
   const heard = useRef<AdminAlert[]>([])
   const answerNote = useRef<{ id: string; lines: string[] }>({ id: '', lines: [] })
   const answeredHere = useRef(new Set<string>())
+  const searchNotes = useRef(new Map<string, string>())
   const { alerts, reload } = useAgencyAlerts({ user, isOnPatrol, onNews: hearNews })
 
   /** It stays a while for whoever was away from the desk: a call's own card goes with its answer. One note holds them all. */
@@ -43,6 +44,23 @@ export function useEmergencyCalls(user: Pick<User, 'id' | 'organizationId'>, isO
     }
   }
 
+  /** On patrol the office's cards are out of sight, and nobody else may be on duty. */
+  function tellSearches(news: AdminAlert[]) {
+    const now = readTime()
+    const silences = isOnPatrol ? listPopUps(news, now, now).silences : []
+    const notes = searchNotes.current
+    for (const [id, note] of notes) {
+      if (silences.some((search) => search.id === id)) continue
+      toast.removeToast(note)
+      notes.delete(id)
+    }
+    for (const search of silences) {
+      if (notes.has(search.id) || readArrival(search) < now - HOUR_MS) continue
+      const note = { type: 'warning', title: 'Silent Phone', message: search.details, duration: HOUR_MS } as const
+      notes.set(search.id, toast.addToast(note))
+    }
+  }
+
   function hearNews(news: AdminAlert[]) {
     const before = new Map(heard.current.map((alert) => [alert.id, alert]))
     heard.current = news
@@ -50,14 +68,10 @@ export function useEmergencyCalls(user: Pick<User, 'id' | 'organizationId'>, isO
     // Whatever else comes in meanwhile, such as an answer to another call, must not howl like a new one.
     if (calls.length === 0) stopSiren()
     else if (calls.some(({ id }) => !before.has(id)) && !(isOnPatrol && isCalling(user.id))) playSiren()
+    tellSearches(news)
     for (const call of news) {
       const { answer } = call
       const earlier = before.get(call.id)
-      const isSearch = call.type === AdminAlertType.GUARD_UNRESPONSIVE
-      // The office's cards are out of sight there, and nobody else may be on duty.
-      if (isOnPatrol && isSearch && !earlier && !answer && readArrival(call) > readTime() - HOUR_MS) {
-        toast.addToast({ type: 'warning', title: 'Silent Phone', message: call.details, duration: HOUR_MS })
-      }
       if (!answer || !earlier || earlier.answer) continue
       // The same person's other screens do not know yet.
       if (answer.userId === user.id && answeredHere.current.has(call.id)) continue
@@ -71,7 +85,7 @@ export function useEmergencyCalls(user: Pick<User, 'id' | 'organizationId'>, isO
       const isSilentAgain = news.some(
         (other) => other.type === call.type && other.officer_id === call.officer_id && readArrival(other) > answer.time,
       )
-      if (isSearch && !isSilentAgain) {
+      if (call.type === AdminAlertType.GUARD_UNRESPONSIVE && !isSilentAgain) {
         toast.info(`${readSender(call)} is safe`, `${colleague} said so at ${time}.`)
       }
     }
