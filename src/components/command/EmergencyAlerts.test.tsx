@@ -132,13 +132,14 @@ it('sounds the siren again and again until somebody answers, but once on patrol'
 })
 
 it('tells an administrator on patrol, without a sound, whom somebody has to look for', async () => {
-  store(alert('1', 'GUARD_UNRESPONSIVE', 'Ben at the gate: phone silent', { timestamp: Date.now() - 2 * 3_600_000 }))
+  const silent = (name: string) => alert(name, 'GUARD_UNRESPONSIVE', `${name}: phone silent`, { officer_id: name })
+  const notes = () => screen.queryAllByText(/phone silent/).map((note) => note.textContent)
+  store(silent('Ben'))
   open({ isOnPatrol: true })
-  await receive(alert('2', 'GUARD_UNRESPONSIVE', 'Cleo at the mill: phone silent', { officer_id: 'cleo' }))
-  expect(screen.getByText('Cleo at the mill: phone silent')).toBeDefined()
-  expect(screen.queryByText('Ben at the gate: phone silent')).toBeNull()
-  await receive(alert('3', 'GUARD_HEARD_AGAIN', 'Cleo at the mill', { officer_id: 'cleo', timestamp: Date.now() + 1 }))
-  expect(screen.queryByText('Cleo at the mill: phone silent')).toBeNull()
+  await receive(silent('Cleo'))
+  expect(notes()).toEqual(['Cleo: phone silent\nBen: phone silent'])
+  await receive(alert('2', 'GUARD_HEARD_AGAIN', 'Cleo', { officer_id: 'Cleo', timestamp: Date.now() + 1 }))
+  expect(notes()).toEqual(['Ben: phone silent'])
   expect([startTone, playAttentionTone].map((tone) => vi.mocked(tone).mock.calls.length)).toEqual([0, 0])
 })
 

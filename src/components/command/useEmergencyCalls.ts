@@ -29,7 +29,7 @@ export function useEmergencyCalls(user: Pick<User, 'id' | 'organizationId'>, isO
   const heard = useRef<AdminAlert[]>([])
   const answerNote = useRef<{ id: string; lines: string[] }>({ id: '', lines: [] })
   const answeredHere = useRef(new Set<string>())
-  const searchNotes = useRef(new Map<string, string>())
+  const searchNote = useRef({ id: '', message: '' })
   const { alerts, reload } = useAgencyAlerts({ user, isOnPatrol, onNews: hearNews })
 
   /** It stays a while for whoever was away from the desk: a call's own card goes with its answer. One note holds them all. */
@@ -44,21 +44,16 @@ export function useEmergencyCalls(user: Pick<User, 'id' | 'organizationId'>, isO
     }
   }
 
-  /** On patrol the office's cards are out of sight, and nobody else may be on duty. */
+  /** On patrol the office's cards are out of sight, and nobody else may be on duty. One note holds them all, until they are over. */
   function tellSearches(news: AdminAlert[]) {
     const now = readTime()
-    const silences = isOnPatrol ? listPopUps(news, now, now).silences : []
-    const notes = searchNotes.current
-    for (const [id, note] of notes) {
-      if (silences.some((search) => search.id === id)) continue
-      toast.removeToast(note)
-      notes.delete(id)
-    }
-    for (const search of silences) {
-      if (notes.has(search.id) || readArrival(search) < now - HOUR_MS) continue
-      const note = { type: 'warning', title: 'Silent Phone', message: search.details, duration: HOUR_MS } as const
-      notes.set(search.id, toast.addToast(note))
-    }
+    const searches = isOnPatrol ? listPopUps(news, now, now).silences : []
+    const message = searches.map(({ details }) => details).join('\n')
+    if (message === searchNote.current.message) return
+    toast.removeToast(searchNote.current.id)
+    const title = searches.length > 1 ? 'Silent Phones' : 'Silent Phone'
+    const id = message && toast.addToast({ type: 'warning', title, message, duration: 0 })
+    searchNote.current = { id, message }
   }
 
   function hearNews(news: AdminAlert[]) {
