@@ -7,11 +7,7 @@ export const PIER = { latitude: 37.8044, longitude: -122.2712, accuracy: 12 }
 /** Handlers may wait for a dead line, more than once. */
 const CLOSING_MS = 60_000
 
-export async function waitForClosing(page: Page): Promise<void> {
-  await expect(page.getByRole('dialog')).toHaveCount(0, { timeout: CLOSING_MS })
-  // A form that closes goes back in the browser's history a moment later: a reload in that moment never ends.
-  await page.waitForFunction(() => !window.history.state?.heldBy)
-}
+export const waitForClosing = (page: Page) => expect(page.getByRole('dialog')).toHaveCount(0, { timeout: CLOSING_MS })
 
 export async function openOffice(browser: Browser): Promise<Page> {
   const context = await browser.newContext({

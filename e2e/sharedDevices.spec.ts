@@ -70,6 +70,8 @@ test('three officers share the phone of a guardhouse, and each row belongs to it
   await signIn(phone, ben.email)
   await startPatrol(phone, site)
   await write(phone, ben)
+  // The form goes back in the browser's history a moment after it has closed: a reload in that moment never ends.
+  await phone.waitForFunction(() => !window.history.state?.heldBy)
   // Ben forgets to sign out, and Cem finds his patrol on the phone.
   await phone.reload()
   await signOut(phone)

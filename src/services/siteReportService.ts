@@ -7,6 +7,7 @@ import { splitIntoBatches } from '../utils/batches'
 import { type ClientOfSite, isSameClient } from '../utils/clientOfSite'
 import { isMistakenShift } from '../utils/reports/mistakenShift'
 import { toDateKey, toLocalDateKey } from '../utils/reports/reportDateTime'
+import { isAfterWatch, tellPlace } from '../utils/reports/shiftFacts'
 import { buildSiteReport } from '../utils/reports/siteReport'
 import { logFailure, MAX_IDS_PER_REQUEST, readAllPages, readAnswer } from './backend/backendAnswers'
 import { requireBackendClient } from './backendClient'
@@ -43,6 +44,7 @@ interface SiteShift {
   guardName: string
   /** Date key of its beginning. */
   date: string
+  shiftEndTime?: number
 }
 
 /**
@@ -78,7 +80,9 @@ export async function generateSiteReportSummary(
   const own = found.filter((report) => isSameClient(readClient(report), client))
   const reports = own.filter(isInRange)
   const others = found.filter((report) => !own.includes(report))
-  const told = reports.map(({ shiftId: id, guardName, date }) => ({ id, guardName, date: toLocalDateKey(date) }))
+  const told = reports.map(({ shiftId: id, guardName, date, shiftEndTime }) => {
+    return { id, guardName, date: toLocalDateKey(date), shiftEndTime }
+  })
   const ownOpen = (openShifts ?? []).filter((shift) => isSameClient(shift.client, client))
   const open = ownOpen.filter(({ date }) => date >= days[0])
   const events = await fetchShiftFieldEvents([...told, ...open]).catch((error) => {
@@ -153,6 +157,7 @@ async function fetchShiftFieldEvents(shifts: SiteShift[]): Promise<SiteFieldEven
       const shift = shiftsById.get(row.shift_id)
       return shift ? [mapFieldEventRow(row, shift)] : []
     })
+    .filter((event) => !isAfterWatch(event, shiftsById.get(event.shiftId)?.shiftEndTime))
     .sort((one, other) => one.timestamp - other.timestamp)
 }
 
@@ -162,7 +167,7 @@ function mapFieldEventRow(row: FieldEventRow, { guardName, date }: SiteShift): S
     id: row.id,
     timestamp: new Date(row.timestamp).getTime(),
     type: row.type,
-    content: row.content,
+    content: tellPlace(row.content, row.metadata),
     guardId: row.user_id,
     guardName,
     audience: row.audience,

@@ -90,3 +90,17 @@ it.each([
   const shift = { shiftStartTime: 0, shiftEndTime: 180 * 60_000, locationPingCount: 0 }
   expect(gatherShiftFacts({ ...shift, entries, checkpoints })).toMatchObject({ isCadenceKept })
 })
+
+it('tells where the officer checked in, but not after the watch', () => {
+  const checkIn = (minute: number, place = {}) =>
+    entry('SYSTEM', `Check-In ${minute}`, { isManualCheckIn: true, ...place }, minute * 60_000)
+  const far = { offSiteWarning: true, siteDistanceMeters: 2224 }
+  const facts = gatherShiftFacts({
+    ...{ shiftStartTime: 0, shiftEndTime: 60 * 60_000, checkpoints: [], locationPingCount: 0 },
+    entries: [checkIn(10), checkIn(20, far), checkIn(90, far)],
+  })
+  expect(facts.activityTimeline.map(({ content }) => content)).toEqual([
+    'Check-In 10',
+    'Check-In 20 (phone 2.2km away)',
+  ])
+})

@@ -7,6 +7,7 @@ import type {
   ReportCheckpointScan,
   StructuredReportData,
 } from '../../types/structuredReport'
+import { formatDistance } from '../distance.ts'
 import { findEntryMedia } from '../entryMedia.ts'
 import { findScanDoubt } from '../scanDoubt.ts'
 import { PENDING_FILES } from './incidentMedia.ts'
@@ -55,7 +56,7 @@ const NO_ACTIVITY = new Set(['CHAT', 'ANALYSIS'])
 /** The measured facts of a shift, from what its officer recorded. All documents and screens take theirs from here. */
 export function gatherShiftFacts(input: ShiftFactsInput): StructuredReportData {
   const { shiftStartTime, shiftEndTime, locationPingCount, media = [] } = input
-  const entries = input.entries.filter(isForReaders)
+  const entries = input.entries.filter((entry) => isForReaders(entry) && !isAfterWatch(entry, shiftEndTime))
   const due = input.checkpoints.filter(({ createdAt = 0 }) => createdAt <= shiftStartTime)
   const scans = entries.filter(({ type }) => type === 'SCAN').map((entry) => readScan(entry, due))
   const checkpoints = selectFirstScans(scans)
@@ -115,6 +116,11 @@ function isActivity(entry: ShiftEntry): boolean {
 /** What a phone tells its officer, of a fix that failed or a checkpoint overdue, is nobody else's. */
 export function isForReaders({ type, audience }: Pick<ShiftEntry, 'type' | 'audience'>): boolean {
   return audience !== 'internal' && !(type === 'SYSTEM' && audience === 'officer')
+}
+
+/** Where the phone checked in after the end is its officer's own business. */
+export function isAfterWatch({ timestamp, metadata }: Pick<ShiftEntry, 'timestamp' | 'metadata'>, end = Infinity) {
+  return metadata?.isManualCheckIn === true && timestamp > end
 }
 
 /** Whether no pause between two visits was longer than the site allows, begin and end of the shift included. */
@@ -188,10 +194,17 @@ function toActivity({ id, timestamp, type, content, metadata }: ShiftEntry, medi
   return {
     timestamp,
     type: type as ReportActivity['type'],
-    content: type === 'IMAGE' && metadata?.isUploadPending ? `${content}\n${PENDING_FILES}` : content,
+    content:
+      type === 'IMAGE' && metadata?.isUploadPending ? `${content}\n${PENDING_FILES}` : tellPlace(content, metadata),
     metadata: action ? { action } : undefined,
     media: own.length > 0 ? own : undefined,
   }
+}
+
+/** With how far the phone was from the site, if it was elsewhere. */
+export function tellPlace(content: string, metadata: ShiftEntry['metadata']): string {
+  if (metadata?.offSiteWarning !== true) return content
+  return `${content} (phone ${formatDistance(Number(metadata.siteDistanceMeters))} away)`
 }
 
 function readText(metadata: ShiftEntry['metadata'], key: string): string | undefined {
