@@ -282,6 +282,11 @@ begin
       where newer.officer_id = a.officer_id and newer.type = a.type and newer."timestamp" > a."timestamp"
         and (newer.metadata ? 'hasCalled' or not a.metadata ? 'hasCalled')
     )
+    -- Nobody is told that an officer is safe who has called for help since.
+    and not exists (
+      select from public.admin_alerts call
+      where call.officer_id = a.officer_id and call.type = 'EMERGENCY' and call."timestamp" > a.answered_at
+    )
   on conflict (id) do nothing;
 end
 $$;

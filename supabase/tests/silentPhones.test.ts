@@ -187,6 +187,18 @@ test('somebody who has called for help is missed, too, where the office has ende
   expect(await findNews()).toEqual(['GUARD_UNRESPONSIVE'])
 })
 
+test('nobody is told that an officer is safe who has called for help since', async () => {
+  await startPatrol(40)
+  await findNews()
+  const search = await readRow<{ id: string }>('select id from admin_alerts where officer_id = $1', [officer.id])
+  await office.client.rpc('answer_alert', { p_alert_id: search.id }).throwOnError()
+  await backend.sql(
+    "insert into admin_alerts (organization_id, officer_id, type, details) values ($1, $2, 'EMERGENCY', 'Stabbed')",
+    [agency, officer.id],
+  )
+  expect(await findNews()).toEqual([])
+})
+
 test('whoever was told of a silent phone is told, too, that a colleague has found the officer safe', async () => {
   await startPatrol(40)
   expect(await findNews()).toEqual(['GUARD_UNRESPONSIVE'])
