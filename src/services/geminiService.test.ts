@@ -235,6 +235,10 @@ describe('the shift report', () => {
       gpsAccuracy: 12,
     })
     expect(compactReportMetadata({ verification: {} })).toBeUndefined()
+    expect(
+      compactReportMetadata({ action: 'PATROL_END' }),
+      "or the end would count as the officer's sign",
+    ).toBeDefined()
   })
 })
 

@@ -44,6 +44,8 @@ beforeAll(async () => {
     photos: [path, foreignPath, 'https://elsewhere.test/x.png', PIXEL, BROKEN_PICTURE],
   })
   await addEntry('OBSERVATION', 'For our eyes only', {}, 'internal')
+  await backend.sql('update shift_reports set end_location_lat = 38.5123 where id = $1', [report.id])
+  await backend.sql('update guard_paths set location_lat = 38.5123 where shift_id = $1', [report.shift])
   // The officer's next shift, at the same site and at once.
   await backend.sql(
     `with next as (
@@ -86,6 +88,7 @@ test('officers and administrators share reports of their own, and the link opens
   expect([HOSTILE, 'For our eyes only', 'Of the next shift'].filter((text) => texts.includes(text))).toEqual([HOSTILE])
   expect(new Set(facts.activityTimeline.map(({ type }) => type))).not.toContain('CHAT')
   expect(JSON.stringify(shared.body)).not.toContain(report.handoff)
+  expect(JSON.stringify(shared.body), "the officer's home").not.toContain('38.5123')
 })
 
 test('a link tells the shift as it was, whatever the office changes later', async () => {

@@ -10,6 +10,7 @@ const STATEMENTS: LogEntryType[] = ['OBSERVATION', 'IMAGE']
 const MAX_STATEMENT_LENGTH = 4000
 const MAX_METADATA_LENGTH = 160
 const METADATA_KEYS = [
+  'action',
   'observationCategory',
   'severity',
   'category',

@@ -1,5 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import type { ReportMediaItem } from '../../../src/types/reportMedia.ts'
+import { calculateDistance } from '../../../src/utils/distance.ts'
 import { readLetterhead } from '../_shared/agency.ts'
 import { answerPost, Refusal } from '../_shared/answers.ts'
 import { createServiceClient, unwrap } from '../_shared/clients.ts'
@@ -11,6 +12,12 @@ import { findReport, type ReportRow, readShiftRecord, readTimes, type ShiftRecor
 
 /** Long enough to read the report and play its videos in peace; each visit signs anew. */
 const MEDIA_LIFETIME_S = 6 * 3600
+const SURROUNDINGS_M = 1000
+
+interface Place {
+  lat: number
+  lng: number
+}
 
 interface LinkRow {
   report_id: string
@@ -39,15 +46,18 @@ Deno.serve(
       readLetterhead(report.organization_id),
       signMedia(service, collectShiftMedia(report, record.entries)),
     ])
+    const site = toPublicSite(report, record.shift)
     return {
       agency,
-      report: toPublicReport(report),
-      site: toPublicSite(report, record.shift),
-      pathPoints: record.path.map((point) => ({
-        lat: point.location_lat,
-        lng: point.location_lng,
-        timestamp: Date.parse(point.timestamp),
-      })),
+      report: toPublicReport(report, site.location),
+      site,
+      pathPoints: record.path
+        .map((point) => ({
+          lat: point.location_lat,
+          lng: point.location_lng,
+          timestamp: Date.parse(point.timestamp),
+        }))
+        .filter((point) => isAround(site.location, point)),
       media,
       structuredData: gatherReportFacts(report, record, media) ?? undefined,
       expiresAt: link.expires_at,
@@ -87,8 +97,9 @@ async function signMedia(service: SupabaseClient, media: StoredMedium[]): Promis
 }
 
 /** The handoff note stays among the officers, who are told so: gates and alarms have codes. */
-function toPublicReport(report: ReportRow): object {
+function toPublicReport(report: ReportRow, site: Place | undefined): object {
   const { end_location_lat: lat, end_location_lng: lng } = report
+  const end = lat === null || lng === null ? undefined : { lat, lng }
   return {
     id: report.id,
     guardName: report.guard_name ?? 'Unknown',
@@ -105,11 +116,11 @@ function toPublicReport(report: ReportRow): object {
     summary: report.summary,
     vcBreakdown: report.vc_breakdown,
     vcTier: report.vc_tier,
-    endLocation: lat === null || lng === null ? undefined : { lat, lng },
+    endLocation: end && isAround(site, end) ? end : undefined,
   }
 }
 
-function toPublicSite(report: ReportRow, shift: ShiftRecord['shift']): object {
+function toPublicSite(report: ReportRow, shift: ShiftRecord['shift']) {
   return {
     id: report.site_id ?? undefined,
     name: report.site_name ?? undefined,
@@ -123,6 +134,11 @@ function toPublicSite(report: ReportRow, shift: ShiftRecord['shift']): object {
       location: toPoint(checkpoint),
     })),
   }
+}
+
+/** Many end their watch at home. Clients read where the officer was around the site, not the way to that door. */
+function isAround(site: Place | undefined, place: Place): boolean {
+  return !site || calculateDistance(site.lat, site.lng, place.lat, place.lng) <= SURROUNDINGS_M
 }
 
 /** The app writes 0 and 0 where it knows no position. */
