@@ -155,6 +155,7 @@ export function TicketDetailPanel({ ticket, inbox, onSelectOrg }: TicketDetailPa
         <p className="mb-2 font-medium text-foreground">This action will notify the user</p>
         Are you sure you want to close this ticket? The user will receive an email notification informing them that
         their ticket has been closed.
+        {actions.reply.trim() && <p className="mt-2 text-warning">Your answer is not sent yet.</p>}
       </ConfirmDialog>
     </article>
   )
