@@ -131,15 +131,15 @@ it('sounds the siren again and again until somebody answers, but once on patrol'
   expect(startTone).toHaveBeenCalledTimes(4)
 })
 
-it('tells an administrator on patrol, without a sound, whom somebody has to look for', async () => {
+it('tells an administrator on patrol, without a sound, what waits for somebody', async () => {
   const silent = (name: string) => alert(name, 'GUARD_UNRESPONSIVE', `${name}: phone silent`, { officer_id: name })
   const notes = () => screen.queryAllByText(/phone silent/).map((note) => note.textContent)
-  store(silent('Ben'))
+  store(silent('Ben'), alert('1', 'FIRE', 'Smoke'), alert('0', 'FIRE', 'Ash', { timestamp: Date.now() - 5e7 }))
   open({ isOnPatrol: true })
   await receive(silent('Cleo'))
-  expect(notes()).toEqual(['Cleo: phone silent\nBen: phone silent'])
+  expect(notes()).toEqual(['Cleo: phone silent\nBen: phone silent\nSmoke'])
   await receive(alert('2', 'GUARD_HEARD_AGAIN', 'Cleo', { officer_id: 'Cleo', timestamp: Date.now() + 1 }))
-  expect(notes()).toEqual(['Ben: phone silent'])
+  expect(notes()).toEqual(['Ben: phone silent\nSmoke'])
   expect([startTone, playAttentionTone].map((tone) => vi.mocked(tone).mock.calls.length)).toEqual([0, 0])
 })
 

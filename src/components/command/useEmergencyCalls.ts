@@ -17,6 +17,8 @@ const logger = createLogger('AdminDashboard')
 /** Whoever was out of the room for the first siren hears the next. */
 const SIREN_INTERVAL_MS = 15_000
 const MOST_EARLIER_ANSWERS = 3
+/** As long as somebody may patrol. */
+const WATCH_MS = 12 * HOUR_MS
 
 /** Whoever patrols and has an open call of the own may be hiding. */
 const isCalling = (userId: string) =>
@@ -29,7 +31,7 @@ export function useEmergencyCalls(user: Pick<User, 'id' | 'organizationId'>, isO
   const heard = useRef<AdminAlert[]>([])
   const answerNote = useRef<{ id: string; lines: string[] }>({ id: '', lines: [] })
   const answeredHere = useRef(new Set<string>())
-  const searchNote = useRef({ id: '', message: '' })
+  const waitingNote = useRef({ id: '', message: '' })
   const { alerts, reload } = useAgencyAlerts({ user, isOnPatrol, onNews: hearNews })
 
   /** It stays a while for whoever was away from the desk: a call's own card goes with its answer. One note holds them all. */
@@ -45,15 +47,15 @@ export function useEmergencyCalls(user: Pick<User, 'id' | 'organizationId'>, isO
   }
 
   /** On patrol the office's cards are out of sight, and nobody else may be on duty. One note holds them all, until they are over. */
-  function tellSearches(news: AdminAlert[]) {
+  function tellWaiting(news: AdminAlert[]) {
     const now = readTime()
-    const searches = isOnPatrol ? listPopUps(news, now, now).silences : []
-    const message = searches.map(({ details }) => details).join('\n')
-    if (message === searchNote.current.message) return
-    toast.removeToast(searchNote.current.id)
-    const title = searches.length > 1 ? 'Silent Phones' : 'Silent Phone'
-    const id = message && toast.addToast({ type: 'warning', title, message, duration: 0 })
-    searchNote.current = { id, message }
+    const { silences, incidents } = listPopUps(news, now, now)
+    const recent = incidents.filter((alert) => readArrival(alert) > now - WATCH_MS)
+    const message = isOnPatrol ? [...silences, ...recent].map(({ details }) => details).join('\n') : ''
+    if (message === waitingNote.current.message) return
+    toast.removeToast(waitingNote.current.id)
+    const id = message && toast.addToast({ type: 'warning', title: 'Open Alerts', message, duration: 0 })
+    waitingNote.current = { id, message }
   }
 
   function hearNews(news: AdminAlert[]) {
@@ -63,7 +65,7 @@ export function useEmergencyCalls(user: Pick<User, 'id' | 'organizationId'>, isO
     // Whatever else comes in meanwhile, such as an answer to another call, must not howl like a new one.
     if (calls.length === 0) stopSiren()
     else if (calls.some(({ id }) => !before.has(id)) && !(isOnPatrol && isCalling(user.id))) playSiren()
-    tellSearches(news)
+    tellWaiting(news)
     for (const call of news) {
       const { answer } = call
       const earlier = before.get(call.id)
