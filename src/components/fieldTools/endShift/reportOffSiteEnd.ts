@@ -6,6 +6,7 @@ import { AdminAlertType } from '../../../types/alert'
 import { readTime } from '../../../utils/clock'
 import { formatDistance } from '../../../utils/distance'
 import type { ShiftFigures } from '../../../utils/reports/endOfShift'
+import { formatReportDateTime } from '../../../utils/reports/reportDateTime'
 import { createStableId } from '../../../utils/stableId'
 import type { OpenEndShiftSheetProps } from './useEndShift'
 
@@ -19,6 +20,7 @@ export async function reportOffSiteEnd(
   shift: OpenEndShiftSheetProps,
   { endLocation, hours }: ShiftFigures,
   organizationId: string | undefined,
+  statedEnd: number | null,
 ): Promise<void> {
   const { guard, shiftId, siteId, siteName, siteLocation, geofenceRadius } = shift
   if (endLocation.status !== 'off_site' || reportedShiftIds.has(shiftId)) return
@@ -27,11 +29,13 @@ export async function reportOffSiteEnd(
   const distance = formatDistance(distanceMeters)
   logger.warn(`Guard ending shift ${distance} from site`, { guardId: guard.id, siteId, distanceMeters })
   const guardLocation = guard.currentLocation && { lat: guard.currentLocation.lat, lng: guard.currentLocation.lng }
+  // Most of them have forgotten to end it, and are at home.
+  const stated = statedEnd === null ? '' : ` They say that the watch ended ${formatReportDateTime(statedEnd)}.`
   const type = AdminAlertType.SHIFT_ENDED_OFF_SITE
   void raiseAlertSurely({
     id: await createStableId(type, shiftId),
     type,
-    details: `${guard.name} ended shift at "${siteName}" but GPS shows they are ${distance} away from the site.`,
+    details: `${guard.name} ended shift at "${siteName}" but GPS shows they are ${distance} away from the site.${stated}`,
     officerId: guard.id,
     organizationId: guard.organizationId ?? organizationId,
     metadata: {

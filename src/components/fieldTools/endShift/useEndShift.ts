@@ -149,7 +149,7 @@ export function useEndShift(given: OpenEndShiftSheetProps) {
       backupReason = error.backupReason
       toast.warning('Report Saved Locally', error.message)
     }
-    void reportOffSiteEnd(shift, figures, organizationId)
+    void reportOffSiteEnd(shift, figures, organizationId, statedEnd.time)
     if ((await shift.onConfirmEndShift({ at, isReportWaiting: backupReason === 'network' })) === false) {
       return backupReason
         ? 'The report is saved locally, but the shift is still open because shift-end confirmation did not complete.'
