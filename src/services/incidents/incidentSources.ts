@@ -96,7 +96,7 @@ function narrow<Query extends Narrowable<Query>>(
 ): Query {
   const text = searchQuery.trim()
   const conditions = [
-    text && buildContainsFilter(['content'], text),
+    text && buildContainsFilter(['content', 'metadata->>siteName', 'metadata->>guardName'], text),
     buildChoiceFilter('severity', severity, Object.values(IncidentSeverity), IncidentSeverity.LOW),
     buildChoiceFilter('category', category, Object.values(IncidentCategory), IncidentCategory.OTHER),
   ]
