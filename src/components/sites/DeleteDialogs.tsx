@@ -22,7 +22,7 @@ export function DeleteSiteModal({ site, onConfirm, onClose }: DeleteSiteModalPro
       onClose={onClose}
     >
       Are you sure you want to delete <strong className="text-foreground">{site.name}</strong>? This action cannot be
-      undone and all associated data will be lost.
+      undone: its instructions and checkpoints will be lost. Reports, incidents and hours stay.
     </ConfirmDialog>
   )
 }
