@@ -87,6 +87,13 @@ begin
       where p.settings -> 'emailNotifications' is distinct from 'false'
     ), null);
   end if;
+  -- Whoever switched the mails off did not mean that nobody at all hears a call for help.
+  if new.type = 'EMERGENCY' and phones = '{}' and addresses = '{}' then
+    addresses := array_remove(array(
+      select distinct app.alert_address(p.email, u.email)
+      from app.alerted_people(new) p join auth.users u on u.id = p.id
+    ), null);
+  end if;
   -- Nobody's many alerts may bury those of others, however few or many read them, nor may missed checkpoints bury what is
   -- worse. A call for help is never held back.
   if cardinality(addresses) > 0 and new.type <> 'EMERGENCY'
