@@ -72,7 +72,7 @@ export function SiteOfficerTables({ summary }: { summary: SiteReportSummary }) {
           <h3 className="mb-2 font-semibold">Officer Field Events</h3>
           <Table
             label="Officer Field Events"
-            columns={EVENT_COLUMNS}
+            columns={EVENT_COLUMNS.filter(({ id }) => id !== 'alerts' || summary.totalAlerts > 0)}
             rows={[...officerFieldEventSummaries, total]}
             rowKey={({ guardId }) => guardId}
           />

@@ -122,11 +122,10 @@ export function SiteReportContent({ report, summary, delivery }: SiteReportConte
           <MetricStrip>
             <Metric label="Scans" value={summary.totalScans} />
             <Metric label="Observations" value={summary.totalObservations} />
-            <Metric
-              label="Alerts"
-              value={<span className={summary.totalAlerts > 0 ? 'text-warning' : ''}>{summary.totalAlerts}</span>}
-            />
             <Metric label="Photos" value={summary.totalImages} />
+            {summary.totalAlerts > 0 && (
+              <Metric label="Alerts" value={<span className="text-warning">{summary.totalAlerts}</span>} />
+            )}
           </MetricStrip>
         </section>
       )}
