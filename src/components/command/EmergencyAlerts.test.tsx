@@ -132,6 +132,7 @@ it('sounds the siren again and again until somebody answers, but once on patrol'
 })
 
 it('tells an administrator on patrol, without a sound, what waits for somebody', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   const silent = (name: string) => alert(name, 'GUARD_UNRESPONSIVE', `${name}: phone silent`, { officer_id: name })
   const notes = () => screen.queryAllByText(/phone silent/).map((note) => note.textContent)
   store(silent('Ben'), alert('1', 'FIRE', 'Smoke'), alert('0', 'FIRE', 'Ash', { timestamp: Date.now() - 5e7 }))
@@ -139,6 +140,10 @@ it('tells an administrator on patrol, without a sound, what waits for somebody',
   await receive(silent('Cleo'))
   expect(notes()).toEqual(['Cleo: phone silent\nBen: phone silent\nSmoke'])
   await receive(alert('2', 'GUARD_HEARD_AGAIN', 'Cleo', { officer_id: 'Cleo', timestamp: Date.now() + 1 }))
+  expect(notes()).toEqual(['Ben: phone silent\nSmoke'])
+  await follow(() => fireEvent.click(screen.getByRole('button', { name: 'Dismiss' })))
+  expect(notes()).toEqual([])
+  await follow(() => vi.advanceTimersByTime(3_600_000))
   expect(notes()).toEqual(['Ben: phone silent\nSmoke'])
   expect([startTone, playAttentionTone].map((tone) => vi.mocked(tone).mock.calls.length)).toEqual([0, 0])
 })

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useEffectEvent, useRef } from 'react'
 import { HOUR_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import { useEmergencyAudio } from '../../controllers/useEmergencyAudio'
@@ -46,13 +46,17 @@ export function useEmergencyCalls(user: Pick<User, 'id' | 'organizationId'>, isO
     }
   }
 
-  /** On patrol the office's cards are out of sight, and nobody else may be on duty. One note holds them all, until they are over. */
-  function tellWaiting(news: AdminAlert[]) {
+  /**
+   * On patrol the office's cards are out of sight, and nobody else may be on duty. One note holds them all, until they are over.
+   * Closed, it comes back as a reminder, for it covers much of a phone.
+   */
+  function tellWaiting(news: AdminAlert[], isReminder = false) {
     const now = readTime()
     const { silences, incidents } = listPopUps(news, now, now)
     const recent = incidents.filter((alert) => readArrival(alert) > now - WATCH_MS)
     const message = isOnPatrol ? [...silences, ...recent].map(({ details }) => details).join('\n') : ''
-    if (message === waitingNote.current.message) return
+    const isClosed = !toast.toasts.some((note) => note.id === waitingNote.current.id)
+    if (message === waitingNote.current.message && !(isReminder && isClosed)) return
     toast.removeToast(waitingNote.current.id)
     const id = message && toast.addToast({ type: 'warning', title: 'Open Alerts', message, duration: 0 })
     waitingNote.current = { id, message }
@@ -87,6 +91,12 @@ export function useEmergencyCalls(user: Pick<User, 'id' | 'organizationId'>, isO
       }
     }
   }
+
+  const remind = useEffectEvent(() => tellWaiting(heard.current, true))
+  useEffect(() => {
+    const timer = setInterval(() => remind(), HOUR_MS)
+    return () => clearInterval(timer)
+  }, [])
 
   const calls = alerts.filter(isActiveEmergency)
   // On patrol the phone may give away somebody who hides: there each call sounds once.
