@@ -58,7 +58,7 @@ const open = ({ isOnPatrol = false, openDashboard = () => {} } = {}) =>
   render(
     <MemoryRouter>
       <ToastProvider>
-        <EmergencyAlerts user={ADMIN} isOnPatrol={isOnPatrol} openDashboard={openDashboard} />
+        <EmergencyAlerts user={ADMIN} isOnPatrol={isOnPatrol} isInField={isOnPatrol} openDashboard={openDashboard} />
         {!isOnPatrol && <AlertPopUp user={ADMIN} people={[ADMIN, UNMAILED]} />}
         <Address />
       </ToastProvider>

@@ -18,13 +18,15 @@ import { usePlatformHealth } from './usePlatformHealth'
 interface EmergencyAlertsProps {
   user: Pick<User, 'id' | 'organizationId'>
   isOnPatrol: boolean
+  /** Whether that patrol's screen is open. */
+  isInField: boolean
   /** Brings the dashboard up, wherever in the app the administrator is. */
   openDashboard: () => void
 }
 
 /** Calls for help, over every screen of an administrator: the frame, a card for each, the siren. */
-export function EmergencyAlerts({ user, isOnPatrol, openDashboard }: EmergencyAlertsProps) {
-  const { calls, isMuted, playSiren, acknowledge } = useEmergencyCalls(user, isOnPatrol)
+export function EmergencyAlerts({ user, isOnPatrol, isInField, openDashboard }: EmergencyAlertsProps) {
+  const { calls, isMuted, playSiren, acknowledge } = useEmergencyCalls(user, isOnPatrol, isInField)
   const isOnline = useIsOnline()
   const isCutOff = usePlatformHealth(isOnline).status === 'unhealthy' || !isOnline
   const { layer, leave } = useAlarmFocus(calls.map(({ id }) => id).join())

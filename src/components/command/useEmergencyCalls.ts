@@ -25,7 +25,12 @@ const isCalling = (userId: string) =>
   readStoredAlerts().some((alert) => isActiveEmergency(alert) && alert.officer_id === userId)
 
 /** Receives the agency's alerts, and sounds the siren for open calls for help until one administrator answers. */
-export function useEmergencyCalls(user: Pick<User, 'id' | 'organizationId'>, isOnPatrol: boolean) {
+export function useEmergencyCalls(
+  user: Pick<User, 'id' | 'organizationId'>,
+  isOnPatrol: boolean,
+  /** Whether the patrol's screen is open: the office's have cards of their own. */
+  isInField: boolean,
+) {
   const toast = useToast()
   const { playSiren, stopSiren, isMuted } = useEmergencyAudio()
   const heard = useRef<AdminAlert[]>([])
@@ -54,7 +59,7 @@ export function useEmergencyCalls(user: Pick<User, 'id' | 'organizationId'>, isO
     const now = readTime()
     const { silences, incidents } = listPopUps(news, now, now)
     const recent = incidents.filter((alert) => readArrival(alert) > now - WATCH_MS)
-    const message = isOnPatrol ? [...silences, ...recent].map(({ details }) => details).join('\n') : ''
+    const message = isInField ? [...silences, ...recent].map(({ details }) => details).join('\n') : ''
     const isClosed = !toast.toasts.some((note) => note.id === waitingNote.current.id)
     if (message === waitingNote.current.message && !(isReminder && isClosed)) return
     toast.removeToast(waitingNote.current.id)
@@ -94,9 +99,11 @@ export function useEmergencyCalls(user: Pick<User, 'id' | 'organizationId'>, isO
 
   const remind = useEffectEvent(() => tellWaiting(heard.current, true))
   useEffect(() => {
+    remind()
+    if (!isInField) return
     const timer = setInterval(() => remind(), HOUR_MS)
     return () => clearInterval(timer)
-  }, [])
+  }, [isInField])
 
   const calls = alerts.filter(isActiveEmergency)
   // On patrol the phone may give away somebody who hides: there each call sounds once.
