@@ -187,6 +187,25 @@ test('somebody who has called for help is missed, too, where the office has ende
   expect(await findNews()).toEqual(['GUARD_UNRESPONSIVE'])
 })
 
+test('a call for help whose incident was reviewed is followed by no search of its own', async () => {
+  const shift = await startPatrol(20, 60)
+  const call = crypto.randomUUID()
+  await backend.sql(
+    `insert into log_entries (id, user_id, shift_id, type, content, audience, "timestamp")
+     values ($1, $2, $3, 'INCIDENT', 'Sat on the phone', 'both', $4)`,
+    [call, officer.id, shift, minutesAgo(21)],
+  )
+  await backend.sql(
+    `insert into admin_alerts (id, organization_id, officer_id, type, details, "timestamp")
+     values ($1, $2, $3, 'EMERGENCY', 'Help', $4)`,
+    [call, agency, officer.id, minutesAgo(21)],
+  )
+  await backend.sql(`update log_entries set metadata = '{"reviewed": true}' where id = $1`, [call])
+  expect(await findNews()).toEqual([])
+  await backend.sql(`update log_entries set metadata = '{}' where id = $1`, [call])
+  expect(await findNews()).toEqual(['GUARD_UNRESPONSIVE'])
+})
+
 test('nobody is told that an officer is safe who has called for help since', async () => {
   await startPatrol(40)
   await findNews()
