@@ -16,7 +16,7 @@ const QUESTIONS = {
   note: { title: 'Lose Your Dictated Note?', text: 'It is not written down yet, and is lost when you sign out.' },
   offline: {
     title: 'Sign Out Without a Connection?',
-    text: 'Nobody can sign in here again, to report or to call for help, until the connection is back.',
+    text: 'Nobody can sign in here again, to report or to call for help, until the connection is back. If you stay signed in, what could not be sent yet goes by itself then.',
   },
 }
 
