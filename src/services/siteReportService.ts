@@ -167,7 +167,7 @@ function mapFieldEventRow(row: FieldEventRow, { guardName, date }: SiteShift): S
     id: row.id,
     timestamp: new Date(row.timestamp).getTime(),
     type: row.type,
-    content: tellPlace(row.content, row.metadata),
+    content: tellPlace(row),
     guardId: row.user_id,
     guardName,
     audience: row.audience,

@@ -5,7 +5,7 @@ import type { Checkpoint, GeoPoint } from '../../types/site'
 import { readTime } from '../../utils/clock'
 import { getErrorMessage } from '../../utils/errors'
 import { buildLocalShiftReport } from '../../utils/reports/localShiftReport'
-import { gatherShiftFacts, isForReaders } from '../../utils/reports/shiftFacts'
+import { gatherShiftFacts, listForReaders } from '../../utils/reports/shiftFacts'
 import { compactLogsForReport, REPORT_EXCLUDED_LOG_TYPES } from '../../utils/reports/shiftReportDigest'
 import { parseRetryAfter } from '../../utils/retryAfter'
 import { wait } from '../../utils/wait'
@@ -39,7 +39,7 @@ export async function generateShiftReport(
 ): Promise<string> {
   if (!backendClient) throw new Error('The backend client is not initialized')
   requireAiAddress()
-  const told = logs.filter(isForReaders)
+  const told = listForReaders(logs, shiftEndTime)
   const locationPingCount = (pathPoints ?? []).filter(isComplete).length
   const now = readTime()
   const { activityTimeline: _, ...facts } = gatherShiftFacts({

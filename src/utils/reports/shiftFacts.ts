@@ -123,6 +123,15 @@ export function isAfterWatch({ timestamp, metadata }: Pick<ShiftEntry, 'timestam
   return metadata?.isManualCheckIn === true && timestamp > end
 }
 
+/** What documents may tell of a shift's entries, in their words. */
+export function listForReaders<
+  Entry extends Pick<ShiftEntry, 'type' | 'content' | 'timestamp' | 'metadata' | 'audience'>,
+>(entries: Entry[], end?: number): Entry[] {
+  return entries
+    .filter((entry) => isForReaders(entry) && !isAfterWatch(entry, end))
+    .map((entry) => ({ ...entry, content: tellPlace(entry) }))
+}
+
 /** Whether no pause between two visits was longer than the site allows, begin and end of the shift included. */
 function isScannedInTime(
   { id, requiredCadenceMin }: ShiftCheckpoint,
@@ -195,15 +204,17 @@ function toActivity({ id, timestamp, type, content, metadata }: ShiftEntry, medi
     timestamp,
     type: type as ReportActivity['type'],
     content:
-      type === 'IMAGE' && metadata?.isUploadPending ? `${content}\n${PENDING_FILES}` : tellPlace(content, metadata),
+      type === 'IMAGE' && metadata?.isUploadPending
+        ? `${content}\n${PENDING_FILES}`
+        : tellPlace({ type, content, metadata }),
     metadata: action ? { action } : undefined,
     media: own.length > 0 ? own : undefined,
   }
 }
 
-/** With how far the phone was from the site, if it was elsewhere. */
-export function tellPlace(content: string, metadata: ShiftEntry['metadata']): string {
-  if (metadata?.offSiteWarning !== true) return content
+/** With how far the phone was from the site, if it was elsewhere. Scans have a proof of their own. */
+export function tellPlace({ type, content, metadata }: Pick<ShiftEntry, 'type' | 'content' | 'metadata'>): string {
+  if (metadata?.offSiteWarning !== true || type === 'SCAN') return content
   return `${content} (phone ${formatDistance(Number(metadata.siteDistanceMeters))} away)`
 }
 

@@ -3,7 +3,7 @@ import type { StructuredReportData } from '../../../src/types/structuredReport.t
 import { isLocalReport } from '../../../src/utils/reports/isLocalReport.ts'
 import { markUnfinished, UNFINISHED } from '../../../src/utils/reports/reportState.ts'
 import { scoreEvidence } from '../../../src/utils/reports/shiftEvidence.ts'
-import { countToldEntries } from '../../../src/utils/reports/shiftFacts.ts'
+import { countToldEntries, listForReaders } from '../../../src/utils/reports/shiftFacts.ts'
 import { createAssistantClock } from '../_shared/assistant/clock.ts'
 import { createServiceClient, unwrap } from '../_shared/clients.ts'
 import { gatherShiftFacts } from '../_shared/shiftFacts.ts'
@@ -146,7 +146,7 @@ function writeFigures(
       officer,
       site: shift.site_name ? { name: shift.site_name, address: shift.site_address } : null,
       clock: createAssistantClock(shift.timezone),
-      logs,
+      logs: listForReaders(logs, facts.shiftEndTime),
       facts,
       isUnfinished:
         shift.is_unheard === true && (!report || report.is_plain === true || report.summary.includes(UNFINISHED)),
