@@ -7,7 +7,7 @@ import { useNow } from '../../controllers/useNow'
 import { useAuth } from '../../providers/AuthProvider'
 import { type TimeLog, TimeLogStatus, type User } from '../../types/user'
 import { readTime } from '../../utils/clock'
-import { formatReportTime } from '../../utils/reports/reportDateTime'
+import { formatReportTime, nameChangedClocks } from '../../utils/reports/reportDateTime'
 import { Badge, type BadgeVariant } from '../ui/Badge'
 import { EmptyState } from '../ui/EmptyState'
 import { FailedState } from '../ui/FailedState'
@@ -125,6 +125,7 @@ function ShiftRow({ log }: { log: TimeLog }) {
   const day = new Date(log.date)
   const siteName = readSiteName(log)
   const formatClock = (time: number) => (time ? formatReportTime(time, undefined, log.timeZone) : '?')
+  const [before, after] = nameChangedClocks(log.startTime || log.endTime, log.endTime || log.startTime, log.timeZone)
   return (
     <li className="flex min-h-16 items-center gap-3 px-3 py-2.5 sm:gap-4 sm:px-4">
       <p className="w-9 shrink-0 text-center">
@@ -135,7 +136,9 @@ function ShiftRow({ log }: { log: TimeLog }) {
         {siteName && <p className="line-clamp-2 text-sm font-semibold wrap-anywhere">{siteName}</p>}
         <p className="flex flex-wrap items-center gap-x-3 text-sm text-muted-foreground">
           <span className="font-mono">
-            {formatClock(log.startTime)} — {formatClock(log.endTime)}
+            {formatClock(log.startTime)}
+            {before} — {formatClock(log.endTime)}
+            {after}
           </span>
           {log.metadata?.autoEnded === true && (
             <Badge size="sm" variant="warning">

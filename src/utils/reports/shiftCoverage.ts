@@ -2,6 +2,7 @@ import { HOUR_MS, MINUTE_MS } from '../../config/constants'
 import type { ShiftReport } from '../../types/shiftReport'
 import type { CoverageGap, OverlappingShift } from '../../types/siteReport'
 import { formatReportDate } from './reportDateTime'
+import { UNFINISHED } from './reportState'
 
 const SHORT_SHIFT_HOURS = 0.5
 const MIN_GAP_MINUTES = 30
@@ -53,8 +54,9 @@ export function buildIncompleteShiftWarnings(reports: ShiftReport[]): string[] {
       !hasTimes(report) && `${shift} is missing exact time data - overlap detection may be inaccurate`,
       hours < SHORT_SHIFT_HOURS && `${shift} was very short (${hours.toFixed(1)}h) - may be incomplete`,
       report.status === 'PENDING' && `${shift} is pending review`,
+      report.summary?.includes(UNFINISHED) && `${shift}: ${UNFINISHED}`,
       report.vcTier === 'UNVERIFIED' && `${shift} has unverified presence data`,
-    ].filter((warning) => warning !== false)
+    ].filter((warning) => typeof warning === 'string')
   })
 }
 

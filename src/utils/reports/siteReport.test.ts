@@ -1,6 +1,7 @@
 import { describe, expect, it, test } from 'vitest'
 import type { ShiftReport } from '../../types/shiftReport'
 import type { SiteFieldEvent } from '../../types/siteReport'
+import { UNFINISHED } from './reportState'
 import { buildIncompleteShiftWarnings, detectCoverageGaps, detectOverlappingShifts } from './shiftCoverage'
 import { buildSiteReport } from './siteReport'
 import { renderSiteReportHtml } from './siteReportHtml'
@@ -44,12 +45,14 @@ describe('coverage', () => {
     const warnings = buildIncompleteShiftWarnings([
       shift('08:00', '08:20', { status: 'PENDING', vcTier: 'UNVERIFIED' }),
       shift('08:00', '09:00', { shiftEndTime: undefined }),
+      shift('08:00', '16:00', { summary: `Quiet. ${UNFINISHED}` }),
     ])
     expect(warnings.map((warning) => warning.replace(/ on [\d./]+/, ''))).toEqual([
       "Ana's shift was very short (0.3h) - may be incomplete",
       "Ana's shift is pending review",
       "Ana's shift has unverified presence data",
       "Ana's shift is missing exact time data - overlap detection may be inaccurate",
+      `Ana's shift: ${UNFINISHED}`,
     ])
   })
 })
