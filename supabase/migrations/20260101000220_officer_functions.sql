@@ -29,7 +29,7 @@ as $$
 begin
   perform app.require(app.may_act_for(p_guard_id) and p_org_id = app.org());
   return query
-    select count(*)::integer, coalesce(sum(r.duration_hours), 0), max(r.created_at), avg(r.compliance_score)
+    select count(*)::integer, coalesce(sum(r.duration_hours), 0), max(coalesce(r.shift_end_time, r.created_at)), avg(r.compliance_score)
     from public.shift_reports r
     where r.guard_id = p_guard_id and r.organization_id = p_org_id;
 end
