@@ -105,9 +105,11 @@ export function PatrolScreen({ view, ...props }: GuardViewProps & { view: GuardV
   // Not before the backend has answered: the office may have ended the watch.
   const { isSessionRestored } = usePatrol()
   const isForgotten = forgottenSince !== null && isSessionRestored
+  // Whoever writes something down is still at work, and may only lack a relief.
+  const isWriting = view.showIncidentModal || view.showCameraModal || view.showTextNoteModal || view.showCheckInModal
   useEffect(() => {
-    if (isForgotten) setShowEndShiftSummary(true)
-  }, [isForgotten, setShowEndShiftSummary])
+    if (isForgotten && !isWriting) setShowEndShiftSummary(true)
+  }, [isForgotten, isWriting, setShowEndShiftSummary])
 
   return (
     <div className="flex h-full overflow-hidden bg-background">
