@@ -219,6 +219,10 @@ it('sounds the siren for a new call alone, not for routine alerts, answers or th
   store(...read().map((call: { id: string }) => (call.id === '3' ? { ...call, read: true } : call)))
   await receive(alert('6', 'EMERGENCY', 'Eve at the dock'))
   expect(startTone).toHaveBeenCalledTimes(2)
+  const hoursAgo = Date.now() - 2 * 3_600_000
+  store(alert('7', 'EMERGENCY', 'Ada at the gate', { officer_id: ADMIN.id, timestamp: hoursAgo }), ...read())
+  await receive(alert('8', 'EMERGENCY', 'Fay at the dock'))
+  expect(startTone, 'hours after an own call that nobody answers').toHaveBeenCalledTimes(3)
 })
 
 it('tells of a missed round once for each officer', async () => {

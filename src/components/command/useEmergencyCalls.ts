@@ -20,9 +20,11 @@ const MOST_EARLIER_ANSWERS = 3
 /** As long as somebody may patrol. */
 const WATCH_MS = 12 * HOUR_MS
 
-/** Whoever patrols and has an open call of the own may be hiding. */
+/** Whoever patrols and has called for help may be hiding. Where nobody is left to answer, the call stays open for days. */
 const isCalling = (userId: string) =>
-  readStoredAlerts().some((alert) => isActiveEmergency(alert) && alert.officer_id === userId)
+  readStoredAlerts().some(
+    (alert) => isActiveEmergency(alert) && alert.officer_id === userId && readArrival(alert) > readTime() - HOUR_MS,
+  )
 
 /** Receives the agency's alerts, and sounds the siren for open calls for help until one administrator answers. */
 export function useEmergencyCalls(
