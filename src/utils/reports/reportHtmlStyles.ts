@@ -17,7 +17,7 @@ h1 { font-size: 27px; line-height: 1.25; font-weight: 800; letter-spacing: 0.01e
 .place { color: #64748b; }
 dt, .label, th { font-size: 10px; font-weight: 700; letter-spacing: 0.08em; text-transform: uppercase; color: #64748b; }
 .place + .figures { margin-top: 18px; }
-.figures { display: grid; grid-auto-flow: column; grid-auto-columns: 1fr; border: 1px solid #dbe2ea; border-radius: 8px; }
+.figures { display: grid; grid-template-columns: repeat(4, 1fr); border: 1px solid #dbe2ea; border-radius: 8px; }
 .figures div { padding: 14px 16px; }
 .figures div + div { border-left: 1px solid #dbe2ea; }
 .figures dd { font-size: 21px; line-height: 1.4; font-weight: 800; color: #0f172a; white-space: nowrap; }
@@ -82,7 +82,7 @@ footer span:last-child { text-align: right; }
 @media screen and (max-width: 640px) {
   body { padding: 0; }
   main { border-radius: 0; }
-  .figures { grid-auto-flow: row; grid-template-columns: 1fr 1fr; }
+  .figures { grid-template-columns: 1fr 1fr; }
   .figures div:nth-child(3) { border-left: 0; }
   .figures div:nth-child(n + 3) { border-top: 1px solid #dbe2ea; }
   .activity { grid-template-columns: 1fr auto; gap: 0 12px; }

@@ -21,7 +21,7 @@ h1 { font-size: 22px; line-height: 1.2; font-weight: 800; color: #0f172a; }
 .tag.amber { border-color: #fde68a; background: #fffbeb; color: #92400e; }
 .period { display: flex; justify-content: space-between; gap: 12px; padding: 10px 0 16px; color: #64748b; }
 .period b { font-size: 12px; }
-.figures { display: grid; grid-template-columns: repeat(4, 1fr); gap: 1px; overflow: hidden; border: 1px solid #dbe2ea; border-radius: 8px; background: #dbe2ea; break-inside: avoid; }
+.figures { display: grid; grid-auto-flow: column; grid-auto-columns: 1fr; gap: 1px; overflow: hidden; border: 1px solid #dbe2ea; border-radius: 8px; background: #dbe2ea; break-inside: avoid; }
 .figures + .figures { margin-top: 8px; }
 .figures div { padding: 10px 14px; background: #fff; }
 dt, th, h4 { font-size: 9px; font-weight: 700; letter-spacing: 0.08em; text-transform: uppercase; color: #64748b; }
@@ -95,7 +95,8 @@ footer { display: flex; justify-content: space-between; gap: 16px; margin-top: 2
   main { padding: 20px 16px; border: 0; border-radius: 0; }
   .title, .period, footer { flex-direction: column; align-items: flex-start; }
   .site { margin: 0; text-align: left; }
-  .figures { grid-template-columns: 1fr 1fr; }
+  .figures { grid-auto-flow: row; grid-template-columns: 1fr 1fr; }
+  .figures div:last-child:nth-child(odd) { grid-column: span 2; }
   .evidence { grid-template-columns: 1fr; }
   .shift { flex-wrap: wrap; }
   .scroll { overflow-x: auto; }
