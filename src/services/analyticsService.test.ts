@@ -21,7 +21,8 @@ const addReports = (values: string) =>
        (organization_id, guard_id, guard_name, site_id, site_name, date, shift_start_time, shift_end_time, duration_hours,
          compliance_score, status)
      select '${organizationId}', guard::uuid, name, site::uuid, site_name, (now() at time zone 'UTC')::date - days_ago,
-       now() - days_ago * interval '1 day', now() - (days_ago - 1) * interval '1 day', hours, score, 'COMPLETED'
+       now() - days_ago * interval '1 day', now() - days_ago * interval '1 day' + hours * interval '1 hour', hours, score,
+       'COMPLETED'
      from (values ${values}) r (guard, name, site, site_name, days_ago, hours, score)`,
   )
 const ann = '11111111-1111-4111-8111-111111111111'

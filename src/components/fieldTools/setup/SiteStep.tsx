@@ -113,8 +113,8 @@ function MoveSiteButton({ setup, ...props }: Pick<SiteStepProps, 'setup'> & Comp
         onConfirm={fixSiteLocation.run}
         onClose={() => setIsAsking(false)}
       >
-        It lies {formatDistance(offSiteDistanceM ?? 0)} from here. Officers will be able to start their patrol here
-        alone.
+        It lies {formatDistance(offSiteDistanceM ?? 0)} from here. From then on officers can start their patrol only
+        here.
       </ConfirmDialog>
     </>
   )
