@@ -89,7 +89,8 @@ test('the switches decide what rings and what is mailed when an officer reports 
   expect(await report('CRITICAL')).toEqual({ pushes: 1, mails: 1 })
   await flip('Emergency alerts')
   await flip('Email Notifications')
-  expect(await report('CRITICAL')).toEqual({ pushes: 0, mails: 0 })
+  expect(await report('HIGH')).toEqual({ pushes: 0, mails: 0 })
+  expect(await report('CRITICAL'), 'nobody else would hear the call').toEqual({ pushes: 0, mails: 1 })
 
   const session = await signInElsewhere(email)
   async function countPushes(type: string) {
