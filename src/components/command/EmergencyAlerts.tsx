@@ -18,7 +18,7 @@ import { usePlatformHealth } from './usePlatformHealth'
 interface EmergencyAlertsProps {
   user: Pick<User, 'id' | 'organizationId'>
   isOnPatrol: boolean
-  /** Whether that patrol's screen is open. */
+  /** Whether the screen of a running patrol is open. */
   isInField: boolean
   /** Brings the dashboard up, wherever in the app the administrator is. */
   openDashboard: () => void

@@ -36,7 +36,7 @@ export function DashboardShell() {
               user={user}
               // Also in the office screens on the phone: the siren would give away whoever hides.
               isOnPatrol={navigation.adminViewMode === 'PATROL' || (patrol.activeSite !== null && patrol.isHere)}
-              isInField={navigation.adminViewMode === 'PATROL'}
+              isInField={navigation.adminViewMode === 'PATROL' && patrol.activeSite !== null}
               openDashboard={() => {
                 closeConsole()
                 navigation.setAdminViewMode('DASHBOARD')
