@@ -82,7 +82,8 @@ begin
       from app.alerted_people(new) p join auth.users u on u.id = p.id
       -- A slip in the profile must not keep a call for help from the person, and nobody has confirmed that address.
       cross join unnest(array[
-        app.alert_address(p.email, u.email), case when new.type = 'EMERGENCY' then app.alert_address(null, u.email) end
+        app.alert_address(p.email, u.email),
+        case when new.type = 'EMERGENCY' or new.metadata ? 'hasCalled' then app.alert_address(null, u.email) end
       ]) address
       where p.settings -> 'emailNotifications' is distinct from 'false'
     ), null);

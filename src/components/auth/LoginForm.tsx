@@ -1,3 +1,4 @@
+import { SUPPORT_EMAIL } from '../../config/buildSettings'
 import { Button } from '../ui/Button'
 import { Field } from '../ui/Field'
 import { Input } from '../ui/Input'
@@ -74,7 +75,16 @@ export function LoginForm({ screen }: { screen: AuthScreenState }) {
         />
       </Field>
       {passwordReset.isSent && (
-        <Notice title="Check Your Email">If an account exists for that email, we've sent a password reset link.</Notice>
+        <Notice title="Check Your Email">
+          If an account exists for that email, we've sent a password reset link.
+          <p className="mt-2">
+            Nothing comes? Write to{' '}
+            <a href={`mailto:${SUPPORT_EMAIL}`} className="font-medium wrap-anywhere text-primary hover:underline">
+              {SUPPORT_EMAIL}
+            </a>
+            .
+          </p>
+        </Notice>
       )}
       <FormAlert error={auth.error} />
       <Button type="submit" variant="primary" size="lg" className="w-full">

@@ -7,7 +7,7 @@ import { createServiceClient, unwrap } from '../_shared/clients.ts'
 import { MAX_RECIPIENTS, sendMail } from '../_shared/mail.ts'
 
 const TICKET =
-  'type, subject, message, rating, priority, ticketNumber:ticket_number, userName:user_name, userEmail:user_email'
+  'type, subject, message, rating, priority, ticketNumber:ticket_number, userName:user_name, userEmail:user_email, organizationName:organization_name'
 
 /**
  * Tells the platform's operators of the caller's ticket, once. The words are the server's: coming from the platform's own

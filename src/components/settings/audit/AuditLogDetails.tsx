@@ -1,6 +1,14 @@
 import type { AuditLog } from '../../../types/audit'
+import { DAY_OF_WEEK_LABELS } from '../../../types/scheduledReport'
+import { formatSendHour } from '../emailReports/scheduleTexts'
 
 const TIME_PATTERN = /^\d{4}-\d\d-\d\dT\d\d:\d\d/
+
+/** Stored numbers that nobody would read right: a mail's day, and its hour in UTC. */
+const NUMBER_TEXTS: Record<string, (value: number) => string | undefined> = {
+  day_of_week: (day) => DAY_OF_WEEK_LABELS[day],
+  hour_of_day: (hour) => formatSendHour(hour),
+}
 
 /** What an entry changed, and where from. */
 export function AuditLogDetails({ entry }: { entry: AuditLog }) {
@@ -16,7 +24,7 @@ export function AuditLogDetails({ entry }: { entry: AuditLog }) {
           <ul>
             {changes.map(([field, { old: before, new: after }]) => (
               <li key={field} className="wrap-anywhere">
-                {field}: <s className="text-muted-foreground">{toText(before)}</s> → {toText(after)}
+                {field}: <s className="text-muted-foreground">{toText(field, before)}</s> → {toText(field, after)}
               </li>
             ))}
           </ul>
@@ -38,7 +46,8 @@ export function AuditLogDetails({ entry }: { entry: AuditLog }) {
   )
 }
 
-function toText(value: unknown): string {
+function toText(field: string, value: unknown): string {
+  if (typeof value === 'number') return NUMBER_TEXTS[field]?.(value) ?? String(value)
   if (typeof value !== 'string') return JSON.stringify(value ?? null)
   return TIME_PATTERN.test(value) ? new Date(value).toLocaleString() : value
 }

@@ -11,8 +11,8 @@ export function listSendHours(zone: string): { value: string; label: string }[] 
   }))
 }
 
-/** `hour` is kept in UTC; it is shown as the zone's clock time on the first of January, all year. */
-export function formatSendHour(hour: number, zone: string): string {
+/** `hour` is kept in UTC; it is shown as the zone's clock time on the first of January, all year. Without a zone, the reader's. */
+export function formatSendHour(hour: number, zone?: string): string {
   return new Date(Date.UTC(2026, 0, 1, hour)).toLocaleTimeString(undefined, {
     timeZone: zone,
     hour: 'numeric',
