@@ -137,8 +137,11 @@ test('a call from a bad line leads to its incident, which arrives after it', asy
   await expect(notice).toContainText('has not arrived yet')
   const entry = { id, organization_id, user_id: officer, type: 'INCIDENT', audience: 'both' }
   await rows('log_entries', 'POST', { ...entry, content: 'Smoke in the cellar' })
-  await expect(button(page, 'Mark Reviewed')).toBeVisible()
   await expect(notice).toBeHidden()
+  await button(page, 'Mark Reviewed').click()
+  await expect(page.getByRole('heading', { name: 'Is Ruben Castillo safe?' })).toBeVisible()
+  await button(page, 'Confirm').click()
+  await expect(button(page, 'Undo')).toBeVisible()
 })
 
 test('silent phones out of sight are counted, also beside a form', async ({ page }) => {

@@ -1,14 +1,17 @@
 import { BadgeCheck, Clock3 } from 'lucide-react'
-import { memo, type ReactNode, useEffect, useRef } from 'react'
+import { memo, type ReactNode, useEffect, useRef, useState } from 'react'
+import { DAY_MS } from '../../../config/constants'
 import { useLoad } from '../../../controllers/useLoad'
-import { fetchCallAnswer } from '../../../services/alerts/adminAlertInbox'
+import { fetchCall } from '../../../services/alerts/adminAlertInbox'
 import { watchStoredAlerts } from '../../../services/alerts/adminAlertList'
 import type { IncidentRecord } from '../../../types/incident'
+import { readTime } from '../../../utils/clock'
 import { SHIFT_EVENT_PREFIX } from '../../../utils/incidents'
 import { describeDelay } from '../../../utils/timeOfDay'
 import { PendingFiles } from '../../media/PendingFiles'
 import { Badge } from '../../ui/Badge'
 import { Button } from '../../ui/Button'
+import { ConfirmDialog } from '../../ui/ConfirmDialog'
 import { INCIDENT_CATEGORY_STYLES } from '../../ui/incidentStyles'
 import { SeverityMark } from '../../ui/SeverityMark'
 import { StaticMap } from '../StaticMap'
@@ -94,16 +97,19 @@ function Fact({ label, children }: { label: string; children: ReactNode }) {
 function ReviewBox({ incident, onReview, reviewLoading }: IncidentDetailPanelProps) {
   const { id, reviewed = false, reviewedAt, reviewedByName } = incident
   const Mark = reviewed ? BadgeCheck : Clock3
-  const { data: answer, reload } = useLoad(() => fetchCallAnswer(id), [id])
+  const { data: call, reload } = useLoad(() => fetchCall(id), [id])
+  const [isAsking, setAsking] = useState(false)
   useEffect(() => watchStoredAlerts(() => void reload()), [reload])
+  // Many mark what they have read, and the officer may still lie there.
+  const isRecentCall = call && incident.timestamp > readTime() - DAY_MS
   return (
     <div className="flex flex-wrap items-center gap-x-3 gap-y-2 rounded-xl border bg-card px-4 py-3">
       <Mark aria-hidden className={`size-5 ${reviewed ? 'text-success' : 'text-warning'}`} />
       <div role="status" className="min-w-0 flex-1">
         <p className="font-semibold">{reviewed ? 'Reviewed' : 'Pending Review'}</p>
-        {answer && (
+        {call?.answer && (
           <p className="text-muted-foreground">
-            Acknowledged by {answer.name || 'a colleague'} · {formatIncidentTime(answer.time)}
+            Acknowledged by {call.answer.name || 'a colleague'} · {formatIncidentTime(call.answer.time)}
           </p>
         )}
         {reviewed && reviewedByName && (
@@ -118,11 +124,20 @@ function ReviewBox({ incident, onReview, reviewLoading }: IncidentDetailPanelPro
           size="sm"
           variant={reviewed ? 'ghost' : 'outline'}
           isBusy={reviewLoading}
-          onClick={() => onReview(id, !reviewed)}
+          onClick={() => (isRecentCall && !reviewed ? setAsking(true) : onReview(id, !reviewed))}
         >
           {reviewed ? 'Undo' : 'Mark Reviewed'}
         </Button>
       )}
+      <ConfirmDialog
+        isOpen={isAsking}
+        title={`Is ${incident.guardName} safe?`}
+        confirmLabel="Confirm"
+        onConfirm={async () => onReview?.(id, true)}
+        onClose={() => setAsking(false)}
+      >
+        Once this call for help is reviewed, nobody is asked to look for the officer when the phone falls silent.
+      </ConfirmDialog>
     </div>
   )
 }
