@@ -44,11 +44,18 @@ export function obfuscateValue(plainText: string): string {
   }
 }
 
+/** The user's record is long, and a starting app asks twenty times whose it is. */
+let latest = { stored: '', key: '', plain: '' }
+
 export function deobfuscateValue(stored: string): string | null {
   if (stored.startsWith(LEGACY_ENCRYPTED_PREFIX)) return null
   if (!stored.startsWith(OBFUSCATED_VALUE_PREFIX)) return stored
   try {
-    return xorWithDeviceKey(atob(stored.slice(OBFUSCATED_VALUE_PREFIX.length)), getDeviceObfuscationKey())
+    const key = getDeviceObfuscationKey()
+    if (latest.stored !== stored || latest.key !== key) {
+      latest = { stored, key, plain: xorWithDeviceKey(atob(stored.slice(OBFUSCATED_VALUE_PREFIX.length)), key) }
+    }
+    return latest.plain
   } catch {
     return null
   }
