@@ -22,7 +22,7 @@ const SURROUNDINGS_MS = 7 * DAY_MS
 /** The client reads it, too: figures that lack something must not look whole. */
 const ENTRIES_MISSING =
   'What the officers recorded could not be read. Incidents, photos and scans may be missing: create this report again.'
-const NIGHT_BEFORE = 'What happened before the morning, in the night from the day before, is told under that day.'
+const NIGHT_BEFORE = 'What happened before the first morning, in the night from the day before, is told under that day.'
 const EVENT_COLUMNS = 'id, shift_id, user_id, type, content, timestamp, location_lat, location_lng, audience, metadata'
 
 interface FieldEventRow {
@@ -96,9 +96,9 @@ export async function generateSiteReportSummary(
     earlier,
     later: own.filter(isAfter),
   })
-  // Whoever asks for one day asks for what has happened on it.
+  // Whoever asks for days asks for what has happened on them.
   const hasNight = earlier.some(({ shiftEndTime = 0 }) => shiftEndTime > startDate.getTime())
-  if (hasNight && days[0] === days[1]) summary.incompleteShiftWarnings.unshift(NIGHT_BEFORE)
+  if (hasNight) summary.incompleteShiftWarnings.unshift(NIGHT_BEFORE)
   if (!openShifts || !events) summary.incompleteShiftWarnings.unshift(ENTRIES_MISSING)
   return summary
 }
