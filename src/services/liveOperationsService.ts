@@ -25,6 +25,7 @@ export interface OfficerChatRow {
 export type EventRow = Pick<ShiftEventRow, 'id' | 'event_type' | 'content' | 'timestamp' | 'metadata'>
 export interface EntryRow {
   id: string
+  user_id: string
   type: LogEntryType
   content: string
   timestamp: string
@@ -36,6 +37,8 @@ export interface LiveActivity {
   id: string
   type: string
   content: string | null
+  /** Of an incident: several of one night read alike. */
+  officerId?: string
   /** Milliseconds, like the next. */
   happenedAt: number
   /** Hours later from a phone without a network. */
@@ -54,7 +57,7 @@ export async function fetchLiveActivity(organizationId: string): Promise<LiveAct
     .limit(RECENT_EVENTS)
   const incidents = client
     .from('log_entries')
-    .select('id, type, content, timestamp, created_at')
+    .select('id, user_id, type, content, timestamp, created_at')
     .eq('organization_id', organizationId)
     .eq('type', LogEntryType.INCIDENT)
     .order('created_at', { ascending: false })
@@ -73,7 +76,14 @@ export function toLiveActivity(row: EventRow | EntryRow): LiveActivity | null {
     return isToldByEntry ? null : { id, type: row.event_type, content, happenedAt: readEventTime(row), arrivedAt: time }
   }
   return row.type === LogEntryType.INCIDENT
-    ? { id, type: row.type, content, happenedAt: time, arrivedAt: Date.parse(row.created_at) }
+    ? {
+        id,
+        type: row.type,
+        content,
+        officerId: row.user_id,
+        happenedAt: time,
+        arrivedAt: Date.parse(row.created_at),
+      }
     : null
 }
 

@@ -41,7 +41,7 @@ interface SimpleLiveOperationsViewProps {
 export function SimpleLiveOperationsView(props: SimpleLiveOperationsViewProps) {
   const { user, sites, onShowFullMap, onManageTimecards } = props
   const { organizationId } = user
-  const { loadingState, loadError, refreshData } = useData()
+  const { users, loadingState, loadError, refreshData } = useData()
   const live = useLiveGuards(organizationId)
   const activity = useLiveActivity(organizationId, live.touch)
   const [mobileTab, setMobileTab] = useState('guards')
@@ -103,7 +103,11 @@ export function SimpleLiveOperationsView(props: SimpleLiveOperationsViewProps) {
           {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the list must scroll by keyboard too. */}
           <ul tabIndex={0} className="scrollbar-hide flex gap-2 overflow-x-auto rounded-xl">
             {activity.slice(0, SHOWN_ACTIVITY).map((item) => (
-              <LiveActivityChip key={item.id} activity={item} />
+              <LiveActivityChip
+                key={item.id}
+                activity={item}
+                officerName={users.find(({ id }) => id === item.officerId)?.name}
+              />
             ))}
           </ul>
         </section>

@@ -129,15 +129,16 @@ function ReviewBox({ incident, onReview, reviewLoading }: IncidentDetailPanelPro
           {reviewed ? 'Undo' : 'Mark Reviewed'}
         </Button>
       )}
-      <ConfirmDialog
-        isOpen={isAsking}
-        title={`Is ${incident.guardName} safe?`}
-        confirmLabel="Confirm"
-        onConfirm={async () => onReview?.(id, true)}
-        onClose={() => setAsking(false)}
-      >
-        Once this call for help is reviewed, nobody is asked to look for the officer when the phone falls silent.
-      </ConfirmDialog>
+      {isAsking && (
+        <ConfirmDialog
+          title={`Is ${incident.guardName} safe?`}
+          confirmLabel="Confirm"
+          onConfirm={async () => onReview?.(id, true)}
+          onClose={() => setAsking(false)}
+        >
+          Once this call for help is reviewed, nobody is asked to look for the officer when the phone falls silent.
+        </ConfirmDialog>
+      )}
     </div>
   )
 }

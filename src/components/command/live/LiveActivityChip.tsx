@@ -28,7 +28,7 @@ const LOOKS: Record<string, { icon: Icon; look: string }> = {
 }
 const OTHER = { icon: CircleDot, look: 'text-muted-foreground' }
 
-export function LiveActivityChip({ activity }: { activity: LiveActivity }) {
+export function LiveActivityChip({ activity, officerName }: { activity: LiveActivity; officerName?: string }) {
   const { type, content, happenedAt, arrivedAt } = activity
   const { icon: ActivityIcon, look } = LOOKS[type] ?? OTHER
   const delay = describeDelay(happenedAt, arrivedAt)
@@ -36,6 +36,7 @@ export function LiveActivityChip({ activity }: { activity: LiveActivity }) {
   return (
     <li className="flex shrink-0 items-center gap-2 rounded-lg border bg-card px-3 py-1.5 text-sm">
       <ActivityIcon aria-hidden className={`size-4 shrink-0 ${look}`} />
+      {officerName && <span className="font-medium">{officerName}</span>}
       <span className="max-w-52 truncate">{checkpoint ? `Scanned ${checkpoint}` : content}</span>
       <time className="font-mono text-xs text-muted-foreground">
         {[formatMoment(happenedAt), delay].filter(Boolean).join(' · ')}
