@@ -111,14 +111,18 @@ function SosCard({ alert, isUnread, onAcknowledge, onViewOnMap, onOpen }: SosCar
             onClick={() => onViewOnMap(alert.officer_id)}
           />
         )}
-        <a
-          href={`tel:${phone}`}
-          aria-label="Call officer"
-          title="Call officer"
-          className={classNames(BUTTON_LOOKS.secondary, ICON_BUTTON_SIZES.md)}
-        >
-          <Phone className="size-5" />
-        </a>
+        {phone ? (
+          <a
+            href={`tel:${phone}`}
+            aria-label="Call officer"
+            title="Call officer"
+            className={classNames(BUTTON_LOOKS.secondary, ICON_BUTTON_SIZES.md)}
+          >
+            <Phone className="size-5" />
+          </a>
+        ) : (
+          <p className="w-16 self-center text-xs text-muted-foreground">No number stored</p>
+        )}
       </div>
       <div aria-hidden className="absolute inset-x-0 bottom-0 h-1 bg-destructive-strong/20">
         <div className="h-full w-1/3 animate-sweep bg-destructive-strong" />

@@ -85,10 +85,8 @@ it('shows a card for each unanswered call for help until it is acknowledged', as
   )
   open()
   expect(listCards()).toEqual(['Emergency SOS from Officer 12', 'Emergency SOS from Officer 7'])
-  expect(screen.getAllByRole('link', { name: 'Call officer' }).map((link) => link.getAttribute('href'))).toEqual([
-    'tel:',
-    'tel:555',
-  ])
+  expect(screen.getByRole('link', { name: 'Call officer' }).getAttribute('href')).toBe('tel:555')
+  expect(screen.getByText('No number stored')).toBeDefined()
   expect(screen.getByText(/· 1d ago$/)).toBeDefined()
   expect(startTone).toHaveBeenCalled()
 

@@ -1,7 +1,8 @@
 import { ArrowLeft, Ban, RotateCcw } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { useAction } from '../../controllers/useAction'
 import { useLoad } from '../../controllers/useLoad'
+import { usePageVisibility } from '../../controllers/usePageVisibility'
 import { useToast } from '../../providers/ToastProvider'
 import {
   getOrganization,
@@ -31,6 +32,14 @@ export function OrganizationDetailView({ organizationId, onBack }: OrganizationD
   const toast = useToast()
   const detail = useLoad(() => getOrganization(organizationId), [organizationId])
   const [isAsking, setIsAsking] = useState(false)
+  const isPageVisible = usePageVisibility()
+  const refresh = useEffectEvent(() => {
+    if (detail.status === 'loaded') void detail.reload()
+  })
+  // A colleague may have suspended the agency, or restored it.
+  useEffect(() => {
+    if (isPageVisible) refresh()
+  }, [isPageVisible])
 
   /** What was stored is shown at once; only then the rest is read again. */
   function showSuspension(reason: string | null) {

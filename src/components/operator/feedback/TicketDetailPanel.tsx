@@ -58,7 +58,7 @@ export function TicketDetailPanel({ ticket, inbox, onSelectOrg }: TicketDetailPa
           <TicketRatingStars rating={ticket.rating} />
         </p>
       </header>
-      <div className="flex items-center gap-3 border-b px-4 py-3 text-sm">
+      <div className="flex items-center gap-x-3 gap-y-2 border-b px-4 py-3 text-sm max-sm:flex-wrap">
         <Avatar name={userName} size={36} rounded="lg" />
         <div className="min-w-0 flex-1">
           <p className="truncate font-medium">{userName}</p>
@@ -67,7 +67,7 @@ export function TicketDetailPanel({ ticket, inbox, onSelectOrg }: TicketDetailPa
             <span className="truncate">{userEmail}</span>
           </p>
         </div>
-        <div className="flex max-w-[45%] flex-col items-end text-muted-foreground max-sm:hidden">
+        <div className="flex flex-col text-muted-foreground max-sm:basis-full sm:max-w-[45%] sm:items-end">
           <TicketOrganization ticket={ticket} unknown="Unknown" onSelectOrg={onSelectOrg} />
           <span>{ticket.userRole}</span>
         </div>
