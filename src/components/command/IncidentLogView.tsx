@@ -24,6 +24,7 @@ import { Table } from '../ui/Table'
 import { IncidentDetailPanel } from './incidents/IncidentDetailPanel'
 import { IncidentFilterBar } from './incidents/IncidentFilterBar'
 import { INCIDENT_COLUMNS } from './incidents/incidentColumns'
+import type { IncidentDateRange } from './incidents/incidentDates'
 import { useIncidentLog } from './incidents/useIncidentLog'
 
 interface IncidentLogViewProps {
@@ -139,7 +140,7 @@ export function IncidentLogView({ user, sites, initialSelectedIncidentId }: Inci
               description={
                 searchedCount > 0
                   ? `No ${tab} incidents among the ${searchedCount} loaded.`
-                  : describeEmptiness(tab, filters.activeCount > 0)
+                  : describeEmptiness(tab, filters.activeCount > 0, filters.choices.dateRange)
               }
               actionLabel={tab !== 'all' || filters.activeCount > 0 ? 'Clear Filters' : undefined}
               onAction={clear}
@@ -216,9 +217,10 @@ function isOnItsWay(incidentId?: string): boolean {
   )
 }
 
-function describeEmptiness(tab: ReviewTab, isFiltered: boolean): string {
+function describeEmptiness(tab: ReviewTab, isFiltered: boolean, dateRange: IncidentDateRange): string {
   if (tab !== 'all') return `No ${tab} incidents.`
-  return isFiltered
-    ? 'No incidents match your current filters. Try adjusting or clearing them.'
-    : 'No incidents have been reported yet. They will appear here in real-time.'
+  if (isFiltered) return 'No incidents match your current filters. Try adjusting or clearing them.'
+  return dateRange === 'all'
+    ? 'No incidents have been reported yet. They will appear here in real-time.'
+    : 'None in the last 30 days. New ones will appear here in real-time.'
 }

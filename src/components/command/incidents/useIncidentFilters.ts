@@ -26,14 +26,18 @@ export function useIncidentFilters() {
     return () => clearTimeout(timer)
   }, [search])
 
-  const changed = Object.keys(ALL).filter(
-    (name) => choices[name as keyof IncidentChoices] !== ALL[name as keyof IncidentChoices],
+  const changed = Object.entries(choices).filter(
+    ([name, choice]) => choice !== ALL[name as keyof IncidentChoices] && choice !== 'all',
   )
   return {
     choices,
     choose: (choice: Partial<IncidentChoices>) => setChoices((chosen) => ({ ...chosen, ...choice })),
     search,
-    setSearch,
+    setSearch(text: string) {
+      setSearch(text)
+      // Whoever looks for words has something old in mind.
+      if (!search && choices.dateRange === ALL.dateRange) setChoices({ ...choices, dateRange: 'all' })
+    },
     searchQuery,
     activeCount: changed.length + (searchQuery ? 1 : 0),
     clear() {
