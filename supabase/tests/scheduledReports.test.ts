@@ -661,6 +661,28 @@ describe('The delivery', () => {
     expect((await readMails())[0]?.text).not.toContain('pproved ')
   })
 
+  it('tells corrected hours on request as the regular payroll did, which makes up for them in the next', async () => {
+    const guard = await findPerson('otherOfficer')
+    const HOUR_MS = 3_600_000
+    await backend.sql('delete from time_logs where user_id = $1', [guard.id])
+    const start = new Date(Date.now() - 30 * HOUR_MS)
+    const toEnd = (hours: number) => new Date(start.getTime() + hours * HOUR_MS)
+    await backend.sql(
+      `insert into time_logs (user_id, organization_id, date, start_time, end_time, created_at)
+       values ($1, $2, $3::timestamptz, $3, $4::timestamptz, $4)`,
+      [guard.id, organizationId, start, toEnd(4)],
+    )
+    const id = await addSchedule({ report_type: 'payroll_report', guard_ids: [guard.id] })
+    const tell = async (userId: string | null, due: number) => {
+      await deliverScheduledReport(await readSchedule(id), userId, due)
+      return (await readLog(id)).metrics_snapshot
+    }
+    expect(await tell(null, Date.now())).toMatchObject({ hours: 4 })
+    await backend.sql('update time_logs set end_time = $2 where user_id = $1', [guard.id, toEnd(6)])
+    expect(await tell(guard.id, Date.now() + 1)).toMatchObject({ hours: 4 })
+    expect(await tell(null, Date.now() + 168 * HOUR_MS)).toMatchObject({ hours: 2 })
+  })
+
   it.each(['shift_summary', 'compliance_report', 'performance_report'])(
     'tells a client once of each correction that came after the mail: %s',
     async (report_type) => {

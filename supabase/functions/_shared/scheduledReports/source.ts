@@ -36,6 +36,8 @@ export interface ScheduleRow extends ScheduleColumns {
   told_sites: Record<string, ToldSince>
   /** What was told before the last mail by the timer. */
   told_before: Pick<ScheduleRow, 'told_day' | 'told_at' | 'told_sites'> | null
+  /** Of a payroll on request, when the last regular one went out. That one's corrections are to come in the next. */
+  paid_at?: string | null
   created_at: string
 }
 
@@ -363,7 +365,8 @@ export function createReportSource(
       // The site or the officer has joined this payroll since, and was in none.
       const wasMissed = !row.is_told && row.first_date >= firstDay && recordedAt >= Date.parse(missedSince)
       const wasTold = wasDue && !wasMissed
-      const now = readAt(row, due)
+      const paidAt = schedule.paid_at
+      const now = readAt(row, paidAt && row.is_told && recordedAt < Date.parse(paidAt) ? paidAt : due)
       const time = toWorkedTime(now, names.get(row.user_id), usualZone)
       const waitingHours = countWaitingHours(now)
       if (!wasTold) return [{ ...time, toldHours: null, pendingHours: waitingHours, approvedHours: 0 }]
