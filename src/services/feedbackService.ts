@@ -122,7 +122,9 @@ export async function fetchFeedbackTickets(
     const ticketNumber = filters.search.match(/^#?(\d{1,9})$/)?.[1]
     query = ticketNumber
       ? query.eq('ticket_number', ticketNumber)
-      : query.or(buildContainsFilter(['subject', 'message', 'user_name', 'user_email'], filters.search))
+      : query.or(
+          buildContainsFilter(['subject', 'message', 'user_name', 'user_email', 'organization_name'], filters.search),
+        )
   }
   const sorted = query.order('created_at', { ascending: false }).order('id')
   const reading = readCountedPage<TicketRow>(Math.max(1, page), size, (first, last) => sorted.range(first, last))

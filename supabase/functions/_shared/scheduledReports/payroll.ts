@@ -8,7 +8,7 @@ import {
   capitalize,
   count,
   createClock,
-  describeEarlier,
+  describeOtherDays,
   listTimeZones,
   rank,
   round,
@@ -40,7 +40,9 @@ export async function composePayroll({ source, period }: ReportContext): Promise
       ? `${writeHours(pendingHours)} still wait for approval.`
       : times.some(isPending)
         ? 'Some changes still wait for approval.'
-        : 'All of them are approved.'
+        : countShifts(times) > 0
+          ? 'All of them are approved.'
+          : 'The changes are approved.'
   const timeZones = listTimeZones(times)
   const clock = createClock(timeZones)
   const empty = 'No hours were recorded in this period.'
@@ -157,7 +159,7 @@ function describeWork(times: WorkedTime[], period: ReportPeriod): string {
   const unapproved = Math.min(lessPending, -change)
   return [
     worked.length > 0
-      ? `${count(officers, 'officer')} worked ${writeHours(sumHours(worked))}.${describeEarlier(worked, period)}`
+      ? `${count(officers, 'officer')} worked ${writeHours(sumHours(worked))}.${describeOtherDays(worked, period)}`
       : 'No new hours were recorded.',
     change !== 0 &&
       `Earlier reports counted ${writeHours(Math.abs(change))} too ${change > 0 ? 'few' : 'many'}${unapproved > 0 ? `; ${writeHours(unapproved)} of them only waited for approval` : ''}.`,

@@ -5,7 +5,7 @@ import {
   average,
   count,
   countCorrections,
-  describeEarlier,
+  describeOtherDays,
   listCorrections,
   listShifts,
   listTimeZones,
@@ -46,7 +46,7 @@ export async function composePerformance({ source, period }: ReportContext): Pro
     .sort((one, other) => (other.compliance ?? 0) - (one.compliance ?? 0) || sumHours(other.own) - sumHours(one.own))
   const workedCount = officers.filter(({ own }) => own.length > 0).length
   const compliance = average(shifts, 'compliance')
-  const worked = `${count(workedCount, 'officer')} worked ${count(shifts.length, 'shift')}, ${writeHours(sumHours(shifts))} in all.${describeEarlier(shifts, period)}`
+  const worked = `${count(workedCount, 'officer')} worked ${count(shifts.length, 'shift')}, ${writeHours(sumHours(shifts))} in all.${describeOtherDays(shifts, period)}`
   return {
     summary: [countCorrections(corrections), workedCount > 0 ? worked : NO_SHIFTS, describeOpenShifts(openShifts)]
       .filter(Boolean)

@@ -7,7 +7,7 @@ import {
   average,
   count,
   countCorrections,
-  describeEarlier,
+  describeOtherDays,
   groupBySite,
   listCorrections,
   listShifts,
@@ -35,7 +35,7 @@ export async function composeShiftSummary({ source, period }: ReportContext): Pr
   const quietSites = await source.readQuietSites(shifts)
   const timeZones = listTimeZones([...shifts, ...corrections, ...incidents])
   const hours = sumHours(shifts)
-  const worked = `${count(officers, 'officer')} worked ${count(shifts.length, 'shift')} at ${count(sites.length, 'site')}, ${writeHours(hours)} in all.${describeEarlier(shifts, period)}`
+  const worked = `${count(officers, 'officer')} worked ${count(shifts.length, 'shift')} at ${count(sites.length, 'site')}, ${writeHours(hours)} in all.${describeOtherDays(shifts, period)}`
   return {
     summary: [
       countCorrections(corrections),

@@ -374,7 +374,9 @@ export function createReportSource(
       const before = readAt(row, findToldAt(row, told))
       const toldHours = countHours(before)
       // Of the hours as they are written: readers add them up.
-      const hours = round(round(time.hours) - round(toldHours))
+      const isSameMinute = Math.abs(time.hours - toldHours) < 1 / 60
+      // Whoever takes a correction back types the minute, not the second.
+      const hours = isSameMinute ? 0 : round(round(time.hours) - round(toldHours))
       const isApproved = now.status !== 'PENDING' || now.approved_hours > before.approved_hours
       // As they were told: readers add up what is approved, and the change stands in the list besides.
       const approvedHours = isApproved ? countWaitingHours(before) : 0

@@ -102,10 +102,17 @@ export function writeHours(hours: number): string {
 }
 
 /** Shifts that the report of their own days could not know yet. */
-export function describeEarlier(work: { day: string; hours: number }[], { days }: ReportPeriod): string {
+export function describeOtherDays(work: { day: string; hours: number }[], { days }: ReportPeriod): string {
+  const lastDay = days.at(-1) ?? days[0]
   const earlier = work.filter(({ day }) => day < days[0])
-  if (earlier.length === 0) return ''
-  return ` This includes ${writeHours(sumHours(earlier))} of earlier days that the last report could not tell yet.`
+  const later = work.filter(({ day }) => day > lastDay)
+  return [
+    earlier.length > 0 &&
+      ` This includes ${writeHours(sumHours(earlier))} of earlier days that the last report could not tell yet.`,
+    later.length > 0 && ` ${writeHours(sumHours(later))} of them began after midnight.`,
+  ]
+    .filter(Boolean)
+    .join('')
 }
 
 export function count(number: number, noun: string): string {
