@@ -45,7 +45,10 @@ beforeEach(() => {
       }) as unknown as MediaQueryList,
   )
 })
-afterEach(cleanup)
+afterEach(() => {
+  cleanup()
+  localStorage.clear()
+})
 
 async function open(role = 'GUARD') {
   render(
@@ -99,7 +102,8 @@ it('starts only with the checkpoints, which the list of sites lacks', async () =
   screen.getByText('North gate')
   fireEvent.click(screen.getByRole('checkbox'))
   press('Authorize Deployment')
-  expect(start).toHaveBeenCalledWith(whole, expect.anything())
+  const waited = { onSiteSince: expect.any(Number) }
+  expect(start, 'with the wait without a network').toHaveBeenCalledWith(whole, expect.objectContaining(waited))
 })
 
 it('says what holds a start up: a blocked location, and the card that an administrator has not uploaded', async () => {
