@@ -158,14 +158,23 @@ begin
 end
 $$;
 
--- Whoever has reviewed an incident has dealt with its alert, for all desks. A call for help is answered by itself.
+-- Whoever has reviewed an incident has dealt with its alert, for all desks. A call for help is answered by itself, and a review
+-- of the last one says that the officer is safe.
 create function app.answer_reviewed_alert() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
   update public.admin_alerts a
   set read = true, answered_at = now(), answered_by = auth.uid(), answered_by_name = new.metadata ->> 'reviewedByName'
-  where a.id = new.id and a.type <> 'EMERGENCY' and a.answered_at is null;
+  where a.answered_at is null and (
+    (a.id = new.id and a.type <> 'EMERGENCY')
+    or (a.officer_id = new.user_id and a.type = 'GUARD_UNRESPONSIVE' and a.metadata ? 'hasCalled' and new.id = (
+      select call.id from public.admin_alerts call
+      where call.officer_id = new.user_id and call.type = 'EMERGENCY' order by call."timestamp" desc limit 1
+    ) and not exists (
+      select from public.admin_alerts back where back.id = md5(concat('GUARD_HEARD_AGAIN', a.id))::uuid
+    ))
+  );
   return null;
 end
 $$;

@@ -279,13 +279,8 @@ begin
     select s.id from public.shifts s where s.user_id = g.user_id order by s.start_time desc limit 1
   ), heard_at) heard (clock)
   where a.type = 'GUARD_UNRESPONSIVE' and a."timestamp" > now() - interval '7 days'
-    -- A phone beside somebody who has called for help and lies there is heard, too, as soon as the line holds for a moment:
-    -- it ends the search only when the office has reviewed the call as settled.
-    and (not a.metadata ? 'hasCalled' or app.is_well(a.officer_id, a.occurred_at) or not exists (
-      select from public.admin_alerts call
-      where call.officer_id = a.officer_id and call.type = 'EMERGENCY' and call."timestamp" > a.occurred_at - interval '2 hours'
-        and not exists (select from public.log_entries e where e.id = call.id and e.metadata @> '{"reviewed": true}')
-    ))
+    -- A phone beside somebody who has called for help and lies there is heard, too, as soon as the line holds for a moment.
+    and (not a.metadata ? 'hasCalled' or app.is_well(a.officer_id, a.occurred_at))
     -- Each call for help has its search: the end of the newest ends them all. That of an ordinary silence does not.
     and not exists (
       select from public.admin_alerts newer

@@ -187,7 +187,7 @@ test('somebody who has called for help is missed, too, where the office has ende
   expect(await findNews()).toEqual(['GUARD_UNRESPONSIVE'])
 })
 
-test('a call for help whose incident was reviewed is followed by no search of its own, or ends it with the next sign', async () => {
+test('a call for help whose incident was reviewed is followed by no search, and a later review ends it', async () => {
   const shift = await startPatrol(20, 60)
   const call = crypto.randomUUID()
   await backend.sql(
@@ -204,8 +204,6 @@ test('a call for help whose incident was reviewed is followed by no search of it
   expect(await findNews()).toEqual([])
   await backend.sql(`update log_entries set metadata = '{}' where id = $1`, [call])
   expect(await findNews()).toEqual(['GUARD_UNRESPONSIVE'])
-  await hear(-1)
-  expect(await findNews()).toEqual([])
   await backend.sql(`update log_entries set metadata = '{"reviewed": true}' where id = $1`, [call])
   expect(await findNews()).toEqual(['GUARD_HEARD_AGAIN'])
 })

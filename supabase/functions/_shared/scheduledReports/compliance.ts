@@ -35,7 +35,7 @@ export async function composeCompliance({ source }: ReportContext): Promise<Repo
         ? shifts.length > 0
           ? `No checkpoints were due in ${count(shifts.length, 'shift')}.`
           : NO_SHIFTS
-        : `Officers reached ${mean}% of the checkpoints on average. ${complete} of ${count(rated.length, 'shift')}${rated.length < shifts.length ? ' with checkpoints' : ''} covered every one.`,
+        : `Officers reached ${mean}% of the checkpoints on average. ${complete} of ${count(rated.length, 'shift')}${rated.length < shifts.length ? ' with checkpoints' : ''} covered every one. A checkpoint counts once in a shift, however often it was due.`,
       describeOpenShifts(openShifts),
     ]
       .filter(Boolean)

@@ -1,7 +1,7 @@
 import type { FactTable } from '../figures.ts'
 import type { ReportContent, ReportContext } from './content.ts'
 import type { Incident, OpenShift } from './source.ts'
-import { capitalize, count, createClock, listTimeZones } from './words.ts'
+import { capitalize, count, createClock, listTimeZones, NO_SHIFTS } from './words.ts'
 
 const SEVERITIES = ['CRITICAL', 'HIGH', 'MEDIUM', 'LOW']
 const MAX_NAMED_SITES = 5
@@ -15,6 +15,7 @@ export async function composeIncidents({ source }: ReportContext): Promise<Repor
     source.readShifts(),
     source.readQuietSites([]),
   ])
+  const unwatched = shifts.length > 0 ? await source.readQuietSites(shifts) : []
   const unfinished = shifts.filter(({ isUnfinished }) => isUnfinished).length
   const countOf = (severity: string) => incidents.filter((incident) => incident.severity === severity).length
   const open = incidents.filter(({ isReviewed }) => !isReviewed).length
@@ -26,6 +27,11 @@ export async function composeIncidents({ source }: ReportContext): Promise<Repor
       open > 0 && `${count(open, 'incident')} still ${open === 1 ? 'waits' : 'wait'} for a review.`,
       // "No incidents" is not said of others.
       sites.length > 0 && sites.length <= MAX_NAMED_SITES && `Sites in this report: ${sites.join(', ')}.`,
+      // Nor is a quiet night where nobody was.
+      shifts.length === 0 && NO_SHIFTS,
+      unwatched.length > 0 &&
+        unwatched.length <= MAX_NAMED_SITES &&
+        `No shift has ended with a report at ${unwatched.join(', ')}.`,
     ]
       .filter(Boolean)
       .join(' '),
