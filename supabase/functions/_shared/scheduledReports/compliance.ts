@@ -7,6 +7,7 @@ import {
   GOOD_SCORE,
   groupBySite,
   listCorrections,
+  listDaysOff,
   listShifts,
   listTimeZones,
   NO_SHIFTS,
@@ -14,7 +15,7 @@ import {
   writeScore,
 } from './words.ts'
 
-export async function composeCompliance({ source }: ReportContext): Promise<ReportContent> {
+export async function composeCompliance({ source, period }: ReportContext): Promise<ReportContent> {
   const [shifts, corrections, openShifts] = await Promise.all([
     source.readShifts(),
     source.readCorrections(),
@@ -62,6 +63,7 @@ export async function composeCompliance({ source }: ReportContext): Promise<Repo
             .toSorted((one, other) => (one.mean ?? 101) - (other.mean ?? 101))
             .map(({ site, own, mean: value }) => ({
               name: site,
+              text: listDaysOff(own, openShifts, period),
               values: [String(own.length), writeScore(value).value],
             })),
           ...quietSites.map((name) => ({ name, values: ['0', 'N/A'] })),

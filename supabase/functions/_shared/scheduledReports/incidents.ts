@@ -1,14 +1,14 @@
 import type { FactTable } from '../figures.ts'
 import type { ReportContent, ReportContext } from './content.ts'
 import type { Incident, OpenShift } from './source.ts'
-import { capitalize, count, createClock, listTimeZones, NO_SHIFTS } from './words.ts'
+import { capitalize, count, createClock, groupBySite, listDaysOff, listTimeZones, NO_SHIFTS } from './words.ts'
 
 const SEVERITIES = ['CRITICAL', 'HIGH', 'MEDIUM', 'LOW']
 const MAX_NAMED_SITES = 5
 /** Without it, an earlier mail that calls the night quiet would seem to be right. */
 const LATE = 'Came in after an earlier report had told this shift without it.'
 
-export async function composeIncidents({ source }: ReportContext): Promise<ReportContent> {
+export async function composeIncidents({ source, period }: ReportContext): Promise<ReportContent> {
   const [incidents, openShifts, shifts, sites] = await Promise.all([
     source.readIncidents(),
     source.readOpenShifts(),
@@ -16,6 +16,10 @@ export async function composeIncidents({ source }: ReportContext): Promise<Repor
     source.readQuietSites([]),
   ])
   const unwatched = shifts.length > 0 ? await source.readQuietSites(shifts) : []
+  const watched = groupBySite(shifts).flatMap(({ site, own }) => {
+    const daysOff = listDaysOff(own, openShifts, period)
+    return daysOff ? [`${site}: ${daysOff}`] : []
+  })
   const unfinished = shifts.filter(({ isUnfinished }) => isUnfinished).length
   const countOf = (severity: string) => incidents.filter((incident) => incident.severity === severity).length
   const open = incidents.filter(({ isReviewed }) => !isReviewed).length
@@ -32,6 +36,7 @@ export async function composeIncidents({ source }: ReportContext): Promise<Repor
       unwatched.length > 0 &&
         unwatched.length <= MAX_NAMED_SITES &&
         `No shift has ended with a report at ${unwatched.join(', ')}.`,
+      watched.length <= MAX_NAMED_SITES && watched.join(' '),
     ]
       .filter(Boolean)
       .join(' '),

@@ -10,6 +10,7 @@ import {
   describeOtherDays,
   groupBySite,
   listCorrections,
+  listDaysOff,
   listShifts,
   listTimeZones,
   NO_SHIFTS,
@@ -72,7 +73,11 @@ export async function composeShiftSummary({ source, period }: ReportContext): Pr
         rows: [
           ...sites
             .toSorted((one, other) => sumHours(other.own) - sumHours(one.own))
-            .map(({ site, own }) => ({ name: site, values: [String(own.length), writeNumber(sumHours(own))] })),
+            .map(({ site, own }) => ({
+              name: site,
+              text: listDaysOff(own, openShifts, period),
+              values: [String(own.length), writeNumber(sumHours(own))],
+            })),
           ...quietSites.map((name) => ({ name, values: ['0', '0'] })),
         ],
         empty: NO_SHIFTS,

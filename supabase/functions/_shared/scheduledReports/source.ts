@@ -11,7 +11,7 @@ import { Refusal } from '../answers.ts'
 import { unwrap } from '../clients.ts'
 import { chooseTimeZone } from '../reportClock.ts'
 import { type CorrectedRow, readTimes } from '../shiftRecord.ts'
-import type { ReportPeriod, Told } from './period.ts'
+import { type ReportPeriod, type Told, writeDay } from './period.ts'
 import { round } from './words.ts'
 
 const HOUR_MS = 3_600_000
@@ -88,6 +88,8 @@ export interface Incident {
 }
 
 export interface OpenShift {
+  /** As "2026-03-02". */
+  day: string
   hasEnded: boolean
   incidents: Pick<Incident, 'severity'>[]
 }
@@ -317,7 +319,8 @@ export function createReportSource(
           (record) => record && Date.parse(record.created_at) < period.due.getTime(),
         ),
     )
-    return open.map(({ end_time, log_entries }) => ({
+    return open.map(({ start_time, end_time, log_entries }) => ({
+      day: writeDay(Date.parse(start_time), usualZone),
       hasEnded: end_time !== null && Date.parse(end_time) < period.due.getTime(),
       incidents: log_entries.map((incident) => ({ severity: readSeverity(incident) })),
     }))

@@ -11,6 +11,7 @@ export const GOOD_SCORE = 90
 const FAIR_SCORE = 70
 const MAX_BARS = 12
 const NUMBER_FORMAT = new Intl.NumberFormat('en-US')
+const MAX_NAMED_DAYS = 10
 export const NO_SHIFTS = 'No shift that began in this period has ended with a report.'
 
 export function listShifts(title: string, shifts: Shift[], timeZones: string[]): FactTable {
@@ -37,6 +38,17 @@ export function groupBySite(shifts: Shift[]): { site: string; own: Shift[] }[] {
     const [name = '', ...earlier] = new Set(own.map(({ site }) => site).reverse())
     return { site: earlier.length > 0 ? `${name} (before: ${earlier.join(', ')})` : name, own }
   })
+}
+
+/** Shifts that nobody has worked are in no figure of those that were. */
+export function listDaysOff(
+  own: { day: string }[],
+  open: { day: string }[],
+  { days }: ReportPeriod,
+): string | undefined {
+  const off = days.filter((day) => ![...own, ...open].some((shift) => shift.day === day))
+  if (days.length === 1 || off.length === 0) return undefined
+  return `No shift began on ${off.length > MAX_NAMED_DAYS ? `${off.length} days` : off.map(writeDay).join('; ')}.`
 }
 
 /** A mail that comes for them alone has to say so first. */
