@@ -135,7 +135,8 @@ test('a call from a bad line leads to its incident, which arrives after it', asy
   await button(page, 'View incident').click()
   const notice = page.getByText(/^The incident of this link/)
   await expect(notice).toContainText('has not arrived yet')
-  const entry = { id, organization_id, user_id: officer, type: 'INCIDENT', audience: 'both' }
+  const metadata = { severity: 'CRITICAL' }
+  const entry = { id, organization_id, user_id: officer, type: 'INCIDENT', audience: 'both', metadata }
   await rows('log_entries', 'POST', { ...entry, content: 'Smoke in the cellar' })
   await expect(notice).toBeHidden()
   await button(page, 'Mark Reviewed').click()

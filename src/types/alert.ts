@@ -14,6 +14,7 @@ export const AdminAlertType = {
   HEARTBEAT_FAILURE: 'HEARTBEAT_FAILURE',
   SHIFT_EXTENDED: 'SHIFT_EXTENDED',
   PAYROLL_STOPPED: 'PAYROLL_STOPPED',
+  REPORT_UNDELIVERED: 'REPORT_UNDELIVERED',
 } as const
 /** Severe incidents raise an alert named after their category. */
 export type AdminAlertType = (typeof AdminAlertType)[keyof typeof AdminAlertType] | IncidentCategory

@@ -21,6 +21,7 @@ const MAILED_TYPES: string[] = [
   AdminAlertType.SHIFT_EXTENDED,
   AdminAlertType.CREDENTIAL_REVIEW,
   AdminAlertType.PAYROLL_STOPPED,
+  AdminAlertType.REPORT_UNDELIVERED,
   ...Object.values(IncidentCategory),
 ]
 

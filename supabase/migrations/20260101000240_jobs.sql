@@ -214,8 +214,12 @@ begin
     select max(a."timestamp") from public.admin_alerts a
     where a.officer_id = g.user_id and a.type = 'EMERGENCY' and a."timestamp" > g.updated_at - interval '2 hours'
       and not app.is_well(g.user_id, coalesce(a.occurred_at, a."timestamp"))
-      -- Whoever has reviewed its incident has dealt with the call: from then on the phone may lie in a pocket again.
-      and not exists (select from public.log_entries e where e.id = a.id and e.metadata @> '{"reviewed": true}')
+      -- Whoever has reviewed its incident, or that of a later one, has dealt with the call: the phone may lie in a pocket again.
+      and not exists (
+        select from public.admin_alerts later join public.log_entries e on e.id = later.id
+        where later.officer_id = a.officer_id and later.type = 'EMERGENCY' and later."timestamp" >= a."timestamp"
+          and e.metadata @> '{"reviewed": true}'
+      )
   ) last_call (called_at)
   cross join lateral greatest(app.last_heard(g), called_at) heard_at
   cross join lateral app.shift_clock(s.id, heard_at) heard (clock)

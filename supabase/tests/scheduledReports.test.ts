@@ -996,6 +996,9 @@ describe('The delivery', () => {
       failure: expect.stringContaining('could not be delivered to one@mill.test, two@mill.test. The email could not'),
       ...{ retry_at: null, send_count: 1 },
     })
+    expect(await backend.sql("select details from admin_alerts where type = 'REPORT_UNDELIVERED'")).toEqual([
+      { details: expect.stringContaining('could not be delivered to one@mill.test, two@mill.test. Check') },
+    ])
   })
 })
 

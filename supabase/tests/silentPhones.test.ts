@@ -201,6 +201,12 @@ test('a call for help whose incident was reviewed is followed by no search, and 
     [call, agency, officer.id, minutesAgo(21)],
   )
   await backend.sql(`update log_entries set metadata = '{"reviewed": true}' where id = $1`, [call])
+  // People in danger press twice.
+  await backend.sql(
+    `insert into admin_alerts (organization_id, officer_id, type, details, "timestamp")
+     values ($1, $2, 'EMERGENCY', 'Help', $3)`,
+    [agency, officer.id, minutesAgo(22)],
+  )
   expect(await findNews()).toEqual([])
   await backend.sql(`update log_entries set metadata = '{}' where id = $1`, [call])
   expect(await findNews()).toEqual(['GUARD_UNRESPONSIVE'])

@@ -104,14 +104,14 @@ export async function answerAdminAlert(id: string): Promise<AdminAlert | undefin
   return alerts.find((alert) => alert.id === id)
 }
 
-/** The call for help that this incident was, and who has taken it on; null for lesser incidents. */
-export async function fetchCall(incidentId: string): Promise<{ answer: AlertAnswer | null } | null> {
+/** Who has taken the call for help on that this incident was; null for nobody yet, and for lesser incidents. */
+export async function fetchCallAnswer(incidentId: string): Promise<AlertAnswer | null> {
   if (!backendClient || !isUuid(incidentId)) return null
   const alert = backendClient.from('admin_alerts').select('answered_at, answered_by, answered_by_name')
   const row = await readAnswer<AnswerRow | null>(
     alert.eq('id', incidentId).eq('type', AdminAlertType.EMERGENCY).maybeSingle(),
   )
-  return row && { answer: toAlertAnswer(row) }
+  return row && toAlertAnswer(row)
 }
 
 /** Alerts never change but for their answer, and what was seen here stays so. */

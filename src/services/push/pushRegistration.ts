@@ -158,6 +158,7 @@ export function clearStoredPushToken(): void {
 
 /** Nobody gets pushes here any more, nor finds those of the person who leaves. */
 export async function unregisterPushNotifications(userId: string): Promise<void> {
+  if (!isNativeApp()) return
   const [isRetired, isRevoked] = await Promise.all([
     retireStoredToken(userId),
     revokePendingRegistration(userId),

@@ -1,10 +1,13 @@
 import { BadgeCheck, Clock3 } from 'lucide-react'
 import { memo, type ReactNode, useEffect, useRef, useState } from 'react'
-import { DAY_MS } from '../../../config/constants'
+import { HOUR_MS } from '../../../config/constants'
 import { useLoad } from '../../../controllers/useLoad'
-import { fetchCall } from '../../../services/alerts/adminAlertInbox'
-import { watchStoredAlerts } from '../../../services/alerts/adminAlertList'
+import { fetchCallAnswer } from '../../../services/alerts/adminAlertInbox'
+import { readStoredAlerts, watchStoredAlerts } from '../../../services/alerts/adminAlertList'
+import { AdminAlertType } from '../../../types/alert'
 import type { IncidentRecord } from '../../../types/incident'
+import { IncidentSeverity } from '../../../types/log'
+import { isUnsettled } from '../../../utils/adminAlerts'
 import { readTime } from '../../../utils/clock'
 import { SHIFT_EVENT_PREFIX } from '../../../utils/incidents'
 import { describeDelay } from '../../../utils/timeOfDay'
@@ -97,19 +100,20 @@ function Fact({ label, children }: { label: string; children: ReactNode }) {
 function ReviewBox({ incident, onReview, reviewLoading }: IncidentDetailPanelProps) {
   const { id, reviewed = false, reviewedAt, reviewedByName } = incident
   const Mark = reviewed ? BadgeCheck : Clock3
-  const { data: call, reload } = useLoad(() => fetchCall(id), [id])
+  const { data: answer, reload } = useLoad(() => fetchCallAnswer(id), [id])
   const [isAsking, setAsking] = useState(false)
   useEffect(() => watchStoredAlerts(() => void reload()), [reload])
   // Many mark what they have read, and the officer may still lie there.
-  const isRecentCall = call && incident.timestamp > readTime() - DAY_MS
+  const isCall = incident.severity === IncidentSeverity.CRITICAL
+  const mayBeMissed = isCall && (incident.timestamp > readTime() - 2 * HOUR_MS || isLookedFor(incident.guardId))
   return (
     <div className="flex flex-wrap items-center gap-x-3 gap-y-2 rounded-xl border bg-card px-4 py-3">
       <Mark aria-hidden className={`size-5 ${reviewed ? 'text-success' : 'text-warning'}`} />
       <div role="status" className="min-w-0 flex-1">
         <p className="font-semibold">{reviewed ? 'Reviewed' : 'Pending Review'}</p>
-        {call?.answer && (
+        {answer && (
           <p className="text-muted-foreground">
-            Acknowledged by {call.answer.name || 'a colleague'} · {formatIncidentTime(call.answer.time)}
+            Acknowledged by {answer.name || 'a colleague'} · {formatIncidentTime(answer.time)}
           </p>
         )}
         {reviewed && reviewedByName && (
@@ -124,7 +128,7 @@ function ReviewBox({ incident, onReview, reviewLoading }: IncidentDetailPanelPro
           size="sm"
           variant={reviewed ? 'ghost' : 'outline'}
           isBusy={reviewLoading}
-          onClick={() => (isRecentCall && !reviewed ? setAsking(true) : onReview(id, !reviewed))}
+          onClick={() => (mayBeMissed && !reviewed ? setAsking(true) : onReview(id, !reviewed))}
         >
           {reviewed ? 'Undo' : 'Mark Reviewed'}
         </Button>
@@ -140,6 +144,14 @@ function ReviewBox({ incident, onReview, reviewLoading }: IncidentDetailPanelPro
         </ConfirmDialog>
       )}
     </div>
+  )
+}
+
+function isLookedFor(officerId: string): boolean {
+  const alerts = readStoredAlerts()
+  return alerts.some(
+    (alert) =>
+      alert.type === AdminAlertType.GUARD_UNRESPONSIVE && alert.officer_id === officerId && isUnsettled(alert, alerts),
   )
 }
 

@@ -1,3 +1,4 @@
+import { AdminAlertType } from '../../../../src/types/alert.ts'
 import { createStableId } from '../../../../src/utils/stableId.ts'
 import { isEmailAddress, Refusal } from '../answers.ts'
 import { createServiceClient, unwrap } from '../clients.ts'
@@ -177,8 +178,18 @@ async function plan(
         ...(status !== 'success' &&
           isByTimer && { failure: `The report for ${label} could not be delivered${missing}. ${error}` }),
       }
-  const answer = await createServiceClient().from('scheduled_reports').update(change).eq('id', schedule.id)
+  const client = createServiceClient()
+  const answer = await client.from('scheduled_reports').update(change).eq('id', schedule.id)
   if (answer.error) console.error('A scheduled report does not know its last delivery', answer.error)
+  if (!isByTimer || mayRetry || status === 'success' || schedule.last_of) return
+  // Who waits for it may be the only one who would notice.
+  const alert = await client.from('admin_alerts').insert({
+    type: AdminAlertType.REPORT_UNDELIVERED,
+    organization_id: schedule.organization_id,
+    details: `"${schedule.name}" for ${label} could not be delivered${missing}. Check its recipients under Settings, Email Reports.`,
+    metadata: { actionUrl: '/dashboard#/settings' },
+  })
+  if (alert.error) console.error('Nobody was told of an undelivered report', alert.error)
 }
 
 function noteSites(schedule: ScheduleRow, { days, due, lastDay, told }: ReportPeriod): ScheduleRow['told_sites'] {
