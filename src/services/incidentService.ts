@@ -1,6 +1,7 @@
 /** The incidents that officers reported, each merged from its timeline entry and its shift event. */
 import { createLogger } from '../config/logger'
 import type { IncidentFilters, IncidentPage, IncidentRecord } from '../types/incident'
+import { readTime } from '../utils/clock'
 import { dedupeIncidents, SHIFT_EVENT_PREFIX } from '../utils/incidents'
 import { isUuid } from '../utils/uuid'
 import { expectChange, logFailure, readAnswer, retryChange } from './backend/backendAnswers'
@@ -97,7 +98,7 @@ export async function setIncidentReviewed(
   const metadata = {
     ...row.metadata,
     reviewed: isReviewed,
-    reviewedAt: isReviewed ? new Date().toISOString() : null,
+    reviewedAt: isReviewed ? new Date(readTime()).toISOString() : null,
     reviewedBy: isReviewed ? reviewerId : null,
     reviewedByName: isReviewed ? reviewerName : null,
   }

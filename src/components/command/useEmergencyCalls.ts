@@ -36,7 +36,7 @@ export function useEmergencyCalls(
   const toast = useToast()
   const { playSiren, stopSiren, isMuted } = useEmergencyAudio()
   const heard = useRef<AdminAlert[]>([])
-  const answerNote = useRef<{ id: string; lines: string[] }>({ id: '', lines: [] })
+  const answerNote = useRef<{ id: string; lines: { at: number; text: string }[] }>({ id: '', lines: [] })
   const answeredHere = useRef(new Set<string>())
   const waitingNote = useRef({ id: '', message: '' })
   const { alerts, reload } = useAgencyAlerts({ user, isOnPatrol, onNews: hearNews })
@@ -44,12 +44,14 @@ export function useEmergencyCalls(
   /** It stays a while for whoever was away from the desk: a call's own card goes with its answer. One note holds them all. */
   function tellAnswer(colleague: string, time: string, details: string) {
     const { id, lines } = answerNote.current
-    const earlier = toast.toasts.some((note) => note.id === id) ? lines : []
+    const at = readTime()
+    const isOpen = toast.toasts.some((note) => note.id === id)
+    const earlier = isOpen ? lines.filter((line) => line.at > at - HOUR_MS) : []
     toast.removeToast(id)
-    const message = [`Acknowledged at ${time}: ${details}`, ...earlier].join('\n')
+    const message = [`Acknowledged at ${time}: ${details}`, ...earlier.map(({ text }) => text)].join('\n')
     answerNote.current = {
       id: toast.addToast({ type: 'info', title: `${colleague} is on it`, message, duration: HOUR_MS }),
-      lines: [`${colleague}, ${time}: ${details}`, ...earlier].slice(0, MOST_EARLIER_ANSWERS),
+      lines: [{ at, text: `${colleague}, ${time}: ${details}` }, ...earlier].slice(0, MOST_EARLIER_ANSWERS),
     }
   }
 

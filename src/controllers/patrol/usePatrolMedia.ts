@@ -1,9 +1,14 @@
+import { useEffect, useRef } from 'react'
+import { MINUTE_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import type { MediaFile } from '../../services/media/waitingMediaStore'
 import { recordByQueue } from '../../services/patrolEntryService'
+import { getBestPosition } from '../../services/positionService'
 import { IncidentSeverity, type LogEntry, LogEntryType } from '../../types/log'
 import type { EntryEvent, EntryFate, MediaStage } from '../../types/patrolEntry'
 import { ShiftEventType } from '../../types/shift'
+import type { GeoPoint } from '../../types/site'
+import { readTime } from '../../utils/clock'
 import { countOf } from '../../utils/countOf'
 import { decodeDataUrl } from '../../utils/dataUrl'
 import { getErrorMessage } from '../../utils/errors'
@@ -15,12 +20,40 @@ import { createEntry, useEntryRecorder } from './useEntryRecorder'
 const logger = createLogger('GuardView')
 
 const COMMENT_WITHIN_MS = 60_000
+const MAX_PLACE_AGE_MS = 5 * MINUTE_MS
 
 type StageListener = (stage: MediaStage) => void
+
+/**
+ * Where the officer stands with the camera, sought as it opens. Nobody waits for it: until it has come, the patrol's last
+ * position holds for a moment, for it may be hours old.
+ */
+function usePhotoPlace(isCameraOpen: boolean, lastLocation: GeoPoint | null): () => GeoPoint | undefined {
+  const place = useRef<GeoPoint | null>(null)
+  useEffect(() => {
+    if (!isCameraOpen) return
+    let isCurrent = true
+    place.current = null
+    getBestPosition().then(
+      ({ latitude: lat, longitude: lng, accuracy, timestamp }) => {
+        if (isCurrent) place.current = { lat, lng, accuracy, timestamp }
+      },
+      (error) => logger.warn('No position for a photo:', error),
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [isCameraOpen])
+  return () => {
+    const isRecent = lastLocation && lastLocation.timestamp > readTime() - MAX_PLACE_AGE_MS
+    return place.current ?? (isRecent ? lastLocation : undefined)
+  }
+}
 
 /** Photos, videos and the assistant's word on them. */
 export function usePatrolMedia(work: PatrolWork) {
   const { user, currentLocation, sheets, askPatrolAgent } = work
+  const readPlace = usePhotoPlace(sheets.showCameraModal, currentLocation)
   const { patrol, keep, record, tell, recordChat } = useEntryRecorder(work)
   const folder = `shift-${work.shiftStartTime}`
 
@@ -93,7 +126,7 @@ export function usePatrolMedia(work: PatrolWork) {
   /** The entry as it is without its files' paths. */
   async function storeMedia(entry: LogEntry, photos: string[], videos: Blob[] = []) {
     const shrinking = Promise.all(photos.map(shrink))
-    const location = currentLocation ?? undefined
+    const location = readPlace()
     const metadata = { ...entry.metadata, userId: user.id, siteId: work.site.id, shiftId: work.shiftId }
     try {
       const { storeEntryMedia } = await import('../../services/patrolMediaService')
@@ -110,7 +143,7 @@ export function usePatrolMedia(work: PatrolWork) {
 
   /** The device shows its own pictures, the row names the stored ones. */
   function recordMedia(entry: LogEntry, metadata: object, shownMetadata: object, event: EntryEvent) {
-    const row: LogEntry = { ...entry, location: currentLocation ?? undefined, metadata: { ...metadata } }
+    const row: LogEntry = { ...entry, location: readPlace(), metadata: { ...metadata } }
     const shown = { ...entry, metadata: { ...shownMetadata } }
     // The officer has waited for the files already.
     return row.metadata?.isUploadPending
