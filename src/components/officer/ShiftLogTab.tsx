@@ -7,6 +7,7 @@ import { useNow } from '../../controllers/useNow'
 import { useAuth } from '../../providers/AuthProvider'
 import { type TimeLog, TimeLogStatus, type User } from '../../types/user'
 import { readTime } from '../../utils/clock'
+import { countOf } from '../../utils/countOf'
 import { formatReportTime, nameChangedClocks } from '../../utils/reports/reportDateTime'
 import { Badge, type BadgeVariant } from '../ui/Badge'
 import { EmptyState } from '../ui/EmptyState'
@@ -70,8 +71,8 @@ function Figures({ timeLogs }: { timeLogs: TimeLog[] | null }) {
   const hours = (value: string | null | undefined) => (value ? { value, unit: 'h' } : { value: '—' })
   return (
     <MetricStrip>
-      <Metric label="This Week" {...hours(stats?.weekHours)} note={stats && `${stats.weekShifts} shifts`} />
-      <Metric label="This Month" {...hours(stats?.monthHours)} note={stats && `${stats.monthShifts} shifts`} />
+      <Metric label="This Week" {...hours(stats?.weekHours)} note={stats && countOf(stats.weekShifts, 'shift')} />
+      <Metric label="This Month" {...hours(stats?.monthHours)} note={stats && countOf(stats.monthShifts, 'shift')} />
       <Metric label="Total Shifts" value={stats?.totalShifts ?? '—'} note="last 3 months" />
       <Metric label="Avg Duration" {...hours(stats?.avgHours)} note="per shift" />
     </MetricStrip>

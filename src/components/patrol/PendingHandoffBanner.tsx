@@ -152,7 +152,7 @@ function HandoffCard({ handoff, onAcknowledge }: HandoffCardProps) {
       </div>
       {handoffNotes && <p className="mt-2 whitespace-pre-wrap wrap-anywhere">{handoffNotes}</p>}
       <div className="mt-3 flex flex-wrap items-center gap-2">
-        <Badge>{durationHours}h shift</Badge>
+        <Badge>{Math.round(durationHours * 10) / 10}h shift</Badge>
         {status === 'INCIDENT_REVIEW' && (
           <Badge variant="warning" icon={TriangleAlert}>
             Had Incidents
