@@ -46,7 +46,7 @@ it.each([
 it('raises one alert a day with the number and the most urgent card, and tells each administrator the same', async () => {
   await setExpiry('officer@demo.test', 5)
   await setExpiry('elena.torres@demo.test', -3)
-  const counts = { expired: 1, expiring: 1, mostUrgent: expect.stringContaining('Elena Torres') }
+  const counts = { expired: 1, expiring: 1, mostUrgent: expect.stringContaining('Elena Torres'), isUrgent: true }
   for (const check of [1, 2]) expect([check, await checkGuardCardExpirations(organizationId)]).toEqual([check, counts])
   expect(await backend.sql('select details from admin_alerts')).toEqual([
     { details: expect.stringMatching(/^2 guard cards .* Elena Torres's guard card has EXPIRED \(3 days ago\)/) },

@@ -69,7 +69,7 @@ export async function createCredentialExpiryAlerts(
     metadata: { ...metadata, ...counts },
   })
   logger.info(`Credential check complete: ${counts.expired} expired, ${counts.expiring} expiring`)
-  return { ...counts, mostUrgent: details }
+  return { ...counts, mostUrgent: details, isUrgent: metadata.severity !== 'medium' }
 }
 
 export function countCredentialExpirations(

@@ -69,4 +69,6 @@ export interface CredentialExpirations {
   expired: number
   /** What there is to say of the first one. */
   mostUrgent?: string
+  /** Whether that one has run out, or will within days. */
+  isUrgent?: boolean
 }

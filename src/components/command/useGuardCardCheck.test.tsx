@@ -1,11 +1,11 @@
-import { renderHook } from '@testing-library/react'
+import { renderHook, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { ToastProvider } from '../../providers/ToastProvider'
 import { checkGuardCardExpirations } from '../../services/credentialAlertService'
 import { useGuardCardCheck } from './useGuardCardCheck'
 
 vi.mock('../../services/credentialAlertService', () => ({
-  checkGuardCardExpirations: vi.fn(async () => ({ expired: 0, expiring: 1, mostUrgent: 'Ben' })),
+  checkGuardCardExpirations: vi.fn(async () => ({ expired: 0, expiring: 1, mostUrgent: 'Ben', isUrgent: true })),
 }))
 
 afterEach(() => vi.useRealTimers())
@@ -19,4 +19,6 @@ it('tells a desk that stays open once a day, and wakes nobody', async () => {
   expect(checkGuardCardExpirations).toHaveBeenCalledTimes(1)
   await vi.advanceTimersByTimeAsync(2 * 3_600_000)
   expect(checkGuardCardExpirations).toHaveBeenCalledTimes(2)
+  await vi.advanceTimersByTimeAsync(3 * 3_600_000)
+  expect(screen.getAllByText(/Most urgent: Ben/), 'for whoever comes to the desk').toHaveLength(1)
 })

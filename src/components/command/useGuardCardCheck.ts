@@ -19,20 +19,26 @@ export function useGuardCardCheck(organizationId: string | undefined): void {
   useEffect(() => {
     if (!organizationId) return
     let isGone = false
+    let noteId = ''
+    /** Without its licence an officer cannot begin the next watch: that has to wait for whoever comes to the desk. */
+    const tell = (type: 'error' | 'warning', title: string, message: string, isUrgent = false) => {
+      toast.removeToast(noteId)
+      noteId = toast.addToast({ type, title, message, ...(isUrgent && { duration: 0 }) })
+    }
     const check = async () => {
       const now = new Date()
       const today = now.toDateString()
       if (now.getHours() < MORNING_HOUR || localStorage.getItem(LAST_CHECK_KEY) === today) return
       const { checkGuardCardExpirations } = await import('../../services/credentialAlertService')
       if (isGone) return
-      const { expired, expiring, mostUrgent } = await checkGuardCardExpirations(organizationId)
+      const { expired, expiring, mostUrgent, isUrgent } = await checkGuardCardExpirations(organizationId)
       if (isGone || !mostUrgent) return
       if (expired > 0) {
         const text = `${expired} officer(s) have expired guard cards and cannot start patrol.`
-        toast.error('Guard Cards Expired', `${text} Most urgent: ${mostUrgent}`)
+        tell('error', 'Guard Cards Expired', `${text} Most urgent: ${mostUrgent}`, isUrgent)
       } else {
         const text = `${expiring} officer(s) have guard cards expiring within 30 days.`
-        toast.warning('Guard Cards Expiring Soon', `${text} Most urgent: ${mostUrgent}`)
+        tell('warning', 'Guard Cards Expiring Soon', `${text} Most urgent: ${mostUrgent}`, isUrgent)
       }
       localStorage.setItem(LAST_CHECK_KEY, today)
     }
