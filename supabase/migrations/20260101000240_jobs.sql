@@ -187,8 +187,7 @@ begin
     'GUARD_UNRESPONSIVE',
     concat(coalesce(p.name, 'An officer'), ' at ' || s.site_name, case
       when found_at is null then concat(
-        ': phone silent',
-        case when called_at is not null then ' since a call for help' when is_severe then ' since a severe incident' end,
+        ': phone silent', case when called_at is not null then ' since a call for help' end,
         ', its battery was at ' || case when g.battery_level <= 10 then g.battery_level::integer end || '%',
         '. Please check on the officer.'
       )
@@ -222,13 +221,6 @@ begin
           and e.metadata @> '{"reviewed": true}'
       )
   ) last_call (called_at)
-  cross join lateral (
-    select exists (
-      select from public.log_entries e
-      where e.user_id = g.user_id and e.type = 'INCIDENT' and e.severity in ('HIGH', 'CRITICAL')
-        and e."timestamp" > g.updated_at - interval '30 minutes'
-    )
-  ) last_incident (is_severe)
   cross join lateral greatest(app.last_heard(g), called_at) heard_at
   cross join lateral app.shift_clock(s.id, heard_at) heard (clock)
   -- Whoever was found safe with an empty phone, and has not called since, is looked after anew some hours later.
@@ -257,8 +249,6 @@ begin
     and greatest(g.updated_at, called_at, listening_since) < now() - make_interval(mins => case
       -- Who has just called for help has no phone in the pocket.
       when called_at is not null then 16
-      -- Who has gone in to look may not come out.
-      when is_severe then 45
       else greatest(30, 15 + least(240, (
         select min((c ->> 'required_cadence_min')::integer) from jsonb_array_elements(s.checkpoints) c
       )))

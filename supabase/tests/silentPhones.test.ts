@@ -187,17 +187,6 @@ test('somebody who has called for help is missed, too, where the office has ende
   expect(await findNews()).toEqual(['GUARD_UNRESPONSIVE'])
 })
 
-test('after a severe incident a silent phone is missed before the next round is due', async () => {
-  const shift = await startPatrol(50, 120)
-  expect(await findNews()).toEqual([])
-  await backend.sql(
-    `insert into log_entries (user_id, shift_id, type, content, severity, audience, "timestamp")
-     values ($1, $2, 'INCIDENT', 'Explosion behind hall B', 'HIGH', 'both', $3)`,
-    [officer.id, shift, minutesAgo(52)],
-  )
-  expect(await findNews()).toEqual(['GUARD_UNRESPONSIVE'])
-})
-
 test('a call for help whose incident was reviewed is followed by no search, and a later review ends it', async () => {
   const shift = await startPatrol(20, 60)
   const call = crypto.randomUUID()
