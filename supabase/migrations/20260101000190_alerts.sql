@@ -158,8 +158,8 @@ begin
 end
 $$;
 
--- Whoever has reviewed an incident has dealt with its alert, for all desks. A call for help is answered by itself, and a review
--- of the last one says that the officer is safe.
+-- Whoever has reviewed an incident has dealt with its alert, for all desks. A review of the last call for help says that the
+-- officer is safe, and ends the search.
 create function app.answer_reviewed_alert() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
@@ -167,7 +167,7 @@ begin
   update public.admin_alerts a
   set read = true, answered_at = now(), answered_by = auth.uid(), answered_by_name = new.metadata ->> 'reviewedByName'
   where a.answered_at is null and (
-    (a.id = new.id and a.type <> 'EMERGENCY')
+    a.id = new.id
     or (a.officer_id = new.user_id and a.type = 'GUARD_UNRESPONSIVE' and a.metadata ? 'hasCalled' and new.id = (
       select call.id from public.admin_alerts call
       where call.officer_id = new.user_id and call.type = 'EMERGENCY' order by call."timestamp" desc limit 1

@@ -4,10 +4,10 @@ import {
   average,
   count,
   countCorrections,
+  describeDaysOff,
   GOOD_SCORE,
   groupBySite,
   listCorrections,
-  listDaysOff,
   listShifts,
   listTimeZones,
   NO_SHIFTS,
@@ -15,7 +15,7 @@ import {
   writeScore,
 } from './words.ts'
 
-export async function composeCompliance({ source, period }: ReportContext): Promise<ReportContent> {
+export async function composeCompliance({ source }: ReportContext): Promise<ReportContent> {
   const [shifts, corrections, openShifts] = await Promise.all([
     source.readShifts(),
     source.readCorrections(),
@@ -63,7 +63,7 @@ export async function composeCompliance({ source, period }: ReportContext): Prom
             .toSorted((one, other) => (one.mean ?? 101) - (other.mean ?? 101))
             .map(({ site, own, mean: value }) => ({
               name: site,
-              text: listDaysOff(own, openShifts, period),
+              text: describeDaysOff(source.findDaysOff(own, openShifts)),
               values: [String(own.length), writeScore(value).value],
             })),
           ...quietSites.map((name) => ({ name, values: ['0', 'N/A'] })),

@@ -18,8 +18,7 @@ const RETRY_PAUSE_MS = 1_800_000
 const LAST_NEWS_MS = 31 * 86_400_000
 /** Whoever pays by these mails would pay twice. */
 const ON_REQUEST = 'This report was sent on request; the regular ones may tell the same again.'
-const ON_REQUEST_PAYROLL =
-  'Hours that a regular one has told stand here as it told them: the next one tells their corrections and approvals.'
+const ON_REQUEST_PAYROLL = 'What was corrected or approved since the last regular one is in the next of them.'
 /** Agencies set up their reports some days after the first shifts. */
 const FIRST = 'The regular reports begin with this one; they tell of no earlier days.'
 const BROKEN_OFF = 'The delivery broke off. Some recipients may have the report.'
@@ -94,13 +93,15 @@ export async function deliverScheduledReport(
 }
 
 /**
- * Whoever asks for a report, perhaps because the last regular one was lost, reads all that it told, also of earlier days.
- * Whoever pays by them would pay twice.
+ * Whoever asks for a report, perhaps because the last regular one was lost, reads all that it told, also of earlier days. Of
+ * hours no more than that: the next regular one tells what was corrected since, and would be paid besides.
  */
 function findToldBefore({ told_at, told_before, report_type }: ScheduleRow, due: number): Partial<ScheduleRow> {
   const isRecent = told_at !== null && Date.parse(told_at) > due - LAST_NEWS_MS
-  if (report_type !== 'payroll_report' && isRecent && told_before) return told_before
-  return { told_day: null, told_at: null, told_before: null, paid_at: told_at }
+  return {
+    ...(isRecent && told_before ? told_before : { told_day: null, told_at: null, told_before: null }),
+    ...(report_type === 'payroll_report' && { paid_at: told_at }),
+  }
 }
 
 function listRecipients({ recipients }: ScheduleRow): string[] {

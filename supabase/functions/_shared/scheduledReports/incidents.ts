@@ -1,14 +1,14 @@
 import type { FactTable } from '../figures.ts'
 import type { ReportContent, ReportContext } from './content.ts'
 import type { Incident, OpenShift } from './source.ts'
-import { capitalize, count, createClock, groupBySite, listDaysOff, listTimeZones, NO_SHIFTS } from './words.ts'
+import { capitalize, count, createClock, describeDaysOff, groupBySite, listTimeZones, NO_SHIFTS } from './words.ts'
 
 const SEVERITIES = ['CRITICAL', 'HIGH', 'MEDIUM', 'LOW']
 const MAX_NAMED_SITES = 5
 /** Without it, an earlier mail that calls the night quiet would seem to be right. */
 const LATE = 'Came in after an earlier report had told this shift without it.'
 
-export async function composeIncidents({ source, period }: ReportContext): Promise<ReportContent> {
+export async function composeIncidents({ source }: ReportContext): Promise<ReportContent> {
   const [incidents, openShifts, shifts, sites] = await Promise.all([
     source.readIncidents(),
     source.readOpenShifts(),
@@ -17,7 +17,7 @@ export async function composeIncidents({ source, period }: ReportContext): Promi
   ])
   const unwatched = shifts.length > 0 ? await source.readQuietSites(shifts) : []
   const watched = groupBySite(shifts).flatMap(({ site, own }) => {
-    const daysOff = listDaysOff(own, openShifts, period)
+    const daysOff = describeDaysOff(source.findDaysOff(own, openShifts))
     return daysOff ? [`${site}: ${daysOff}`] : []
   })
   const unfinished = shifts.filter(({ isUnfinished }) => isUnfinished).length

@@ -7,10 +7,10 @@ import {
   average,
   count,
   countCorrections,
+  describeDaysOff,
   describeOtherDays,
   groupBySite,
   listCorrections,
-  listDaysOff,
   listShifts,
   listTimeZones,
   NO_SHIFTS,
@@ -75,7 +75,7 @@ export async function composeShiftSummary({ source, period }: ReportContext): Pr
             .toSorted((one, other) => sumHours(other.own) - sumHours(one.own))
             .map(({ site, own }) => ({
               name: site,
-              text: listDaysOff(own, openShifts, period),
+              text: describeDaysOff(source.findDaysOff(own, openShifts)),
               values: [String(own.length), writeNumber(sumHours(own))],
             })),
           ...quietSites.map((name) => ({ name, values: ['0', '0'] })),

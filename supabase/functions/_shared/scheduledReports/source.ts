@@ -88,6 +88,7 @@ export interface Incident {
 }
 
 export interface OpenShift {
+  siteKey: string | null
   /** As "2026-03-02". */
   day: string
   hasEnded: boolean
@@ -293,6 +294,17 @@ export function createReportSource(
     return (await Promise.all(answers)).flatMap(unwrap).map(({ name }) => name)
   }
 
+  /** The days on which nobody began at the site of these shifts. */
+  function findDaysOff(own: Shift[], open: OpenShift[]): string[] {
+    // On some of them it may have been another client's, or nobody's.
+    if (hasLeftOut || former) return []
+    const siteKey = own[0]?.siteKey ?? null
+    const known = [...own, ...open.filter((shift) => shift.siteKey === siteKey)].map(({ day }) => day).sort()
+    // One that has joined since the last mail is guarded from its first shift on.
+    const since = findTold(siteKey) ? days[0] : (known[0] ?? days[0])
+    return days.filter((day) => day >= since && !known.includes(day))
+  }
+
   /** Shifts of these days that had no report yet, or no hours, and so are in a later mail. All are paid, for whichever client. */
   async function readOpenShifts(isForPayroll = false): Promise<OpenShift[]> {
     // Both follow the end of a shift within minutes, and one that was begun by mistake has none.
@@ -319,7 +331,8 @@ export function createReportSource(
           (record) => record && Date.parse(record.created_at) < period.due.getTime(),
         ),
     )
-    return open.map(({ start_time, end_time, log_entries }) => ({
+    return open.map(({ site_id, start_time, end_time, log_entries }) => ({
+      siteKey: site_id,
       day: writeDay(Date.parse(start_time), usualZone),
       hasEnded: end_time !== null && Date.parse(end_time) < period.due.getTime(),
       incidents: log_entries.map((incident) => ({ severity: readSeverity(incident) })),
@@ -445,6 +458,7 @@ export function createReportSource(
     readWorkedTimes,
     readStillWaiting,
     readQuietSites,
+    findDaysOff,
     readOpenShifts,
     hasNews,
     /** Whether what was read so far lacks shifts for another client. */

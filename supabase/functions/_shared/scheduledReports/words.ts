@@ -11,7 +11,6 @@ export const GOOD_SCORE = 90
 const FAIR_SCORE = 70
 const MAX_BARS = 12
 const NUMBER_FORMAT = new Intl.NumberFormat('en-US')
-const MAX_NAMED_DAYS = 10
 export const NO_SHIFTS = 'No shift that began in this period has ended with a report.'
 
 export function listShifts(title: string, shifts: Shift[], timeZones: string[]): FactTable {
@@ -41,14 +40,8 @@ export function groupBySite(shifts: Shift[]): { site: string; own: Shift[] }[] {
 }
 
 /** Shifts that nobody has worked are in no figure of those that were. */
-export function listDaysOff(
-  own: { day: string }[],
-  open: { day: string }[],
-  { days }: ReportPeriod,
-): string | undefined {
-  const off = days.filter((day) => ![...own, ...open].some((shift) => shift.day === day))
-  if (days.length === 1 || off.length === 0) return undefined
-  return `No shift began on ${off.length > MAX_NAMED_DAYS ? `${off.length} days` : off.map(writeDay).join('; ')}.`
+export function describeDaysOff(days: string[]): string | undefined {
+  return days.length > 0 ? `No shift began on ${days.map(writeDay).join('; ')}.` : undefined
 }
 
 /** A mail that comes for them alone has to say so first. */
