@@ -261,12 +261,9 @@ it('tells the administrators of a start away from the site', async () => {
   await backend.sql('delete from admin_alerts')
   const app = await open()
   const place = { guardLocation: { lat: 40.01, lng: -70 }, distanceToSite: 1100, accuracy: 10 }
-  const onSiteSince = Date.now() - 3_600_000
-  const options = { ...place, overrideUsed: true, reason: 'OFF_SITE', onSiteSince } as const
+  const options = { ...place, overrideUsed: true, reason: 'OFF_SITE' } as const
   expect(await act(() => app.result.current.patrol.startPatrol(site, options))).toBe(true)
   const { shiftId, shiftStartTime } = app.result.current.patrol
-  const [start] = await backend.sql<{ content: string }>('select content from log_entries')
-  expect(start?.content).toMatch(/\(on site since .+, without a network\)$/)
   const readPath = () => fetchShiftPath(String(shiftId))
   // The position that was judged is the first of the path.
   const first = { ...place.guardLocation, timestamp: shiftStartTime }

@@ -10,8 +10,6 @@ export interface PatrolStartOptions {
   /** Metres. */
   distanceToSite?: number
   accuracy?: number
-  /** Milliseconds; of an officer who had to wait there for a network. */
-  onSiteSince?: number
 }
 
 /** How an officer has ended the shift. */

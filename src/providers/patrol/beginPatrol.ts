@@ -1,4 +1,3 @@
-import { MINUTE_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import { SESSION_ID_KEY } from '../../config/storageKeys'
 import { syncBackgroundActiveShift } from '../../services/device/backgroundRunner'
@@ -13,16 +12,12 @@ import { ShiftEventType } from '../../types/shift'
 import type { GeoPoint, Site } from '../../types/site'
 import type { User } from '../../types/user'
 import { hasPosition, verifyOnSite } from '../../utils/siteVerification'
-import { formatMoment } from '../../utils/timeOfDay'
 import type { BegunStart } from './begunStart'
 import { clearShiftTraces } from './clearPatrol'
 import type { PatrolStore } from './patrolStore'
 import { reportOffSiteStart, reportOverride } from './startAlerts'
 
 const logger = createLogger('PatrolContext')
-
-/** Nobody asks for less. */
-const MAX_WAIT_MS = 5 * MINUTE_MS
 
 /** All that follows on this device once the backend has taken the start. */
 export async function beginPatrol(
@@ -65,12 +60,6 @@ export async function beginPatrol(
   if (options) void reportOffSiteStart(user, site, shiftId, options)
   void syncBackgroundActiveShift(shiftId, site, startTime)
   toast.success('Patrol Started', `Now patrolling ${site.name}`)
-  if (describeWait(startTime, options?.onSiteSince)) {
-    toast.info(
-      'Hours Count From Now',
-      'The record says since when you were waiting here. Ask your office to add that time.',
-    )
-  }
 }
 
 function findStartPlace(site: Site, options?: PatrolStartOptions): { lat: number; lng: number } | null {
@@ -91,7 +80,7 @@ function describeStart(
     id,
     timestamp,
     type: LogEntryType.SYSTEM,
-    content: `Patrol Started at ${site.name}${override}${describeWait(timestamp, options?.onSiteSince)}`,
+    content: `Patrol Started at ${site.name}${override}`,
     location: place ? { lat: place.lat, lng: place.lng, timestamp } : undefined,
     metadata: {
       category: 'SECURITY',
@@ -101,11 +90,6 @@ function describeStart(
       ...(overrideUsed && { gpsOverride: true, gpsOverrideReason: reason, gpsAccuracy: accuracy, distanceToSite }),
     },
   }
-}
-
-/** The hours count from the start. Whether the wait before it is paid is for the office to say. */
-function describeWait(startTime: number, onSiteSince = startTime): string {
-  return startTime - onSiteSince > MAX_WAIT_MS ? ` (on site since ${formatMoment(onSiteSince)}, without a network)` : ''
 }
 
 async function recordStart(user: User, site: Site, shiftId: string, start: LogEntry): Promise<void> {

@@ -15,9 +15,7 @@ import type { User } from '../../../types/user'
 import { readTime } from '../../../utils/clock'
 import { readFailureMessage } from '../../../utils/describeFailure'
 import { checkGuardCardEligibility } from '../../../utils/guardCard'
-import { isNetworkError } from '../../../utils/networkErrors'
 import { isAdministrator } from '../../../utils/roles'
-import { forgetArrival, noteArrival, readArrival } from './arrival'
 import { type PatrolGpsState, usePatrolGPS } from './usePatrolGPS'
 
 const logger = createLogger('PatrolSetup')
@@ -83,10 +81,6 @@ export function usePatrolSetup({ sites, onConfirm, isStartingPatrol = false }: P
   const briefing = site ? [site.id, site.instructions].join() : ''
   const location = usePatrolGPS(site, check, retryMap)
   const { gps, userLocation, locationAccuracy, distanceToSiteUnified: distanceM } = location
-  const isCutOff = siteId !== '' && location.isOnSiteUnified && (!isOnline || isNetworkError(whole.error))
-  useEffect(() => {
-    if (isCutOff && userId) noteArrival(userId, siteId)
-  }, [isCutOff, userId, siteId])
   const isLoadingSites = sites.length === 0 && loadingState === 'loading'
   const isAdmin = currentUser !== null && (isAdministrator(currentUser) || currentUser.isSuperAdmin === true)
   const isCoarse = (locationAccuracy ?? 0) >= COARSE_ACCURACY_M
@@ -112,14 +106,9 @@ export function usePatrolSetup({ sites, onConfirm, isStartingPatrol = false }: P
     navigator.vibrate?.(15)
     logger.info('Starting patrol for site:', site.name)
     // The provider tells the officer how the start went.
-    const onSiteSince = userId && readArrival(userId, site.id)
-    void onConfirm(site, { ...describeStart(location, check), ...(onSiteSince && { onSiteSince }) }).then(
-      (isStarted) => {
-        if (!isStarted || !userId) return
-        keepPatrolSite(userId, site)
-        forgetArrival()
-      },
-    )
+    void onConfirm(site, describeStart(location, check)).then((isStarted) => {
+      if (isStarted && userId) keepPatrolSite(userId, site)
+    })
   }
 
   function findObstacle(): Obstacle | null {
