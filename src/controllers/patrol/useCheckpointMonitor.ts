@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useMemo, useRef } from 'react'
-import { CHECKPOINT_CHECK_INTERVAL_MS, MINUTE_MS } from '../../config/constants'
+import { CHECKPOINT_CHECK_INTERVAL_MS } from '../../config/constants'
 import { createLogger } from '../../config/logger'
 import { useToast } from '../../providers/ToastProvider'
 import { raiseAlertSurely } from '../../services/adminAlertService'
@@ -53,7 +53,6 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
   const toast = useToast()
   const levels = useMemo(() => readAlertLevels(user.id, shiftStartTime), [user.id, shiftStartTime])
   const skippedIds = useRef(new Set<string>())
-  const missedVisits = useRef(new Map<string, number>())
   const toldVisits = useRef(new Set<string>())
 
   const check = useEffectEvent(() => {
@@ -131,10 +130,6 @@ export function useCheckpointMonitor(patrol: MonitoredPatrol) {
     const turn = Math.floor(escalation.minutesOverdue / TELL_AGAIN_MINUTES)
     const visit = turn === 0 ? `${checkpoint.id} ${checkpoint.lastScanned ?? 0}` : `still ${turn}`
     if (!organizationId || toldVisits.current.has(visit)) return
-    // Whoever opens the phone at home to end a forgotten watch is given the time for it.
-    const missedAt = missedVisits.current.get(visit) ?? readTime()
-    missedVisits.current.set(visit, missedAt)
-    if (readTime() < missedAt + MINUTE_MS) return
     toldVisits.current.add(visit)
     const type = AdminAlertType.MISSED_SCAN
     const alert = {

@@ -76,7 +76,7 @@ export async function deliverScheduledReport(
     const mails = new Map<string, Omit<Mail, 'to'>>()
     for (const own of readers) {
       const isPayroll = schedule.report_type === 'payroll_report'
-      const origin = isByTimer ? [!told && FIRST] : [ON_REQUEST, isPayroll && ON_REQUEST_PAYROLL]
+      const origin = isByTimer ? [!told && FIRST] : [ON_REQUEST, isPayroll && stored.told_at && ON_REQUEST_PAYROLL]
       const summary = [own.content.summary, ...origin].filter(Boolean)
       const mail = await buildReportMail(schedule, period, { ...own.content, summary: summary.join(' ') })
       for (const address of own.addresses) mails.set(address, mail)
