@@ -405,6 +405,8 @@ it('tells of an end by the office after the sign-in, when the phone was signed o
   await app.start()
   await letTimePass()
   const shiftId = String(app.result.current.patrol.shiftId)
+  // The line is too bad for it.
+  interceptRequests(({ body }) => (JSON.stringify(body ?? '').includes('Still here') ? 'cut' : undefined))
   offlineService.enqueueObservation(String(auth.currentUser?.id), null, 'Still here', null, { shiftId })
   auth = { ...auth, currentUser: null }
   app.rerender()

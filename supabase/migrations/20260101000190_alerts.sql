@@ -158,8 +158,8 @@ begin
 end
 $$;
 
--- Whoever has reviewed an incident has dealt with its alert, for all desks. A review of the last call for help says that the
--- officer is safe, and ends the search.
+-- Whoever has reviewed an incident has dealt with its alert, for all desks. A review of a call for help says that the officer
+-- is safe, and ends the search.
 create function app.answer_reviewed_alert() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
@@ -168,9 +168,8 @@ begin
   set read = true, answered_at = now(), answered_by = auth.uid(), answered_by_name = new.metadata ->> 'reviewedByName'
   where a.answered_at is null and (
     a.id = new.id
-    or (a.officer_id = new.user_id and a.type = 'GUARD_UNRESPONSIVE' and a.metadata ? 'hasCalled' and new.id = (
-      select call.id from public.admin_alerts call
-      where call.officer_id = new.user_id and call.type = 'EMERGENCY' order by call."timestamp" desc limit 1
+    or (a.officer_id = new.user_id and a.type = 'GUARD_UNRESPONSIVE' and a.metadata ? 'hasCalled' and exists (
+      select from public.admin_alerts call where call.id = new.id and call.type = 'EMERGENCY'
     ) and not exists (
       select from public.admin_alerts back where back.id = md5(concat('GUARD_HEARD_AGAIN', a.id))::uuid
     ))

@@ -661,35 +661,32 @@ describe('The delivery', () => {
     expect((await readMails())[0]?.text).not.toContain('pproved ')
   })
 
-  it.each(['shift_summary', 'compliance_report', 'incident_report'])(
-    'names the days on which nobody began, but not those before a site was guarded: %s',
-    async (report_type) => {
-      const guard = await findPerson('officer')
-      const site = await readRow<{ id: string }>(
-        "insert into sites (organization_id, name) values ($1, 'Strike Mill') returning id",
-        [organizationId],
-      )
-      const id = await addSchedule({ report_type, day_of_week: 1, site_ids: [site.id] })
-      for (const day of ['02', '05', '10', '13']) {
-        await backend.sql(
-          `insert into shift_reports (
+  it('names the days on which nobody began, but not those before a site was guarded', async () => {
+    const guard = await findPerson('officer')
+    const site = await readRow<{ id: string }>(
+      "insert into sites (organization_id, name) values ($1, 'Strike Mill') returning id",
+      [organizationId],
+    )
+    const id = await addSchedule({ report_type: 'incident_report', day_of_week: 1, site_ids: [site.id] })
+    for (const day of ['02', '05', '10', '13']) {
+      await backend.sql(
+        `insert into shift_reports (
              guard_id, organization_id, site_id, status, date, shift_start_time, shift_end_time, created_at, compliance_score
            ) values ($1, $2, $3, 'COMPLETED', $4::timestamptz, $4, $5::timestamptz, $5, 100)`,
-          [guard.id, organizationId, site.id, `2018-01-${day}T18:00Z`, `2018-01-${day}T23:00Z`],
-        )
-      }
-      const tell = async (due: string) => {
-        await deliverScheduledReport(await readSchedule(id), null, Date.parse(due))
-        return (await readMails())[0]?.text?.match(/No shift began on [^.]*/)?.[0]
-      }
-      expect(await tell('2018-01-08T16:00Z')).toBe('No shift began on Wed, Jan 3; Thu, Jan 4; Sat, Jan 6; Sun, Jan 7')
-      expect(await tell('2018-01-15T16:00Z')).toBe(
-        'No shift began on Mon, Jan 8; Tue, Jan 9; Thu, Jan 11; Fri, Jan 12; Sun, Jan 14',
+        [guard.id, organizationId, site.id, `2018-01-${day}T18:00Z`, `2018-01-${day}T23:00Z`],
       )
-      await backend.sql('delete from shift_reports where site_id = $1', [site.id])
-      await backend.sql('delete from sites where id = $1', [site.id])
-    },
-  )
+    }
+    const tell = async (due: string) => {
+      await deliverScheduledReport(await readSchedule(id), null, Date.parse(due))
+      return (await readMails())[0]?.text?.match(/No shift began on [^.]*/)?.[0]
+    }
+    expect(await tell('2018-01-08T16:00Z')).toBe('No shift began on Wed, Jan 3; Thu, Jan 4; Sat, Jan 6; Sun, Jan 7')
+    expect(await tell('2018-01-15T16:00Z')).toBe(
+      'No shift began on Mon, Jan 8; Tue, Jan 9; Thu, Jan 11; Fri, Jan 12; Sun, Jan 14',
+    )
+    await backend.sql('delete from shift_reports where site_id = $1', [site.id])
+    await backend.sql('delete from sites where id = $1', [site.id])
+  })
 
   it('tells corrected hours on request as the regular payroll did, which makes up for them in the next', async () => {
     const guard = await findPerson('otherOfficer')

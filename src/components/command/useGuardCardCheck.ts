@@ -10,6 +10,8 @@ const CHECK_INTERVAL_MS = HOUR_MS
 /** Phones at home ring for it, too: nobody is told before. */
 const MORNING_HOUR = 7
 
+const DESK_WIDTH = 640
+
 const LAST_CHECK_KEY = 'tq_licences_told'
 
 /** Once a day, tells an administrator which licences have run out or soon will. */
@@ -20,10 +22,18 @@ export function useGuardCardCheck(organizationId: string | undefined): void {
     if (!organizationId) return
     let isGone = false
     let noteId = ''
-    /** Without its licence an officer cannot begin the next watch: that has to wait for whoever comes to the desk. */
+    /**
+     * Without its licence an officer cannot begin the next watch: that has to wait for whoever comes to the desk. On a phone it
+     * would lie over what is worse.
+     */
     const tell = (type: 'error' | 'warning', title: string, message: string, isUrgent = false) => {
       toast.removeToast(noteId)
-      noteId = toast.addToast({ type, title, message, ...(isUrgent && { duration: 0 }) })
+      noteId = toast.addToast({
+        type,
+        title,
+        message,
+        ...(isUrgent && window.innerWidth >= DESK_WIDTH && { duration: 0 }),
+      })
     }
     const check = async () => {
       const now = new Date()

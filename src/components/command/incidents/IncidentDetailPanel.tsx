@@ -105,7 +105,8 @@ function ReviewBox({ incident, onReview, reviewLoading }: IncidentDetailPanelPro
   useEffect(() => watchStoredAlerts(() => void reload()), [reload])
   // Many mark what they have read, and the officer may still lie there.
   const isCall = incident.severity === IncidentSeverity.CRITICAL
-  const mayBeMissed = isCall && (incident.timestamp > readTime() - 2 * HOUR_MS || isLookedFor(incident.guardId))
+  const cameAt = incident.arrivedAt ?? incident.timestamp
+  const mayBeMissed = isCall && (cameAt > readTime() - 2 * HOUR_MS || isLookedFor(incident.guardId))
   return (
     <div className="flex flex-wrap items-center gap-x-3 gap-y-2 rounded-xl border bg-card px-4 py-3">
       <Mark aria-hidden className={`size-5 ${reviewed ? 'text-success' : 'text-warning'}`} />

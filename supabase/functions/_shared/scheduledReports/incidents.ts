@@ -16,10 +16,13 @@ export async function composeIncidents({ source }: ReportContext): Promise<Repor
     source.readQuietSites([]),
   ])
   const unwatched = shifts.length > 0 ? await source.readQuietSites(shifts) : []
-  const watched = groupBySite(shifts).flatMap(({ site, own }) => {
-    const daysOff = describeDaysOff(source.findDaysOff(own, openShifts))
-    return daysOff ? [`${site}: ${daysOff}`] : []
-  })
+  const gaps = [
+    ...unwatched.map((name) => ({ name, text: 'No shift has ended with a report.', values: [] })),
+    ...groupBySite(shifts).flatMap(({ site, own }) => {
+      const text = describeDaysOff(source.findDaysOff(own, openShifts))
+      return text ? [{ name: site, text, values: [] }] : []
+    }),
+  ]
   const unfinished = shifts.filter(({ isUnfinished }) => isUnfinished).length
   const countOf = (severity: string) => incidents.filter((incident) => incident.severity === severity).length
   const open = incidents.filter(({ isReviewed }) => !isReviewed).length
@@ -33,10 +36,6 @@ export async function composeIncidents({ source }: ReportContext): Promise<Repor
       sites.length > 0 && sites.length <= MAX_NAMED_SITES && `Sites in this report: ${sites.join(', ')}.`,
       // Nor is a quiet night where nobody was.
       shifts.length === 0 && NO_SHIFTS,
-      unwatched.length > 0 &&
-        unwatched.length <= MAX_NAMED_SITES &&
-        `No shift has ended with a report at ${unwatched.join(', ')}.`,
-      watched.length <= MAX_NAMED_SITES && watched.join(' '),
     ]
       .filter(Boolean)
       .join(' '),
@@ -53,7 +52,10 @@ export async function composeIncidents({ source }: ReportContext): Promise<Repor
         return { label: capitalize(severity), value, text: String(value) }
       }),
     },
-    tables: [listIncidents(incidents, timeZones)],
+    tables: [
+      listIncidents(incidents, timeZones),
+      ...(gaps.length > 0 ? [{ title: 'Days without a shift', columns: ['Site'], rows: gaps, empty: '' }] : []),
+    ],
     timeZones,
     metrics: {
       incidents: incidents.length,

@@ -11,7 +11,7 @@ import { Refusal } from '../answers.ts'
 import { unwrap } from '../clients.ts'
 import { chooseTimeZone } from '../reportClock.ts'
 import { type CorrectedRow, readTimes } from '../shiftRecord.ts'
-import { type ReportPeriod, type Told, writeDay } from './period.ts'
+import { NIGHT_MS, type ReportPeriod, type Told, writeDay } from './period.ts'
 import { round } from './words.ts'
 
 const HOUR_MS = 3_600_000
@@ -299,7 +299,10 @@ export function createReportSource(
     // On some of them it may have been another client's, or nobody's.
     if (hasLeftOut || former) return []
     const siteKey = own[0]?.siteKey ?? null
-    const known = [...own, ...open.filter((shift) => shift.siteKey === siteKey)].map(({ day }) => day).sort()
+    const begun = [...own, ...open.filter((shift) => shift.siteKey === siteKey)].map(({ day }) => day)
+    // Whoever comes after midnight guards the night before.
+    const nights = own.flatMap(({ start, timeZone }) => (start ? writeDay(start - NIGHT_MS, timeZone) : []))
+    const known = [...begun, ...nights].sort()
     // One that has joined since the last mail is guarded from its first shift on.
     const since = findTold(siteKey) ? days[0] : (known[0] ?? days[0])
     return days.filter((day) => day >= since && !known.includes(day))
