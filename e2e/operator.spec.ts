@@ -136,10 +136,13 @@ test('Back closes the opened ticket and agency; a begun answer and the address o
 })
 
 test('the console says when the backend is out of reach, and recovers', async ({ page }) => {
-  await openConsole(page, 'Organizations')
+  await signIn(page, 'operator@demo.test')
+  const console = page.locator('#nav-super-admin')
+  await expect(console).toBeVisible()
+  // Figures that were read once would stay on screen.
   const block = (route: Route) => route.abort()
   await page.route('**/{rest,functions}/v1/**', block)
-  await page.getByRole('navigation', { name: 'Console' }).getByRole('button', { name: 'Platform Overview' }).click()
+  await console.click()
   await expect(page.getByText('Failed to load stats')).toBeVisible()
   await page.unroute('**/{rest,functions}/v1/**', block)
   await page.getByRole('button', { name: 'Retry' }).click()
