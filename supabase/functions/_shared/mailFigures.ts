@@ -86,7 +86,7 @@ export function writeFigures(figures: KeyFigure[]): string {
 export function writeTable({ title, columns, rows, empty, remark }: FactTable): string {
   const lines = rows.map(({ name, note, text, values }) => {
     const facts = values.map((value, i) => `${columns[i + 1]} ${value}`).join(', ')
-    return [`- ${name}: ${facts}`, note, text].filter(Boolean).join('\n').replaceAll('\n', '\n  ')
+    return [facts ? `- ${name}: ${facts}` : `- ${name}`, note, text].filter(Boolean).join('\n').replaceAll('\n', '\n  ')
   })
   return [title, ...(lines.length > 0 ? lines : [empty]), remark].filter(Boolean).join('\n')
 }
