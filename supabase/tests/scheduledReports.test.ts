@@ -661,31 +661,29 @@ describe('The delivery', () => {
     expect((await readMails())[0]?.text).not.toContain('pproved ')
   })
 
-  it('names the days on which nobody began, but not those before a site was guarded', async () => {
+  it('tells when somebody was there, so that no night without a shift reads like a quiet one', async () => {
     const guard = await findPerson('officer')
-    const site = await readRow<{ id: string }>(
-      "insert into sites (organization_id, name) values ($1, 'Strike Mill') returning id",
+    const sites = await readRow<{ ids: string[] }>(
+      `with added as (
+         insert into sites (organization_id, name) values ($1, 'Strike Mill'), ($1, 'Empty Mill') returning id
+       ) select array_agg(id) as ids from added`,
       [organizationId],
     )
-    const id = await addSchedule({ report_type: 'incident_report', day_of_week: 1, site_ids: [site.id] })
-    for (const day of ['02', '05', '10', '13']) {
-      await backend.sql(
-        `insert into shift_reports (
-             guard_id, organization_id, site_id, status, date, shift_start_time, shift_end_time, created_at, compliance_score
-           ) values ($1, $2, $3, 'COMPLETED', $4::timestamptz, $4, $5::timestamptz, $5, 100)`,
-        [guard.id, organizationId, site.id, `2018-01-${day}T18:00Z`, `2018-01-${day}T23:00Z`],
-      )
-    }
-    const tell = async (due: string) => {
-      await deliverScheduledReport(await readSchedule(id), null, Date.parse(due))
-      return (await readMails())[0]?.text?.match(/No shift began on [^.]*/)?.[0]
-    }
-    expect(await tell('2018-01-08T16:00Z')).toBe('No shift began on Wed, Jan 3; Thu, Jan 4; Sat, Jan 6; Sun, Jan 7')
-    expect(await tell('2018-01-15T16:00Z')).toBe(
-      'No shift began on Mon, Jan 8; Tue, Jan 9; Thu, Jan 11; Fri, Jan 12; Sun, Jan 14',
+    await backend.sql(
+      `insert into shift_reports (
+         guard_id, organization_id, site_id, site_name, status, date, shift_start_time, shift_end_time, created_at, compliance_score
+       ) values ($1, $2, $3, 'Strike Mill', 'COMPLETED', '2018-01-02', '2018-01-02T18:00Z', '2018-01-02T23:00Z', '2018-01-02T23:00Z', 100)`,
+      [guard.id, organizationId, sites.ids[0]],
     )
-    await backend.sql('delete from shift_reports where site_id = $1', [site.id])
-    await backend.sql('delete from sites where id = $1', [site.id])
+    for (const report_type of ['incident_report', 'compliance_report']) {
+      const id = await addSchedule({ report_type, day_of_week: 1, site_ids: sites.ids, timezone: 'UTC' })
+      await deliverScheduledReport(await readSchedule(id), null, Date.parse('2018-01-08T16:00Z'))
+      const text = (await readMails())[0]?.text
+      expect(text).toContain('Tue, Jan 2, 6:00 PM – 11:00 PM, Strike Mill')
+      expect(text).toContain('Empty Mill')
+    }
+    await backend.sql('delete from shift_reports where site_id = any($1)', [sites.ids])
+    await backend.sql('delete from sites where id = any($1)', [sites.ids])
   })
 
   it('tells corrected hours on request as the regular payroll did, which makes up for them in the next', async () => {

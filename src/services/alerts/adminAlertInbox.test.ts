@@ -133,6 +133,18 @@ it('stays open when the answer does not arrive', async () => {
   stop()
 })
 
+it('stays answered when what was read before the answer comes after it', async () => {
+  const id = await raise('Help')
+  const stop = receiveAdminAlerts(officer.organizationId)
+  await vi.waitFor(() => expect(readStoredAlerts()).toHaveLength(1), 5000)
+  await answerAdminAlert(id)
+  await backend.sql('update admin_alerts set answered_at = null, read = false where id = $1', [id])
+  await raise('Later')
+  await vi.waitFor(() => expect(readStoredAlerts()).toHaveLength(2), 5000)
+  expect(readStatus(id)).toBe('acknowledged')
+  stop()
+})
+
 it('catches up when the page is seen again, whatever the time of a phone, and leaves seen alerts seen', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const seen = await raise('Seen', new Date('2099-01-01'))

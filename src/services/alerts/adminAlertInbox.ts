@@ -119,13 +119,14 @@ function keepReceivedAlerts(rows: AlertRow[], closed: AdminAlert[] = []): void {
   let hasNews = false
   changeStoredAlerts((alerts) => {
     const received = new Map(rows.map((row) => [row.id, toStoredAlert(row)]))
+    const reopened = new Map(rows.map(({ id, reopened_at }) => [id, toMilliseconds(reopened_at) ?? 0]))
     for (const alert of closed) received.set(alert.id, { ...alert, read: true, status: 'acknowledged' })
     const known = alerts.map((alert) => {
       const row = received.get(alert.id)
       const { status, answer, metadata = alert.metadata } = row ?? {}
       received.delete(alert.id)
-      if (row && !status && alert.answer) {
-        // Its answer was taken back.
+      // Its answer was taken back. Otherwise the row was read before the answer.
+      if (row && !status && alert.answer && (reopened.get(alert.id) ?? 0) > alert.answer.time) {
         hasNews = true
         return row
       }

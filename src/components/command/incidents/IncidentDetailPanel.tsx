@@ -148,11 +148,15 @@ function ReviewBox({ incident, onReview, reviewLoading }: IncidentDetailPanelPro
   )
 }
 
+/** Since a call: other searches go on whatever is reviewed. */
 function isLookedFor(officerId: string): boolean {
   const alerts = readStoredAlerts()
   return alerts.some(
     (alert) =>
-      alert.type === AdminAlertType.GUARD_UNRESPONSIVE && alert.officer_id === officerId && isUnsettled(alert, alerts),
+      alert.type === AdminAlertType.GUARD_UNRESPONSIVE &&
+      alert.metadata?.hasCalled === true &&
+      alert.officer_id === officerId &&
+      isUnsettled(alert, alerts),
   )
 }
 

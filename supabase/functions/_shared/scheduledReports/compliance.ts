@@ -4,7 +4,6 @@ import {
   average,
   count,
   countCorrections,
-  describeDaysOff,
   GOOD_SCORE,
   groupBySite,
   listCorrections,
@@ -26,7 +25,7 @@ export async function composeCompliance({ source }: ReportContext): Promise<Repo
   const complete = rated.filter(({ compliance }) => compliance === 100).length
   const weak = rated.filter(({ compliance }) => (compliance ?? 0) < GOOD_SCORE)
   const mean = average(shifts, 'compliance')
-  const timeZones = listTimeZones([...weak, ...corrections])
+  const timeZones = listTimeZones([...shifts, ...corrections])
   const quietSites = await source.readQuietSites(shifts)
   const sites = groupBySite(shifts).map((site) => ({ ...site, mean: average(site.own, 'compliance') }))
   return {
@@ -63,7 +62,6 @@ export async function composeCompliance({ source }: ReportContext): Promise<Repo
             .toSorted((one, other) => (one.mean ?? 101) - (other.mean ?? 101))
             .map(({ site, own, mean: value }) => ({
               name: site,
-              text: describeDaysOff(source.findDaysOff(own, openShifts)),
               values: [String(own.length), writeScore(value).value],
             })),
           ...quietSites.map((name) => ({ name, values: ['0', 'N/A'] })),
@@ -72,6 +70,8 @@ export async function composeCompliance({ source }: ReportContext): Promise<Repo
       },
       { ...listShifts(`Shifts below ${GOOD_SCORE}%`, weak, timeZones), empty: 'None.' },
       ...listCorrections(corrections, timeZones),
+      // The average tells nothing of nights on which nobody came.
+      listShifts('Shifts', shifts, timeZones),
     ],
     timeZones,
     metrics: {

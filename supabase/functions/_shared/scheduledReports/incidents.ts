@@ -1,7 +1,16 @@
 import type { FactTable } from '../figures.ts'
 import type { ReportContent, ReportContext } from './content.ts'
 import type { Incident, OpenShift } from './source.ts'
-import { capitalize, count, createClock, describeDaysOff, groupBySite, listTimeZones, NO_SHIFTS } from './words.ts'
+import {
+  capitalize,
+  count,
+  countCorrections,
+  createClock,
+  listCorrections,
+  listShifts,
+  listTimeZones,
+  NO_SHIFTS,
+} from './words.ts'
 
 const SEVERITIES = ['CRITICAL', 'HIGH', 'MEDIUM', 'LOW']
 const MAX_NAMED_SITES = 5
@@ -9,32 +18,27 @@ const MAX_NAMED_SITES = 5
 const LATE = 'Came in after an earlier report had told this shift without it.'
 
 export async function composeIncidents({ source }: ReportContext): Promise<ReportContent> {
-  const [incidents, openShifts, shifts, sites] = await Promise.all([
+  const [incidents, openShifts, shifts, corrections, sites] = await Promise.all([
     source.readIncidents(),
     source.readOpenShifts(),
     source.readShifts(),
+    source.readCorrections(),
     source.readQuietSites([]),
   ])
-  const unwatched = shifts.length > 0 ? await source.readQuietSites(shifts) : []
-  const gaps = [
-    ...unwatched.map((name) => ({ name, text: 'No shift has ended with a report.', values: [] })),
-    ...groupBySite(shifts).flatMap(({ site, own }) => {
-      const text = describeDaysOff(source.findDaysOff(own, openShifts))
-      return text ? [{ name: site, text, values: [] }] : []
-    }),
-  ]
+  const quietSites = await source.readQuietSites(shifts)
   const unfinished = shifts.filter(({ isUnfinished }) => isUnfinished).length
   const countOf = (severity: string) => incidents.filter((incident) => incident.severity === severity).length
   const open = incidents.filter(({ isReviewed }) => !isReviewed).length
-  const timeZones = listTimeZones(incidents)
+  const timeZones = listTimeZones([...incidents, ...shifts, ...corrections])
+  const watches = listShifts('Shifts', shifts, timeZones)
   return {
     summary: [
+      countCorrections(corrections),
       describeIncidents(incidents, openShifts),
       unfinished > 0 && `${count(unfinished, 'shift')} may still lack entries from the officer's phone.`,
       open > 0 && `${count(open, 'incident')} still ${open === 1 ? 'waits' : 'wait'} for a review.`,
       // "No incidents" is not said of others.
       sites.length > 0 && sites.length <= MAX_NAMED_SITES && `Sites in this report: ${sites.join(', ')}.`,
-      // Nor is a quiet night where nobody was.
       shifts.length === 0 && NO_SHIFTS,
     ]
       .filter(Boolean)
@@ -54,7 +58,15 @@ export async function composeIncidents({ source }: ReportContext): Promise<Repor
     },
     tables: [
       listIncidents(incidents, timeZones),
-      ...(gaps.length > 0 ? [{ title: 'Days without a shift', columns: ['Site'], rows: gaps, empty: '' }] : []),
+      ...listCorrections(corrections, timeZones),
+      // A night without incidents is not called quiet where nobody was.
+      {
+        ...watches,
+        rows: [
+          ...watches.rows,
+          ...quietSites.map((name) => ({ name: 'No finished shift', note: name, values: ['0', 'N/A'] })),
+        ],
+      },
     ],
     timeZones,
     metrics: {

@@ -2,7 +2,7 @@ import type { ReportFrequency } from '../../../../src/types/scheduledReport.ts'
 
 const DAY_MS = 86_400_000
 /** So long after midnight a shift belongs to the night of which a daily mail tells: later ones are the next day's. */
-export const NIGHT_MS = DAY_MS / 6
+const NIGHT_MS = DAY_MS / 6
 
 /** The days that a report covers, on the calendar of its zone. A shift belongs to the day on which it began at its site. */
 export interface ReportPeriod {

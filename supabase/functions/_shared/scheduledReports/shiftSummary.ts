@@ -7,7 +7,6 @@ import {
   average,
   count,
   countCorrections,
-  describeDaysOff,
   describeOtherDays,
   groupBySite,
   listCorrections,
@@ -75,7 +74,6 @@ export async function composeShiftSummary({ source, period }: ReportContext): Pr
             .toSorted((one, other) => sumHours(other.own) - sumHours(one.own))
             .map(({ site, own }) => ({
               name: site,
-              text: describeDaysOff(source.findDaysOff(own, openShifts)),
               values: [String(own.length), writeNumber(sumHours(own))],
             })),
           ...quietSites.map((name) => ({ name, values: ['0', '0'] })),

@@ -11,7 +11,7 @@ import { Refusal } from '../answers.ts'
 import { unwrap } from '../clients.ts'
 import { chooseTimeZone } from '../reportClock.ts'
 import { type CorrectedRow, readTimes } from '../shiftRecord.ts'
-import { NIGHT_MS, type ReportPeriod, type Told, writeDay } from './period.ts'
+import { type ReportPeriod, type Told, writeDay } from './period.ts'
 import { round } from './words.ts'
 
 const HOUR_MS = 3_600_000
@@ -294,20 +294,6 @@ export function createReportSource(
     return (await Promise.all(answers)).flatMap(unwrap).map(({ name }) => name)
   }
 
-  /** The days on which nobody began at the site of these shifts. */
-  function findDaysOff(own: Shift[], open: OpenShift[]): string[] {
-    // On some of them it may have been another client's, or nobody's.
-    if (hasLeftOut || former) return []
-    const siteKey = own[0]?.siteKey ?? null
-    const begun = [...own, ...open.filter((shift) => shift.siteKey === siteKey)].map(({ day }) => day)
-    // Whoever comes after midnight guards the night before.
-    const nights = own.flatMap(({ start, timeZone }) => (start ? writeDay(start - NIGHT_MS, timeZone) : []))
-    const known = [...begun, ...nights].sort()
-    // One that has joined since the last mail is guarded from its first shift on.
-    const since = findTold(siteKey) ? days[0] : (known[0] ?? days[0])
-    return days.filter((day) => day >= since && !known.includes(day))
-  }
-
   /** Shifts of these days that had no report yet, or no hours, and so are in a later mail. All are paid, for whichever client. */
   async function readOpenShifts(isForPayroll = false): Promise<OpenShift[]> {
     // Both follow the end of a shift within minutes, and one that was begun by mistake has none.
@@ -346,9 +332,7 @@ export function createReportSource(
     if (schedule.report_type === 'payroll_report') {
       return (await readWorkedTimes()).some(({ hours, approvedHours }) => hours !== 0 || approvedHours !== 0)
     }
-    // Incident reports tell no hours.
-    const isOfHours = schedule.report_type !== 'incident_report'
-    const news = await Promise.all([readShifts(), isOfHours ? readCorrections() : [], readIncidents()])
+    const news = await Promise.all([readShifts(), readCorrections(), readIncidents()])
     return news.some(({ length }) => length > 0)
   }
 
@@ -461,7 +445,6 @@ export function createReportSource(
     readWorkedTimes,
     readStillWaiting,
     readQuietSites,
-    findDaysOff,
     readOpenShifts,
     hasNews,
     /** Whether what was read so far lacks shifts for another client. */

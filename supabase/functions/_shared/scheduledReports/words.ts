@@ -39,11 +39,6 @@ export function groupBySite(shifts: Shift[]): { site: string; own: Shift[] }[] {
   })
 }
 
-/** Shifts that nobody has worked are in no figure of those that were. */
-export function describeDaysOff(days: string[]): string | undefined {
-  return days.length > 0 ? `No shift began on ${days.map(writeDay).join('; ')}.` : undefined
-}
-
 /** A mail that comes for them alone has to say so first. */
 export function countCorrections(corrections: unknown[]): string {
   return corrections.length > 0
